@@ -1,0 +1,47 @@
+using System.Diagnostics;
+using System.Reflection;
+
+namespace Bench;
+
+/// <summary>A method that measures one or more figures and prints a line for each.</summary>
+[AttributeUsage(AttributeTargets.Method)]
+public sealed class MeasureAttribute : Attribute;
+
+/// <summary>
+/// "dotnet run -c Release --project bench" measures everything, with a name only what carries it. Each line: name, value, unit, bound.
+/// Nothing is asserted: machines are noisy, people judge.
+/// </summary>
+public static class Measurements
+{
+    public static void Run(string[] names)
+    {
+        Console.Out.WriteLine("{0,-44} {1,12} {2,-8} {3}", "name", "value", "unit", "bound");
+        foreach (var method in typeof(Measurements).Assembly.GetTypes().SelectMany(type => type.GetMethods(BindingFlags.Static | BindingFlags.Public))
+            .Where(m => m.IsDefined(typeof(MeasureAttribute))).OrderBy(m => m.DeclaringType!.Name))
+            if (names.Length == 0 || names.Any(name => $"{method.DeclaringType!.Name}.{method.Name}".Contains(name, StringComparison.OrdinalIgnoreCase)))
+            {
+                Statics.Reset();
+                method.Invoke(null, null);
+            }
+    }
+
+    public static void Say(string name, double value, string unit, double bound) =>
+        Console.Out.WriteLine("{0,-44} {1,12:0.###} {2,-8} {3}", name, value, unit, double.IsNaN(bound) ? "" : $"< {bound:0.###}");
+
+    /// <summary>The middle of many runs in milliseconds, after a warm-up, and the bytes that one run leaves behind.</summary>
+    public static (double Milliseconds, long Bytes) Time(Action run, int times = 200, int warmUp = 50)
+    {
+        for (int i = 0; i < warmUp; i++) run();
+        var samples = new double[times];
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < times; i++)
+        {
+            long begin = Stopwatch.GetTimestamp();
+            run();
+            samples[i] = Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
+        }
+        long bytes = (GC.GetAllocatedBytesForCurrentThread() - before) / times;
+        Array.Sort(samples);
+        return (samples[times / 2], bytes);
+    }
+}

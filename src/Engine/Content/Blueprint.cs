@@ -1,0 +1,297 @@
+using System.Text.Json;
+
+namespace Engine;
+
+/// <summary>
+/// A scene, template or settings file: text that says what to build. See <c>content/README.md</c> for how such a file is written.
+/// </summary>
+/// <remarks>
+/// Objects are made first and filled afterwards, so that a field may refer to whatever stands anywhere in the file. What cannot be understood
+/// is reported with file, object and field, and left out; the rest is built.
+/// </remarks>
+public sealed class Blueprint
+{
+    private static readonly JsonDocumentOptions options = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+    private static readonly HashSet<string> objectKeys =
+        ["name", "active", "static", "layer", "position", "rotation", "scale", "rect", "template", "set", "components", "children"];
+
+    private readonly JsonDocument document;
+    private readonly List<(EngineObject Target, JsonElement Fields, string Where)> toFill = [];
+    private readonly HashSet<string> seen = [];
+    private IReadOnlyList<SceneObject> roots = [];
+
+    public ContentFile File { get; }
+
+    private Blueprint(ContentFile file, JsonDocument document) => (File, this.document) = (file, document);
+
+    /// <summary>On any thread. A text that is no JSON at all is an error that names the file.</summary>
+    public static Blueprint Read(ContentFile file)
+    {
+        try
+        {
+            return new Blueprint(file, JsonDocument.Parse(file.ReadBytes(), options));
+        }
+        catch (JsonException e)
+        {
+            throw new InvalidDataException($"{file}: {e.Message}");
+        }
+    }
+
+    // ---- What it makes ----
+
+    /// <summary>The objects of a scene, not yet awake.</summary>
+    public IReadOnlyList<SceneObject> MakeRoots()
+    {
+        var made = new List<SceneObject>();
+        if (document.RootElement.ValueKind == JsonValueKind.Object && document.RootElement.TryGetProperty("objects", out var objects) && objects.ValueKind == JsonValueKind.Array)
+            foreach (var element in objects.EnumerateArray()) Add(MakeObject(element, null, ""), made);
+        else Report("", "objects", "a scene needs a list of them");
+        Finish(made);
+        return made;
+
+        static void Add(SceneObject? o, List<SceneObject> to)
+        {
+            if (o is not null) to.Add(o);
+        }
+    }
+
+    /// <summary>One object with all below it, to be copied.</summary>
+    public SceneObject? MakeTemplate()
+    {
+        if (MakeObject(document.RootElement, null, "") is not { } made) return null;
+        Finish([made], isTemplate: true);
+        return made;
+    }
+
+    public Asset? MakeAsset()
+    {
+        var type = document.RootElement.ValueKind == JsonValueKind.Object && document.RootElement.TryGetProperty("type", out var name) && name.ValueKind == JsonValueKind.String
+            ? KnownTypes.Find(name.GetString()!, typeof(Asset)) : null;
+        if (type is null)
+        {
+            Report("", "type", "no settings of that type are known");
+            return null;
+        }
+        var made = (Asset)KnownTypes.Create(type);
+        made.Name = Path.GetFileName(File.Path);
+        Fill(made, document.RootElement, made.Name, "type");
+        (made as SettingsAsset)?.Begin();
+        return made;
+    }
+
+    private void Finish(IReadOnlyList<SceneObject> made, bool isTemplate = false)
+    {
+        roots = made;
+        foreach (var (target, fields, where) in toFill) Fill(target, fields, where, "type");
+        toFill.Clear();
+        if (!isTemplate)
+            foreach (var root in made) Restore(root);
+
+        static void Restore(SceneObject o)
+        {
+            foreach (var component in o.Components.ToArray()) component.OnFieldsRestored();
+            for (int i = 0; i < o.Transform.ChildCount; i++) Restore(o.Transform.Child(i).Object);
+        }
+    }
+
+    // ---- Objects ----
+
+    private SceneObject? MakeObject(JsonElement element, Transform? parent, string above)
+    {
+        if (element.ValueKind != JsonValueKind.Object)
+        {
+            Report(above, "", "an object is written in braces");
+            return null;
+        }
+        string name = Text(element, "name") ?? "";
+        string where = above.Length == 0 ? name : $"{above}/{name}";
+        var made = Begin(element, ref name, where);
+        if (name.Length == 0) Report(where, "name", "is missing");
+        made.Name = name;
+        if (parent is not null) made.Transform.Hang(parent);
+
+        seen.Clear();
+        foreach (var property in element.EnumerateObject())
+            if (!objectKeys.Contains(property.Name)) Report(where, property.Name, "an object has no such part");
+            else if (!seen.Add(property.Name)) Report(where, property.Name, "is given twice; the last one counts");
+
+        Place(made, element, where);
+        foreach (var part in List(element, "components", where))
+        {
+            if (Text(part, "type") is not { } type || KnownTypes.Find(type, typeof(Component)) is not { } known)
+            {
+                Report(where, "components", $"no component \"{Text(part, "type")}\" is known");
+                continue;
+            }
+            var component = (Component)KnownTypes.Create(known);
+            made.Attach(component);
+            toFill.Add((component, part, $"{where}: {known.Name}"));
+        }
+        foreach (var child in List(element, "children", where)) MakeObject(child, made.Transform, where);
+        if (element.TryGetProperty("set", out var overrides)) Override(made, overrides, where);
+        return made;
+    }
+
+    private SceneObject Begin(JsonElement element, ref string name, string where)
+    {
+        if (Text(element, "template") is { } path)
+        {
+            if (Resources.Load<SceneObject>(path) is { } template)
+            {
+                var copy = Copier.CopyAsTemplate(template);
+                if (name.Length == 0) name = template.Name;
+                return copy;
+            }
+            Report(where, "template", $"there is no \"{path}\"");
+        }
+        if (!element.TryGetProperty("rect", out var rect)) return new SceneObject(name, new Transform(), isTemplate: true);
+        var made = new SceneObject(name, new LayoutRect(), isTemplate: true);
+        toFill.Add((made.Transform, rect, $"{where}: rect"));
+        return made;
+    }
+
+    private void Place(SceneObject made, JsonElement element, string where)
+    {
+        if (element.TryGetProperty("active", out var active)) made.SetActiveFlag(Value(active, made.ActiveSelf, where, "active"));
+        if (element.TryGetProperty("static", out var isStatic)) made.IsStatic = Value(isStatic, false, where, "static");
+        if (Text(element, "layer") is { } layer)
+        {
+            if (Layers.Find(layer) is >= 0 and var index) made.Layer = index;
+            else Report(where, "layer", $"there is no layer \"{layer}\"");
+        }
+        if (element.TryGetProperty("position", out var position)) made.Transform.LocalPosition = Value(position, Vector3.Zero, where, "position");
+        if (element.TryGetProperty("rotation", out var rotation))
+            made.Transform.LocalEuler = rotation.ValueKind == JsonValueKind.Number ? new Vector3(0, rotation.GetSingle(), 0) : Value(rotation, Vector3.Zero, where, "rotation");
+        if (element.TryGetProperty("scale", out var scale))
+            made.Transform.LocalScale = scale.ValueKind == JsonValueKind.Number ? new Vector3(scale.GetSingle()) : Value(scale, Vector3.One, where, "scale");
+    }
+
+    /// <summary>Changes within a nested template: "Path/To/Object" or "Path/To/Object:Component", an empty path being the template itself.</summary>
+    private void Override(SceneObject made, JsonElement overrides, string where)
+    {
+        foreach (var (key, fields) in Properties(overrides, where, "set"))
+        {
+            int colon = key.IndexOf(':');
+            var path = colon < 0 ? key : key[..colon];
+            if ((path.Length == 0 ? made.Transform : made.Transform.Find(path)) is not { } found)
+            {
+                Report(where, "set", $"there is no \"{path}\" in it");
+                continue;
+            }
+            var below = $"{where}/{path}";
+            if (colon < 0)
+            {
+                Place(found.Object, fields, below);
+                continue;
+            }
+            var type = KnownTypes.Find(key[(colon + 1)..], typeof(Component));
+            if (type is not null && found.Object.Get(type) is { } component) toFill.Add((component, fields, $"{below}: {type.Name}"));
+            else Report(below, "set", $"it has no \"{key[(colon + 1)..]}\"");
+        }
+    }
+
+    // ---- Fields ----
+
+    private void Fill(object target, JsonElement fields, string where, string except, object? owner = null)
+    {
+        var members = Members.Of(target.GetType());
+        var given = new HashSet<string>();
+        foreach (var (name, value) in Properties(fields, where, ""))
+        {
+            if (!given.Add(name)) Report(where, name, "is given twice; the last one counts");
+            if (name == except) continue;
+            if (name == "enabled" && target is Component component)
+            {
+                component.Enabled = Value(value, true, where, name);
+                continue;
+            }
+            if (members.Find(name) is not { } member)
+            {
+                Report(where, name, $"{target.GetType().Name} has no such field");
+                continue;
+            }
+            try
+            {
+                member.Set(target, Values.Read(value, member.Type, new Scope(this, owner ?? target, where, name)));
+            }
+            catch (Exception e) when (e is FormatException or InvalidOperationException or ArgumentException or InvalidCastException or OverflowException or KeyNotFoundException)
+            {
+                Report(where, name, e.Message);
+            }
+        }
+    }
+
+    private T Value<T>(JsonElement element, T otherwise, string where, string field)
+    {
+        try
+        {
+            return (T)Values.Read(element, typeof(T), new Scope(this, null, where, field))!;
+        }
+        catch (Exception e) when (e is FormatException or InvalidOperationException or OverflowException)
+        {
+            Report(where, field, e.Message);
+            return otherwise;
+        }
+    }
+
+    private static string? Text(JsonElement element, string name) =>
+        element.ValueKind == JsonValueKind.Object && element.TryGetProperty(name, out var value) && value.ValueKind == JsonValueKind.String ? value.GetString() : null;
+
+    private IEnumerable<JsonElement> List(JsonElement element, string name, string where)
+    {
+        if (!element.TryGetProperty(name, out var list)) return [];
+        if (list.ValueKind == JsonValueKind.Array) return list.EnumerateArray();
+        Report(where, name, "is no list");
+        return [];
+    }
+
+    private IEnumerable<(string Name, JsonElement Value)> Properties(JsonElement element, string where, string field)
+    {
+        if (element.ValueKind == JsonValueKind.Object) return element.EnumerateObject().Select(static p => (p.Name, p.Value));
+        Report(where, field, "has no fields");
+        return [];
+    }
+
+    private void Report(string where, string field, string what) => Log.Error($"{File}: {(where.Length == 0 ? "" : where + ": ")}{(field.Length == 0 ? "" : field + ": ")}{what}");
+
+    /// <summary>Where a value stands: what it may refer to, and how it is called in a message.</summary>
+    internal sealed class Scope(Blueprint blueprint, object? owner, string where, string field)
+    {
+        public void FillRecord(object record, JsonElement fields) => blueprint.Fill(record, fields, $"{where}.{field}", "type", owner);
+
+        /// <summary>
+        /// "#" is the own object, "#./Shelf/Vase" one below it, "#Lamp" or "#Lamp/Bulb" one anywhere in the file, by a name that only one has;
+        /// "#Lamp:Light" says which component, where the field does not.
+        /// </summary>
+        public EngineObject Refer(string reference, Type type)
+        {
+            int colon = reference.IndexOf(':');
+            var path = colon < 0 ? reference[1..] : reference[1..colon];
+            var own = owner as Component;
+            var found = path switch
+            {
+                "" => own?.Object,
+                _ when path.StartsWith("./", StringComparison.Ordinal) => own?.Object.Transform.Find(path[2..])?.Object,
+                _ => blueprint.FindOnly(path)
+            } ?? throw new FormatException($"there is no \"{path}\" in the file");
+            if (colon >= 0) type = KnownTypes.Find(reference[(colon + 1)..], typeof(Component)) ?? throw new FormatException($"no component \"{reference[(colon + 1)..]}\" is known");
+            if (type.IsInstanceOfType(found)) return found;
+            return found.Get(type) ?? throw new FormatException($"\"{found.Name}\" has no {type.Name}");
+        }
+    }
+
+    private SceneObject? FindOnly(string path)
+    {
+        SceneObject? found = null;
+        int slash = path.IndexOf('/');
+        foreach (var root in roots) Search(root, slash < 0 ? path : path[..slash], slash < 0 ? null : path[(slash + 1)..], path, ref found);
+        return found;
+
+        static void Search(SceneObject o, string first, string? rest, string path, ref SceneObject? found)
+        {
+            if (o.Name == first && (rest is null ? o : o.Transform.Find(rest)?.Object) is { } match)
+                found = found is null || ReferenceEquals(found, match) ? match : throw new FormatException($"several objects are called \"{path}\": say which one by its parent's name");
+            for (int i = 0; i < o.Transform.ChildCount; i++) Search(o.Transform.Child(i).Object, first, rest, path, ref found);
+        }
+    }
+}

@@ -1,0 +1,83 @@
+namespace Engine;
+
+/// <summary>
+/// A file of the game's content. Its path is what code and other files call it by: without the room that it lies in and without its ending.
+/// </summary>
+/// <param name="Kind">Its ending, such as ".png" or ".scene.json": tells what it makes.</param>
+public sealed record ContentFile(string Path, string Kind, string FullName)
+{
+    /// <summary>For messages.</summary>
+    public override string ToString() => System.IO.Path.GetRelativePath(Files.Root, FullName);
+
+    public byte[] ReadBytes() => File.ReadAllBytes(FullName);
+    public string ReadText() => File.ReadAllText(FullName);
+}
+
+/// <summary>
+/// All files below "content". Each folder at its top is a room; the rooms' trees lie over each other, so "content/beach/Models/Hut.glb" is
+/// "Models/Hut". Only what was found there can be loaded, so no path from data leads anywhere else.
+/// </summary>
+public static class Files
+{
+    private static readonly string[] doubleEndings = [".scene.json", ".template.json", ".asset.json"];
+    private static readonly ContentFile[] none = [];
+    private static Dictionary<string, ContentFile[]>? byPath;
+    private static ContentFile[] all = none;
+
+    /// <summary>The content folder. Setting it has the files looked up anew.</summary>
+    public static string Root
+    {
+        get => field ??= FindRoot();
+        set
+        {
+            field = Path.GetFullPath(value);
+            byPath = null;
+            Resources.Forget();
+        }
+    }
+
+    public static IReadOnlyList<ContentFile> All
+    {
+        get
+        {
+            Index();
+            return all;
+        }
+    }
+
+    /// <summary>The files of that path, of all kinds and rooms.</summary>
+    public static IReadOnlyList<ContentFile> At(string path) => Index().GetValueOrDefault(Clean(path)) ?? none;
+
+    /// <summary>The files of a folder and of the folders in it, in the order of their paths.</summary>
+    public static IEnumerable<ContentFile> Below(string folder)
+    {
+        var start = Clean(folder) + "/";
+        return All.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
+    }
+
+    private static string Clean(string path) => path.Trim('/');
+
+    private static Dictionary<string, ContentFile[]> Index()
+    {
+        if (byPath is not null) return byPath;
+        var found = new List<ContentFile>();
+        if (Directory.Exists(Root))
+            foreach (var room in Directory.GetDirectories(Root))
+                foreach (var file in Directory.GetFiles(room, "*", SearchOption.AllDirectories))
+                {
+                    var path = Path.GetRelativePath(room, file).Replace('\\', '/');
+                    var ending = doubleEndings.FirstOrDefault(e => path.EndsWith(e, StringComparison.Ordinal)) ?? Path.GetExtension(path);
+                    found.Add(new ContentFile(path[..^ending.Length], ending.ToLowerInvariant(), file));
+                }
+        found.Sort(static (a, b) => string.CompareOrdinal(a.Path, b.Path) is not 0 and var order ? order : string.CompareOrdinal(a.FullName, b.FullName));
+        all = [.. found];
+        return byPath = found.GroupBy(file => file.Path).ToDictionary(group => group.Key, group => group.ToArray());
+    }
+
+    private static string FindRoot()
+    {
+        for (var folder = AppContext.BaseDirectory; folder is not null; folder = Path.GetDirectoryName(folder))
+            if (Directory.Exists(Path.Combine(folder, "content"))) return Path.Combine(folder, "content");
+        return Path.Combine(AppContext.BaseDirectory, "content");
+    }
+}

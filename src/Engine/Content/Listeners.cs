@@ -1,0 +1,113 @@
+using System.Reflection;
+
+namespace Engine;
+
+/// <summary>Something that content writes as a list of records, but that is more than a list.</summary>
+internal interface IAuthoredList
+{
+    Type ItemType { get; }
+    void Take(Array items);
+}
+
+/// <summary>
+/// What content has an event do: call a method of a component or set one of its properties, with a fixed argument or with what the event
+/// brings. The target is a component, or an object for its own methods such as "SetActive".
+/// </summary>
+[Known]
+public sealed class AuthoredCall
+{
+    [Authored] private EngineObject? target = null;
+    [Authored] private string method = "";
+    [Authored] private object? argument = null;
+
+    private MethodInfo? found;
+
+    internal AuthoredCall Redirected(Func<object?, object?> redirect) => new() { target = (EngineObject?)redirect(target), method = method, argument = redirect(argument) };
+
+    internal void Run(object?[] given)
+    {
+        if (EngineObject.IsMissing(target)) return;
+        if ((found ??= Find(given)) is not { } called)
+        {
+            Log.WarnOnce($"{target.GetType().Name} \"{target.Name}\" has no method \"{method}\" for this event; nothing is called");
+            return;
+        }
+        var parameters = called.GetParameters();
+        called.Invoke(target, parameters.Length == 0 ? null : argument is not null ? [Fit(argument, parameters[0].ParameterType)] : given[..parameters.Length]);
+    }
+
+    private MethodInfo? Find(object?[] given)
+    {
+        var all = target!.GetType().GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Where(m => m.Name == method || m.Name == "set_" + method);
+        return all.FirstOrDefault(m => m.GetParameters() is var wanted && (wanted.Length == 0 || argument is not null
+            ? wanted.Length <= 1 && (wanted.Length == 0 ? argument is null : CanFit(argument!, wanted[0].ParameterType))
+            : wanted.Length <= given.Length && wanted.Zip(given).All(pair => pair.Second is null || pair.First.ParameterType.IsInstanceOfType(pair.Second))));
+    }
+
+    private static bool CanFit(object value, Type type) =>
+        type.IsInstanceOfType(value) || type == typeof(float) && value is int or float || type.IsEnum && value is string or int;
+
+    private static object Fit(object value, Type type) =>
+        type.IsInstanceOfType(value) ? value : type.IsEnum ? value is string name ? Enum.Parse(type, name) : Enum.ToObject(type, value) : Convert.ToSingle(value, System.Globalization.CultureInfo.InvariantCulture);
+}
+
+/// <summary>
+/// Who is told of something: first the calls that content authored, then the listeners of code, each in their order. Listeners may come
+/// and go while they are called.
+/// </summary>
+public abstract class ListenerList<TAction> : IAuthoredList, ICopied where TAction : Delegate
+{
+    private AuthoredCall[] authored = [];
+    private protected TAction? Listeners { get; private set; }
+
+    public void Add(TAction listener) => Listeners = (TAction)Delegate.Combine(Listeners, listener);
+    public void Remove(TAction listener) => Listeners = (TAction?)Delegate.Remove(Listeners, listener);
+    /// <summary>Only those of code go.</summary>
+    public void Clear() => Listeners = null;
+    public bool HasListeners => authored.Length > 0 || Listeners is not null;
+
+    private protected void RunAuthored(params object?[] given)
+    {
+        foreach (var call in authored) Guard.Run(() => call.Run(given));
+    }
+
+    private protected bool HasAuthored => authored.Length > 0;
+
+    Type IAuthoredList.ItemType => typeof(AuthoredCall);
+    void IAuthoredList.Take(Array items) => authored = (AuthoredCall[])items;
+
+    object ICopied.MakeCopy(Func<object?, object?> redirect)
+    {
+        var copy = (ListenerList<TAction>)KnownTypes.Create(GetType());
+        copy.authored = [.. authored.Select(call => call.Redirected(redirect))];
+        return copy;
+    }
+}
+
+public sealed class Listeners : ListenerList<Action>
+{
+    public void Invoke()
+    {
+        if (HasAuthored) RunAuthored();
+        if (Listeners is { } code)
+            foreach (var listener in Delegate.EnumerateInvocationList(code)) Guard.Run(listener);
+    }
+}
+
+public sealed class Listeners<T> : ListenerList<Action<T>>
+{
+    public void Invoke(T value)
+    {
+        if (HasAuthored) RunAuthored(value);
+        if (Listeners is not { } code) return;
+        foreach (var listener in Delegate.EnumerateInvocationList(code))
+            try
+            {
+                listener(value);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+            }
+    }
+}

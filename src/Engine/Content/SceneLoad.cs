@@ -1,0 +1,68 @@
+namespace Engine;
+
+/// <summary>A scene on its way. With "activate" off it waits, read and ready, until <see cref="Activate"/>.</summary>
+public sealed class SceneLoad : Operation
+{
+    private readonly LoadMode mode;
+    private Blueprint? blueprint;
+    private bool mayEnter;
+
+    /// <summary>None before it stands, and none when there is no such scene.</summary>
+    public Scene? Scene { get; private set; }
+    public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
+
+    internal SceneLoad(string nameOrIndex, LoadMode mode, bool activate)
+    {
+        this.mode = mode;
+        mayEnter = activate;
+        if (Scenes.Find(nameOrIndex) is { } file) FrameLoop.Work(() => Blueprint.Read(file), Ready, Fail);
+        else FrameLoop.Post(() => Fail(new FileNotFoundException($"there is no scene \"{nameOrIndex}\"")));
+    }
+
+    public void Activate()
+    {
+        mayEnter = true;
+        Enter();
+    }
+
+    private void Ready(Blueprint read)
+    {
+        blueprint = read;
+        Enter();
+    }
+
+    private void Enter()
+    {
+        if (!mayEnter || blueprint is null || IsDone) return;
+        var (name, index) = Scenes.Identify(blueprint.File);
+        Scene = Engine.Scene.Enter(name, index, blueprint.MakeRoots(), mode);
+        Finish();
+    }
+
+    private void Fail(Exception e)
+    {
+        Log.Error($"{e.Message}; nothing is loaded");
+        Finish();
+    }
+}
+
+/// <summary>
+/// The scene files. Those in "Scenes/Build" (one name a line) are the ones that the program is built with, in that order; the first one
+/// is where it begins.
+/// </summary>
+internal static class Scenes
+{
+    private static string[] Built => Resources.Load<TextAsset>("Scenes/Build")?.Text.Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries) ?? [];
+
+    public static ContentFile? Find(string nameOrIndex)
+    {
+        var name = int.TryParse(nameOrIndex, out int index) && index >= 0 && index < Built.Length ? Built[index] : nameOrIndex;
+        return Files.At(name).Concat(Files.At("Scenes/" + name)).FirstOrDefault(file => file.Kind == ".scene.json");
+    }
+
+    public static (string Name, int Index) Identify(ContentFile file)
+    {
+        var name = Path.GetFileName(file.Path);
+        return (name, Array.IndexOf(Built, name));
+    }
+}

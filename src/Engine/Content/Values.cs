@@ -1,0 +1,156 @@
+using System.Globalization;
+using System.Text.Json;
+
+namespace Engine;
+
+/// <summary>Reads the values of authored fields. What does not fit is a <see cref="FormatException"/> that says what would.</summary>
+public static class Values
+{
+    private static readonly Dictionary<Type, Func<string, object?>> fromText = new()
+    {
+        [typeof(Guid)] = text => Guid.Parse(text),
+        [typeof(Color)] = text => Color.TryParse(text, out var color) ? color : throw new FormatException($"\"{text}\" is no colour such as \"EDB54A\""),
+        [typeof(Color32)] = text => Color.TryParse(text, out var color) ? (Color32)color : throw new FormatException($"\"{text}\" is no colour such as \"EDB54A\""),
+        [typeof(LayerMask)] = text => new LayerMask(text == "Everything" ? -1 : Layer(text)),
+        [typeof(Curve)] = text => text switch { "linear" => Curve.Linear(), "smooth" => Curve.Smooth(), _ => throw new FormatException("a curve is a list of keys, \"linear\" or \"smooth\"") }
+    };
+
+    /// <summary>A type that content writes as a text.</summary>
+    public static void Register<T>(Func<string, T> read) => fromText[typeof(T)] = text => read(text);
+
+    internal static object? Read(JsonElement value, Type type, Blueprint.Scope scope)
+    {
+        if (Nullable.GetUnderlyingType(type) is { } inner) return value.ValueKind == JsonValueKind.Null ? null : Read(value, inner, scope);
+        if (value.ValueKind == JsonValueKind.Null) return type.IsValueType ? throw new FormatException("cannot be null") : null;
+        if (type == typeof(bool)) return value.ValueKind is JsonValueKind.True or JsonValueKind.False ? value.GetBoolean() : throw Expected("true or false");
+        if (type == typeof(string)) return value.ValueKind == JsonValueKind.String ? value.GetString() : throw Expected("a text");
+        if (type.IsPrimitive) return Number(value, type);
+        if (type.IsEnum) return Enumeration(value, type);
+        if (value.ValueKind == JsonValueKind.String)
+        {
+            var text = value.GetString()!;
+            if (Converter(type) is { } convert) return convert(text);
+            if (typeof(EngineObject).IsAssignableFrom(type) || type.IsInterface)
+                return text.StartsWith('#') ? scope.Refer(text, type) : Resources.Load(text, type) ?? throw new FormatException($"there is no {type.Name} \"{text}\"");
+        }
+        if (type == typeof(object)) return value.ValueKind switch
+        {
+            JsonValueKind.String => value.GetString(),
+            JsonValueKind.Number => value.TryGetInt32(out int whole) ? whole : value.GetSingle(),
+            JsonValueKind.True or JsonValueKind.False => value.GetBoolean(),
+            _ => throw Expected("a plain value")
+        };
+        if (Shape(value, type) is { } shape) return shape;
+        if (type.IsArray) return List(value, type.GetElementType()!, scope);
+        if (typeof(IDictionary).IsAssignableFrom(type)) return Table(value, type, scope);
+        if (typeof(IList).IsAssignableFrom(type))
+        {
+            var list = (IList)KnownTypes.Create(type);
+            foreach (var item in List(value, ItemType(type), scope)) list.Add(item);
+            return list;
+        }
+        if (typeof(IAuthoredList).IsAssignableFrom(type))
+        {
+            var listeners = (IAuthoredList)KnownTypes.Create(type);
+            listeners.Take((Array)List(value, listeners.ItemType, scope));
+            return listeners;
+        }
+        return Record(value, type, scope);
+    }
+
+    private static Func<string, object?>? Converter(Type type)
+    {
+        for (var t = type; t is not null && t != typeof(object); t = t.BaseType)
+            if (fromText.TryGetValue(t, out var convert) && (t == type || convert(" ") is { } made && type.IsInstanceOfType(made))) return convert;
+        return null;
+    }
+
+    private static object Number(JsonElement value, Type type)
+    {
+        if (value.ValueKind != JsonValueKind.Number) throw Expected("a number");
+        if (type == typeof(float)) return value.GetSingle();
+        if (type == typeof(double)) return value.GetDouble();
+        return Convert.ChangeType(value.TryGetInt64(out long whole) ? whole : throw Expected("a whole number"), type, CultureInfo.InvariantCulture);
+    }
+
+    private static object Enumeration(JsonElement value, Type type) => value.ValueKind switch
+    {
+        JsonValueKind.Number => Enum.ToObject(type, value.GetInt64()),
+        JsonValueKind.String when Enum.TryParse(type, value.GetString(), out var named) => named,
+        JsonValueKind.Array => Enum.ToObject(type, value.EnumerateArray().Aggregate(0L, (bits, one) => bits | Convert.ToInt64(Enumeration(one, type), CultureInfo.InvariantCulture))),
+        _ => throw Expected($"one of {string.Join(", ", Enum.GetNames(type).Take(12))}")
+    };
+
+    /// <summary>The engine's own values, written as lists of numbers.</summary>
+    private static object? Shape(JsonElement value, Type type)
+    {
+        if (type == typeof(Vector2)) return Numbers(2) is var n ? new Vector2(n[0], n[1]) : default;
+        if (type == typeof(Vector3)) return Numbers(3) is var n ? new Vector3(n[0], n[1], n[2]) : default;
+        if (type == typeof(Vector4)) return Numbers(4) is var n ? new Vector4(n[0], n[1], n[2], n[3]) : default;
+        if (type == typeof(Vector2Int)) return Numbers(2) is var n ? new Vector2Int((int)n[0], (int)n[1]) : default;
+        if (type == typeof(Vector3Int)) return Numbers(3) is var n ? new Vector3Int((int)n[0], (int)n[1], (int)n[2]) : default;
+        if (type == typeof(Quaternion)) return value.GetArrayLength() == 3 ? Maths.FromEuler(Numbers(3) is var e ? new(e[0], e[1], e[2]) : default) : Numbers(4) is var n ? new Quaternion(n[0], n[1], n[2], n[3]) : default;
+        if (type == typeof(Rect)) return Numbers(4) is var n ? new Rect(n[0], n[1], n[2], n[3]) : default;
+        if (type == typeof(Box)) return Numbers(6) is var n ? new Box(new(n[0], n[1], n[2]), new(n[3], n[4], n[5])) : default;
+        if (type == typeof(Color)) return value.GetArrayLength() == 3 ? Numbers(3) is var c ? new Color(c[0], c[1], c[2]) : default : Numbers(4) is var n ? new Color(n[0], n[1], n[2], n[3]) : default;
+        if (type == typeof(LayerMask)) return new LayerMask(value.EnumerateArray().Aggregate(0, (bits, name) => bits | Layer(name.GetString() ?? "")));
+        if (type == typeof(Curve)) return new Curve([.. value.EnumerateArray().Select(key => (float[])[.. key.EnumerateArray().Select(n => n.GetSingle())])
+            .Select(n => n.Length switch { 2 => new CurveKey(n[0], n[1]), 3 => new CurveKey(n[0], n[1], n[2], n[2]), 4 => new CurveKey(n[0], n[1], n[2], n[3]), _ => throw Expected("time, value and up to two slopes for each key") })]);
+        if (type == typeof(Gradient)) return new Gradient(
+            [.. value.EnumerateArray().Select(key => new ColorKey((Color)fromText[typeof(Color)](key[0].GetString()!)!, key[1].GetSingle()))],
+            [.. value.EnumerateArray().Select(key => new AlphaKey(((Color)fromText[typeof(Color)](key[0].GetString()!)!).A, key[1].GetSingle()))]);
+        return null;
+
+        float[] Numbers(int count)
+        {
+            if (value.ValueKind != JsonValueKind.Array || value.GetArrayLength() != count) throw Expected($"a list of {count} numbers");
+            var numbers = new float[count];
+            for (int i = 0; i < count; i++) numbers[i] = value[i].ValueKind == JsonValueKind.Number ? value[i].GetSingle() : throw Expected($"a list of {count} numbers");
+            return numbers;
+        }
+    }
+
+    private static Array List(JsonElement value, Type item, Blueprint.Scope scope)
+    {
+        if (value.ValueKind != JsonValueKind.Array) throw Expected("a list");
+        var array = Array.CreateInstance(item, value.GetArrayLength());
+        int i = 0;
+        foreach (var element in value.EnumerateArray()) array.SetValue(Read(element, item, scope), i++);
+        return array;
+    }
+
+    private static object Table(JsonElement value, Type type, Blueprint.Scope scope)
+    {
+        if (value.ValueKind != JsonValueKind.Object) throw Expected("a table in braces");
+        var arguments = Generic(type, typeof(IDictionary<,>));
+        var table = (IDictionary)KnownTypes.Create(type);
+        foreach (var entry in value.EnumerateObject())
+        {
+            object key = arguments[0] == typeof(string) ? entry.Name
+                : arguments[0].IsEnum ? Enum.Parse(arguments[0], entry.Name)
+                : Converter(arguments[0]) is { } convert ? convert(entry.Name)!
+                : Convert.ChangeType(entry.Name, arguments[0], CultureInfo.InvariantCulture);
+            if (table.Contains(key)) throw new FormatException($"\"{entry.Name}\" is in it twice");
+            table[key] = Read(entry.Value, arguments[1], scope);
+        }
+        return table;
+    }
+
+    private static object Record(JsonElement value, Type type, Blueprint.Scope scope)
+    {
+        if (value.ValueKind != JsonValueKind.Object) throw Expected($"the fields of a {type.Name} in braces");
+        var made = value.TryGetProperty("type", out var name) && Members.Of(type).Find("type") is null
+            ? KnownTypes.Create(name.GetString() ?? "", type)
+            : type.IsAbstract || type.IsInterface ? throw Expected($"a \"type\" that is a {type.Name}") : KnownTypes.Create(type);
+        scope.FillRecord(made, value);
+        return made;
+    }
+
+    private static Type ItemType(Type list) => Generic(list, typeof(IList<>))[0];
+
+    private static Type[] Generic(Type type, Type definition) =>
+        type.GetInterfaces().First(i => i.IsGenericType && i.GetGenericTypeDefinition() == definition).GetGenericArguments();
+
+    private static int Layer(string name) => Layers.Find(name) is >= 0 and var layer ? 1 << layer : throw new FormatException($"there is no layer \"{name}\"");
+    private static FormatException Expected(string what) => new($"expected {what}");
+}

@@ -1,0 +1,166 @@
+using System.Collections.Concurrent;
+using System.Threading;
+
+namespace Engine;
+
+/// <summary>
+/// A frame is a function: <see cref="Step"/> runs all there is to run, the same way with and without a window.
+/// </summary>
+public static class FrameLoop
+{
+    private static readonly ConcurrentQueue<Action> posted = new();
+    private static readonly List<Work> underWay = [];
+    private static readonly Queue<Action> atEnd = new();
+    private static Thread mainThread = Thread.CurrentThread;
+    private static LoopTree tree = Usual();
+    private static float stepSeconds;
+
+    /// <summary>Frames begun so far. During the first frame it is 0, so "every tenth frame" begins with the first.</summary>
+    public static int FrameCount { get; private set; } = -1;
+
+    /// <summary>Frames a second that the program should keep to; -1 leaves it to the display.</summary>
+    public static int TargetFrameRate { get; set; } = -1;
+
+    /// <summary>
+    /// Each frame first waits for the files and decoding under way, so that handed-out work always ends on the next frame. Without it
+    /// a test that plays ten seconds in a few milliseconds would run into every time-out.
+    /// </summary>
+    public static bool WaitsForWork { get; set; }
+
+    /// <summary>What shows the picture, called between layout and the end of the frame. Nobody does in a test.</summary>
+    public static Action? Draw { get; set; }
+
+    public static bool IsMainThread => Thread.CurrentThread == mainThread;
+
+    public static LoopTree GetCurrent() => tree;
+
+    /// <summary>Counts from the next frame on, when called within one.</summary>
+    public static void Set(LoopTree changed) => tree = changed;
+
+    public static void Step(float seconds)
+    {
+        FrameCount++;
+        stepSeconds = seconds;
+        foreach (var phase in tree.Phases)
+            foreach (var entry in phase.Entries)
+            {
+                try
+                {
+                    entry.Call();
+                }
+                catch (Exception e)
+                {
+                    Log.Exception(e, entry.Key);
+                }
+            }
+    }
+
+    private static LoopTree Usual() => new(
+    [
+        new(typeof(Phase.Begin),
+        [
+            new(typeof(Clock), static () => Clock.Advance(stepSeconds)),
+            new(typeof(FrameLoop), DeliverWork)
+        ]),
+        new(typeof(Phase.Physics), []),
+        new(typeof(Phase.Update),
+        [
+            new(typeof(Component), Updates.RunStarts),
+            new(typeof(Updates), Updates.RunUpdates),
+            new(typeof(TaskRunner), TaskRunner.RunDue)
+        ]),
+        new(typeof(Phase.Animation), []),
+        new(typeof(Phase.LateUpdate), [new(typeof(Updates), Updates.RunLateUpdates)]),
+        new(typeof(Phase.PostLateUpdate), []),
+        new(typeof(Phase.Picture), [new(typeof(FrameLoop), static () => Draw?.Invoke())]),
+        new(typeof(Phase.End),
+        [
+            new(typeof(TaskRunner), TaskRunner.RunEndOfFrame),
+            new(typeof(Objects), Objects.DestroyDue),
+            new(typeof(Scene), RunAtEnd)
+        ])
+    ]);
+
+    // ---- Other threads ----
+
+    /// <summary>Runs a call on the main thread at the start of a frame. Any thread may ask.</summary>
+    public static void Post(Action onMainThread) => posted.Enqueue(onMainThread);
+
+    /// <summary>Does work on another thread and hands its result in at the start of a later frame, never within this call.</summary>
+    public static void Work<T>(Func<T> elsewhere, Action<T> done, Action<Exception>? failed = null)
+    {
+        var work = new Work();
+        lock (underWay) underWay.Add(work);
+        ThreadPool.UnsafeQueueUserWorkItem(_ =>
+        {
+            try
+            {
+                var result = elsewhere();
+                Post(() => done(result));
+            }
+            catch (Exception e)
+            {
+                Post(() => (failed ?? (error => Log.Exception(error)))(e));
+            }
+            finally
+            {
+                lock (underWay) underWay.Remove(work);
+                work.Ended.Set();
+            }
+        }, null);
+    }
+
+    /// <summary>Runs a call once, at the end of this frame, or of the next one when none is under way.</summary>
+    internal static void AtEndOfFrame(Action call) => atEnd.Enqueue(call);
+
+    private static void RunAtEnd()
+    {
+        for (int count = atEnd.Count; count > 0; count--) Guard.Run(atEnd.Dequeue());
+    }
+
+    private static void DeliverWork()
+    {
+        if (WaitsForWork)
+            while (FirstUnderWay() is { } work)
+                work.Ended.Wait();
+        for (int count = posted.Count; count > 0 && posted.TryDequeue(out var call); count--) Guard.Run(call);
+
+        static Work? FirstUnderWay()
+        {
+            lock (underWay) return underWay.Count > 0 ? underWay[0] : null;
+        }
+    }
+
+    /// <summary>The calling thread becomes the main one; continuations of async methods come back to it.</summary>
+    public static void BecomeMainThread()
+    {
+        mainThread = Thread.CurrentThread;
+        SynchronizationContext.SetSynchronizationContext(new MainThreadContext());
+    }
+
+    internal static void Reset()
+    {
+        posted.Clear();
+        atEnd.Clear();
+        tree = Usual();
+        FrameCount = -1;
+        TargetFrameRate = -1;
+        Draw = null;
+        BecomeMainThread();
+    }
+
+    private sealed class MainThreadContext : SynchronizationContext
+    {
+        public override void Post(SendOrPostCallback call, object? state) => FrameLoop.Post(() => call(state));
+        public override void Send(SendOrPostCallback call, object? state)
+        {
+            if (IsMainThread) call(state);
+            else throw new NotSupportedException("Nobody waits for the main thread: post instead");
+        }
+    }
+}
+
+internal sealed class Work
+{
+    public readonly ManualResetEventSlim Ended = new();
+}

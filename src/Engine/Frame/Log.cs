@@ -1,0 +1,49 @@
+namespace Engine;
+
+public enum LogKind { Error, Assert, Warning, Info, Exception }
+
+/// <summary>What the program has to say. Subscribers hear it on the main thread.</summary>
+public static class Log
+{
+    /// <summary>Text, stack trace, kind.</summary>
+    public static event Action<string, string, LogKind>? Line;
+
+    private static readonly HashSet<string> said = [];
+
+    public static void Info(string text, object? context = null) => Write(text, LogKind.Info);
+    public static void Warning(string text, object? context = null) => Write(text, LogKind.Warning);
+    public static void Error(string text, object? context = null) => Write(text, LogKind.Error);
+    public static void Exception(Exception e, object? context = null) =>
+        Write(context is EngineObject o ? $"{o.GetType().Name} \"{o.Name}\": {e.GetType().Name}: {e.Message}" : $"{e.GetType().Name}: {e.Message}", LogKind.Exception, e.ToString());
+
+    /// <summary>For what would come every frame: the same text is said once.</summary>
+    public static void WarnOnce(string text)
+    {
+        lock (said)
+            if (!said.Add(text)) return;
+        Warning(text);
+    }
+
+    private static void Write(string text, LogKind kind, string? trace = null)
+    {
+        if (!FrameLoop.IsMainThread)
+        {
+            FrameLoop.Post(() => Write(text, kind, trace));
+            return;
+        }
+        trace ??= kind is LogKind.Error or LogKind.Assert ? Environment.StackTrace : "";
+        try
+        {
+            Line?.Invoke(text, trace, kind);
+        }
+        catch (Exception e)
+        {
+            Console.Error.WriteLine($"a log listener failed: {e}");
+        }
+    }
+
+    internal static void Reset()
+    {
+        lock (said) said.Clear();
+    }
+}

@@ -1,0 +1,126 @@
+namespace Engine;
+
+/// <summary>A sequence of steps under way. Waiting for it in another task ends with its last step and also when it is stopped.</summary>
+public sealed class TaskHandle : IWait
+{
+    private readonly Stack<IEnumerator> steps = new();
+    private readonly Component? owner;
+    private IWait? waitsFor;
+    private int notBefore;                                  // the frame in which it may go on
+
+    public bool IsDone { get; private set; }
+    public bool KeepsWaiting => !IsDone;
+    internal bool WaitsForEndOfFrame => ReferenceEquals(waitsFor, Wait.EndOfFrame);
+
+    internal TaskHandle(IEnumerator first, Component? owner)
+    {
+        steps.Push(first);
+        this.owner = owner;
+    }
+
+    public void Stop()
+    {
+        if (IsDone) return;
+        IsDone = true;
+        owner?.Forget(this);
+        while (steps.TryPop(out var step)) (step as IDisposable)?.Dispose();
+    }
+
+    /// <summary>Goes on as far as it can now.</summary>
+    internal void GoOn()
+    {
+        if (IsDone || FrameLoop.FrameCount < notBefore || (!WaitsForEndOfFrame && waitsFor is { KeepsWaiting: true })) return;
+        waitsFor = null;
+        try
+        {
+            while (!IsDone)
+            {
+                if (!steps.TryPeek(out var current)) break;
+                if (!current.MoveNext())
+                {
+                    if (IsDone) return;                     // stopped itself in its last step
+                    steps.Pop();
+                    continue;
+                }
+                switch (current.Current)
+                {
+                    case IEnumerator nested: steps.Push(nested); continue;
+                    case IWait wait when ReferenceEquals(wait, Wait.EndOfFrame) || wait.KeepsWaiting: waitsFor = wait; return;
+                    case IWait: continue;
+                    default: notBefore = FrameLoop.FrameCount + 1; return;
+                }
+            }
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, owner);
+        }
+        Stop();
+    }
+}
+
+/// <summary>A call that comes again and again.</summary>
+internal sealed class Repeating(Action call, double next, float interval, Component owner)
+{
+    public bool IsOver { get; set; }
+
+    public void CallIfDue()
+    {
+        while (!IsOver && !owner.IsGone && Clock.Time >= next)
+        {
+            next += Math.Max(interval, 1e-3f);
+            Guard.Run(call, owner);
+        }
+    }
+}
+
+/// <summary>Carries the tasks of all components through the frames.</summary>
+public static class TaskRunner
+{
+    private static readonly List<TaskHandle> running = [];
+    private static readonly List<Repeating> repeating = [];
+
+    /// <summary>A task that belongs to nobody and ends only with its last step.</summary>
+    public static TaskHandle Start(IEnumerator steps)
+    {
+        var task = new TaskHandle(steps, null);
+        Begin(task);
+        return task;
+    }
+
+    internal static void Begin(TaskHandle task)
+    {
+        task.GoOn();
+        if (!task.IsDone) running.Add(task);
+    }
+
+    internal static Repeating Repeat(Action call, float first, float interval, Component owner)
+    {
+        var made = new Repeating(call, Clock.Time + first, interval, owner);
+        repeating.Add(made);
+        return made;
+    }
+
+    internal static void RunDue()
+    {
+        int count = running.Count;                          // those begun meanwhile have had their step
+        for (int i = 0; i < count; i++)
+            if (!running[i].WaitsForEndOfFrame) running[i].GoOn();
+        for (int i = 0; i < repeating.Count; i++) repeating[i].CallIfDue();
+        running.RemoveAll(static task => task.IsDone);
+        repeating.RemoveAll(static call => call.IsOver);
+    }
+
+    internal static void RunEndOfFrame()
+    {
+        int count = running.Count;
+        for (int i = 0; i < count; i++)
+            if (running[i].WaitsForEndOfFrame) running[i].GoOn();
+    }
+
+    internal static void Reset()
+    {
+        running.Clear();
+        repeating.Clear();
+    }
+}

@@ -1,0 +1,37 @@
+using System.Collections.Concurrent;
+using System.Reflection;
+
+namespace Engine;
+
+/// <summary>Which steps a type of component overrides, so that the others are never called.</summary>
+internal sealed class ComponentKind
+{
+    private static readonly ConcurrentDictionary<Type, ComponentKind> kinds = new();
+
+    public readonly bool HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasDestroyed, HasPaused, HasFocused, HasQuit;
+    public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
+
+    private ComponentKind(Type type)
+    {
+        HasWake = Overrides(nameof(Component.OnWake));
+        HasEnabled = Overrides(nameof(Component.OnEnabled));
+        HasStart = Overrides(nameof(Component.OnStart));
+        HasUpdate = Overrides(nameof(Component.Update));
+        HasLateUpdate = Overrides(nameof(Component.LateUpdate));
+        HasDisabled = Overrides(nameof(Component.OnDisabled));
+        HasDestroyed = Overrides(nameof(Component.OnDestroyed));
+        HasPaused = Overrides(nameof(Component.OnPaused));
+        HasFocused = Overrides(nameof(Component.OnFocused));
+        HasQuit = Overrides(nameof(Component.OnQuit));
+
+        bool Overrides(string step)
+        {
+            for (var t = type; t != typeof(Component) && t is not null; t = t.BaseType)
+                if (t.GetMember(step, MemberTypes.Method, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)
+                    .Any(m => ((MethodInfo)m).GetBaseDefinition().DeclaringType == typeof(Component))) return true;
+            return false;
+        }
+    }
+
+    public static ComponentKind Of(Type type) => kinds.GetOrAdd(type, static t => new ComponentKind(t));
+}

@@ -1,0 +1,114 @@
+namespace Engine;
+
+/// <summary>
+/// Copies object trees and assets by what content may set. References within the tree lead to the copies; all others stay.
+/// </summary>
+internal static class Copier
+{
+    private static readonly Func<object?, object?> redirect = Redirect;
+
+    public static T Copy<T>(T original, Action<SceneObject> enter) where T : EngineObject
+    {
+        if (EngineObject.IsMissing(original)) throw new ArgumentNullException(nameof(original), "there is nothing to copy");
+        if (original is Asset asset) return (T)(EngineObject)asset.MakeCopy();
+        var root = original as SceneObject ?? ((Component)(EngineObject)original).Object;
+
+        var copy = CopyTree(root, null);
+        copy.Name += "(Clone)";
+        CopyFields(root);
+        EngineObject result = original is SceneObject ? copy : original.Twin!;
+        ForgetTwins(root);
+        Restore(copy);
+        enter(copy);
+        return (T)result;
+    }
+
+    /// <summary>A copy that belongs into a tree under construction: its fields may still change, and no step has run.</summary>
+    public static SceneObject CopyAsTemplate(SceneObject template)
+    {
+        var copy = CopyTree(template, null, isTemplate: true);
+        CopyFields(template);
+        ForgetTwins(template);
+        return copy;
+    }
+
+    private static SceneObject CopyTree(SceneObject from, Transform? parent, bool isTemplate = false)
+    {
+        var transform = (Transform)KnownTypes.Create(from.Transform.GetType());
+        transform.TakeOver(from.Transform);
+        var copy = new SceneObject(from.Name, transform, isTemplate) { Layer = from.Layer, IsStatic = from.IsStatic };
+        if (!from.ActiveSelf) copy.SetActiveFlag(false);
+        from.Twin = copy;
+        from.Transform.Twin = transform;
+        if (parent is not null) transform.Hang(parent);
+
+        for (int i = 1; i < from.Components.Count; i++)
+        {
+            var component = from.Components[i];
+            if (component.IsGone) continue;
+            var twin = (Component)KnownTypes.Create(component.GetType());
+            copy.Attach(twin);
+            if (!component.Enabled) twin.Enabled = false;
+            component.Twin = twin;
+        }
+        for (int i = 0; i < from.Transform.ChildCount; i++) CopyTree(from.Transform.Child(i).Object, transform, isTemplate);
+        return copy;
+    }
+
+    private static void CopyFields(SceneObject from)
+    {
+        for (int i = 1; i < from.Components.Count; i++)
+            if (from.Components[i] is { Twin: { } twin } component) CopyMembers(component, twin);
+        for (int i = 0; i < from.Transform.ChildCount; i++) CopyFields(from.Transform.Child(i).Object);
+    }
+
+    internal static void CopyMembers(object from, object to)
+    {
+        var members = Members.Of(from.GetType());
+        members.CopyPlain(from, to);
+        foreach (var member in members.Deep) member.Set(to, CopyValue(member.Get(from)));
+    }
+
+    private static object? CopyValue(object? value)
+    {
+        switch (value)
+        {
+            case null: return null;
+            case EngineObject o: return o.Twin ?? o;
+            case string: return value;
+            case ICopied own: return own.MakeCopy(redirect);
+            case Array array:
+                var copy = (Array)array.Clone();
+                if (!Members.IsPlain(array.GetType().GetElementType()!))
+                    for (int i = 0; i < copy.Length; i++) copy.SetValue(CopyValue(copy.GetValue(i)), i);
+                return copy;
+            case IDictionary dictionary:
+                var table = (IDictionary)KnownTypes.Create(value.GetType());
+                foreach (DictionaryEntry entry in dictionary) table[CopyValue(entry.Key)!] = CopyValue(entry.Value);
+                return table;
+            case IList list:
+                var items = (IList)KnownTypes.Create(value.GetType());
+                foreach (var item in list) items.Add(CopyValue(item));
+                return items;
+        }
+        if (Members.IsPlain(value.GetType())) return value;
+        var record = KnownTypes.Create(value.GetType());
+        CopyMembers(value, record);
+        return record;
+    }
+
+    private static object? Redirect(object? value) => value is EngineObject { Twin: { } twin } ? twin : value;
+
+    private static void ForgetTwins(SceneObject from)
+    {
+        from.Twin = null;
+        for (int i = 0; i < from.Components.Count; i++) from.Components[i].Twin = null;
+        for (int i = 0; i < from.Transform.ChildCount; i++) ForgetTwins(from.Transform.Child(i).Object);
+    }
+
+    private static void Restore(SceneObject copy)
+    {
+        for (int i = 0; i < copy.Components.Count; i++) copy.Components[i].OnFieldsRestored();
+        for (int i = 0; i < copy.Transform.ChildCount; i++) Restore(copy.Transform.Child(i).Object);
+    }
+}

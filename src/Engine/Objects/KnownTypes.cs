@@ -1,0 +1,59 @@
+using System.Reflection;
+
+namespace Engine;
+
+/// <summary>Content may make this type by name. Components and assets need no mark.</summary>
+[AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct)]
+public sealed class KnownAttribute : Attribute;
+
+/// <summary>
+/// The only way from a name in data to a type. Types go by their full name, and by their short one where only one type has it.
+/// </summary>
+public static class KnownTypes
+{
+    private static readonly Dictionary<string, List<Type>> byName = [];
+    private static readonly HashSet<Assembly> assemblies = [];
+
+    static KnownTypes() => Add(typeof(KnownTypes).Assembly);
+
+    public static void Add(params ReadOnlySpan<Assembly> from)
+    {
+        lock (byName)
+            foreach (var assembly in from)
+                if (assemblies.Add(assembly))
+                    foreach (var type in assembly.GetTypes())
+                        if (!type.IsAbstract && !type.IsGenericTypeDefinition && (type.IsSubclassOf(typeof(EngineObject)) || type.IsDefined(typeof(KnownAttribute), false)))
+                        {
+                            Add(type.FullName!.Replace('+', '.'), type);
+                            Add(type.Name, type);
+                        }
+
+        static void Add(string name, Type type)
+        {
+            if (!byName.TryGetValue(name, out var types)) byName[name] = types = [];
+            if (!types.Contains(type)) types.Add(type);
+        }
+    }
+
+    /// <summary>Null when no type of that name can stand where one is wanted, or when several could.</summary>
+    public static Type? Find(string name, Type wanted)
+    {
+        lock (byName)
+        {
+            if (!byName.TryGetValue(name, out var types)) return null;
+            Type? found = null;
+            foreach (var type in types)
+            {
+                if (!wanted.IsAssignableFrom(type)) continue;
+                if (found is not null) return null;
+                found = type;
+            }
+            return found;
+        }
+    }
+
+    public static object Create(string name, Type wanted) =>
+        Find(name, wanted) is { } type ? Create(type) : throw new ArgumentException($"no type \"{name}\" is known that is a {wanted.Name}");
+
+    internal static object Create(Type type) => Activator.CreateInstance(type, nonPublic: true)!;
+}

@@ -1,0 +1,124 @@
+using System.Collections.Concurrent;
+using System.Reflection;
+using System.Reflection.Emit;
+
+namespace Engine;
+
+/// <summary>A field or property that content may set.</summary>
+internal sealed class Member
+{
+    private readonly FieldInfo? field;
+    private readonly PropertyInfo? property;
+    private bool? isPlain;                                  // asked late, since types refer to each other in circles
+
+    public string Name { get; }
+    public Type Type { get; }
+    /// <summary>Copies share the value: it has no content that a copy could change or must redirect.</summary>
+    public bool IsPlain => isPlain ??= Members.IsPlain(Type);
+
+    public Member(MemberInfo member)
+    {
+        Name = member.Name;
+        field = member as FieldInfo;
+        property = member as PropertyInfo;
+        Type = field?.FieldType ?? property!.PropertyType;
+    }
+
+    public object? Get(object of) => field is not null ? field.GetValue(of) : property!.GetValue(of);
+
+    public void Set(object of, object? value)
+    {
+        if (field is not null) field.SetValue(of, value);
+        else property!.SetValue(of, value, BindingFlags.DoNotWrapExceptions, null, null, null);
+    }
+
+    /// <summary>Puts "to.member = from.member" into a method under construction.</summary>
+    public void Emit(ILGenerator il, Type owner)
+    {
+        var declaring = (field as MemberInfo ?? property!).DeclaringType!;
+        il.Emit(OpCodes.Ldarg_1);
+        il.Emit(OpCodes.Castclass, declaring);
+        il.Emit(OpCodes.Ldarg_0);
+        il.Emit(OpCodes.Castclass, declaring);
+        if (field is not null)
+        {
+            il.Emit(OpCodes.Ldfld, field);
+            il.Emit(OpCodes.Stfld, field);
+        }
+        else
+        {
+            il.Emit(OpCodes.Callvirt, property!.GetGetMethod(true)!);
+            il.Emit(OpCodes.Callvirt, property.GetSetMethod(true)!);
+        }
+    }
+}
+
+/// <summary>All members of a type that content may set, those of the base types first.</summary>
+internal sealed class Members
+{
+    private static readonly ConcurrentDictionary<Type, Members> known = new();
+    private static readonly ConcurrentDictionary<Type, bool> plain = new();
+
+    private readonly Dictionary<string, Member> byName = [];
+    private Action<object, object>? copyPlain;
+    private Member[]? deep;
+
+    public Member[] All { get; }
+    public Member[] Deep => deep ??= [.. All.Where(m => !m.IsPlain)];
+
+    private Members(Type type)
+    {
+        var all = new List<Member>();
+        var line = new Stack<Type>();
+        for (var t = type; t is not null && t != typeof(object); t = t.BaseType) line.Push(t);
+        foreach (var t in line)
+            foreach (var member in t.GetMembers(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+            {
+                if (!member.IsDefined(typeof(AuthoredAttribute), false)) continue;
+                if (member is PropertyInfo { CanWrite: false } or FieldInfo { IsInitOnly: true })
+                    throw new InvalidOperationException($"{t.Name}.{member.Name} cannot be set, so content cannot author it");
+                var made = new Member(member);
+                if (byName.TryGetValue(made.Name, out var overridden)) all.Remove(overridden);
+                byName[made.Name] = made;
+                all.Add(made);
+            }
+        All = [.. all];
+    }
+
+    public static Members Of(Type type) => known.GetOrAdd(type, static t => new Members(t));
+
+    public Member? Find(string name) => byName.GetValueOrDefault(name);
+
+    public void CopyPlain(object from, object to)
+    {
+        if (All.Length > Deep.Length) (copyPlain ??= Build(from.GetType()))(from, to);
+    }
+
+    private Action<object, object> Build(Type type)
+    {
+        var method = new DynamicMethod("CopyPlain", null, [typeof(object), typeof(object)], type, skipVisibility: true);
+        var il = method.GetILGenerator();
+        foreach (var member in All)
+            if (member.IsPlain) member.Emit(il, type);
+        il.Emit(OpCodes.Ret);
+        return method.CreateDelegate<Action<object, object>>();
+    }
+
+    /// <summary>Numbers, texts, enumerations, values made of them, and everything that is shared by nature, such as assets and curves.</summary>
+    public static bool IsPlain(Type type) => plain.GetOrAdd(type, static t =>
+    {
+        if (t.IsPrimitive || t.IsEnum || t == typeof(string) || typeof(Delegate).IsAssignableFrom(t)) return true;
+        if (t == typeof(EngineObject) || t == typeof(SceneObject) || typeof(Component).IsAssignableFrom(t)) return false;
+        if (typeof(EngineObject).IsAssignableFrom(t)) return true;
+        if (t.IsArray || typeof(ICollection).IsAssignableFrom(t) || t.IsInterface || t.IsAbstract || t == typeof(object)) return false;
+        if (typeof(ICopied).IsAssignableFrom(t)) return false;
+        return Of(t).All.Length == 0;
+    });
+}
+
+/// <summary>Has a copy of its own in each copied object, and knows how to make it.</summary>
+internal interface ICopied
+{
+    /// <param name="redirect">Gives the copy of an object within the copied tree, and any other one back as it is.</param>
+    object MakeCopy(Func<object?, object?> redirect);
+}

@@ -1,0 +1,113 @@
+namespace Engine;
+
+/// <summary>Makes, finds, copies and ends what stands in the scenes.</summary>
+public static class Objects
+{
+    private static readonly List<(EngineObject Object, double At)> ending = [];
+
+    // ---- Make ----
+
+    /// <summary>A new, active object in the active scene.</summary>
+    public static SceneObject New(string name, Transform? parent = null, bool layoutRectangle = false)
+    {
+        var made = new SceneObject(name, layoutRectangle ? new LayoutRect() : new Transform(), isTemplate: false);
+        Enter(made, parent, keepWorld: false);
+        return made;
+    }
+
+    internal static void Enter(SceneObject made, Transform? parent, bool keepWorld)
+    {
+        if (parent is null)
+        {
+            made.MoveTo(Scene.Active);
+            made.Follow(true);
+        }
+        else made.Transform.SetParent(parent, keepWorld);
+    }
+
+    // ---- Find ----
+
+    /// <summary>The first active object of exactly this name, in all loaded scenes and among those kept across scenes.</summary>
+    public static SceneObject? Find(string exactName)
+    {
+        foreach (var scene in Scene.All)
+            foreach (var root in scene.RootList)
+                if (Below(root, exactName) is { } found) return found;
+        return null;
+
+        static SceneObject? Below(SceneObject o, string name)
+        {
+            if (!o.ActiveInHierarchy) return null;
+            if (o.Name == name) return o;
+            for (int i = 0; i < o.Transform.ChildCount; i++)
+                if (Below(o.Transform.Child(i).Object, name) is { } found) return found;
+            return null;
+        }
+    }
+
+    public static T? FindFirst<T>() where T : class
+    {
+        foreach (var scene in Scene.All)
+            foreach (var root in scene.RootList)
+                if (root.InChildren<T>() is { } found) return found;
+        return null;
+    }
+
+    public static T[] FindActive<T>() where T : class
+    {
+        var found = new List<T>();
+        foreach (var scene in Scene.All)
+            foreach (var root in scene.RootList) root.AllInChildren(found);
+        return [.. found];
+    }
+
+    // ---- Copy ----
+
+    /// <summary>
+    /// A copy of a template, a living object or an asset, named "... (Clone)". A component brings its whole object, and its own copy comes
+    /// back. Wake and enabled of an active copy have run when the call returns.
+    /// </summary>
+    public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false) where T : EngineObject =>
+        Copier.Copy(original, made => Enter(made, parent, keepWorld));
+
+    public static T Copy<T>(T original, Vector3 position, Quaternion rotation, Transform? parent = null) where T : EngineObject =>
+        Copier.Copy(original, made =>
+        {
+            made.Transform.LocalPosition = position;
+            made.Transform.LocalRotation = rotation;
+            Enter(made, parent, keepWorld: true);
+        });
+
+    // ---- End ----
+
+    /// <summary>At the end of the frame, or that many seconds later. Until then it works as ever; afterwards it counts as missing.</summary>
+    public static void Destroy(EngineObject? o, float delay = 0)
+    {
+        if (EngineObject.IsMissing(o)) return;
+        if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform");
+        ending.Add((o, Clock.Time + Math.Max(0, delay)));
+    }
+
+    public static void DestroyNow(EngineObject? o)
+    {
+        if (EngineObject.IsMissing(o)) return;
+        if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform");
+        o.End();
+        o.IsGone = true;
+        if (o is Component component) component.Object.Drop(component);
+    }
+
+    internal static void DestroyDue()
+    {
+        // What a destroyed step destroys in turn goes in the same sweep.
+        for (int i = 0; i < ending.Count; i++)
+        {
+            if (ending[i].At > Clock.Time) continue;
+            var due = ending[i].Object;
+            ending.RemoveAt(i--);
+            DestroyNow(due);
+        }
+    }
+
+    internal static void Reset() => ending.Clear();
+}

@@ -1,0 +1,109 @@
+namespace Engine;
+
+public enum LoadMode { Single, Additive }
+
+/// <summary>
+/// A loaded place with its objects. Where code stores which scene it means, null is any scene. Two scenes of one name can be loaded at
+/// once; each is unloaded by itself.
+/// </summary>
+public sealed class Scene
+{
+    private static readonly List<Scene> all = [];
+
+    internal readonly List<SceneObject> RootList = [];
+
+    public string Name { get; }
+    /// <summary>Its place in the list of scenes that the program is built with; -1 for any other.</summary>
+    public int BuildIndex { get; }
+    public bool IsLoaded { get; internal set; }
+    public IReadOnlyList<SceneObject> Roots => RootList;
+
+    private Scene(string name, int buildIndex) => (Name, BuildIndex) = (name, buildIndex);
+
+    static Scene() => Reset();
+
+    // ---- All of them ----
+
+    /// <summary>Holds what stays when scenes go.</summary>
+    internal static Scene Kept { get; private set; } = null!;
+
+    /// <summary>New objects join it.</summary>
+    public static Scene Active { get; set => field = value.IsLoaded ? value : throw new InvalidOperationException($"scene \"{value.Name}\" is not loaded"); } = null!;
+
+    /// <summary>The loaded ones, and the one of what was kept.</summary>
+    internal static IReadOnlyList<Scene> All => all;
+    public static IEnumerable<Scene> Loaded => all.Where(scene => scene != Kept && scene.IsLoaded);
+
+    /// <summary>Raised when its objects have woken.</summary>
+    public static event Action<Scene>? WasLoaded;
+
+    public static Scene Create(string name)
+    {
+        var made = new Scene(name, -1) { IsLoaded = true };
+        all.Add(made);
+        return made;
+    }
+
+    public static Scene? ByName(string name) => Loaded.FirstOrDefault(scene => scene.Name == name);
+
+    /// <summary>Loads with the start of the next frame; in single mode all other scenes go first.</summary>
+    public static void LoadNow(string name, LoadMode mode = LoadMode.Single) => LoadAsync(name, mode);
+
+    /// <summary>Reads the file elsewhere and makes its objects at the start of a later frame. A number names a scene by its build index.</summary>
+    public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(nameOrIndex, mode, activate);
+
+    /// <summary>At the end of this frame. Its objects count as not loaded from now on.</summary>
+    public static Operation Unload(Scene scene)
+    {
+        var operation = new Operation();
+        if (!scene.IsLoaded)
+        {
+            operation.Finish();
+            return operation;
+        }
+        scene.IsLoaded = false;
+        FrameLoop.AtEndOfFrame(() =>
+        {
+            scene.Clear();
+            operation.Finish();
+        });
+        return operation;
+    }
+
+    internal static Scene Enter(string name, int buildIndex, IReadOnlyList<SceneObject> roots, LoadMode mode)
+    {
+        var scene = new Scene(name, buildIndex) { IsLoaded = true };
+        var old = mode == LoadMode.Single ? Loaded.ToArray() : [];
+        all.Add(scene);
+        foreach (var gone in old)
+        {
+            gone.IsLoaded = false;
+            gone.Clear();
+        }
+        if (mode == LoadMode.Single) Active = scene;
+        foreach (var root in roots)
+        {
+            root.MakeReal();
+            root.MoveTo(scene);
+        }
+        foreach (var root in roots)
+            if (!root.IsGone) root.Follow(true);
+        foreach (Action<Scene> heard in WasLoaded?.GetInvocationList() ?? []) Guard.Run(() => heard(scene));
+        return scene;
+    }
+
+    private void Clear()
+    {
+        while (RootList.Count > 0) Objects.DestroyNow(RootList[^1]);
+        all.Remove(this);
+        if (Active == this) Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Kept) ?? Create("Untitled");
+    }
+
+    internal static void Reset()
+    {
+        all.Clear();
+        WasLoaded = null;
+        Kept = Create("Kept");
+        Active = Create("Untitled");
+    }
+}

@@ -1,0 +1,288 @@
+namespace Engine;
+
+/// <summary>
+/// Place, turn and size of an object in its parent, and its place in the tree. World values are worked out when somebody asks, and kept
+/// until something above changes.
+/// </summary>
+public class Transform : Component
+{
+    private readonly List<Transform> children = [];
+    private Vector3 position, scale = Vector3.One;
+    private Quaternion rotation = Quaternion.Identity;
+    private Matrix4x4 toWorld = Matrix4x4.Identity, toLocal = Matrix4x4.Identity;
+    private Quaternion worldRotation = Quaternion.Identity;
+    private bool isStale = true, isInverseStale = true;
+
+    // ---- Place ----
+
+    [Authored] public Vector3 LocalPosition
+    {
+        get => GetLocalPosition();
+        set
+        {
+            if (position == value && !isStale) return;
+            SetLocalPosition(value);
+            Touch();
+        }
+    }
+
+    public Quaternion LocalRotation
+    {
+        get => rotation;
+        set
+        {
+            rotation = value;
+            Touch();
+        }
+    }
+
+    /// <summary>Degrees; see <see cref="Maths.FromEuler(Vector3)"/>.</summary>
+    [Authored] public Vector3 LocalEuler
+    {
+        get => rotation.ToEuler();
+        set => LocalRotation = Maths.FromEuler(value);
+    }
+
+    [Authored] public Vector3 LocalScale
+    {
+        get => scale;
+        set
+        {
+            scale = value;
+            Touch();
+        }
+    }
+
+    public Vector3 Position
+    {
+        get => LocalToWorld.Translation;
+        set => LocalPosition = Parent is null ? value : Parent.ToLocal(value);
+    }
+
+    public Quaternion Rotation
+    {
+        get
+        {
+            Refresh();
+            return worldRotation;
+        }
+        set => LocalRotation = Parent is null ? value : Quaternion.Normalize(Quaternion.Inverse(Parent.Rotation) * value);
+    }
+
+    public Vector3 Euler
+    {
+        get => Rotation.ToEuler();
+        set => Rotation = Maths.FromEuler(value);
+    }
+
+    /// <summary>The sizes along its own axes, as far as turned parents of uneven size have one.</summary>
+    public Vector3 WorldScale
+    {
+        get
+        {
+            var m = LocalToWorld;
+            var turnedBack = m * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(worldRotation));
+            return new Vector3(turnedBack.M11, turnedBack.M22, turnedBack.M33);
+        }
+    }
+
+    public Vector3 Forward
+    {
+        get => Vector3.Transform(Vector3.UnitZ, Rotation);
+        set => Rotation = Maths.Look(value);
+    }
+    public Vector3 Up
+    {
+        get => Vector3.Transform(Vector3.UnitY, Rotation);
+        set => Rotation = Maths.FromTo(Vector3.UnitY, value);
+    }
+    public Vector3 Right
+    {
+        get => Vector3.Transform(Vector3.UnitX, Rotation);
+        set => Rotation = Maths.FromTo(Vector3.UnitX, value);
+    }
+
+    public ref readonly Matrix4x4 LocalToWorld
+    {
+        get
+        {
+            Refresh();
+            return ref toWorld;
+        }
+    }
+
+    public ref readonly Matrix4x4 WorldToLocal
+    {
+        get
+        {
+            Refresh();
+            if (isInverseStale && !Matrix4x4.Invert(toWorld, out toLocal)) toLocal = default;      // flattened to nothing: everything lies at its origin
+            isInverseStale = false;
+            return ref toLocal;
+        }
+    }
+
+    /// <summary>Set by every change of its place in the world; whoever watches it clears it.</summary>
+    public bool HasChanged { get; set; } = true;
+
+    /// <summary>Counts the changes of its place in the world: for watchers that must not clear the shared flag.</summary>
+    public int Version { get; private set; }
+
+    public Vector3 ToWorld(Vector3 point) => Vector3.Transform(point, LocalToWorld);
+    public Vector3 ToLocal(Vector3 point) => Vector3.Transform(point, WorldToLocal);
+    public Vector3 DirectionToWorld(Vector3 direction) => Vector3.Transform(direction, Rotation);
+    public Vector3 DirectionToLocal(Vector3 direction) => Vector3.Transform(direction, Quaternion.Conjugate(Rotation));
+
+    public void Place(Vector3 worldPosition, Quaternion worldRotation)
+    {
+        Position = worldPosition;
+        Rotation = worldRotation;
+    }
+
+    public void LookAt(Vector3 point) => LookAlong(point - Position);
+
+    public void LookAlong(Vector3 direction, Vector3? up = null)
+    {
+        if (direction.Normalized() != Vector3.Zero) Rotation = Maths.Look(direction, up);
+    }
+
+    /// <summary>Turns about an own axis, or about one of the world.</summary>
+    public void Rotate(Vector3 axis, float degrees, bool own = true)
+    {
+        if (own) LocalRotation = Quaternion.Normalize(rotation * Maths.Turn(degrees, axis));
+        else Rotation = Quaternion.Normalize(Maths.Turn(degrees, axis) * Rotation);
+    }
+
+    // ---- Tree ----
+
+    public Transform? Parent { get; private set; }
+    public int ChildCount => children.Count;
+    public Transform Child(int index) => children[index];
+    public Transform Root => Parent?.Root ?? this;
+
+    /// <summary>The children now: to walk over while they change, take a copy of the list.</summary>
+    public IReadOnlyList<Transform> Children => children;
+
+    /// <summary>Without a parent it stands at the top level of its own scene.</summary>
+    public void SetParent(Transform? parent, bool keepWorld = true)
+    {
+        ThrowIfGone();
+        if (ReferenceEquals(parent, Parent)) return;
+        if (parent is not null && parent.IsChildOf(this)) throw new InvalidOperationException($"\"{Name}\" cannot hang below itself");
+        var (place, turn, size) = (Position, Rotation, WorldScale);
+        var newScene = parent is null ? Object.Scene : parent.Object.Scene;
+
+        if (Parent is null) Object.Scene?.RootList.Remove(Object);
+        else Parent.children.Remove(this);
+        Parent = parent;
+        if (parent is null) newScene?.RootList.Add(Object);
+        else parent.children.Add(this);
+        if (newScene != Object.Scene) Object.SetScene(newScene);
+        if (parent is { Object.IsTemplate: false } && Object.IsTemplate) Object.MakeReal();
+
+        if (keepWorld)
+        {
+            var inParent = parent?.WorldScale ?? Vector3.One;
+            scale = new Vector3(Part(size.X, inParent.X), Part(size.Y, inParent.Y), Part(size.Z, inParent.Z));
+            Position = place;
+            Rotation = turn;
+        }
+        Touch();
+        parent?.OnChildrenChanged();
+        OnParentChanged();
+        if (!Object.IsTemplate) Object.Follow(parent?.Object.ActiveInHierarchy ?? true);
+
+        static float Part(float whole, float of) => of == 0 ? whole : whole / of;
+    }
+
+    public bool IsChildOf(Transform other)
+    {
+        for (var t = this; t is not null; t = t.Parent)
+            if (ReferenceEquals(t, other)) return true;
+        return false;
+    }
+
+    public int SiblingIndex
+    {
+        get => Parent is not null ? Parent.children.IndexOf(this) : Object.Scene?.RootList.IndexOf(Object) ?? 0;
+        set
+        {
+            if (Parent is not null) Reorder(Parent.children, this, value);
+            else if (Object.Scene is { } scene) Reorder(scene.RootList, Object, value);
+            Parent?.OnChildrenChanged();
+
+            static void Reorder<T>(List<T> siblings, T moved, int to)
+            {
+                siblings.Remove(moved);
+                siblings.Insert(Math.Clamp(to, 0, siblings.Count), moved);
+            }
+        }
+    }
+
+    /// <summary>A child by its name, or one farther down by a path such as "Shelf/Vase". Inactive ones count, too.</summary>
+    public Transform? Find(string nameOrPath)
+    {
+        int slash = nameOrPath.IndexOf('/');
+        var name = slash < 0 ? nameOrPath.AsSpan() : nameOrPath.AsSpan(0, slash);
+        foreach (var child in children)
+            if (name.SequenceEqual(child.Object.Name) && (slash < 0 ? child : child.Find(nameOrPath[(slash + 1)..])) is { } found) return found;
+        return null;
+    }
+
+    /// <summary>The first one of that name anywhere below, depth first.</summary>
+    public Transform? FindBelow(string name)
+    {
+        foreach (var child in children)
+            if (child.Object.Name == name || child.FindBelow(name) is not null) return child.Object.Name == name ? child : child.FindBelow(name);
+        return null;
+    }
+
+    /// <summary>Hangs a new object below one that is being built, without any of the steps.</summary>
+    internal void Hang(Transform parent)
+    {
+        Parent = parent;
+        parent.children.Add(this);
+    }
+
+    /// <summary>The same place in its parent as another one.</summary>
+    internal virtual void TakeOver(Transform other) => (position, rotation, scale) = (other.position, other.rotation, other.scale);
+
+    internal void LeaveParent()
+    {
+        Parent?.children.Remove(this);
+        Parent?.OnChildrenChanged();
+    }
+
+    // ---- For rectangles, whose place follows from their parent's size ----
+
+    protected virtual Vector3 GetLocalPosition() => position;
+    protected virtual void SetLocalPosition(Vector3 value) => position = value;
+    protected virtual void OnParentChanged() { }
+    protected virtual void OnChildrenChanged() { }
+
+    /// <summary>Its place may have changed: everything below works its world values out anew.</summary>
+    protected void Touch()
+    {
+        HasChanged = true;
+        Version++;
+        isStale = isInverseStale = true;
+        for (int i = 0; i < children.Count; i++) children[i].Touch();
+    }
+
+    private void Refresh()
+    {
+        if (!isStale) return;
+        ThrowIfGone();
+        isStale = false;
+        var at = GetLocalPosition();
+        toWorld = Matrix4x4.CreateFromQuaternion(rotation);
+        toWorld.M11 *= scale.X; toWorld.M12 *= scale.X; toWorld.M13 *= scale.X;
+        toWorld.M21 *= scale.Y; toWorld.M22 *= scale.Y; toWorld.M23 *= scale.Y;
+        toWorld.M31 *= scale.Z; toWorld.M32 *= scale.Z; toWorld.M33 *= scale.Z;
+        toWorld.Translation = at;
+        worldRotation = rotation;
+        if (Parent is null) return;
+        toWorld *= Parent.LocalToWorld;
+        worldRotation = Parent.worldRotation * rotation;
+    }
+}

@@ -1,0 +1,89 @@
+namespace Engine;
+
+/// <summary>A rectangle by its lower left corner and size; y points up.</summary>
+public record struct Rect(float X, float Y, float Width, float Height)
+{
+    public Rect(Vector2 position, Vector2 size) : this(position.X, position.Y, size.X, size.Y) { }
+
+    public readonly Vector2 Position => new(X, Y);
+    public readonly Vector2 Size => new(Width, Height);
+    public readonly Vector2 Center => new(X + Width / 2, Y + Height / 2);
+    public readonly float XMin => X;
+    public readonly float YMin => Y;
+    public readonly float XMax => X + Width;
+    public readonly float YMax => Y + Height;
+    public readonly Vector2 Min => Position;
+    public readonly Vector2 Max => new(XMax, YMax);
+
+    public static Rect Between(Vector2 min, Vector2 max) => new(min, max - min);
+    public readonly bool Contains(Vector2 p) => p.X >= X && p.X < XMax && p.Y >= Y && p.Y < YMax;
+    public readonly bool Overlaps(Rect other) => other.XMax > X && other.X < XMax && other.YMax > Y && other.Y < YMax;
+}
+
+/// <summary>A box along the axes by its centre and size.</summary>
+public record struct Box(Vector3 Center, Vector3 Size)
+{
+    public readonly Vector3 Extents => Size / 2;
+    public readonly Vector3 Min => Center - Size / 2;
+    public readonly Vector3 Max => Center + Size / 2;
+
+    public static Box Between(Vector3 min, Vector3 max) => new((min + max) / 2, max - min);
+    public readonly bool Contains(Vector3 p) => Vector3.Clamp(p, Min, Max) == p;
+    public readonly bool Overlaps(Box other) => Vector3.Max(Min, other.Min) is var low && Vector3.Min(Max, other.Max) is var high && low.X <= high.X && low.Y <= high.Y && low.Z <= high.Z;
+    public readonly Box Including(Vector3 p) => Between(Vector3.Min(Min, p), Vector3.Max(Max, p));
+    public readonly Box Including(Box other) => Between(Vector3.Min(Min, other.Min), Vector3.Max(Max, other.Max));
+    public readonly Vector3 ClosestPoint(Vector3 p) => Vector3.Clamp(p, Min, Max);
+
+    /// <summary>The box along the axes around this one after it was moved, turned and scaled.</summary>
+    public readonly Box Transformed(in Matrix4x4 by)
+    {
+        var half = Size / 2;
+        var reach = Vector3.Abs(new Vector3(by.M11, by.M12, by.M13)) * half.X + Vector3.Abs(new Vector3(by.M21, by.M22, by.M23)) * half.Y
+            + Vector3.Abs(new Vector3(by.M31, by.M32, by.M33)) * half.Z;
+        return new Box(Vector3.Transform(Center, by), reach * 2);
+    }
+
+    /// <summary>Where a ray enters the box; 0 from inside.</summary>
+    public readonly bool Meets(Ray ray, out float distance)
+    {
+        var to = (Min - ray.Origin) / ray.Direction;
+        var from = (Max - ray.Origin) / ray.Direction;
+        var enter = Vector3.Min(to, from);
+        var leave = Vector3.Max(to, from);
+        distance = Math.Max(0, Math.Max(enter.X, Math.Max(enter.Y, enter.Z)));
+        return distance <= Math.Min(leave.X, Math.Min(leave.Y, leave.Z));
+    }
+}
+
+/// <summary>A half line; its direction has length 1.</summary>
+public readonly record struct Ray
+{
+    public Vector3 Origin { get; }
+    public Vector3 Direction { get; }
+
+    public Ray(Vector3 origin, Vector3 direction) => (Origin, Direction) = (origin, direction.Normalized());
+
+    public Vector3 At(float distance) => Origin + Direction * distance;
+
+    /// <summary>Where the ray meets a plane, false when it runs along it or away from it.</summary>
+    public bool Meets(Plane plane, out float distance)
+    {
+        float towards = Vector3.Dot(Direction, plane.Normal);
+        distance = Math.Abs(towards) < 1e-7f ? 0 : -(Vector3.Dot(Origin, plane.Normal) + plane.D) / towards;
+        return distance > 0;
+    }
+}
+
+public readonly record struct Vector2Int(int X, int Y)
+{
+    public static Vector2Int operator +(Vector2Int a, Vector2Int b) => new(a.X + b.X, a.Y + b.Y);
+    public static Vector2Int operator -(Vector2Int a, Vector2Int b) => new(a.X - b.X, a.Y - b.Y);
+    public static implicit operator Vector2(Vector2Int v) => new(v.X, v.Y);
+}
+
+public readonly record struct Vector3Int(int X, int Y, int Z)
+{
+    public static Vector3Int operator +(Vector3Int a, Vector3Int b) => new(a.X + b.X, a.Y + b.Y, a.Z + b.Z);
+    public static Vector3Int operator -(Vector3Int a, Vector3Int b) => new(a.X - b.X, a.Y - b.Y, a.Z - b.Z);
+    public static implicit operator Vector3(Vector3Int v) => new(v.X, v.Y, v.Z);
+}

@@ -1,0 +1,92 @@
+namespace Engine.Tests;
+
+public sealed class BlueprintTests : IDisposable
+{
+    private sealed class Lamp : Component
+    {
+        [Authored] private float _power = 1;
+        [Authored] public Color Color = Color.White;
+        [Authored] public Transform? Shade = null;
+        [Authored] public List<Vector3> Spots = [];
+        [Authored] public Listeners Lit = new();
+        public float Power => _power;
+        public int Switched { get; private set; }
+        public void Switch(int times) => Switched += times;
+    }
+
+    private readonly string folder = Directory.CreateTempSubdirectory().FullName;
+    private readonly string usual = Files.Root;
+
+    public void Dispose()
+    {
+        Files.Root = usual;
+        Directory.Delete(folder, true);
+    }
+
+    private void Write(string path, string text)
+    {
+        var full = Path.Combine(folder, "room", path);
+        Directory.CreateDirectory(Path.GetDirectoryName(full)!);
+        File.WriteAllText(full, text);
+        Files.Root = folder;
+    }
+
+    [Fact]
+    public void A_scene_stands_as_it_is_written()
+    {
+        using var play = new Play();
+        Write("Props/Lamp.template.json", """
+            {"name": "Lamp", "components": [{"type": "Lamp", "_power": 2, "Shade": "#Shade", "Lit": [{"target": "#:Lamp", "method": "Switch", "argument": 3}]}],
+             "children": [{"name": "Shade", "position": [0, 2, 0]}]}
+            """);
+        Write("Scenes/Street.scene.json", """
+            {"objects": [
+                {"name": "Street", "children": [
+                    {"name": "First", "template": "Props/Lamp", "position": [1, 0, 0], "set": {":Lamp": {"Color": "FF0000"}, "Shade": {"active": false}}},
+                    {"name": "Second", "template": "Props/Lamp", "position": [4, 0, 0], "rotation": 90, "set": {":Lamp": {"Spots": [[1, 2, 3]]}}}]}]}
+            """);
+
+        play.Load("Street");
+
+        var first = Objects.Find("First")!.Get<Lamp>()!;
+        var second = Objects.Find("Second")!.Get<Lamp>()!;
+        Assert.Equal((2, 2), (first.Power, second.Power));
+        Assert.Equal((Color.Red, Color.White), (first.Color, second.Color));
+        Assert.Same(first.Transform.Child(0), first.Shade);
+        Assert.False(first.Shade!.Object.ActiveSelf);
+        Assert.True(second.Shade!.Object.ActiveInHierarchy);
+        Assert.Equal(new Vector3(4, 2, 0), second.Shade.Position);
+        Assert.Equal([new Vector3(1, 2, 3)], second.Spots);
+        first.Lit.Invoke();
+        Assert.Equal((3, 0), (first.Switched, second.Switched));
+    }
+
+    [Fact]
+    public void What_is_wrong_is_named_with_file_object_and_field_and_the_rest_stands()
+    {
+        using var play = new Play().ExpectErrors();
+        Write("Scenes/Street.scene.json", """
+            {"objects": [{"name": "Odd", "wings": 2, "components": [
+                {"type": "Lamp", "_power": "much", "Colour": "FF0000", "Shade": "#Nobody", "Color": "00FF00"}, {"type": "Rocket"}]}]}
+            """);
+
+        play.Load("Street");
+
+        Assert.Equal(Color.Green, Objects.Find("Odd")!.Get<Lamp>()!.Color);
+        foreach (var part in (string[])["Odd: wings", "Odd: Lamp: _power", "Odd: Lamp: Colour", "Odd: Lamp: Shade", "Rocket"])
+            Assert.Contains(play.Errors, error => error.Contains("Street.scene.json") && error.Contains(part));
+        Assert.Equal(5, play.Errors.Count);
+    }
+
+    [Theory]
+    [InlineData("../../secret")]
+    [InlineData("/etc/hostname")]
+    [InlineData("room/../../secret")]
+    public void No_path_leaves_the_content(string path)
+    {
+        File.WriteAllText(Path.Combine(folder, "secret.txt"), "no");
+        Write("Some.txt", "yes");
+        Assert.Equal("yes", Resources.Load<TextAsset>("Some")?.Text);
+        Assert.Null(Resources.Load<TextAsset>(path));
+    }
+}

@@ -1,0 +1,79 @@
+using System.Globalization;
+using System.Reflection;
+
+namespace Engine;
+
+/// <summary>
+/// A small scene played: begin anew, put something on stage, let time pass in fixed steps, look. Errors in the log fail the test, unless it
+/// expects them.
+/// </summary>
+/// <example><code>
+/// using var play = new Play();
+/// var lamp = Objects.New("Lamp");
+/// play.StepUntil(() => lamp.Transform.Position.Y > 1, seconds: 3);
+/// </code></example>
+public sealed class Play : IDisposable
+{
+    private readonly List<string> errors = [];
+    private readonly List<string> lines = [];
+    private bool expectsErrors;
+
+    public Play()
+    {
+        CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
+        foreach (var name in (string[])["Kestry", "Vellox"])
+            if (File.Exists(Path.Combine(AppContext.BaseDirectory, name + ".dll"))) KnownTypes.Add(Assembly.Load(name));
+        foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies())
+            if (assembly.GetName().Name!.EndsWith(".Tests", StringComparison.Ordinal)) KnownTypes.Add(assembly);
+        Statics.Reset();
+        FrameLoop.WaitsForWork = true;
+        Log.Line += Hear;
+    }
+
+    /// <summary>All that was logged, whatever its kind.</summary>
+    public IReadOnlyList<string> Lines => lines;
+    public IReadOnlyList<string> Errors => errors;
+
+    /// <summary>For a test of what goes wrong: it looks at <see cref="Errors"/> itself.</summary>
+    public Play ExpectErrors()
+    {
+        expectsErrors = true;
+        return this;
+    }
+
+    public void Step(int frames = 1, float delta = 1 / 60f)
+    {
+        for (int i = 0; i < frames; i++) FrameLoop.Step(delta);
+    }
+
+    public void StepFor(float seconds, float delta = 1 / 60f) => Step((int)MathF.Ceiling(seconds / delta), delta);
+
+    public void StepUntil(Func<bool> isSo, float seconds = 10, float delta = 1 / 60f)
+    {
+        for (double end = Clock.UnscaledTime + seconds; !isSo();)
+        {
+            if (Clock.UnscaledTime > end) Assert.Fail($"it did not happen within {seconds} s");
+            FrameLoop.Step(delta);
+        }
+    }
+
+    /// <summary>Loads a scene alone and lets its first frame pass.</summary>
+    public Scene Load(string scene, LoadMode mode = LoadMode.Single)
+    {
+        var load = Scene.LoadAsync(scene, mode);
+        StepUntil(() => load.IsDone);
+        return load.Scene ?? throw new FileNotFoundException($"scene \"{scene}\" did not load: {string.Join("; ", errors)}");
+    }
+
+    public void Dispose()
+    {
+        Log.Line -= Hear;
+        if (!expectsErrors && errors.Count > 0) Assert.Fail("errors in the log:\n" + string.Join("\n", errors));
+    }
+
+    private void Hear(string text, string trace, LogKind kind)
+    {
+        lines.Add(text);
+        if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) errors.Add(kind == LogKind.Exception ? trace : text);
+    }
+}
