@@ -36,7 +36,7 @@ public static class Values
         if (type == typeof(object)) return value.ValueKind switch
         {
             JsonValueKind.String => value.GetString(),
-            JsonValueKind.Number => value.TryGetInt32(out int whole) ? whole : value.GetSingle(),
+            JsonValueKind.Number => value.TryGetInt32(out int whole) ? (object)whole : value.GetSingle(),
             JsonValueKind.True or JsonValueKind.False => value.GetBoolean(),
             _ => throw Expected("a plain value")
         };
