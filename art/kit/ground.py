@@ -1,0 +1,168 @@
+"""Ground to walk on: soft-edged patches of sand, felt or clay, paving, and blocks that the game can leave undrawn.
+
+All walkable tops lie within 3 cm of height 0. Make the patches after the props are placed, so that `crowded` can
+tell where the ground needs a fine net to hold the soft shade around their feet.
+"""
+import math
+
+import numpy as np
+from mathutils import Vector
+from mathutils.geometry import delaunay_2d_cdt
+from mathutils.kdtree import KDTree
+
+from toykit import PAPER, Shape, curve, cutout, dice, join, rgb, sheet, stitches
+
+
+def inside(points, outline):
+    """Which points lie within a loop of (x, y)."""
+    x, y = np.asarray(points, float).T
+    result = np.zeros(len(x), bool)
+    for (ax, ay), (bx, by) in zip(outline, np.roll(outline, -1, axis=0)):
+        if ay != by:
+            result ^= ((ay > y) != (by > y)) & (x < (bx - ax) * (y - ay) / (by - ay) + ax)
+    return result
+
+
+def loop(outline, step, smooth=True):
+    """The outline as evenly spaced points, counted against the clock; smooth rounds its corners."""
+    points = np.array(outline, float)
+    if smooth:
+        points = curve([*points[-2:], *points, *points[:2]], 6)[12:-12]
+    area = np.cross(points, np.roll(points, -1, axis=0)).sum()
+    points = points[::-1] if area < 0 else points
+    closed = np.vstack([points, points[:1]])
+    way = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(closed, axis=0), axis=1))])
+    spots = np.linspace(0, way[-1], max(6, round(way[-1] / step)), endpoint=False)
+    if not smooth:  # keep the corners
+        spots = np.unique(np.round(np.concatenate([spots, way[:-1]]), 4))
+        spots = spots[np.concatenate([[True], np.diff(spots) > .02])]
+    return np.stack([np.interp(spots, way, closed[:, i]) for i in (0, 1)], 1)
+
+
+def shrink(points, by):
+    """The loop moved inwards."""
+    along = np.roll(points, -1, axis=0) - np.roll(points, 1, axis=0)
+    along /= np.maximum(np.linalg.norm(along, axis=1, keepdims=True), 1e-9)
+    return points + by * np.stack([-along[:, 1], along[:, 0]], 1)
+
+
+def crowded(shapes, reach=.45):
+    """Tells for a point whether something stands there; `shapes` are in their places."""
+    feet = np.concatenate([s.verts[(s.verts[:, 2] < .5) & (s.verts[:, 2] > -.1)][::2] for s in shapes])
+    feet = np.unique(np.round(feet[:, :2] / .15).astype(int), axis=0) * .15
+    tree = KDTree(len(feet))
+    for i, (x, y) in enumerate(feet):
+        tree.insert((x, y, 0), i)
+    tree.balance()
+    return lambda x, y: tree.find((x, y, 0))[2] < reach
+
+
+def mottle(points, seed=0):
+    """Wide soft patches between -1 and 1."""
+    x, y = points[:, 0] + seed * 7.3, points[:, 1] - seed * 3.1
+    return (np.sin(x * .53 + 1.7 * np.sin(y * .31)) + np.sin(y * .47 + 1.3 * np.sin(x * .37 + 2))
+            + .6 * np.sin(x * 1.3 + y * .9)) / 2.6
+
+
+def patch(outline, top=0, colour="E6CDA6", surface=PAPER, cell=.8, rim=.05, drop=.08, smooth=True, near=None,
+          tone=.04, height=None, wall=None):
+    """A piece of ground with a rounded edge that falls by `drop`; `height(x, y)` may bend it."""
+    outer = loop(outline, cell * .7, smooth)
+    inner = shrink(outer, rim)
+    (x0, y0), (x1, y1) = outer.min(axis=0), outer.max(axis=0)
+    fine = cell / 3
+    grid = np.stack(np.meshgrid(np.arange(x0, x1, fine), np.arange(y0, y1, fine), indexing="ij"), -1)
+    rough = np.zeros(grid.shape[:2], bool)
+    rough[::3, ::3] = True
+    grid, rough = grid.reshape(-1, 2), rough.ravel()
+    within = inside(grid, shrink(outer, rim + fine * .6))
+    grid, rough = grid[within], rough[within]
+    if near:
+        rough |= np.array([near(x, y) for x, y in grid], bool)
+    grid = grid[rough] + np.array([[dice.uniform(-.2, .2), dice.uniform(-.2, .2)] for _ in range(rough.sum())]) * fine
+    count = len(outer)
+    rings = [[(start + i, start + (i + 1) % count) for i in range(count)] for start in (0, count)]
+    points = [Vector(p) for p in np.vstack([outer, inner, grid])]
+    verts, _, faces, origins, *_ = delaunay_2d_cdt(points, rings[0] + rings[1], [], 1, 1e-4)
+    flat = np.array([v[:] for v in verts])
+    low = np.array([any(i < count for i in origin) for origin in origins])
+    level = np.full(len(flat), float(top)) if height is None else top + height(flat[:, 0], flat[:, 1])
+    shape = Shape(np.column_stack([flat, level - low * drop]), faces, colour, surface)
+    shape.colours = np.clip(shape.colours * (1 + tone * mottle(flat)[:, None]), 0, 1)
+    if wall:
+        shape.colours[low] = rgb(wall)
+    shape.grain = flat / 1.0
+    return shape
+
+
+def seam(outline, inset=.16, top=.04, colour="cream", smooth=True, length=.13):
+    """A running stitch along the edge of a patch."""
+    line = shrink(loop(outline, .35, smooth), inset)
+    return stitches([(x, y, top) for x, y in (*line, line[0])], colour, length, .017)
+
+
+def slab(corners, top=.015, colour="F1DFBF", drop=.06, soft=.035, surface=PAPER):
+    """A flat stone with cut corners and no underside."""
+    corners = np.array(corners, float)
+    outer = []
+    for before, here, after in zip(np.roll(corners, 1, axis=0), corners, np.roll(corners, -1, axis=0)):
+        for other in (before, after):
+            outer.append(here + (other - here) * min(.5, .09 / max(np.linalg.norm(other - here), .01)))
+    outer = np.array(outer)
+    centre = outer.mean(axis=0)
+    inner = centre + (outer - centre) * (1 - soft / np.linalg.norm(outer - centre, axis=1, keepdims=True))
+    count = len(outer)
+    faces = [(count, count + i, count + i + 1) for i in range(1, count - 1)]
+    for i in range(count):
+        j = (i + 1) % count
+        faces += [(i, j, count + j), (i, count + j, count + i)]
+    verts = np.vstack([np.column_stack([outer, np.full(count, top - drop)]), np.column_stack([inner, np.full(count, top)])])
+    return Shape(verts, faces, colour, surface)
+
+
+CLAY = "F1DFBF", "EAD3B2", "F7EBD3", "EBCFB6"
+
+
+def paving(path, width=2.6, size=.68, colours=CLAY, worn=.12, top=.015):
+    """Rows of slabs along a path; its edges are a little worn."""
+    line, out = curve(path, 8), []
+    way = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(line, axis=0), axis=1))])
+
+    def at(s, t):
+        s = np.clip(s, 0, way[-1])
+        here = np.array([np.interp(s, way, line[:, i]) for i in (0, 1)])
+        ahead, back = (np.array([np.interp(np.clip(s + d, 0, way[-1]), way, line[:, i]) for i in (0, 1)]) for d in (.3, -.3))
+        along = (ahead - back) / np.linalg.norm(ahead - back)
+        return here + t * np.array([-along[1], along[0]])
+
+    rows, gap = round(way[-1] / size), .022
+    for row in range(rows):
+        s0, s1 = row * way[-1] / rows, (row + 1) * way[-1] / rows
+        count = max(2, round(width / size / 1.15))
+        cuts = np.linspace(-width / 2, width / 2, count + 1)
+        cuts[1:-1] += [dice.uniform(-.12, .12) * size for _ in cuts[1:-1]]
+        cuts += row % 2 * .2 * size
+        for i, (t0, t1) in enumerate(zip(cuts, cuts[1:])):
+            if i in (0, count - 1) and dice.random() < worn * 2.5 or dice.random() < worn * .15:
+                continue
+            corners = [at(s0 + gap, t0 + gap), at(s1 - gap, t0 + gap), at(s1 - gap, t1 - gap), at(s0 + gap, t1 - gap)]
+            out.append(slab(corners, top, dice.choice(colours)).vary(.02))
+    return join(out)
+
+
+def blocks(shape, wide, deep, corner):
+    """The shape cut into blocks counted from a corner: {(column, row): (centre, shape around it)}."""
+    middle = shape.verts[shape.faces].mean(axis=1)
+    cells = np.floor((middle[:, :2] - corner) / (wide, deep)).astype(int)
+    out = {}
+    for column, row in sorted(set(map(tuple, cells))):
+        faces = shape.faces[(cells == (column, row)).all(axis=1)]
+        used, local = np.unique(faces, return_inverse=True)
+        piece = Shape.__new__(Shape)
+        for name in Shape.PER_VERTEX:
+            setattr(piece, name, getattr(shape, name)[used].copy())
+        piece.weights = {"root": np.ones(len(used))}
+        piece.faces = local.reshape(-1, 3)
+        centre = corner[0] + (column + .5) * wide, corner[1] + (row + .5) * deep
+        out[column, row] = centre, piece.move(-centre[0], -centre[1])
+    return out

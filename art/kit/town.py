@@ -1,0 +1,554 @@
+"""Houses, stalls and street furniture of the harbour town. Each function returns a Shape at the origin, facing -Y."""
+import sys
+from pathlib import Path
+
+sys.path.insert(0, str(Path(__file__).parent))
+from places import balloon, cabin, castle, cloud, crystal, giant, hive, mushroom, palm, parasol, picket, starfish, \
+    towel, windwheel  # noqa: F401 (the town places them)
+from props import *
+
+
+# ---- signs: a painted picture says what a house sells ---------------------------------------------------
+
+def plaque(colour, *picture):
+    """A round enamel sign."""
+    return join(cutout(disc(.34), .07, mix(colour, "white", .75), ENAMEL, .015),
+                cutout(disc(.29), .09, colour, ENAMEL, .01), picture)
+
+
+def bread_sign():
+    loaf = felt([Lump((-.1, 0, 0), .11, (.1, 0, 0), .11)], .05).scale(1, .5, .8).paint("birch")
+    cuts = [tube([(x - .03, -.07, -.05), (x + .03, -.07, .06)], .017, "cream", PAPER, 4) for x in (-.08, .01, .1)]
+    return plaque("coral", loaf.move(0, -.06), cuts)
+
+
+def letter_sign():
+    sheet_ = box(.36, .04, .25, "cream", PAPER, .01).move(0, -.06, -.125)
+    fold = tube([(-.15, -.09, .1), (0, -.09, -.02), (.15, -.09, .1)], .014, "slate", PAPER, 4)
+    return plaque("deep", sheet_, fold, ball(.035, "coral", ENAMEL, 6).move(0, -.1, -.03))
+
+
+def top_sign():
+    toy = lathe([(.02, -.2), (.17, .02), (.17, .06), (.05, .1), (.03, .2)], "coral", ENAMEL, 10)
+    return plaque("honey", toy.scale(1, .5, 1).turn(y=14).move(0, -.08))
+
+
+def fish(colour="sea", size=.3):
+    """A felt fish lying on its side, head to the left."""
+    body = felt([Lump((0, 0, 0), .12, (.2, 0, 0), .06, colour), Lump((.3, 0, .07), .05, colour=colour),
+                 Lump((.3, 0, -.07), .05, colour=colour)], .045, .02).scale(1, .55, 1)
+    eye = ball(.022, "ink", ENAMEL, 5).move(-.05, -.07, .03)
+    return join(body.fade("cream", .02, -.12, .7), eye).scale(size / .3)
+
+
+# ---- houses ---------------------------------------------------------------------------------------------
+
+def round_window(radius=.3, frame="cream"):
+    return join(cutout(disc(radius + .08), .1, frame, WOOD, .015), cutout(disc(radius), .13, "FFE3A0", GLOW, 0),
+                box(.045, .16, radius * 2, frame, round=0).move(0, 0, -radius),
+                box(radius * 2, .16, .045, frame, round=0).move(0, 0, -.02))
+
+
+def door(colour="teal", frame="cream", width=.7, height=1.34):
+    planks = [box(width * .86, .02, .03, mix(colour, "ink", .3), round=0).move(0, -.05, z) for z in (.23, .93)]
+    return join(opening(width, height, frame, colour), planks, ball(.05, "honey", ENAMEL, 8).move(width * .3, -.08, .55),
+                box(width + .4, .44, .1, "stone").move(0, -.2, -.07))
+
+
+def show_window(width=1.2, height=.95, frame="cream"):
+    """A wide shop window with a deep sill."""
+    return join(box(width + .16, .1, height + .16, frame).move(0, 0, -.08),
+                box(width, .12, height, "FFE7AE", GLOW, 0),
+                [box(.05, .16, height, frame, round=0).move(x * width / 2.9) for x in (-.5, .5)],
+                box(width, .16, .05, frame, round=0).move(0, 0, height * .68),
+                box(width + .3, .34, .08, frame, round=.02).move(0, -.1, -.13))
+
+
+def shutters(colour, width=.5, height=.62):
+    leaf = box(.2, .06, height, colour, round=.02)
+    return [leaf.copy().vary(.05).move(x * (width / 2 + .2), -.02) for x in (-1, 1)]
+
+
+def gable(width=2.7, deep=2.6, wall=2.2, colour="cream", tiles="teal", pitch=50, crown="curl", trim=None):
+    """A tall house that turns its gable to the street, with a cut-out front board."""
+    half, rise = width / 2, width / 2 * math.tan(math.radians(pitch))
+    trim = trim or mix(colour, "white", .55)
+    block = cutout([(-half, 0), (half, 0), (half, wall), (0, wall + rise), (-half, wall)], deep, colour, WOOD, .05)
+    block.fade(mix(colour, "brick", .35), .7, 0, .5)
+    slope = shingles(deep + .2, math.hypot(half, rise) + .2, tiles, 6).turn(x=pitch - 90).move(0, -.05, wall + rise + .06)
+    ridge = tube([(0, -deep / 2, 0), (0, deep / 2 + .1, 0)], .085, mix(tiles, "ink", .25), WOOD, 8)
+    if crown == "step":
+        edge, steps = [], 4
+        for i in range(steps):
+            x, z = half + .12 - i * (half + .12) / steps, wall + .12 + (i + .6) * rise / steps
+            edge += [(x, z), (x - (half + .12) / steps, z)]
+        edge = [(half + .12, wall - .1)] + edge[:-1] + [(.22, edge[-1][1]), (.22, edge[-1][1] + .26)]
+    elif crown == "curl":
+        edge = [(half + .14, wall - .1), (half + .16, wall + .16), (half - .02, wall + .3), (half * .72, wall + rise * .42),
+                (half * .62, wall + rise * .7), (half * .36, wall + rise * .86), (half * .28, wall + rise * 1.08),
+                (half * .12, wall + rise * 1.22)]
+    else:
+        edge = [(half + .22, wall - .16), (half + .2, wall), (.1, wall + rise + .28)]
+    outline = edge + [(-x, z) for x, z in edge[::-1]]
+    board = cutout(outline, .16, trim, WOOD, .03).move(0, -deep / 2 + .02)
+    return join(block, slope.copy().turn(z=90), slope.turn(z=-90), ridge.move(0, 0, wall + rise + .05), board,
+                box(width + .12, deep + .1, .2, "stone"),
+                [box(.15, .15, wall, trim).move(x * half, -deep / 2) for x in (-1, 1)])
+
+
+def smoke():
+    """Three wool puffs over a chimney."""
+    return felt([Lump((0, 0, 0), .12, colour="white"), Lump((.12, 0, .22), .16, colour="white"),
+                 Lump((.32, 0, .46), .21, colour="white")], .08, .02)
+
+
+def chimney(height=.9, smoking=False):
+    stack = join(box(.38, .38, height, "brick", WOOD, .04), box(.5, .5, .13, "cream").move(0, 0, height - .04))
+    return join(stack, smoke().move(.04, 0, height + .24)) if smoking else stack
+
+
+def loaves():
+    loaf = felt([Lump((-.1, 0, 0), .09, (.1, 0, 0), .09)], .06).scale(1, 1, .85)
+    colours = "birch", "apricot", "honey", "birch", "walnut"
+    return [loaf.copy().paint(mix(c, "birch", .5)).turn(z=80 + 9 * i).move(-.5 + .25 * i, 0, 0) for i, c in enumerate(colours)]
+
+
+def bakery():
+    """Low, coral and warm, with bread in the window and smoke over the oven."""
+    front = -1.15
+    body = house(3.5, 2.3, 1.95, "FBE0BC", "coral", "teal", 44)
+    return join(body, awning(1.15, .6).move(0, front - .02, 1.86), bread_sign().move(0, front - .34, 2.22),
+                chimney(1.0, True).move(-1.0, .45, 2.55))
+
+
+def post():
+    """Blue and upright: a clock in the gable, a letter over the door."""
+    front = -1.3
+    clock = join(cutout(disc(.36), .12, "cream", ENAMEL, .02), cutout(disc(.29), .15, "white", ENAMEL, .01),
+                 tube([(0, -.09, 0), (0, -.09, .2)], .022, "deep", ENAMEL, 4),
+                 tube([(0, -.09, 0), (.13, -.09, -.05)], .022, "deep", ENAMEL, 4))
+    lights = [join(window(.46, .6), shutters("deep")).move(x, front, z) for x, z in ((-.78, 1.72), (.78, 1.72), (0, 1.72))]
+    return join(gable(2.9, 2.6, 2.6, "CBE6DA", "deep", 48, "step"), clock.move(0, front - .06, 3.12), lights,
+                door("coral").move(-.55, front, .08), letter_sign().scale(1.1).move(-.55, front - .1, 1.84 - .16),
+                join(window(.6, .7), flower_box("coral").move(0, -.14, -.28)).move(.72, front, .62),
+                letterbox().move(1.15, front - .55))
+
+
+def toy_shop():
+    """Teal roof, a wide window, and a big ball that balances on the gable."""
+    front = -1.3
+    goods = join(toy_ball(.16).move(-.42), lathe([(.02, 0), (.14, .13), (.14, .17), (.03, .2), (.02, .3)], "teal", ENAMEL, 10),
+                 box(.2, .2, .2, "coral").move(.4), box(.17, .17, .17, "honey").turn(z=20).move(.4, 0, .2))
+    return join(gable(3.1, 2.6, 2.15, "FAD0BE", "teal", 46, "curl"), round_window(.3).move(0, front - .04, 2.72),
+                show_window(1.35).move(.55, front - .02, .55), goods.move(.55, front - .2, .5),
+                door("honey").move(-.85, front, .08), awning(1.7, .5, ("teal", "cream")).move(.55, front - .05, 1.98),
+                top_sign().move(-.85, front - .12, 1.86), toy_ball(.34).move(0, front + .1, 2.15 + 1.6 + .26))
+
+
+def tea_house():
+    """A teapot that one can walk into."""
+    pot = [(1.05, 0), (1.12, .06), (1.3, .35), (1.5, .95), (1.42, 1.55), (1.12, 1.95), (.95, 2.02)]
+    body = lathe(pot, "F6E3D2", ENAMEL, 28).fade("rose", 1.0, .1, .8)
+    belt = lathe([(1.5, .9), (1.54, .97), (1.5, 1.04)], "coral", ENAMEL, 28)
+    lid = [(1.2, 0), (1.25, .07), (1.1, .3), (.72, .58), (.2, .76), (0, .78)]
+    top = join(lathe(lid, "coral", ENAMEL, 24), lathe([(.14, .74), (.1, .84), (.22, 1.0), (.18, 1.14), (0, 1.2)], "honey", ENAMEL, 12))
+    spout = tube(curve([(1.25, 0, .55), (1.8, 0, .85), (2.0, 0, 1.4), (2.3, 0, 1.75)]), (.36, .33, .3, .26, .22, .2, .19, .19, .18, .2),
+                 "coral", ENAMEL, 12)
+    handle = tube(curve([(-1.3, 0, 1.6), (-2.0, 0, 1.75), (-2.25, 0, 1.15), (-1.9, 0, .6), (-1.35, 0, .5)]), .14, "coral", ENAMEL, 8)
+    steam = smoke().scale(.9).move(2.35, 0, 2.1)
+    lights = [round_window(.24).move(0, -1.47, 1.2).turn(z=a) for a in (-44, 44)]
+    return join(body, belt, top.move(0, 0, 1.98), spout, handle, steam, lights, door("teal").move(0, -1.34, .06),
+                lathe([(1.5, 0), (1.55, .05), (1.5, .1)], "stone", WOOD, 28))
+
+
+def cottage(colour="F9E7C0", tiles="honey", front="plum", width=2.7):
+    return house(width, 2.2, 1.8, colour, tiles, front, 46)
+
+
+def tall_house(colour="D9CDE6", tiles="plum", front="honey", crown="plain"):
+    """Two floors, shutters and a balcony of flowers."""
+    face = -1.25
+    upper = [join(window(.48, .62), shutters(tiles), flower_box(front).move(0, -.14, -.27)).move(x, face, 1.75) for x in (-.62, .62)]
+    return join(gable(2.6, 2.5, 2.65, colour, tiles, 50, crown), upper, round_window(.22).move(0, face - .04, 2.98),
+                door(front).move(-.5, face, .08), join(window(.5, .66), shutters(tiles)).move(.62, face, .66),
+                chimney(.8).move(.75, .5, 3.3))
+
+
+def fish_stall():
+    """An open hut with the morning's catch on paper ice."""
+    counter = join(box(2.3, .8, .75, "sea"), box(2.45, .95, .08, "cream").move(0, 0, .75),
+                   [box(.05, .03, .62, mix("sea", "white", .4), round=0).move(x, -.41, .06) for x in np.linspace(-1, 1, 8)])
+    ice = box(2.1, .7, .06, "EAF6F5", PAPER, .02).turn(x=10).move(0, 0, .84)
+    catch = [fish(c, .36).turn(x=-70, z=a).move(x, y, .97 + y * .16)
+             for c, a, x, y in (("coral", 70, -.8, 0), ("sea", 82, -.4, .03), ("teal", 95, 0, -.02), ("honey", 75, .4, 0), ("lilac", 88, .8, .02))]
+    posts = [lathe([(.07, 0), (.05, .1), (.05, 2.0)], "cream", WOOD, 8).move(x, y) for x in (-1.15, 1.15) for y in (-.35, .75)]
+    roof = awning(2.7, 1.5, ("sea", "cream")).turn(x=32).move(0, .86, 2.3)
+    flag = fish("coral", .75).move(-.1, .1, 2.75)
+    return join(counter, ice, catch, posts, roof, tube([(0, .1, 2.1), (0, .1, 2.7)], .03), flag,
+                box(2.4, .1, 1.9, "teal").move(0, .85))
+
+
+def lighthouse(height=3.6):
+    """Coral and cream rings, a lit room and a honey knob."""
+    radius = np.interp
+    out, count = [], 6
+    for i in range(count):
+        low, high = ((.95 - .4 * t / count) for t in (i, i + 1))
+        z = height * i / count
+        out.append(lathe([(low, z), (low + .015, z + .04), (high + .012, z + height / count - .02), (high, z + height / count)],
+                         ("cream", "coral")[i % 2], WOOD, 20))
+    deck = lathe([(.6, 0), (.82, .06), (.82, .16), (.5, .18)], "cream", WOOD, 20).move(0, 0, height)
+    rail = [ball(.05, "honey", ENAMEL, 6).move(x, y, height + .42) for x, y in around(10, .74)]
+    rail += [tube([(x, y, height + .1), (x, y, height + .4)], .02, "cream") for x, y in around(10, .74)]
+    lamp_ = lathe([(.36, 0), (.38, .3), (.36, .62)], "FFE08F", GLOW, 12).move(0, 0, height + .16)
+    hood = lathe([(.56, 0), (.58, .04), (.4, .26), (.12, .46), (0, .5)], "teal", ENAMEL, 14).move(0, 0, height + .76)
+    lights = [round_window(.17).move(0, -.8 + .065 * z, z).turn(z=a) for a, z in ((-12, 2.1), (35, 1.5), (-50, 2.8))]
+    return join(out, deck, rail, lamp_, hood, ball(.12, "honey", ENAMEL, 8).move(0, 0, height + 1.3), lights,
+                door("teal").scale(.95).move(0, -.95, .05), lathe([(1.2, -.4), (1.25, .04), (1.1, .1)], "stone", WOOD, 16))
+
+
+# ---- market and street ----------------------------------------------------------------------------------
+
+def letterbox():
+    return join(lathe([(.2, 0), (.21, .04), (.17, .08), (.17, .72), (.2, .76), (.2, .82), (.13, .95), (0, 1.0)], "coral", ENAMEL, 14),
+                box(.2, .04, .045, "cream", ENAMEL, .01).move(0, -.17, .62))
+
+
+def heap(colours, radius=.07, across=4, deep=3, surface=ENAMEL):
+    """Round goods in rows, piled a little."""
+    return [ball(radius, colours[(i + 2 * j) % len(colours)], surface, 7).vary(.05)
+            .move((i - (across - 1) / 2) * radius * 1.95, (j - (deep - 1) / 2) * radius * 1.95, radius + .03 * ((i + j) % 2))
+            for i in range(across) for j in range(deep)]
+
+
+def tray(goods, colour="birch", width=.62, deep=.5):
+    rim = [box(width, .05, .12, colour, round=.015).move(0, y) for y in (-deep / 2, deep / 2)]
+    rim += [box(.05, deep, .12, colour, round=.015).move(x) for x in (-width / 2, width / 2)]
+    return join(rim, box(width, deep, .04, mix(colour, "ink", .2), round=0), goods).turn(x=14)
+
+
+def stall(cloth=("coral", "cream"), goods=()):
+    """A market table with three trays under a striped roof."""
+    wide = 2.2
+    table_ = join(box(wide, .85, .66, mix(cloth[0], "cream", .55), FELT, .04), box(wide + .12, .95, .07, "birch").move(0, 0, .66))
+    hem = cutout(scallops(wide + .1, .26, 8), .04, cloth[0], FELT, 0).move(0, -.47, .72)
+    trays = [tray(g).move(x, -.08, .8) for g, x in zip(goods, (-.7, 0, .7))]
+    posts = [lathe([(.065, 0), (.045, .1), (.045, z)], "walnut", WOOD, 8).move(x, y) for x in (-1.1, 1.1) for y, z in ((-.42, 1.72), (.55, 2.1))]
+    roof = awning(wide + .5, 1.3, cloth).turn(x=-14).move(0, .68, 2.18)
+    back = awning(wide + .5, .3, cloth).turn(z=180).move(0, .68, 2.18)
+    return join(table_, hem, trays, posts, roof, back)
+
+
+def fruit_stall():
+    return stall(("coral", "cream"), (heap(("coral", "brick")), heap(("honey", "apricot")), heap(("leaf", "moss"))))
+
+
+def yarn_stall():
+    """Balls of wool in every dye."""
+    return stall(("plum", "cream"), (heap(("rose", "plum", "lilac"), .1, 3, 2, FELT), heap(("teal", "mint", "sky"), .1, 3, 2, FELT),
+                                     heap(("honey", "coral", "cream"), .1, 3, 2, FELT)))
+
+
+def cake_stall():
+    def cakes(*tones):
+        return [cupcake(t).scale(.42).move(-.17 + .17 * (i % 3), -.1 + .2 * (i // 3)) for i, t in enumerate(tones)]
+
+    return stall(("teal", "cream"), (cakes("rose", "cream", "mint"), cakes("honey", "rose", "lilac"), cakes("cream", "apricot", "rose")))
+
+
+def flower_stall():
+    def bunch(*tones):
+        return [flower(t, .26).scale(1.5).turn(x=10 * (i - 1), y=14 * (i - 1)).move(-.16 + .16 * i) for i, t in enumerate(tones)]
+
+    return stall(("leaf", "cream"), (bunch("coral", "rose", "cream"), bunch("honey", "cream", "honey"), bunch("lilac", "rose", "plum")))
+
+
+def fountain():
+    """Two bowls of paper water and an enamel fish on top."""
+    def water(radius, z):
+        tones = ("sea", 1), ("6FB4C0", .8), ("mint", .55)
+        return [lathe([(radius * k, z), (radius * k, z + .02 + .012 * i)], tone, PAPER, 24) for i, (tone, k) in enumerate(tones)]
+
+    rim = lathe([(1.55, 0), (1.6, .06), (1.5, .12), (1.48, .4), (1.62, .44), (1.62, .54), (1.42, .56), (1.36, .3)], "E9D6C2", WOOD, 28)
+    shells = [ball(.13, ("coral", "honey")[i % 2], ENAMEL, 8).scale(1, .5, 1).move(0, -1.53, .25).turn(z=i * 45) for i in range(8)]
+    stem = lathe([(.36, .2), (.3, .5), (.16, .65), (.2, .9), (.5, 1.08), (.72, 1.16), (.74, 1.24), (.62, 1.22)], "E9D6C2", WOOD, 20)
+    drops = [tube(curve([(x * .72, y * .72, 1.22), (x * .95, y * .95, 1.16), (x * 1.08, y * 1.08, .42)], 4), .045, "D8F0EE", ENAMEL, 5)
+             for x, y in around(8, 1, .2)]
+    return join(rim, shells, water(1.42, .34), stem, water(.62, 1.18), drops,
+                fish("coral", .75).turn(y=62).move(.06, 0, 1.5), ball(.16, "cream", WOOD, 8).move(0, 0, 1.26))
+
+
+def well():
+    ring = [box(.42, .26, .24, mix("stone", "cream", dice.uniform(0, .6)), round=.05).move(0, -.62, .24 * row).turn(z=i * 40 + row * 20)
+            for row in range(3) for i in range(9)]
+    posts = [box(.12, .12, 1.75, "walnut").move(x) for x in (-.74, .74)]
+    roof = shingles(1.9, .85, "teal", 3).turn(x=-45).move(0, -.04, 2.2)
+    bucket = join(lathe([(.13, 0), (.17, .26), (.15, .26), (.12, .08)], "coral"), tube([(0, 0, .2), (0, 0, .62)], .018, "cream", FELT, 5))
+    return join(ring, posts, roof, roof.copy().turn(z=180), tube([(-.8, 0, 1.5), (.95, 0, 1.5)], .07, "birch"), bucket.move(0, 0, .9),
+                tube([(-.95, 0, 2.2), (.95, 0, 2.2)], .06, mix("teal", "ink", .25)), lathe([(.55, .4), (.5, .42)], "sea", PAPER))
+
+
+def laundry(length=3.2):
+    """A week's washing between two posts."""
+    posts = [lathe([(.1, 0), (.05, .08), (.045, 1.75)], "walnut", WOOD, 7).move(x) for x in (-length / 2, length / 2)]
+    line = [(x, 0, 1.68 - .22 * (1 - (2 * x / length) ** 2)) for x in np.linspace(-length / 2, length / 2, 9)]
+
+    def cloth(outline, colour):
+        return cutout(outline, .03, colour, FELT, 0)
+
+    sock = [(-.09, 0), (.09, 0), (.09, -.34), (-.12, -.42), (-.2, -.33), (-.09, -.26)]
+    shirt = [(-.2, 0), (.2, 0), (.42, -.16), (.32, -.28), (.2, -.2), (.2, -.58), (-.2, -.58), (-.2, -.2), (-.32, -.28), (-.42, -.16)]
+    towel_ = [(-.26, 0), (.26, 0), (.26, -.62), (-.26, -.62)]
+    things = ((towel_, "coral", -.42), (shirt, "sky", -.2), (sock, "honey", -.01), (sock, "honey", .1), (towel_, "cream", .28), (shirt, "rose", .45))
+    hung = [cloth(o, c).turn(x=dice.uniform(-10, 10)).move(t * length * .94, 0, 1.68 - .22 * (1 - (2 * t * .94) ** 2)) for o, c, t in things]
+    return join(posts, tube(line, .016, "cream", FELT, 4), hung)
+
+
+def signpost():
+    """Arrows with pictures: shell, flower, cloud."""
+    def arrow(colour, way, picture):
+        board = cutout([(-.1, -.13), (.55, -.13), (.72, 0), (.55, .13), (-.1, .13)], .07, colour, WOOD, .02).scale(way, 1, 1)
+        return join(board, picture.move(.24 * way, -.06))
+
+    shell = cutout([(0, -.08), (.09, .03), (.05, .09), (-.05, .09), (-.09, .03)], .05, "cream", ENAMEL, .01)
+    bloom = join([ball(.035, "cream", ENAMEL, 5).move(x, 0, z) for x, z in disc(.055, sides=5)])
+    puff = join([ball(r, "white", FELT, 6).scale(1, .5, 1).move(x) for r, x in ((.05, -.07), (.07, 0), (.05, .07))])
+    return join(lathe([(.16, 0), (.17, .05), (.07, .1), (.06, 2.1), (.09, 2.14), (0, 2.25)], "walnut", WOOD, 8),
+                arrow("coral", 1, shell).move(0, -.05, 1.85), arrow("moss", -1, bloom).move(0, -.05, 1.55), arrow("sea", 1, puff).move(0, -.05, 1.25))
+
+
+def cart():
+    """A two-wheeled cart full of flowers."""
+    bed_ = join(box(1.3, .75, .08, "birch").move(0, 0, .42), [box(1.3, .06, .26, "teal").move(0, y, .46) for y in (-.36, .36)],
+                [box(.06, .75, .26, "teal").move(x, 0, .46) for x in (-.63, .63)])
+    wheel = join(tube([(x, 0, z) for x, z in disc(.33) + [(.33, 0)]], .05, "coral", WOOD, 6),
+                 [box(.6, .05, .05, "cream", round=0).move(0, 0, -.02).turn(y=a) for a in (0, 60, 120)], ball(.08, "honey", ENAMEL, 7))
+    shafts = [tube([(-.5, y, .45), (-1.4, y, .32)], .035, "walnut") for y in (-.28, .28)]
+    blooms = [ball(.12, c, FELT, 7).move(-.45 + .225 * (i % 5), -.2 + .2 * (i // 5), .66 + .05 * (i % 2))
+              for i, c in enumerate(("coral", "cream", "rose", "moss", "honey", "moss", "honey", "leaf", "coral", "cream", "rose", "cream", "lilac", "honey", "moss"))]
+    return join(bed_, [wheel.copy().move(.1, y, .36) for y in (-.45, .45)], shafts, blooms, box(.07, .07, .4, "walnut").move(-.5))
+
+
+def pot(bloom="coral", colour="apricot"):
+    """A clay pot with a round bush."""
+    return join(lathe([(.17, 0), (.25, .3), (.28, .31), (.28, .38), (.2, .38)], colour, WOOD, 12), bush(.34, "moss", bloom).move(0, 0, .3))
+
+
+def planter(blooms=("coral", "cream", "rose", "honey"), length=1.6, colour="birch"):
+    """A long box of tulips."""
+    tulip = lathe([(.03, 0), (.08, .06), (.07, .14), (.02, .17)], "white", FELT, 6)
+    stems = []
+    for i, x in enumerate(np.linspace(-length / 2 + .16, length / 2 - .16, round(length / .17))):
+        y, z = .09 * (-1) ** i, .56 + .07 * sin(i * 2.1)
+        stems += [tube([(x, y, .3), (x, y, z)], .018, "moss", FELT, 4), tulip.copy().paint(blooms[i % len(blooms)]).move(x, y, z)]
+    leaves = felt([Lump((x, 0, .36), .13, colour=("moss", "leaf")[i % 2]) for i, x in enumerate(np.arange(-length / 2 + .16, length / 2, .2))], .09, .02)
+    return join(box(length, .42, .34, colour), box(length + .08, .5, .07, mix(colour, "cream", .5)).move(0, 0, .3), leaves, stems)
+
+
+def cafe(cloth="coral"):
+    """A tea table with two stools under a parasol."""
+    stool_ = lathe([(.14, 0), (.15, .03), (.05, .08), (.05, .3), (.2, .36), (.21, .42), (.17, .45)], cloth, WOOD, 12)
+    cup = lathe([(.045, 0), (.075, .08), (.06, .08)], "white", ENAMEL, 8)
+    tea = join(lathe([(.07, 0), (.12, .08), (.1, .16), (.03, .2), (0, .23)], cloth, ENAMEL, 10), tube([(.1, 0, .07), (.2, 0, .16)], .022, cloth, ENAMEL, 5))
+    return join(table("cream", .52), parasol(cloth).turn(x=-10).turn(y=12).move(0, 0, .3), [stool_.copy().move(x, -.12) for x in (-.82, .82)],
+                cup.copy().move(-.25, -.12, .56), cup.move(.28, .05, .56), tea.move(0, -.22, .56))
+
+
+# ---- harbour --------------------------------------------------------------------------------------------
+
+def bollard():
+    return lathe([(.13, -.6), (.13, .42), (.16, .45), (.15, .56), (0, .6)], "walnut", WOOD, 9)
+
+
+def rope(length=2.2):
+    """A slack rope from one bollard to the next along +Y."""
+    return tube([(0, length * t, .42 - .5 * t * (1 - t)) for t in np.linspace(0, 1, 6)], .028, "cream", FELT, 5)
+
+
+def coil():
+    turns = np.linspace(0, 2 * pi * 4, 40)
+    path = [(cos(a) * (.26 - .012 * (i % 10) / 5), sin(a) * .26, .04 + .05 * a / 2 / pi) for i, a in enumerate(turns)]
+    return tube(path + [(.45, .1, .04), (.75, -.05, .03)], .035, "oat", FELT, 6)
+
+
+def crane():
+    """A wooden harbour crane lifting a gift."""
+    foot = join(box(1.2, 1.2, .2, "stone"), lathe([(.5, .18), (.46, .4), (.3, .46)], "deep", WOOD, 14))
+    cabin_ = join(box(.85, .85, .9, "honey", WOOD, .05).move(0, 0, .46), shingles(1.15, .62, "teal", 2).turn(x=-48).move(0, -.03, 1.82),
+                  shingles(1.15, .62, "teal", 2).turn(x=-48).turn(z=180).move(0, .03, 1.82), window(.4, .42).move(0, -.43, .78))
+    boom = join(tube([(.3, 0, 1.0), (2.5, 0, 3.0)], .08, "coral"), tube([(.3, .25, .7), (2.5, 0, 3.0)], .05, "coral"),
+                tube([(0, 0, 1.85), (2.5, 0, 3.0)], .025, "cream", FELT, 5))
+    wheel = join(tube([(x, 0, z) for x, z in disc(.17) + [(.17, 0)]], .04, "honey", ENAMEL, 6)).move(2.5, 0, 3.0)
+    load = join(tube([(2.55, 0, 1.75), (2.55, 0, 2.95)], .025, "cream", FELT, 5), gift("teal", "cream").scale(1.1).move(2.55, 0, 1.25))
+    return join(foot, cabin_, boom, wheel, load)
+
+
+def lobster_pot():
+    hoops = [tube([(x, .28 * cos(a), .28 * sin(a)) for a in np.linspace(0, pi, 7)], .025, "walnut") for x in (-.36, -.12, .12, .36)]
+    bars = [tube([(-.38, .28 * cos(a), .28 * sin(a)), (.38, .28 * cos(a), .28 * sin(a))], .018, "birch", WOOD, 4) for a in np.linspace(.2, pi - .2, 6)]
+    return join(hoops, bars, box(.8, .58, .05, "birch"), ball(.09, "coral", ENAMEL, 7).move(.3, -.34, .09))
+
+
+def buoy():
+    return join(lathe([(.1, -.5), (.42, -.1), (.44, .05), (.3, .2), (.12, .75), (.08, .8)], "cream", ENAMEL, 14).stripes(("coral", "coral", "cream"), 14, 1),
+                ball(.13, "FFE08F", GLOW, 8).move(0, 0, .9))
+
+
+def rowboat(colour="teal"):
+    """A little tub with two oars."""
+    half = [(.34, -.62), (.46, -.1), (.44, .45), (.32, .8)]
+    plan = [(0, -1.05)] + half + [(-x, y) for x, y in half[::-1]]
+
+    def layer(size, thick, z, tone):
+        return cutout([(x * size, -y * size) for x, y in plan], thick, tone, WOOD, .04).turn(x=90).move(0, 0, z)
+
+    oar = join(tube([(0, -.7, 0), (0, .7, 0)], .025, "birch"), box(.13, .36, .04, "cream").move(0, -.8, -.02))
+    return join(layer(.84, .2, .1, mix(colour, "ink", .2)), layer(1, .2, .26, colour), layer(1.05, .06, .38, "cream"), layer(.86, .03, .40, mix("walnut", "birch", .5)),
+                [box(.82, .2, .05, "birch").move(0, y, .42) for y in (-.25, .35)], [oar.copy().turn(z=8 * x).move(.2 * x, 0, .5) for x in (-1, 1)])
+
+
+def trawler():
+    """The harbour's round-bellied fishing boat."""
+    half = [(.55, -1.3), (.9, -.6), (.98, .3), (.86, 1.2), (.6, 1.65)]
+    plan = [(0, -2.1)] + half + [(-x, y) for x, y in half[::-1]]
+
+    def layer(size, thick, z, tone):
+        return cutout([(x * size, -y * size) for x, y in plan], thick, tone, WOOD, .06).turn(x=90).move(0, 0, z)
+
+    wheelhouse = join(box(1.1, 1.1, 1.05, "cream", WOOD, .06), box(1.36, 1.4, .12, "coral").move(0, 0, 1.03), window(.5, .5).move(0, -.56, .42),
+                      [window(.5, .5).turn(z=a).move(.56 * s, 0, .42) for a, s in ((90, 1), (-90, -1))],
+                      lathe([(.17, 0), (.17, .5), (.19, .52), (.19, .64)], "teal", ENAMEL, 10).move(.2, .25, 1.1))
+    tyres = [tube([(x * 1.0, y + a, .5 + b) for a, b in disc(.17) + [(.17, 0)]], .05, "slate", FELT, 5) for x in (-1, 1) for y in (-.5, .5)]
+    mast = join(tube([(0, 0, 0), (0, 0, 2.2)], .05), cutout([(0, 0), (.5, .15), (0, .3)], .02, "honey", round=0).move(0, 0, 1.85))
+    net = felt([Lump((-.3, 0, 0), .22, (.3, 0, 0), .2)], .1, .02).paint("mint")
+    return join(layer(.84, .35, .0, mix("deep", "ink", .2)), layer(.95, .3, .3, "deep"), layer(1.03, .1, .5, "cream"), layer(.9, .04, .54, "birch"),
+                wheelhouse.move(0, .55, .55), tyres, mast.move(0, -.55, .5), net.move(0, -1.0, .68), crate(.45).move(-.45, -.35, .55))
+
+
+def gull(wing=False):
+    """A felt gull, sitting or gliding."""
+    body = felt([Lump((0, .05, .16), .13, (0, .22, .17), .07, "white"), Lump((0, -.1, .3), .085, colour="white")], .05, .02)
+    beak = lathe([(.03, 0), (0, .09)], "honey", ENAMEL, 5).turn(x=90).move(0, -.17, .29)
+    eyes = [ball(.016, "ink", ENAMEL, 5).move(x, -.165, .33) for x in (-.045, .045)]
+    if wing:
+        wings = [felt([Lump((0, 0, 0), .07, (.4, .03, .1), .06, "stone"), Lump((.4, .03, .1), .05, (.72, .14, .02), .03, "slate")], .05, .02)
+                 .scale(s, 1, .6 if s > 0 else .6).move(.06 * s, .06, .2) for s in (1, -1)]
+    else:
+        wings = [felt([Lump((.1 * s, 0, .2), .07, (.07 * s, .26, .17), .035, "slate")], .05, .02) for s in (1, -1)]
+    feet = [] if wing else [tube([(x, .06, 0), (x, .06, .08)], .016, "honey", WOOD, 4) for x in (-.05, .05)]
+    return join(body, beak, eyes, wings, *feet)
+
+
+def rock(size=.8, seed=0):
+    lumps = [Lump((x * size * .4, y * size * .4, size * (.12 + .1 * sin(i * 2 + seed))), size * (.34 + .08 * sin(i + seed))) for i, (x, y) in enumerate(around(4, 1, seed))]
+    return felt(lumps, size * .17, .02, WOOD).paint(mix("stone", "slate", .25 + .2 * sin(seed))).fade(mix("stone", "cream", .3), size * .1, size * .6, .7)
+
+
+# ---- landmarks at the ways out --------------------------------------------------------------------------
+
+def striped_post(height=1.5, colour="coral"):
+    rings = [lathe([(.13, z), (.14, z + .02), (.14, z + .23), (.13, z + .25)], (colour, "cream")[i % 2], WOOD, 10) for i, z in enumerate(np.arange(0, height, .25))]
+    return join(rings, ball(.17, "honey", ENAMEL, 9).move(0, 0, height + .1))
+
+
+def beach_gate():
+    """Two tall striped posts with a great shell between them."""
+    posts = [striped_post(2.75).scale(1.25, 1.25, 1).move(x) for x in (-1.6, 1.6)]
+    beam = tube(curve([(-1.6, 0, 2.5), (0, 0, 2.85), (1.6, 0, 2.5)], 4), .08, "birch")
+    ribs = felt([Lump((0, 0, 0), .09, (.5 * sin(a), 0, .62 * cos(a)), .13, ("rose", "F7D5C8")[i % 2]) for i, a in enumerate(np.linspace(-1.2, 1.2, 7))], .06, .012).scale(1, .5, 1)
+    flags = [cutout([(-.13, 0), (.13, 0), (0, -.3)], .015, ("teal", "cream", "honey")[i % 3], round=0).move(x, -.04, 2.52 + .3 * (1 - (x / 1.6) ** 2) - .02)
+             for i, x in enumerate((-1.25, -.9, -.55, .55, .9, 1.25))]
+    return join(posts, beam, ribs.move(0, -.06, 2.72), flags)
+
+
+def hedge_arch():
+    """A clipped hedge one walks through, with roses and two felt birds."""
+    path = [(-1.5, z) for z in (.3, .9, 1.5)] + [(-1.5 * cos(a), 1.75 + 1.15 * sin(a)) for a in np.linspace(.25, pi - .25, 8)] + [(1.5, z) for z in (1.5, .9, .3)]
+    hedge = felt([Lump((x, .12 * (-1) ** i, z), .5, colour=("moss", "leaf", "pine")[i % 3]) for i, (x, z) in enumerate(path)], .14, .04)
+    hedge.verts[:, 2] = np.maximum(hedge.verts[:, 2], 0)
+    spots = drape(hedge, [(x * 1.02 + .2 * sin(i * 5), -1.2, z + .25 * cos(i * 3)) for i, (x, z) in enumerate(path + path)], .03)
+    roses = [ball(.1, ("rose", "coral", "cream")[i % 3], FELT, 7).move(*p) for i, p in enumerate(spots)]
+    bird = gull().paint("coral").scale(1.3)
+    return join(hedge, roses, bird.copy().turn(z=40).move(-.75, 0, 3.2), bird.turn(z=-50).move(.8, 0, 3.18))
+
+
+def palace_gate():
+    """Two lilac turrets with crystal tops and a golden gate that stands open."""
+    def turret():
+        wall = lathe([(.86, 0), (.9, .1), (.78, .3), (.74, 2.6), (.9, 2.8), (.9, 3.0), (.7, 3.02)], "E4D8EE", WOOD, 20).fade("lilac", 1.2, 0, .7)
+        hat = []
+        for i in range(5):
+            low, high = (1.05 * max(.05, 1 - s / 5.2) for s in (i, i + 1.5))
+            hat.append(lathe([(low, 0), (low + .015, .03), (high, .46)], mix("plum", "lilac", .25 + i % 2 * .25), PAPER, 18).move(0, 0, 3.0 + i * .3))
+        return join(wall, hat, crystal(.8, "mint", .17).move(0, 0, 4.4), round_window(.24).move(0, -.76, 1.9),
+                    lathe([(.78, 1.0), (.82, 1.06), (.78, 1.12)], "honey", ENAMEL, 20))
+
+    arch = [(-1.62, 1.9), (-1.62, 3.05), (-.9, 3.3), (-.45, 3.75), (0, 3.95), (.45, 3.75), (.9, 3.3), (1.62, 3.05), (1.62, 1.9)]
+    inner = [(1.62 * cos(a), 1.9 + 1.05 * sin(a)) for a in np.linspace(0, pi, 12)][1:-1]
+    bridge_ = cutout(arch + inner[::-1], .7, "E4D8EE", WOOD, .05)
+    star = cutout([(x * k, z * k) for (x, z), k in zip(around(16), (.42, .2) * 8)], .12, "honey", ENAMEL, .02)
+    bars = []
+    for x in np.linspace(.1, 1.1, 5):
+        bars.append(tube([(x, 0, .12), (x, 0, 1.5 + .35 * x)], .035, "honey", ENAMEL, 6))
+        bars.append(ball(.07, "honey", ENAMEL, 6).move(x, 0, 1.56 + .35 * x))
+    leaf = join(bars, [tube([(0, 0, z), (1.2, 0, z)], .045, "honey", ENAMEL, 6) for z in (.25, 1.25)])
+    leaves = [leaf.copy().scale(-1, 1, 1).turn(z=68).move(1.55, -.2), leaf.turn(z=-68).move(-1.55, -.2)]
+    return join([turret().move(x) for x in (-2.4, 2.4)], bridge_, crystal(1.0, "rose", .2).move(0, 0, 3.9), star.move(0, -.38, 3.42), leaves)
+
+
+def sky_stairs(count=15):
+    """Wooden steps that wind up into the clouds."""
+    out = []
+    for i in range(count):
+        a, z = -2.0 + i * .3, .12 + i * .25
+        x, y = 1.9 * cos(a), 1.9 * sin(a)
+        out += [box(1.3, .66, .14, ("cream", "lilac", "sky")[i % 3]).turn(z=math.degrees(a)).move(x, y, z),
+                lathe([(.07, 0), (.05, z)], "birch", WOOD, 6).move(x * 1.22, y * 1.22)]
+    return join(out)
+
+
+def flight_hoop(colour="coral", height=2.2):
+    """A ring to fly through."""
+    points = [(.78 * cos(a), 0, height + .78 * sin(a)) for a in np.linspace(0, 2 * pi, 25)]
+    ring = tube(points, .085, "cream", FELT, 8)
+    for i, z in enumerate(np.repeat(np.arange(25), 8)):
+        if z % 4 < 2:
+            ring.colours[i] = rgb(colour)
+    return join(ring, lathe([(.26, 0), (.28, .05), (.1, .12), (.055, .2), (.05, height - .8)], "walnut", WOOD, 9),
+                cutout([(0, 0), (.3, .1), (0, .2)], .015, "honey", round=0).move(0, 0, height + .84))
+
+
+def windsock():
+    rows = np.linspace(0, 1.3, 6)
+    sock = [lathe([(.12 + .11 * a, a), (.12 + .11 * b, b)], ("coral", "cream")[i % 2], FELT, 12) for i, (a, b) in enumerate(zip(rows, rows[1:]))]
+    return join(lathe([(.2, 0), (.21, .05), (.07, .12), (.05, 3.1), (.08, 3.14), (0, 3.2)], "cream", WOOD, 8), join(sock).turn(y=98).move(.06, 0, 2.9))
+
+
+def grandstand(length=5):
+    """Three rows of benches under a scalloped roof."""
+    rows = [join(box(length, .8, .42 * (i + 1), mix("teal", "cream", .15 * i)), box(length - .1, .42, .08, ("coral", "honey", "coral")[i]).move(0, -.12, .42 * (i + 1)))
+            .move(0, .8 * i) for i in range(3)]
+    posts = [lathe([(.07, 0), (.055, .1), (.055, 3.0)], "cream", WOOD, 8).move(x, 2.05) for x in np.linspace(-length / 2 + .1, length / 2 - .1, 4)]
+    roof = awning(length + .5, 1.7, ("coral", "cream")).turn(x=38).move(0, 2.25, 3.2)
+    pennants = [join(tube([(0, 0, 0), (0, 0, .6)], .02), cutout([(0, .3), (.34, .42), (0, .56)], .015, c, round=0)).move(x, 2.2, 3.1)
+                for x, c in zip(np.linspace(-length / 2, length / 2, 5), ("teal", "honey", "coral", "honey", "teal"))]
+    return join(rows, posts, roof, pennants, box(length, .1, 1.1, "teal").move(0, 2.1, .9))
+
+
+def pennant(colour="coral", height=2.6):
+    flag = sheet([[(x, .06 * sin(x * 7), z + s * (.2 - .2 * x)) for x in np.linspace(0, .95, 6)] for s, z in ((-1, 0), (1, 0))], colour, FELT)
+    back = flag.copy()
+    back.faces, back.normals = back.faces[:, ::-1], -back.normals
+    return join(lathe([(.13, 0), (.14, .04), (.05, .1), (.04, height), (.07, height + .03), (0, height + .12)], "cream", WOOD, 8),
+                flag.move(.03, 0, height - .22), back.move(.03, 0, height - .22))
+
+
+def kite(colour="coral", partner="honey"):
+    """A paper kite high on its string; the origin is the peg in the ground."""
+    body = join(cutout([(0, -.62), (.42, .1), (0, .45), (-.42, .1)], .03, colour, PAPER, 0), cutout([(0, -.62), (.42, .1), (0, .1)], .045, partner, PAPER, 0),
+                cutout([(0, .1), (0, .45), (-.42, .1)], .045, partner, PAPER, 0))
+    tail = curve([(0, 0, -.6), (.15, .05, -.95), (-.1, 0, -1.3), (.1, 0, -1.7)])
+    bows = [join(cutout([(0, 0), (.12, .07), (.12, -.07)], .02, c, round=0), cutout([(0, 0), (-.12, .07), (-.12, -.07)], .02, c, round=0)).move(*tail[i])
+            for i, c in ((2, "cream"), (5, colour), (8, partner))]
+    high = join(body, tube(tail, .014, "cream", FELT, 4), bows).turn(x=-38, y=18).move(1.1, .9, 3.6)
+    return join(high, tube(curve([(0, 0, .1), (.5, .45, 1.6), (1.1, .88, 3.6)], 4), .012, "cream", FELT, 4), lathe([(.08, 0), (.06, .16)], "walnut", WOOD, 6))
