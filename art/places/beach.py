@@ -1,0 +1,366 @@
+"""The Beach: what stands where, and the sand, the surf and the paper sea under it.
+
+blender -b --python beach.py -- ../../content/beach/Models/Beach [ground]
+writes beach.json beside this script; with "ground" also the pieces of land and sea.
+
+All places here are (x, z) as in the game: x to the right, z away from the viewer. `face` turns a thing like the kit's
+turn(z=...): at 0 it looks at the viewer, at 90 to the right.
+"""
+import json
+import sys
+from math import cos, pi, radians, sin
+from pathlib import Path
+
+import numpy as np
+
+HERE = Path(__file__).parent
+sys.path.insert(0, str(HERE.parent / "kit"))
+from glb import write
+from shore import *
+
+LEVEL = -.26  # of the calm sea
+COAST = [(-50, 13), (-32, 12.6), (-21, 11.4), (-11, 10.2), (-2, 9.2), (5, 7.4), (9.5, 4.4), (13.2, 2.8), (17, 4.2), (20.5, 8),
+         (25, 11.6), (32, 14), (50, 16)]
+WEST, EAST, SOUTH = -23.5, 23, -19  # where the walking ends
+
+# ---- what stands where: model, x, z, face, size -----------------------------------------------------------
+
+BEACH, PROP = "Models/Beach/", "Models/"
+GROUND = BEACH + "Sand", BEACH + "Sea", BEACH + "Surf"
+
+
+def walkway(points, piece=4.0):
+    """Pieces of board path along a line."""
+    path, out, rest = [np.array(p, float) for p in points], [], 0
+    for a, b in zip(path, path[1:]):
+        far, way = np.linalg.norm(b - a), (b - a) / np.linalg.norm(b - a)
+        count = max(1, round(far / piece))
+        for i in range(count):
+            x, z = a + way * far * i / count
+            out.append((BEACH + "Planks", x, z, -math.degrees(math.atan2(way[0], way[1])) + dice.uniform(-2, 2), far / count / piece))
+    return out
+
+
+def scatter(models, count, inside, seed, size=(.8, 1.2)):
+    """Small things by chance where `inside` allows it, never close together."""
+    chance, out = random.Random(seed), []
+    for _ in range(count * 40):
+        x, z = chance.uniform(-40, 40), chance.uniform(-27, 14)
+        if inside(x, z) and all(math.dist((x, z), spot[1:3]) > 1.1 for spot in out):
+            out.append((BEACH + chance.choice(models), x, z, chance.uniform(0, 360), chance.uniform(*size)))
+            if len(out) == count:
+                break
+    return out
+
+
+def things():
+    huts = [("HutCoral", -21.4, 2.2, 20), ("HutTeal", -18.7, 3.4, 11), ("HutSea", -15.9, 3.9, 2), ("HutHoney", -13.1, 3.4, -9),
+            ("HutRose", -5.6, 3.2, -14)]
+    jetty = [("Pier", -9.6, 8.3, 0), ("Pier", -9.6, 12.5, 0), ("JettyHead", -9.6, 16.7, 0)]
+    centre = [
+        ("ParasolCoral", .6, 1.2, 15), ("TowelSea", -.7, .2, 24), ("TowelHoney", 1.7, -.1, -12), ("ParasolTeal", 5.2, 2.8, 160),
+        ("DeckChairCoral", 4.2, 1.2, 20), ("DeckChairTeal", 5.7, 1.0, -14), ("TowelCoral", 7.2, 3.2, -30), ("SandCastle", -2.3, 5.9, 12),
+        ("LittleCastle", .2, 6.6, 30), ("BucketCoral", -.7, 5.4, 0), ("BucketTeal", 1.2, 6.0, 40), ("RowingBoat", 3.7, 6.4, 38),
+        ("StarfishCoral", -4.2, 7.3, 10), ("Shells", 2.2, 4.4, 0), ("Lookout", 10.2, -.6, 14), ("SurfboardTeal", 8.0, -2.2, 12),
+        ("SurfboardCoral", 8.65, -2.0, -4), ("SurfboardHoney", 9.3, -2.3, 8), ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30),
+        ("DeckChairHoney", -4.7, -4.4, 28), ("TowelMint", -2.2, -5.0, -18), ("Scallop", -6.3, -1.2, 30), ("Hoofprints", 2.6, -4.6, 40),
+        ("Hoofprints", -6.6, 6.2, -60), ("Gull", -6.9, 7.6, 60), ("KiteTeal", -1.4, -7.2, 20), ("Hoofprints", 6.2, -6.4, 100)]
+    cove = [
+        ("RockPool", 19.6, 2.0, 10), ("Crab", 17.4, .9, 30), ("Crab", 21.8, .2, -40), ("Boulder", 21.9, 4.3, 0), ("BoulderWide", 23.6, 6.3, 40),
+        ("Boulder", 20.4, 5.6, 100), ("Stone", 18.1, 3.6, 0), ("Stone", 16.6, 1.8, 60), ("StarfishRose", 16.2, .1, 0), ("StarfishHoney", 21.2, -1.5, 0),
+        ("Shells", 14.2, -.4, 0), ("Snail", 12.6, .8, 20), ("Driftwood", 14.6, -2.2, 12), ("Lighthouse", 27.2, 12.2, 8), ("BoulderWide", 26.0, 9.7, 90),
+        ("BoulderWide", 28.6, 10.0, 200), ("Boulder", 25.0, 13.6, 0), ("BoulderWide", 29.6, 13.6, 20), ("Boulder", 22.3, 9.8, 70), ("Stone", 20.6, 9.6, 0),
+        ("BoulderWide", 26.4, 4.6, 140), ("Gull", 20.4, 5.5, 40)]
+    kiosk = [
+        ("Cafe", 3.2, -12.6, 8), ("CafeTable", 7.4, -12.0, 0), ("CafeTableTeal", -.9, -13.0, 0), ("Stool", 6.3, -12.5, 0), ("StoolTeal", 8.4, -11.5, 0),
+        ("Stool", 7.5, -13.2, 0), ("StoolTeal", -2.0, -13.5, 0), ("Stool", .1, -12.4, 0), ("StoolTeal", 1.6, -14.4, 0), ("Stool", 4.6, -14.5, 0),
+        ("Bunting", -5.4, -11.6, 6), ("Bunting", -10.6, -11.6, -5), ("Net", -7.4, -15.4, 6), ("Pinwheel", 5.8, -15.4, 0), ("PinwheelTeal", 6.3, -15.8, 0)]
+    grove = [
+        ("Palm", 12.6, -8.2, 200), ("Palm", 18.8, -7.4, 20), ("PalmSmall", 20.6, -12.2, 100), ("Palm", 11.6, -15.6, 40), ("PalmSmall", 21.6, -2.8, 150),
+        ("Palm", -23.6, 6.8, 10), ("PalmSmall", -3.0, -17.6, 60), ("Palm", -19.6, -14.2, -30), ("PalmSmall", -16.6, -17.4, 80),
+        ("Hammock", 16.0, -8.8, -6), ("Campfire", 16.2, -13.2, 0), ("Driftwood", 14.4, -13.0, 80), ("Driftwood", 17.2, -15.0, -20), ("Driftwood", 18.2, -12.5, 110),
+        ("Chest", 21.6, -7.6, -30), ("Kite", 20.2, -16.8, 10), ("TowelCoral", 13.4, -5.6, 40), ("BucketTeal", 19.0, -4.6, 0), ("LittleCastle", 20.2, -4.4, -20)]
+    town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -12.6, -4.4, 0), ("DeckChairTeal", -13.6, -5.3, 30), ("DeckChairCoral", -15.1, -4.7, 8),
+            ("TowelSea", -16.6, -1.2, 70), ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0)]
+    sea = [("Raft", 3.2, 15.4, 25, 1, -.12), ("Buoy", -3.6, 14.2, 0, 1, -.15), ("Buoy", 9.6, 11.0, 0, 1, -.15), ("Buoy", 15.6, 9.6, 0, 1, -.15),
+           ("SwimRing", -1.8, 12.2, 0, 1, -.2), ("Whale", -1.5, 24.5, 15, 1, -.2), ("RowingBoat", -13.6, 14.6, 160, 1, -.35),
+           ("GullFlying", 6.5, 10.5, 30, 1, 2.4), ("GullFlying", -16.5, 15.0, -50, 1, 2.6), ("GullFlying", 13.0, 18.5, 100, 1, 2.2)]
+    out = [(BEACH + name, *rest) for name, *rest in huts + jetty + centre + cove + kiosk + grove + town + sea]
+    out += walkway([(-27.5, .6), (-24.4, -2.2), (-20.9, -5.4), (-16.6, -8.2), (-9.4, -9.0), (-1.2, -9.4), (6.4, -10.2)])
+    out += walkway([(-8.8, -8.2), (-8.6, -2), (-9.4, 3.6), (-9.6, 8.4)])
+    out += [(PROP + name, *rest) for name, *rest in (
+        ("boat", 13.2, 15.6, -60, 1.3, -.3), ("boat", -20.4, 19.4, 50, 1.2, -.3), ("boat", 24.5, 21.5, 120, 1.2, -.3),
+        ("lantern", -7.0, -10.6, 0), ("lantern", -14.4, -9.6, 0), ("lantern", .6, -10.9, 0), ("lantern", -11.3, 8.3, 0),
+        ("bench", -12.0, -10.6, 200), ("bench", -4.4, -8.0, 10), ("barrel", -7.9, 20.4, 0), ("barrel", -8.1, 19.6, 0, .85), ("crate", -11.2, 20.4, 12),
+        ("crate", 5.3, -11.4, 20, .8), ("toy_ball", 1.6, -2.9, 0, 1.3), ("toy_ball", -6.6, -14.4, 0), ("crate", -7.7, 8.4, 30, .8),
+        ("house", -31.5, 4.5, 30), ("house", -35.5, 1.0, 45), ("house", -30.5, -6.5, 60), ("tree", -28.4, 6.6, 0, 1.2), ("tree", -33.5, -3.0, 0, 1.4),
+        ("tree", -27.6, -8.8, 0, 1.1), ("tree", -36, 6, 0, 1.3), ("tree", -31, -12, 0, 1.3), ("bush", -26.8, 3.6, 0, 1.2), ("bush", -27.2, -4.4, 0))]
+    taken = [spot[1:3] for spot in out]
+
+    def clear(x, z, far=1.2):
+        return all(math.dist((x, z), spot) > far for spot in taken) and coast_distance([x], [z])[0] > 2
+
+    dunes = scatter(("DuneGrass", "DuneGrassPale", "DuneGrass"), 170, lambda x, z: clear(x, z) and not inside(x, z, .2) and x > -29, 3)
+    tufts = scatter(("DuneGrass", "DuneGrassPale"), 16, lambda x, z: clear(x, z, 1.6) and inside(x, z) and not inside(x, z, 2.2), 4, (.6, .9))
+    flowers = scatter(("Thrift",), 26, lambda x, z: clear(x, z) and not inside(x, z, .4) and x > -30, 5)
+    litter = scatter(("Shells", "Scallop", "Stone", "StarfishHoney", "Snail"), 26, lambda x, z: clear(x, z, 1.5) and inside(x, z, 1), 6, (.5, .9))
+    return out + dunes + tufts + flowers + litter
+
+
+def inside(x, z, margin=0):
+    return WEST + margin < x < EAST - margin and z > SOUTH + margin
+
+
+# ---- the lie of the land ----------------------------------------------------------------------------------
+
+def coast_line():
+    """Points every 20 cm along the water's edge, and the way out to sea at each."""
+    path = curve([(x, z, 0) for x, z in COAST], 60)[:, :2]
+    steps = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(path, axis=0), axis=1))])
+    where = np.arange(0, steps[-1], .2)
+    path = np.stack([np.interp(where, steps, path[:, i]) for i in (0, 1)], 1)
+    along = np.gradient(path, axis=0)
+    along /= np.linalg.norm(along, axis=1, keepdims=True)
+    return path, np.stack([-along[:, 1], along[:, 0]], 1)
+
+
+LINE, OUT = coast_line()
+
+
+def coast_distance(x, z):
+    """Metres from the water's edge; on land above 0."""
+    points, far = np.stack([np.ravel(x), np.ravel(z)], 1), []
+    for some in np.array_split(points, max(1, len(points) // 4000)):
+        gap = some[:, None] - LINE[None]
+        near = np.argmin((gap ** 2).sum(-1), axis=1)
+        way = gap[np.arange(len(some)), near]
+        far.append(np.linalg.norm(way, axis=1) * -np.sign((way * OUT[near]).sum(-1)))
+    return np.concatenate(far).reshape(np.shape(x))
+
+
+def step(value, low, high):
+    t = np.clip((value - low) / (high - low), 0, 1)
+    return t * t * (3 - 2 * t)
+
+
+def swell(x, z):
+    """Soft chance without a seam: from about -1 to 1."""
+    return (np.sin(x * .31 + 1.7 * np.sin(z * .23)) + np.sin(z * .37 - x * .12 + 2 * np.sin(x * .17 + 4)) + .6 * np.sin(x * .83 + z * .71 + 1)) / 2.6
+
+
+def land(x, z, shore):
+    """The height of the sand: flat where somebody walks, dunes around it, falling into the sea."""
+    edge = np.maximum.reduce([WEST - .4 - x, x - EAST - .4, SOUTH - .6 - z, 0 * x])
+    path = step(np.abs(z - (-2.2 - (x + 24.4) * .9)), 1.2, 3)  # the way to the town stays low
+    dune = step(edge, 0, 5) * (1.15 + .7 * swell(x * 1.7, z * 1.7)) * np.where(x < WEST, .25 + .75 * path, 1)
+    beach = step(shore, 2.2, -4.5)
+    return dune * step(shore, 1, 6) + .012 * swell(x * 3, z * 3) - .95 * beach - .05 * step(shore, .9, .1)
+
+
+def sand():
+    cell = .4
+    x, z = np.meshgrid(np.arange(-44, 44.1, cell), np.arange(-29.6, 18.5, cell))
+    shore = coast_distance(x, z)
+    y = land(x, z, shore)
+    ground = sheet(np.stack([x, z, y], -1), SAND, PAPER)
+    slope = np.gradient(y, cell)
+    normal = np.stack([-slope[1], -slope[0], np.ones_like(y)], -1)
+    ground.normals = (normal / np.linalg.norm(normal, axis=-1, keepdims=True)).reshape(-1, 3)
+
+    def blend(colours, other, amount):
+        return colours * (1 - amount[..., None]) + rgb(other) * amount[..., None]
+
+    tone = np.broadcast_to(rgb("F7E1B6"), (*x.shape, 3))
+    tone = blend(tone, "EFCF9C", step(swell(x, z), -.2, .9) * .55)
+    tone = blend(tone, "FBEBCB", step(swell(z + 9, x), .1, .9) * .6)
+    tone = blend(tone, "C9C98A", step(np.maximum.reduce([WEST - x, x - EAST, SOUTH - z]), 1, 7) * .35)
+    tone = blend(tone, "AFC56E", step(WEST - x, 4, 7.5) * step(shore, 2, 5) * .9)
+    tone = blend(tone, "D9B17C", step(shore, 1.5, .55) * .75)
+    tone = blend(tone, "B9A57F", step(shore, -.2, -2))
+    ground.colours = tone.reshape(-1, 3).copy()
+    return ground
+
+
+# ---- the sea: rows of paper scales, and three sheets of surf ----------------------------------------------
+
+DEPTHS = (0, "C9EBDD"), (2.5, "A5DACB"), (7, "79C3C0"), (14, "57A7B6"), (26, "4C93AE"), (60, "6BA9C0")
+
+
+def water_tone(out):
+    stops, dyes = [far for far, _ in DEPTHS], np.array([rgb(dye) for _, dye in DEPTHS])
+    return np.stack([np.interp(out, stops, dyes[:, i]) for i in range(3)], -1)
+
+
+ROW, SCALE = .70, 1.05  # one row of waves, one scale in it
+
+
+def sea(first, last, row=ROW, scale=SCALE):
+    """Rows of scales between two lines of z, as the kit's waves are cut, but dyed by the depth below them."""
+    x, z = np.meshgrid(np.arange(-46, 47, 2), np.arange(1, last * row, 2))
+    far = -coast_distance(x, z)
+    bed = sheet(np.stack([x, z, np.full(x.shape, LEVEL - .03)], -1), surface=WATER)
+    bed.colours = (water_tone(far) * .82).reshape(-1, 3)
+    bed.faces = bed.faces[(far.ravel() > -2)[bed.faces].any(axis=1)]
+    out, count = [bed], round(92.4 / scale)
+    angle = np.linspace(0, count * pi, count * 4 + 1)
+    fall = np.abs(np.sin(angle))
+    for i in range(first, last):
+        x = angle / pi * scale - 46.2 + i % 2 * scale / 2
+        lines = [np.stack([x, i * row - (start + wide * fall) * row * 1.5, LEVEL + start * .22 + 0 * x], 1)
+                 for start, wide in ((.77, .40), (.73, .36), (.66, .28), (0, 0))]
+        far = -coast_distance(x, np.full_like(x, i * row - .4))
+        if far.max() < .6:
+            continue
+        strip = sheet(lines, surface=WATER)
+        tone = water_tone(far) * dice.uniform(.97, 1.03)
+        rim = tone * .42 + .58
+        strip.colours = np.clip(np.concatenate([rim, rim, tone, tone]), 0, 1)
+        wet = np.tile(far, 4) > .6
+        strip.faces = strip.faces[wet[strip.faces].all(axis=1)]
+        out.append(strip)
+    return join(out)
+
+
+def surf():
+    """Three sheets of cut paper that lap over one another and over the sand."""
+    out = []
+    u = np.arange(len(LINE)) * .2
+    for layer, (reach, tone, rim) in enumerate(((.62, "DDF2E6", "FFFFFF"), (.02, "BFE6D8", "FBFFFC"), (-.62, "A9DCCE", "EAF9F1"))):
+        wide = 1.25 + .22 * layer
+        phase = (u / wide + layer * .43 + .35 * np.sin(u * .21 + layer)) * pi
+        edge = reach + .30 * np.abs(np.sin(phase)) + .22 * np.sin(u * .37 + layer * 2)
+        lines = []
+        for back, lift in ((0, .02), (.05, .045), (.16, .05), (.55, .045), (1.5, .03)):
+            place = LINE - OUT * (edge - back)[:, None]
+            high = np.maximum(land(place[:, 0], place[:, 1], edge - back), LEVEL + .10) + lift + layer * .022
+            lines.append(np.column_stack([place, high]))
+        strip = sheet(lines, surface=WATER)
+        dyes = [rim, rim, tone, tone, tone]
+        strip.colours = np.repeat([rgb(dye) for dye in dyes], len(u), axis=0).astype(float)
+        out.append(strip)
+    return join(out)
+
+
+# ---- writing ----------------------------------------------------------------------------------------------
+
+def blocks(folder, name, shape, wide, deep):
+    """Cuts a shape into pieces with their origins in the middle; returns where each one stands."""
+    middle, out = shape.verts[shape.faces].mean(axis=1), []
+    for i in range(math.floor(middle[:, 0].min() / wide), math.floor(middle[:, 0].max() / wide) + 1):
+        for j in range(math.floor(middle[:, 1].min() / deep), math.floor(middle[:, 1].max() / deep) + 1):
+            here = (middle[:, 0] // wide == i) & (middle[:, 1] // deep == j)
+            if not here.any():
+                continue
+            x, z, piece = (i + .5) * wide, (j + .5) * deep, shape.copy()
+            piece.faces = piece.faces[here]
+            label = f"{name}{len(out) + 1}"
+            write(folder / f"{label}.glb", piece.move(-x, -z))
+            out.append({"model": BEACH + label, "at": [round(x, 2), 0, round(z, 2)], "turn": 180, "size": 1})
+    return out
+
+
+def shape_of(model, made={}):
+    if model not in made:
+        name = model.split("/")[-1]
+        made[model] = VARIANTS[name]() if model.startswith(BEACH) else next(make for make in PROPS if make.__name__ == name)()
+    return made[model]
+
+
+def pieces(folder, props):
+    ground = sand()
+    beside = join([shape_of(model).copy().scale(size).turn(z=face).move(x, z, y) for model, x, z, face, size, y in props
+                   if not model.endswith(("Flying", "Hoofprints"))])
+    shade(ground, ground=False, neighbours=[beside])
+    out = blocks(folder, "Sand", ground, 12, 12)
+    water = sea(4, 68)
+    shade(water, ground=False, rays=14)
+    out += blocks(folder, "Sea", water, SCALE * 10, ROW * 12)
+    foam = surf()
+    foam.occlusion[:] = 1
+    return out + blocks(folder, "Surf", foam, 12, 200)
+
+
+# ---- for the game: where one may walk, sit, arrive and leave ----------------------------------------------
+
+ROUND = {  # the radius in metres that nobody walks through
+    "ParasolCoral": .3, "ParasolTeal": .3, "ParasolHoney": .3, "ParasolSea": .3, "FoldedParasol": .25, "DeckChair": .6, "SandCastle": 1.35,
+    "LittleCastle": .7, "Bucket": .3, "RowingBoat": .9, "Surfboard": .35, "SwimRing": .5, "RockPool": 1.6, "Boulder": .9, "BoulderWide": 1.3, "Stone": .45,
+    "Driftwood": .6, "Cafe": 1.85, "CafeTable": .6, "Stool": .3, "Pinwheel": .15, "Palm": .45, "Campfire": .65, "Chest": .65, "Kite": .2,
+    "Lookout": 1.2, "lantern": .25, "bench": .6, "barrel": .4, "crate": .5, "toy_ball": .35}
+SPANS = {  # things between two posts: half their length
+    "Net": 1.9, "Bunting": 2.5, "Hammock": 1.7, "TownGate": 1.45}
+
+
+def post(x, z, radius):
+    return [[round(x + u, 2), round(z + v, 2)] for u, v in around(6 if radius < .5 else 10, radius)]
+
+
+def obstacles(props):
+    out = []
+    for model, x, z, face, size, y in props:
+        name = model.split("/")[-1]
+        if not inside(x, z, -1) or (z > 9 and abs(x + 9.6) > 2.2):
+            continue
+        if name.startswith("Hut"):
+            a = radians(face)
+            corners = [(x + u * cos(a) - v * sin(a), z + u * sin(a) + v * cos(a)) for u, v in ((-1.05, -.95), (1.05, -.95), (1.05, .95), (-1.05, .95))]
+            out.append([[round(u, 2), round(v, 2)] for u, v in corners])
+        elif name in SPANS:
+            way = SPANS[name] * size * np.array([cos(radians(face)), sin(radians(face))])
+            steps = (-1, 1) if name in ("TownGate", "Bunting") else np.linspace(-1, 1, 7)
+            out += [post(x + way[0] * t, z + way[1] * t, .25 if len(steps) == 2 else .45) for t in steps]
+        else:
+            radius = next((r for key, r in sorted(ROUND.items(), key=lambda item: -len(item[0])) if name.startswith(key)), 0)
+            if radius:
+                out.append(post(x, z, radius * size))
+    return out
+
+
+def outline():
+    """The edge of all walkable ground, against the clock: dunes, water's edge and jetty."""
+    shore = LINE - OUT * .55
+    shore = [(x, z) for x, z in shore[::8] if WEST < x < 18.4][::-1]
+    east, west = [p for p in shore if p[0] > -8.4], [p for p in shore if p[0] < -10.8]
+    jetty = [(-8.55, 9.4), (-8.55, 16.9), (-7.6, 16.9), (-7.6, 20.8), (-11.6, 20.8), (-11.6, 16.9), (-10.65, 16.9), (-10.65, 9.6)]
+    lane = [(WEST, -1.4), (-25.2, -.2), (-26.4, -1.6), (WEST, -4.6)]  # the board path through the dunes
+    points = [(WEST, SOUTH), (EAST, SOUTH), (EAST, 3.4), *east, *jetty, *west, *lane]
+    return [[round(x, 2), round(z, 2)] for x, z in points]
+
+
+def spot(x, z, face=0):
+    return {"at": [x, 0, z], "turn": (180 - face) % 360}
+
+
+def game():
+    return {
+        "walkable": outline(),
+        "spawnPoints": {
+            "BeachCenterSpawnPoint": spot(1.2, -4.6), "BeachTownAccessSpawnPoint": spot(-17.4, -7.6, 50),
+        },
+        "waysOut": {"SaltmereBay": spot(-24.0, -2.6, 215)},
+        "seats": [spot(-12.0, -10.2, 200), spot(-4.4, -8.4, 10), spot(13.6, -12.6, 80), spot(17.0, -15.5, 180), spot(18.8, -12.2, 250),
+                  spot(-2.2, -5.2, -18), spot(1.7, -.3, -12), spot(-.7, 0, 24), spot(-16.6, -1.2, 20), spot(7.2, 3.0, -30)],
+        "stroll": [(-18, -1), (-19.5, -11), (-12, 6.5), (-9.6, 11), (-9.6, 19), (-6, 0), (-3, 3.4), (2.8, -2.8), (6.5, 5), (7, -6.5),
+                                            (3, -16.6), (-4, -11), (-10, -16.5), (10.5, -11.5), (13.2, .4), (16.8, -3.8), (20.6, -10), (15.8, -17.2), (11.5, -4.2)],
+    }
+
+
+def arrange(props):
+    return [{"model": model, "at": [round(x, 2), y, round(z, 2)], "turn": round((180 - face) % 360, 1), "size": round(size, 2)}
+            for model, x, z, face, size, y in props]
+
+
+if __name__ == "__main__":
+    folder, *what = sys.argv[sys.argv.index("--") + 1:]
+    target, folder = HERE / "beach.json", Path(folder)
+    props = [(*spot, *(0, 1, 0)[len(spot) - 3:]) for spot in things()]
+    if what:
+        for old in folder.glob("S*[0-9].glb"):
+            old.unlink()
+        ground = pieces(folder, props)
+    else:
+        ground = [thing for thing in json.loads(target.read_text())["models"] if thing["model"].rstrip("0123456789") in GROUND]
+    plan = {"models": ground + arrange(props), "obstacles": obstacles(props), **game()}
+    lines = ",\n".join(f'"{key}": ' + (json.dumps(value) if isinstance(value, dict) else "[\n" + ",\n".join(map(json.dumps, value)) + "]")
+                      for key, value in plan.items())
+    target.write_text("{\n" + lines + "}\n")
