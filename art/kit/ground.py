@@ -10,7 +10,7 @@ from mathutils import Vector
 from mathutils.geometry import delaunay_2d_cdt
 from mathutils.kdtree import KDTree
 
-from toykit import PAPER, Shape, curve, cutout, dice, join, rgb, sheet, stitches
+from toykit import PAPER, WATER, Shape, curve, cutout, dice, join, rgb, sheet, stitches
 
 
 def inside(points, outline):
@@ -65,8 +65,11 @@ def mottle(points, seed=0):
 
 
 def patch(outline, top=0, colour="E6CDA6", surface=PAPER, cell=.8, rim=.05, drop=.08, smooth=True, near=None,
-          tone=.04, height=None, wall=None):
-    """A piece of ground with a rounded edge that falls by `drop`; `height(x, y)` may bend it."""
+          tone=.04, height=None, wall=None, creases=(), melt=None):
+    """A piece of ground with a rounded edge that falls by `drop`; `height(x, y)` may bend it.
+
+    `creases` are loops along which the height may jump; `melt` = (colour, metres) blends the edge into its neighbour.
+    """
     outer = loop(outline, cell * .7, smooth)
     inner = shrink(outer, rim)
     (x0, y0), (x1, y1) = outer.min(axis=0), outer.max(axis=0)
@@ -82,13 +85,24 @@ def patch(outline, top=0, colour="E6CDA6", surface=PAPER, cell=.8, rim=.05, drop
     grid = grid[rough] + np.array([[dice.uniform(-.2, .2), dice.uniform(-.2, .2)] for _ in range(rough.sum())]) * fine
     count = len(outer)
     rings = [[(start + i, start + (i + 1) % count) for i in range(count)] for start in (0, count)]
-    points = [Vector(p) for p in np.vstack([outer, inner, grid])]
-    verts, _, faces, origins, *_ = delaunay_2d_cdt(points, rings[0] + rings[1], [], 1, 1e-4)
+    start = 2 * count
+    for crease in creases:
+        rings.append([(start + i, start + (i + 1) % len(crease)) for i in range(len(crease))])
+        start += len(crease)
+    points = [Vector(p) for p in np.vstack([outer, inner, *creases, grid])]
+    verts, _, faces, origins, *_ = delaunay_2d_cdt(points, sum(rings, []), [], 1, 1e-4)
     flat = np.array([v[:] for v in verts])
     low = np.array([any(i < count for i in origin) for origin in origins])
     level = np.full(len(flat), float(top)) if height is None else top + height(flat[:, 0], flat[:, 1])
     shape = Shape(np.column_stack([flat, level - low * drop]), faces, colour, surface)
     shape.colours = np.clip(shape.colours * (1 + tone * mottle(flat)[:, None]), 0, 1)
+    if melt:
+        tree = KDTree(len(outer))
+        for i, (x, y) in enumerate(outer):
+            tree.insert((x, y, 0), i)
+        tree.balance()
+        share = np.array([max(0, 1 - tree.find((x, y, 0))[2] / melt[1]) for x, y in flat])[:, None]
+        shape.colours = shape.colours * (1 - share) + rgb(melt[0]) * share
     if wall:
         shape.colours[low] = rgb(wall)
     shape.grain = flat / 1.0
@@ -147,6 +161,38 @@ def paving(path, width=2.6, size=.68, colours=CLAY, worn=.12, top=.015):
                 continue
             corners = [at(s0 + gap, t0 + gap), at(s1 - gap, t0 + gap), at(s1 - gap, t1 - gap), at(s0 + gap, t1 - gap)]
             out.append(slab(corners, top, dice.choice(colours)).vary(.02))
+    return join(out)
+
+
+def ring_paving(inner, outer, size=.66, colours=CLAY, top=.015, worn=0):
+    """Rings of slabs around the origin."""
+    out, count = [], round((outer - inner) / size)
+    for ring in range(count):
+        r0, r1 = (inner + (outer - inner) * (ring + side) / count + gap for side, gap in ((0, .02), (1, -.02)))
+        pieces = round(2 * math.pi * (r0 + r1) / 2 / size / 1.1)
+        gap = .022 / r0
+        for i in range(pieces):
+            if dice.random() < worn * (ring + 1) / count:
+                continue
+            a, b = ((i + ring % 2 / 2 + side) * 2 * math.pi / pieces for side in (0, 1))
+            corners = [(r * math.cos(t), r * math.sin(t)) for r, t in ((r0, a + gap), (r1, a + gap), (r1, b - gap), (r0, b - gap))]
+            out.append(slab(corners, top, dice.choice(colours)).vary(.02))
+    return join(out)
+
+
+def sea(corner, wide, deep, tone, row=.62, scale=.95):
+    """Rows of paper scales with pale rims; `tone(x, y)` gives the colour. Neighbours fit if all corners lie on one grid."""
+    (x0, y0), scales = corner, round(wide / scale)
+    angle = np.linspace(0, scales * math.pi, scales * 4 + 1)
+    fall, out = np.abs(np.sin(angle)), []
+    for i in range(round(deep / row)):
+        x = x0 + angle / math.pi * scale + i % 2 * scale / 2
+        lines = (.77, .40), (.73, .36), (.66, .28), (0, 0)  # rim, rim, tone, tone
+        strip = sheet([np.stack([x, y0 + i * row - (start + wide_ * fall) * row * 1.5, start * .22 + 0 * x], 1) for start, wide_ in lines], surface=WATER)
+        colour = np.array([tone(at, y0 + i * row) for at in x]) * dice.uniform(.97, 1.03)
+        rim = colour * .38 + .62
+        strip.colours = np.clip(np.vstack([rim, rim, colour, colour]), 0, 1)
+        out.append(strip)
     return join(out)
 
 

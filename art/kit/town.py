@@ -3,8 +3,8 @@ import sys
 from pathlib import Path
 
 sys.path.insert(0, str(Path(__file__).parent))
-from places import balloon, cabin, castle, cloud, crystal, giant, hive, mushroom, palm, parasol, picket, starfish, \
-    towel, windwheel  # noqa: F401 (the town places them)
+from places import cabin, castle, cloud, crystal, hive, mushroom, palm, parasol, picket, pond, starfish, towel, tower, \
+    vegetables, windwheel  # noqa: F401 (the town places them)
 from props import *
 
 
@@ -75,7 +75,7 @@ def gable(width=2.7, deep=2.6, wall=2.2, colour="cream", tiles="teal", pitch=50,
     trim = trim or mix(colour, "white", .55)
     block = cutout([(-half, 0), (half, 0), (half, wall), (0, wall + rise), (-half, wall)], deep, colour, WOOD, .05)
     block.fade(mix(colour, "brick", .35), .7, 0, .5)
-    slope = shingles(deep + .2, math.hypot(half, rise) + .2, tiles, 6).turn(x=pitch - 90).move(0, -.05, wall + rise + .06)
+    slope = shingles(deep - .02, math.hypot(half, rise) + .2, tiles, 6).turn(x=pitch - 90).move(0, -.05, wall + rise + .06)
     ridge = tube([(0, -deep / 2, 0), (0, deep / 2 + .1, 0)], .085, mix(tiles, "ink", .25), WOOD, 8)
     if crown == "step":
         edge, steps = [], 4
@@ -91,7 +91,7 @@ def gable(width=2.7, deep=2.6, wall=2.2, colour="cream", tiles="teal", pitch=50,
         edge = [(half + .22, wall - .16), (half + .2, wall), (.1, wall + rise + .28)]
     outline = edge + [(-x, z) for x, z in edge[::-1]]
     board = cutout(outline, .16, trim, WOOD, .03).move(0, -deep / 2 + .02)
-    return join(block, slope.copy().turn(z=90), slope.turn(z=-90), ridge.move(0, 0, wall + rise + .05), board,
+    return join(block, slope.copy().turn(z=90).move(0, .16), slope.turn(z=-90).move(0, .16), ridge.move(0, 0, wall + rise + .05), board,
                 box(width + .12, deep + .1, .2, "stone"),
                 [box(.15, .15, wall, trim).move(x * half, -deep / 2) for x in (-1, 1)])
 
@@ -113,12 +113,32 @@ def loaves():
     return [loaf.copy().paint(mix(c, "birch", .5)).turn(z=80 + 9 * i).move(-.5 + .25 * i, 0, 0) for i, c in enumerate(colours)]
 
 
+def dormer(tiles="coral", colour="cream"):
+    """A little window that looks out of a roof."""
+    lid = cutout([(-.56, 0), (.56, 0), (.5, .1), (0, .52), (-.5, .1)], 1.1, mix(tiles, "ink", .12), PAPER, .03)
+    return join(box(.82, 1.0, .62, colour), lid.move(0, 0, .58), window(.4, .5).move(0, -.52, .1))
+
+
+def ivy(height=1.6, bloom="rose", width=.5):
+    """Felt leaves that climb a wall; it stands against y = 0."""
+    spots = [(width * .5 * sin(i * 2.4) * (1 - .5 * i / 9), height * (i + .4) / 9.5) for i in range(9)]
+    leaves = felt([Lump((x, 0, z), .2 - .008 * i, colour=("moss", "leaf", "pine")[i % 3]) for i, (x, z) in enumerate(spots)], .1, .02).scale(1, .55, 1)
+    return join(leaves, [ball(.055, bloom, FELT, 6).move(x + .08 * (-1) ** i, -.12, z + .04) for i, (x, z) in enumerate(spots[::2])])
+
+
+def vane(colour="honey"):
+    """A weather fish for a ridge."""
+    arrow = join(tube([(-.42, 0, .5), (.42, 0, .5)], .025, "walnut"), cutout([(.36, .4), (.56, .5), (.36, .6)], .04, "walnut", round=0))
+    return join(tube([(0, 0, 0), (0, 0, .62)], .03, "walnut"), arrow, fish(colour, .5).move(-.12, 0, .78)).turn(z=-16)
+
+
 def bakery():
     """Low, coral and warm, with bread in the window and smoke over the oven."""
     front = -1.15
     body = house(3.5, 2.3, 1.95, "FBE0BC", "coral", "teal", 44)
     return join(body, awning(1.15, .6).move(0, front - .02, 1.86), bread_sign().move(0, front - .34, 2.22),
-                chimney(1.0, True).move(-1.0, .45, 2.55))
+                chimney(1.0, True).move(-1.0, .45, 2.55),
+                [dormer("coral", "FBE0BC").move(x, -.55, 2.2) for x in (-.95, .95)], ivy(1.5).move(1.74, front - .04))
 
 
 def post():
@@ -161,8 +181,9 @@ def tea_house():
                 lathe([(1.5, 0), (1.55, .05), (1.5, .1)], "stone", WOOD, 28))
 
 
-def cottage(colour="F9E7C0", tiles="honey", front="plum", width=2.7):
-    return house(width, 2.2, 1.8, colour, tiles, front, 46)
+def cottage(colour="F9E7C0", tiles="honey", front="plum", width=2.7, bloom="rose"):
+    return join(house(width, 2.2, 1.8, colour, tiles, front, 46), dormer(tiles, colour).move(-width * .18, -.5, 2.05),
+                ivy(1.7, bloom).move(-width / 2 + .05, -1.14))
 
 
 def tall_house(colour="D9CDE6", tiles="plum", front="honey", crown="plain"):
@@ -171,7 +192,7 @@ def tall_house(colour="D9CDE6", tiles="plum", front="honey", crown="plain"):
     upper = [join(window(.48, .62), shutters(tiles), flower_box(front).move(0, -.14, -.27)).move(x, face, 1.75) for x in (-.62, .62)]
     return join(gable(2.6, 2.5, 2.65, colour, tiles, 50, crown), upper, round_window(.22).move(0, face - .04, 2.98),
                 door(front).move(-.5, face, .08), join(window(.5, .66), shutters(tiles)).move(.62, face, .66),
-                chimney(.8).move(.75, .5, 3.3))
+                chimney(.8).move(.75, .5, 3.3), vane().move(0, .9, 4.28))
 
 
 def fish_stall():
@@ -263,6 +284,17 @@ def flower_stall():
     return stall(("leaf", "cream"), (bunch("coral", "rose", "cream"), bunch("honey", "cream", "honey"), bunch("lilac", "rose", "plum")))
 
 
+def leaping_fish(colour="coral"):
+    """An enamel fish that stands on its tail."""
+    path = curve([(.1, .1, .12), (-.08, .02, .36), (0, -.06, .66), (.1, -.2, .86)], 3)
+    thick = np.interp(np.linspace(0, 1, len(path)), (0, .5, .8, 1), (.07, .22, .23, .13))
+    body = felt([Lump(path[i], thick[i], path[i + 1], thick[i + 1], colour) for i in range(len(path) - 1)], .075, .02, ENAMEL)
+    fin = felt([Lump((0, 0, 0), .05, (.2, 0, .12), .08, "honey")], .05, .01, ENAMEL).scale(1, .5, 1)
+    eyes = [join(ball(.06, "white", ENAMEL, 8), ball(.035, "ink", ENAMEL, 6).move(0, -.04)).move(.09 + x, -.26, .86) for x in (-.13, .13)]
+    return join(body.fade("cream", .5, .2, .6), fin.copy().move(.16, -.04, .5), fin.copy().scale(-1, 1, 1).move(-.16, -.04, .5), eyes,
+                fin.copy().scale(1.3).move(.02, .1, .02), fin.scale(-1.3, 1.3, 1.3).move(.06, .1, .02))
+
+
 def fountain():
     """Two bowls of paper water and an enamel fish on top."""
     def water(radius, z):
@@ -272,10 +304,10 @@ def fountain():
     rim = lathe([(1.55, 0), (1.6, .06), (1.5, .12), (1.48, .4), (1.62, .44), (1.62, .54), (1.42, .56), (1.36, .3)], "E9D6C2", WOOD, 28)
     shells = [ball(.13, ("coral", "honey")[i % 2], ENAMEL, 8).scale(1, .5, 1).move(0, -1.53, .25).turn(z=i * 45) for i in range(8)]
     stem = lathe([(.36, .2), (.3, .5), (.16, .65), (.2, .9), (.5, 1.08), (.72, 1.16), (.74, 1.24), (.62, 1.22)], "E9D6C2", WOOD, 20)
-    drops = [tube(curve([(x * .72, y * .72, 1.22), (x * .95, y * .95, 1.16), (x * 1.08, y * 1.08, .42)], 4), .045, "D8F0EE", ENAMEL, 5)
-             for x, y in around(8, 1, .2)]
-    return join(rim, shells, water(1.42, .34), stem, water(.62, 1.18), drops,
-                fish("coral", .75).turn(y=62).move(.06, 0, 1.5), ball(.16, "cream", WOOD, 8).move(0, 0, 1.26))
+    falls = [felt([Lump((.7, 0, 1.2), .07, (.86, 0, 1.1), .08), Lump((.86, 0, 1.1), .08, (1.0, 0, .42), .11), Lump((1.0, 0, .4), .17)], .08, .02, PAPER)
+             .scale(1, 1.25, 1).paint("DDF1F0").fade("9CCBD6", .9, .35, .6).turn(z=i * 60 + 30) for i in range(6)]
+    return join(rim, shells, water(1.42, .34), stem, water(.62, 1.18), falls,
+                leaping_fish().move(0, 0, 1.2))
 
 
 def well():
@@ -474,15 +506,6 @@ def hedge_arch():
 
 def palace_gate():
     """Two lilac turrets with crystal tops and a golden gate that stands open."""
-    def turret():
-        wall = lathe([(.86, 0), (.9, .1), (.78, .3), (.74, 2.6), (.9, 2.8), (.9, 3.0), (.7, 3.02)], "E4D8EE", WOOD, 20).fade("lilac", 1.2, 0, .7)
-        hat = []
-        for i in range(5):
-            low, high = (1.05 * max(.05, 1 - s / 5.2) for s in (i, i + 1.5))
-            hat.append(lathe([(low, 0), (low + .015, .03), (high, .46)], mix("plum", "lilac", .25 + i % 2 * .25), PAPER, 18).move(0, 0, 3.0 + i * .3))
-        return join(wall, hat, crystal(.8, "mint", .17).move(0, 0, 4.4), round_window(.24).move(0, -.76, 1.9),
-                    lathe([(.78, 1.0), (.82, 1.06), (.78, 1.12)], "honey", ENAMEL, 20))
-
     arch = [(-1.62, 1.9), (-1.62, 3.05), (-.9, 3.3), (-.45, 3.75), (0, 3.95), (.45, 3.75), (.9, 3.3), (1.62, 3.05), (1.62, 1.9)]
     inner = [(1.62 * cos(a), 1.9 + 1.05 * sin(a)) for a in np.linspace(0, pi, 12)][1:-1]
     bridge_ = cutout(arch + inner[::-1], .7, "E4D8EE", WOOD, .05)
@@ -493,17 +516,21 @@ def palace_gate():
         bars.append(ball(.07, "honey", ENAMEL, 6).move(x, 0, 1.56 + .35 * x))
     leaf = join(bars, [tube([(0, 0, z), (1.2, 0, z)], .045, "honey", ENAMEL, 6) for z in (.25, 1.25)])
     leaves = [leaf.copy().scale(-1, 1, 1).turn(z=68).move(1.55, -.2), leaf.turn(z=-68).move(-1.55, -.2)]
-    return join([turret().move(x) for x in (-2.4, 2.4)], bridge_, crystal(1.0, "rose", .2).move(0, 0, 3.9), star.move(0, -.38, 3.42), leaves)
+    towers = join(turret(), round_window(.24).move(0, -.76, 1.9), lathe([(.76, 1.0), (.8, 1.06), (.76, 1.12)], "honey", ENAMEL, 20))
+    return join([towers.copy().move(x) for x in (-2.4, 2.4)], bridge_, crystal(1.0, "rose", .2).move(0, 0, 3.9), star.move(0, -.38, 3.42), leaves)
 
 
-def sky_stairs(count=15):
-    """Wooden steps that wind up into the clouds."""
+def sky_stairs(count=13):
+    """Wool puffs with paper treads that wind up into the sky."""
     out = []
     for i in range(count):
-        a, z = -2.0 + i * .3, .12 + i * .25
-        x, y = 1.9 * cos(a), 1.9 * sin(a)
-        out += [box(1.3, .66, .14, ("cream", "lilac", "sky")[i % 3]).turn(z=math.degrees(a)).move(x, y, z),
-                lathe([(.07, 0), (.05, z)], "birch", WOOD, 6).move(x * 1.22, y * 1.22)]
+        a, z = -2.1 + i * .33, .12 + i * .3
+        puff = felt([Lump((0, 0, -.1), .42, squash=(1, 1, .6)), Lump((.34, .1, -.12), .26), Lump((-.3, .16, -.14), .28), Lump((0, -.3, -.16), .24)], .16, .05)
+        tread = lathe([(.42, 0), (.44, .04), (.4, .08)], ("FFE9C0", "D9CCEA", "C6E2EC")[i % 3], PAPER, 14)
+        step = join(puff.paint("F6F1F8").fade("lilac", -.1, -.5, .7), tread.move(0, 0, .1))
+        if i == 0:
+            step.verts[:, 2] = np.maximum(step.verts[:, 2], -.1)
+        out.append(step.turn(z=i * 50).move((2.1 + .03 * i) * cos(a), (2.1 + .03 * i) * sin(a), z))
     return join(out)
 
 
@@ -552,3 +579,294 @@ def kite(colour="coral", partner="honey"):
             for i, c in ((2, "cream"), (5, colour), (8, partner))]
     high = join(body, tube(tail, .014, "cream", FELT, 4), bows).turn(x=-38, y=18).move(1.1, .9, 3.6)
     return join(high, tube(curve([(0, 0, .1), (.5, .45, 1.6), (1.1, .88, 3.6)], 4), .012, "cream", FELT, 4), lathe([(.08, 0), (.06, .16)], "walnut", WOOD, 6))
+
+
+# ---- for the flight show --------------------------------------------------------------------------------
+
+def plane(colour="coral"):
+    """A wooden toy biplane with felt wings."""
+    def wing(length, tone):
+        half = length / 2
+        plan = [(half * cos(a) if abs(cos(a)) > .999 else half - .3 + .3 * cos(a), .3 * sin(a)) for a in np.linspace(-pi / 2, pi / 2, 7)]
+        plan += [(-x, y) for x, y in plan[::-1]]
+        return cutout(plan, .1, tone, WOOD, .03).turn(x=90)
+
+    body = lathe([(.1, -.95), (.16, -.9), (.36, .35), (.38, .7), (.3, .86), (.12, .9)], colour, WOOD, 14).turn(x=90).move(0, 0, .62)
+    nose = join(lathe([(.13, 0), (.1, .12), (0, .18)], "honey", ENAMEL, 10).turn(x=90), [cutout([(-.07, 0), (.07, 0), (.1, .5), (0, .58), (-.1, .5)], .05, "walnut", WOOD).turn(y=a).move(0, -.08) for a in (35, 215)])
+    struts = [tube([(x, y, .5), (x, y, 1.12)], .03, "birch") for x in (-.9, .9) for y in (-.52, -.2)]
+    bands = [box(.2, .62, .115, colour, FELT, .02).move(x, -.36, z) for x in (-1.05, 1.05) for z in (.45, 1.08)]
+    wheels = [lathe([(.19, -.05), (.2, 0), (.19, .05)], "deep", WOOD, 12).turn(y=90).move(x, -.4, .2) for x in (-.34, .34)]
+    tail = join(wing(1.1, "cream").scale(1, .7, 1).move(0, .85, .66), cutout([(-.2, 0), (.2, 0), (.16, .42), (0, .48)], .07, "honey", WOOD).turn(z=90).move(0, .88, .68))
+    seat = lathe([(.2, 0), (.22, .06), (.16, .08)], "walnut", FELT, 12).move(0, .1, .95)
+    return join(body, nose.move(0, -.9, .62), wing(2.7, "cream").move(0, -.36, .5), wing(2.9, "cream").move(0, -.36, 1.13), struts, bands, wheels, tail, seat,
+                tube([(-.34, -.4, .2), (.34, -.4, .2)], .035, "walnut"))
+
+
+def ramp(length=3.4, width=1.6):
+    """A ramp to take off from; it rises towards -Y."""
+    steps = 12
+    t = np.linspace(0, 1, steps + 1)
+    rise = .05 + 1.05 * t ** 2
+    boards = []
+    for i in range(steps):
+        tilt = math.degrees(math.atan2(rise[i + 1] - rise[i], length / steps))
+        boards.append(box(width, length / steps - .02, .07, ("cream", "birch")[i % 2], round=.015).vary(.04).turn(x=-tilt)
+                      .move(0, length / 2 - (t[i] + t[i + 1]) / 2 * length, (rise[i] + rise[i + 1]) / 2))
+    side = cutout([(-length / 2, 0)] + [(length * (.5 - q), r - .02) for q, r in zip(t, rise)][::-1] + [(length / 2, 0)], .08, "teal", WOOD).turn(z=90)
+    stars = [cutout([(x * k, z * k) for (x, z), k in zip(around(10, 1, pi / 2), (.15, .07) * 5)], .05, "honey", ENAMEL, 0).turn(z=a).move(s * (width / 2 + .03), y, r)
+             for s, a in ((1, 90), (-1, 90)) for y, r in ((-1.3, .5), (-.8, .3))]
+    return join(boards, [side.copy().move(x) for x in (-width / 2, width / 2)], stars, box(width, .08, 1.0, "teal").move(0, -length / 2 + .04))
+
+
+def podium():
+    """For first, second and third, with a cup."""
+    cup = join(lathe([(.14, 0), (.15, .04), (.05, .1), (.05, .2), (.2, .34), (.24, .55), (.2, .56), (.1, .36)], "honey", ENAMEL, 14),
+               [tube(curve([(.2 * s, 0, .5), (.34 * s, 0, .46), (.3 * s, 0, .32), (.17 * s, 0, .3)]), .025, "honey", ENAMEL, 5) for s in (-1, 1)])
+    blocks = [join(box(.78, .7, h, c), cutout([(x * k, z * k) for (x, z), k in zip(around(10, 1, pi / 2), (.17, .08) * 5)], .05, "cream", ENAMEL, 0).move(0, -.37, h * .55)).move(x)
+              for x, h, c in ((-.8, .42, "teal"), (0, .62, "coral"), (.8, .3, "deep"))]
+    return join(blocks, cup.move(0, 0, .62))
+
+
+def balloons():
+    """A bunch of balloons tied to a gift."""
+    out = [gift("honey", "coral").scale(.7)]
+    for i, (x, y) in enumerate(around(8, .34)):
+        r, z = .23, 1.55 + .26 * (i % 3)
+        spot = x * (1 + .3 * (i % 2)), y * (1 + .3 * (i % 2)), z
+        skin = lathe([(.03, -.27), (.05, -.24), (.15, -.14), (.22, .02), (.2, .15), (.1, .24), (0, .26)], ("coral", "honey", "teal", "rose", "sky", "cream", "apricot", "lilac")[i], ENAMEL, 12)
+        out += [skin.scale(r / .21).turn(x=-y * 20, y=x * 20).move(*spot), tube([(0, 0, .42), (spot[0], spot[1], z - .28)], .011, "cream", FELT, 4)]
+    return join(out)
+
+
+# ---- for the way to the sky -----------------------------------------------------------------------------
+
+def sky_balloon():
+    """The balloon to Nimbrel Heights, moored on four pegs."""
+    bag = lathe([(.34, 0), (.52, .2), (1.05, .85), (1.32, 1.6), (1.28, 2.2), (.95, 2.75), (.4, 3.05), (0, 3.1)], "cream", FELT, 24)
+    bag.stripes(("sky", "cream", "coral", "cream", "honey", "cream"), 24, 2)
+    hem = [ball(.1, ("honey", "coral")[i % 2], FELT, 7).move(x, y, 1.62) for i, (x, y) in enumerate(around(18, 1.36))]
+    basket = join(lathe([(.46, 0), (.5, .05), (.58, .6), (.62, .64), (.6, .72), (.5, .7), (.48, .1)], "birch", WOOD, 14),
+                  [lathe([(.5 + .13 * z, z), (.535 + .13 * z, z + .04), (.5 + .13 * z, z + .08)], "walnut", WOOD, 14) for z in (.16, .38)])
+    ropes = [tube([(x * .56, y * .56, .68), (x * .5, y * .5, 1.72)], .025, "walnut") for x, y in around(4, 1, pi / 4)]
+    sacks = [join(ball(.15, "oat", FELT, 8).scale(1, 1, 1.2), ball(.05, "coral", FELT, 5).move(0, 0, .18)).move(x, y, .42) for x, y in around(4, .7, .3)]
+    pegs = [join(lathe([(.09, 0), (.06, .22), (.09, .26)], "coral", WOOD, 7).move(x * 1.5, y * 1.5), tube([(x * 1.5, y * 1.5, .2), (x * .62, y * .62, .66)], .02, "cream", FELT, 4))
+            for x, y in around(4, 1, pi / 4)]
+    return join(basket, ropes, sacks, pegs, join(bag, hem).move(0, 0, 1.6))
+
+
+def telescope():
+    """A brass telescope that looks at the clouds."""
+    pipe = join(lathe([(.09, 0), (.1, .04), (.1, .5), (.13, .54), (.13, 1.0), (.17, 1.04), (.17, 1.12), (.1, 1.1)], "honey", ENAMEL, 12),
+                lathe([(.105, .46), (.14, .5), (.105, .54)], "coral", ENAMEL, 12)).turn(x=58).move(0, .3, 1.0)
+    return join(pipe, [tube([(0, 0, 1.15), (x, y, 0)], .045, "walnut") for x, y in around(3, .42, pi / 2)], ball(.1, "walnut", WOOD, 8).move(0, 0, 1.15))
+
+
+def sky_tower(colour="DDEBF0", tiles="coral"):
+    return tower(2.0, colour, tiles, .8)
+
+
+# ---- for the palace -------------------------------------------------------------------------------------
+
+def turret(height=2.6, radius=.75, crystal_="mint", tiles="plum"):
+    """A lilac tower with a paper hat and a crystal."""
+    wall = lathe([(radius + .1, 0), (radius + .14, .1), (radius, .3), (radius - .02, height), (radius + .14, height + .2), (radius + .14, height + .4), (radius - .06, height + .42)],
+                 "E4D8EE", WOOD, 20).fade("lilac", 1.2, 0, .7)
+    hat = []
+    for i in range(5):
+        low, high = ((radius + .3) * max(.05, 1 - s / 5.2) for s in (i, i + 1.5))
+        hat.append(lathe([(low, 0), (low + .015, .03), (high, .46)], mix(tiles, "lilac", .25 + i % 2 * .25), PAPER, 18).move(0, 0, height + .4 + i * .3))
+    return join(wall, hat, crystal(.8, crystal_, .17).move(0, 0, height + 1.8))
+
+
+def palace():
+    """The Crystal Lumenhall, far behind its gate."""
+    light = "FFE9B5"
+    hall = join(box(9, 3, 4.2, "E4D8EE", WOOD, .06), box(9.4, 3.4, .3, "F5E8D0").move(0, 0, 4.1), shingles(9.2, 2.6, "plum", 5).turn(x=-50).move(0, -.1, 6.2))
+    hall.fade("lilac", 2, 0, .5)
+    panes = [join(opening(.8, 2.3, "F5E8D0", light, GLOW), [cutout(disc(.16, x, z, 6), .16, c, GLOW, 0) for x, z, c in ((-.18, .6, "F2A08C"), (.18, 1.1, "8FCFC2"), (-.12, 1.6, "B9A2E0"))])
+             .move(x, -1.52, 1.0) for x in (-3.5, -2.1, 2.1, 3.5)]
+    porch = join(opening(1.9, 3.0, "F5E8D0", light, GLOW).move(0, -1.56, .5), [box(4.2 - .5 * i, 2.6 - .5 * i, .16, "F5E8D0", WOOD, .04).move(0, -2.0, .16 * i) for i in range(4)],
+                 [join(lathe([(.24, 0), (.26, .1), (.17, .2), (.17, 2.7), (.26, 2.8)], "F5E8D0", WOOD, 10), crystal(.6, "sky", .15).move(0, 0, 2.8)).move(x, -2.5, .5) for x in (-1.4, 1.4)])
+    towers = [turret(h, r, c).move(x, y) for x, y, h, r, c in ((-5.2, -.6, 4.6, 1.1, "rose"), (5.2, -.6, 4.6, 1.1, "rose"), (-7.2, .6, 3.2, .9, "sky"), (7.2, .6, 3.2, .9, "sky"), (0, .8, 6.6, 1.5, "mint"))]
+    return join(hall, panes, porch, towers)
+
+
+def hedge(length=3, colour="moss"):
+    """A clipped hedge with a soft top."""
+    lumps = [Lump((x, 0, z), .34, (x + .34, 0, z), .34, (colour, "leaf", "pine")[(i + j) % 3]) for i, x in enumerate(np.arange(-length / 2 + .3, length / 2 - .4, .42)) for j, z in enumerate((.2, .62))]
+    out = felt(lumps, .17, .05)
+    out.verts[:, 2] = np.maximum(out.verts[:, 2], 0)
+    return out
+
+
+def topiary(colour="pine", pot_="honey"):
+    """Three clipped balls in a pot."""
+    balls = felt([Lump((0, 0, .72), .36, colour=colour), Lump((0, 0, 1.26), .27, colour="moss"), Lump((0, 0, 1.66), .18, colour="leaf")], .11, .02)
+    return join(lathe([(.2, 0), (.28, .32), (.33, .34), (.33, .42), (.24, .42)], pot_, WOOD, 12), balls, ball(.06, "coral", ENAMEL, 6).move(0, 0, 1.87))
+
+
+# ---- for the garden way ---------------------------------------------------------------------------------
+
+def sunflower(colour="coral", height=1.7, middle="honey"):
+    """A bloom as tall as a Trotling, from few pieces."""
+    stem = tube(curve([(0, 0, 0), (.06, 0, height * .5), (0, -.1, height)]), .055, "moss", FELT)
+    petal = ball(.16, colour, FELT, 6).scale(1.25, .85, .42).move(.3, 0, .02)
+    leaf = ball(.2, "leaf", FELT, 6).scale(1.4, .7, .25).turn(y=-20).move(.28)
+    head = join([petal.copy().vary(.05).turn(z=i * 45) for i in range(8)], ball(.2, middle, FELT, 10).scale(1, 1, .5).move(0, 0, .04))
+    return join(stem, head.turn(x=38).move(0, -.12, height), leaf.copy().move(0, 0, height * .32), leaf.turn(z=170).move(0, 0, height * .14))
+
+
+def greenhouse():
+    """Glass and white bars, with tomatoes glowing inside."""
+    glass = cutout([(-1.1, 0), (1.1, 0), (1.1, 1.3), (0, 2.1), (-1.1, 1.3)], 2.0, "D9F0DF", GLOW, .02)
+    bars = [cutout([(-1.16, 0), (-1.06, 0), (-1.06, 1.28), (0, 2.04), (1.06, 1.28), (1.06, 0), (1.16, 0), (1.16, 1.34), (0, 2.18), (-1.16, 1.34)], .07, "cream", WOOD, .015).move(0, y) for y in (-1, -.34, .34, 1)]
+    rails = [tube([(x, -1.03, z), (x, 1.03, z)], .04, "cream") for x, z in ((-1.12, .1), (1.12, .1), (-1.12, 1.32), (1.12, 1.32), (0, 2.14), (-.56, 1.74), (.56, 1.74))]
+    vines = [ball(.2, ("moss", "leaf")[i % 2], FELT, 7).scale(1, .25, 1).move(x, -1.02, z) for i, (x, z) in enumerate(((-.75, .25), (-.8, .6), (-.7, .95), (.75, .25), (.8, .62), (.72, 1.0)))]
+    fruit = [ball(.075, "coral", ENAMEL, 6).move(x, -1.08, z) for x, z in ((-.7, .5), (-.85, .8), (.68, .42), (.85, .8), (.7, 1.1), (-.62, 1.1))]
+    return join(glass, bars, rails, vines, fruit, door("leaf", "cream", .62, 1.25).move(0, -1.02, .02))
+
+
+def scarecrow():
+    """A turnip head with a straw hat, in somebody's old shirt."""
+    shirt = cutout([(-.24, .55), (.24, .55), (.3, 1.0), (.75, 1.08), (.75, 1.28), (.2, 1.34), (-.2, 1.34), (-.75, 1.28), (-.75, 1.08), (-.3, 1.0)], .16, "sky", FELT, .05)
+    hat = lathe([(.42, 0), (.44, .03), (.22, .08), (.2, .26), (0, .3)], "honey", FELT, 14)
+    face = join(ball(.24, "F3D9E0", FELT, 10), [ball(.03, "ink", ENAMEL, 5).move(x, -.22, .04) for x in (-.08, .08)], ball(.04, "apricot", FELT, 5).scale(1, 2, 1).move(0, -.26, -.03))
+    patch_ = box(.15, .04, .15, "coral", FELT, .01).turn(y=10).move(.08, -.09, .75)
+    return join(tube([(0, 0, 0), (0, 0, 1.5)], .05, "walnut"), tube([(-.9, 0, 1.18), (.9, 0, 1.18)], .04, "walnut"), shirt, patch_, face.move(0, 0, 1.55), hat.turn(x=-8).move(0, .02, 1.68), gull().scale(.75).paint("coral").turn(z=50).move(.72, 0, 1.26))
+
+
+def watering_can(colour="teal"):
+    return join(lathe([(.17, 0), (.19, .03), (.16, .32), (.12, .34)], colour, ENAMEL, 12), tube([(.14, 0, .1), (.42, 0, .36)], .035, colour, ENAMEL, 6),
+                lathe([(.05, 0), (.09, .07), (0, .08)], "honey", ENAMEL, 8).turn(y=48).move(.41, 0, .35), tube(curve([(-.14, 0, .08), (-.32, 0, .22), (-.1, 0, .46), (.08, 0, .33)]), .025, colour, ENAMEL, 5))
+
+
+def duck(colour="honey"):
+    body = felt([Lump((0, .03, .1), .15, (0, .2, .14), .09, colour), Lump((0, -.13, .28), .1, colour=colour)], .06, .02)
+    return join(body, ball(.05, "coral", ENAMEL, 6).scale(1, 1.3, .5).move(0, -.24, .27), [ball(.016, "ink", ENAMEL, 4).move(x, -.21, .32) for x in (-.05, .05)])
+
+
+def lily_pond():
+    """Rings of blue paper with lily pads, a frog's stone and two ducks."""
+    lily = join([ball(.08, "rose", FELT, 5).scale(1, .6, .6).move(.09).turn(z=a) for a in range(0, 360, 60)], ball(.05, "honey", FELT, 5)).move(0, 0, .17)
+    return join(pond(), duck().turn(z=40).move(.1, .75, .1), duck("cream").scale(.75).turn(z=70).move(.65, .55, .1), lily.copy().move(-.5, .3), lily.scale(.8).move(.52, -.45, .02))
+
+
+# ---- more for harbour and beach -------------------------------------------------------------------------
+
+def whale():
+    """A felt whale that looks in at the harbour."""
+    body = felt([Lump((0, 0, 0), 1.0, (0, 1.0, -.1), .8, "sea", squash=(1, 1, .8)), Lump((0, 1.6, -.2), .42, (0, 2.5, .35), .22, "sea"),
+                 Lump((0, 2.5, .4), .2, (.62, 2.85, .62), .13, "sea"), Lump((0, 2.5, .4), .2, (-.62, 2.85, .62), .13, "sea")], .19, .08)
+    body.fade("cream", .12, -.2)
+    eyes = [join(ball(.1, "white", ENAMEL, 8), ball(.065, "ink", ENAMEL, 7).move(0, -.05)).turn(z=34 * s).move(.64 * s, -.68, .3) for s in (1, -1)]
+    smile = stitches(drape(body, [(.62 * sin(a), -1.2, .04 + .16 * a * a) for a in np.linspace(-1, 1, 12)], .015), "deep", .1, .022)
+    spout = felt([Lump((0, .1, .75), .07, (0, .1, 1.2), .1), Lump((.22, .1, 1.38), .16), Lump((-.22, .1, 1.38), .16), Lump((0, .1, 1.34), .15), Lump((.4, .1, 1.22), .11), Lump((-.4, .1, 1.22), .11)], .09, .03)
+    return join(body, eyes, smile, spout.paint("E3F3F4"))
+
+
+def anchor():
+    """A great enamel anchor on a stone, the harbour's keepsake."""
+    arc = [(.62 * sin(a), 0, .72 - .62 * cos(a)) for a in np.linspace(-1.35, 1.35, 11)]
+    ring = [(x, 0, z + 1.78) for x, z in disc(.16) + [(.16, 0)]]
+    tips = [cutout([(-.14, 0), (.14, 0), (0, .26)], .12, "deep", ENAMEL, .02).turn(y=s * 24).move(.6 * s, 0, .55) for s in (1, -1)]
+    return join(lathe([(.7, 0), (.74, .05), (.68, .2), (.5, .24)], "stone", WOOD, 14), join(tube(arc, .09, "deep", ENAMEL, 8), tips, tube([(0, 0, .1), (0, 0, 1.62)], .085, "deep", ENAMEL, 8),
+                tube([(-.42, 0, 1.36), (.42, 0, 1.36)], .07, "honey", ENAMEL, 8), tube(ring, .05, "deep", ENAMEL, 6)).turn(x=-8, y=10).move(0, 0, .18),
+                tube(curve([(.1, -.1, 1.9), (.3, -.2, 1.1), (-.1, -.24, .7), (.36, -.4, .3), (.66, -.5, .05)]), .04, "cream", FELT, 6))
+
+
+def life_ring():
+    """A ring on a post, should anybody fall in."""
+    ring = tube([(x, 0, z) for x, z in disc(.3) + [(.3, 0)]], .1, "cream", FELT, 8)
+    for i in range(len(ring.verts) - 2):
+        if i // 8 % 4 == 0:
+            ring.colours[i] = rgb("coral")
+    return join(lathe([(.12, 0), (.13, .04), (.06, .1), (.06, 1.5)], "cream", WOOD, 8), box(.8, .07, .8, "teal").move(0, -.05, .78), ring.move(0, -.16, 1.18), box(.95, .22, .07, "teal").move(0, -.06, 1.56))
+
+
+def ice_cream_cart():
+    """Striped, with a cone as tall as the child who wants it."""
+    body = join([box(.2, .8, .7, ("rose", "cream")[i % 2], round=.02).move(-.6 + .2 * i, 0, .34) for i in range(7)], box(1.55, .95, .08, "cream").move(0, 0, 1.02))
+    wheel = join(tube([(x, 0, z) for x, z in disc(.28) + [(.28, 0)]], .045, "teal", WOOD, 6), [box(.5, .05, .05, "cream", round=0).move(0, 0, -.02).turn(y=a) for a in (0, 60, 120)], ball(.07, "honey", ENAMEL, 6))
+    cone = join(lathe([(0, 0), (.26, .72), (.3, .74), (.24, .78)], "birch", PAPER, 12), felt([Lump((-.1, 0, .92), .2, colour="rose"), Lump((.13, 0, .94), .19, colour="mint"), Lump((0, 0, 1.16), .19, colour="cream")], .08, .012),
+                ball(.06, "brick", ENAMEL, 7).move(0, 0, 1.38))
+    tubs = [lathe([(.11, 0), (.12, .1), (.06, .16)], c, FELT, 10).move(x, -.15, 1.08) for x, c in ((-.5, "mint"), (-.22, "rose"), (.06, "honey"))]
+    return join(body, [wheel.copy().move(x, y, .3) for x in (-.45, .45) for y in (-.45, .45)], cone.move(.48, .1, 1.06), tubs, tube([(-.85, 0, .9), (-1.2, 0, 1.0)], .04, "walnut"),
+                parasol("rose").scale(.72).turn(x=-10).turn(y=12).move(-.35, .2, .95))
+
+
+def deck_chair(colour="teal"):
+    cloth = [box(.125, .05, 1.3, (colour, "cream")[i % 2], FELT, .015).move(-.25 + .125 * i) for i in range(5)]
+    frame = [tube([(x, 0, -.06), (x, 0, 1.36)], .035, "birch") for x in (-.36, .36)]
+    return join(join(cloth, frame).turn(x=-52).move(0, -.5, .18), [tube([(x, -.62, .02), (x, .2, .72)], .03, "birch") for x in (-.4, .4)], [tube([(x, .62, .02), (x, -.2, .5)], .03, "birch") for x in (-.4, .4)])
+
+
+def surfboard(colour="teal", partner="cream"):
+    """Stuck in the sand."""
+    plan = [(.3 * sin(a) * (1 + .1 * cos(a)), .86 - .96 * cos(a)) for a in np.linspace(0, 2 * pi, 18)[:-1]]
+    stripe = [(-.06, .02), (.06, .02), (.06, 1.74), (-.06, 1.74)]
+    return join(cutout(plan, .1, colour, ENAMEL, .03), cutout(stripe, .12, partner, ENAMEL, 0)).turn(x=-10, y=6).move(0, 0, -.06)
+
+
+def bucket(colour="coral"):
+    pail = join(lathe([(.12, 0), (.17, .26), (.19, .28), (.14, .26), (.12, .2)], colour, ENAMEL, 12), tube(curve([(-.17, 0, .26), (-.12, -.12, .4), (.12, -.12, .4), (.17, 0, .26)]), .015, "cream", ENAMEL, 4))
+    spade = join(tube([(0, 0, .2), (0, 0, .6)], .025, "birch"), box(.16, .04, .22, "honey", ENAMEL, .015), box(.14, .04, .04, "birch").move(0, 0, .58)).turn(x=16, y=-14).move(.34, .05, -.04)
+    return join(pail, spade)
+
+
+def shell(colour="rose"):
+    ribs = felt([Lump((0, 0, .04), .05, (.22 * sin(a), -.26 * cos(a), .05), .065, (colour, "cream")[i % 2]) for i, a in enumerate(np.linspace(-1.1, 1.1, 5))], .05, .01)
+    return ribs.scale(1, 1, .8)
+
+
+def slack(length=2.4, high=1.15):
+    """A rope between two posts along X."""
+    return tube([(length * (t - .5), 0, high - .9 * t * (1 - t)) for t in np.linspace(0, 1, 7)], .035, "cream", FELT, 6)
+
+
+# ---- drawn or laid on the ground ------------------------------------------------------------------------
+
+def medallion(ground="teal", star="honey", heart="coral", radius=.95):
+    """A painted star to set into a pavement."""
+    points = [(x * k, y * k) for (x, y), k in zip(around(16), (.97 * radius, .36 * radius) * 8)]
+    return join(lathe([(radius, -.06), (radius, .008), (radius - .02, .015)], ground, ENAMEL, 28), cutout(points, .04, star, ENAMEL, .01).turn(x=-90).move(0, 0, .012),
+                lathe([(.2 * radius, .02), (.19 * radius, .045)], heart, ENAMEL))
+
+
+def target(colours=("coral", "cream", "teal", "cream", "honey"), radius=2.3):
+    """Felt rings to land on."""
+    step = radius / len(colours)
+    return join([lathe([(radius - step * i, .004 * i - .02), (radius - step * i - .015, .02 + .007 * i)], c, FELT, 32) for i, c in enumerate(colours)],
+                stitches([(x, y, .03) for x, y in around(49, radius - .1)], "white", .12, .016))
+
+
+def chalk(points, wide=.05, colour="white"):
+    """A chalk line through (x, y) points."""
+    out = []
+    for a, b in zip(np.array(points, float), np.array(points, float)[1:]):
+        way = (b - a) / np.linalg.norm(b - a) * wide / 2
+        side = np.array([-way[1], way[0]])
+        out.append(sheet([[(*(a - way - side), .021), (*(b + way - side), .021)], [(*(a - way + side), .021), (*(b + way + side), .021)]], colour, PAPER))
+    return join(out)
+
+
+def hopscotch():
+    """Squares to hop through, a sun at the end."""
+    def square(x, y, size=.62):
+        h = size / 2
+        return chalk([(x - h, y - h), (x + h, y - h), (x + h, y + h), (x - h, y + h), (x - h, y - h)])
+
+    spots = (0, 0), (0, .62), (-.31, 1.24), (.31, 1.24), (0, 1.86), (-.31, 2.48), (.31, 2.48)
+    sun = [chalk([(x * .3, y * .3 + 3.4) for x, y in around(14) + [(1, 0)]], .05, "honey"), [chalk([(x * .42, y * .42 + 3.4), (x * .6, y * .6 + 3.4)], .05, "honey") for x, y in around(8)]]
+    return join([square(x, y) for x, y in spots], sun)
+
+
+def sand_path(points, width=1.5):
+    """Old planks laid along a path."""
+    line, out = curve(points, 10), []
+    way = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(line, axis=0), axis=1))])
+    for at in np.arange(.15, way[-1], .36):
+        x, y = (np.interp(at, way, line[:, i]) for i in (0, 1))
+        ahead = [np.interp(min(at + .2, way[-1]), way, line[:, i]) - np.interp(max(at - .2, 0), way, line[:, i]) for i in (0, 1)]
+        plank = box(.3, width + dice.uniform(-.12, .12), .08, "birch", round=.02).vary(.08).fade("cream", 0, .1, .25)
+        out.append(plank.turn(z=math.degrees(math.atan2(ahead[1], ahead[0])) + dice.uniform(-3, 3)).move(x, y, -.062))
+    return join(out)

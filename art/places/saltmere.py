@@ -10,6 +10,7 @@ from pathlib import Path
 
 from mathutils import Vector
 from mathutils.geometry import convex_hull_2d
+from mathutils.kdtree import KDTree
 
 HERE = Path(__file__).resolve().parent
 sys.path.insert(0, str(HERE.parent / "kit"))
@@ -31,11 +32,6 @@ def garland(length):
     return bunting((-length / 2, 0, 2.2), (length / 2, 0, 2.2), length * .065, round(length * 2))
 
 
-def tile_of_sea(shallow="mint", far="sea"):
-    """Ten rows of paper scales; they repeat in both directions."""
-    return waves(7.6, 6.2, .62, shallow, far)
-
-
 def hill(tone="leaf"):
     """A wide felt hill with a seam, for the distance."""
     dome = lathe([(1, 0), (.93, .12), (.75, .3), (.5, .43), (.25, .49), (0, .5)], tone, FELT, 28)
@@ -43,35 +39,44 @@ def hill(tone="leaf"):
 
 
 MODELS = {
+    # houses
     "Bakery": bakery, "Post": post, "ToyShop": toy_shop, "TeaHouse": tea_house, "Lighthouse": lighthouse,
-    "CottageHoney": cottage, "CottageRose": partial(cottage, "F7D9CF", "plum", "teal", 2.9),
-    "CottageSky": partial(cottage, "D6E6EA", "coral", "honey", 2.5),
+    "CottageHoney": cottage, "CottageSky": partial(cottage, "D6E6EA", "coral", "honey", 2.5, "cream"),
     "TallLilac": tall_house, "TallMint": partial(tall_house, "CFE5D3", "teal", "coral", "curl"),
     "TallApricot": partial(tall_house, "FBDDB8", "brick", "deep", "step"),
-    "FishStall": fish_stall, "FruitStall": fruit_stall, "YarnStall": yarn_stall, "CakeStall": cake_stall,
-    "FlowerStall": flower_stall, "Fountain": fountain, "Well": well, "Laundry": laundry, "Signpost": signpost, "Cart": cart,
-    "PotCoral": pot, "PotCream": partial(pot, "cream", "teal"), "PotRose": partial(pot, "rose", "lilac"),
-    "Planter": planter, "PlanterLilac": partial(planter, ("lilac", "cream", "plum", "rose"), 1.6, "cream"),
-    "CafeCoral": cafe, "CafeTeal": partial(cafe, "teal"), "Letterbox": letterbox,
-    "Bollard": bollard, "Rope": rope, "Coil": coil, "Crane": crane, "LobsterPot": lobster_pot, "Buoy": buoy, "Rowboat": rowboat,
-    "RowboatHoney": partial(rowboat, "honey"), "Trawler": trawler, "Gull": gull, "GullFlying": partial(gull, True),
-    "RockA": rock, "RockB": partial(rock, 1.2, 2), "SailHoney": partial(boat, "honey"), "SailTeal": partial(boat, "teal"),
-    "CrateApricot": partial(crate, .6, "apricot"), "BarrelCoral": partial(barrel, "coral"),
-    "StripedPost": striped_post, "BeachGate": beach_gate, "HedgeArch": hedge_arch, "PalaceGate": palace_gate, "SkyStairs": sky_stairs,
-    "FlightHoop": flight_hoop, "FlightHoopTeal": partial(flight_hoop, "teal", 1.9), "Windsock": windsock, "Grandstand": grandstand,
-    "PennantCoral": pennant, "PennantTeal": partial(pennant, "teal"), "PennantHoney": partial(pennant, "honey"),
-    "PennantLilac": partial(pennant, "lilac", 3.0),
-    "KiteCoral": kite, "KiteTeal": partial(kite, "teal", "cream"), "Balloon": balloon, "Windwheel": windwheel,
-    "CloudSmall": partial(cloud, 3.2, 2.4, 1), "CloudLarge": partial(cloud, 5.2, 3.8, 3),
-    "Cabin": cabin, "CabinCoral": partial(cabin, "coral"), "Parasol": parasol, "Towel": towel, "Castle": castle, "Starfish": starfish,
-    "TreePine": partial(tree, 2.9, PINE), "TreeApple": partial(tree, 2.4, PINE, "coral"), "TreePink": partial(tree, 2.0, PINK),
-    "TreeTall": partial(tree, 3.2), "BushRose": partial(bush, .55, "moss", "rose"), "BushCream": partial(bush, .5, "pine", "cream"),
-    "BushHoney": partial(bush, .5, "moss", "honey"), "Palm": palm,
-    "Picket": picket, "GiantCoral": giant, "GiantRose": partial(giant, "rose", 1.5), "GiantHoney": partial(giant, "honey", 2.0, "walnut"),
-    "GiantLilac": partial(giant, "lilac", 1.7), "Hive": hive, "Mushroom": mushroom, "CrystalMint": crystal,
-    "CrystalRose": partial(crystal, 1.1, "rose", .22),
+    # market and street
+    "FishStall": fish_stall, "FruitStall": fruit_stall, "YarnStall": yarn_stall, "CakeStall": cake_stall, "FlowerStall": flower_stall,
+    "Fountain": fountain, "Well": well, "Laundry": laundry, "Signpost": signpost, "Cart": cart, "Balloons": balloons, "IceCream": ice_cream_cart,
+    "PotCoral": pot, "PotCream": partial(pot, "cream", "teal"), "Planter": planter,
+    "PlanterLilac": partial(planter, ("lilac", "cream", "plum", "rose"), 1.6, "cream"), "CafeCoral": cafe, "CafeTeal": partial(cafe, "teal"),
     "Bunting4": partial(garland, 4), "Bunting6": partial(garland, 6), "Bunting8": partial(garland, 8),
-    "Sea": tile_of_sea, "SeaDeep": partial(tile_of_sea, "5FA9BC", "sea"), "Hill": hill, "HillMoss": partial(hill, "moss"),
+    # harbour
+    "Bollard": bollard, "Rope": rope, "Coil": coil, "Crane": crane, "LobsterPot": lobster_pot, "Buoy": buoy, "Rowboat": rowboat,
+    "RowboatHoney": partial(rowboat, "honey"), "Trawler": trawler, "SailHoney": partial(boat, "honey"), "SailTeal": partial(boat, "teal"),
+    "Gull": gull, "GullFlying": partial(gull, True), "Whale": whale, "Anchor": anchor, "LifeRing": life_ring, "RockA": rock, "RockB": partial(rock, 1.2, 2),
+    "CrateApricot": partial(crate, .6, "apricot"), "BarrelCoral": partial(barrel, "coral"),
+    # way to the beach
+    "BeachGate": beach_gate, "StripedPost": striped_post, "Slack": slack, "Cabin": cabin, "CabinCoral": partial(cabin, "coral"), "Parasol": parasol,
+    "Towel": towel, "Castle": castle, "Starfish": starfish, "Shell": shell, "DeckChair": deck_chair, "DeckChairCoral": partial(deck_chair, "coral"),
+    "Surfboard": surfboard, "SurfboardHoney": partial(surfboard, "honey", "coral"), "Bucket": bucket, "Palm": palm,
+    # flight show
+    "FlightHoop": flight_hoop, "FlightHoopTeal": partial(flight_hoop, "teal", 1.9), "Windsock": windsock, "Grandstand": grandstand, "Plane": plane,
+    "Ramp": ramp, "Podium": podium, "PennantCoral": pennant, "PennantTeal": partial(pennant, "teal"), "PennantHoney": partial(pennant, "honey"),
+    "KiteCoral": kite, "KiteTeal": partial(kite, "teal", "cream"),
+    # palace
+    "PalaceGate": palace_gate, "Palace": palace, "PennantLilac": partial(pennant, "lilac", 3.0), "Hedge": hedge, "Topiary": topiary,
+    "CrystalMint": crystal, "CrystalRose": partial(crystal, 1.1, "rose", .22),
+    # garden
+    "HedgeArch": hedge_arch, "Picket": picket, "SunflowerCoral": sunflower, "SunflowerRose": partial(sunflower, "rose", 1.5),
+    "SunflowerHoney": partial(sunflower, "honey", 2.0, "walnut"), "SunflowerLilac": partial(sunflower, "lilac", 1.7), "Greenhouse": greenhouse,
+    "LilyPond": lily_pond, "Scarecrow": scarecrow, "WateringCan": watering_can, "Vegetables": vegetables, "Hive": hive, "Mushroom": mushroom,
+    # sky
+    "SkyStairs": sky_stairs, "SkyBalloon": sky_balloon, "SkyTower": sky_tower, "Telescope": telescope, "Windwheel": windwheel,
+    "CloudSmall": partial(cloud, 3.2, 2.4, 1), "CloudLarge": partial(cloud, 5.2, 3.8, 3),
+    # plants and distance
+    "TreePine": partial(tree, 2.9, PINE), "TreeApple": partial(tree, 2.4, PINE, "coral"), "TreePink": partial(tree, 2.0, PINK),
+    "BushRose": partial(bush, .55, "moss", "rose"), "BushCream": partial(bush, .5, "pine", "cream"), "BushHoney": partial(bush, .5, "moss", "honey"),
+    "Hill": hill, "HillMoss": partial(hill, "moss"),
 }
 
 PROPS_BY_NAME = SHARED | MODELS
@@ -102,15 +107,16 @@ def square():
     put("Post", (-1.45, 5.5, 2))
     put("ToyShop", (1.95, 5.0, -10))
     put("gazebo", (-5.0, -.3))
-    put("lantern", (-2.95, 3.35), (3.4, 2.6), (3.4, -2.9), (-3.3, -4.3))
+    put("lantern", (-2.95, 3.35), (3.4, 2.6), (3.4, -2.9), (-3.4, -4.4))
     string((-2.95, 3.35), (3.4, 2.6))
     put("bench", (-3.1, -2.9, 215), (.7, 3.2, -14))
-    put("TreePink", (-3.9, -5.7))
-    put("BushHoney", (-1.9, -5.7), (-6.9, -3.0))
-    put("BushRose", (3.55, 4.4), (-7.3, 2.2), (-2.9, 4.5, 0, .8))
-    put("TreeApple", (-7.6, -2.4))
-    put("tree", (-3.2, 7.9), (4.1, 8.0))
-    put("TreePine", (.3, 8.3), (-6.6, 8.2))
+    put("TreePink", (-4.3, -5.8))
+    put("Planter", (-2.4, -5.5, 6))
+    put("BushHoney", (-6.9, -3.0))
+    put("BushRose", (3.55, 4.4), (-7.4, 2.0), (-2.9, 4.6, 0, .8))
+    put("TreeApple", (-7.7, -2.2))
+    put("tree", (-3.2, 8.2, 0, .9), (4.0, 8.4, 0, .8))
+    put("TreePine", (.4, 8.6, 0, .85), (-6.7, 8.4, 0, .9))
 
 
 def quay():
@@ -121,23 +127,28 @@ def quay():
     put("CrateApricot", (4.4, .62, -20))
     put("barrel", (4.85, -1.1))
     put("BarrelCoral", (4.3, -1.6))
+    put("LifeRing", (4.95, 5.4, -40))
     put("boat", (6.9, 1.4, 20, 1, -.45))
     put("SailHoney", (8.0, 5.4, -35, 1, -.45))
     put("Lighthouse", (9.8, 10.3))
     put("RockB", (8.4, 9.7, 0, 1, -.35), (11.2, 9.5, 90, .9, -.35), (10.0, 9.0, 200, .7, -.35))
+    put("RockA", (7.6, 9.4, 30, .7, -.4), (12.1, 9.6, 10, .6, -.4))
     put("Crane", (17.6, -1.4, 180))
     put("Trawler", (13.2, 3.4, 70, 1, -.45))
+    put("Whale", (20.6, 2.6, -28, 1.05, -.5))
     put("Rowboat", (10.2, -2.6, 75, 1, -.45))
-    put("RowboatHoney", (9.0, -6.7, 100, 1, -.45))
-    put("SailTeal", (20.8, 4.8, 40, 1.1, -.45))
-    put("Buoy", (11.0, 6.9, 0, 1, -.45), (21.6, -1.0, 0, 1, -.45))
-    put("LobsterPot", (14.0, -.2, 20), (14.2, .6, -30), (14.15, .15, 80, 1, .36))
-    put("Coil", (15.8, -4.4), (4.3, 6.2))
-    put("crate", (18.3, -4.6, 15), (15.6, .4, 5))
-    put("barrel", (16.2, .5))
-    put("Gull", (5.45, 2.8, 60, 1, .58), (18.3, -4.6, -20, 1, .72))
-    put("GullFlying", (10.5, 1.5, 40, 1.2, 3.4), (12.4, 3.2, 25, 1.1, 4.2))
-    put("lantern", (13.5, -5.9), (18.6, .6), (3.9, 8.4))
+    put("RowboatHoney", (9.0, -6.9, 100, 1, -.45))
+    put("SailTeal", (18.6, 7.2, 60, 1.1, -.45))
+    put("Buoy", (10.6, 6.9, 0, 1, -.45), (21.8, -2.6, 0, 1, -.45))
+    put("LobsterPot", (14.0, -.2, 20), (14.2, .55, -30), (14.15, .15, 80, 1, .36))
+    put("Coil", (15.8, -4.6), (4.3, 6.4))
+    put("crate", (18.3, -4.7, 15), (15.9, .2, 5))
+    put("barrel", (16.6, .4))
+    put("BarrelCoral", (17.5, -5.2))
+    put("LifeRing", (13.6, -2.9, 20))
+    put("Gull", (5.45, 2.8, 60, 1, .58), (18.3, -4.7, -20, 1, .72), (7.5, -3.45, 130, 1, .58))
+    put("GullFlying", (10.5, 1.5, 40, 1.2, 3.0), (12.4, 3.2, 25, 1.1, 3.7))
+    put("lantern", (13.5, -5.8), (18.6, .5), (3.9, 8.9))
     put("Bollard", *[(x, -5.75) for x in (7.5, 10.5)], *[(x, -3.45) for x in (7.5, 10.5, 12.9)], (19.0, -5.9), (19.0, -2.8), (13.1, .9), (16, .9))
 
 
@@ -146,121 +157,155 @@ def street():
     put("TeaHouse", (-9.9, 5.5, 4))
     put("TallLilac", (-13.7, 5.4, 3))
     put("CottageHoney", (-18.2, 5.2, -3))
-    put("TallMint", (-21.4, 4.9, 6))
-    put("CafeCoral", (-10.4, 1.9, 10))
-    put("CafeTeal", (-13.0, 2.0, -14))
-    put("Well", (-20.3, .9, 14))
-    put("Cart", (-16.9, 2.5, 8))
-    put("lantern", (-15.4, 3.2), (-7.6, 3.4), (-22.9, 2.6), (-12.0, -2.6), (-18.6, -2.6))
-    string((-15.4, 3.2), (-22.9, 2.6))
-    string((-15.4, 3.2), (-7.6, 3.4))
-    put("Planter", (-10.2, -3.4, 4), (-13.9, -3.5, -3), (-20.6, -3.4, 3))
-    put("PlanterLilac", (-12.0, -3.5), (-22.4, -3.2, 8))
-    put("PotCoral", (-12.6, 3.9), (-19.9, 3.7))
-    put("PotCream", (-14.9, 3.8), (-16.4, 3.9))
-    put("bench", (-18.4, 3.3, 2))
-    put("Signpost", (-8.0, -3.2, 10))
-    put("Laundry", (-18.4, 8.2, 4), (-12.2, 8.5, -6))
-    put("tree", (-24.6, 1.2), (-24.2, -2.0))
-    put("TreePine", (-9.6, 8.3), (-21.6, 8.4), (-24.4, 6.9))
+    put("TallMint", (-21.5, 5.0, 6))
+    put("TallApricot", (-26.0, 1.9, 74))
+    put("CottageSky", (-26.2, -2.0, 84))
+    put("CafeCoral", (-9.9, 2.6, 10))
+    put("CafeTeal", (-12.2, 2.7, -14))
+    put("Well", (-21.6, 1.4, 14))
+    put("Cart", (-17.2, 2.9, 8))
+    put("Balloons", (-7.4, 3.7))
+    put("lantern", (-15.7, 3.4), (-22.9, 3.0), (-11.6, -2.7), (-19.2, -2.7))
+    string((-15.7, 3.4), (-22.9, 3.0))
+    put("Hedge", (-10.6, -3.6, 3), (-13.5, -3.5, -2), (-18.9, -3.5, 2), (-21.9, -3.4, -2))
+    put("Planter", (-12.6, -2.8, -2), (-20.4, -2.7, 2))
+    put("PotCoral", (-12.5, 3.9), (-20.0, 3.8))
+    put("PotCream", (-14.9, 3.9), (-16.5, 4.0))
+    put("bench", (-18.8, 3.3, 2), (-14.5, -2.5, 180))
+    put("Signpost", (-8.3, -3.3, 10))
+    put("Laundry", (-18.4, 8.4, 4), (-11.4, 8.8, -6))
+    put("TreePine", (-9.2, 8.4, 0, .8), (-21.8, 8.6, 0, .85))
+    put("BushRose", (-14.4, 8.6), (-23.6, 7.8))
+    put("tree", (-24.4, 7.2, 0, .9))
 
 
 def flight_ground():
-    put("Grandstand", (-21.8, -12.0, 62))
-    put("FlightHoop", (-18.2, -8.3, 25), (-11.0, -10.6, -35))
-    put("FlightHoopTeal", (-14.4, -7.7, -5), (-12.6, -16.2, -60))
-    put("Windsock", (-10.0, -6.6))
-    put("PennantCoral", (-19.6, -17.8), (-9.4, -13.4))
-    put("PennantTeal", (-17.2, -18.9), (-9.6, -16.6))
-    put("PennantHoney", (-14.4, -19.2), (-11.6, -18.6))
-    put("KiteCoral", (-17.0, -6.0))
-    put("KiteTeal", (-22.6, -6.4))
+    """A ramp, three hoops, and a target to land on."""
+    put("Grandstand", (-21.3, -9.6, 44))
+    put("Ramp", (-17.4, -16.2, 186))
+    put("FlightHoop", (-17.0, -12.4, 5), (-15.9, -6.4, 8))
+    put("FlightHoopTeal", (-14.4, -9.2, -14))
+    put("Plane", (-11.2, -13.6, -38))
+    put("Podium", (-10.8, -8.4, -16))
+    put("Balloons", (-9.2, -9.9))
+    put("Windsock", (-9.6, -6.2))
+    put("PennantCoral", (-22.9, -14.6), (-9.0, -16.6))
+    put("PennantTeal", (-21.6, -17.4), (-10.2, -18.8))
+    put("PennantHoney", (-19.4, -19.4), (-12.8, -19.8))
+    put("KiteTeal", (-24.6, -5.4))
+    put("crate", (-20.4, -15.6, 30, .8))
     put("Picket", *[(x, -20.9, 2 * sin(x)) for x in np.arange(-23.4, -7, 3.05)])
 
 
 def market():
+    """Stalls around the fountain."""
     put("Fountain", (.2, -12.8))
     put("FruitStall", (-5.9, -9.0, 24))
     put("YarnStall", (-3.0, -8.3, 8))
-    put("CakeStall", (3.3, -8.5, -12))
-    put("FlowerStall", (-6.6, -13.2, 60))
-    put("lantern", (-1.4, -7.9), (1.6, -7.9), (-5.2, -16.6), (5.2, -16.6))
-    put("bench", (-2.9, -16.4, 150), (3.2, -16.4, 210))
-    put("Cart", (5.4, -12.2, -20))
-    put("PotCoral", (-1.5, -16.8), (1.9, -16.8))
-    put("crate", (-4.3, -9.6, 20, .7), (4.9, -9.4, 50, .7))
-    put("Picket", *[(x, -20.9, 2 * sin(x)) for x in np.arange(-4.2, 8, 3.05)])
-    put("TreeApple", (-7.4, -18.6))
-    put("BushRose", (-5.4, -19.4), (5.4, -19.5))
-    put("BushCream", (-2.2, -19.7), (2.4, -19.6))
+    put("CakeStall", (3.5, -8.6, -14))
+    put("FlowerStall", (-7.0, -12.9, 58))
+    put("IceCream", (6.6, -12.2, -24))
+    put("lantern", (-1.3, -7.9), (1.7, -7.9), (-5.4, -16.4), (5.6, -16.4))
+    string((-1.3, -7.9), (1.7, -7.9))
+    put("bench", (-2.9, -16.6, 156), (3.4, -16.6, 204))
+    put("Cart", (-6.2, -15.4, 30))
+    put("PotCoral", (-1.3, -17.2), (1.8, -17.2), (5.0, -8.2))
+    put("crate", (-4.4, -9.7, 20, .7), (5.3, -9.5, 50, .7), (-7.6, -10.6, 10, .8))
+    put("BarrelCoral", (-8.0, -11.2))
+    put("Gull", (1.5, -11.5, 30, 1, .56), (-1.9, -14.6, -60), (-2.3, -14.9, 20, .85))
+    put("Hedge", (-4.4, -19.0, 2), (4.6, -19.0, -2))
+    put("BushCream", (-2.4, -19.2), (2.6, -19.2))
+    put("Picket", *[(x, -21.4, 2 * sin(x)) for x in np.arange(-4.2, 8, 3.05)])
 
 
 def beach_way():
-    put("BeachGate", (19.8, -11.2, -24))
-    put("StripedPost", (16.4, -15.4), (17.6, -13.6), (20.2, -15.8), (21.4, -13.6, 0, .9))
-    put("Cabin", (11.4, -11.2, 10))
-    put("CabinCoral", (13.5, -11.6, 2))
-    put("Parasol", (12.9, -15.8, 20))
-    put("Towel", (11.8, -16.6, 20), (14.4, -16.8, -12))
-    put("Castle", (16.8, -18.3))
-    put("Starfish", (10.4, -14.2), (19.0, -17.8, 40), (14.9, -13.7, 10))
-    put("Palm", (9.0, -11.3, 200), (23.2, -15.2, 20), (22.6, -19.6, 120, .9))
-    put("Rowboat", (22.0, -17.4, 50))
+    """Striped posts lead over the sand to the shell gate."""
+    put("BeachGate", (18.6, -11.2, -10))
+    for (x, y), (u, v) in (((9.6, -13.1), (12.0, -13.2)), ((12.0, -13.2), (14.3, -12.6)), ((10.2, -15.4), (12.6, -15.5)), ((12.6, -15.5), (15.0, -14.9)), ((15.0, -14.9), (17.2, -13.9))):
+        put("StripedPost", (x, y, 0, .8))
+        put("Slack", ((x + u) / 2, (y + v) / 2, math.degrees(math.atan2(v - y, u - x)), .98))
+    put("StripedPost", (14.3, -12.6, 0, .8), (17.2, -13.9, 0, .8))
+    put("Cabin", (10.6, -11.5, 8))
+    put("CabinCoral", (12.7, -11.3, 2))
+    put("Parasol", (13.4, -18.2, 20))
+    put("Towel", (12.0, -18.2, 14), (14.9, -18.6, -12))
+    put("DeckChair", (20.6, -15.4, 34))
+    put("DeckChairCoral", (22.0, -14.6, 24))
+    put("Surfboard", (22.6, -11.4, 10))
+    put("SurfboardHoney", (23.5, -11.8, -12))
+    put("Castle", (18.0, -17.4, 10))
+    put("Bucket", (19.3, -17.8, 20))
+    put("Starfish", (10.4, -16.9), (20.4, -19.0, 40))
+    put("Shell", (16.4, -16.6, 20, 1.4), (21.2, -10.4, 60, 1.3), (11.6, -16.4, -40))
+    put("Palm", (8.6, -10.9, 200), (23.8, -17.4, 160), (22.9, -20.2, 120, .9))
+    put("Gull", (17.2, -13.9, -30, 1, 1.42))
 
 
 def palace_way():
+    """The lilac forecourt; the palace itself lies behind in the haze."""
     put("PalaceGate", (0, 18.7))
-    put("PennantLilac", (-3.9, 16.0), (3.9, 16.0), (-3.9, 12.4), (3.9, 12.4))
-    put("CrystalMint", (-4.6, 17.9), (4.6, 17.9))
-    put("CrystalRose", (-5.1, 17.3, 20), (5.1, 17.3, -20))
-    put("PlanterLilac", (-2.9, 14.2, 90), (2.9, 14.2, 90))
-    put("PotRose", (-2.4, 16.9), (2.4, 16.9), (-2.4, 11.6), (2.4, 11.6))
-    put("bench", (-5.2, 14.4, 80), (5.2, 14.4, -80))
-    put("TreePink", (-6.4, 17.6), (6.4, 17.6))
+    put("Palace", (0, 29.5))
+    put("PennantLilac", (-4.1, 16.4), (4.1, 16.4))
+    put("CrystalMint", (-4.9, 17.6), (4.9, 17.6))
+    put("CrystalRose", (-5.5, 17.1, 20), (5.5, 17.1, -20))
+    put("Topiary", (-2.2, 16.6), (2.2, 16.6), (-2.3, 22), (2.3, 22), (-2.3, 24.4), (2.3, 24.4))
+    put("Hedge", *[(s * x, 19.1) for s in (-1, 1) for x in (5.2, 8.0)])
+    put("PlanterLilac", (-3.9, 12.3, 55), (3.9, 12.3, -55))
+    put("bench", (-4.9, 14.4, 84), (4.9, 14.4, -84))
+    put("lantern", (-4.6, 13.0), (4.6, 13.0))
+    put("TreePink", (-7.2, 16.8), (7.2, 16.8))
 
 
 def garden_way():
+    """A hedge arch with what grows before it."""
     put("HedgeArch", (-16, 18.4))
     put("Picket", (-19.2, 18.3), (-22.2, 18.4, 3), (-12.8, 18.3), (-9.8, 18.3, -2))
-    put("GiantCoral", (-18.6, 17.3))
-    put("GiantHoney", (-19.8, 17.5))
-    put("GiantRose", (-13.2, 17.2), (-21.4, 16.7))
-    put("GiantLilac", (-12.0, 17.5))
-    put("Hive", (-21.9, 13.6))
-    put("Mushroom", (-10.6, 14.9), (-10.2, 14.5, 0, .7))
-    put("bench", (-19.2, 13.2, 30), (-12.6, 13.6, -40))
-    put("TreeApple", (-23.0, 16.2), (-9.4, 16.4))
+    put("SunflowerCoral", (-18.6, 17.4), (-13.6, 20.2))
+    put("SunflowerHoney", (-19.7, 17.6), (-18.4, 20.6))
+    put("SunflowerRose", (-13.4, 17.4), (-20.8, 17.3))
+    put("SunflowerLilac", (-12.3, 17.6), (-19.6, 21.2))
+    put("LilyPond", (-21.4, 14.0))
+    put("Greenhouse", (-10.6, 15.9, -10))
+    put("Vegetables", (-12.4, 12.9, 3))
+    put("Scarecrow", (-12.5, 14.3, 8))
+    put("WateringCan", (-14.2, 13.4, 20))
+    put("Hive", (-23.4, 16.6))
+    put("Mushroom", (-18.3, 12.8), (-18.8, 12.5, 0, .7))
+    put("bench", (-18.6, 14.6, 40))
+    put("TreeApple", (-23.9, 11.6, 0, .9), (-8.3, 14.6))
 
 
 def sky_way():
-    put("SkyStairs", (13.0, 16.8))
-    put("CloudLarge", (11.4, 20.6, 0, 1, 3.9))
-    put("CloudSmall", (15.9, 20.8, 0, 1, 2.6), (8.2, 19.4, 30, .8, 2.2))
-    put("Balloon", (19.4, 15.6, 20, 1.55, .1))
-    put("Windwheel", (16.4, 18.2), (22.6, 13.4, 10, .9), (9.6, 14.4, -8, .9))
-    put("KiteTeal", (21.6, 17.6))
-    put("lantern", (13.6, 11.9), (20.2, 11.9))
-    string((13.6, 11.9), (20.2, 11.9))
-    put("bench", (16.9, 11.6, 180))
-    put("FishStall", (7.2, 12.6, 4))
-    put("StripedPost", (22.6, 11.4), (24.0, 14.6))
+    """Cloud steps, a balloon, and everything that turns in the wind."""
+    put("SkyStairs", (12.6, 17.0))
+    put("CloudLarge", (10.2, 20.8, 0, 1.1, 4.0))
+    put("SkyTower", (10.0, 21.0, 0, .9, 4.1))
+    put("CloudSmall", (16.2, 21.4, 0, 1, 2.6))
+    put("SkyBalloon", (20.4, 15.6, 0, 1, .05))
+    put("Windwheel", (16.9, 18.2), (23.4, 12.9, 10, .9), (9.4, 15.0, -8, .9))
+    put("KiteTeal", (23.4, 18.6))
+    put("Telescope", (18.6, 11.6, 160))
+    put("Anchor", (13.4, 11.8, 10))
+    put("lantern", (12.2, 13.2), (21.4, 11.8))
+    put("bench", (16.2, 11.2, 180))
+    put("FishStall", (7.0, 12.9, 4))
+    put("LobsterPot", (8.9, 12.8, 20), (9.0, 13.4, 70))
+    put("BarrelCoral", (5.5, 12.4))
+    put("PlanterLilac", (19.8, 18.4, -4))
 
 
 def surroundings():
-    """Woods and hills in the haze, and the open sea."""
-    for x in np.arange(5.45 + 3.8, 62, 7.6):
-        for y in np.arange(-10.6, 46, 6.2):
-            if not (x < 24 and y > 12):
-                put("Sea" if x < 20 and y < 10 else "SeaDeep", (x, y, 0, 1, -.5))
-    woods = "tree", "TreePine", "TreeTall", "TreeApple"
-    for i in range(70):
-        x, y = dice.uniform(-42, 24), dice.uniform(-30, 40)
-        if (x < -26.5 or y > 22.5) and not (abs(x) < 5 and y > 15) and y > -22:
-            put(woods[i % 4], (x, y, dice.uniform(0, 360), dice.uniform(.9, 1.35)))
-    put("Hill", (-38, 14, 20), (-20, 38, 0, 1.2), (14, 42, 10, 1.3), (-40, -12, 0, .9))
-    put("HillMoss", (-34, 30, 10, 1.3), (2, 47, 0, 1.5), (-45, 2, 60, 1.2))
+    """Woods and hills in the haze."""
+    woods = "tree", "TreePine", "tree", "TreeApple"
+    for i in range(90):
+        x, y = dice.uniform(-42, 24), dice.uniform(-21, 40)
+        if (x < -27.5 or y > 23) and not (abs(x) < 10 and y > 15) and not (x > 7 and y < 26):
+            put(woods[i % 4], (x, y, dice.uniform(0, 360), dice.uniform(.9, 1.3)))
+    put("Hill", (-38, 14, 20), (-20, 40, 0, 1.2), (16, 44, 10, 1.3), (-41, -12, 0, .9))
+    put("HillMoss", (-34, 30, 10, 1.3), (2, 49, 0, 1.5), (-46, 2, 60, 1.2))
 
 
+dice.seed("places")
 for area in (square, quay, street, flight_ground, market, beach_way, palace_way, garden_way, sky_way, surroundings):
     area()
 
@@ -288,20 +333,22 @@ STROLL = [  # where the crowd likes to go
 # ---- ground ---------------------------------------------------------------------------------------------
 
 QUAY = 5.45
-TOWN = [(-27, -23), (8, -23), (8.2, -9.2), (QUAY, -8.9), (QUAY, 9.9), (12, 10.1), (22, 10.2), (25, 11.6), (26, 18), (25.5, 24), (-27, 24)]
+TOWN = [(-27, -23), (9, -23), (9, -9.4), (QUAY, -8.9), (QUAY, 10.1), (22, 10.1), (25, 11.6), (26, 18), (25.5, 24), (-27, 24)]
 FAR = [(-70, -45), (70, -45), (70, -20), (24, -20), (7.4, -20), (4.9, -8), (4.9, 11), (24.4, 12.4), (25, 22), (27, 70), (-70, 70)]
-SHORE = [(6, -23), (6, -10.4), (8.5, -9.3), (12, -9.1), (15.5, -9.3), (18, -8.0), (21, -6.4), (26, -6.0), (34, -6.6), (44, -8), (50, -23)]
+SHORE = [(9.4, -23), (8.0, -16), (6.9, -11.6), (7.6, -9.2), (12, -8.6), (15.5, -8.6), (18, -7.2), (21, -5.2), (26, -4.2), (34, -4.8), (44, -6), (50, -23)]
+WATERLINE = np.array([(6, -10.3), (9, -10.4), (12, -10.2), (15.5, -10.2), (18, -8.7), (21, -6.9), (26, -5.9), (40, -6.6)])  # where the sand begins to fall
 LAWNS = [
     [(-9.3, -4.6), (-7.6, -4.6), (-5.9, -2.9), (-6.6, -.4), (-7.0, 1.2), (-8.2, .9), (-9.4, -1.6)],
     [(-5.6, -4.9), (-3.0, -4.6), (-1.3, -5.0), (-1.5, -6.7), (-5.2, -7.0)],
     [(-26, 6.4), (-16.9, 6.9), (-16.7, 9.6), (-26, 9.8)],
     [(-15.0, 6.9), (-6, 6.7), (0, 7.3), (3.6, 6.9), (3.4, 9.6), (-14.9, 9.8)],
-    [(-24.4, -4.6), (-17, -4.3), (-8.6, -5.2), (-8.0, -12), (-8.6, -20.6), (-24.6, -20.8)],
-    [(-24.5, 12.4), (-17.4, 12.3), (-17.2, 18), (-17.3, 21.5), (-24.5, 21.5)],
-    [(-14.6, 12.3), (-7.4, 12.6), (-6.2, 15.5), (-6.4, 21.5), (-14.7, 21.5)],
-    [(6.2, 14.6), (10.2, 14.2), (11.2, 18), (16, 19), (23, 17.2), (24.8, 19), (24.5, 23), (5.8, 23)],
-    [(-7.0, -18.2), (7.2, -18.4), (7.4, -22.4), (-7.2, -22.4)],
+    [(-25, 12.2), (-17.6, 12.1), (-17.2, 18), (-17.3, 22), (-25, 22)],
+    [(-14.6, 12.1), (-7.4, 12.3), (-6.0, 15.5), (-6.2, 22), (-14.7, 22)],
+    [(6.2, 15.2), (10.0, 15.0), (10.4, 18), (16, 19), (23, 17.8), (24.8, 19), (24.5, 23), (5.8, 23)],
+    [(-7.0, -18.4), (7.6, -18.4), (7.8, -23), (-7.2, -23)],
 ]
+LILAC = "E6DCEC", "DCCFE6", "F1E9F0", "E9D6DE"
+CLOUDY = "DDEAF0", "E6DCEC", "F7EBD3", "CFE2EA"
 
 
 def planks(length, width=1.7):
@@ -312,7 +359,7 @@ def shapes():
     """Everything placed, in its place: the ground takes its soft shade from it."""
     made, out = {}, []
     for model, x, y, turn, size, high in PLACED:
-        if abs(x) > 27 or abs(y) > 25 or high > 1 or model.startswith(("Sea", "Hill", "Cloud", "Bunting")):
+        if abs(x) > 28 or abs(y) > 25 or high > 1 or model.startswith(("Hill", "Cloud", "Bunting")):
             continue
         if model not in made:
             dice.seed(model)
@@ -323,31 +370,62 @@ def shapes():
 
 def sand_height(x, y):
     """The beach falls under the water."""
-    edge = np.interp(x, [6, 9, 12, 15.5, 18, 21, 26, 40], [-10.2, -10.3, -10.2, -10.4, -9.2, -7.7, -7.2, -7.6])
-    return .02 * np.sin(x * .8 + y * .5) - np.clip((y - edge) * .5, 0, .9)
+    return .02 * np.sin(x * .8 + y * .5) - np.clip((y - np.interp(x, *WATERLINE.T)) * .5, 0, .9)
 
 
-def land():
+def show_lawn():
+    """Long strips of felt, sewn side by side."""
+    edges = np.linspace(-24.8, -8.6, 9)
+    return [patch([(a, -20.6), (b, -20.6), (b, -4.6), (a, -4.6)], .022, ("A9C063", "9DB758")[i % 2], FELT, .8, .04, .06, False, tone=.03) for i, (a, b) in enumerate(zip(edges, edges[1:]))]
+
+
+def stonework():
+    """The harbour wall that looks at the viewer."""
+    return [box(w - .04, .4, .56, mix("stone", "cream", dice.uniform(.1, .7)), round=.04).move(x + w / 2, 10.2, -.565) for x, w in zip(np.arange(5.5, 22, .92), [.92] * 18)]
+
+
+def circle(x, y, radius, sides=40):
+    return np.array([(x + a, y + b) for a, b in around(sides, radius)])
+
+
+def foam():
+    """White wool where the sea meets the sand."""
+    line = curve(WATERLINE, 12)
+    lumps = [Lump((x, y + .95 + .1 * sin(x * 2.7), -.46), .15 + .05 * sin(x * 4.1), colour="white") for x, y in line if 6.6 < x < 34]
+    return felt(lumps, .15, .04).scale(1, 1, .6).move(0, 0, -.2)
+
+
+def land(near):
     dice.seed("land")
-    things = shapes()
-    near = crowded(things)
-    out = [patch(TOWN, -.02, "E6CDA6", PAPER, .9, .05, 1.0, False, near, wall="C9AE94",
-                 height=lambda x, y: -.04 * (np.hypot(x + .5, y - .1) < 3.85)),
-           patch(SHORE, -.005, "F6DFB2", PAPER, .9, .05, .3, True, near, height=sand_height)]
+    out = [patch(TOWN, -.02, "E6CDA6", PAPER, .9, .05, 1.0, False, near, wall="C9AE94", creases=[circle(-.5, .1, r) for r in (3.84, 3.9)],
+                 height=lambda x, y: -.05 * (np.hypot(x + .5, y - .1) < 3.87)),
+           patch(SHORE, -.005, "F6DFB2", PAPER, .9, .05, .3, True, near, height=sand_height, melt=("E6CDA6", 1.6)), foam(), stonework(), show_lawn()]
     for lawn_ in LAWNS:
         out += [patch(lawn_, .025, "A9C063", FELT, .8, .05, .07, True, near), seam(lawn_, .16, .03)]
     out += [plaza(3.8).move(-.5, .1, -.07),
-            paving([(-3.9, 2.2), (-7.5, 2.3), (-12, .9), (-17, .3), (-24, .4)], 2.6),
-            paving([(.2, -3.9), (.2, -7), (.2, -10.6)], 2.2),
-            paving([(-16, 3.4), (-15.9, 7), (-16, 12), (-16, 18.6)], 1.6),
-            paving([(-15, 11), (-6, 10.9), (4, 10.9), (13, 12.3)], 1.9),
-            paving([(0, 11.9), (0, 15), (0, 21)], 3.2, colours=("E6DCEC", "DCCFE6", "F1E9F0", "E9D6DE")),
-            planks(18.6).move(4.55, -8.8), planks(7.6, 2.2).turn(z=-90).move(5.4, -4.6), planks(7, 6).move(16.1, -6.1)]
+            paving([(-4.0, 2.4), (-7.4, 2.2), (-12, .6), (-17, .2), (-24.6, .2)], 3.6),
+            paving([(.2, -3.9), (.2, -7), (.2, -8.4)], 2.2),
+            ring_paving(1.7, 4.3, worn=.22).move(.2, -12.8),
+            paving([(-16, 3.0), (-15.9, 7), (-16, 12), (-16, 18.4), (-16, 22)], 1.7),
+            paving([(-15, 10.95), (-6, 10.9), (4, 10.9), (13, 12.1)], 1.9),
+            medallion("plum", "F1E9F0", "honey").move(0, 14.2), ring_paving(.98, 3.2, colours=LILAC, worn=.06).move(0, 14.2),
+            paving([(0, 17.5), (0, 20), (0, 27)], 2.9, colours=LILAC, worn=0),
+            medallion("sea", "white", "honey").move(16.3, 14.6), ring_paving(.98, 2.9, colours=CLOUDY, worn=.1).move(16.3, 14.6),
+            target().move(-14.2, -17.0), hopscotch().turn(z=-78).move(-15.6, -1.5),
+            sand_path([(7.4, -14.2), (11, -14.4), (14.5, -14.0), (17.2, -12.8), (18.8, -10.8), (19.6, -8.8)], 1.5),
+            planks(18.8).move(4.55, -8.8), planks(7.6, 2.2).turn(z=-90).move(5.4, -4.6), planks(7, 6).move(16.1, -6.1)]
     pile = lathe([(.14, -1.2), (.14, -.06)], "walnut", WOOD, 8)
     out += [pile.copy().move(x, y) for x in (7.5, 10.5) for y in (-5.6, -3.6)]
     out += [pile.copy().move(x, y) for x in (13.3, 16, 18.9) for y in (-5.9, -2.5, .7)]
-    blades, blooms = tuft(), [flower(c, .22) for c in ("cream", "rose", "honey")]
-    for lawn_ in LAWNS:
+    out.append(scatter(near))
+    return join(out)
+
+
+def scatter(near):
+    """Grass and small flowers on the lawns, shells and dry grass on the sand."""
+    blades, blooms, dry = tuft(), [flower(c, .22) for c in ("cream", "rose", "honey")], tuft("C8B466")
+    out = []
+    for lawn_ in LAWNS + [[(-24.6, -20.4), (-8.8, -20.4), (-8.8, -4.8), (-24.6, -4.8)]]:
         area = loop(lawn_, .5)
         low, high = area.min(axis=0), area.max(axis=0)
         edge = shrink(area, .3)
@@ -355,7 +433,29 @@ def land():
             spot = dice.uniform(low[0], high[0]), dice.uniform(low[1], high[1])
             if inside([spot], edge)[0] and not near(*spot):
                 out.append((blooms[i % 3] if i % 5 == 0 else blades).copy().turn(z=dice.uniform(0, 360)).move(*spot, .02))
-    return join(out), things
+    for i in range(60):
+        spot = dice.uniform(9, 36), dice.uniform(-22, -9)
+        if not near(*spot) and (spot[1] < -18.5 or spot[0] > 23):
+            out.append(dry.copy().scale(1.3).turn(z=dice.uniform(0, 360)).move(*spot, -.01))
+    return join(out)
+
+
+def water():
+    """The harbour in blocks, mint at the shore and blue outside; further out one piece is repeated."""
+    shore = [(x, y + 1) for x, y in curve(WATERLINE, 8)] + [(QUAY, y) for y in np.arange(-9, 10)] + [(x, 10) for x in np.arange(QUAY, 23)] + [(25, 12), (26, 15)]
+    tree_ = KDTree(len(shore))
+    for i, (x, y) in enumerate(shore):
+        tree_.insert((x, y, 0), i)
+    tree_.balance()
+
+    def tone(x, y):
+        far = min(1, tree_.find((x, y, 0))[2] / 7)
+        return mix("9ED2C6", "5EA9BD", far * 2) if far < .5 else mix("5EA9BD", "sea", far * 2 - 1)
+
+    for column, row in np.ndindex(4, 5):
+        x, y = 5.0 + 7.6 * column, -10.54 + 6.2 * row
+        if not (row == 4 and column < 2):
+            yield f"Sea{column}{row}", (x + 3.8, y + 3.1), sea((x, y), 7.6, 6.2, tone).move(-x - 3.8, -y - 3.1)
 
 
 def make(folder, wanted):
@@ -364,23 +464,31 @@ def make(folder, wanted):
     for name, build in MODELS.items():
         if not wanted or name in wanted:
             dice.seed(name)
-            save(models / f"{name}.glb", build(), ground=not name.startswith(("Sea", "Cloud", "Bunting", "GullF")))
-    grounds = []
+            save(models / f"{name}.glb", build(), ground=not name.startswith(("Cloud", "Bunting", "GullF", "Whale")))
     if not wanted or "Ground" in wanted:
-        ground, things = land()
+        grounds = []
+
+        def keep(name, centre, piece):
+            grounds.append((name, *centre))
+            write(models / f"{name}.glb", piece)
+
+        things = shapes()
+        ground = land(crowded(things))
         print(len(ground.faces), "triangles of ground")
         shade(ground, ground=False, neighbours=[join(things)])
         for (column, row), (centre, piece) in blocks(ground, 12, 10.5, (-30, -31.5)).items():
-            name = f"Ground{column}{row}"
-            grounds.append((name, *centre))
-            write(models / f"{name}.glb", piece)
+            keep(f"Ground{column}{row}", centre, piece)
         dice.seed("far")
-        far = patch(FAR, -.12, "A9C063", FELT, 4, .1, .6, False)
-        for (column, row), (centre, piece) in blocks(far, 35, 29, (-70, -45)).items():
-            name = f"Land{column}{row}"
-            grounds.append((name, *centre))
-            write(models / f"{name}.glb", piece)
+        for (column, row), (centre, piece) in blocks(patch(FAR, -.12, "A9C063", FELT, 4, .1, .6, False), 35, 29, (-70, -45)).items():
+            keep(f"Land{column}{row}", centre, piece)
+        dice.seed("sea")
+        for piece in water():
+            keep(*piece)
+        write(models / "SeaFar.glb", sea((-3.8, -3.1), 7.6, 6.2, lambda x, y: rgb("sea")))
         (HERE / "saltmere-ground.json").write_text(json.dumps(grounds))
+        for file in models.glob("*.glb"):
+            if file.stem not in MODELS and file.stem not in [name for name, *_ in grounds] + ["SeaFar"]:
+                file.unlink()
     arrange()
 
 
@@ -403,14 +511,15 @@ def footprints(shape):
             yield group[convex_hull_2d([Vector(p) for p in group])]
 
 
-SOFT = "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud", "Sea", "Hill", "Kite", "Coil", "Castle"  # nobody stumbles over these
+SOFT = "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud", "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan"  # nobody stumbles over these
 
 
 def arrange():
     """Write the arrangement in the game's measures: x, y up, z away from the viewer; turn 0 faces away from the viewer."""
     grounds = json.loads((HERE / "saltmere-ground.json").read_text())
     models, obstacles, seats, made = [], list(YARDS), [], {}
-    for name, x, y, turn, size, high in [(name, x, y, 0, 1, 0) for name, x, y in grounds] + PLACED:
+    ocean = [("SeaFar", 8.8 + 7.6 * i, -7.44 + 6.2 * j, 0, 1, -.5) for i in range(8) for j in range(10) if (i > 3 or j > 4) and not (i < 3 and j > 4)]
+    for name, x, y, turn, size, high in [(name, x, y, 0, 1, -.5 if name.startswith("Sea") else 0) for name, x, y in grounds] + ocean + PLACED:
         models.append({"model": f"Models/{'' if name in SHARED else 'Saltmere/'}{name}", "at": [x, high, y], "turn": (180 - turn) % 360, "size": size})
         if name == "bench":
             way = math.radians(turn)
