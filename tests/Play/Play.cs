@@ -16,6 +16,7 @@ public sealed class Play : IDisposable
 {
     private readonly List<string> errors = [];
     private readonly List<string> lines = [];
+    private readonly string folder = Path.Combine(Path.GetTempPath(), "trotlings-" + Guid.NewGuid().ToString("N"));
     private bool expectsErrors;
 
     public Play()
@@ -26,6 +27,7 @@ public sealed class Play : IDisposable
         foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies())
             if (assembly.GetName().Name!.EndsWith(".Tests", StringComparison.Ordinal)) KnownTypes.Add(assembly);
         Statics.Reset();
+        App.UserFolder = folder;
         FrameLoop.WaitsForWork = true;
         Log.Line += Hear;
     }
@@ -68,6 +70,7 @@ public sealed class Play : IDisposable
     public void Dispose()
     {
         Log.Line -= Hear;
+        if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
         if (!expectsErrors && errors.Count > 0) Assert.Fail("errors in the log:\n" + string.Join("\n", errors));
     }
 

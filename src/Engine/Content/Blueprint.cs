@@ -11,7 +11,7 @@ namespace Engine;
 /// </remarks>
 public sealed class Blueprint
 {
-    private static readonly JsonDocumentOptions options = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+    internal static readonly JsonDocumentOptions Options = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
     private static readonly HashSet<string> objectKeys =
         ["name", "active", "static", "layer", "position", "rotation", "scale", "rect", "template", "set", "components", "children"];
 
@@ -29,7 +29,7 @@ public sealed class Blueprint
     {
         try
         {
-            return new Blueprint(file, JsonDocument.Parse(file.ReadBytes(), options));
+            return new Blueprint(file, JsonDocument.Parse(file.ReadBytes(), Options));
         }
         catch (JsonException e)
         {

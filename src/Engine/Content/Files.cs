@@ -9,8 +9,16 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     /// <summary>For messages.</summary>
     public override string ToString() => System.IO.Path.GetRelativePath(Files.Root, FullName);
 
-    public byte[] ReadBytes() => File.ReadAllBytes(FullName);
-    public string ReadText() => File.ReadAllText(FullName);
+    /// <summary>How to read it when it is no file of its own, but lies in a bundle.</summary>
+    internal Func<byte[]>? Packed { get; init; }
+
+    public byte[] ReadBytes() => Packed?.Invoke() ?? File.ReadAllBytes(FullName);
+
+    public string ReadText()
+    {
+        using var reader = new StreamReader(new MemoryStream(ReadBytes()));
+        return reader.ReadToEnd();
+    }
 }
 
 /// <summary>
@@ -55,6 +63,13 @@ public static class Files
         return All.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
     }
 
+    /// <summary>A file's path and its kind.</summary>
+    internal static (string Path, string Kind) Split(string file)
+    {
+        var ending = doubleEndings.FirstOrDefault(e => file.EndsWith(e, StringComparison.Ordinal)) ?? Path.GetExtension(file);
+        return (file[..^ending.Length], ending.ToLowerInvariant());
+    }
+
     private static string Clean(string path) => path.Trim('/');
 
     private static Dictionary<string, ContentFile[]> Index()
@@ -65,9 +80,8 @@ public static class Files
             foreach (var room in Directory.GetDirectories(Root))
                 foreach (var file in Directory.GetFiles(room, "*", SearchOption.AllDirectories))
                 {
-                    var path = Path.GetRelativePath(room, file).Replace('\\', '/');
-                    var ending = doubleEndings.FirstOrDefault(e => path.EndsWith(e, StringComparison.Ordinal)) ?? Path.GetExtension(path);
-                    found.Add(new ContentFile(path[..^ending.Length], ending.ToLowerInvariant(), file));
+                    var (path, kind) = Split(Path.GetRelativePath(room, file).Replace('\\', '/'));
+                    found.Add(new ContentFile(path, kind, file));
                 }
         found.Sort(static (a, b) => string.CompareOrdinal(a.Path, b.Path) is not 0 and var order ? order : string.CompareOrdinal(a.FullName, b.FullName));
         all = [.. found];

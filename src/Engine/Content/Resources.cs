@@ -69,10 +69,18 @@ public static class Resources
     public static EngineObject? Load(ContentFile file)
     {
         if (loaded.TryGetValue(file, out var known) && !known.IsGone) return known;
+        if (Make(file) is not { } made) return null;
+        // It may have loaded itself in a circle.
+        return loaded.TryGetValue(file, out known) && !known.IsGone ? known : loaded[file] = made;
+    }
+
+    /// <summary>Reads and makes it anew, whoever else has it.</summary>
+    internal static EngineObject? Make(ContentFile file)
+    {
         if (!kinds.TryGetValue(file.Kind, out var kind)) return null;
         try
         {
-            return Keep(file, kind, kind.Read(file));
+            return Make(kind, kind.Read(file), file);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException or InvalidDataException or FormatException or System.Text.Json.JsonException)
         {
@@ -105,7 +113,11 @@ public static class Resources
         return made;
     }
 
-    internal static void Forget() => loaded.Clear();
+    internal static void Forget()
+    {
+        loaded.Clear();
+        Catalogue.Forget();
+    }
 
     private static ContentFile? Find(string path, Type type)
     {
@@ -123,14 +135,18 @@ public static class Resources
         kinds.TryGetValue(file.Kind, out var kind) &&
         (type.IsAssignableFrom(kind.Makes) || kind.Makes.IsAssignableFrom(type) || kind.Makes == typeof(SceneObject) && (type.IsInterface || typeof(Component).IsAssignableFrom(type)));
 
-    private static object? Fitting(EngineObject? made, Type type) => type.IsInstanceOfType(made) ? made : (made as SceneObject)?.Get(type);
+    internal static object? Fitting(EngineObject? made, Type type) => type.IsInstanceOfType(made) ? made : (made as SceneObject)?.Get(type);
 
     private static EngineObject? Keep(ContentFile file, Kind kind, object read)
     {
         if (loaded.TryGetValue(file, out var known) && !known.IsGone) return known;
-        if (kind.Make(read, file) is not { } made) return null;
-        if (made.Name.Length == 0) made.Name = NameOf(file);
-        loaded[file] = made;
+        return Make(kind, read, file) is { } made ? loaded[file] = made : null;
+    }
+
+    private static EngineObject? Make(Kind kind, object read, ContentFile file)
+    {
+        var made = kind.Make(read, file);
+        if (made is { Name.Length: 0 }) made.Name = NameOf(file);
         return made;
     }
 

@@ -7,15 +7,19 @@ public sealed class SceneLoad : Operation
     private Blueprint? blueprint;
     private bool mayEnter;
 
+    /// <summary>It stands, waits to be activated, or has failed.</summary>
+    internal event Action? Ready;
+    internal bool HasFailed { get; private set; }
+
     /// <summary>None before it stands, and none when there is no such scene.</summary>
     public Scene? Scene { get; private set; }
     public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
 
-    internal SceneLoad(string nameOrIndex, LoadMode mode, bool activate)
+    internal SceneLoad(string nameOrIndex, LoadMode mode, bool activate, int priority = 0)
     {
         this.mode = mode;
         mayEnter = activate;
-        if (Scenes.Find(nameOrIndex) is { } file) FrameLoop.Work(() => Blueprint.Read(file), Ready, Fail);
+        if (Scenes.Find(nameOrIndex) is { } file) FrameLoop.Work(() => Blueprint.Read(file), Take, Fail, priority);
         else FrameLoop.Post(() => Fail(new FileNotFoundException($"there is no scene \"{nameOrIndex}\"")));
     }
 
@@ -25,10 +29,11 @@ public sealed class SceneLoad : Operation
         Enter();
     }
 
-    private void Ready(Blueprint read)
+    private void Take(Blueprint read)
     {
         blueprint = read;
         Enter();
+        Ready?.Invoke();
     }
 
     private void Enter()
@@ -42,7 +47,9 @@ public sealed class SceneLoad : Operation
     private void Fail(Exception e)
     {
         Log.Error($"{e.Message}; nothing is loaded");
+        HasFailed = true;
         Finish();
+        Ready?.Invoke();
     }
 }
 

@@ -15,8 +15,16 @@ public static class Values
         [typeof(Curve)] = text => text switch { "linear" => Curve.Linear(), "smooth" => Curve.Smooth(), _ => throw new FormatException("a curve is a list of keys, \"linear\" or \"smooth\"") }
     };
 
+    private static readonly Dictionary<Type, Func<string, Type, object?>> familiesFromText = new()
+    {
+        [typeof(AssetReference)] = AssetReference.Read
+    };
+
     /// <summary>A type that content writes as a text.</summary>
     public static void Register<T>(Func<string, T> read) => fromText[typeof(T)] = text => read(text);
+
+    /// <summary>A type that content writes as a text, with all that derive from it.</summary>
+    public static void Register<T>(Func<string, Type, T> read) => familiesFromText[typeof(T)] = (text, type) => read(text, type);
 
     internal static object? Read(JsonElement value, Type type, Blueprint.Scope scope)
     {
@@ -60,8 +68,9 @@ public static class Values
 
     private static Func<string, object?>? Converter(Type type)
     {
+        if (fromText.TryGetValue(type, out var convert)) return convert;
         for (var t = type; t is not null && t != typeof(object); t = t.BaseType)
-            if (fromText.TryGetValue(t, out var convert) && (t == type || convert(" ") is { } made && type.IsInstanceOfType(made))) return convert;
+            if (familiesFromText.TryGetValue(t, out var family)) return text => family(text, type);
         return null;
     }
 

@@ -10,10 +10,12 @@ public static class FrameLoop
 {
     private static readonly ConcurrentQueue<Action> posted = new();
     private static readonly List<Work> underWay = [];
+    private static readonly PriorityQueue<Action, (int, int)> waiting = new();
     private static readonly Queue<Action> atEnd = new();
     private static Thread mainThread = Thread.CurrentThread;
     private static LoopTree tree = Usual();
     private static float stepSeconds;
+    private static int order;
 
     /// <summary>Frames begun so far. During the first frame it is 0, so "every tenth frame" begins with the first.</summary>
     public static int FrameCount { get; private set; } = -1;
@@ -77,7 +79,8 @@ public static class FrameLoop
         [
             new(typeof(TaskRunner), TaskRunner.RunEndOfFrame),
             new(typeof(Objects), Objects.DestroyDue),
-            new(typeof(Scene), RunAtEnd)
+            new(typeof(Scene), RunAtEnd),
+            new(typeof(Preferences), Preferences.SaveWhenDue)
         ])
     ]);
 
@@ -86,12 +89,26 @@ public static class FrameLoop
     /// <summary>Runs a call on the main thread at the start of a frame. Any thread may ask.</summary>
     public static void Post(Action onMainThread) => posted.Enqueue(onMainThread);
 
-    /// <summary>Does work on another thread and hands its result in at the start of a later frame, never within this call.</summary>
-    public static void Work<T>(Func<T> elsewhere, Action<T> done, Action<Exception>? failed = null)
+    /// <summary>
+    /// Does work on another thread and hands its result in at the start of a later frame, never within this call. Of what waits for a thread,
+    /// the highest priority comes first.
+    /// </summary>
+    public static void Work<T>(Func<T> elsewhere, Action<T> done, Action<Exception>? failed = null, int priority = 0)
     {
         var work = new Work();
-        lock (underWay) underWay.Add(work);
-        ThreadPool.UnsafeQueueUserWorkItem(_ =>
+        lock (underWay)
+        {
+            underWay.Add(work);
+            waiting.Enqueue(Run, (-Math.Max(priority, -int.MaxValue), order++));
+        }
+        ThreadPool.UnsafeQueueUserWorkItem(static _ =>
+        {
+            Action next;
+            lock (underWay) next = waiting.Dequeue();
+            next();
+        }, null);
+
+        void Run()
         {
             try
             {
@@ -107,7 +124,7 @@ public static class FrameLoop
                 lock (underWay) underWay.Remove(work);
                 work.Ended.Set();
             }
-        }, null);
+        }
     }
 
     /// <summary>Runs a call once, at the end of this frame, or of the next one when none is under way.</summary>
@@ -124,11 +141,20 @@ public static class FrameLoop
             while (FirstUnderWay() is { } work)
                 work.Ended.Wait();
         for (int count = posted.Count; count > 0 && posted.TryDequeue(out var call); count--) Guard.Run(call);
+    }
 
-        static Work? FirstUnderWay()
-        {
-            lock (underWay) return underWay.Count > 0 ? underWay[0] : null;
-        }
+    /// <summary>For somebody who must block on a result: takes in what other threads hand over until it is there.</summary>
+    internal static void DeliverUntil(Func<bool> isThere)
+    {
+        while (!isThere())
+            if (posted.TryDequeue(out var call)) Guard.Run(call);
+            else if (FirstUnderWay() is { } work) work.Ended.Wait();
+            else if (posted.IsEmpty) throw new InvalidOperationException("nothing is under way that this could wait for");
+    }
+
+    private static Work? FirstUnderWay()
+    {
+        lock (underWay) return underWay.Count > 0 ? underWay[0] : null;
     }
 
     /// <summary>The calling thread becomes the main one; continuations of async methods come back to it.</summary>

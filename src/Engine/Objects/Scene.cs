@@ -99,6 +99,17 @@ public sealed class Scene
         if (Active == this) Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Kept) ?? Create("Untitled");
     }
 
+    /// <summary>The program is over: all objects have their last steps, those kept across scenes last.</summary>
+    internal static void EndAll()
+    {
+        foreach (var scene in Loaded.ToArray())
+        {
+            scene.IsLoaded = false;
+            while (scene.RootList.Count > 0) Objects.DestroyNow(scene.RootList[^1]);
+        }
+        while (Kept.RootList.Count > 0) Objects.DestroyNow(Kept.RootList[^1]);
+    }
+
     internal static void Reset()
     {
         all.Clear();

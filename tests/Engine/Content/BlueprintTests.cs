@@ -14,32 +14,19 @@ public sealed class BlueprintTests : IDisposable
         public void Switch(int times) => Switched += times;
     }
 
-    private readonly string folder = Directory.CreateTempSubdirectory().FullName;
-    private readonly string usual = Files.Root;
+    private readonly ContentFolder content = new();
 
-    public void Dispose()
-    {
-        Files.Root = usual;
-        Directory.Delete(folder, true);
-    }
-
-    private void Write(string path, string text)
-    {
-        var full = Path.Combine(folder, "room", path);
-        Directory.CreateDirectory(Path.GetDirectoryName(full)!);
-        File.WriteAllText(full, text);
-        Files.Root = folder;
-    }
+    public void Dispose() => content.Dispose();
 
     [Fact]
     public void A_scene_stands_as_it_is_written()
     {
         using var play = new Play();
-        Write("Props/Lamp.template.json", """
+        content.Write("room/Props/Lamp.template.json", """
             {"name": "Lamp", "components": [{"type": "Lamp", "_power": 2, "Shade": "#Shade", "Lit": [{"target": "#:Lamp", "method": "Switch", "argument": 3}]}],
              "children": [{"name": "Shade", "position": [0, 2, 0]}]}
             """);
-        Write("Scenes/Street.scene.json", """
+        content.Write("room/Scenes/Street.scene.json", """
             {"objects": [
                 {"name": "Street", "children": [
                     {"name": "First", "template": "Props/Lamp", "position": [1, 0, 0], "set": {":Lamp": {"Color": "FF0000"}, "Shade": {"active": false}}},
@@ -65,7 +52,7 @@ public sealed class BlueprintTests : IDisposable
     public void What_is_wrong_is_named_with_file_object_and_field_and_the_rest_stands()
     {
         using var play = new Play().ExpectErrors();
-        Write("Scenes/Street.scene.json", """
+        content.Write("room/Scenes/Street.scene.json", """
             {"objects": [{"name": "Odd", "wings": 2, "components": [
                 {"type": "Lamp", "_power": "much", "Colour": "FF0000", "Shade": "#Nobody", "Color": "00FF00"}, {"type": "Rocket"}]}]}
             """);
@@ -84,8 +71,8 @@ public sealed class BlueprintTests : IDisposable
     [InlineData("room/../../secret")]
     public void No_path_leaves_the_content(string path)
     {
-        File.WriteAllText(Path.Combine(folder, "secret.txt"), "no");
-        Write("Some.txt", "yes");
+        File.WriteAllText(Path.Combine(content.Path, "secret.txt"), "no");
+        content.Write("room/Some.txt", "yes");
         Assert.Equal("yes", Resources.Load<TextAsset>("Some")?.Text);
         Assert.Null(Resources.Load<TextAsset>(path));
     }

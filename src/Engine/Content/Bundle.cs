@@ -1,0 +1,220 @@
+using System.Buffers.Binary;
+using System.IO.Compression;
+using System.Text;
+
+namespace Engine;
+
+/// <summary>
+/// A file that holds content of its own: it is fetched, opened and let go as one. Assets are found by their file's name, without folder,
+/// ending and difference between capitals and small letters.
+/// </summary>
+/// <remarks>A header of 34 bytes (signature, format, two versions, length of the whole file), then a zip archive.</remarks>
+public sealed class Bundle
+{
+    private const int HeaderLength = 34, Format = 6;
+    private static readonly List<Bundle> loaded = [];
+    private static readonly Dictionary<string, Operation> unloading = [];
+
+    private readonly string path;
+    private readonly ZipArchive archive;
+    private readonly Dictionary<string, ContentFile> files = new(StringComparer.OrdinalIgnoreCase);
+    private readonly Dictionary<ContentFile, EngineObject> made = [];
+
+    static Bundle() => Statics.Resetting += () =>
+    {
+        foreach (var bundle in loaded) bundle.archive.Dispose();
+        loaded.Clear();
+        unloading.Clear();
+    };
+
+    private Bundle(string path, ZipArchive archive)
+    {
+        this.path = path;
+        this.archive = archive;
+        foreach (var entry in archive.Entries)
+        {
+            var (name, kind) = Files.Split(entry.FullName);
+            files.TryAdd(Path.GetFileName(name), new ContentFile(name, kind, $"{path}/{entry.FullName}") { Packed = () => Read(entry) });
+        }
+    }
+
+    /// <summary>Those open now.</summary>
+    public static IEnumerable<Bundle> Loaded => loaded;
+
+    public string Name => Path.GetFileNameWithoutExtension(path);
+    public IEnumerable<string> AssetNames => files.Keys;
+    public bool Contains(string asset) => files.ContainsKey(NameOf(asset));
+
+    /// <summary>The first eight bytes of each.</summary>
+    public static ReadOnlySpan<byte> Signature => "Satchel\0"u8;
+
+    // ---- Open ----
+
+    /// <summary>None, with a line in the log, when there is no such bundle or when it is open already.</summary>
+    /// <param name="offset">Where it begins, when it lies in a larger file.</param>
+    public static Bundle? Load(string file, ulong offset = 0)
+    {
+        if (Refuse(file)) return null;
+        try
+        {
+            return Enter(Open(file, offset));
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException or InvalidDataException)
+        {
+            Log.Error($"bundle {file}: {e.Message}; it is not loaded");
+            return null;
+        }
+    }
+
+    public static BundleRequest LoadAsync(string file, ulong offset = 0)
+    {
+        var request = new BundleRequest();
+        // The same file cannot be opened again before its last bundle has gone.
+        if (unloading.TryGetValue(Path.GetFullPath(file), out var going)) going.Completed += Begin;
+        else Begin();
+        return request;
+
+        void Begin()
+        {
+            if (Refuse(file)) FrameLoop.Post(() => request.Finish(null));
+            else FrameLoop.Work(() => Open(file, offset), opened => request.Finish(Refuse(file) ? null : Enter(opened)), error =>
+            {
+                Log.Error($"bundle {file}: {error.Message}; it is not loaded");
+                request.Finish(null);
+            });
+        }
+    }
+
+    private static bool Refuse(string file)
+    {
+        if (!loaded.Exists(bundle => bundle.path == Path.GetFullPath(file))) return false;
+        Log.Error($"bundle {file} is loaded already and cannot be loaded twice");
+        return true;
+    }
+
+    private static Bundle Enter(Bundle bundle)
+    {
+        loaded.Add(bundle);
+        return bundle;
+    }
+
+    private static Bundle Open(string file, ulong offset)
+    {
+        using var stream = File.OpenRead(file);
+        stream.Position = (long)offset;
+        var header = new byte[HeaderLength];
+        stream.ReadExactly(header);
+        long length = BinaryPrimitives.ReadInt64BigEndian(header.AsSpan(26));
+        if (!header.AsSpan(0, 8).SequenceEqual(Signature) || length < HeaderLength || length > stream.Length - (long)offset) throw new InvalidDataException("this is no whole bundle");
+        var content = new byte[length - HeaderLength];
+        stream.ReadExactly(content);
+        return new Bundle(Path.GetFullPath(file), new ZipArchive(new MemoryStream(content)));
+    }
+
+    // ---- Assets ----
+
+    public T? Load<T>(string asset) where T : class => Load(asset, typeof(T)) as T;
+
+    public object? Load(string asset, Type type)
+    {
+        if (!files.TryGetValue(NameOf(asset), out var file)) return null;
+        if (!made.TryGetValue(file, out var known) || known.IsGone)
+        {
+            if (Resources.Make(file) is not { } fresh) return null;
+            made[file] = known = fresh;
+        }
+        return Resources.Fitting(known, type);
+    }
+
+    /// <summary>In a later frame. Our assets carry their parts with them.</summary>
+    public AssetRequest LoadWithSubAssets(string asset, Type type)
+    {
+        var request = new AssetRequest();
+        FrameLoop.Post(() => request.Finish(Load(asset, type)));
+        return request;
+    }
+
+    // ---- Close ----
+
+    /// <param name="objects">Ends what was loaded from it, too.</param>
+    public void Unload(bool objects)
+    {
+        if (!loaded.Remove(this)) return;
+        archive.Dispose();
+        if (objects)
+            foreach (var asset in made.Values) Objects.DestroyNow(asset);
+        made.Clear();
+    }
+
+    public Operation UnloadAsync(bool objects)
+    {
+        var operation = new Operation();
+        unloading[path] = operation;
+        FrameLoop.Post(() =>
+        {
+            Unload(objects);
+            unloading.Remove(path);
+            operation.Finish();
+        });
+        return operation;
+    }
+
+    // ---- Make ----
+
+    /// <summary>Packs files of the content into a bundle.</summary>
+    public static void Write(string file, IEnumerable<ContentFile> content)
+    {
+        using var packed = new MemoryStream();
+        using (var archive = new ZipArchive(packed, ZipArchiveMode.Create, leaveOpen: true))
+            foreach (var item in content)
+            {
+                using var entry = archive.CreateEntry(item.Path + item.Kind).Open();
+                entry.Write(item.ReadBytes());
+            }
+        var header = new byte[HeaderLength];
+        Signature.CopyTo(header);
+        BinaryPrimitives.WriteInt32BigEndian(header.AsSpan(8), Format);
+        Encoding.ASCII.GetBytes("1.x.x\0" + "1.0.0\0\0\0", header.AsSpan(12));
+        BinaryPrimitives.WriteInt64BigEndian(header.AsSpan(26), HeaderLength + packed.Length);
+        using var stream = File.Create(file);
+        stream.Write(header);
+        packed.WriteTo(stream);
+    }
+
+    private byte[] Read(ZipArchiveEntry entry)
+    {
+        lock (archive)
+        {
+            using var stream = entry.Open();
+            using var bytes = new MemoryStream();
+            stream.CopyTo(bytes);
+            return bytes.ToArray();
+        }
+    }
+
+    private static string NameOf(string asset) => Files.Split(Path.GetFileName(asset)).Path;
+}
+
+/// <summary>A bundle being opened. A listener that comes late is called at once.</summary>
+public sealed class BundleRequest : Operation
+{
+    public Bundle? Bundle { get; private set; }
+
+    internal void Finish(Bundle? bundle)
+    {
+        Bundle = bundle;
+        Finish();
+    }
+}
+
+/// <summary>An asset being taken out of a bundle.</summary>
+public sealed class AssetRequest : Operation
+{
+    public object? Asset { get; private set; }
+
+    internal void Finish(object? asset)
+    {
+        Asset = asset;
+        Finish();
+    }
+}

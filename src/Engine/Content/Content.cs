@@ -1,0 +1,206 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine;
+
+/// <summary>
+/// Content by key: a text that the catalogue knows, a path, the GUID of a reference or the reference itself. What is loaded is held by its
+/// handle; a copy is destroyed and a scene unloaded when theirs is released.
+/// </summary>
+public static class Content
+{
+    private static ConditionalWeakTable<SceneObject, Handle> instances = [];
+
+    static Content() => Statics.Resetting += () =>
+    {
+        IsReady = false;
+        instances = [];
+    };
+
+    /// <summary>The catalogue has been read.</summary>
+    public static bool IsReady { get; private set; }
+
+    public static Operation Initialize()
+    {
+        var operation = new Operation();
+        FrameLoop.Post(() =>
+        {
+            Catalogue.Read();
+            IsReady = true;
+            operation.Finish();
+        });
+        return operation;
+    }
+
+    /// <summary>Who fetches the bundles that the catalogue gives to a provider of that name. Without one they are opened where they lie.</summary>
+    public static void RegisterProvider(string name, IBundleProvider provider) => OpenBundle.Register(name, provider);
+
+    // ---- Assets ----
+
+    public static Handle<T> Load<T>(object key) where T : class => Find(key) is { } location ? Load<T>(location) : Unknown<T>(key);
+
+    /// <summary>Where a key or a label leads. One that nobody knows gives no list, and that is no error.</summary>
+    public static Handle<List<Location>> Locations(object keyOrLabel)
+    {
+        var found = Catalogue.Find(TextOf(keyOrLabel));
+        var handle = new Handle<List<Location>>();
+        FrameLoop.Post(() => handle.Finish(found.Count > 0 ? [.. found] : null));
+        return handle;
+    }
+
+    /// <summary>All that can be loaded; the log names the others.</summary>
+    public static Handle<List<T>> LoadAll<T>(IReadOnlyList<Location> locations) where T : class
+    {
+        var parts = locations.Select(Load<T>).ToArray();
+        var all = new Handle<List<T>>();
+        all.Holds(() =>
+        {
+            foreach (var part in parts) part.Release();
+        });
+        int left = parts.Length;
+        if (left == 0) FrameLoop.Post(() => all.Finish([]));
+        foreach (var part in parts)
+            part.Completed += done =>
+            {
+                if (done.Error is { } error) Log.Exception(error);
+                if (--left == 0) all.Finish([.. parts.Select(p => p.Result).OfType<T>()]);
+            };
+        return all;
+    }
+
+    private static Handle<T> Load<T>(Location location) where T : class
+    {
+        if (location.Bundle is not null) return OpenBundle.Load<T>(location);
+        var handle = new Handle<T>(() => Resources.Load<T>(location.InternalId) ?? throw Missing(location.PrimaryKey, typeof(T)));
+        var request = Resources.LoadAsync(location.InternalId, typeof(T));
+        if (request.IsDone) FrameLoop.Post(Take);            // there already; the answer still comes later
+        else request.Completed += Take;
+        return handle;
+
+        void Take()
+        {
+            if (request.Asset is T asset) handle.Finish(asset);
+            else handle.Fail(Missing(location.PrimaryKey, typeof(T)));
+        }
+    }
+
+    // ---- Copies ----
+
+    /// <param name="inParentSpace">It stands in its parent as the template does in the world; otherwise it keeps the template's place in the world.</param>
+    public static Handle<SceneObject> Instantiate(object key, Transform? parent = null, bool inParentSpace = true) =>
+        Instantiate(key, parent, template => Objects.Copy(template, parent, keepWorld: !inParentSpace));
+
+    public static Handle<SceneObject> Instantiate(object key, Vector3 position, Quaternion rotation, Transform? parent = null) =>
+        Instantiate(key, parent, template => Objects.Copy(template, position, rotation, parent));
+
+    private static Handle<SceneObject> Instantiate(object key, Transform? parent, Func<SceneObject, SceneObject> copy)
+    {
+        var template = Load<SceneObject>(key);
+        Handle<SceneObject> handle = null!;
+        handle = new(() => template.WaitForCompletion() is { } loaded ? Copy(loaded) : throw template.Error!);
+        handle.Holds(template.Release);
+        template.Completed += done =>
+        {
+            if (handle.IsDone) return;
+            if (done.Error is not null) handle.Fail(done.Error);
+            else if (parent is { IsGone: true }) handle.Fail(new MissingObjectException(parent));
+            else
+                try
+                {
+                    handle.Finish(Copy(done.Result!));
+                }
+                catch (Exception e)
+                {
+                    handle.Fail(e);
+                }
+        };
+        return handle;
+
+        SceneObject Copy(SceneObject loaded)
+        {
+            var made = copy(loaded);
+            instances.Add(made, handle);
+            handle.Holds(() =>
+            {
+                if (made.IsGone) Log.Warning($"\"{made.Name}\" was destroyed before it was released");
+                else Objects.Destroy(made);
+            });
+            return made;
+        }
+    }
+
+    /// <summary>Destroys a copy. A second time, or for an object that is no such copy, nothing happens.</summary>
+    public static void ReleaseInstance(SceneObject? instance)
+    {
+        if (instance is not null && instances.TryGetValue(instance, out var handle)) handle.Release();
+    }
+
+    // ---- Scenes ----
+
+    /// <param name="activate">Off: it is read and waits for <see cref="SceneInstance.Activate"/>.</param>
+    /// <param name="priority">Of all that waits to be read, the highest comes first.</param>
+    public static Handle<SceneInstance> LoadScene(object key, LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0)
+    {
+        if (Find(key) is not { Bundle: null } location) return Unknown<SceneInstance>(key);
+        var handle = new Handle<SceneInstance>();
+        var load = new SceneLoad(location.InternalId, mode, activate, priority);
+        var instance = new SceneInstance(load, handle);
+        load.Ready += () =>
+        {
+            if (load.HasFailed) handle.Fail(Missing(location.PrimaryKey, typeof(Scene)));
+            else handle.Finish(instance);
+        };
+        handle.Holds(() =>
+        {
+            if (load.Scene is { IsLoaded: true } scene) Scene.Unload(scene);
+        });
+        return handle;
+    }
+
+    /// <summary>Ends it and then releases its handle.</summary>
+    public static Handle<SceneInstance> UnloadScene(SceneInstance instance)
+    {
+        var handle = new Handle<SceneInstance>();
+        var gone = instance.Scene is { } scene ? Scene.Unload(scene) : new Operation();
+        if (instance.Scene is null) gone.Finish();
+        gone.Completed += () => FrameLoop.Post(() =>
+        {
+            instance.Handle.Release();
+            handle.Finish(instance);
+        });
+        return handle;
+    }
+
+    // ---- Keys ----
+
+    private static string TextOf(object key) => (key is AssetReference reference ? reference.AssetGUID : key.ToString()) ?? "";
+
+    private static Location? Find(object key) => Catalogue.Find(TextOf(key)) is [var first, ..] ? first : null;
+
+    private static Handle<T> Unknown<T>(object key) where T : class
+    {
+        var error = Missing(TextOf(key), typeof(T));
+        var handle = new Handle<T>(() => throw error);
+        FrameLoop.Post(() => handle.Fail(error));
+        return handle;
+    }
+
+    internal static Exception Missing(string key, Type type) => new KeyNotFoundException($"the content has no {type.Name} \"{key}\"");
+}
+
+/// <summary>A scene that was loaded by key.</summary>
+public sealed class SceneInstance
+{
+    private readonly SceneLoad load;
+
+    internal Handle<SceneInstance> Handle { get; }
+    /// <summary>None until it was activated.</summary>
+    public Scene? Scene => load.Scene;
+
+    internal SceneInstance(SceneLoad load, Handle<SceneInstance> handle) => (this.load, Handle) = (load, handle);
+
+    public Operation Activate()
+    {
+        load.Activate();
+        return load;
+    }
+}

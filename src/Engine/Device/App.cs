@@ -1,0 +1,179 @@
+using System.Reflection;
+using System.Net.NetworkInformation;
+
+namespace Engine;
+
+/// <summary>What the game is told that it runs on: every module and folder name chooses by it.</summary>
+public enum Platform { Android, Ios, Linux, Mac, Windows }
+
+public enum Reachability { None, Carrier, LocalNetwork }
+
+/// <summary>The program as a whole: who it is, where it keeps its files, and its life from the first window to the last.</summary>
+public static class App
+{
+    private static readonly Assembly own = typeof(App).Assembly;
+    private static string? deviceId;
+    private static double nextMemoryCheck;
+
+    static App() => Statics.Resetting += Reset;
+
+    // ---- Who it is ----
+
+    public static string ProductName { get; } = own.GetCustomAttribute<AssemblyProductAttribute>()!.Product;
+    public static string Identifier { get; } = own.GetCustomAttributes<AssemblyMetadataAttribute>().First(data => data.Key == nameof(Identifier)).Value!;
+    public static string Version { get; } = own.GetName().Version!.ToString(3);
+    public static Platform Platform => Platform.Android;
+    public static bool IsEditor => false;
+    public static bool IsPlaying => true;
+
+    /// <summary>Made by chance at the first start and kept for good, in a file of its own: saved games are signed with it.</summary>
+    public static string DeviceId
+    {
+        get
+        {
+            if (deviceId is not null) return deviceId;
+            var file = Path.Combine(PersistentFolder, "DeviceId");
+            if (File.Exists(file) && File.ReadAllText(file).Trim() is { Length: >= 10 } kept) return deviceId = kept;
+            deviceId = Guid.NewGuid().ToString("N");
+            SafeFile.Write(file, deviceId);
+            return deviceId;
+        }
+    }
+
+    // ---- Folders ----
+
+    /// <summary>Where everything lies that belongs to this player. A test sets one of its own.</summary>
+    public static string UserFolder
+    {
+        get => field ??= Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), ProductName);
+        set
+        {
+            field = value;
+            deviceId = null;
+            Preferences.Forget();
+        }
+    }
+
+    /// <summary>What must last. It and the cache lie side by side, so that a file can be moved from one to the other.</summary>
+    public static string PersistentFolder => Directory.CreateDirectory(Path.Combine(UserFolder, "Data")).FullName;
+    public static string CacheFolder => Directory.CreateDirectory(Path.Combine(UserFolder, "Cache")).FullName;
+
+    /// <summary>Files that come with the program and are read as they are.</summary>
+    public static string PackagedFolder => Path.Combine(Files.Root, "packaged");
+
+    /// <summary>The program's own folder.</summary>
+    public static string DataFolder => AppContext.BaseDirectory;
+
+    // ---- The world outside ----
+
+    /// <summary>Who shows a page or a letter to somebody. Nobody does in a test.</summary>
+    public static Action<Uri>? UrlOpener { get; set; }
+
+    /// <summary>Only what a browser or a letter box opens: an address may come from anywhere.</summary>
+    public static void OpenUrl(string url)
+    {
+        if (!Uri.TryCreate(url, UriKind.Absolute, out var address) || address.Scheme is not ("http" or "https" or "mailto")) Log.Warning($"\"{url}\" is no address to open");
+        else if (UrlOpener is null) Log.Info($"nobody is there to open {address}");
+        else UrlOpener(address);
+    }
+
+    public static Func<Reachability> ReachabilitySource { get; set; } = AskAdapters;
+    public static Reachability Reachability => ReachabilitySource();
+
+    private static Reachability AskAdapters() => NetworkInterface.GetIsNetworkAvailable() ? Reachability.LocalNetwork : Reachability.None;
+
+    // ---- Life ----
+
+    public static bool IsFocused { get; private set; } = true;
+    public static bool IsPaused { get; private set; }
+    /// <summary>Its last steps are under way or done.</summary>
+    public static bool IsQuitting { get; private set; }
+    /// <summary>Nothing stands any more, and no further frame should come.</summary>
+    public static bool HasQuit { get; private set; }
+
+    public static event Action<bool>? Paused, FocusChanged;
+    public static event Action? Quitting, LowMemory, DisplaysChanged;
+
+    /// <summary>The window tells each frame how it is: hidden is paused, and what is hidden has no focus. Losing focus alone is no pause.</summary>
+    public static void Follow(bool isVisible, bool isFocused)
+    {
+        if (!isVisible || !isFocused) SetFocus(false);
+        SetPaused(!isVisible);
+        if (isVisible && isFocused) SetFocus(true);
+        CheckMemory();
+    }
+
+    /// <summary>At the end of this frame: focus lost, pause, quit, and then the scenes end.</summary>
+    public static void Quit()
+    {
+        if (IsQuitting) return;
+        IsQuitting = true;
+        FrameLoop.AtEndOfFrame(() =>
+        {
+            SetFocus(false);
+            SetPaused(true);
+            // Newest first: what was built upon something can still write into it.
+            Tell(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
+            Raise(Quitting);
+            Preferences.Save();
+            Scene.EndAll();
+            HasQuit = true;
+        });
+    }
+
+    /// <summary>A screen was plugged in, removed or changed its size.</summary>
+    public static void ChangeDisplays() => Raise(DisplaysChanged);
+
+    private static void SetFocus(bool focused)
+    {
+        if (IsFocused == focused) return;
+        IsFocused = focused;
+        Tell(static kind => kind.HasFocused, focused ? static c => c.OnFocused(true) : static c => c.OnFocused(false));
+        Raise(FocusChanged, focused);
+    }
+
+    private static void SetPaused(bool paused)
+    {
+        if (IsPaused == paused) return;
+        IsPaused = paused;
+        Tell(static kind => kind.HasPaused, paused ? static c => c.OnPaused(true) : static c => c.OnPaused(false));
+        Raise(Paused, paused);
+        if (paused) Preferences.Save();                     // nobody promises that it ever comes back
+    }
+
+    private static void Tell(Func<ComponentKind, bool> hears, Action<Component> step, bool newestFirst = false)
+    {
+        var told = Objects.FindActive<Component>().Where(c => c.IsOn && hears(c.Kind)).OrderBy(c => newestFirst ? -c.Id : c.Id);
+        foreach (var component in told.ToArray())
+            if (!component.IsGone) Guard.Run(true, component, step);
+    }
+
+    private static void CheckMemory()
+    {
+        if (Clock.UnscaledTime < nextMemoryCheck) return;
+        nextMemoryCheck = Clock.UnscaledTime + 10;
+        var memory = GC.GetGCMemoryInfo();
+        if (memory.MemoryLoadBytes > 0 && memory.MemoryLoadBytes >= memory.HighMemoryLoadThresholdBytes) Raise(LowMemory);
+    }
+
+    private static void Raise(Action? listeners)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Guard.Run(listener);
+    }
+
+    private static void Raise(Action<bool>? listeners, bool value)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Guard.Run(() => listener(value));
+    }
+
+    private static void Reset()
+    {
+        IsFocused = true;
+        IsPaused = IsQuitting = HasQuit = false;
+        Paused = FocusChanged = null;
+        Quitting = LowMemory = DisplaysChanged = null;
+        UrlOpener = null;
+        ReachabilitySource = AskAdapters;
+        nextMemoryCheck = 0;
+    }
+}

@@ -1,0 +1,33 @@
+namespace Engine;
+
+/// <summary>Facts about the machine, as a phone of the kind that the game believes to run on would tell them.</summary>
+public static class Device
+{
+    private const string Batteries = "/sys/class/power_supply";
+
+    public static string OperatingSystem => "Android OS 13 / API-33 (TOYS.230913.001)";
+    public static string OperatingSystemFamily => "Android";
+    public static string Model => "Trotlings Desk";
+    public static string Name => Environment.MachineName;
+    public static string Kind => "Handheld";
+    public static int MemoryMegabytes { get; } = (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20);
+    public static bool HasAudio => true;
+    public static bool HasAccelerometer => false;
+    public static bool HasGyroscope => false;
+    /// <summary>Degrees from north; a desk does not turn.</summary>
+    public static float CompassHeading => 0;
+
+    /// <summary>From 0 to 1, or -1 without a battery.</summary>
+    public static float BatteryLevel => Battery("capacity") is { } percent && int.TryParse(percent, out int level) ? level / 100f : -1;
+
+    /// <summary>"Charging", "Discharging", "NotCharging", "Full" or "Unknown".</summary>
+    public static string BatteryStatus => Battery("status")?.Replace(" ", "") ?? "Unknown";
+
+    private static string? Battery(string fact)
+    {
+        if (!Directory.Exists(Batteries)) return null;
+        foreach (var battery in Directory.GetDirectories(Batteries, "BAT*"))
+            if (File.Exists(Path.Combine(battery, fact))) return File.ReadAllText(Path.Combine(battery, fact)).Trim();
+        return null;
+    }
+}

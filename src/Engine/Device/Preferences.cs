@@ -1,0 +1,94 @@
+using System.Text.Json;
+using System.Text.Json.Serialization;
+
+namespace Engine;
+
+/// <summary>
+/// Small settings that last: whole numbers, numbers and texts by key. They are written when somebody asks, when the program is paused or
+/// quits, and half a minute after a change.
+/// </summary>
+public static class Preferences
+{
+    private const double SecondsUntilSaved = 30;
+    private static readonly JsonSerializerOptions options = new() { WriteIndented = true, NumberHandling = JsonNumberHandling.AllowNamedFloatingPointLiterals };
+    private static Dictionary<string, object>? values;
+    private static double? saveAt;
+
+    private sealed record Stored(Dictionary<string, int> Whole, Dictionary<string, float> Numbers, Dictionary<string, string> Texts);
+
+    /// <summary>The default also when the entry is of another type.</summary>
+    public static int GetInt(string key, int otherwise = 0) => Values.GetValueOrDefault(key) is int value ? value : otherwise;
+    public static float GetFloat(string key, float otherwise = 0) => Values.GetValueOrDefault(key) is float value ? value : otherwise;
+    public static string GetText(string key, string otherwise = "") => Values.GetValueOrDefault(key) as string ?? otherwise;
+
+    public static bool Has(string key) => Values.ContainsKey(key);
+    public static Type? TypeOf(string key) => Values.GetValueOrDefault(key)?.GetType();
+
+    public static void Set(string key, object value)
+    {
+        if (value is not (int or float or string)) throw new ArgumentException($"\"{key}\": a preference is an int, a float or a text, not a {value.GetType().Name}");
+        if (Values.TryGetValue(key, out var old) && old.Equals(value)) return;
+        Values[key] = value;
+        saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
+    }
+
+    public static void Delete(string key)
+    {
+        if (Values.Remove(key)) saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
+    }
+
+    public static void DeleteAll()
+    {
+        Values.Clear();
+        saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
+    }
+
+    public static void Save()
+    {
+        if (saveAt is null) return;
+        saveAt = null;
+        var stored = new Stored(Of<int>(), Of<float>(), Of<string>());
+        try
+        {
+            SafeFile.Write(File, JsonSerializer.SerializeToUtf8Bytes(stored, options));
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            Log.Error($"the preferences could not be saved: {e.Message}; the next attempt follows");
+            saveAt = Clock.UnscaledTime + SecondsUntilSaved;
+        }
+
+        static Dictionary<string, T> Of<T>() => Values.Where(entry => entry.Value is T).OrderBy(entry => entry.Key, StringComparer.Ordinal).ToDictionary(entry => entry.Key, entry => (T)entry.Value);
+    }
+
+    internal static void SaveWhenDue()
+    {
+        if (saveAt <= Clock.UnscaledTime) Save();
+    }
+
+    /// <summary>They will be read anew.</summary>
+    internal static void Forget() => (values, saveAt) = (null, null);
+
+    private static string File => Path.Combine(App.PersistentFolder, "Preferences.json");
+
+    private static Dictionary<string, object> Values => values ??= Read();
+
+    private static Dictionary<string, object> Read()
+    {
+        var read = new Dictionary<string, object>();
+        if (!System.IO.File.Exists(File)) return read;
+        try
+        {
+            var stored = JsonSerializer.Deserialize<Stored>(System.IO.File.ReadAllBytes(File), options)!;
+            foreach (var (key, value) in stored.Whole) read[key] = value;
+            foreach (var (key, value) in stored.Numbers) read[key] = value;
+            foreach (var (key, value) in stored.Texts) read[key] = value;
+        }
+        catch (Exception e) when (e is JsonException or NullReferenceException)
+        {
+            System.IO.File.Move(File, File + ".broken", overwrite: true);
+            Log.Error($"the preferences cannot be read ({e.Message}); they begin anew, the old file is kept as {Path.GetFileName(File)}.broken");
+        }
+        return read;
+    }
+}

@@ -1,0 +1,186 @@
+namespace Engine.Tests;
+
+public sealed class ContentTests : IDisposable
+{
+    private const string Moved = "0123456789abcdef0123456789abcdef";
+
+    private readonly ContentFolder content = new();
+
+    public ContentTests()
+    {
+        content.Write("a/Props/Hut.template.json", """{"name": "Hut", "position": [1, 0, 0]}""");
+        content.Write("b/Texts/Hello.txt", "hello");
+        content.Write("b/Scenes/Isle.scene.json", """{"objects": [{"name": "Palm"}]}""");
+        content.Write("a/Catalogue.json", $$"""{"{{Moved}}": "Props/Hut", "Greeting": "Texts/Hello", "All": ["Props/Hut"]}""");
+        content.Write("b/Catalogue.json", """{"All": ["Greeting"]}""");
+    }
+
+    public void Dispose() => content.Dispose();
+
+    [Theory]
+    [InlineData("Greeting")]
+    [InlineData("Texts/Hello")]
+    [InlineData("Texts/Hello.txt")]
+    public void A_load_completes_in_a_later_frame_also_for_who_listens_late(string key)
+    {
+        using var play = new Play();
+        int told = 0;
+        for (int i = 0; i < 2; i++)                         // the second time it is there already
+        {
+            var handle = Content.Load<TextAsset>(key);
+            Assert.False(handle.IsDone);
+            handle.Completed += OnLoaded;
+            play.Step();
+            Assert.Equal(("hello", 2 * i + 1), (handle.Result?.Text, told));
+            handle.Completed += OnLoaded;
+            Assert.Equal(2 * i + 1, told);
+            play.Step();
+            Assert.Equal(2 * i + 2, told);
+        }
+
+        void OnLoaded(Handle<TextAsset> done)
+        {
+            done.Completed -= OnLoaded;
+            told++;
+        }
+    }
+
+    [Fact]
+    public void Who_cannot_wait_gets_it_now_and_listeners_still_hear_it_later()
+    {
+        using var play = new Play();
+        var handle = Content.Load<TextAsset>("Greeting");
+        bool isTold = false;
+        handle.Completed += _ => isTold = true;
+        Assert.Equal("hello", handle.WaitForCompletion()!.Text);
+        Assert.False(isTold);
+        play.Step(2);
+        Assert.True(isTold);
+    }
+
+    [Fact]
+    public void What_is_missing_fails_with_an_error_and_a_label_without_assets_does_not()
+    {
+        using var play = new Play();
+        var handle = Content.Load<TextAsset>("Texts/Bye");
+        var wrongKind = Content.Load<TextAsset>("Props/Hut");
+        var nothing = Content.Locations("Hats");
+        play.Step(2);
+        Assert.Equal((LoadStatus.Failed, null), (handle.Status, handle.Result));
+        Assert.Contains("Texts/Bye", handle.Error!.Message);
+        Assert.Equal(LoadStatus.Failed, wrongKind.Status);
+        Assert.Equal((LoadStatus.Succeeded, null, null), (nothing.Status, nothing.Result, nothing.Error));
+        Assert.Null(Content.Load<TextAsset>("Texts/Bye").WaitForCompletion());
+    }
+
+    [Fact]
+    public void A_label_gathers_what_all_rooms_put_under_it()
+    {
+        using var play = new Play();
+        var locations = Content.Locations("All");
+        play.Step();
+        var all = Content.LoadAll<Asset>(locations.Result!.Where(l => l.InternalId.StartsWith("Texts")).ToList());
+        play.Step(2);
+        Assert.Equal(["Props/Hut", "Texts/Hello"], locations.Result!.Select(l => l.InternalId));
+        Assert.IsType<TextAsset>(Assert.Single(all.Result!));
+    }
+
+    [Fact]
+    public void A_copy_stands_in_its_parent_until_it_is_released()
+    {
+        using var play = new Play();
+        var parent = Objects.New("Parent").Transform;
+        parent.Position = new(10, 0, 0);
+        var reference = new AssetReference(Moved);
+
+        var inParent = reference.Instantiate(parent);
+        var inWorld = reference.Instantiate(new Vector3(3, 4, 5), Quaternion.Identity, parent);
+        var orphan = reference.Instantiate(Objects.New("Gone").Transform);
+        Objects.DestroyNow(Objects.Find("Gone"));
+        play.Step();
+
+        Assert.Equal(LoadStatus.Failed, orphan.Status);
+        var hut = inParent.Result!;
+        Assert.Equal(("Hut(Clone)", new Vector3(11, 0, 0)), (hut.Name, hut.Transform.Position));
+        Assert.Equal(new Vector3(3, 4, 5), inWorld.Result!.Transform.Position);
+        reference.ReleaseInstance(hut);
+        reference.ReleaseInstance(hut);
+        inWorld.Release();
+        play.Step();
+        Assert.Equal((true, 0), (hut == null, parent.ChildCount));
+    }
+
+    [Fact]
+    public void A_scene_by_reference_comes_and_goes_with_its_handle()
+    {
+        using var play = new Play();
+        var reference = AssetReference.To("Scenes/Isle");
+        var load = reference.LoadScene(LoadMode.Additive);
+        Assert.True(reference.HasLiveHandle);
+        play.Step();
+        Assert.NotNull(Objects.Find("Palm"));
+        Assert.NotEqual(load.Result!.Scene, Scene.Active);
+
+        var unload = Content.UnloadScene(load.Result);
+        play.Step(2);
+        Assert.Equal((true, false, null), (unload.IsDone, reference.HasLiveHandle, Objects.Find("Palm")));
+
+        var asleep = reference.LoadScene(activate: false);
+        play.Step(2);
+        Assert.Equal((true, null), (asleep.IsDone, Objects.Find("Palm")));
+        asleep.Result!.Activate();
+        Assert.NotNull(Objects.Find("Palm"));
+    }
+
+    [Fact]
+    public void Rooms_that_mean_different_things_by_one_key_are_both_named()
+    {
+        using var play = new Play().ExpectErrors();
+        content.Write("b/Catalogue.json", """{"Greeting": "Props/Hut", "Hats": ["Props/Hat"]}""");
+        Assert.Equal("hello", Content.Load<TextAsset>("Greeting").WaitForCompletion()!.Text);
+        Assert.Contains(play.Errors, e => e.Contains("a/Catalogue.json") && e.Contains("b/Catalogue.json") && e.Contains("Greeting"));
+        Assert.Contains(play.Errors, e => e.Contains("b/Catalogue.json") && e.Contains("Props/Hat"));
+    }
+
+    [Fact]
+    public void A_bundle_is_opened_for_its_first_asset_and_closed_after_its_last()
+    {
+        using var play = new Play();
+        Directory.CreateDirectory(App.PackagedFolder);
+        var file = Path.Combine(App.PackagedFolder, "far_assets_all.bundle");
+        Bundle.Write(file, Files.At("Texts/Hello"));
+        content.Write("c/Catalogue.json", """{"Far": {"bundle": "far_assets_all.bundle", "asset": "hello"}}""");
+
+        var first = Content.Load<TextAsset>("Far");
+        var second = Content.Load<TextAsset>("Far");
+        play.Step(3);
+        Assert.Equal("hello", first.Result!.Text);
+        Assert.Same(first.Result, second.Result);
+        first.Release();
+        play.Step(2);
+        Assert.Equal("far_assets_all", Assert.Single(Bundle.Loaded).Name);
+        second.Release();
+        var again = Content.Load<TextAsset>("Far");         // waits until the old one has gone
+        play.Step(4);
+        Assert.Equal("hello", again.Result!.Text);
+        again.Release();
+        play.Step(2);
+        Assert.Empty(Bundle.Loaded);
+    }
+
+    [Fact]
+    public void A_damaged_bundle_is_refused()
+    {
+        using var play = new Play().ExpectErrors();
+        var file = Path.Combine(content.Path, "some.bundle");
+        Bundle.Write(file, Files.At("Texts/Hello"));
+        var whole = File.ReadAllBytes(file);
+        File.WriteAllBytes(file, [.. new byte[5], .. whole]);
+        Assert.Null(Bundle.Load(file));
+        Assert.NotNull(Bundle.Load(file, offset: 5));
+        Assert.Null(Bundle.Load(file, offset: 5));          // already open
+        File.WriteAllBytes(file + "2", whole[..^3]);
+        Assert.Null(Bundle.Load(file + "2"));
+        Assert.Equal(3, play.Errors.Count);
+    }
+}
