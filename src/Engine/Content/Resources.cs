@@ -22,6 +22,8 @@ public static class Resources
         foreach (var ending in (string[])[".txt", ".xml", ".json", ".csv", ".md"])
             Register(ending, file => file.ReadText(), (text, file) => new TextAsset { Name = NameOf(file), Text = text });
         Register(".template.json", Blueprint.Read, (blueprint, _) => blueprint.MakeTemplate());
+        Register(".ttf", Font.Read, Font.Make);
+        Register(".otf", Font.Read, Font.Make);
         Register(".asset.json", Blueprint.Read, (blueprint, _) => blueprint.MakeAsset());
         Statics.Resetting += Forget;
     }

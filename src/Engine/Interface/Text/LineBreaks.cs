@@ -1,0 +1,88 @@
+using System.Buffers;
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+internal enum LineBreak : byte { None, May, Must }
+
+/// <summary>
+/// Where a line may end: after spaces and U+200B, and between any two Chinese or Japanese characters. Thai writes its words without spaces; the
+/// system's dictionary knows them, and without one a line ends between any two letters.
+/// </summary>
+internal static unsafe class LineBreaks
+{
+    private static readonly SearchValues<char> neverFirst = SearchValues.Create("、。，．！？：；）」』】〉》ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ…,.!?:;)%");
+    private static readonly SearchValues<char> neverLast = SearchValues.Create("（「『【〈《([");
+
+    /// <summary>For each character, and for the end, what may happen before it.</summary>
+    public static LineBreak[] Find(string text)
+    {
+        var breaks = new LineBreak[text.Length + 1];
+        bool hasThai = false;
+        for (int i = 1; i < text.Length; i++)
+        {
+            breaks[i] = Between(text[i - 1], text[i]);
+            hasThai |= IsThai(text[i]);
+        }
+        if (text.EndsWith('\n')) breaks[^1] = LineBreak.Must;
+        if (hasThai) ThaiWords.Find(text, breaks);
+        return breaks;
+    }
+
+    private static LineBreak Between(char before, char after)
+    {
+        if (before == '\n') return LineBreak.Must;
+        if (char.IsWhiteSpace(after) || char.IsLowSurrogate(after)) return LineBreak.None;
+        if (before is ' ' or '\t' or '\u200B' or '\u3000') return LineBreak.May;
+        if (before is '-' or '–' && char.IsLetter(after)) return LineBreak.May;
+        return (IsWide(before) || IsWide(after)) && !neverFirst.Contains(after) && !neverLast.Contains(before) ? LineBreak.May : LineBreak.None;
+    }
+
+    /// <summary>Korean is not among them: it breaks at its spaces.</summary>
+    private static bool IsWide(char c) => c is >= '\u2E80' and < '\uAC00' or >= '\uF900' and < '\uFB00' or >= '\uFF00' and < '\uFFE0' or >= '\uD840' and < '\uD88F';
+
+    private static bool IsThai(char c) => c is >= '\u0E00' and < '\u0E80';
+
+    /// <summary>The word list of the ICU library, which the runtime needs as well. Its functions carry the library's version in their names.</summary>
+    private static class ThaiWords
+    {
+        private const int Lines = 2, Done = -1;
+
+        private static readonly delegate* unmanaged[Cdecl]<int, byte*, char*, int, int*, nint> open;
+        private static readonly delegate* unmanaged[Cdecl]<nint, int> next;
+        private static readonly delegate* unmanaged[Cdecl]<nint, void> close;
+
+        static ThaiWords()
+        {
+            for (int version = 90; version >= 50; version--)
+            {
+                if (!NativeLibrary.TryLoad($"libicuuc.so.{version}", out nint library)) continue;
+                if (!NativeLibrary.TryGetExport(library, $"ubrk_open_{version}", out nint found)) continue;
+                open = (delegate* unmanaged[Cdecl]<int, byte*, char*, int, int*, nint>)found;
+                next = (delegate* unmanaged[Cdecl]<nint, int>)NativeLibrary.GetExport(library, $"ubrk_next_{version}");
+                close = (delegate* unmanaged[Cdecl]<nint, void>)NativeLibrary.GetExport(library, $"ubrk_close_{version}");
+                return;
+            }
+        }
+
+        public static void Find(string text, LineBreak[] breaks)
+        {
+            int error = 0;
+            nint words = 0;
+            fixed (char* characters = text)
+            fixed (byte* language = "th\0"u8)
+            {
+                if (open != null) words = open(Lines, language, characters, text.Length, &error);
+                if (words == 0 || error > 0)
+                {
+                    for (int i = 1; i < text.Length; i++)
+                        if (IsThai(text[i - 1]) && IsThai(text[i])) breaks[i] = LineBreak.May;
+                    return;
+                }
+                for (int at = next(words); at != Done; at = next(words))
+                    if (at > 0 && at < text.Length && IsThai(text[at - 1]) && IsThai(text[at])) breaks[at] = LineBreak.May;
+                close(words);
+            }
+        }
+    }
+}

@@ -1,0 +1,56 @@
+using HarfBuzzSharp;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>What the machine has for scripts that the game's letters do not cover.</summary>
+internal static class SystemFonts
+{
+    private static readonly Dictionary<string, FontFace> byName = [];
+    private static readonly Dictionary<(Script Script, FontStyle Style), FontFace> byScript = [];
+
+    static SystemFonts() => Statics.Resetting += () => Language = "en";
+
+    public static string Language
+    {
+        get;
+        set
+        {
+            if (field == value) return;
+            field = value;
+            byScript.Clear();
+            ShapedText.Forget();
+            Round++;
+        }
+    } = "en";
+
+    /// <summary>Counts the changes of language: what was found before may have other forms now.</summary>
+    public static int Round { get; private set; }
+
+    public static FontFace? Find(int codepoint, FontStyle style)
+    {
+        // Asking the system takes 0.4 ms: most characters are in the font that the last one of their script came from.
+        var script = UnicodeFunctions.Default.GetScript((uint)codepoint);
+        if (byScript.TryGetValue((script, style), out var known) && known.Has(codepoint)) return known;
+        if (Ask(codepoint, style) is { } found && found.Has(codepoint)) return byScript[(script, style)] = found;
+        Log.WarnOnce($"no font has all letters of the script \"{script}\"; boxes stand in their place");
+        return null;
+    }
+
+    private static FontFace? Ask(int codepoint, FontStyle style)
+    {
+        var weight = style.HasFlag(FontStyle.Bold) ? SKFontStyle.Bold : SKFontStyle.Normal;
+        var typeface = SKFontManager.Default.MatchCharacter(null, weight, [LanguageTag(codepoint)], codepoint);
+        if (typeface is null || typeface.FamilyName.Length == 0) return null;
+        var faked = style & FontStyle.Italic;
+        var name = $"{typeface.FamilyName} {typeface.FontWeight} {faked}";
+        if (!byName.TryGetValue(name, out var face)) byName[name] = face = new FontFace(typeface, faked);
+        return face;
+    }
+
+    /// <summary>"zh-Hans" would give Japanese forms, and only "und-Zsye" gives emoji in colour.</summary>
+    private static string LanguageTag(int codepoint) =>
+        codepoint is >= 0x1F000 and < 0x1FB00 ? "und-Zsye"
+        : !Language.StartsWith("zh", StringComparison.Ordinal) ? Language
+        : Language.Contains("Hant") || Language.Contains("TW") || Language.Contains("HK") ? "zh-TW" : "zh-CN";
+}

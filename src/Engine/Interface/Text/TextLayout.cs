@@ -1,0 +1,140 @@
+namespace Engine;
+
+/// <summary>
+/// Works out how a text fills a rectangle, without drawing it. One layout may be used again and again; it keeps its lists.
+/// </summary>
+public sealed class TextLayout
+{
+    private readonly List<TextLine> lines = [];
+    private readonly List<int> lineStarts = [];
+    private ShapedText? shaped;
+    private TextSettings settings;
+    private Vector2 corner;                                 // the upper left one of the block, from the pivot
+
+    /// <summary>For each line the index of its first character, marks counted.</summary>
+    public IReadOnlyList<int> LineStarts => lineStarts;
+    public Vector2 Size { get; private set; }
+    /// <summary>The letters' size: for a best fit the one that was found.</summary>
+    public int FittedSize { get; private set; }
+
+    private float LineHeight => (shaped!.Ascent + shaped.Descent) * FittedSize;
+
+    /// <summary>False when there is no text to lay out.</summary>
+    public bool Generate(string text, TextSettings with)
+    {
+        settings = with;
+        var font = with.Font ?? Font.Default;
+        shaped = ShapedText.Of(text, font, with.Style, with.RichText);
+        FittedSize = with.BestFit ? LargestThatFits() : Math.Max(1, with.Size);
+        Wrap(FittedSize);
+        if (with is { VerticalOverflow: VerticalOverflow.Truncate, GenerateOutOfBounds: false }) Truncate();
+
+        lineStarts.Clear();
+        float widest = 0;
+        foreach (var line in lines)
+        {
+            lineStarts.Add(line.FirstCharacter);
+            widest = Math.Max(widest, line.Width);
+        }
+        Size = new Vector2(widest * FittedSize, HeightOf(lines.Count, FittedSize));
+        if (with.UpdateBounds) settings.Extents = Size;
+        var free = settings.Extents - Size;
+        var place = with.Alignment.Place();
+        corner = new Vector2(-settings.Pivot.X * settings.Extents.X, -settings.Pivot.Y * settings.Extents.Y + Size.Y + free.Y * place.Y);
+        return text.Length > 0;
+    }
+
+    /// <summary>The room that a text asks for when nothing holds it in: its width in one line, or its height at the width of the settings.</summary>
+    public static Vector2 Measure(string text, TextSettings with)
+    {
+        measuring.Generate(text, with with { VerticalOverflow = VerticalOverflow.Overflow, UpdateBounds = false });
+        return measuring.Size;
+    }
+
+    private static readonly TextLayout measuring = new();
+
+    // ---- Fitting ----
+
+    private void Wrap(float size) =>
+        shaped!.Wrap(settings.HorizontalOverflow == HorizontalOverflow.Wrap ? Math.Max(0, settings.Extents.X) / size : float.MaxValue, lines);
+
+    private float HeightOf(int count, float size)
+    {
+        float line = (shaped!.Ascent + shaped.Descent) * size;
+        return line + (count - 1) * line * settings.LineSpacing;
+    }
+
+    /// <summary>By halves: a larger size never needs less room.</summary>
+    private int LargestThatFits()
+    {
+        int low = Math.Max(1, settings.MinSize), high = Math.Max(low, settings.MaxSize);
+        while (low < high)
+        {
+            int middle = (low + high + 1) / 2;
+            Wrap(middle);
+            if (Fits(middle)) low = middle;
+            else high = middle - 1;
+        }
+        return low;
+    }
+
+    private bool Fits(int size)
+    {
+        if (HeightOf(lines.Count, size) > settings.Extents.Y + 0.01f) return false;
+        foreach (var line in lines)
+            if (line.Width * size > settings.Extents.X + 0.01f) return false;
+        return true;
+    }
+
+    /// <summary>The first line always stays: a text that vanishes looks like a fault.</summary>
+    private void Truncate()
+    {
+        int most = lines.Count;
+        while (most > 1 && HeightOf(most, FittedSize) > settings.Extents.Y + 0.5f) most--;
+        lines.RemoveRange(most, lines.Count - most);
+    }
+
+    // ---- Drawing ----
+
+    /// <summary>
+    /// Adds a quad for each letter. Each picture lies on whole pixels of the screen as far as the pivot does, so that small letters stay sharp.
+    /// </summary>
+    public void Build(VertexList into)
+    {
+        if (shaped is null) return;
+        var atlas = GlyphAtlas.Shared;
+        float scale = Math.Max(1e-6f, settings.ScaleFactor), pixelSize = FittedSize * scale;
+        int drawnSize = Math.Clamp((int)MathF.Round(pixelSize), GlyphAtlas.Smallest, GlyphAtlas.Largest);
+        // Letters larger than the atlas takes are drawn from smaller pictures.
+        float stretch = pixelSize <= GlyphAtlas.Largest && pixelSize >= GlyphAtlas.Smallest ? 1 : pixelSize / drawnSize;
+        var place = settings.Alignment.Place();
+        float top = corner.Y;
+        foreach (var line in lines)
+        {
+            var ink = settings.AlignByGeometry ? shaped.InkOf(line) : new Rect(0, 0, line.Width, 0);
+            float x = (corner.X + (settings.Extents.X - ink.Width * FittedSize) * place.X - ink.X * FittedSize) * scale;
+            float y = MathF.Round((top - shaped.Ascent * FittedSize) * scale);
+            for (int i = line.FirstGlyph; i < line.EndGlyph; i++)
+            {
+                var glyph = shaped.Glyphs[i];
+                if (shaped.IsDrawn(glyph)) Add(into, atlas, glyph, x + glyph.X * pixelSize, y + MathF.Round(glyph.Y * pixelSize), drawnSize, stretch, 1 / scale);
+                x += glyph.Advance * pixelSize;
+            }
+            top -= LineHeight * settings.LineSpacing;
+        }
+    }
+
+    private void Add(VertexList into, GlyphAtlas atlas, in ShapedGlyph glyph, float x, float y, int drawnSize, float stretch, float toUnits)
+    {
+        // A quarter of a pixel is the finest step between letters that one can see.
+        float quarters = MathF.Floor(x * 4 + 0.5f), whole = MathF.Floor(quarters / 4);
+        var picture = atlas.Find(glyph.Face, glyph.Id, drawnSize, stretch == 1 ? (int)(quarters - whole * 4) : 0);
+        if (picture.Width == 0) return;
+        var min = (new Vector2(stretch == 1 ? whole : x, y) + new Vector2(picture.Left, picture.Bottom) * stretch) * toUnits;
+        var size = new Vector2(picture.Width, picture.Height) * stretch * toUnits;
+        Color32 color = settings.Color;
+        if (glyph.Color is { } own) color = own with { A = (byte)(own.A * color.A / 255) };
+        if (picture.HasColors) color = new Color32(255, 255, 255, color.A);
+        into.AddQuad(new Rect(min, size), atlas.PlaceOf(picture), color);
+    }
+}

@@ -1,0 +1,101 @@
+namespace Engine.Tests;
+
+public sealed class TextTests
+{
+    private static TextSettings Settings(float width = 300, float height = 200) => new() { Size = 20, Extents = new(width, height) };
+
+    private static string[] Lines(string text, TextSettings settings)
+    {
+        var layout = new TextLayout();
+        layout.Generate(text, settings);
+        var starts = layout.LineStarts;
+        return [.. Enumerable.Range(0, starts.Count).Select(i => text[starts[i]..(i + 1 < starts.Count ? starts[i + 1] : text.Length)])];
+    }
+
+    [Theory]
+    [InlineData("The lanterns are all out!", "The lanterns |are all out!")]
+    [InlineData("The lanterns\nare all out!\n", "The lanterns\n|are all out!\n|")]
+    [InlineData("a\n\nb", "a\n|\n|b")]
+    [InlineData("zero\u200Bwidth\u200Bspaces", "zero\u200Bwidth\u200B|spaces")]
+    [InlineData("Unbelievablylongword", "Unbelievablyl|ongword")]
+    [InlineData("提灯が全部、消えてる！", "提灯が全部、|消えてる！")]
+    [InlineData("<b>The</b> lan<color=red>terns are</color> all", "<b>The</b> lan<color=red>terns |are</color> all")]
+    public void A_text_breaks_where_its_script_allows(string text, string lines)
+    {
+        using var play = new Play();
+        Assert.Equal(lines, string.Join('|', Lines(text, Settings(width: 130))));
+    }
+
+    [Fact]
+    public void Thai_lines_begin_with_a_whole_word()
+    {
+        using var play = new Play();
+        string[] words = ["โคมไฟ", "ดับ", "หมด", "แล้ว", "ช่วย", "จุด", "ไฟ", "หน่อย"];
+        foreach (var line in Lines(string.Concat(words), Settings(width: 90))) Assert.Contains(words, word => line.StartsWith(word, StringComparison.Ordinal));
+    }
+
+    [Fact]
+    public void The_largest_size_that_fits_both_ways_is_taken()
+    {
+        using var play = new Play();
+        var layout = new TextLayout();
+        var settings = Settings(200, 60) with { BestFit = true, MinSize = 8, MaxSize = 90 };
+        layout.Generate("Will you help me light them?", settings);
+        int fitted = layout.FittedSize;
+        Assert.InRange(fitted, 16, 40);
+        Assert.True(layout.Size.X <= 200 && layout.Size.Y <= 60, layout.Size.ToString());
+        layout.Generate("Will you help me light them?", settings with { BestFit = false, Size = fitted + 1, VerticalOverflow = VerticalOverflow.Overflow });
+        Assert.True(layout.Size.X > 200 || layout.Size.Y > 60, "a larger size fits, too");
+    }
+
+    public static TheoryData<string> Odd => new(
+        "", "\n", "\r\n", "<b", "<b>never closed", "</b></color>", "<color=>x</color>", "<>", "half \ud83d of a pair", "\udc00", "\0\u0001",
+        new string('a', 10_000), string.Concat(Enumerable.Repeat("many words ", 1000)), "e\u0301\u0301\u0301\u0301", "👩‍👩‍👧‍👦🏳️‍🌈", "مرحبا بالعالم", "\U0010FFFF");
+
+    [Theory, MemberData(nameof(Odd))]
+    public void Whatever_is_written_can_be_laid_out(string text)
+    {
+        using var play = new Play();
+        var layout = new TextLayout();
+        var into = new VertexList();
+        foreach (float width in (float[])[0, 1, 120, float.PositiveInfinity])
+        {
+            Assert.Equal(text.Length > 0, layout.Generate(text, Settings(width, 0) with { BestFit = width == 1 }));
+            layout.Build(into);
+            Assert.True(layout.LineStarts[0] == 0 && layout.LineStarts[^1] <= text.Length);
+        }
+    }
+
+    [Fact]
+    public void Marks_color_and_thicken_what_they_enclose()
+    {
+        using var play = new Play();
+        var layout = new TextLayout();
+        var into = new VertexList();
+        layout.Generate("a<color=red>b<color=#00FF00>c</color>d</color>e", Settings() with { Color = new Color(0, 0, 1, 0.5f) });
+        layout.Build(into);
+        Assert.Equal([Color.Blue, Color.Red, Color.Green, Color.Red, Color.Blue], Enumerable.Range(0, 5).Select(letter => ((Color)into[letter * 4].Color).WithAlpha(1)));
+        Assert.All(into.Vertices.ToArray(), vertex => Assert.InRange(vertex.Color.A, 127, 128));
+
+        Assert.Equal(TextLayout.Measure("mm", Settings()).X, TextLayout.Measure("<i>mm</i>", Settings()).X, 3);
+        Assert.True(TextLayout.Measure("<b>mmmmmm</b>", Settings()).X > TextLayout.Measure("mmmmmm", Settings()).X);
+    }
+
+    [Fact]
+    public void Letters_lie_where_the_alignment_puts_them()
+    {
+        using var play = new Play();
+        var layout = new TextLayout();
+        var into = new VertexList();
+        foreach (var alignment in Enum.GetValues<Alignment>())
+        {
+            into.Clear();
+            layout.Generate("oooo", Settings(300, 200) with { Alignment = alignment, Pivot = new(0.5f, 0.5f), AlignByGeometry = true });
+            layout.Build(into);
+            var place = alignment.Place();
+            float left = into[0].Position.X, right = into[into.Count - 1].Position.X;
+            Assert.InRange(left + (right - left) * place.X, place.X * 300 - 150 - 2, place.X * 300 - 150 + 2);
+            Assert.Equal(place.Y.CompareTo(0.5f), MathF.Round(into[0].Position.Y / 40).CompareTo(0f));
+        }
+    }
+}
