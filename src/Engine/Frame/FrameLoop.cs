@@ -64,7 +64,7 @@ public static class FrameLoop
             new(typeof(Clock), static () => Clock.Advance(stepSeconds)),
             new(typeof(FrameLoop), DeliverWork)
         ]),
-        new(typeof(Phase.Physics), []),
+        new(typeof(Phase.Physics), [new(typeof(Physics), Physics.RunSteps)]),
         new(typeof(Phase.Update),
         [
             new(typeof(Component), Updates.RunStarts),

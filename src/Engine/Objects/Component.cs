@@ -68,6 +68,26 @@ public abstract class Component : EngineObject
     /// <summary>At the end, if it ever woke. Services still stand.</summary>
     protected internal virtual void OnDestroyed() { }
 
+    // The physics calls these within its step, on disabled components, too. They reach the components beside the collider and beside its
+    // Rigidbody. What ends because something was disabled or deactivated is told in the next step, never within the call that did it.
+
+    /// <summary>Two solid colliders touch.</summary>
+    /// <param name="other">The object of the other one's Rigidbody, or its own if it has none.</param>
+    /// <param name="velocity">How the other one came, seen from here, in metres a second.</param>
+    protected internal virtual void OnContactBegan(SceneObject other, Vector3 velocity) { }
+    protected internal virtual void OnContactEnded(SceneObject other) { }
+    /// <summary>Two colliders overlap, and at least one of them is a trigger.</summary>
+    protected internal virtual void OnTriggerEntered(Collider other) { }
+    /// <summary>Once in each further step.</summary>
+    protected internal virtual void OnTriggerStayed(Collider other) { }
+    protected internal virtual void OnTriggerExited(Collider other) { }
+    protected internal virtual void OnTriggerEntered(Collider2D other) { }
+    protected internal virtual void OnTriggerStayed(Collider2D other) { }
+    protected internal virtual void OnTriggerExited(Collider2D other) { }
+    /// <summary>A joint of this object gave way.</summary>
+    /// <param name="force">What it took, in newtons.</param>
+    protected internal virtual void OnJointBroke(float force) { }
+
     /// <summary>The window was minimised, or is back.</summary>
     protected internal virtual void OnPaused(bool paused) { }
     protected internal virtual void OnFocused(bool focused) { }

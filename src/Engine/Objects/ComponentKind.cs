@@ -9,6 +9,8 @@ internal sealed class ComponentKind
     private static readonly ConcurrentDictionary<Type, ComponentKind> kinds = new();
 
     public readonly bool HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasDestroyed, HasPaused, HasFocused, HasQuit;
+    /// <summary>Any step that tells of contacts or triggers.</summary>
+    public readonly bool HasMeetings;
     public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
 
     private ComponentKind(Type type)
@@ -23,6 +25,8 @@ internal sealed class ComponentKind
         HasPaused = Overrides(nameof(Component.OnPaused));
         HasFocused = Overrides(nameof(Component.OnFocused));
         HasQuit = Overrides(nameof(Component.OnQuit));
+        HasMeetings = Overrides(nameof(Component.OnContactBegan)) || Overrides(nameof(Component.OnContactEnded))
+            || Overrides(nameof(Component.OnTriggerEntered)) || Overrides(nameof(Component.OnTriggerStayed)) || Overrides(nameof(Component.OnTriggerExited));
 
         bool Overrides(string step)
         {

@@ -20,6 +20,8 @@ public sealed class SceneObject : EngineObject
     public bool IsTemplate { get; private set; }
 
     internal IReadOnlyList<Component> Components => components;
+    /// <summary>Some component has a step that tells of contacts or triggers. The physics spares itself the search for all others.</summary>
+    internal bool HearsMeetings { get; private set; }
 
     internal SceneObject(string name, Transform transform, bool isTemplate)
     {
@@ -53,6 +55,7 @@ public sealed class SceneObject : EngineObject
         ThrowIfGone();
         component.Join(this);
         components.Add(component);
+        HearsMeetings |= component.Kind.HasMeetings;
     }
 
     public T? Get<T>() where T : class

@@ -128,6 +128,9 @@ public class Transform : Component
     /// <summary>Counts the changes of its place in the world: for watchers that must not clear the shared flag.</summary>
     public int Version { get; private set; }
 
+    /// <summary>Raised within each call that changes its place in the world: for those who keep a list of what has moved.</summary>
+    internal event Action? Moved;
+
     public Vector3 ToWorld(Vector3 point) => Vector3.Transform(point, LocalToWorld);
     public Vector3 ToLocal(Vector3 point) => Vector3.Transform(point, WorldToLocal);
     public Vector3 DirectionToWorld(Vector3 direction) => Vector3.Transform(direction, Rotation);
@@ -266,6 +269,7 @@ public class Transform : Component
         HasChanged = true;
         Version++;
         isStale = isInverseStale = true;
+        Moved?.Invoke();
         for (int i = 0; i < children.Count; i++) children[i].Touch();
     }
 

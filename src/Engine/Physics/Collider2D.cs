@@ -1,0 +1,164 @@
+namespace Engine;
+
+/// <summary>
+/// A flat shape for fingers, seen along z: only x and y of its place in the world count. Nothing pushes it.
+/// </summary>
+public abstract class Collider2D : Component
+{
+    private Vector2[] outline = [];
+    private Vector2 min, max;
+    private int seen = -1;
+
+    [Authored] public Vector2 Offset { get; set { field = value; Change(); } }
+    [Authored] public bool IsTrigger { get; set { field = value; Change(); } }
+
+    /// <summary>The flat box around it in the world; empty while it is disabled or inactive.</summary>
+    public Box Bounds
+    {
+        get
+        {
+            if (!IsActiveAndEnabled) return default;
+            Refresh();
+            float z = Transform.Position.Z;
+            return Box.Between(new Vector3(min, z), new Vector3(max, z));
+        }
+    }
+
+    /// <summary>Its corners as the object sees them; all that lies within <see cref="RoundedBy"/> of them and of what they enclose belongs to it.</summary>
+    private protected abstract ReadOnlySpan<Vector2> Corners { get; }
+    private protected virtual float RoundedBy => 0;
+
+    private float WorldRadius => RoundedBy == 0 ? 0 : Math.Abs(RoundedBy) * Math.Max(Math.Abs(Transform.WorldScale.X), Math.Abs(Transform.WorldScale.Y));
+
+    internal bool Contains(Vector2 point)
+    {
+        Refresh();
+        if (Vector2.Clamp(point, min, max) != point) return false;
+        if (IsInside(point)) return true;
+        float radius = WorldRadius;
+        for (int i = 0; i < outline.Length && radius > 0; i++)
+            if (Vector2.DistanceSquared(Nearest(outline[i], outline[(i + 1) % outline.Length], point), point) <= radius * radius) return true;
+        return false;
+    }
+
+    internal bool IsNear(Collider2D other)
+    {
+        Refresh();
+        other.Refresh();
+        return min.X <= other.max.X && other.min.X <= max.X && min.Y <= other.max.Y && other.min.Y <= max.Y;
+    }
+
+    internal bool Overlaps(Collider2D other)
+    {
+        if (!IsNear(other) || outline.Length == 0 || other.outline.Length == 0) return false;
+        if (IsInside(other.outline[0]) || other.IsInside(outline[0])) return true;
+        float reach = WorldRadius + other.WorldRadius;
+        for (int i = 0; i < outline.Length; i++)
+            for (int j = 0; j < other.outline.Length; j++)
+                if (Distance(outline[i], outline[(i + 1) % outline.Length], other.outline[j], other.outline[(j + 1) % other.outline.Length]) <= reach) return true;
+        return false;
+    }
+
+    protected internal override void OnEnabled()
+    {
+        Transform.Moved += Stir;
+        Physics2D.Add(this);
+    }
+
+    protected internal override void OnDisabled()
+    {
+        Transform.Moved -= Stir;
+        Physics2D.Remove(this);
+    }
+
+    protected internal override void OnDestroyed() => Physics2D.Meetings.EndAllOf(this);
+
+    private protected void Change()
+    {
+        seen = -1;
+        if (IsOn) Stir();
+    }
+
+    private void Stir() => Physics2D.Meetings.Stir(this);
+
+    private void Refresh()
+    {
+        if (seen == Transform.Version) return;
+        seen = Transform.Version;
+        var corners = Corners;
+        if (outline.Length != corners.Length) outline = new Vector2[corners.Length];
+        min = max = Transform.Position.XY();
+        for (int i = 0; i < corners.Length; i++)
+        {
+            var corner = outline[i] = Transform.ToWorld(new Vector3(corners[i] + Offset, 0)).XY();
+            min = i == 0 ? corner : Vector2.Min(min, corner);
+            max = i == 0 ? corner : Vector2.Max(max, corner);
+        }
+        var reach = new Vector2(WorldRadius);
+        min -= reach;
+        max += reach;
+    }
+
+    /// <summary>A line from the point to the right crosses the outline an odd number of times.</summary>
+    private bool IsInside(Vector2 point)
+    {
+        bool isInside = false;
+        for (int i = 0, last = outline.Length - 1; i < outline.Length; last = i++)
+        {
+            var (a, b) = (outline[i], outline[last]);
+            if (a.Y > point.Y != b.Y > point.Y && point.X < a.X + (b.X - a.X) * (point.Y - a.Y) / (b.Y - a.Y)) isInside = !isInside;
+        }
+        return isInside;
+    }
+
+    private static Vector2 Nearest(Vector2 a, Vector2 b, Vector2 point)
+    {
+        var side = b - a;
+        float length = side.LengthSquared();
+        return length == 0 ? a : a + side * Math.Clamp(Vector2.Dot(point - a, side) / length, 0, 1);
+    }
+
+    private static float Distance(Vector2 a, Vector2 b, Vector2 c, Vector2 d)
+    {
+        if (Side(a, b, c) * Side(a, b, d) < 0 && Side(c, d, a) * Side(c, d, b) < 0) return 0;
+        return MathF.Sqrt(Math.Min(Math.Min(Vector2.DistanceSquared(Nearest(a, b, c), c), Vector2.DistanceSquared(Nearest(a, b, d), d)),
+            Math.Min(Vector2.DistanceSquared(Nearest(c, d, a), a), Vector2.DistanceSquared(Nearest(c, d, b), b))));
+
+        static float Side(Vector2 a, Vector2 b, Vector2 p) => (b.X - a.X) * (p.Y - a.Y) - (b.Y - a.Y) * (p.X - a.X);
+    }
+}
+
+public sealed class BoxCollider2D : Collider2D
+{
+    private readonly Vector2[] corners = new Vector2[4];
+
+    [Authored] public Vector2 Size { get; set { field = value; Change(); } } = Vector2.One;
+
+    private protected override ReadOnlySpan<Vector2> Corners
+    {
+        get
+        {
+            var half = Size / 2;
+            (corners[0], corners[1], corners[2], corners[3]) = (-half, new Vector2(half.X, -half.Y), half, new Vector2(-half.X, half.Y));
+            return corners;
+        }
+    }
+}
+
+public sealed class CircleCollider2D : Collider2D
+{
+    private static readonly Vector2[] middle = [Vector2.Zero];
+
+    [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
+
+    private protected override ReadOnlySpan<Vector2> Corners => middle;
+    private protected override float RoundedBy => Radius;
+}
+
+/// <summary>Any outline that does not cross itself, hollows included.</summary>
+public sealed class PolygonCollider2D : Collider2D
+{
+    [Authored] public Vector2[] Points { get; set { field = value; Change(); } } = [];
+
+    private protected override ReadOnlySpan<Vector2> Corners => Points;
+}

@@ -1,0 +1,190 @@
+using Jitter2;
+using Jitter2.Collision;
+using Jitter2.DataStructures;
+using Jitter2.LinearMath;
+
+namespace Engine;
+
+/// <summary>Brings scene and solver together: takes over what code has changed, lets a step pass, and writes back what has moved.</summary>
+internal static class Simulation
+{
+    private static readonly List<Collider> noted = [];
+    private static readonly List<Rigidbody> notedBodies = [];
+    private static readonly List<Body> unweighed = [];
+    private static readonly List<Body> carried = [];
+    private static readonly List<Joint> joints = [];
+    private static World? world;
+
+    /// <summary>The solver's world. It is made with the first collider.</summary>
+    public static World World => world ??= new World { BroadPhaseFilter = new Filter() };
+    public static bool IsEmpty => world is null && noted.Count == 0;
+    public static Meetings3D Meetings { get; } = new();
+    /// <summary>The body whose object is being moved by the solver, not by code.</summary>
+    public static Body? Writing { get; private set; }
+    /// <summary>Bodies that move by themselves.</summary>
+    public static int Movers { get; set; }
+
+    // ---- What code has changed ----
+
+    /// <summary>Something about it is new: its place, its shape, whether it is there at all.</summary>
+    public static void Note(Collider collider)
+    {
+        if (collider.IsNoted) return;
+        collider.IsNoted = true;
+        noted.Add(collider);
+    }
+
+    public static void Note(Rigidbody body)
+    {
+        if (body.IsNoted) return;
+        body.IsNoted = true;
+        notedBodies.Add(body);
+    }
+
+    /// <summary>Its mass, or the shapes that it is spread over, have changed.</summary>
+    public static void NoteWeight(Body body)
+    {
+        if (body.Rigidbody is null || body.IsUnweighed) return;
+        body.IsUnweighed = true;
+        unweighed.Add(body);
+    }
+
+    public static void Sync()
+    {
+        if (noted.Count + notedBodies.Count + unweighed.Count == 0) return;
+        foreach (var rigidbody in notedBodies)
+        {
+            rigidbody.IsNoted = false;
+            if (rigidbody.Body is { } body) Carry(body);
+        }
+        notedBodies.Clear();
+        for (int i = 0; i < noted.Count; i++)
+        {
+            noted[i].IsNoted = false;
+            Take(noted[i]);
+        }
+        noted.Clear();
+        for (int i = 0; i < unweighed.Count; i++) unweighed[i].Weigh();
+        unweighed.Clear();
+    }
+
+    private static void Take(Collider collider)
+    {
+        Meetings.Stir(collider);
+        if (!collider.IsOn || !IsSound(collider))
+        {
+            Leave(collider);
+            return;
+        }
+        var rigidbody = collider.Rigidbody;
+        var body = rigidbody is not null ? rigidbody.Body! : collider.Body is { Rigidbody: null } own ? own : new Body(collider.Transform, null, World.CreateRigidBody());
+        var old = collider.Body;
+        Carry(body);
+        body.Fit(collider);
+        if (old is { Rigidbody: null } && old != body) End(old);
+    }
+
+    private static void Carry(Body body)
+    {
+        body.Follow();
+        if (body.IsCarried || body.IsDynamic) return;
+        body.IsCarried = true;
+        carried.Add(body);
+    }
+
+    private static void Leave(Collider collider)
+    {
+        if (collider.Body is not { } body) return;
+        body.Remove(collider);
+        if (body.Rigidbody is null) End(body);
+    }
+
+    public static void End(Body body)
+    {
+        while (body.Colliders.Count > 0) body.Remove(body.Colliders[^1]);
+        if (body.IsCarried) carried.Remove(body);
+        if (body.IsUnweighed) unweighed.Remove(body);
+        World.Remove(body.Solver);
+    }
+
+    private static bool IsSound(Collider collider)
+    {
+        var m = collider.Transform.LocalToWorld;
+        if (float.IsFinite(m.M11 + m.M12 + m.M13 + m.M21 + m.M22 + m.M23 + m.M31 + m.M32 + m.M33 + m.M41 + m.M42 + m.M43)) return true;
+        Log.WarnOnce($"{collider.GetType().Name} \"{collider.Name}\" stands nowhere ({collider.Transform.Position}): nothing meets it until it does");
+        return false;
+    }
+
+    // ---- Steps ----
+
+    /// <param name="left">Steps of this frame that are still to come, with this one.</param>
+    public static void Step(float seconds, int left)
+    {
+        Sync();
+        foreach (var joint in joints) joint.Tie();
+        foreach (var body in carried) body.Push(seconds * left, Movers > 0);
+        foreach (var solver in World.RigidBodies.Active)
+            if (solver.Tag is Body { IsDynamic: true } body) body.NoteVelocity();
+
+        World.Step(seconds, multiThread: false);            // other threads would take longer to wake than the step takes
+
+        foreach (var body in carried) body.Arrive();
+        foreach (var solver in World.RigidBodies.Active)
+        {
+            if (solver.Tag is not Body { IsDynamic: true } body) continue;
+            Writing = body;
+            body.Lead();
+            foreach (var collider in body.Colliders) Meetings.Stir(collider);
+        }
+        Writing = null;
+        for (int i = joints.Count - 1; i >= 0; i--) joints[i].Hold(seconds);
+        Meetings.Find();
+        if (left > 1) return;
+        foreach (var body in carried)
+        {
+            body.Stop();
+            body.IsCarried = false;
+        }
+        carried.Clear();
+    }
+
+    public static void Add(Joint joint) => joints.Add(joint);
+    public static void Remove(Joint joint) => joints.Remove(joint);
+
+    public static void Reset()
+    {
+        noted.Clear();
+        notedBodies.Clear();
+        unweighed.Clear();
+        carried.Clear();
+        joints.Clear();
+        Meetings.Reset();
+        Writing = null;
+        Movers = 0;
+        world?.Dispose();
+        world = null;
+    }
+
+    /// <summary>Says which shapes the solver keeps apart. Queries do not ask it, so they find triggers, too.</summary>
+    private sealed class Filter : IBroadPhaseFilter
+    {
+        bool IBroadPhaseFilter.Filter(IDynamicTreeProxy a, IDynamicTreeProxy b) =>
+            a is IShape { Collider.IsTrigger: false } && b is IShape { Collider.IsTrigger: false };
+    }
+}
+
+/// <summary>Collects the colliders near a place or along a ray, without garbage.</summary>
+internal readonly struct Near(List<Collider> into, int mask, bool withTriggers) : ISink<IDynamicTreeProxy>
+{
+    public void Add(in IDynamicTreeProxy proxy)
+    {
+        if (proxy is IShape { Collider: var collider } && (mask >> collider.Object.Layer & 1) != 0 && (withTriggers || !collider.IsTrigger)) into.Add(collider);
+    }
+
+    public static void Box(Box box, List<Collider> into, int mask = -1, bool withTriggers = true)
+    {
+        var sink = new Near(into, mask, withTriggers);
+        into.Clear();
+        Simulation.World.DynamicTree.Query(ref sink, new JBoundingBox(box.Min, box.Max));
+    }
+}

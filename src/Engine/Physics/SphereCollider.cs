@@ -1,0 +1,40 @@
+using Jitter2.Collision.Shapes;
+
+namespace Engine;
+
+/// <summary>A ball. It stays round whatever the scale: the largest side counts.</summary>
+public sealed class SphereCollider : Collider
+{
+    private readonly SphereShape form = new();
+    private Solid? solid;
+
+    [Authored] public Vector3 Center { get; set { field = value; Change(); } }
+    [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
+
+    private float WorldRadius
+    {
+        get
+        {
+            var scale = Vector3.Abs(Transform.WorldScale);
+            return Math.Abs(Radius) * Math.Max(scale.X, Math.Max(scale.Y, scale.Z));
+        }
+    }
+
+    private protected override Box Measure() => new(Transform.ToWorld(Center), new Vector3(WorldRadius * 2));
+
+    internal override RigidBodyShape Fit(Body body)
+    {
+        solid ??= new Solid(this, form);
+        form.Radius = Math.Max(WorldRadius, Solid.Thinnest / 2);
+        solid.Place(body, Transform.ToWorld(Center), Transform.Rotation);
+        return solid;
+    }
+
+    internal override bool Meets(Ray ray, out float distance, out Vector3 normal)
+    {
+        var center = Transform.ToWorld(Center);
+        bool meets = Solid.MeetsBall(ray, center, WorldRadius, out distance);
+        normal = (ray.At(distance) - center).Normalized();
+        return meets;
+    }
+}

@@ -1,0 +1,255 @@
+namespace Engine.Tests;
+
+public sealed class BodyTests
+{
+    private static Collider Ground() => Box("Ground", new(0, -0.5f, 0), new(60, 1, 60));
+
+    private static BoxCollider Box(string name, Vector3 at, Vector3 size)
+    {
+        var o = Objects.New(name);
+        o.Transform.Position = at;
+        var box = o.Add<BoxCollider>();
+        box.Size = size;
+        return box;
+    }
+
+    private static Rigidbody Ball(Vector3 at, float radius = 0.25f)
+    {
+        var o = Objects.New("Ball");
+        o.Transform.Position = at;
+        o.Add<SphereCollider>().Radius = radius;
+        return o.Add<Rigidbody>();
+    }
+
+    [Fact]
+    public void A_ball_falls_bounces_a_little_and_comes_to_rest_on_the_ground()
+    {
+        using var play = new Play();
+        Ground();
+        var ball = Ball(new(0, 2, 0));
+        float highest = 0;
+        play.StepUntil(() => ball.Transform.Position.Y < 0.3f, seconds: 1);
+        play.StepFor(0.1f);
+        for (int i = 0; i < 60; i++)
+        {
+            play.Step();
+            highest = Math.Max(highest, ball.Transform.Position.Y);
+        }
+        Assert.InRange(highest, 0.27f, 0.6f);
+        play.StepFor(3);
+        Assert.InRange(ball.Transform.Position.Y, 0.24f, 0.26f);
+        Assert.InRange(ball.Velocity.Length(), 0, 0.01f);
+    }
+
+    [Theory, InlineData(1 / 60f), InlineData(1 / 30f), InlineData(1 / 144f)]
+    public void A_pushed_ball_rolls_some_metres_and_stops_whatever_the_frame_rate(float delta)
+    {
+        using var play = new Play();
+        Ground();
+        var ball = Ball(new(0, 0.25f, 0));
+        play.StepFor(0.5f, delta);
+        ball.AddImpulse(new(0, 0, 3), ball.Transform.Position);
+        play.StepFor(1, delta);
+        Assert.InRange(ball.Transform.Position.Z, 1.2f, 3);
+        Assert.True(ball.AngularVelocity.X > 3, "it slides instead of rolling");
+        play.StepFor(12, delta);
+        float at = ball.Transform.Position.Z;
+        Assert.InRange(at, 2, 9);
+        Assert.InRange(Math.Abs(ball.Transform.Position.X), 0, 0.05f);
+        play.StepFor(1, delta);
+        Assert.Equal(at, ball.Transform.Position.Z, 2);
+    }
+
+    [Fact]
+    public void A_walker_moved_by_code_kicks_the_ball_ahead()
+    {
+        using var play = new Play();
+        Ground();
+        var ball = Ball(new(0, 0.25f, 0));
+        var walker = Objects.New("Walker");
+        walker.Add<CapsuleCollider>().Center = new(0, 1, 0);
+        walker.Transform.Position = new(0, 0, -2);
+        play.StepFor(2);
+        for (int i = 0; i < 90; i++)
+        {
+            walker.Transform.Position += new Vector3(0, 0, 2 / 60f);
+            play.Step();
+            Assert.True(ball.Transform.Position.Z - walker.Transform.Position.Z > 0.6f, $"the ball is inside the walker at {i}");
+        }
+        Assert.InRange(ball.Velocity.Z, 1.4f, 4);
+        Assert.True((walker.Transform.Position - new Vector3(0, 0, 1)).Length() < 1e-3f);
+    }
+
+    [Fact]
+    public void A_pin_with_its_pivot_at_the_foot_stands_until_it_is_hit()
+    {
+        using var play = new Play();
+        Ground();
+        var pin = Objects.New("Pin");
+        var shape = pin.Add<BoxCollider>();
+        (shape.Center, shape.Size) = (new(0, 0.4f, 0), new(0.2f, 0.8f, 0.2f));
+        pin.Add<Rigidbody>().Mass = 0.5f;
+        play.StepFor(3);
+        Assert.InRange(Maths.Angle(pin.Transform.Up, Vector3.UnitY), 0, 1);
+        Assert.InRange(pin.Transform.Position.Length(), 0, 0.01f);
+
+        var ball = Ball(new(0, 0.25f, -2));
+        ball.Mass = 2;
+        ball.AddImpulse(new(0, 0, 12), ball.Transform.Position);
+        play.StepFor(3);
+        var euler = pin.Transform.LocalEuler;
+        Assert.True(euler.X is > 50 and < 310 || euler.Z is > 50 and < 310, $"still standing: {euler}");
+        Assert.InRange(pin.Transform.Position.Y, -0.02f, 0.25f);
+    }
+
+    [Fact]
+    public void Crates_stay_stacked_and_fall_when_the_lowest_is_taken_away()
+    {
+        using var play = new Play();
+        Ground();
+        var crates = Enumerable.Range(0, 4).Select(i =>
+        {
+            var crate = Box("Crate", new(0, 0.5f + i * 1.001f, 0), Vector3.One).Object;
+            crate.Add<Rigidbody>();
+            return crate;
+        }).ToArray();
+        play.StepFor(4);
+        for (int i = 0; i < 4; i++) Assert.True((crates[i].Transform.Position - new Vector3(0, 0.5f + i, 0)).Length() < 0.05f, $"crate {i}: {crates[i].Transform.Position}");
+
+        Objects.Destroy(crates[0]);
+        play.StepFor(2);
+        Assert.InRange(crates[3].Transform.Position.Y, 2.4f, 2.55f);
+    }
+
+    [Fact]
+    public void A_held_thing_stays_where_it_is_put_and_falls_when_released()
+    {
+        using var play = new Play();
+        Ground();
+        var ball = Ball(new(0, 3, 0));
+        ball.Velocity = new(2, 0, 0);
+        ball.Kinematic = true;
+        play.StepFor(0.5f);
+        Assert.Equal(new(0, 3, 0), ball.Transform.Position);
+        ball.Transform.Position = new(1, 2, 0);
+        play.Step(10);
+        Assert.Equal(new(1, 2, 0), ball.Transform.Position);
+        ball.Kinematic = false;
+        play.StepFor(2);
+        Assert.InRange(ball.Transform.Position.Y, 0.24f, 0.26f);
+        Assert.InRange(ball.Transform.Position.X, 0.99f, 1.01f);
+    }
+
+    [Fact]
+    public void Contacts_begin_and_end_once_with_the_speed_of_the_fall()
+    {
+        using var play = new Play();
+        var ground = Ground();
+        var ball = Ball(new(0, 2, 0));
+        ball.Bounce = 0;
+        var diary = ball.Object.Add<MeetingDiary>();
+        play.StepFor(3);
+        Assert.Equal(["touch Ground"], diary.Said);
+        Assert.InRange(diary.Velocity.Y, 5, 6.2f);
+
+        ground.Enabled = false;
+        Assert.Single(diary.Said);
+        ground.Enabled = true;
+        play.Step();
+        Assert.Equal(["touch Ground", "part Ground", "touch Ground"], diary.Said);
+        Objects.DestroyNow(ground.Object);
+        Assert.Equal("part Ground", diary.Said[^1]);
+    }
+
+    [Fact]
+    public void Things_that_only_code_moves_meet_as_well()
+    {
+        using var play = new Play();
+        var looter = Box("Looter", new(-3, 0, 0), Vector3.One);
+        var shimmer = Box("Shimmer", Vector3.Zero, Vector3.One);
+        var diary = shimmer.Object.Add<MeetingDiary>();
+        diary.Enabled = false;
+        diary.Also = _ => Objects.DestroyNow(shimmer.Object);
+        var other = looter.Object.Add<MeetingDiary>();
+        for (int i = 0; i < 60; i++)
+        {
+            looter.Transform.Position += new Vector3(0.1f, 0, 0);
+            play.Step();
+        }
+        Assert.Equal(["touch Shimmer", "part Shimmer"], other.Said);
+        Assert.Equal("touch Looter", diary.Said[0]);
+        Assert.Equal(6, Math.Abs(other.Velocity.X), 1);
+    }
+
+    [Fact]
+    public void A_trigger_tells_who_enters_stays_and_leaves_and_agrees_with_the_overlap_test()
+    {
+        using var play = new Play();
+        var zone = Box("Zone", Vector3.Zero, new(2, 2, 2));
+        zone.IsTrigger = true;
+        var diary = zone.Object.Add<MeetingDiary>();
+        var guest = Box("Guest", new(-2.2f, 0, 0), Vector3.One);
+        diary.Also = what => Assert.Equal(!what.StartsWith("exit"), Physics.Penetrate(zone, guest));
+        for (int i = 0; i < 47; i++)
+        {
+            guest.Transform.Position += new Vector3(0.1f, 0, 0);
+            play.Step();
+        }
+        Assert.Equal("enter Guest", diary.Said[0]);
+        Assert.Equal("exit Guest", diary.Said[^1]);
+        Assert.Equal(28, diary.Said.Count(said => said == "stay Guest"), 2f);
+        Assert.Equal(1, diary.Said.Count(said => said == "enter Guest"));
+
+        // A held prop turns its colliders into triggers: a new meeting of another kind.
+        diary.Said.Clear();
+        (zone.IsTrigger, guest.Transform.Position) = (false, Vector3.Zero);
+        play.Step();
+        guest.IsTrigger = true;
+        play.Step();
+        Assert.Equal(["touch Guest", "part Guest", "enter Guest"], diary.Said);
+    }
+
+    [Fact]
+    public void Colliders_of_one_body_never_meet_and_the_body_speaks_for_all()
+    {
+        using var play = new Play();
+        Ground();
+        var table = Box("Table", new(0, 0.5f, 0), Vector3.One);
+        table.Object.Add<Rigidbody>();
+        var diary = table.Object.Add<MeetingDiary>();
+        var top = Box("Top", new(0, 1.05f, 0), new(1.2f, 0.1f, 1.2f));
+        top.Transform.SetParent(table.Transform);
+        var surface = top.Object.Add<MeetingDiary>();
+        play.StepFor(1);
+        var vase = Ball(new(0, 1.5f, 0), 0.2f);
+        var fallen = vase.Object.Add<MeetingDiary>();
+        vase.Bounce = 0;
+        play.StepFor(1);
+        Assert.Equal(["touch Ground", "touch Ball"], diary.Said);
+        Assert.Equal(["touch Ball"], surface.Said);
+        Assert.Equal(["touch Table"], fallen.Said);
+    }
+
+    [Fact]
+    public void A_lantern_swings_on_its_hook_until_it_is_pulled_too_hard()
+    {
+        using var play = new Play();
+        var lantern = Ball(new(1, 2, 0));
+        var diary = lantern.Object.Add<MeetingDiary>();
+        var joint = lantern.Object.Add<Joint>();
+        (joint.Anchor, joint.BreakForce) = (new(-1, 0, 0), 200);
+        float lowest = 9;
+        for (int i = 0; i < 240; i++)
+        {
+            play.Step();
+            lowest = Math.Min(lowest, lantern.Transform.Position.Y);
+            Assert.InRange((lantern.Transform.Position - new Vector3(0, 2, 0)).Length(), 0.95f, 1.05f);
+        }
+        Assert.InRange(lowest, 0.95f, 1.1f);
+        Assert.Empty(diary.Said);
+        lantern.AddImpulse(new(0, -100, 0), lantern.Transform.Position);
+        play.StepFor(1);
+        Assert.Equal(["broke"], diary.Said);
+        Assert.True((lantern.Transform.Position - new Vector3(0, 2, 0)).Length() > 3);
+    }
+}
