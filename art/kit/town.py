@@ -272,7 +272,9 @@ def yarn_stall():
 
 def cake_stall():
     def cakes(*tones):
-        return [cupcake(t).scale(.42).move(-.17 + .17 * (i % 3), -.1 + .2 * (i // 3)) for i, t in enumerate(tones)]
+        cake = join(lathe([(.06, 0), (.085, .09)], "honey", PAPER, 8), ball(.085, "white", FELT, 7).move(0, 0, .12))
+        return [join(cake.copy().paint(t, ((0, 0, .16), (.2, .2, .07))), ball(.025, "brick", ENAMEL, 5).move(0, 0, .21)).move(-.17 + .17 * (i % 3), -.1 + .2 * (i // 3))
+                for i, t in enumerate(tones)]
 
     return stall(("teal", "cream"), (cakes("rose", "cream", "mint"), cakes("honey", "rose", "lilac"), cakes("cream", "apricot", "rose")))
 
@@ -284,15 +286,16 @@ def flower_stall():
     return stall(("leaf", "cream"), (bunch("coral", "rose", "cream"), bunch("honey", "cream", "honey"), bunch("lilac", "rose", "plum")))
 
 
-def leaping_fish(colour="coral"):
-    """An enamel fish that stands on its tail."""
-    path = curve([(.1, .1, .12), (-.08, .02, .36), (0, -.06, .66), (.1, -.2, .86)], 3)
-    thick = np.interp(np.linspace(0, 1, len(path)), (0, .5, .8, 1), (.07, .22, .23, .13))
-    body = felt([Lump(path[i], thick[i], path[i + 1], thick[i + 1], colour) for i in range(len(path) - 1)], .075, .02, ENAMEL)
-    fin = felt([Lump((0, 0, 0), .05, (.2, 0, .12), .08, "honey")], .05, .01, ENAMEL).scale(1, .5, 1)
-    eyes = [join(ball(.06, "white", ENAMEL, 8), ball(.035, "ink", ENAMEL, 6).move(0, -.04)).move(.09 + x, -.26, .86) for x in (-.13, .13)]
-    return join(body.fade("cream", .5, .2, .6), fin.copy().move(.16, -.04, .5), fin.copy().scale(-1, 1, 1).move(-.16, -.04, .5), eyes,
-                fin.copy().scale(1.3).move(.02, .1, .02), fin.scale(-1.3, 1.3, 1.3).move(.06, .1, .02))
+def fall(turn):
+    """Cut-paper water that runs over a bowl's edge."""
+    path = curve([(.62, 1.25), (.8, 1.24), (.94, 1.0), (1.0, .4)], 3)
+    stripes = []
+    for i in range(5):
+        tone = ("CDEBEE", "8FCBD8")[i % 2]
+        rows = [[(r, (i + side - 2.5) * (.055 + .07 * t), z) for side in (0, 1)] for t, (r, z) in zip(np.linspace(0, 1, len(path)), path)]
+        stripes.append(sheet(rows, tone, PAPER))
+    ring = lathe([(.3, .37), (.28, .4), (.2, .385)], "E4F4F4", PAPER, 12).move(1.0)
+    return join(stripes, ring).turn(z=turn)
 
 
 def fountain():
@@ -304,10 +307,9 @@ def fountain():
     rim = lathe([(1.55, 0), (1.6, .06), (1.5, .12), (1.48, .4), (1.62, .44), (1.62, .54), (1.42, .56), (1.36, .3)], "E9D6C2", WOOD, 28)
     shells = [ball(.13, ("coral", "honey")[i % 2], ENAMEL, 8).scale(1, .5, 1).move(0, -1.53, .25).turn(z=i * 45) for i in range(8)]
     stem = lathe([(.36, .2), (.3, .5), (.16, .65), (.2, .9), (.5, 1.08), (.72, 1.16), (.74, 1.24), (.62, 1.22)], "E9D6C2", WOOD, 20)
-    falls = [felt([Lump((.7, 0, 1.2), .07, (.86, 0, 1.1), .08), Lump((.86, 0, 1.1), .08, (1.0, 0, .42), .11), Lump((1.0, 0, .4), .17)], .08, .02, PAPER)
-             .scale(1, 1.25, 1).paint("DDF1F0").fade("9CCBD6", .9, .35, .6).turn(z=i * 60 + 30) for i in range(6)]
-    return join(rim, shells, water(1.42, .34), stem, water(.62, 1.18), falls,
-                leaping_fish().move(0, 0, 1.2))
+    return join(rim, shells, water(1.42, .34), stem, water(.62, 1.18), [fall(i * 60 + 30) for i in range(6)],
+                fish("coral", .95).turn(y=34, z=-14).move(-.16, 0, 1.62),
+                lathe([(.2, 1.18), (.16, 1.3), (.08, 1.46), (.1, 1.5)], "honey", ENAMEL, 12))
 
 
 def well():
@@ -471,6 +473,33 @@ def gull(wing=False):
     return join(body, beak, eyes, wings, *feet)
 
 
+def songbird(colour="coral"):
+    """A round little bird."""
+    body = felt([Lump((0, 0, .14), .13, colour=colour), Lump((0, -.05, .25), .09, colour=colour), Lump((0, .1, .15), .05, (0, .26, .2), .035, colour)], .05, .02)
+    return join(body.paint("cream", ((0, -.12, .12), (.1, .06, .09))), lathe([(.03, 0), (0, .07)], "honey", ENAMEL, 5).turn(x=90).move(0, -.13, .25),
+                [ball(.016, "ink", ENAMEL, 4).move(x, -.125, .28) for x in (-.04, .04)])
+
+
+def crab(colour="coral"):
+    shell_ = ball(.16, colour, ENAMEL, 10).scale(1.25, .95, .6).move(0, 0, .12)
+    claws = [join(tube([(.12 * s, -.08, .1), (.28 * s, -.2, .12)], .03, colour, ENAMEL, 5), ball(.075, colour, ENAMEL, 7).move(.3 * s, -.25, .13)) for s in (-1, 1)]
+    legs = [tube([(.14 * s, y, .1), (.3 * s, y * 1.3, .01)], .022, colour, ENAMEL, 4) for s in (-1, 1) for y in (-.02, .06, .13)]
+    return join(shell_, claws, legs, [join(ball(.035, "white", ENAMEL, 6), ball(.02, "ink", ENAMEL, 5).move(0, -.025)).move(x, -.1, .24) for x in (-.05, .05)])
+
+
+def snail(colour="rose"):
+    turns = np.linspace(0, 4 * pi, 18)
+    shell_ = tube([(0, r * cos(a) + .04, .17 + r * sin(a)) for a, r in zip(turns, np.linspace(.02, .12, 18))], np.linspace(.05, .07, 18), colour, ENAMEL, 6)
+    body = felt([Lump((0, .2, .04), .04, (0, -.14, .05), .055, "oat"), Lump((0, -.17, .06), .05, (0, -.2, .18), .045, "oat")], .04, .015)
+    return join(shell_, body, [join(tube([(x, -.2, .2), (x * 2, -.22, .3)], .012, "oat", FELT, 4), ball(.02, "ink", ENAMEL, 4).move(x * 2, -.22, .3)) for x in (-.02, .02)])
+
+
+def butterfly(colour="coral", high=.9):
+    """It hovers over the flowers."""
+    wing = join(cutout([(0, 0), (.2, .16), (.22, .02), (.12, -.05)], .015, colour, round=0), cutout([(0, -.02), (.14, -.06), (.1, -.17), (.03, -.1)], .015, mix(colour, "cream", .5), round=0))
+    return join([wing.copy().scale(s, 1, 1).turn(z=-24 * s) for s in (1, -1)], tube([(0, 0, -.12), (0, 0, .1)], .02, "walnut", FELT, 4)).turn(x=-48, z=20).move(0, 0, high)
+
+
 def rock(size=.8, seed=0):
     lumps = [Lump((x * size * .4, y * size * .4, size * (.12 + .1 * sin(i * 2 + seed))), size * (.34 + .08 * sin(i + seed))) for i, (x, y) in enumerate(around(4, 1, seed))]
     return felt(lumps, size * .17, .02, WOOD).paint(mix("stone", "slate", .25 + .2 * sin(seed))).fade(mix("stone", "cream", .3), size * .1, size * .6, .7)
@@ -500,7 +529,7 @@ def hedge_arch():
     hedge.verts[:, 2] = np.maximum(hedge.verts[:, 2], 0)
     spots = drape(hedge, [(x * 1.02 + .2 * sin(i * 5), -1.2, z + .25 * cos(i * 3)) for i, (x, z) in enumerate(path + path)], .03)
     roses = [ball(.1, ("rose", "coral", "cream")[i % 3], FELT, 7).move(*p) for i, p in enumerate(spots)]
-    bird = gull().paint("coral").scale(1.3)
+    bird = songbird("coral").scale(1.35)
     return join(hedge, roses, bird.copy().turn(z=40).move(-.75, 0, 3.2), bird.turn(z=-50).move(.8, 0, 3.18))
 
 
@@ -555,9 +584,9 @@ def grandstand(length=5):
     """Three rows of benches under a scalloped roof."""
     rows = [join(box(length, .8, .42 * (i + 1), mix("teal", "cream", .15 * i)), box(length - .1, .42, .08, ("coral", "honey", "coral")[i]).move(0, -.12, .42 * (i + 1)))
             .move(0, .8 * i) for i in range(3)]
-    posts = [lathe([(.07, 0), (.055, .1), (.055, 3.0)], "cream", WOOD, 8).move(x, 2.05) for x in np.linspace(-length / 2 + .1, length / 2 - .1, 4)]
-    roof = awning(length + .5, 1.7, ("coral", "cream")).turn(x=38).move(0, 2.25, 3.2)
-    pennants = [join(tube([(0, 0, 0), (0, 0, .6)], .02), cutout([(0, .3), (.34, .42), (0, .56)], .015, c, round=0)).move(x, 2.2, 3.1)
+    posts = [lathe([(.07, 0), (.055, .1), (.055, 2.9)], "cream", WOOD, 8).move(x, 2.3) for x in np.linspace(-length / 2 + .1, length / 2 - .1, 4)]
+    roof = awning(length + .5, 1.75, ("coral", "cream")).turn(x=34).move(0, 2.3, 3.05)
+    pennants = [join(tube([(0, 0, 0), (0, 0, .6)], .02), cutout([(0, .3), (.34, .42), (0, .56)], .015, c, round=0)).move(x, 2.32, 3.0)
                 for x, c in zip(np.linspace(-length / 2, length / 2, 5), ("teal", "honey", "coral", "honey", "teal"))]
     return join(rows, posts, roof, pennants, box(length, .1, 1.1, "teal").move(0, 2.1, .9))
 
@@ -693,10 +722,12 @@ def palace():
 
 def hedge(length=3, colour="moss"):
     """A clipped hedge with a soft top."""
-    lumps = [Lump((x, 0, z), .34, (x + .34, 0, z), .34, (colour, "leaf", "pine")[(i + j) % 3]) for i, x in enumerate(np.arange(-length / 2 + .3, length / 2 - .4, .42)) for j, z in enumerate((.2, .62))]
-    out = felt(lumps, .17, .05)
+    lumps = [Lump((x, .03 * (-1) ** i, z), .34 + .02 * sin(i * 2.3 + j), (x + .34, 0, z), .34, mix(colour, ("leaf", "pine")[j], .12 + .12 * sin(i * 1.9 + j)))
+             for i, x in enumerate(np.arange(-length / 2 + .3, length / 2 - .4, .42)) for j, z in enumerate((.64, .2))]
+    out = felt(lumps, .17, .05).fade("leaf", .5, 1.0, .5)
     out.verts[:, 2] = np.maximum(out.verts[:, 2], 0)
-    return out
+    blooms = [ball(.06, ("cream", "rose")[i % 2], FELT, 5).move(*p) for i, p in enumerate(drape(out, [(x, -.8 + .5 * (i % 2), .75) for i, x in enumerate(np.arange(-length / 2 + .4, length / 2 - .2, .37))], .02))]
+    return join(out, blooms)
 
 
 def topiary(colour="pine", pot_="honey"):
@@ -718,7 +749,7 @@ def sunflower(colour="coral", height=1.7, middle="honey"):
 
 def greenhouse():
     """Glass and white bars, with tomatoes glowing inside."""
-    glass = cutout([(-1.1, 0), (1.1, 0), (1.1, 1.3), (0, 2.1), (-1.1, 1.3)], 2.0, "D9F0DF", GLOW, .02)
+    glass = cutout([(-1.1, 0), (1.1, 0), (1.1, 1.3), (0, 2.1), (-1.1, 1.3)], 2.0, "A8D8BE", GLOW, .02).fade("E3F4DC", .2, 2.0, .5)
     bars = [cutout([(-1.16, 0), (-1.06, 0), (-1.06, 1.28), (0, 2.04), (1.06, 1.28), (1.06, 0), (1.16, 0), (1.16, 1.34), (0, 2.18), (-1.16, 1.34)], .07, "cream", WOOD, .015).move(0, y) for y in (-1, -.34, .34, 1)]
     rails = [tube([(x, -1.03, z), (x, 1.03, z)], .04, "cream") for x, z in ((-1.12, .1), (1.12, .1), (-1.12, 1.32), (1.12, 1.32), (0, 2.14), (-.56, 1.74), (.56, 1.74))]
     vines = [ball(.2, ("moss", "leaf")[i % 2], FELT, 7).scale(1, .25, 1).move(x, -1.02, z) for i, (x, z) in enumerate(((-.75, .25), (-.8, .6), (-.7, .95), (.75, .25), (.8, .62), (.72, 1.0)))]
@@ -732,7 +763,7 @@ def scarecrow():
     hat = lathe([(.42, 0), (.44, .03), (.22, .08), (.2, .26), (0, .3)], "honey", FELT, 14)
     face = join(ball(.24, "F3D9E0", FELT, 10), [ball(.03, "ink", ENAMEL, 5).move(x, -.22, .04) for x in (-.08, .08)], ball(.04, "apricot", FELT, 5).scale(1, 2, 1).move(0, -.26, -.03))
     patch_ = box(.15, .04, .15, "coral", FELT, .01).turn(y=10).move(.08, -.09, .75)
-    return join(tube([(0, 0, 0), (0, 0, 1.5)], .05, "walnut"), tube([(-.9, 0, 1.18), (.9, 0, 1.18)], .04, "walnut"), shirt, patch_, face.move(0, 0, 1.55), hat.turn(x=-8).move(0, .02, 1.68), gull().scale(.75).paint("coral").turn(z=50).move(.72, 0, 1.26))
+    return join(tube([(0, 0, 0), (0, 0, 1.5)], .05, "walnut"), tube([(-.9, 0, 1.18), (.9, 0, 1.18)], .04, "walnut"), shirt, patch_, face.move(0, 0, 1.55), hat.turn(x=-8).move(0, .02, 1.68), songbird("coral").scale(.9).turn(z=50).move(.72, 0, 1.26))
 
 
 def watering_can(colour="teal"):
@@ -757,9 +788,9 @@ def whale():
     """A felt whale that looks in at the harbour."""
     body = felt([Lump((0, 0, 0), 1.0, (0, 1.0, -.1), .8, "sea", squash=(1, 1, .8)), Lump((0, 1.6, -.2), .42, (0, 2.5, .35), .22, "sea"),
                  Lump((0, 2.5, .4), .2, (.62, 2.85, .62), .13, "sea"), Lump((0, 2.5, .4), .2, (-.62, 2.85, .62), .13, "sea")], .19, .08)
-    body.fade("cream", .12, -.2)
-    eyes = [join(ball(.1, "white", ENAMEL, 8), ball(.065, "ink", ENAMEL, 7).move(0, -.05)).turn(z=34 * s).move(.64 * s, -.68, .3) for s in (1, -1)]
-    smile = stitches(drape(body, [(.62 * sin(a), -1.2, .04 + .16 * a * a) for a in np.linspace(-1, 1, 12)], .015), "deep", .1, .022)
+    body.fade("cream", .36, .24)
+    eyes = [join(ball(.1, "white", ENAMEL, 8), ball(.065, "ink", ENAMEL, 7).move(0, -.05)).turn(z=34 * s).move(.66 * s, -.62, .5) for s in (1, -1)]
+    smile = stitches(drape(body, [(.75 * sin(a), -1.3 + .3 * a * a, .26 + .14 * a * a) for a in np.linspace(-1.1, 1.1, 14)], .012), "deep", .1, .024)
     spout = felt([Lump((0, .1, .75), .07, (0, .1, 1.2), .1), Lump((.22, .1, 1.38), .16), Lump((-.22, .1, 1.38), .16), Lump((0, .1, 1.34), .15), Lump((.4, .1, 1.22), .11), Lump((-.4, .1, 1.22), .11)], .09, .03)
     return join(body, eyes, smile, spout.paint("E3F3F4"))
 
@@ -795,9 +826,14 @@ def ice_cream_cart():
 
 
 def deck_chair(colour="teal"):
-    cloth = [box(.125, .05, 1.3, (colour, "cream")[i % 2], FELT, .015).move(-.25 + .125 * i) for i in range(5)]
-    frame = [tube([(x, 0, -.06), (x, 0, 1.36)], .035, "birch") for x in (-.36, .36)]
-    return join(join(cloth, frame).turn(x=-52).move(0, -.5, .18), [tube([(x, -.62, .02), (x, .2, .72)], .03, "birch") for x in (-.4, .4)], [tube([(x, .62, .02), (x, -.2, .5)], .03, "birch") for x in (-.4, .4)])
+    """Striped cloth that hangs in a folding frame."""
+    path = curve([(.52, 1.16), (.26, .62), (.02, .3), (-.26, .34), (-.52, .46)], 3)
+    normal = np.array([(-b, a) for a, b in np.gradient(path, axis=0)])
+    under = path + normal / np.linalg.norm(normal, axis=1, keepdims=True) * .05
+    cloth = [cutout([*path, *under[::-1]], .128, (colour, "cream")[i % 2], FELT, 0).turn(z=90).move(-.256 + .128 * i) for i in range(5)]
+    frame = [[tube([(x, .56, 1.2), (x, -.5, .0)], .035, "birch"), tube([(x * 1.12, -.56, .5), (x * 1.12, .5, 0)], .035, "birch")] for x in (-.37, .37)]
+    bars = [tube([(-.42, y, z), (.42, y, z)], .035, "birch") for y, z in ((.54, 1.17), (-.55, .48))]
+    return join(cloth, frame, bars)
 
 
 def surfboard(colour="teal", partner="cream"):
@@ -835,8 +871,8 @@ def medallion(ground="teal", star="honey", heart="coral", radius=.95):
 def target(colours=("coral", "cream", "teal", "cream", "honey"), radius=2.3):
     """Felt rings to land on."""
     step = radius / len(colours)
-    return join([lathe([(radius - step * i, .004 * i - .02), (radius - step * i - .015, .02 + .007 * i)], c, FELT, 32) for i, c in enumerate(colours)],
-                stitches([(x, y, .03) for x, y in around(49, radius - .1)], "white", .12, .016))
+    return join([lathe([(radius - step * i, 0), (radius - step * i - .02, .036 + .007 * i)], c, FELT, 32) for i, c in enumerate(colours)],
+                stitches([(x, y, .044) for x, y in around(49, radius - .14) + [(radius - .14, 0)]], "white", .12, .016))
 
 
 def chalk(points, wide=.05, colour="white"):
@@ -870,3 +906,18 @@ def sand_path(points, width=1.5):
         plank = box(.3, width + dice.uniform(-.12, .12), .08, "birch", round=.02).vary(.08).fade("cream", 0, .1, .25)
         out.append(plank.turn(z=math.degrees(math.atan2(ahead[1], ahead[0])) + dice.uniform(-3, 3)).move(x, y, -.062))
     return join(out)
+
+
+def tulip_rows(colours=("coral", "honey", "rose", "cream", "lilac"), length=6):
+    """A field of flowers in rows, for looking at from afar."""
+    out = []
+    for i, colour in enumerate(colours):
+        xs = np.arange(-length / 2, length / 2 + .01, .38)
+        ridge = sheet([[(x, i * .8 + y, z + .06 * sin(x * 5.1 + i) * (z > 0)) for x in xs] for y, z in ((-.3, -.02), (-.14, .3), (.14, .3), (.3, -.02))], colour, FELT)
+        ridge.fade("moss", .22, .02)
+        out.append(ridge.dapple(.38, .08))
+    return join(out).move(0, -.4 * (len(colours) - 1))
+
+
+def haystack():
+    return join(lathe([(.75, 0), (.82, .25), (.74, .7), (.45, 1.1), (0, 1.25)], "honey", FELT, 14).fade("birch", .5, 0, .5), lathe([(.8, .42), (.84, .48), (.79, .54)], "cream", FELT, 14))

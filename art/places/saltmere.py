@@ -14,7 +14,7 @@ from mathutils.kdtree import KDTree
 
 HERE = Path(__file__).resolve().parent
 sys.path.insert(0, str(HERE.parent / "kit"))
-from glb import write
+from glb import trim, write
 from ground import *
 from town import *
 
@@ -76,6 +76,10 @@ MODELS = {
     # plants and distance
     "TreePine": partial(tree, 2.9, PINE), "TreeApple": partial(tree, 2.4, PINE, "coral"), "TreePink": partial(tree, 2.0, PINK),
     "BushRose": partial(bush, .55, "moss", "rose"), "BushCream": partial(bush, .5, "pine", "cream"), "BushHoney": partial(bush, .5, "moss", "honey"),
+    "TulipRows": tulip_rows, "TulipRowsTeal": partial(tulip_rows, ("lilac", "cream", "plum", "rose", "cream")), "Haystack": haystack,
+    # little animals to find
+    "Songbird": songbird, "SongbirdTeal": partial(songbird, "sea"), "Crab": crab, "Snail": snail, "Butterfly": butterfly,
+    "ButterflyTeal": partial(butterfly, "sky", 1.2), "Duck": duck,
     "Hill": hill, "HillMoss": partial(hill, "moss"),
 }
 
@@ -182,18 +186,18 @@ def street():
 def flight_ground():
     """A ramp, three hoops, and a target to land on."""
     put("Grandstand", (-21.3, -9.6, 44))
-    put("Ramp", (-17.4, -16.2, 186))
-    put("FlightHoop", (-17.0, -12.4, 5), (-15.9, -6.4, 8))
-    put("FlightHoopTeal", (-14.4, -9.2, -14))
-    put("Plane", (-11.2, -13.6, -38))
+    put("Ramp", (-19.6, -15.0, 122))
+    put("FlightHoop", (-16.2, -12.4, -24), (-15.7, -6.6, 8))
+    put("FlightHoopTeal", (-13.6, -9.7, -10))
+    put("Plane", (-10.8, -12.4, -30))
     put("Podium", (-10.8, -8.4, -16))
     put("Balloons", (-9.2, -9.9))
     put("Windsock", (-9.6, -6.2))
     put("PennantCoral", (-22.9, -14.6), (-9.0, -16.6))
     put("PennantTeal", (-21.6, -17.4), (-10.2, -18.8))
-    put("PennantHoney", (-19.4, -19.4), (-12.8, -19.8))
+    put("PennantHoney", (-18.6, -19.4), (-13.8, -19.9))
     put("KiteTeal", (-24.6, -5.4))
-    put("crate", (-20.4, -15.6, 30, .8))
+    put("crate", (-22.4, -12.4, 30, .8))
     put("Picket", *[(x, -20.9, 2 * sin(x)) for x in np.arange(-23.4, -7, 3.05)])
 
 
@@ -227,8 +231,14 @@ def beach_way():
     put("StripedPost", (14.3, -12.6, 0, .8), (17.2, -13.9, 0, .8))
     put("Cabin", (10.6, -11.5, 8))
     put("CabinCoral", (12.7, -11.3, 2))
-    put("Parasol", (13.4, -18.2, 20))
-    put("Towel", (12.0, -18.2, 14), (14.9, -18.6, -12))
+    put("Parasol", (11.2, -17.6, 20))
+    put("Towel", (12.9, -17.3, 14), (14.6, -17.5, -10))
+    put("Crab", (16.0, -18.9, 30), (22.6, -9.6, -40, .8))
+    put("Parasol", (27.6, -12.4, 40))
+    put("Towel", (28.6, -13.8, 30))
+    put("Palm", (27.0, -16.0, 40), (30.4, -10.6, 220), (33.0, -16.4, 90, 1.1), (31, -20, 10))
+    put("RockB", (29.2, -6.0, 0, 1, -.3), (26.4, -18.6, 70, .8, -.1), (34.8, -7.4, 0, 1.2, -.3))
+    put("RockA", (27.8, -6.4, 0, 1, -.3), (27.4, -18.9, 0, .9))
     put("DeckChair", (20.6, -15.4, 34))
     put("DeckChairCoral", (22.0, -14.6, 24))
     put("Surfboard", (22.6, -11.4, 10))
@@ -294,6 +304,16 @@ def sky_way():
     put("PlanterLilac", (19.8, 18.4, -4))
 
 
+def animals():
+    """Somebody small to find in each view."""
+    put("Songbird", (-7.3, -1.9, 30, 1, 1.97), (-10.6, 15.7, -30, 1, 2.1), (3.6, -8.6, 40, 1, 2.2))
+    put("SongbirdTeal", (-1.8, 4.3, 20, 1.1, 4.62), (-3.0, -2.75, -40, 1, .93))
+    put("Snail", (-20.9, -2.2, 60), (-1.9, -17.3, 100), (5.9, 17.7, -60))
+    put("Butterfly", (-18.3, 16.4), (-12.9, -2.9), (-3.8, 12.0, 60))
+    put("ButterflyTeal", (-13.3, 16.4, 40), (-2.2, -5.8, -30), (19.5, 17.9, 20))
+    put("Duck", (7.2, -1.9, 30, 1, -.42), (7.7, -2.5, 50, .7, -.42), (8.2, -2.9, 40, .7, -.42))
+
+
 def surroundings():
     """Woods and hills in the haze."""
     woods = "tree", "TreePine", "tree", "TreeApple"
@@ -301,12 +321,15 @@ def surroundings():
         x, y = dice.uniform(-42, 24), dice.uniform(-21, 40)
         if (x < -27.5 or y > 23) and not (abs(x) < 10 and y > 15) and not (x > 7 and y < 26):
             put(woods[i % 4], (x, y, dice.uniform(0, 360), dice.uniform(.9, 1.3)))
+    put("TulipRows", (-3.4, -25.6, 3), (-16, -27.4, -4), (-31.6, -9.0, 80), (-30.6, 8.6, 94), (-13.2, 25.4, 2))
+    put("TulipRowsTeal", (4.8, -25.8, -3), (-9.6, -27.2, 5), (-31.8, -16.4, 86), (-19.8, 25.2, -3), (14.4, 25.6, 3))
+    put("Haystack", (-27.8, -12.6), (-27.0, -14.4, 0, .8), (-22.6, -25.2), (-8.2, 23.0, 0, .9), (20.6, 23.4))
     put("Hill", (-38, 14, 20), (-20, 40, 0, 1.2), (16, 44, 10, 1.3), (-41, -12, 0, .9))
     put("HillMoss", (-34, 30, 10, 1.3), (2, 49, 0, 1.5), (-46, 2, 60, 1.2))
 
 
 dice.seed("places")
-for area in (square, quay, street, flight_ground, market, beach_way, palace_way, garden_way, sky_way, surroundings):
+for area in (square, quay, street, flight_ground, market, beach_way, palace_way, garden_way, sky_way, animals, surroundings):
     area()
 
 # ---- what the game needs to know ------------------------------------------------------------------------
@@ -340,12 +363,12 @@ WATERLINE = np.array([(6, -10.3), (9, -10.4), (12, -10.2), (15.5, -10.2), (18, -
 LAWNS = [
     [(-9.3, -4.6), (-7.6, -4.6), (-5.9, -2.9), (-6.6, -.4), (-7.0, 1.2), (-8.2, .9), (-9.4, -1.6)],
     [(-5.6, -4.9), (-3.0, -4.6), (-1.3, -5.0), (-1.5, -6.7), (-5.2, -7.0)],
-    [(-26, 6.4), (-16.9, 6.9), (-16.7, 9.6), (-26, 9.8)],
+    [(-29, 6.4), (-16.9, 6.9), (-16.7, 9.6), (-29, 9.8)],
     [(-15.0, 6.9), (-6, 6.7), (0, 7.3), (3.6, 6.9), (3.4, 9.6), (-14.9, 9.8)],
-    [(-25, 12.2), (-17.6, 12.1), (-17.2, 18), (-17.3, 22), (-25, 22)],
-    [(-14.6, 12.1), (-7.4, 12.3), (-6.0, 15.5), (-6.2, 22), (-14.7, 22)],
-    [(6.2, 15.2), (10.0, 15.0), (10.4, 18), (16, 19), (23, 17.8), (24.8, 19), (24.5, 23), (5.8, 23)],
-    [(-7.0, -18.4), (7.6, -18.4), (7.8, -23), (-7.2, -23)],
+    [(-29, 12.0), (-17.6, 12.1), (-17.2, 18), (-17.3, 27), (-29, 27)],
+    [(-14.6, 12.1), (-7.4, 12.3), (-6.0, 15.5), (-5.0, 19.6), (-2.2, 21), (-2.2, 27), (-14.7, 27)],
+    [(6.2, 15.2), (10.0, 15.0), (10.4, 18), (16, 19), (23, 17.8), (25.2, 19), (25.2, 27), (2.2, 27), (2.2, 21), (5.0, 19.6)],
+    [(-8.4, -18.6), (7.4, -18.4), (8.4, -20), (8.0, -26), (-8.4, -26)],
 ]
 LILAC = "E6DCEC", "DCCFE6", "F1E9F0", "E9D6DE"
 CLOUDY = "DDEAF0", "E6DCEC", "F7EBD3", "CFE2EA"
@@ -375,8 +398,8 @@ def sand_height(x, y):
 
 def show_lawn():
     """Long strips of felt, sewn side by side."""
-    edges = np.linspace(-24.8, -8.6, 9)
-    return [patch([(a, -20.6), (b, -20.6), (b, -4.6), (a, -4.6)], .022, ("A9C063", "9DB758")[i % 2], FELT, .8, .04, .06, False, tone=.03) for i, (a, b) in enumerate(zip(edges, edges[1:]))]
+    edges = np.linspace(-29, -8.6, 11)
+    return [patch([(a, -24), (b, -24), (b, -4.6), (a, -4.6)], .022, ("A9C063", "9DB758")[i % 2], FELT, .8, .04, .06, False, tone=.03) for i, (a, b) in enumerate(zip(edges, edges[1:]))]
 
 
 def stonework():
@@ -404,20 +427,20 @@ def land(near):
         out += [patch(lawn_, .025, "A9C063", FELT, .8, .05, .07, True, near), seam(lawn_, .16, .03)]
     out += [plaza(3.8).move(-.5, .1, -.07),
             paving([(-4.0, 2.4), (-7.4, 2.2), (-12, .6), (-17, .2), (-24.6, .2)], 3.6),
-            paving([(.2, -3.9), (.2, -7), (.2, -8.4)], 2.2),
+            paving([(-.1, -3.8), (.1, -6), (.2, -8.5)], 2.7, worn=.05),
             ring_paving(1.7, 4.3, worn=.22).move(.2, -12.8),
-            paving([(-16, 3.0), (-15.9, 7), (-16, 12), (-16, 18.4), (-16, 22)], 1.7),
-            paving([(-15, 10.95), (-6, 10.9), (4, 10.9), (13, 12.1)], 1.9),
-            medallion("plum", "F1E9F0", "honey").move(0, 14.2), ring_paving(.98, 3.2, colours=LILAC, worn=.06).move(0, 14.2),
+            paving([(-16, 3.0), (-15.9, 7), (-16, 12), (-16, 18.4), (-16, 24)], 1.9, worn=.04),
+            paving([(-15, 10.6), (-6, 10.5), (3.8, 10.5)], 1.5, worn=.06), paving([(3.8, 10.9), (8, 12.2), (13, 12.6)], 1.7, worn=.06),
+            medallion("plum", "F1E9F0", "honey").move(0, 14.5), ring_paving(.98, 2.95, colours=LILAC, worn=.04).move(0, 14.5),
             paving([(0, 17.5), (0, 20), (0, 27)], 2.9, colours=LILAC, worn=0),
             medallion("sea", "white", "honey").move(16.3, 14.6), ring_paving(.98, 2.9, colours=CLOUDY, worn=.1).move(16.3, 14.6),
-            target().move(-14.2, -17.0), hopscotch().turn(z=-78).move(-15.6, -1.5),
+            target().move(-13.4, -16.2), hopscotch().turn(z=-78).move(-15.6, -1.5),
             sand_path([(7.4, -14.2), (11, -14.4), (14.5, -14.0), (17.2, -12.8), (18.8, -10.8), (19.6, -8.8)], 1.5),
             planks(18.8).move(4.55, -8.8), planks(7.6, 2.2).turn(z=-90).move(5.4, -4.6), planks(7, 6).move(16.1, -6.1)]
     pile = lathe([(.14, -1.2), (.14, -.06)], "walnut", WOOD, 8)
     out += [pile.copy().move(x, y) for x in (7.5, 10.5) for y in (-5.6, -3.6)]
     out += [pile.copy().move(x, y) for x in (13.3, 16, 18.9) for y in (-5.9, -2.5, .7)]
-    out.append(scatter(near))
+    out.append(scatter(lambda x, y: near(x, y) or math.hypot(x + 13.4, y + 16.2) < 2.6))
     return join(out)
 
 
@@ -425,7 +448,7 @@ def scatter(near):
     """Grass and small flowers on the lawns, shells and dry grass on the sand."""
     blades, blooms, dry = tuft(), [flower(c, .22) for c in ("cream", "rose", "honey")], tuft("C8B466")
     out = []
-    for lawn_ in LAWNS + [[(-24.6, -20.4), (-8.8, -20.4), (-8.8, -4.8), (-24.6, -4.8)]]:
+    for lawn_ in LAWNS + [[(-28, -23), (-8.8, -23), (-8.8, -4.8), (-28, -4.8)]]:
         area = loop(lawn_, .5)
         low, high = area.min(axis=0), area.max(axis=0)
         edge = shrink(area, .3)
@@ -464,7 +487,8 @@ def make(folder, wanted):
     for name, build in MODELS.items():
         if not wanted or name in wanted:
             dice.seed(name)
-            save(models / f"{name}.glb", build(), ground=not name.startswith(("Cloud", "Bunting", "GullF", "Whale")))
+            floats = name.startswith(("Cloud", "Bunting", "GullF", "Whale", "Butterfly"))
+            write(models / f"{name}.glb", trim(shade(build(), ground=not floats)))
     if not wanted or "Ground" in wanted:
         grounds = []
 
@@ -476,7 +500,7 @@ def make(folder, wanted):
         ground = land(crowded(things))
         print(len(ground.faces), "triangles of ground")
         shade(ground, ground=False, neighbours=[join(things)])
-        for (column, row), (centre, piece) in blocks(ground, 12, 10.5, (-30, -31.5)).items():
+        for (column, row), (centre, piece) in blocks(trim(ground), 12, 10.5, (-30, -31.5)).items():
             keep(f"Ground{column}{row}", centre, piece)
         dice.seed("far")
         for (column, row), (centre, piece) in blocks(patch(FAR, -.12, "A9C063", FELT, 4, .1, .6, False), 35, 29, (-70, -45)).items():
@@ -511,14 +535,14 @@ def footprints(shape):
             yield group[convex_hull_2d([Vector(p) for p in group])]
 
 
-SOFT = "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud", "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan"  # nobody stumbles over these
+SOFT = "Songbird", "Crab", "Snail", "Butterfly", "Duck", "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud", "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan"  # nobody stumbles over these
 
 
 def arrange():
     """Write the arrangement in the game's measures: x, y up, z away from the viewer; turn 0 faces away from the viewer."""
     grounds = json.loads((HERE / "saltmere-ground.json").read_text())
     models, obstacles, seats, made = [], list(YARDS), [], {}
-    ocean = [("SeaFar", 8.8 + 7.6 * i, -7.44 + 6.2 * j, 0, 1, -.5) for i in range(8) for j in range(10) if (i > 3 or j > 4) and not (i < 3 and j > 4)]
+    ocean = [("SeaFar", 8.8 + 7.6 * i, -7.44 + 6.2 * j, 0, 1, -.5) for i in range(8) for j in range(10) if (i > 3 or j > 4) and not (i < 2 and j > 4)]
     for name, x, y, turn, size, high in [(name, x, y, 0, 1, -.5 if name.startswith("Sea") else 0) for name, x, y in grounds] + ocean + PLACED:
         models.append({"model": f"Models/{'' if name in SHARED else 'Saltmere/'}{name}", "at": [x, high, y], "turn": (180 - turn) % 360, "size": size})
         if name == "bench":
