@@ -292,7 +292,7 @@ def fall(turn):
     stripes = []
     for i in range(5):
         tone = ("CDEBEE", "8FCBD8")[i % 2]
-        rows = [[(r, (i + side - 2.5) * (.055 + .07 * t), z) for side in (0, 1)] for t, (r, z) in zip(np.linspace(0, 1, len(path)), path)]
+        rows = [[(r, (i + side - 2.5) * (.055 + .07 * t), z) for side in (1, 0)] for t, (r, z) in zip(np.linspace(0, 1, len(path)), path)]
         stripes.append(sheet(rows, tone, PAPER))
     ring = lathe([(.3, .37), (.28, .4), (.2, .385)], "E4F4F4", PAPER, 12).move(1.0)
     return join(stripes, ring).turn(z=turn)
@@ -308,7 +308,7 @@ def fountain():
     shells = [ball(.13, ("coral", "honey")[i % 2], ENAMEL, 8).scale(1, .5, 1).move(0, -1.53, .25).turn(z=i * 45) for i in range(8)]
     stem = lathe([(.36, .2), (.3, .5), (.16, .65), (.2, .9), (.5, 1.08), (.72, 1.16), (.74, 1.24), (.62, 1.22)], "E9D6C2", WOOD, 20)
     return join(rim, shells, water(1.42, .34), stem, water(.62, 1.18), [fall(i * 60 + 30) for i in range(6)],
-                fish("coral", .95).turn(y=34, z=-14).move(-.16, 0, 1.62),
+                fish("coral", 1.0).turn(y=14, z=-14).move(-.3, 0, 1.72),
                 lathe([(.2, 1.18), (.16, 1.3), (.08, 1.46), (.1, 1.5)], "honey", ENAMEL, 12))
 
 

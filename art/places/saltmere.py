@@ -422,10 +422,11 @@ def land(near):
     dice.seed("land")
     out = [patch(TOWN, -.02, "E6CDA6", PAPER, .9, .05, 1.0, False, near, wall="C9AE94", creases=[circle(-.5, .1, r) for r in (3.84, 3.9)],
                  height=lambda x, y: -.05 * (np.hypot(x + .5, y - .1) < 3.87)),
-           patch(SHORE, -.005, "F6DFB2", PAPER, .9, .05, .3, True, near, height=sand_height, melt=("E6CDA6", 1.6)), foam(), stonework(), show_lawn()]
-    for lawn_ in LAWNS:
-        out += [patch(lawn_, .025, "A9C063", FELT, .8, .05, .07, True, near), seam(lawn_, .16, .03)]
-    out += [plaza(3.8).move(-.5, .1, -.07),
+           patch(SHORE, -.005, "F6DFB2", PAPER, .9, .05, .3, True, near, height=sand_height, melt=("E6CDA6", 1.6)), *show_lawn()]
+    out += [patch(lawn_, .025, "A9C063", FELT, .8, .05, .07, True, near) for lawn_ in LAWNS]
+    plain = sum(len(piece.faces) for piece in out)
+    out += [seam(lawn_, .16, .03) for lawn_ in LAWNS]
+    out += [foam(), stonework(), plaza(3.8).move(-.5, .1, -.07),
             paving([(-4.0, 2.4), (-7.4, 2.2), (-12, .6), (-17, .2), (-24.6, .2)], 3.6),
             paving([(-.1, -3.8), (.1, -6), (.2, -8.5)], 2.7, worn=.05),
             ring_paving(1.7, 4.3, worn=.22).move(.2, -12.8),
@@ -441,7 +442,7 @@ def land(near):
     out += [pile.copy().move(x, y) for x in (7.5, 10.5) for y in (-5.6, -3.6)]
     out += [pile.copy().move(x, y) for x in (13.3, 16, 18.9) for y in (-5.9, -2.5, .7)]
     out.append(scatter(lambda x, y: near(x, y) or math.hypot(x + 13.4, y + 16.2) < 2.6))
-    return join(out)
+    return join(out), plain
 
 
 def scatter(near):
@@ -497,10 +498,10 @@ def make(folder, wanted):
             write(models / f"{name}.glb", piece)
 
         things = shapes()
-        ground = land(crowded(things))
+        ground, plain = land(crowded(things))
         print(len(ground.faces), "triangles of ground")
         shade(ground, ground=False, neighbours=[join(things)])
-        for (column, row), (centre, piece) in blocks(trim(ground), 12, 10.5, (-30, -31.5)).items():
+        for (column, row), (centre, piece) in blocks(trim(ground, plain), 12, 10.5, (-30, -31.5)).items():
             keep(f"Ground{column}{row}", centre, piece)
         dice.seed("far")
         for (column, row), (centre, piece) in blocks(patch(FAR, -.12, "A9C063", FELT, 4, .1, .6, False), 35, 29, (-70, -45)).items():
