@@ -25,6 +25,7 @@ public static class Resources
         Register(".ttf", Font.Read, Font.Make);
         Register(".otf", Font.Read, Font.Make);
         Register(".asset.json", Blueprint.Read, (blueprint, _) => blueprint.MakeAsset());
+        Register(".ogg", SoundFile.Read, (file, _) => new AudioClip(file));
         Statics.Resetting += Forget;
     }
 

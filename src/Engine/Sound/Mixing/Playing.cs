@@ -1,0 +1,137 @@
+using System.Threading;
+
+namespace Engine;
+
+/// <summary>
+/// One playing of a clip, from its start to its end. The game writes what it wants of it, the mixer reads that with the next block and tells how
+/// far it is; neither ever waits for the other.
+/// </summary>
+internal sealed class Playing(AudioClip clip, double start)
+{
+    private readonly Recording recording = clip.Recording;
+    private double position = start;
+    private volatile bool isOver;
+    private float level;                                    // 0 while silent; rises and falls within a block, so that nothing clicks
+
+    /// <summary>The next one of the same voice; the mixer's own.</summary>
+    internal Playing? Next;
+
+    // ---- What the game wants ----
+
+    public AudioClip Clip => clip;
+    public float Volume = 1;
+    /// <summary>Beside the pitch of the source.</summary>
+    public float Speed = 1;
+    public bool Loops;
+    /// <summary>Paused: keeps its place, and its delay stands still.</summary>
+    public bool IsHeld;
+    public bool MustEnd;
+    /// <summary>On the samples of the clock.</summary>
+    public long StartAt, EndAt = long.MaxValue;
+    /// <summary>When too much sounds at once, the quietest of these end first.</summary>
+    public bool MayBeDropped;
+
+    // ---- How far it is ----
+
+    /// <summary>In samples of the clip.</summary>
+    public double Position => Volatile.Read(ref position);
+    /// <summary>Ended, and all of it has been mixed.</summary>
+    public bool IsOver => isOver;
+
+    /// <summary>Adds its part of the next block, which begins at that sample of the clock. False when that is silence.</summary>
+    public bool Mix(Span<float> block, long now, float pitch)
+    {
+        int frames = block.Length / 2;
+        bool leaves = MustEnd || IsHeld;
+        if (leaves && level == 0)
+        {
+            if (StartAt > now) StartAt += frames;
+            isOver = MustEnd;
+            return false;
+        }
+        long endAt = EndAt;
+        int from = (int)Math.Clamp(StartAt - now, 0, frames), to = (int)Math.Clamp(endAt - now, from, frames);
+        // A clip begins as it was made; whoever comes in the middle of one fades in.
+        float begin = position == 0 ? 1 : level, end = leaves ? 0 : 1;
+        double next = from < to ? Add(block[(2 * from)..(2 * to)], begin * Volume, end * Volume, recording.Frequency * (double)pitch * Speed / AudioClock.SampleRate) : position;
+
+        if (leaves)
+        {
+            level = 0;                                      // the position stays: going on repeats what has just faded
+            isOver = MustEnd;
+        }
+        else
+        {
+            if (from < frames) level = 1;
+            Volatile.Write(ref position, next);
+            isOver = next >= recording.Frames || endAt <= now + frames;
+        }
+        return from < to && recording.Samples is not null;
+    }
+
+    /// <summary>Gives the position after the last sample; that is the end of the recording when it has run out.</summary>
+    private double Add(Span<float> block, float level, float endLevel, double step)
+    {
+        int length = recording.Frames, frames = block.Length / 2;
+        double at = position;
+        float rise = (endLevel - level) / frames;
+        for (int done = 0; done < frames && at < length;)
+        {
+            // Up to the end of the recording at a time: only there a loop has something to decide.
+            int count = (int)Math.Min(frames - done, step > 0 ? Math.Ceiling((length - at) / step) : int.MaxValue);
+            if (recording.Samples is { } samples)
+            {
+                var part = block.Slice(2 * done, 2 * count);
+                if (step == 1 && at == Math.Floor(at)) AddPlain(part, samples, (int)at, level, rise);
+                else AddStretched(part, samples, at, step, level, rise);
+            }
+            level += count * rise;
+            done += count;
+            at += count * step;
+            if (at >= length && Loops) at -= length;
+        }
+        return at;
+    }
+
+    private void AddPlain(Span<float> block, short[] samples, int at, float level, float rise)
+    {
+        level /= 32768;
+        rise /= 32768;
+        if (recording.Channels == 2)
+        {
+            var source = samples.AsSpan(2 * at, block.Length);
+            for (int i = 0; i + 1 < source.Length && i + 1 < block.Length; i += 2, level += rise)
+            {
+                block[i] += source[i] * level;
+                block[i + 1] += source[i + 1] * level;
+            }
+        }
+        else
+        {
+            var source = samples.AsSpan(at, block.Length / 2);
+            for (int i = 0; i < source.Length; i++, level += rise)
+            {
+                float sample = source[i] * level;
+                block[2 * i] += sample;
+                block[2 * i + 1] += sample;
+            }
+        }
+    }
+
+    /// <summary>At another pitch or frequency: straight lines between the samples.</summary>
+    private void AddStretched(Span<float> block, short[] samples, double at, double step, float level, float rise)
+    {
+        int channels = recording.Channels, last = recording.Frames - 1;
+        level /= 32768;
+        rise /= 32768;
+        for (int i = 0; i + 1 < block.Length; i += 2, level += rise, at += step)
+        {
+            int here = Math.Min((int)at, last), there = here < last ? here + 1 : Loops ? 0 : here;
+            float share = (float)(at - here);
+            int a = here * channels, b = there * channels;
+            float left = samples[a] + (samples[b] - samples[a]) * share;
+            block[i] += left * level;
+            block[i + 1] += (channels == 1 ? left : samples[a + 1] + (samples[b + 1] - samples[a + 1]) * share) * level;
+        }
+    }
+}

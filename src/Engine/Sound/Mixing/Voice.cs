@@ -1,0 +1,67 @@
+namespace Engine;
+
+/// <summary>All that sounds together as one source: filtered together, and equally loud.</summary>
+internal sealed class Voice
+{
+    // ---- Written by the game at any time, heard from the next block on ----
+
+    public float Left = 1, Right = 1, Pitch = 1;
+    public IAudioFilter[] Filters = [];
+
+    public void Begin(Playing sound) => AudioOutput.Begin(this, sound);
+
+    // ---- The mixer's own ----
+
+    internal Playing? First { get; private set; }
+    private float left, right;                              // how loud the last block ended
+    private bool wasSilent = true;
+
+    internal void Take(Playing sound)
+    {
+        sound.Next = First;
+        First = sound;
+    }
+
+    /// <summary>Adds the next block to what others play. How many sounds go on afterwards.</summary>
+    /// <param name="own">Room to work in, as long as a block.</param>
+    internal int Mix(float[] own, Span<float> all, long now)
+    {
+        Array.Clear(own);
+        int remaining = 0;
+        bool isSilent = true;
+        Playing? before = null;
+        for (var sound = First; sound is not null; sound = sound.Next)
+        {
+            isSilent &= !sound.Mix(own, now, Pitch);
+            if (sound.IsOver)
+            {
+                if (before is null) First = sound.Next;
+                else before.Next = sound.Next;
+            }
+            else
+            {
+                before = sound;
+                remaining++;
+            }
+        }
+        if (!isSilent) AddTo(all, own);
+        wasSilent = isSilent;
+        return remaining;
+    }
+
+    private void AddTo(Span<float> all, float[] own)
+    {
+        foreach (var filter in Filters) filter.Process(own, 2);
+        float goalLeft = Left, goalRight = Right;
+        if (wasSilent) (left, right) = (goalLeft, goalRight);
+        float riseLeft = 2 * (goalLeft - left) / own.Length, riseRight = 2 * (goalRight - right) / own.Length;
+        for (int i = 0; i + 1 < own.Length && i + 1 < all.Length; i += 2)
+        {
+            left += riseLeft;
+            right += riseRight;
+            all[i] += own[i] * left;
+            all[i + 1] += own[i + 1] * right;
+        }
+        (left, right) = (goalLeft, goalRight);
+    }
+}

@@ -1,0 +1,55 @@
+using System.Buffers.Binary;
+
+namespace Engine;
+
+/// <summary>
+/// An Ogg Vorbis file. What it says of itself is read here; its samples come from the decoder that the program plugs in.
+/// </summary>
+public sealed class SoundFile
+{
+    /// <summary>
+    /// Turns the bytes of a file into samples, or into null when it is broken. Called on any thread. Without one all sounds are silent, but
+    /// take as long as ever, so that a test hears the game go on.
+    /// </summary>
+    public static Func<byte[], Recording?>? Decoder { get; set; }
+
+    private readonly ContentFile file;
+
+    public string Path => file.Path;
+    /// <summary>Silence of the sound's length.</summary>
+    public Recording Outline { get; }
+
+    static SoundFile() => Statics.Resetting += static () => Decoder = null;
+
+    private SoundFile(ContentFile file, Recording outline) => (this.file, Outline) = (file, outline);
+
+    public static SoundFile Read(ContentFile file)
+    {
+        var outline = ReadOutline(file.ReadBytes());
+        if (outline is null) Log.Error($"{file}: is no whole Ogg Vorbis file; it is silent");
+        return new SoundFile(file, outline ?? Recording.Nothing);
+    }
+
+    internal Recording Decode()
+    {
+        if (Decoder is not { } decode || Outline.Frames == 0) return Outline;
+        if (decode(file.ReadBytes()) is { } made) return made;
+        Log.Error($"{file}: cannot be decoded; it is silent");
+        return Recording.Nothing;
+    }
+
+    /// <summary>The first page tells channels and frequency, the last one at which sample the sound ends.</summary>
+    private static Recording? ReadOutline(ReadOnlySpan<byte> bytes)
+    {
+        const int pageHead = 27;
+        if (!bytes.StartsWith("OggS"u8) || bytes.Length < pageHead) return null;
+        var head = bytes[Math.Min(bytes.Length, pageHead + bytes[pageHead - 1])..];
+        if (head.Length < 16 || !head.StartsWith("\x01vorbis"u8)) return null;
+        int channels = head[11], frequency = BinaryPrimitives.ReadInt32LittleEndian(head[12..]);
+
+        var lastPage = bytes[bytes.LastIndexOf("OggS"u8)..];
+        if (lastPage.Length < pageHead || channels is 0 or > 2 || frequency <= 0) return null;
+        long frames = BinaryPrimitives.ReadInt64LittleEndian(lastPage[6..]);
+        return frames is > 0 and <= int.MaxValue ? Recording.Silence((int)frames, channels, frequency) : null;
+    }
+}

@@ -1,0 +1,52 @@
+namespace Engine.Tests;
+
+public sealed class SoundFileTests
+{
+    [Fact]
+    public void Without_a_decoder_a_sound_is_silent_but_takes_its_time()
+    {
+        using var play = new Play();
+        var clip = Resources.Load<AudioClip>("Audio/Music/Trot")!;
+        Assert.Equal((1_440_000, 2, 48000, 30f), (clip.Samples, clip.Channels, clip.Frequency, clip.Length));
+        Assert.Same(clip, Resources.Load<AudioClip>("Audio/Music/Trot"));
+
+        var source = Objects.New("Speaker").Add<AudioSource>();
+        source.Clip = clip;
+        source.TimeSamples = clip.Samples - 4800;
+        source.Play();
+        play.StepFor(0.08f);
+        Assert.True(source.IsPlaying);
+        play.StepFor(0.04f);
+        Assert.False(source.IsPlaying);
+    }
+
+    [Theory, InlineData(0), InlineData(20), InlineData(200), InlineData(-1)]
+    public void A_broken_sound_is_one_error_and_silence_of_no_length(int bytesLeft)
+    {
+        using var play = new Play().ExpectErrors();
+        var whole = File.ReadAllBytes(Files.At("Audio/SFX/gift_open")[0].FullName);
+        var folder = Directory.CreateTempSubdirectory("sounds");
+        var usual = Files.Root;
+        try
+        {
+            Directory.CreateDirectory(Path.Combine(folder.FullName, "room"));
+            File.WriteAllBytes(Path.Combine(folder.FullName, "room", "Broken.ogg"), bytesLeft < 0 ? whole : whole[..bytesLeft]);
+            Files.Root = folder.FullName;
+            SoundFile.Decoder = _ => null;
+
+            var source = Objects.New("Speaker").Add<AudioSource>();
+            source.Clip = Resources.Load<AudioClip>("Broken");
+            source.Loop = true;
+            source.Play();
+            play.Step(3);
+            Assert.Contains("Broken.ogg", Assert.Single(play.Errors));
+            Assert.Equal(0, source.Clip!.Length);
+            Assert.False(source.IsPlaying);
+        }
+        finally
+        {
+            Files.Root = usual;
+            folder.Delete(recursive: true);
+        }
+    }
+}
