@@ -100,6 +100,7 @@ public static class Values
         if (type == typeof(Vector3Int)) return Numbers(3) is var n ? new Vector3Int((int)n[0], (int)n[1], (int)n[2]) : default;
         if (type == typeof(Quaternion)) return value.GetArrayLength() == 3 ? Maths.FromEuler(Numbers(3) is var e ? new(e[0], e[1], e[2]) : default) : Numbers(4) is var n ? new Quaternion(n[0], n[1], n[2], n[3]) : default;
         if (type == typeof(Rect)) return Numbers(4) is var n ? new Rect(n[0], n[1], n[2], n[3]) : default;
+        if (type == typeof(Padding)) return Numbers(4) is var n ? new Padding(n[0], n[1], n[2], n[3]) : default;
         if (type == typeof(Box)) return Numbers(6) is var n ? new Box(new(n[0], n[1], n[2]), new(n[3], n[4], n[5])) : default;
         if (type == typeof(Color)) return value.GetArrayLength() == 3 ? Numbers(3) is var c ? new Color(c[0], c[1], c[2]) : default : Numbers(4) is var n ? new Color(n[0], n[1], n[2], n[3]) : default;
         if (type == typeof(LayerMask)) return new LayerMask(value.EnumerateArray().Aggregate(0, (bits, name) => bits | Layer(name.GetString() ?? "")));

@@ -74,7 +74,11 @@ public static class FrameLoop
         new(typeof(Phase.Animation), []),
         new(typeof(Phase.LateUpdate), [new(typeof(Updates), Updates.RunLateUpdates)]),
         new(typeof(Phase.PostLateUpdate), [new(typeof(AudioOutput), AudioOutput.Step)]),
-        new(typeof(Phase.Picture), [new(typeof(FrameLoop), static () => Draw?.Invoke())]),
+        new(typeof(Phase.Picture),
+        [
+            new(typeof(CanvasElements), CanvasElements.Run),
+            new(typeof(FrameLoop), static () => Draw?.Invoke())
+        ]),
         new(typeof(Phase.End),
         [
             new(typeof(TaskRunner), TaskRunner.RunEndOfFrame),

@@ -18,6 +18,9 @@ public abstract class Component : EngineObject
 
     protected Component() => Kind = ComponentKind.Of(GetType());
 
+    /// <summary>False while the loader or a copy makes it, which set fields before and after it belongs to somebody.</summary>
+    internal bool HasOwner => owner is not null;
+
     public SceneObject Object => owner ?? throw new InvalidOperationException($"{GetType().Name} belongs to no object yet");
     public Transform Transform
     {
@@ -65,6 +68,8 @@ public abstract class Component : EngineObject
     protected internal virtual void Update() { }
     protected internal virtual void LateUpdate() { }
     protected internal virtual void OnDisabled() { }
+    /// <summary>The size of its <see cref="LayoutRect"/> has changed, also by the parent's; and once after it was enabled.</summary>
+    protected internal virtual void OnRectChanged() { }
     /// <summary>At the end, if it ever woke. Services still stand.</summary>
     protected internal virtual void OnDestroyed() { }
 
@@ -158,9 +163,15 @@ public abstract class Component : EngineObject
         if (IsOn || IsGone) return;
         IsOn = true;
         Guard.Run(Kind.HasEnabled, this, static c => c.OnEnabled());
-        if (!IsOn) return;                                  // its own step switched it off again
+        TellRectChanged();
+        if (!IsOn) return;                                  // its own steps switched it off again
         if (!HasStarted && Kind.HasStartOrUpdates) Updates.AwaitStart(this);
         else Updates.Add(this);
+    }
+
+    internal void TellRectChanged()
+    {
+        if (IsOn && Object.Transform is LayoutRect) Guard.Run(Kind.HasRectChanged, this, static c => c.OnRectChanged());
     }
 
     internal void Start()

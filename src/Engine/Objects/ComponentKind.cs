@@ -8,7 +8,7 @@ internal sealed class ComponentKind
 {
     private static readonly ConcurrentDictionary<Type, ComponentKind> kinds = new();
 
-    public readonly bool HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasDestroyed, HasPaused, HasFocused, HasQuit;
+    public readonly bool HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasRectChanged, HasDestroyed, HasPaused, HasFocused, HasQuit;
     /// <summary>Any step that tells of contacts or triggers.</summary>
     public readonly bool HasMeetings;
     public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
@@ -21,6 +21,7 @@ internal sealed class ComponentKind
         HasUpdate = Overrides(nameof(Component.Update));
         HasLateUpdate = Overrides(nameof(Component.LateUpdate));
         HasDisabled = Overrides(nameof(Component.OnDisabled));
+        HasRectChanged = Overrides(nameof(Component.OnRectChanged));
         HasDestroyed = Overrides(nameof(Component.OnDestroyed));
         HasPaused = Overrides(nameof(Component.OnPaused));
         HasFocused = Overrides(nameof(Component.OnFocused));

@@ -20,7 +20,7 @@ public class Transform : Component
         get => GetLocalPosition();
         set
         {
-            if (position == value && !isStale) return;
+            if (GetLocalPosition() == value && !isStale) return;
             SetLocalPosition(value);
             Touch();
         }

@@ -1,0 +1,48 @@
+namespace Engine;
+
+/// <summary>Says how much room its rectangle gets in a group. What is below 0 is left to the picture, text or group on the same object.</summary>
+public class LayoutElement : Component, ILayoutSource, ILayoutIgnorer
+{
+    private Vector2 min = new(-1), preferred = new(-1), flexible = new(-1);
+
+    [Authored] public virtual float MinWidth { get => min.X; set => Change(ref min.X, value); }
+    [Authored] public virtual float MinHeight { get => min.Y; set => Change(ref min.Y, value); }
+    [Authored] public virtual float PreferredWidth { get => preferred.X; set => Change(ref preferred.X, value); }
+    [Authored] public virtual float PreferredHeight { get => preferred.Y; set => Change(ref preferred.Y, value); }
+    [Authored] public virtual float FlexibleWidth { get => flexible.X; set => Change(ref flexible.X, value); }
+    [Authored] public virtual float FlexibleHeight { get => flexible.Y; set => Change(ref flexible.Y, value); }
+    [Authored] public virtual int LayoutPriority { get; set; } = 1;
+
+    /// <summary>It lies where it is put, and takes no room in the group around it.</summary>
+    [Authored] public virtual bool IgnoresLayout
+    {
+        get;
+        set
+        {
+            if (field == value) return;
+            field = value;
+            MarkLayout();
+        }
+    }
+
+    public virtual LayoutSizes SizesAlong(int axis) =>
+        axis == 0 ? new(MinWidth, PreferredWidth, FlexibleWidth) : new(MinHeight, PreferredHeight, FlexibleHeight);
+
+    public virtual void CalculateLayoutInputHorizontal() { }
+    public virtual void CalculateLayoutInputVertical() { }
+
+    protected internal override void OnEnabled() => MarkLayout();
+    protected internal override void OnDisabled() => MarkLayout();
+
+    private void Change(ref float part, float to)
+    {
+        if (part == to) return;
+        part = to;
+        MarkLayout();
+    }
+
+    protected void MarkLayout()
+    {
+        if (HasOwner && Transform is LayoutRect rect) Layout.Mark(rect);
+    }
+}

@@ -1,0 +1,186 @@
+namespace Engine.Tests;
+
+public sealed class LayoutTests
+{
+    private static LayoutRect New(string name, Transform? parent = null, float width = 100, float height = 100)
+    {
+        var made = (LayoutRect)Objects.New(name, parent, layoutRectangle: true).Transform;
+        made.SizeDelta = new(width, height);
+        return made;
+    }
+
+    private static LayoutElement Element(LayoutRect of, float min = -1, float preferred = -1, float flexible = -1)
+    {
+        var element = of.Object.Add<LayoutElement>();
+        (element.MinWidth, element.PreferredWidth, element.FlexibleWidth) = (min, preferred, flexible);
+        return element;
+    }
+
+    private static Vector2 LeftAndWidth(LayoutRect child)
+    {
+        Span<Vector3> corners = stackalloc Vector3[4];
+        child.Corners(corners);
+        return new(corners[0].X - child.ParentRect!.ToWorld(new(child.ParentRect.Rect.XMin, 0, 0)).X, corners[3].X - corners[0].X);
+    }
+
+    private sealed class Listener : Component
+    {
+        public int Heard;
+        public Action? Also;
+        protected override void OnRectChanged()
+        {
+            Heard++;
+            Also?.Invoke();
+        }
+    }
+
+    [Fact]
+    public void A_child_keeps_its_distances_from_its_anchors()
+    {
+        using var play = new Play();
+        var parent = New("Parent", null, 400, 300);
+        parent.Pivot = Vector2.Zero;
+        var corner = New("Corner", parent, 50, 20);
+        (corner.AnchorMin, corner.AnchorMax, corner.AnchoredPosition) = (Vector2.One, Vector2.One, new(-30, -10));
+        var filling = New("Filling", parent);
+        (filling.AnchorMin, filling.AnchorMax) = (Vector2.Zero, Vector2.One);
+        (filling.OffsetMin, filling.OffsetMax) = (new(10, 20), new(-30, -40));
+
+        Assert.Equal(new Vector3(370, 290, 0), corner.Position);
+        Assert.Equal(new Vector2(360, 240), filling.Size);
+        Assert.Equal(new Vector3(10 + 180, 20 + 120, 0), filling.Position);
+
+        parent.SizeDelta = new(800, 300);
+        Assert.Equal(new Vector3(770, 290, 0), corner.Position);
+        Assert.Equal(new Vector2(760, 240), filling.Size);
+        Assert.Equal((new Vector2(10, 20), new Vector2(-30, -40)), (filling.OffsetMin, filling.OffsetMax));
+    }
+
+    [Fact]
+    public void A_pivot_moves_the_picture_and_not_the_anchored_position()
+    {
+        using var play = new Play();
+        var panel = New("Panel", New("Screen", null, 1000, 500), 200, 100);
+        panel.AnchoredPosition = new(5, 0);
+        panel.Pivot = new(0, 0.5f);
+        Assert.Equal(new Vector2(5, 0), panel.AnchoredPosition);
+        Assert.Equal(new Rect(0, -50, 200, 100), panel.Rect);
+        panel.LocalPosition = new(0, 0, -4);
+        Assert.Equal((new Vector2(0, 0), -4f), (panel.AnchoredPosition, panel.Position.Z));
+    }
+
+    [Fact]
+    public void Components_hear_of_a_new_size_and_may_change_it_again()
+    {
+        using var play = new Play();
+        var parent = New("Parent", null, 400, 300);
+        var child = New("Child", parent);
+        (child.AnchorMin, child.AnchorMax, child.SizeDelta) = (Vector2.Zero, Vector2.One, Vector2.Zero);
+        var listener = child.Object.Add<Listener>();
+        listener.Heard = 0;
+        parent.AnchoredPosition = new(3, 3);
+        Assert.Equal(0, listener.Heard);
+        parent.SetSize(0, 500);
+        Assert.Equal(1, listener.Heard);
+
+        listener.Also = () => child.SetSize(1, 80);
+        parent.SetSize(0, 600);
+        Assert.Equal((3, new Vector2(600, 80)), (listener.Heard, child.Size));
+
+        listener.Also = () => child.SetSize(1, child.Size.Y + 1);       // never at rest
+        parent.SetSize(0, 700);
+        Assert.InRange(listener.Heard, 4, 30);
+        Assert.Contains(play.Lines, line => line.Contains("Child"));
+    }
+
+    [Theory]
+    [InlineData(100, "0 20|20 40|60 40")]           // the least that each needs
+    [InlineData(160, "0 50|50 40|90 70")]           // half of what they would like on top
+    [InlineData(220, "0 80|80 40|120 100")]
+    [InlineData(300, "0 80|80 40|120 180")]         // the flexible one takes the rest
+    public void Children_share_the_room_of_a_line(float width, string expected)
+    {
+        using var play = new Play();
+        var row = New("Row", null, width, 50);
+        row.Object.Add<HorizontalLayoutGroup>();
+        LayoutRect[] children = [New("A", row), New("B", row), New("C", row)];
+        Element(children[0], 20, 80);
+        Element(children[1], 40, 40);
+        Element(children[2], 40, 100, 1);
+        play.Step();
+        Assert.Equal(expected, string.Join('|', children.Select(LeftAndWidth).Select(v => $"{v.X:0.#} {v.Y:0.#}")));
+    }
+
+    [Fact]
+    public void A_line_takes_padding_spacing_alignment_and_order_into_account()
+    {
+        using var play = new Play();
+        var row = New("Row", null, 300, 50);
+        var group = row.Object.Add<HorizontalLayoutGroup>();
+        (group.Padding, group.Spacing, group.ChildAlignment, group.ReverseArrangement) = (new(10, 30, 0, 0), 5, Alignment.MiddleRight, true);
+        var (first, hidden, free, last) = (New("First", row), New("Hidden", row), New("Free", row), New("Last", row));
+        Element(first, preferred: 50);
+        Element(hidden, preferred: 50);
+        Element(free, preferred: 50).IgnoresLayout = true;
+        Element(last, preferred: 20);
+        hidden.Object.SetActive(false);
+        play.Step();
+        Assert.Equal((new Vector2(220, 50), new Vector2(195, 20)), (LeftAndWidth(first), LeftAndWidth(last)));
+        Assert.Equal(new LayoutSizes(45, 115, 0), Layout.SizesOf(row, 0));
+
+        hidden.Object.SetActive(true);
+        play.Step();
+        Assert.Equal(new Vector2(140, 20), LeftAndWidth(last));
+    }
+
+    [Fact]
+    public void A_fitted_column_follows_the_texts_in_it()
+    {
+        using var play = new Play();
+        var column = New("Column", null, 200, 10);
+        column.Object.Add<VerticalLayoutGroup>().Spacing = 10;
+        column.Object.Add<ContentSizeFitter>().VerticalFit = Fit.PreferredSize;
+        var inner = New("Inner", column);
+        inner.Object.Add<VerticalLayoutGroup>();
+        for (int i = 0; i < 3; i++) New("Line", inner).Object.Add<LayoutElement>().PreferredHeight = 30;
+        New("Foot", column).Object.Add<LayoutElement>().PreferredHeight = 25;
+
+        Layout.RebuildNow(column);
+        Assert.Equal(3 * 30 + 10 + 25, column.Size.Y);
+        inner.Child(1).Object.Get<LayoutElement>()!.PreferredHeight = 70;
+        play.Step();
+        Assert.Equal(3 * 30 + 40 + 10 + 25, column.Size.Y);
+    }
+
+    [Theory]
+    [InlineData(GridConstraint.Flexible, 0, 2, 3)]
+    [InlineData(GridConstraint.FixedColumnCount, 4, 4, 2)]
+    [InlineData(GridConstraint.FixedRowCount, 1, 5, 1)]
+    public void A_grid_has_the_columns_that_fit_or_that_are_fixed(GridConstraint constraint, int count, int columns, int rows)
+    {
+        using var play = new Play();
+        var grid = New("Grid", null, 115, 300);
+        var group = grid.Object.Add<GridLayoutGroup>();
+        (group.CellSize, group.Spacing, group.Constraint, group.ConstraintCount) = (new(50, 40), new(10, 5), constraint, count);
+        for (int i = 0; i < 5; i++) New("Cell", grid);
+        play.Step();
+        var places = grid.Children.Cast<LayoutRect>().Select(cell => cell.AnchoredPosition).ToArray();
+        Assert.Equal((columns, rows), (places.Select(p => p.X).Distinct().Count(), places.Select(p => p.Y).Distinct().Count()));
+        Assert.Equal(rows * 40 + (rows - 1) * 5, Layout.SizesOf(grid, 1).Preferred);
+    }
+
+    [Theory]
+    [InlineData(AspectMode.WidthControlsHeight, 100, 50)]
+    [InlineData(AspectMode.HeightControlsWidth, 140, 70)]
+    [InlineData(AspectMode.FitInParent, 400, 200)]
+    [InlineData(AspectMode.EnvelopeParent, 600, 300)]
+    public void Proportions_are_kept(AspectMode mode, float width, float height)
+    {
+        using var play = new Play();
+        var picture = New("Picture", New("Parent", null, 400, 300), 100, 70);
+        var fitter = picture.Object.Add<AspectRatioFitter>();
+        (fitter.AspectRatio, fitter.Mode) = (2, mode);
+        play.Step();
+        Assert.Equal(new Vector2(width, height), picture.Size);
+    }
+}
