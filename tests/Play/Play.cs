@@ -29,6 +29,7 @@ public sealed class Play : IDisposable
         Statics.Reset();
         App.UserFolder = folder;
         FrameLoop.WaitsForWork = true;
+        WebHosts.Others = _ => WebAnswer.Unreachable;       // no test talks to the world
         Log.Line += Hear;
     }
 

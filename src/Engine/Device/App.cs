@@ -84,6 +84,11 @@ public static class App
 
     // ---- Life ----
 
+    /// <summary>Before the first scene's objects wake; it is the active one already.</summary>
+    public static event Action? Starting;
+    /// <summary>The first scene stands.</summary>
+    public static event Action? Started;
+
     public static bool IsFocused { get; private set; } = true;
     public static bool IsPaused { get; private set; }
     /// <summary>Its last steps are under way or done.</summary>
@@ -123,6 +128,13 @@ public static class App
 
     /// <summary>A screen was plugged in, removed or changed its size.</summary>
     public static void ChangeDisplays() => Raise(DisplaysChanged);
+
+    internal static void Start(Action wakeFirstScene)
+    {
+        Raise(Starting);
+        wakeFirstScene();
+        Raise(Started);
+    }
 
     private static void SetFocus(bool focused)
     {
@@ -171,7 +183,7 @@ public static class App
         IsFocused = true;
         IsPaused = IsQuitting = HasQuit = false;
         Paused = FocusChanged = null;
-        Quitting = LowMemory = DisplaysChanged = null;
+        Starting = Started = Quitting = LowMemory = DisplaysChanged = null;
         UrlOpener = null;
         ReachabilitySource = AskAdapters;
         nextMemoryCheck = 0;

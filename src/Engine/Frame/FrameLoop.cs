@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using System.Threading;
+using System.Threading.Tasks;
 
 namespace Engine;
 
@@ -131,6 +132,23 @@ public static class FrameLoop
         }
     }
 
+    /// <summary>
+    /// The same for what waits for others rather than works, such as a web server. Frames that wait for work give it only a moment: it may
+    /// never end.
+    /// </summary>
+    public static void Await<T>(Task<T> elsewhere, Action<T> done, Action<Exception> failed)
+    {
+        var work = new Work { EndsSurely = false };
+        lock (underWay) underWay.Add(work);
+        elsewhere.ContinueWith(ended =>
+        {
+            if (ended.IsCompletedSuccessfully) Post(() => done(ended.Result));
+            else Post(() => failed(ended.Exception?.InnerException ?? new OperationCanceledException()));
+            lock (underWay) underWay.Remove(work);
+            work.Ended.Set();
+        }, CancellationToken.None, TaskContinuationOptions.ExecuteSynchronously, TaskScheduler.Default);
+    }
+
     /// <summary>Runs a call once, at the end of this frame, or of the next one when none is under way.</summary>
     internal static void AtEndOfFrame(Action call) => atEnd.Enqueue(call);
 
@@ -142,8 +160,7 @@ public static class FrameLoop
     private static void DeliverWork()
     {
         if (WaitsForWork)
-            while (FirstUnderWay() is { } work)
-                work.Ended.Wait();
+            while (FirstUnderWay() is { } work) WaitFor(work);
         for (int count = posted.Count; count > 0 && posted.TryDequeue(out var call); count--) Guard.Run(call);
     }
 
@@ -152,8 +169,15 @@ public static class FrameLoop
     {
         while (!isThere())
             if (posted.TryDequeue(out var call)) Guard.Run(call);
-            else if (FirstUnderWay() is { } work) work.Ended.Wait();
+            else if (FirstUnderWay() is { } work) WaitFor(work);
             else if (posted.IsEmpty) throw new InvalidOperationException("nothing is under way that this could wait for");
+    }
+
+    private static void WaitFor(Work work)
+    {
+        if (work.EndsSurely) work.Ended.Wait();
+        else if (!work.Ended.Wait(TimeSpan.FromSeconds(1)))
+            lock (underWay) underWay.Remove(work);
     }
 
     private static Work? FirstUnderWay()
@@ -193,4 +217,6 @@ public static class FrameLoop
 internal sealed class Work
 {
     public readonly ManualResetEventSlim Ended = new();
+    /// <summary>It surely ends, so it may be waited for.</summary>
+    public bool EndsSurely { get; init; } = true;
 }

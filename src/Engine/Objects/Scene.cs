@@ -9,6 +9,7 @@ public enum LoadMode { Single, Additive }
 public sealed class Scene
 {
     private static readonly List<Scene> all = [];
+    private static bool hasStarted;
 
     internal readonly List<SceneObject> RootList = [];
 
@@ -86,10 +87,20 @@ public sealed class Scene
             root.MakeReal();
             root.MoveTo(scene);
         }
-        foreach (var root in roots)
-            if (!root.IsGone) root.Follow(true);
-        foreach (Action<Scene> heard in WasLoaded?.GetInvocationList() ?? []) Guard.Run(() => heard(scene));
+        if (hasStarted) Wake();
+        else
+        {
+            hasStarted = true;
+            App.Start(Wake);
+        }
         return scene;
+
+        void Wake()
+        {
+            foreach (var root in roots)
+                if (!root.IsGone) root.Follow(true);
+            foreach (Action<Scene> heard in WasLoaded?.GetInvocationList() ?? []) Guard.Run(() => heard(scene));
+        }
     }
 
     private void Clear()
@@ -113,6 +124,7 @@ public sealed class Scene
     internal static void Reset()
     {
         all.Clear();
+        hasStarted = false;
         WasLoaded = null;
         Kept = Create("Kept");
         Active = Create("Untitled");

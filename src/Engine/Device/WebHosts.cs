@@ -1,0 +1,43 @@
+namespace Engine;
+
+public sealed record WebCall(string Method, Uri Address, IReadOnlyDictionary<string, string> Headers, byte[] Body);
+
+/// <summary>Status 0 is a host that cannot be reached.</summary>
+public sealed record WebAnswer(int Status, byte[] Body, IReadOnlyDictionary<string, string>? Headers = null)
+{
+    public static readonly WebAnswer Unreachable = new(0, []), NotFound = new(404, []);
+
+    public static WebAnswer Ok(string text) => new(200, System.Text.Encoding.UTF8.GetBytes(text));
+}
+
+/// <summary>Web servers that this program plays itself: packaged pages, and everything in a test.</summary>
+public static class WebHosts
+{
+    private static readonly Dictionary<string, Func<WebCall, WebAnswer?>> hosts = new(StringComparer.OrdinalIgnoreCase);
+
+    static WebHosts() => Statics.Resetting += () =>
+    {
+        hosts.Clear();
+        Others = null;
+    };
+
+    /// <summary>Answers for all hosts that nobody else plays. None: they are asked over the net.</summary>
+    public static Func<WebCall, WebAnswer?>? Others { get; set; }
+
+    /// <param name="host">Such as "creatives.example".</param>
+    /// <param name="answer">Null never answers.</param>
+    public static void Serve(string host, Func<WebCall, WebAnswer?> answer) => hosts[host] = answer;
+
+    /// <summary>Answers with the files of a folder, and of nothing above it.</summary>
+    public static void ServeFolder(string host, string folder)
+    {
+        var root = Path.GetFullPath(folder) + Path.DirectorySeparatorChar;
+        Serve(host, call =>
+        {
+            var file = Path.GetFullPath(Path.Combine(root, Uri.UnescapeDataString(call.Address.AbsolutePath).TrimStart('/')));
+            return file.StartsWith(root, StringComparison.Ordinal) && File.Exists(file) ? new WebAnswer(200, File.ReadAllBytes(file)) : WebAnswer.NotFound;
+        });
+    }
+
+    internal static Func<WebCall, WebAnswer?>? Find(Uri address) => hosts.GetValueOrDefault(address.Host) ?? Others;
+}

@@ -1,0 +1,127 @@
+using System.Net;
+using System.Net.Sockets;
+using System.Text;
+using System.Threading;
+
+namespace Engine.Tests;
+
+public sealed class WebTests
+{
+    private static readonly Uri page = new("http://toys.example/shelf/page.txt");
+
+    [Theory]
+    [InlineData(200, WebResult.Success, "")]
+    [InlineData(404, WebResult.ProtocolError, "404")]
+    [InlineData(0, WebResult.ConnectionError, "connect")]
+    public void An_exchange_ends_in_a_later_frame_with_what_became_of_it(int status, WebResult result, string error)
+    {
+        using var play = new Play();
+        WebHosts.Serve("toys.example", call => new WebAnswer(status, Encoding.UTF8.GetBytes($"{call.Method} {call.Headers["X-Toy"]} {Encoding.UTF8.GetString(call.Body)}")));
+        using var request = WebRequest.Put(page, "drum"u8.ToArray(), "text/plain");
+        request.SetHeader("X-Toy", "yes");
+        int told = 0;
+        request.Completed += _ => told++;
+
+        var operation = request.Send();
+        Assert.Equal((false, -1L, WebResult.InProgress, 0), (operation.IsDone, request.Status, request.Result, told));
+        play.Step();
+
+        Assert.Equal((true, (long)status, result, 1), (operation.IsDone, request.Status, request.Result, told));
+        Assert.Contains(error, request.Error);
+        Assert.Equal(error.Length == 0, request.Error.Length == 0);
+        if (status > 0) Assert.Equal("PUT yes drum", request.Handler.Text);
+    }
+
+    [Fact]
+    public void A_silent_host_can_be_given_up()
+    {
+        using var play = new Play();
+        WebHosts.Serve("toys.example", _ => null);
+        using var request = WebRequest.Head(page);
+        request.Send();
+        play.Step(100);
+        Assert.False(request.IsDone);
+        request.Abort();
+        play.Step();
+        Assert.Equal((WebResult.ConnectionError, 0L), (request.Result, request.Status));
+    }
+
+    [Fact]
+    public void A_host_played_from_a_folder_shows_nothing_above_it()
+    {
+        using var play = new Play();
+        var folder = Directory.CreateDirectory(Path.Combine(App.PersistentFolder, "pages", "shelf")).Parent!.FullName;
+        File.WriteAllText(Path.Combine(folder, "shelf", "page.txt"), "drum");
+        File.WriteAllText(Path.Combine(folder, "..", "secret.txt"), "no");
+        WebHosts.ServeFolder("toys.example", folder);
+        using var found = WebRequest.Get(page);
+        using var secret = WebRequest.Get(new Uri("http://toys.example/shelf/%2e%2e%2f%2e%2e%2fsecret.txt"));
+        found.Send();
+        secret.Send();
+        play.Step();
+        Assert.Equal("drum", found.Handler.Text);
+        Assert.Equal(404, secret.Status);
+    }
+
+    private sealed class Counter(int stopAfter) : DownloadHandler
+    {
+        public ulong Expected { get; private set; }
+        public int Received { get; private set; }
+        public bool IsComplete { get; private set; }
+        protected override void ReceiveContentLength(ulong length) => Expected = length;
+        protected override bool ReceiveData(byte[] chunk, int length) => (Received += length) <= stopAfter;
+        protected override void CompleteContent() => IsComplete = true;
+    }
+
+    [Theory]
+    [InlineData(int.MaxValue, WebResult.Success)]
+    [InlineData(1000, WebResult.DataError)]
+    public void A_real_server_is_read_piece_by_piece(int stopAfter, WebResult result)
+    {
+        using var play = new Play();
+        WebHosts.Others = null;
+        const int length = 3_000_000;
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        var server = new Thread(() =>
+        {
+            using var client = listener.AcceptTcpClient();
+            using var stream = client.GetStream();
+            var asked = new byte[4096];
+            _ = stream.Read(asked);
+            try
+            {
+                stream.Write(Encoding.ASCII.GetBytes($"HTTP/1.1 206 Partial Content\r\nContent-Length: {length}\r\nETag: \"toy\"\r\nConnection: close\r\n\r\n"));
+                stream.Write(new byte[length]);
+            }
+            catch (IOException)
+            {
+                // The reader has hung up, as one of the cases wants.
+            }
+        });
+        server.Start();
+        var counter = new Counter(stopAfter);
+        using var request = WebRequest.Get(new Uri($"http://127.0.0.1:{((IPEndPoint)listener.LocalEndpoint).Port}/"));
+        request.Handler = counter;
+
+        request.Send();
+        play.StepUntil(() => request.IsDone);
+
+        Assert.Equal((result, 206L, (ulong)length, "\"toy\""), (request.Result, request.Status, counter.Expected, request.ResponseHeaders["etag"]));
+        Assert.Equal(result == WebResult.Success, counter.IsComplete);
+        if (counter.IsComplete) Assert.Equal((length, 1f), (counter.Received, request.Progress));
+        server.Join();
+    }
+
+    [Fact]
+    public void Nobody_listening_is_a_connection_error()
+    {
+        using var play = new Play();
+        WebHosts.Others = null;
+        using var request = WebRequest.Get(new Uri("http://127.0.0.1:9/"));
+        request.Send();
+        play.StepUntil(() => request.IsDone);
+        Assert.Equal((WebResult.ConnectionError, 0L), (request.Result, request.Status));
+        Assert.NotEmpty(request.Error);
+    }
+}
