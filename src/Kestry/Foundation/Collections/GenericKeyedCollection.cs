@@ -1,0 +1,28 @@
+using System.Collections.ObjectModel;
+using System.Diagnostics.CodeAnalysis;
+
+namespace Kestry.Collections;
+
+/// <summary>A list whose items are also found by a key that a function reads off them.</summary>
+public sealed class GenericKeyedCollection<TKey, TItem> : KeyedCollection<TKey, TItem> where TKey : notnull
+{
+    private readonly Func<TItem, TKey> _keyFunction;
+
+    public GenericKeyedCollection(Func<TItem, TKey> keyFunction, IEqualityComparer<TKey>? comparer = null) : base(comparer)
+    {
+        ArgumentNullException.ThrowIfNull(keyFunction);
+        _keyFunction = keyFunction;
+    }
+
+    public new bool TryGetValue(TKey key, [MaybeNullWhen(false)] out TItem item)
+    {
+        ArgumentNullException.ThrowIfNull(key);
+        return base.TryGetValue(key, out item);
+    }
+
+    protected override TKey GetKeyForItem(TItem item)
+    {
+        ArgumentNullException.ThrowIfNull(item);
+        return _keyFunction(item);
+    }
+}

@@ -1,0 +1,65 @@
+namespace Kestry.Collections;
+
+/// <summary>
+/// Hands elements out in random order, each once before any comes again. What came last in one round does not open the next one.
+/// </summary>
+public sealed class ShuffleBag<T> : IDisposable, IReadOnlyCollection<T>
+{
+    private readonly IEnumerable<T> _collection;
+    private readonly List<T> _elements;
+    private readonly Random _random;
+    private T? _previousElement;
+
+    public ShuffleBag(IEnumerable<T> collection, int? seed = null)
+    {
+        ArgumentNullException.ThrowIfNull(collection);
+        _collection = collection;
+        _elements = [.. collection];
+        _random = seed is { } given ? new Random(given) : new Random();
+        Shuffle(_elements, _random);
+    }
+
+    /// <summary>How many are still to come in this round.</summary>
+    public int Count => _elements.Count;
+
+    public T? GetNext()
+    {
+        T? next = default;
+        if (_elements.Count > 0)
+        {
+            next = _elements[0];
+            _elements.RemoveAt(0);
+        }
+        _previousElement = next;
+        if (_elements.Count > 0) return next;
+
+        _elements.AddRange(_collection);
+        Shuffle(_elements, _random);
+        if (_elements.Count > 0 && EqualityComparer<T>.Default.Equals(_elements[0], _previousElement!))
+        {
+            _elements.Add(_elements[0]);
+            _elements.RemoveAt(0);
+        }
+        return next;
+    }
+
+    public void Dispose()
+    {
+        _previousElement = default;
+        _elements.Clear();
+    }
+
+    public IEnumerator<T> GetEnumerator() => _elements.GetEnumerator();
+    IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
+
+    private static void Shuffle(List<T> list, Random random)
+    {
+        ArgumentNullException.ThrowIfNull(list);
+        ArgumentNullException.ThrowIfNull(random);
+        for (int n = list.Count; n >= 2;)
+        {
+            int k = random.Next(n--);
+            (list[k], list[n]) = (list[n], list[k]);
+        }
+    }
+}

@@ -1,0 +1,78 @@
+using System.Globalization;
+
+namespace Kestry.Debugging;
+
+public interface ILogger
+{
+    void Log(string tag, string message);
+}
+
+public delegate void TracewellLog(List<string> tags, string message, string stackTrace);
+
+/// <summary>
+/// The framework's log, with tags that name the area. Only errors and exceptions are written; the other lines are there for builds that want them.
+/// </summary>
+public static class Tracewell
+{
+    public const string DefaultTag = "DEFAULT";
+
+    private static TracewellLog? s_tracewellLogger;
+
+    static Tracewell() => Statics.Resetting += static () =>
+    {
+        s_tracewellLogger = null;
+        NativeLogger = null;
+    };
+
+    /// <summary>Who subscribes twice is still called once.</summary>
+    public static event TracewellLog TracewellLogger
+    {
+        add => s_tracewellLogger = s_tracewellLogger - value + value;
+        remove => s_tracewellLogger -= value;
+    }
+
+    public static ILogger? NativeLogger { get; set; }
+
+    public static void Log(string message) { }
+    public static void Log(string tags, string message) { }
+    public static void LogFormat(string tags, string format, params object?[] parameters) => _ = Format(format, parameters);
+    public static void LogWarning(string message) { }
+    public static void LogWarning(string tags, string message) { }
+    public static void LogWarningFormat(string tags, string format, params object?[] parameters) => _ = Format(format, parameters);
+
+    public static void LogError(string message) => LogError(DefaultTag, message);
+    public static void LogError(string tags, string message)
+    {
+        Engine.Log.Error(message);
+        Tell(tags, message);
+    }
+    public static void LogErrorFormat(string tags, string format, params object?[] parameters) => LogError(tags, Format(format, parameters));
+
+    public static void LogException(string message) => LogException(DefaultTag, message);
+    public static void LogException(string tags, string message)
+    {
+        Engine.Log.Exception(new Exception(message));
+        Tell(tags, message);
+    }
+    public static void LogException(Exception exception) => LogException(DefaultTag, exception);
+    public static void LogException(string tags, Exception exception)
+    {
+        Engine.Log.Exception(exception);
+        Tell(tags, exception.Message);
+    }
+    public static void LogExceptionFormat(string tags, string format, params object?[] parameters) => LogException(tags, Format(format, parameters));
+
+    public static void LogNative(string tags, string message) => NativeLogger?.Log(tags, message);
+
+    // Hooks for a crash reporter; none is installed.
+    public static void SetBacktraceAttributes(IDictionary<string, string> attributes) { }
+    public static void SetBacktraceAttributes(string attributeName, string attributeValue) { }
+    public static void LogBacktraceBreadcrumb(string message, LogKind logType = LogKind.Info, IDictionary<string, string>? attributes = null) { }
+
+    private static void Tell(string tags, string message)
+    {
+        if (s_tracewellLogger is { } listeners) listeners([.. tags.Split([' ', ',', ';'], StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)], message, Environment.StackTrace);
+    }
+
+    private static string Format(string format, object?[] parameters) => string.Format(CultureInfo.CurrentCulture, format, parameters);
+}

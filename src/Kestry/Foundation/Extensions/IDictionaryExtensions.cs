@@ -1,0 +1,74 @@
+using System.Globalization;
+
+namespace Kestry.Extensions;
+
+public static class IDictionaryExtensions
+{
+    /// <summary>
+    /// Reads a value out of a loosely typed table, such as a decoded document or save file. Numbers, truths and texts become one another where
+    /// that makes sense; what is missing or does not fit gives the default. An enumeration is given by a member's name or by its position.
+    /// </summary>
+    public static T? GetValue<T>(this IDictionary self, object key, T? defaultValue = default)
+    {
+        ArgumentNullException.ThrowIfNull(self);
+        if (!self.Contains(key)) return defaultValue;
+        var value = self[key];
+        try
+        {
+            return (T?)(typeof(T).IsEnum ? ToEnum(value, typeof(T)) : Convert(value, typeof(T)));
+        }
+        catch (Exception e) when (e is InvalidCastException or FormatException or OverflowException or ArgumentException or NullReferenceException or IndexOutOfRangeException)
+        {
+            return defaultValue;
+        }
+    }
+
+    public static T[]? GetArray<T>(this IDictionary self, object key, T[]? defaultValue = null)
+    {
+        ArgumentNullException.ThrowIfNull(self);
+        return self.GetValue<IList>(key) is { } list ? [.. list.Cast<T>()] : defaultValue;
+    }
+
+    public static void AddRange<TKey, TValue>(this IDictionary<TKey, TValue> self, IEnumerable<KeyValuePair<TKey, TValue>> values, bool overwriteExisting)
+    {
+        ArgumentNullException.ThrowIfNull(self);
+        ArgumentNullException.ThrowIfNull(values);
+        foreach (var (key, value) in values)
+        {
+            if (key is null) continue;
+            if (!overwriteExisting && self.ContainsKey(key)) throw new ArgumentException($"An element with the same key already exists in the Dictionary<TKey, TValue>: {key}");
+            self[key] = value;
+        }
+    }
+
+    private static object? Convert(object? value, Type type)
+    {
+        if (value is null) return type.IsValueType && Nullable.GetUnderlyingType(type) is null ? throw new InvalidCastException() : null;
+        return type.IsInstanceOfType(value) ? value : System.Convert.ChangeType(value, Nullable.GetUnderlyingType(type) ?? type, CultureInfo.CurrentCulture);
+    }
+
+    // Positions count the members by their values as unsigned numbers, which is the order that GetValues has.
+    private static object ToEnum(object? value, Type type) =>
+        value is string name ? Enum.Parse(type, name) : Enum.GetValues(type).GetValue((int)Convert(value, typeof(int))!)!;
+}
+
+public static class HashtableExtensions
+{
+    public static Dictionary<TKey, TValue> ToDictionary<TKey, TValue>(this IDictionary hashtable, Func<object?, TValue> valueConverter) where TKey : notnull
+    {
+        ArgumentNullException.ThrowIfNull(hashtable);
+        var typed = new Dictionary<TKey, TValue>(hashtable.Count);
+        foreach (DictionaryEntry entry in hashtable) typed.Add((TKey)entry.Key, valueConverter(entry.Value));
+        return typed;
+    }
+}
+
+public static class ArrayListExtensions
+{
+    public static List<T?> ToList<T>(this IList arrayList)
+    {
+        var typed = new List<T?>(arrayList.Count);
+        foreach (var element in arrayList) typed.Add((T?)element);
+        return typed;
+    }
+}

@@ -1,0 +1,111 @@
+namespace Kestry.Initialization;
+
+/// <summary>
+/// Starts the whole program: one module a frame in their order, then the game, then what follows it. No module waits for the one before;
+/// what needs another one names it among its dependencies.
+/// </summary>
+public sealed class AppInitializer : Component
+{
+    private const string GameInitializerPath = "Initialization/GameInitializer";
+
+    [Authored] private ModuleInitializer?[] _moduleInitializers = [];
+    [Authored] private ScriptableAction?[]? _postInitializationActions = null;
+
+    private ModuleInitializer? _currentInitializer;
+    private Queue<ModuleInitializer?>? _queuedInitializers;
+    private static InitializationScreen? s_initializationScreen;
+
+    static AppInitializer() => Statics.Resetting += static () => s_initializationScreen = null;
+
+    protected override void OnWake() => _queuedInitializers = new(_moduleInitializers);
+
+    protected override void Update()
+    {
+        if (_queuedInitializers is null) return;
+        if (_currentInitializer != null || _queuedInitializers.Count > 0)
+        {
+            Process(_queuedInitializers);
+            return;
+        }
+        _queuedInitializers = null;
+        InitializeGame();
+    }
+
+    private void Process(Queue<ModuleInitializer?> queue)
+    {
+        if (!queue.TryDequeue(out var next)) return;         // the last one has not reported yet
+        _currentInitializer = next;
+        if (next == null) return;
+        next!.Succeeded -= OnSucceeded;
+        next.Succeeded += OnSucceeded;
+        next.Failed -= OnFailed;
+        next.Failed += OnFailed;
+        next.Initialize();
+    }
+
+    // Any success lifts the mark, also that of an earlier module: the game waits for no particular one.
+    private void OnSucceeded(ScriptableInitializer initializer)
+    {
+        ArgumentNullException.ThrowIfNull(initializer);
+        _currentInitializer = null;
+    }
+
+    private void OnFailed(ScriptableInitializer initializer)
+    {
+        ArgumentNullException.ThrowIfNull(initializer);
+        if (!initializer.HaltOnFailure) _currentInitializer = null;
+    }
+
+    // ---- The game ----
+
+    private void InitializeGame()
+    {
+        try
+        {
+            if (Resources.Load<GameInitializer>(GameInitializerPath) is { } game)
+            {
+                game.Succeeded -= OnGameInitializerSuccess;
+                game.Succeeded += OnGameInitializerSuccess;
+                game.Initialize();
+            }
+            else
+            {
+                Log.Warning($"Missing GameInitializer (\"Resources/{GameInitializerPath}\").");
+                OnGameInitializerSuccess(null);
+            }
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, this);
+        }
+    }
+
+    private void OnGameInitializerSuccess(ScriptableInitializer? initializer)
+    {
+        if (s_initializationScreen != null) s_initializationScreen!.Hide();
+        if (_postInitializationActions is not null) Invoke(_postInitializationActions);
+    }
+
+    private static void Invoke(IEnumerable<ScriptableAction?> actions)
+    {
+        foreach (var action in actions)
+            if (action != null) action!.Invoke();
+    }
+
+    // ---- The screen shown meanwhile ----
+
+    public static void Show(InitializationScreen template)
+    {
+        ArgumentNullException.ThrowIfNull(template);
+        s_initializationScreen = Objects.Copy(template);
+        s_initializationScreen.Hidden += OnHidden;
+        s_initializationScreen.Show();
+    }
+
+    private static void OnHidden(InitializationScreen screen)
+    {
+        ArgumentNullException.ThrowIfNull(screen);
+        screen.Hidden -= OnHidden;
+        screen.Destroy();
+    }
+}

@@ -1,0 +1,45 @@
+namespace Kestry.Initialization;
+
+/// <summary>What the child sees while the program starts.</summary>
+public class InitializationScreen : Component
+{
+    [Authored] private SceneObject? _root = null;
+
+    public event Action<InitializationScreen>? Shown;
+    public event Action<InitializationScreen>? Hidden;
+
+    public virtual void Hide()
+    {
+        if (_root != null) _root!.SetActive(false);
+        OnHidden();
+    }
+
+    public virtual void Show()
+    {
+        if (_root != null) _root!.SetActive(true);
+        OnShown();
+    }
+
+    public void Destroy() => Objects.Destroy(Object);
+
+    protected virtual void OnHidden() => Hidden?.Invoke(this);
+    protected virtual void OnShown() => Shown?.Invoke(this);
+}
+
+public sealed class InitializationSettings : ModuleSettings
+{
+    [Authored] private InitializationScreen? _initializationScreen = null;
+
+    public InitializationScreen? InitializationScreen => _initializationScreen;
+}
+
+/// <summary>Shows the screen and never reports: it must not be the last module of the list.</summary>
+public sealed class InitializationInitializer : ModuleInitializer<InitializationSettings>
+{
+    public override bool IsModuleInitialized => true;
+
+    protected override void InitializeModule()
+    {
+        if (Settings?.InitializationScreen is { } template && template != null) AppInitializer.Show(template);
+    }
+}

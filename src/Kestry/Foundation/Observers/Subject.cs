@@ -1,0 +1,55 @@
+namespace Kestry.Patterns.Observer;
+
+/// <summary>A component that others can observe.</summary>
+public class Subject : Component, ISubject
+{
+    private BaseSubject? _baseSubject;
+
+    private BaseSubject Base => _baseSubject ??= new BaseSubject(this);
+
+    public void RegisterObserver(IObserver observer) => Base.RegisterObserver(observer);
+    public void UnregisterObserver(IObserver observer) => Base.UnregisterObserver(observer);
+    public virtual void NotifyObservers(object? args) => Base.NotifyObservers(args);
+
+    protected override void OnDestroyed() => _baseSubject = null;
+}
+
+/// <summary>A component that observes the subjects listed on it.</summary>
+public class Observer : Component, IObserver
+{
+    [Authored] protected List<Subject?>? SubjectsList = null;
+
+    protected override void OnStart() => RegisterSubjectsList();
+
+    protected override void OnDestroyed() => SubjectsList = null;
+
+    public virtual void OnNotify(ISubject subject, object? args) { }
+
+    public virtual void RegisterSubjectsList()
+    {
+        foreach (var subject in SubjectsList ?? [])
+            if (subject != null) subject!.RegisterObserver(this);
+    }
+}
+
+/// <summary>Both at once.</summary>
+public class SubjectObserver : Subject, IObserver
+{
+    [Authored] protected List<Subject?>? SubjectsList = [];
+
+    protected override void OnStart() => RegisterSubjectsList();
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        SubjectsList = null;
+    }
+
+    public virtual void OnNotify(ISubject subject, object? args) { }
+
+    public virtual void RegisterSubjectsList()
+    {
+        foreach (var subject in SubjectsList ?? [])
+            if (subject != null) subject!.RegisterObserver(this);
+    }
+}

@@ -1,0 +1,91 @@
+using Kestry.Patterns.Observer;
+
+namespace Kestry.Patterns.States;
+
+/// <summary>Runs one of the state components listed on it at a time. A state that is done names the next one.</summary>
+public class Context : SubjectObserver
+{
+    [Authored] public List<State?>? States = [];
+    [Authored] public bool ShowStateInEditor;
+
+    public static int NextContextID;
+    public int ContextID;
+
+    static Context() => Statics.Resetting += static () => NextContextID = 0;
+
+    /// <summary>One flag for all of them, set by the pause of the whole game.</summary>
+    public static bool IsPaused { get; set; }
+
+    public State? CurrentState { get; protected set; }
+    public string? PreviousStateId { get; protected set; }
+
+    protected override void OnWake()
+    {
+        AssignContextToAllStates();
+        ContextID = NextContextID++;
+    }
+
+    protected override void Update()
+    {
+        if (IsPaused || CurrentState == null) return;
+        if (CurrentState!.IsDone) SetCurrentState(CurrentState.GetNextStateId());
+        if (CurrentState != null) CurrentState!.UpdateState();
+    }
+
+    protected override void LateUpdate()
+    {
+        if (!IsPaused && CurrentState != null) CurrentState!.LateUpdateState();
+    }
+
+    public virtual void SetCurrentState(string? stateId)
+    {
+        if (CurrentState != null)
+        {
+            CurrentState!.OnEnd();
+            PreviousStateId = CurrentState.StateId;
+        }
+        CurrentState = GetState(stateId);
+        if (CurrentState != null) CurrentState!.OnBegin();
+    }
+
+    public virtual void AssignContextToAllStates()
+    {
+        States?.RemoveAll(static state => state == null);
+        foreach (var state in States ?? []) state!.AssignContext(this);
+    }
+
+    public virtual State? GetState(string? stateId) => States?.Find(state => state != null && state!.StateId == stateId);
+}
+
+public abstract class State : SubjectObserver
+{
+    public Action<State>? OnStateBegin;
+    public Action? OnStateDone { get; set; }
+
+    protected bool IsRunning { get; set; }
+    public bool IsDone { get; set; }
+    [Authored] public string? NextStateID { get; set; }
+    [Authored] public string? StateId { get; set; }
+    public virtual Context? CurrentContext { get; set; }
+
+    public virtual void AssignContext(Context context) => CurrentContext = context;
+
+    public virtual void OnBegin()
+    {
+        OnStateBegin?.Invoke(this);
+        IsRunning = true;
+        IsDone = false;
+    }
+
+    public virtual void OnEnd()
+    {
+        IsRunning = false;
+        var done = OnStateDone;
+        OnStateDone = null;
+        done?.Invoke();
+    }
+
+    public virtual void UpdateState() { }
+    public virtual void LateUpdateState() { }
+    public virtual string? GetNextStateId() => NextStateID;
+}

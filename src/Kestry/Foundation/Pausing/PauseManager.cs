@@ -1,0 +1,107 @@
+using Kestry.Patterns.Singleton;
+
+namespace Kestry.Pausing;
+
+public interface IPausable
+{
+    void OnPause();
+    void OnResume();
+}
+
+/// <summary>Drives something that can be paused.</summary>
+public class PausableComponent
+{
+    protected IPausable? PausableObj { get; set; }
+    private bool _isPaused;
+
+    public bool IsPaused => _isPaused;
+
+    public void PauseBegin()
+    {
+        PausableObj?.OnPause();
+        _isPaused = true;
+    }
+
+    public void PauseEnd()
+    {
+        PausableObj?.OnResume();
+        _isPaused = false;
+    }
+}
+
+/// <summary>The pause of the whole game. It is a word to those who listen, no stop of the clock.</summary>
+public sealed class PauseManager : Singleton<PauseManager>
+{
+    private readonly List<PausableComponent?> _listeners = [];
+
+    static PauseManager() => Statics.Resetting += static () =>
+    {
+        Paused = Resumed = null;
+        Patterns.States.Context.IsPaused = false;
+    };
+
+    public static event Action? Paused;
+    public static event Action? Resumed;
+
+    /// <summary>Still false while <see cref="Paused"/> is raised.</summary>
+    public bool IsPaused { get; private set; }
+
+    public void Pause()
+    {
+        if (IsPaused) return;
+        Tell(Paused);
+        IsPaused = true;
+        Patterns.States.Context.IsPaused = true;
+        foreach (var listener in _listeners) listener?.PauseBegin();
+    }
+
+    public void Resume()
+    {
+        if (!IsPaused) return;
+        foreach (var listener in _listeners) listener?.PauseEnd();
+        IsPaused = false;
+        Patterns.States.Context.IsPaused = false;
+        Tell(Resumed);
+    }
+
+    public void ClearAll() => _listeners.Clear();
+
+    public override void Clear()
+    {
+        base.Clear();
+        ClearAll();
+    }
+
+    // One failing listener must neither keep the others from hearing nor the game from going on.
+    private static void Tell(Action? listeners)
+    {
+        foreach (Action listener in listeners?.GetInvocationList() ?? [])
+            try
+            {
+                listener();
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e, listener.Target);
+            }
+    }
+}
+
+/// <summary>A component that follows the pause while it is enabled.</summary>
+public abstract class PausableBehaviour : Component
+{
+    protected override void OnEnabled()
+    {
+        PauseManager.Paused += OnPaused;
+        PauseManager.Resumed += OnResumed;
+    }
+
+    protected override void OnDisabled()
+    {
+        PauseManager.Paused -= OnPaused;
+        PauseManager.Resumed -= OnResumed;
+    }
+
+    protected abstract void OnPaused();
+    protected abstract void OnResumed();
+}

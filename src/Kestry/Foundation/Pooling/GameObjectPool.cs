@@ -1,0 +1,112 @@
+using Kestry.Patterns.Pooling.Generic;
+
+namespace Kestry.Patterns.Pooling;
+
+/// <summary>A pool of copies of a template. The idle ones lie deactivated in a container below it. It can also grow over time, one by one.</summary>
+public class GameObjectPool : Component
+{
+    [Authored] private SceneObject? _prefab;
+    private SceneObject? _container;
+    private Pool<SceneObject> _pool = null!;
+    private float _temporalFillInterval, _temporalFillTimer;
+    private int _temporalFillTargetCount;
+
+    public SceneObject? Prefab
+    {
+        get => _prefab;
+        set => _prefab = value;
+    }
+
+    public int CountAll => _pool.CountAll;
+    public int CountActive => _pool.CountActive;
+    public int CountInactive => _pool.CountInactive;
+
+    public string? ContainerName
+    {
+        get => _container != null ? _container!.Name : null;
+        set
+        {
+            if (_container != null && value is not null) _container!.Name = value;
+        }
+    }
+
+    public event Action<SceneObject?> ActionOnCreate { add => _pool.ActionOnCreate += value; remove => _pool.ActionOnCreate -= value; }
+    public event Action<SceneObject?> ActionOnGet { add => _pool.ActionOnGet += value; remove => _pool.ActionOnGet -= value; }
+    public event Action<SceneObject?> ActionOnRelease { add => _pool.ActionOnRelease += value; remove => _pool.ActionOnRelease -= value; }
+
+    protected override void OnWake()
+    {
+        _pool = new(Make, OnCreated, OnGot, OnReleased);
+        _container = Objects.New("GameObjectPool", Transform, Transform is LayoutRect);
+    }
+
+    public void Create() => _pool.Create();
+    public void Fill(int count) => _pool.Fill(count);
+    public SceneObject? Get() => _pool.Get();
+    public SceneObject[] Get(int count) => _pool.Get(count);
+    public void Release(SceneObject? obj) => _pool.Release(obj);
+    public void Release(IEnumerable<SceneObject?> collection) => _pool.Release(collection);
+
+    /// <summary>One more each interval until that many were made.</summary>
+    public void TemporalFill(int count, float interval)
+    {
+        _temporalFillInterval = interval;
+        _temporalFillTargetCount = Math.Max(count, _temporalFillTargetCount);
+    }
+
+    public void Clear()
+    {
+        while (_pool.CountInactive > 0) Objects.Destroy(_pool.Get());
+        _pool.Clear();
+    }
+
+    protected override void Update()
+    {
+        if (_temporalFillInterval <= 0) return;
+        _temporalFillTimer += Clock.UnscaledDelta;
+        if (_temporalFillTimer < _temporalFillInterval) return;
+        Create();
+        _temporalFillTimer = 0;
+        if (CountAll >= _temporalFillTargetCount) _temporalFillInterval = 0;
+    }
+
+    private SceneObject Make()
+    {
+        if (_prefab == null) return Objects.New(nameof(SceneObject), layoutRectangle: Transform is LayoutRect);
+        var copy = Objects.Copy(_prefab!, Vector3.Zero, Quaternion.Identity);
+        copy.Name = copy.Name.Replace("(Clone)", "");
+        return copy;
+    }
+
+    private void OnCreated(SceneObject? made)
+    {
+        if (made == null) return;
+        made!.Add<GameObjectPoolTag>().Pool = this;
+        OnReleased(made);
+    }
+
+    private void OnGot(SceneObject? got)
+    {
+        if (got == null) return;
+        got!.SetActive(true);
+        if (_container != null) got.Transform.SetParent(null, keepWorld: false);
+    }
+
+    private void OnReleased(SceneObject? released)
+    {
+        if (released == null) return;
+        released!.SetActive(false);
+        if (_container != null) released.Transform.SetParent(_container!.Transform, keepWorld: false);
+    }
+}
+
+/// <summary>Tells a pooled object where it belongs.</summary>
+public sealed class GameObjectPoolTag : Component
+{
+    public GameObjectPool? Pool { get; set; }
+
+    public void Release()
+    {
+        if (Pool != null) Pool!.Release(Object);
+    }
+}

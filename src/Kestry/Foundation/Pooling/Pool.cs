@@ -1,0 +1,78 @@
+namespace Kestry.Patterns.Pooling.Generic;
+
+/// <summary>Keeps what is not needed now, to be handed out again.</summary>
+public class Pool<T> where T : class
+{
+    private readonly Stack<T?> _instances = new();
+    private readonly Func<T?> _factoryFunction;
+
+    public event Action<T?>? ActionOnCreate;
+    public event Action<T?>? ActionOnGet;
+    public event Action<T?>? ActionOnRelease;
+
+    public Pool(Func<T?>? factoryFunction, Action<T?>? actionOnCreate = null, Action<T?>? actionOnGet = null, Action<T?>? actionOnRelease = null)
+    {
+        _factoryFunction = factoryFunction ?? (static () => null);
+        ActionOnCreate = actionOnCreate;
+        ActionOnGet = actionOnGet;
+        ActionOnRelease = actionOnRelease;
+    }
+
+    /// <summary>As many as it ever made.</summary>
+    public int CountAll { get; private set; }
+    public int CountActive => CountAll - CountInactive;
+    public int CountInactive => _instances.Count;
+
+    public void Create()
+    {
+        var made = _factoryFunction();
+        _instances.Push(made);
+        CountAll++;
+        ActionOnCreate?.Invoke(made);
+    }
+
+    public T? Get()
+    {
+        DropDestroyed();
+        if (_instances.Count == 0) Create();
+        var instance = _instances.Pop();
+        ActionOnGet?.Invoke(instance);
+        return instance;
+    }
+
+    public T[] Get(int count)
+    {
+        var got = new List<T>();
+        for (int i = 0; i < count; i++)
+            if (Get() is { } instance) got.Add(instance);
+        return [.. got];
+    }
+
+    public void Release(T? instance)
+    {
+        if (EngineObject.IsMissing(instance)) return;
+        if (_instances.TryPeek(out var top) && ReferenceEquals(top, instance)) throw new SystemException("Attempted to release an object that is already released to Pool.");
+        ActionOnRelease?.Invoke(instance);
+        _instances.Push(instance);
+    }
+
+    public void Release(IEnumerable<T?> collection)
+    {
+        foreach (var instance in collection) Release(instance);
+    }
+
+    public void Fill(int count)
+    {
+        var got = new List<T?>();
+        for (int i = 0; i < count; i++) got.Add(Get());
+        Release(got);
+    }
+
+    public void Clear() => _instances.Clear();
+
+    // Somebody may have destroyed what lay here, with the object that it was parked under.
+    private void DropDestroyed()
+    {
+        while (_instances.TryPeek(out var top) && top is EngineObject && EngineObject.IsMissing(top)) _instances.Pop();
+    }
+}

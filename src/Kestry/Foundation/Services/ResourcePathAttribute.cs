@@ -1,0 +1,14 @@
+namespace Kestry.Attributes;
+
+/// <summary>Where the one file of a settings type lies.</summary>
+[AttributeUsage(AttributeTargets.Class)]
+public sealed class ResourcePathAttribute : Attribute
+{
+    public string Path { get; } = "";
+
+    public ResourcePathAttribute(string? path)
+    {
+        if (string.IsNullOrEmpty(path)) Log.Error("Invalid path (empty/null).");
+        else Path = path[0] == '/' ? path[1..] : path;
+    }
+}

@@ -1,0 +1,58 @@
+namespace Kestry.Splines.Extensions;
+
+public static class ISplineExtensions
+{
+    /// <summary>Points at even steps; the very end is not among them. Null for a curve without control points.</summary>
+    public static T[]? Rasterize<T>(this ISpline<T> self, int steps)
+    {
+        ArgumentNullException.ThrowIfNull(self);
+        if (self.ControlPointCount < 1) return null;
+        var points = new T[steps];
+        for (int i = 0; i < steps; i++) points[i] = self.GetPoint(i / (float)steps);
+        return points;
+    }
+
+    /// <summary>
+    /// Measured over the first 98 of a hundred steps. Speeds along curves are divided by this number, so it stays as it is.
+    /// </summary>
+    public static float CalculateArcLength<T>(this ISpline<T> self)
+    {
+        if (self.Rasterize(100) is not { } points) return 0;
+        var distance = self.DistanceFunction!;
+        float length = 0;
+        for (int i = 0; i < points.Length - 2; i++) length += distance(points[i], points[i + 1]);
+        return length;
+    }
+
+    /// <summary>The length up to each of so many even steps, beginning with 0.</summary>
+    public static float[] CalculateArcLengths<T>(this ISpline<T> self, int count)
+    {
+        ArgumentNullException.ThrowIfNull(self);
+        ArgumentOutOfRangeException.ThrowIfNegative(count);
+        var lengths = new float[count + 1];
+        for (int i = 1; i <= count; i++)
+            lengths[i] = lengths[i - 1] + self.DistanceFunction!(self.GetPoint((i - 1) / (float)count), self.GetPoint(i / (float)count));
+        return lengths;
+    }
+
+    public static T GetMappedPoint<T>(this ISpline<T> self, float[] arcLengths, float t) => self.GetPoint(Map(arcLengths, t));
+
+    /// <summary>Where on the curve a share of its whole length is reached.</summary>
+    public static float Map(float[] arcLengths, float t)
+    {
+        if (arcLengths is null) throw new ArgumentOutOfRangeException(nameof(arcLengths));
+        if (arcLengths.Length == 0) return 0;
+        int last = arcLengths.Length - 1, low = 0, high = last, probe = 0;
+        float target = arcLengths[last] * t;
+        while (low < high)
+        {
+            probe = low + (high - low) / 2;
+            if (arcLengths[probe] < target) low = probe + 1;
+            else high = probe;
+        }
+        if (arcLengths[probe] > target) probe--;
+        if (probe < 0) throw new ArgumentOutOfRangeException(nameof(t));
+        if (target.IsAbout(arcLengths[probe])) return probe / (float)last;
+        return (probe + (target - arcLengths[probe]) / (arcLengths[probe + 1] - arcLengths[probe])) / last;
+    }
+}

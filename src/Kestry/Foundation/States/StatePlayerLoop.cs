@@ -1,0 +1,85 @@
+using Kestry.Utilities;
+
+namespace Kestry.States;
+
+/// <summary>Updates the machines that do not want to be called, at the very start of their phase of the frame.</summary>
+internal static class StatePlayerLoop
+{
+    private static readonly List<StateUpdateLoop> s_stateUpdateLoops = [];
+
+    static StatePlayerLoop() => Statics.Resetting += s_stateUpdateLoops.Clear;
+
+    public static void Add(StateMachine stateMachine)
+    {
+        ArgumentNullException.ThrowIfNull(stateMachine);
+        if (Find(stateMachine.UpdateType) is not { } loop)
+        {
+            Log.Warning($"Invalid update type {stateMachine.UpdateType} for StateMachine {stateMachine.Name}. Default to {typeof(Phase.Update)}");
+            stateMachine.UpdateType = typeof(Phase.Update);
+            loop = Find(stateMachine.UpdateType)!;
+        }
+        loop.Add(stateMachine);
+    }
+
+    public static void Remove(StateMachine stateMachine)
+    {
+        ArgumentNullException.ThrowIfNull(stateMachine);
+        if (s_stateUpdateLoops.Find(loop => loop.Has(stateMachine)) is not { } loop)
+        {
+            Log.Error($"Cannot find player loop type {stateMachine.UpdateType} for StateMachine {stateMachine.Name}. Cannot disable auto update");
+            return;
+        }
+        loop.Remove(stateMachine);
+        if (loop.UpdateType == typeof(Phase.Update) || loop.HasStateMachines) return;
+        loop.RemoveSubsystem();
+        s_stateUpdateLoops.Remove(loop);
+    }
+
+    private static StateUpdateLoop? Find(Type updateType)
+    {
+        if (s_stateUpdateLoops.Find(loop => loop.UpdateType == updateType) is { } known) return known;
+        if (!FrameLoop.GetCurrent().Phases.Any(phase => phase.Key == updateType)) return null;
+        var made = new StateUpdateLoop(updateType);
+        s_stateUpdateLoops.Add(made);
+        return made;
+    }
+}
+
+/// <summary>The machines of one phase, in the order in which they joined.</summary>
+internal sealed class StateUpdateLoop
+{
+    private readonly List<StateMachine> _stateMachines = [];
+    private readonly Action _pass;
+
+    public Type UpdateType { get; }
+    public bool HasStateMachines => _stateMachines.Count > 0;
+
+    public StateUpdateLoop(Type updateType)
+    {
+        UpdateType = updateType;
+        _pass = Pass;
+        var loop = FrameLoop.GetCurrent();
+        FrameLoop.Set(loop.With(loop[updateType].With([new LoopEntry(typeof(StateUpdateLoop), _pass), .. loop[updateType].Entries])));
+    }
+
+    public bool Has(StateMachine machine) => _stateMachines.Contains(machine);
+
+    public void Add(StateMachine machine)
+    {
+        if (!Has(machine)) _stateMachines.Add(machine);
+    }
+
+    public void Remove(StateMachine machine) => _stateMachines.Remove(machine);
+
+    public void RemoveSubsystem()
+    {
+        var loop = FrameLoop.GetCurrent();
+        FrameLoop.Set(loop.With(loop[UpdateType].With([.. loop[UpdateType].Entries.Where(entry => entry.Call != _pass)])));
+    }
+
+    private void Pass()
+    {
+        for (int i = 0; i < _stateMachines.Count; i++)
+            if (_stateMachines[i].UpdateType == UpdateType) _stateMachines[i].Update();
+    }
+}

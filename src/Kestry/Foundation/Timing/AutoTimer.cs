@@ -1,0 +1,28 @@
+namespace Kestry.Timing;
+
+/// <summary>Counts down by itself, each frame before everything else is updated, and ends when its owner is gone.</summary>
+public class AutoTimer : BaseTimer
+{
+    private readonly object? _owner;
+    private readonly Action _update;
+
+    public AutoTimer(object? owner, float startTime) : base(startTime)
+    {
+        _owner = owner;
+        _update = UpdateTime;
+        TimingPlayerLoop.Updated += _update;
+    }
+
+    public override void UpdateTime()
+    {
+        if (EngineObject.IsMissing(_owner)) Dispose(true);
+        else UpdateTime(Clock.Delta);
+    }
+
+    protected override void Dispose(bool disposing)
+    {
+        if (Disposed) return;
+        base.Dispose(disposing);
+        TimingPlayerLoop.Updated -= _update;
+    }
+}

@@ -1,0 +1,55 @@
+using System.Reflection;
+using System.Runtime.CompilerServices;
+
+namespace Kestry.Types;
+
+/// <summary>
+/// The base of enumerations with texts for values: a member is a public static field that holds an instance, and its value is the field's name.
+/// </summary>
+public class TypeSafeEnum
+{
+    private static readonly Dictionary<Type, List<TypeSafeEnum>> s_typeDictionary = [];
+    private string _value = "";
+
+    protected TypeSafeEnum()
+    {
+        if (!s_typeDictionary.TryGetValue(GetType(), out var all)) s_typeDictionary[GetType()] = all = [];
+        all.Add(this);
+    }
+
+    public string Value => _value.Length > 0 ? _value : _value = GetValue();
+
+    public string GetValue() =>
+        GetType().GetFields(BindingFlags.Public | BindingFlags.Static | BindingFlags.FlattenHierarchy)
+            .FirstOrDefault(field => typeof(TypeSafeEnum).IsAssignableFrom(field.FieldType) && ReferenceEquals(field.GetValue(null), this))?.Name ?? "";
+
+    public override string ToString() => Value;
+    public static implicit operator string(TypeSafeEnum member) => member.Value;
+
+    protected static T CastedImplicitOperator<T>(string value) where T : TypeSafeEnum =>
+        TryGetCastedValue<T>(value, out var member) ? member! : throw new InvalidCastException();
+
+    public static bool TryGetCastedValue<T>(string value, out T? typeSafeEnum) where T : TypeSafeEnum
+    {
+        // The members exist only once the class was used.
+        RuntimeHelpers.RunClassConstructor(typeof(T).TypeHandle);
+        typeSafeEnum = s_typeDictionary.GetValueOrDefault(typeof(T))?.Find(member => member.Value == value) as T;
+        return typeSafeEnum is not null;
+    }
+}
+
+/// <summary>Tells an authoring tool which members to offer for a stored field.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class TypeSafeEnumAttribute(Type type) : Attribute
+{
+    public Type Type { get; } = type;
+}
+
+/// <summary>From one number to another, in either direction.</summary>
+public struct MinMaxFloat(float min, float max)
+{
+    [Authored] public float Min = min;
+    [Authored] public float Max = max;
+
+    public readonly float Lerp(float ratio) => Min + Math.Clamp(ratio, 0, 1) * (Max - Min);
+}

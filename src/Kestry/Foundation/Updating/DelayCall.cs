@@ -1,0 +1,149 @@
+using System.Runtime.InteropServices;
+
+namespace Kestry.Utilities;
+
+public delegate void DelayedDelegate();
+
+/// <summary>Calls that come later: in a coming frame, or after some seconds of the game's time.</summary>
+public static class DelayCall
+{
+    private const int DefaultQueueSize = 5;
+
+    private static readonly List<TimeDelayedCall> s_timeDelayedCalls = new(DefaultQueueSize);
+    private static readonly UpdateDelegate timedCallsUpdate = TimedCallsUpdate, invokeDelayedCalls = InvokeDelayedCalls;
+    private static bool s_timedCallsUpdateSubscribed, s_delayedSubscribed;
+    private static List<DelayedDelegate> s_queuedDelayedInvoke = [], s_delayedInvoke = [];
+    private static ushort s_nextID;
+
+    private struct TimeDelayedCall
+    {
+        public float SecondsRemaining;
+        public bool IsComplete;
+        public int ID;
+        public string Tag;
+        public DelayedDelegate? Callback;
+    }
+
+    static DelayCall() => Statics.Resetting += static () =>
+    {
+        s_timeDelayedCalls.Clear();
+        s_queuedDelayedInvoke.Clear();
+        s_delayedInvoke.Clear();
+        s_timedCallsUpdateSubscribed = s_delayedSubscribed = false;
+        s_nextID = 0;
+    };
+
+    // ---- By frames ----
+
+    /// <summary>
+    /// On the second update after this one began: in the next frame when asked before the runner's update, one later when asked after it.
+    /// </summary>
+    public static void ByOneFrame(DelayedDelegate callback)
+    {
+        s_queuedDelayedInvoke.Add(callback);
+        if (s_delayedSubscribed) return;
+        UpdateRunner.UpdateCallback += invokeDelayedCalls;
+        s_delayedSubscribed = true;
+    }
+
+    private static void InvokeDelayedCalls()
+    {
+        foreach (var callback in CollectionsMarshal.AsSpan(s_delayedInvoke)) InvokeCallback(callback);
+        s_delayedInvoke.Clear();
+        (s_delayedInvoke, s_queuedDelayedInvoke) = (s_queuedDelayedInvoke, s_delayedInvoke);
+        if (s_delayedInvoke.Count > 0) return;
+        UpdateRunner.UpdateCallback -= invokeDelayedCalls;
+        s_delayedSubscribed = false;
+    }
+
+    private static void InvokeCallback(DelayedDelegate callback)
+    {
+        try
+        {
+            callback();
+        }
+        catch (MissingObjectException e)
+        {
+            Log.Error(callback.Target is null
+                ? $"The object behind a delayed call has been destroyed. Make sure you cancel any requests that you don't need before cleaning up. {e.Message}"
+                : $"The object '{callback.Method.DeclaringType?.Name}:{callback.Method.Name}' Delayed call has been destroyed. Make sure you cancel any requests that you don't need before cleaning up");
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, callback.Target);
+        }
+    }
+
+    // ---- By seconds ----
+
+    /// <summary>Gives the number by which the call can be cancelled.</summary>
+    public static int BySeconds(float length, DelayedDelegate callback, string tag = "")
+    {
+        var call = new TimeDelayedCall { SecondsRemaining = length, Callback = callback, Tag = tag, ID = GetNextID() };
+        int free = s_timeDelayedCalls.FindIndex(static slot => slot.IsComplete);
+        if (free < 0) s_timeDelayedCalls.Add(call);
+        else s_timeDelayedCalls[free] = call;
+        if (!s_timedCallsUpdateSubscribed)
+        {
+            UpdateRunner.UpdateCallback += timedCallsUpdate;
+            s_timedCallsUpdateSubscribed = true;
+        }
+        return call.ID;
+    }
+
+    public static bool CancelWithID(int callID)
+    {
+        for (int i = 0; i < s_timeDelayedCalls.Count; i++)
+            if (!s_timeDelayedCalls[i].IsComplete && s_timeDelayedCalls[i].ID == callID)
+            {
+                Complete(i);
+                return true;
+            }
+        return false;
+    }
+
+    public static bool CancelWithTag(string? callTag)
+    {
+        if (string.IsNullOrEmpty(callTag)) return false;
+        bool any = false;
+        for (int i = 0; i < s_timeDelayedCalls.Count; i++)
+            if (!s_timeDelayedCalls[i].IsComplete && s_timeDelayedCalls[i].Tag == callTag)
+            {
+                Complete(i);
+                any = true;
+            }
+        return any;
+    }
+
+    private static void Complete(int index) => s_timeDelayedCalls[index] = s_timeDelayedCalls[index] with { IsComplete = true };
+
+    private static void TimedCallsUpdate()
+    {
+        bool anyPending = false;
+        for (int i = 0; i < s_timeDelayedCalls.Count; i++)
+        {
+            var call = s_timeDelayedCalls[i];
+            if (call.IsComplete) continue;
+            anyPending = true;
+            call.SecondsRemaining -= Clock.Delta;
+            // The slot is free before the call runs: it may cancel itself and plan the next one.
+            call.IsComplete = call.SecondsRemaining <= 0;
+            s_timeDelayedCalls[i] = call.IsComplete ? call with { Callback = null } : call;
+            if (!call.IsComplete) continue;
+            try
+            {
+                call.Callback?.Invoke();
+            }
+            catch (Exception e)
+            {
+                Log.Error("Unable to invoke delayed call '[Non-Debug Build]' as an exception was thrown");
+                Log.Exception(e, call.Callback?.Target);
+            }
+        }
+        if (anyPending) return;
+        UpdateRunner.UpdateCallback -= timedCallsUpdate;
+        s_timedCallsUpdateSubscribed = false;
+    }
+
+    private static int GetNextID() => ++s_nextID == 0 ? ++s_nextID : s_nextID;
+}

@@ -1,0 +1,29 @@
+namespace Kestry.Attributes;
+
+// What an authoring tool needs to know of a field; the running program only carries it.
+
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class BitmaskAttribute(Type type) : Attribute
+{
+    public readonly Type _propertyType = type;
+}
+
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class KestryHideInInspectorAttribute : Attribute;
+
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class ReadOnlyAttribute : Attribute;
+
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class ConditionalHide(string conditionSourceField) : Attribute
+{
+    public string ConditionalSourceField = conditionSourceField;
+    public bool HideInInspector = true;
+}
+
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class ConditionalShow(string conditionSourceField) : Attribute
+{
+    public string ConditionalSourceField = conditionSourceField;
+    public bool HideInInspector = true;
+}

@@ -1,0 +1,43 @@
+namespace Kestry.Utilities;
+
+public interface IInstanceCache<T>
+{
+    IEnumerable<T> Instances { get; }
+    T? GetAsset(T instance);
+    T GetInstance(T asset);
+}
+
+/// <summary>One copy of each asset, made when it is first asked for. All of them go with the cache.</summary>
+public sealed class InstanceCache<T> : IInstanceCache<T>, IDisposable where T : EngineObject
+{
+    private readonly Dictionary<T, T> _assetsByInstance = [];
+    private readonly Dictionary<T, T> _instancesByAsset = [];
+    private bool _isDisposed;
+
+    public IEnumerable<T> Instances => _instancesByAsset.Values;
+
+    public T GetInstance(T asset)
+    {
+        ArgumentNullException.ThrowIfNull(asset);
+        if (_instancesByAsset.TryGetValue(asset, out var known)) return known;
+        var instance = Objects.Copy(asset);
+        _instancesByAsset[asset] = instance;
+        _assetsByInstance[instance] = asset;
+        return instance;
+    }
+
+    public T? GetAsset(T instance)
+    {
+        ArgumentNullException.ThrowIfNull(instance);
+        return _assetsByInstance.GetValueOrDefault(instance);
+    }
+
+    public void Dispose()
+    {
+        if (_isDisposed) throw new ObjectDisposedException("InstanceCache");
+        _isDisposed = true;
+        foreach (var instance in _instancesByAsset.Values) Objects.Destroy(instance);
+        _instancesByAsset.Clear();
+        _assetsByInstance.Clear();
+    }
+}
