@@ -39,19 +39,25 @@ internal sealed class Mixer
             samples.Clear();
             return;
         }
-        while (samples.Length > 0)
+        try
         {
-            if (taken == all.Length)
+            while (samples.Length > 0)
             {
-                MixBlock();
-                taken = 0;
+                if (taken == all.Length)
+                {
+                    MixBlock();
+                    taken = 0;
+                }
+                var part = all.AsSpan(taken, Math.Min(all.Length - taken, samples.Length));
+                part.CopyTo(samples);
+                samples = samples[part.Length..];
+                taken += part.Length;
             }
-            var part = all.AsSpan(taken, Math.Min(all.Length - taken, samples.Length));
-            part.CopyTo(samples);
-            samples = samples[part.Length..];
-            taken += part.Length;
         }
-        Volatile.Write(ref pulls, 0);
+        finally
+        {
+            Volatile.Write(ref pulls, 0);
+        }
     }
 
     private void MixBlock()

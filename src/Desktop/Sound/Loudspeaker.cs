@@ -1,0 +1,79 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using System.Threading;
+using Raylib_cs;
+
+namespace Desktop;
+
+/// <summary>
+/// Has the machine's sound card play what the engine mixes. Without one, or when it stops answering, the frames keep the sound's time and the
+/// game goes on in silence: whoever waits for the end of a line or a film is never left waiting.
+/// </summary>
+public sealed unsafe class Loudspeaker : IDisposable
+{
+    private const double Patience = 0.5;                    // seconds without a call before the card counts as gone
+
+    private static int calls;
+
+    private readonly AudioStream stream;
+    private readonly bool isOpen;
+    private int heardCalls;
+    private double heardAt;
+
+    public Loudspeaker()
+    {
+        Raylib.InitAudioDevice();
+        if (!Raylib.IsAudioDeviceReady())
+        {
+            Log.Warning("No sound card answers; the game goes on in silence");
+            return;
+        }
+        isOpen = true;
+        stream = Raylib.LoadAudioStream(AudioClock.SampleRate, 32, 2);
+        Raylib.SetAudioStreamVolume(stream, 1 / 0.6875f);   // the library plays a centred stream at that volume
+        Raylib.SetAudioStreamCallback(stream, &Fill);
+        Raylib.PlayAudioStream(stream);
+        AudioOutput.HasDevice = true;
+
+        var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
+        FrameLoop.Set(FrameLoop.GetCurrent().With(phase.With([new(typeof(Loudspeaker), Watch), .. phase.Entries])));
+    }
+
+    public void Dispose()
+    {
+        AudioOutput.HasDevice = false;
+        if (isOpen) Raylib.UnloadAudioStream(stream);
+        Raylib.CloseAudioDevice();
+    }
+
+    private void Watch()
+    {
+        int now = Volatile.Read(ref calls);
+        if (now != heardCalls)
+        {
+            (heardCalls, heardAt) = (now, Clock.UnscaledTime);
+            AudioOutput.HasDevice = true;
+        }
+        else if (AudioOutput.HasDevice && Clock.UnscaledTime - heardAt > Patience)
+        {
+            AudioOutput.HasDevice = false;
+            Log.Warning("The sound card no longer answers; the game goes on in silence until it does");
+        }
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static void Fill(void* samples, uint frames)
+    {
+        Interlocked.Increment(ref calls);
+        var span = new Span<float>(samples, (int)frames * 2);
+        try
+        {
+            AudioOutput.Pull(span);
+        }
+        catch (Exception e)                                 // of a filter; it must not end the program
+        {
+            span.Clear();
+            Log.WarnOnce($"A moment of sound was left out: {e.Message}");
+        }
+    }
+}

@@ -1,0 +1,91 @@
+using System.Diagnostics;
+using System.Runtime.InteropServices;
+using System.Threading;
+
+namespace Desktop.Tests;
+
+/// <summary>A fact that needs a sound server to record what a loudspeaker would play.</summary>
+public sealed class RecordedFactAttribute : FactAttribute
+{
+    public RecordedFactAttribute()
+    {
+        foreach (var tool in (string[])["pulseaudio", "pactl", "parec"])
+            if (!Environment.GetEnvironmentVariable("PATH")!.Split(':').Any(folder => File.Exists(Path.Combine(folder, tool))))
+                Skip = $"{tool} is not installed";
+    }
+}
+
+/// <summary>A sound card that is a file: a sound server of our own, with a sink that is recorded.</summary>
+internal sealed class RecordedSound : IDisposable
+{
+    private readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("sound");
+    private readonly Process server, recorder;
+    private readonly MemoryStream heard = new();
+    private readonly Thread listening;
+
+    public RecordedSound()
+    {
+        // The sound library reads the environment of the process itself, which .NET only copies.
+        setenv("PULSE_SERVER", $"unix:{folder}/socket", 1);
+        setenv("PULSE_COOKIE", $"{folder}/cookie", 1);
+        // Without "norewinds" the sink comes to a stand after a moment.
+        server = Run("pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
+            "-L", "module-null-sink sink_name=card rate=48000 format=float32le channels=2 norewinds=1",
+            "-L", $"module-native-protocol-unix auth-anonymous=1 socket={folder}/socket");
+        Until(() =>
+        {
+            using var asked = Run("pactl", "info");
+            asked.WaitForExit();
+            return asked.ExitCode == 0;
+        });
+        recorder = Run("parec", "-d", "card.monitor", "--latency-msec=20", "--format=float32le", "--rate=48000", "--channels=2", "--raw");
+        listening = new Thread(() =>
+        {
+            var part = new byte[4096];
+            for (int count; (count = recorder.StandardOutput.BaseStream.Read(part)) > 0;)
+                lock (heard) heard.Write(part, 0, count);
+        });
+        listening.Start();
+        Until(() => Left().Length > 0);
+    }
+
+    /// <summary>What the left loudspeaker has played.</summary>
+    public float[] Left()
+    {
+        lock (heard) return [.. MemoryMarshal.Cast<byte, float>(heard.ToArray().AsSpan(0, (int)heard.Length / 8 * 8)).ToArray().Where((_, i) => i % 2 == 0)];
+    }
+
+    public static void Until(Func<bool> isSo)
+    {
+        if (!SpinWait.SpinUntil(isSo, TimeSpan.FromSeconds(10))) Assert.Fail("it did not happen within 10 s");
+    }
+
+    public void Dispose()
+    {
+        recorder.Kill();
+        listening.Join();
+        server.Kill();
+        server.WaitForExit();
+        unsetenv("PULSE_SERVER");
+        unsetenv("PULSE_COOKIE");
+        folder.Delete(recursive: true);
+    }
+
+    private Process Run(string program, params string[] arguments)
+    {
+        var start = new ProcessStartInfo(program, arguments) { RedirectStandardOutput = true, RedirectStandardError = true };
+        start.Environment["PULSE_SERVER"] = $"unix:{folder}/socket";
+        start.Environment["PULSE_COOKIE"] = $"{folder}/cookie";
+        start.Environment["XDG_RUNTIME_DIR"] = folder.FullName;
+        var running = Process.Start(start)!;
+        running.ErrorDataReceived += static (_, _) => { };
+        running.BeginErrorReadLine();
+        return running;
+    }
+
+    [DllImport("libc")]
+    private static extern int setenv(string name, string value, int overwrite);
+
+    [DllImport("libc")]
+    private static extern int unsetenv(string name);
+}
