@@ -129,8 +129,8 @@ public sealed class AudioSource : Component
 
     private void Play(long? at)
     {
-        if (Clip is null || !MayPlay()) return;
         foreach (var shot in shots) shot.IsHeld = false;
+        if (Clip is null || !MayPlay()) return;
         if (Current is { IsHeld: true } paused)
         {
             if (at is { } later) paused.StartAt = later;

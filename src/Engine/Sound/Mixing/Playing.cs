@@ -74,7 +74,8 @@ internal sealed class Playing(AudioClip clip, double start)
     {
         int length = recording.Frames, frames = block.Length / 2;
         double at = position;
-        float rise = (endLevel - level) / frames;
+        level /= 32768;                                     // what the largest sample stands for is 1
+        float rise = (endLevel / 32768 - level) / frames;
         for (int done = 0; done < frames && at < length;)
         {
             // Up to the end of the recording at a time: only there a loop has something to decide.
@@ -95,26 +96,17 @@ internal sealed class Playing(AudioClip clip, double start)
 
     private void AddPlain(Span<float> block, short[] samples, int at, float level, float rise)
     {
-        level /= 32768;
-        rise /= 32768;
         if (recording.Channels == 2)
         {
-            var source = samples.AsSpan(2 * at, block.Length);
-            for (int i = 0; i + 1 < source.Length && i + 1 < block.Length; i += 2, level += rise)
-            {
-                block[i] += source[i] * level;
-                block[i + 1] += source[i + 1] * level;
-            }
+            Blend.Add(block, samples.AsSpan(2 * at, block.Length), level, rise);
+            return;
         }
-        else
+        var source = samples.AsSpan(at, block.Length / 2);
+        for (int i = 0; i < source.Length; i++, level += rise)
         {
-            var source = samples.AsSpan(at, block.Length / 2);
-            for (int i = 0; i < source.Length; i++, level += rise)
-            {
-                float sample = source[i] * level;
-                block[2 * i] += sample;
-                block[2 * i + 1] += sample;
-            }
+            float sample = source[i] * level;
+            block[2 * i] += sample;
+            block[2 * i + 1] += sample;
         }
     }
 
@@ -122,8 +114,6 @@ internal sealed class Playing(AudioClip clip, double start)
     private void AddStretched(Span<float> block, short[] samples, double at, double step, float level, float rise)
     {
         int channels = recording.Channels, last = recording.Frames - 1;
-        level /= 32768;
-        rise /= 32768;
         for (int i = 0; i + 1 < block.Length; i += 2, level += rise, at += step)
         {
             int here = Math.Min((int)at, last), there = here < last ? here + 1 : Loops ? 0 : here;

@@ -54,14 +54,8 @@ internal sealed class Voice
         foreach (var filter in Filters) filter.Process(own, 2);
         float goalLeft = Left, goalRight = Right;
         if (wasSilent) (left, right) = (goalLeft, goalRight);
-        float riseLeft = 2 * (goalLeft - left) / own.Length, riseRight = 2 * (goalRight - right) / own.Length;
-        for (int i = 0; i + 1 < own.Length && i + 1 < all.Length; i += 2)
-        {
-            left += riseLeft;
-            right += riseRight;
-            all[i] += own[i] * left;
-            all[i + 1] += own[i + 1] * right;
-        }
+        int moments = own.Length / 2;
+        Blend.Add(all, own, left, right, (goalLeft - left) / moments, (goalRight - right) / moments);
         (left, right) = (goalLeft, goalRight);
     }
 }

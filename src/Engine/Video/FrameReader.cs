@@ -1,0 +1,65 @@
+using System.Runtime.InteropServices;
+using System.Threading;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>Decodes the frames of a film, one at a time and on another thread: the next one while this one is being looked at.</summary>
+internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDisposable
+{
+    private readonly FileStream file = File.OpenRead(clip.FileName);
+    private readonly ManualResetEventSlim isDone = new(true);
+    private byte[] jpeg = [];
+
+    /// <summary>The frame that was asked for last.</summary>
+    public int Frame { get; private set; } = -1;
+    public bool IsReady => isDone.IsSet;
+    /// <summary>Its rows from the top; to be read only when it is ready.</summary>
+    public Color32[] Pixels { get; } = new Color32[clip.Width * clip.Height];
+
+    public void Begin(int frame)
+    {
+        Wait();
+        Frame = frame;
+        isDone.Reset();
+        ThreadPool.UnsafeQueueUserWorkItem(this, preferLocal: false);
+    }
+
+    public void Wait() => isDone.Wait();
+
+    void IThreadPoolWorkItem.Execute()
+    {
+        try
+        {
+            Decode();
+        }
+        catch (IOException e)
+        {
+            Log.WarnOnce($"{clip.FileName}: {e.Message}; the picture stands still");
+        }
+        finally
+        {
+            isDone.Set();
+        }
+    }
+
+    private unsafe void Decode()
+    {
+        int size = clip.ReadFrame(file, Frame, ref jpeg);
+        fixed (byte* bytes = jpeg)
+        fixed (Color32* pixels = Pixels)
+        {
+            using var data = SKData.Create((nint)bytes, size);
+            using var codec = SKCodec.Create(data);
+            var wanted = new SKImageInfo(clip.Width, clip.Height, SKColorType.Rgba8888, SKAlphaType.Opaque);
+            if (codec is null || codec.Info.Size != wanted.Size || codec.GetPixels(wanted, (nint)pixels) is not (SKCodecResult.Success or SKCodecResult.IncompleteInput))
+                Log.WarnOnce($"{clip.FileName}: frame {Frame} is broken; the one before it stays");
+        }
+    }
+
+    public void Dispose()
+    {
+        Wait();
+        file.Dispose();
+    }
+}
