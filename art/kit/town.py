@@ -36,7 +36,8 @@ def top_sign():
 def fish(colour="sea", size=.3):
     """A felt fish lying on its side, head to the left."""
     body = felt([Lump((0, 0, 0), .12, (.2, 0, 0), .06, colour), Lump((.3, 0, .07), .05, colour=colour),
-                 Lump((.3, 0, -.07), .05, colour=colour)], .045, .02).scale(1, .55, 1)
+                 Lump((.33, 0, .13), .035, colour=colour), Lump((.3, 0, -.07), .05, colour=colour), Lump((.33, 0, -.13), .035, colour=colour),
+                 Lump((.02, 0, .12), .04, (.1, 0, .14), .03, colour)], .045, .02).scale(1, .55, 1)
     eye = ball(.022, "ink", ENAMEL, 5).move(-.05, -.07, .03)
     return join(body.fade("cream", .02, -.12, .7), eye).scale(size / .3)
 
@@ -223,7 +224,7 @@ def lighthouse(height=3.6):
     rail += [tube([(x, y, height + .1), (x, y, height + .4)], .02, "cream") for x, y in around(10, .74)]
     lamp_ = lathe([(.36, 0), (.38, .3), (.36, .62)], "FFE08F", GLOW, 12).move(0, 0, height + .16)
     hood = lathe([(.56, 0), (.58, .04), (.4, .26), (.12, .46), (0, .5)], "teal", ENAMEL, 14).move(0, 0, height + .76)
-    lights = [round_window(.17).move(0, -.8 + .065 * z, z).turn(z=a) for a, z in ((-12, 2.1), (35, 1.5), (-50, 2.8))]
+    lights = [round_window(.17).move(0, .111 * z - .95, z).turn(z=a) for a, z in ((-14, 2.15), (38, 1.6), (24, 2.8))]
     return join(out, deck, rail, lamp_, hood, ball(.12, "honey", ENAMEL, 8).move(0, 0, height + 1.3), lights,
                 door("teal").scale(.95).move(0, -.95, .05), lathe([(1.2, -.4), (1.25, .04), (1.1, .1)], "stone", WOOD, 16))
 
@@ -502,7 +503,7 @@ def butterfly(colour="coral", high=.9):
 
 def rock(size=.8, seed=0):
     lumps = [Lump((x * size * .4, y * size * .4, size * (.12 + .1 * sin(i * 2 + seed))), size * (.34 + .08 * sin(i + seed))) for i, (x, y) in enumerate(around(4, 1, seed))]
-    return felt(lumps, size * .17, .02, WOOD).paint(mix("stone", "slate", .25 + .2 * sin(seed))).fade(mix("stone", "cream", .3), size * .1, size * .6, .7)
+    return felt(lumps, size * .17, .02, PAPER).paint(mix("A79DAE", "slate", .25 + .2 * sin(seed))).fade("D9D0CE", size * .1, size * .62, .9)
 
 
 # ---- landmarks at the ways out --------------------------------------------------------------------------
@@ -688,6 +689,17 @@ def telescope():
     pipe = join(lathe([(.09, 0), (.1, .04), (.1, .5), (.13, .54), (.13, 1.0), (.17, 1.04), (.17, 1.12), (.1, 1.1)], "honey", ENAMEL, 12),
                 lathe([(.105, .46), (.14, .5), (.105, .54)], "coral", ENAMEL, 12)).turn(x=58).move(0, .3, 1.0)
     return join(pipe, [tube([(0, 0, 1.15), (x, y, 0)], .045, "walnut") for x, y in around(3, .42, pi / 2)], ball(.1, "walnut", WOOD, 8).move(0, 0, 1.15))
+
+
+def ticket_hut():
+    """A lilac kiosk under a wool cloud: here one asks for the way up."""
+    posts = [lathe([(.07, 0), (.05, .1), (.05, 1.75)], "cream", WOOD, 8).move(x, y) for x in (-.72, .72) for y in (-.42, .42)]
+    counter = join(box(1.5, .9, .78, "D9CCEA"), box(1.68, 1.08, .08, "cream").move(0, 0, .78), box(1.4, .08, 1.0, "sky").move(0, .4, .8),
+                   [cutout([(x * k, z * k) for (x, z), k in zip(around(10, 1, pi / 2), (.14, .065) * 5)], .04, "honey", ENAMEL, 0).move(x0, -.46, .4) for x0 in (-.45, 0, .45)])
+    puffs = (0, 0, .2, .5), (-.55, -.05, .06, .42), (.55, -.05, .06, .42), (-.95, 0, -.04, .28), (.95, 0, -.04, .28), (-.25, -.32, .02, .36), (.3, -.34, .02, .34), (.2, .3, .08, .38)
+    cloud_ = felt([Lump((x, y, z), r) for x, y, z, r in puffs], .13, .04).paint("F6F1F8").fade("lilac", 0, -.35, .7)
+    bell = lathe([(.09, 0), (.075, .05), (.05, .1), (0, .12)], "honey", ENAMEL, 10).move(.45, -.2, .86)
+    return join(posts, counter, cloud_.move(0, 0, 2.02), bell, [box(.22, .14, .02, c, PAPER, 0).turn(z=a).move(x, -.22, .865) for x, a, c in ((-.35, 12, "coral"), (-.2, -10, "cream"), (-.05, 20, "mint"))])
 
 
 def sky_tower(colour="DDEBF0", tiles="coral"):
@@ -920,4 +932,7 @@ def tulip_rows(colours=("coral", "honey", "rose", "cream", "lilac"), length=6):
 
 
 def haystack():
-    return join(lathe([(.75, 0), (.82, .25), (.74, .7), (.45, 1.1), (0, 1.25)], "honey", FELT, 14).fade("birch", .5, 0, .5), lathe([(.8, .42), (.84, .48), (.79, .54)], "cream", FELT, 14))
+    """Sheaves tied round a pole."""
+    straw = "EBCB7E"
+    sheaf = join(lathe([(.3, 0), (.2, .5), (.13, .78), (.2, 1.02), (.08, 1.08)], straw, FELT, 9).fade("birch", .4, 0, .5), lathe([(.14, .72), (.17, .78), (.14, .84)], "coral", FELT, 9))
+    return join([sheaf.copy().vary(.05).turn(x=13).move(0, -.36).turn(z=i * 72 + 20) for i in range(5)], ball(.2, straw, FELT, 8).move(0, 0, 1.0))

@@ -64,14 +64,14 @@ MODELS = {
     "Ramp": ramp, "Podium": podium, "PennantCoral": pennant, "PennantTeal": partial(pennant, "teal"), "PennantHoney": partial(pennant, "honey"),
     "KiteCoral": kite, "KiteTeal": partial(kite, "teal", "cream"),
     # palace
-    "PalaceGate": palace_gate, "Palace": palace, "PennantLilac": partial(pennant, "lilac", 3.0), "Hedge": hedge, "Topiary": topiary,
+    "PalaceGate": palace_gate, "Palace": palace, "PennantLilac": partial(pennant, "lilac", 3.0), "Hedge": hedge, "Topiary": topiary, "PotRose": partial(pot, "rose", "lilac"),
     "CrystalMint": crystal, "CrystalRose": partial(crystal, 1.1, "rose", .22),
     # garden
     "HedgeArch": hedge_arch, "Picket": picket, "SunflowerCoral": sunflower, "SunflowerRose": partial(sunflower, "rose", 1.5),
     "SunflowerHoney": partial(sunflower, "honey", 2.0, "walnut"), "SunflowerLilac": partial(sunflower, "lilac", 1.7), "Greenhouse": greenhouse,
     "LilyPond": lily_pond, "Scarecrow": scarecrow, "WateringCan": watering_can, "Vegetables": vegetables, "Hive": hive, "Mushroom": mushroom,
     # sky
-    "SkyStairs": sky_stairs, "SkyBalloon": sky_balloon, "SkyTower": sky_tower, "Telescope": telescope, "Windwheel": windwheel,
+    "SkyStairs": sky_stairs, "SkyBalloon": sky_balloon, "SkyTower": sky_tower, "TicketHut": ticket_hut, "Telescope": telescope, "Windwheel": windwheel,
     "CloudSmall": partial(cloud, 3.2, 2.4, 1), "CloudLarge": partial(cloud, 5.2, 3.8, 3),
     # plants and distance
     "TreePine": partial(tree, 2.9, PINE), "TreeApple": partial(tree, 2.4, PINE, "coral"), "TreePink": partial(tree, 2.0, PINK),
@@ -117,7 +117,7 @@ def square():
     put("TreePink", (-4.3, -5.8))
     put("Planter", (-2.4, -5.5, 6))
     put("BushHoney", (-6.9, -3.0))
-    put("BushRose", (3.55, 4.4), (-7.4, 2.0), (-2.9, 4.6, 0, .8))
+    put("BushRose", (3.6, 7.2), (-7.6, 1.2), (-2.9, 4.6, 0, .8))
     put("TreeApple", (-7.7, -2.2))
     put("tree", (-3.2, 8.2, 0, .9), (4.0, 8.4, 0, .8))
     put("TreePine", (.4, 8.6, 0, .85), (-6.7, 8.4, 0, .9))
@@ -131,7 +131,7 @@ def quay():
     put("CrateApricot", (4.4, .62, -20))
     put("barrel", (4.85, -1.1))
     put("BarrelCoral", (4.3, -1.6))
-    put("LifeRing", (4.95, 5.4, -40))
+    put("LifeRing", (5.1, 7.3, -40))
     put("boat", (6.9, 1.4, 20, 1, -.45))
     put("SailHoney", (8.0, 5.4, -35, 1, -.45))
     put("Lighthouse", (9.8, 10.3))
@@ -167,15 +167,15 @@ def street():
     put("CafeCoral", (-9.9, 2.6, 10))
     put("CafeTeal", (-12.2, 2.7, -14))
     put("Well", (-21.6, 1.4, 14))
-    put("Cart", (-17.2, 2.9, 8))
+    put("Cart", (-18.0, 2.4, 8))
     put("Balloons", (-7.4, 3.7))
-    put("lantern", (-15.7, 3.4), (-22.9, 3.0), (-11.6, -2.7), (-19.2, -2.7))
-    string((-15.7, 3.4), (-22.9, 3.0))
+    put("lantern", (-15.0, 3.5), (-22.9, 3.0), (-11.6, -2.7), (-19.2, -2.7))
+    string((-15.0, 3.5), (-22.9, 3.0))
     put("Hedge", (-10.6, -3.6, 3), (-13.5, -3.5, -2), (-18.9, -3.5, 2), (-21.9, -3.4, -2))
     put("Planter", (-12.6, -2.8, -2), (-20.4, -2.7, 2))
     put("PotCoral", (-12.5, 3.9), (-20.0, 3.8))
-    put("PotCream", (-14.9, 3.9), (-16.5, 4.0))
-    put("bench", (-18.8, 3.3, 2), (-14.5, -2.5, 180))
+    put("PotCream", (-14.3, 3.9), (-17.0, 3.8))
+    put("bench", (-18.9, 3.3, 2), (-14.5, -2.5, 180))
     put("Signpost", (-8.3, -3.3, 10))
     put("Laundry", (-18.4, 8.4, 4), (-11.4, 8.8, -6))
     put("TreePine", (-9.2, 8.4, 0, .8), (-21.8, 8.6, 0, .85))
@@ -253,17 +253,18 @@ def beach_way():
 
 def palace_way():
     """The lilac forecourt; the palace itself lies behind in the haze."""
-    put("PalaceGate", (0, 18.7))
-    put("Palace", (0, 29.5))
-    put("PennantLilac", (-4.1, 16.4), (4.1, 16.4))
-    put("CrystalMint", (-4.9, 17.6), (4.9, 17.6))
-    put("CrystalRose", (-5.5, 17.1, 20), (5.5, 17.1, -20))
-    put("Topiary", (-2.2, 16.6), (2.2, 16.6), (-2.3, 22), (2.3, 22), (-2.3, 24.4), (2.3, 24.4))
-    put("Hedge", *[(s * x, 19.1) for s in (-1, 1) for x in (5.2, 8.0)])
-    put("PlanterLilac", (-3.9, 12.3, 55), (3.9, 12.3, -55))
-    put("bench", (-4.9, 14.4, 84), (4.9, 14.4, -84))
-    put("lantern", (-4.6, 13.0), (4.6, 13.0))
-    put("TreePink", (-7.2, 16.8), (7.2, 16.8))
+    put("PalaceGate", (0, 17.6))
+    put("Palace", (0, 28.6))
+    put("PennantLilac", (-4.4, 16.2), (4.4, 16.2))
+    put("CrystalMint", (-5.2, 17.0), (5.2, 17.0))
+    put("CrystalRose", (-5.8, 16.4, 20), (5.8, 16.4, -20), (-3.5, 15.9, 50, .8), (3.5, 15.9, -50, .8))
+    put("Topiary", (-2.0, 15.8), (2.0, 15.8), (-2.3, 21), (2.3, 21), (-2.3, 23.6), (2.3, 23.6))
+    put("Hedge", *[(s * x, 18.1) for s in (-1, 1) for x in (5.2, 8.0)])
+    put("PlanterLilac", (-4.0, 11.7, 52), (4.0, 11.7, -52))
+    put("bench", (-5.0, 13.7, 84), (5.0, 13.7, -84))
+    put("lantern", (-4.7, 12.3), (4.7, 12.3))
+    put("TreePink", (-7.3, 15.4), (7.3, 15.4))
+    put("PotRose", (-5.0, 15.2), (5.0, 15.2))
 
 
 def garden_way():
@@ -292,22 +293,23 @@ def sky_way():
     put("SkyTower", (10.0, 21.0, 0, .9, 4.1))
     put("CloudSmall", (16.2, 21.4, 0, 1, 2.6))
     put("SkyBalloon", (20.4, 15.6, 0, 1, .05))
-    put("Windwheel", (16.9, 18.2), (23.4, 12.9, 10, .9), (9.4, 15.0, -8, .9))
+    put("TicketHut", (16.6, 18.3, -4))
+    put("Windwheel", (18.4, 18.8), (14.9, 19.6, 0, .9), (23.4, 12.9, 10, .9), (9.6, 16.4, -8, .9))
     put("KiteTeal", (23.4, 18.6))
     put("Telescope", (18.6, 11.6, 160))
     put("Anchor", (13.4, 11.8, 10))
-    put("lantern", (12.2, 13.2), (21.4, 11.8))
+    put("lantern", (11.2, 13.4), (21.4, 11.8))
     put("bench", (16.2, 11.2, 180))
-    put("FishStall", (7.0, 12.9, 4))
-    put("LobsterPot", (8.9, 12.8, 20), (9.0, 13.4, 70))
-    put("BarrelCoral", (5.5, 12.4))
+    put("FishStall", (8.0, 13.6, 4))
+    put("LobsterPot", (9.9, 13.4, 20), (10.0, 14.0, 70))
+    put("BarrelCoral", (6.5, 13.2))
     put("PlanterLilac", (19.8, 18.4, -4))
 
 
 def animals():
     """Somebody small to find in each view."""
     put("Songbird", (-7.3, -1.9, 30, 1, 1.97), (-10.6, 15.7, -30, 1, 2.1), (3.6, -8.6, 40, 1, 2.2))
-    put("SongbirdTeal", (-1.8, 4.3, 20, 1.1, 4.62), (-3.0, -2.75, -40, 1, .93))
+    put("SongbirdTeal", (-1.8, 4.3, 20, 1.1, 4.62), (-2.75, -3.2, -40, 1, .93))
     put("Snail", (-20.9, -2.2, 60), (-1.9, -17.3, 100), (5.9, 17.7, -60))
     put("Butterfly", (-18.3, 16.4), (-12.9, -2.9), (-3.8, 12.0, 60))
     put("ButterflyTeal", (-13.3, 16.4, 40), (-2.2, -5.8, -30), (19.5, 17.9, 20))
@@ -322,7 +324,7 @@ def surroundings():
         if (x < -27.5 or y > 23) and not (abs(x) < 10 and y > 15) and not (x > 7 and y < 26):
             put(woods[i % 4], (x, y, dice.uniform(0, 360), dice.uniform(.9, 1.3)))
     put("TulipRows", (-3.4, -25.6, 3), (-16, -27.4, -4), (-31.6, -9.0, 80), (-30.6, 8.6, 94), (-13.2, 25.4, 2))
-    put("TulipRowsTeal", (4.8, -25.8, -3), (-9.6, -27.2, 5), (-31.8, -16.4, 86), (-19.8, 25.2, -3), (14.4, 25.6, 3))
+    put("TulipRowsTeal", (4.8, -25.8, -3), (-9.6, -27.2, 5), (-31.8, -16.4, 86), (-19.8, 25.2, -3), (21.4, 25.4, 3))
     put("Haystack", (-27.8, -12.6), (-27.0, -14.4, 0, .8), (-22.6, -25.2), (-8.2, 23.0, 0, .9), (20.6, 23.4))
     put("Hill", (-38, 14, 20), (-20, 40, 0, 1.2), (16, 44, 10, 1.3), (-41, -12, 0, .9))
     put("HillMoss", (-34, 30, 10, 1.3), (2, 49, 0, 1.5), (-46, 2, 60, 1.2))
@@ -335,23 +337,23 @@ for area in (square, quay, street, flight_ground, market, beach_way, palace_way,
 # ---- what the game needs to know ------------------------------------------------------------------------
 
 WALK = [  # the walkable ground, counted clockwise from the south-west corner
-    (-24.2, -20.3), (-24.2, 17.8), (-17.4, 17.9), (-17.2, 20.6), (-14.8, 20.6), (-14.6, 17.9), (-8, 17.9), (-4.5, 19.2), (-1.5, 19.2),
-    (-1.5, 21), (1.5, 21), (1.5, 19.2), (4.5, 19.2), (7.5, 18.2), (24.4, 18.4), (24.6, 12.2), (21.8, 10.6), (12, 10.5), (5.2, 10.2),
+    (-24.2, -20.3), (-24.2, 17.8), (-17.4, 17.9), (-17.2, 20.6), (-14.8, 20.6), (-14.6, 17.9), (-8, 17.4), (-1.5, 17.6),
+    (-1.5, 20.4), (1.5, 20.4), (1.5, 17.6), (7.5, 17.4), (24.4, 18.4), (24.6, 12.2), (21.8, 10.6), (12, 10.5), (5.2, 10.2),
     (5.2, -3.65), (13.3, -3.65), (13.3, .7), (18.9, .7), (18.9, -5.9), (13.3, -5.9), (13.3, -5.55), (5.2, -5.55), (5.2, -8.9), (6.2, -10.8),
     (9, -10.9), (12, -10.8), (15.5, -11), (18, -9.8), (21, -8.3), (24, -7.9), (24, -20.3)]
 YARDS = [  # back gardens, which belong to the houses
     [(-24.2, 5.5), (-16.9, 5.5), (-16.9, 9.7), (-24.2, 9.7)], [(-14.9, 5.5), (3.4, 5.5), (3.4, 9.7), (-14.9, 9.7)]]
 
 SPAWNS = {  # where somebody arrives, and the turn
-    "TownCenterSpawnPoint": (-.5, -1.9, 0), "SaltmereBayGazeboSpawnPoint": (-4.2, -3.0, 30), "BeachAccessSpawnPoint": (18.2, -14.2, 0),
-    "GardenAccessSpawnPoint": (-16, 14.6, 0), "NimbrelHeightsAccessSpawnPoint": (15.4, 13.2, 0), "CrystalLumenhallPalaceSpawnPoint": (0, 15.2, 0),
-    "FlightShowSpawnPoint": (-16, -12, 0)}
-WAYS = {"Beach": (20.9, -9.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.0, 14.4), "CrystalLumenhall": (0, 19.8), "FlightShow": (-13.6, -8.9)}
+    "TownCenterSpawnPoint": (-.5, -1.9, 0), "SaltmereBayGazeboSpawnPoint": (-4.6, -3.3, 30), "BeachAccessSpawnPoint": (18.2, -14.2, 0),
+    "GardenAccessSpawnPoint": (-16, 14.6, 0), "NimbrelHeightsAccessSpawnPoint": (15.4, 13.2, 0), "CrystalLumenhallPalaceSpawnPoint": (0, 13.6, 0),
+    "FlightShowSpawnPoint": (-14.6, -12.4, 0)}
+WAYS = {"Beach": (20.9, -9.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.8, 13.5), "CrystalLumenhall": (0, 18.8), "FlightShow": (-13.6, -8.9)}
 STROLL = [  # where the crowd likes to go
-    (1.7, -2.2), (-2.2, 2.2), (2.6, 1.6), (-.6, -5.6), (4.4, -3.2), (4.5, 3.6), (4.5, 8.6), (8.6, -4.6), (15.2, -3.4), (-6.9, 2.4), (-8.6, 1.2),
-    (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-16, 5.4), (-16, 10.4), (-10, 11), (-16, 15.6), (-2.0, 12.4), (1.2, 13.2), (1.0, 17.2), (8.6, 12.0),
-    (14.6, 12.9), (18.2, 13.4), (-2.6, -11.0), (2.9, -11.2), (.4, -16.2), (-4.4, -13.6), (8.6, -14), (13.2, -13.8), (18.6, -16.8), (-12, -12.6),
-    (-18.8, -14.6), (-16.6, -17)]
+    (1.7, -2.2), (-2.2, 2.2), (2.6, 1.6), (-.6, -5.6), (4.4, -3.2), (4.5, 3.6), (4.6, 6.2), (8.6, -4.6), (15.2, -3.4), (-6.9, 2.4), (-8.6, 1.2),
+    (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-16, 5.4), (-16, 10.4), (-10, 11), (-16, 15.6), (-2.0, 12.4), (1.2, 13.2), (.2, 16.4), (8.6, 12.0),
+    (14.6, 12.9), (18.2, 13.4), (-2.6, -11.0), (2.9, -11.2), (.4, -16.2), (-4.4, -13.6), (8.6, -14), (13.2, -13.8), (16.4, -15.4), (-13.4, -13.4),
+    (-18.2, -17.6), (-16.6, -17)]
 
 # ---- ground ---------------------------------------------------------------------------------------------
 
@@ -431,9 +433,9 @@ def land(near):
             paving([(-.1, -3.8), (.1, -6), (.2, -8.5)], 2.7, worn=.05),
             ring_paving(1.7, 4.3, worn=.22).move(.2, -12.8),
             paving([(-16, 3.0), (-15.9, 7), (-16, 12), (-16, 18.4), (-16, 24)], 1.9, worn=.04),
-            paving([(-15, 10.6), (-6, 10.5), (3.8, 10.5)], 1.5, worn=.06), paving([(3.8, 10.9), (8, 12.2), (13, 12.6)], 1.7, worn=.06),
-            medallion("plum", "F1E9F0", "honey").move(0, 14.5), ring_paving(.98, 2.95, colours=LILAC, worn=.04).move(0, 14.5),
-            paving([(0, 17.5), (0, 20), (0, 27)], 2.9, colours=LILAC, worn=0),
+            paving([(-15, 10.6), (-6, 10.5), (-3.0, 10.8)], 1.5, worn=.06), paving([(3.4, 11.0), (8, 12.2), (13, 12.6)], 1.7, worn=.06),
+            medallion("plum", "F1E9F0", "honey").move(0, 13.6), ring_paving(.98, 3.6, colours=LILAC, worn=.05).move(0, 13.6),
+            paving([(0, 17.0), (0, 20), (0, 26.5)], 2.9, colours=LILAC, worn=0),
             medallion("sea", "white", "honey").move(16.3, 14.6), ring_paving(.98, 2.9, colours=CLOUDY, worn=.1).move(16.3, 14.6),
             target().move(-13.4, -16.2), hopscotch().turn(z=-78).move(-15.6, -1.5),
             sand_path([(7.4, -14.2), (11, -14.4), (14.5, -14.0), (17.2, -12.8), (18.8, -10.8), (19.6, -8.8)], 1.5),
@@ -446,7 +448,7 @@ def land(near):
 
 
 def scatter(near):
-    """Grass and small flowers on the lawns, shells and dry grass on the sand."""
+    """Grass and small flowers on the lawns, pebbles and clover in the town, dry grass on the sand."""
     blades, blooms, dry = tuft(), [flower(c, .22) for c in ("cream", "rose", "honey")], tuft("C8B466")
     out = []
     for lawn_ in LAWNS + [[(-28, -23), (-8.8, -23), (-8.8, -4.8), (-28, -4.8)]]:
@@ -457,6 +459,17 @@ def scatter(near):
             spot = dice.uniform(low[0], high[0]), dice.uniform(low[1], high[1])
             if inside([spot], edge)[0] and not near(*spot):
                 out.append((blooms[i % 3] if i % 5 == 0 else blades).copy().turn(z=dice.uniform(0, 360)).move(*spot, .02))
+    pebble = lathe([(.07, -.02), (.06, .015), (0, .03)], "white", PAPER, 6)
+    clover = join([ball(.075, "leaf", FELT, 5).scale(1, 1, .5).move(x, y) for x, y in around(3, .07)], ball(.035, "white", FELT, 4).move(0, 0, .06))
+    town = loop([(-24, -3.2), (-8, -4.5), (-8.4, -18), (7, -18), (5.2, -8), (3.5, 10), (23, 10.8), (24, 17), (-24, 11.5)], .5, False)
+    green = [loop(lawn_, .5) for lawn_ in LAWNS]
+    for i in range(260):
+        x, y = dice.uniform(-24, 24), dice.uniform(-18, 17)
+        if inside([(x, y)], town)[0] and not near(x, y) and not any(inside([(x, y)], lawn_)[0] for lawn_ in green):
+            if i % 3:
+                out += [pebble.copy().scale(dice.uniform(.6, 1.2)).paint(mix("stone", "cream", dice.random())).move(x + dice.uniform(-.3, .3), y + dice.uniform(-.3, .3)) for _ in range(3)]
+            else:
+                out.append(clover.copy().turn(z=dice.uniform(0, 360)).move(x, y))
     for i in range(60):
         spot = dice.uniform(9, 36), dice.uniform(-22, -9)
         if not near(*spot) and (spot[1] < -18.5 or spot[0] > 23):
@@ -532,11 +545,41 @@ def footprints(shape):
                 break
             group, rest = np.vstack([group, rest[close]]), rest[~close]
         points = rest
-        if len(group) > 2 and np.ptp(group, axis=0).min() > 0:
-            yield group[convex_hull_2d([Vector(p) for p in group])]
+        if np.ptp(group, axis=0).min() == 0:
+            group = np.vstack([group - .05, group + .05])  # a rope
+        yield group[convex_hull_2d([Vector(p) for p in group])]
 
 
 SOFT = "Songbird", "Crab", "Snail", "Butterfly", "Duck", "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud", "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan"  # nobody stumbles over these
+
+
+def check(obstacles, spots):
+    """Everything that somebody may want to reach can be reached from the town centre by a walker 80 cm wide."""
+    step, radius = .2, .4
+    grid = np.stack(np.meshgrid(np.arange(-26, 26, step), np.arange(-22, 22, step), indexing="ij"), -1)
+    points = grid.reshape(-1, 2)
+    free = inside(points, WALK)
+    for outline in obstacles:
+        outline = np.array(outline)
+        near = np.flatnonzero(((points > outline.min(axis=0) - radius) & (points < outline.max(axis=0) + radius)).all(axis=1))
+        a, b = outline, np.roll(outline, -1, axis=0)
+        along = np.clip(((points[near, None] - a) * (b - a)).sum(axis=2) / np.maximum(((b - a) ** 2).sum(axis=1), 1e-9), 0, 1)
+        far = np.linalg.norm(points[near, None] - a - along[..., None] * (b - a), axis=2).min(axis=1)
+        free[near[(far < radius) | inside(points[near], outline)]] = False
+    free = free.reshape(grid.shape[:2])
+
+    def cell(x, y):
+        return round((x + 26) / step), round((y + 22) / step)
+
+    reached, edge = np.zeros_like(free), [cell(*SPAWNS["TownCenterSpawnPoint"][:2])]
+    while edge:
+        i, j = edge.pop()
+        if free[i, j] and not reached[i, j]:
+            reached[i, j] = True
+            edge += [(i + 1, j), (i - 1, j), (i, j + 1), (i, j - 1)]
+    lost = [spot for spot in spots if not reached[cell(*spot[:2])]]
+    if lost:
+        raise ValueError(f"nobody can walk from the town centre to {lost}")
 
 
 def arrange():
@@ -555,13 +598,16 @@ def arrange():
                 made[name] = list(footprints(PROPS_BY_NAME[name]()))
             for outline in made[name]:
                 spun = outline * size @ np.array([[cos(math.radians(turn)), sin(math.radians(turn))], [-sin(math.radians(turn)), cos(math.radians(turn))]])
-                if inside([spun.mean(axis=0) + (x, y)], WALK)[0]:
+                if inside(spun + (x, y), WALK).any():
                     obstacles.append((spun + (x, y)).tolist())
+
+    check(obstacles, [*SPAWNS.values(), *WAYS.values(), *STROLL])
 
     def spots(table):
         return {name: {"at": [x, 0, y], "turn": turn[0] if turn else 0} for name, (x, y, *turn) in table.items()}
 
-    data = {"models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS), "waysOut": spots(WAYS), "seats": seats, "stroll": STROLL}
+    data = {"models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS), "waysOut": spots(WAYS), "seats": seats,
+            "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"], "stroll": STROLL}
 
     def tidy(value):
         if isinstance(value, dict):
