@@ -1,0 +1,116 @@
+namespace Engine;
+
+public enum ClearMode { Color = 2, Depth = 3, Nothing = 4 }
+
+/// <summary>
+/// Shows the world from its place, along its +z. Cameras draw in the order of their depth, each over the one before.
+/// </summary>
+public class Camera : Component
+{
+    private static readonly List<Camera> all = [];
+    private float? aspect;
+
+    static Camera() => Statics.Resetting += static () =>
+    {
+        all.Clear();
+        Rendering = null;
+    };
+
+    [Authored] public bool Orthographic { get; set; }
+    /// <summary>Half of the height that an orthographic camera sees.</summary>
+    [Authored] public float OrthographicSize { get; set; } = 384;
+    /// <summary>Degrees, from bottom to top.</summary>
+    [Authored] public float FieldOfView { get; set; } = 30;
+    [Authored] public float Near { get; set; } = 0.3f;
+    [Authored] public float Far { get; set; } = 1000;
+    [Authored] public float Depth { get; set; }
+    /// <summary>The part of the screen that it fills, 0 to 1.</summary>
+    [Authored] public Rect Viewport { get; set; } = new(0, 0, 1, 1);
+    [Authored] public ClearMode Clear { get; set; } = ClearMode.Color;
+    [Authored] public Color Background { get; set; } = new(0.81f, 0.9f, 0.9f);
+    [Authored] public LayerMask CullingMask { get; set; } = LayerMask.All;
+    [Authored] public bool IsMain { get; set; }
+    [Authored] public int TargetDisplay { get; set; }
+    [Authored] public RenderTexture? Target { get; set; }
+
+    /// <summary>The first one that is on and marked as the main one.</summary>
+    public static Camera? Main
+    {
+        get
+        {
+            foreach (var camera in all)
+                if (camera.IsMain) return camera;
+            return null;
+        }
+    }
+
+    /// <summary>Those that are on, by depth; equal ones in the order in which they were enabled.</summary>
+    public static IReadOnlyList<Camera> All => all;
+
+    /// <summary>Draws one camera into its target at once. Set by the drawing floor; nobody does in a test.</summary>
+    public static Action<Camera>? Rendering { get; set; }
+
+    public void Render() => Rendering?.Invoke(this);
+
+    public Rect PixelRect
+    {
+        get
+        {
+            var whole = Target != null ? new Vector2(Target!.Width, Target.Height) : Display.Main.RenderingSize;
+            return new(Viewport.Position * whole, Viewport.Size * whole);
+        }
+    }
+
+    /// <summary>Width to height of its picture, unless somebody sets it.</summary>
+    public float Aspect { get => aspect ?? PixelRect.Width / Math.Max(1, PixelRect.Height); set => aspect = value; }
+    public void ResetAspect() => aspect = null;
+
+    // ---- Conversions; the depth of a screen point is its distance along the view ----
+
+    public Ray ScreenRay(Vector2 p)
+    {
+        var at = (p - PixelRect.Center) / PixelRect.Size * 2;
+        if (Orthographic) return new(Transform.ToWorld(new(at.X * OrthographicSize * Aspect, at.Y * OrthographicSize, 0)), Transform.Forward);
+        return new(Transform.Position, Transform.DirectionToWorld(new(at.X * Slope * Aspect, at.Y * Slope, 1)));
+    }
+
+    public Vector3 ScreenToWorld(Vector3 p) => ViewportToWorld(new((p.XY() - PixelRect.Position) / PixelRect.Size, p.Z));
+
+    public Vector3 WorldToScreen(Vector3 p)
+    {
+        var seen = WorldToViewport(p);
+        return new(PixelRect.Position + seen.XY() * PixelRect.Size, seen.Z);
+    }
+
+    public Vector3 WorldToViewport(Vector3 p)
+    {
+        var seen = Vector3.Transform(p - Transform.Position, Quaternion.Conjugate(Transform.Rotation));
+        float half = HalfHeight(seen.Z);
+        return new(seen.X / (half * Aspect) / 2 + 0.5f, seen.Y / half / 2 + 0.5f, seen.Z);
+    }
+
+    public Vector3 ViewportToWorld(Vector3 p)
+    {
+        float half = HalfHeight(p.Z);
+        return Transform.Position + Transform.DirectionToWorld(new((p.X * 2 - 1) * half * Aspect, (p.Y * 2 - 1) * half, p.Z));
+    }
+
+    private float Slope => MathF.Tan(FieldOfView / 2 * Maths.ToRadians);
+    private float HalfHeight(float depth) => Orthographic ? OrthographicSize : depth == 0 ? 1e-6f : Slope * depth;
+
+    protected internal override void OnEnabled()
+    {
+        int place = all.Count;
+        while (place > 0 && all[place - 1].Depth > Depth) place--;
+        all.Insert(place, this);
+    }
+
+    protected internal override void OnDisabled() => all.Remove(this);
+
+    /// <summary>For the drawing floor, once a frame: depths may have changed.</summary>
+    internal static void SortByDepth()
+    {
+        for (int i = 1; i < all.Count; i++)
+            for (int j = i; j > 0 && all[j - 1].Depth > all[j].Depth; j--) (all[j - 1], all[j]) = (all[j], all[j - 1]);
+    }
+}
