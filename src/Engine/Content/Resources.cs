@@ -26,6 +26,7 @@ public static class Resources
         Register(".otf", Font.Read, Font.Make);
         Register(".asset.json", Blueprint.Read, (blueprint, _) => blueprint.MakeAsset());
         Register(".ogg", SoundFile.Read, (file, _) => new AudioClip(file));
+        Register(".avi", VideoClip.Read, (clip, _) => clip);
         Statics.Resetting += Forget;
     }
 

@@ -7,7 +7,7 @@ namespace Engine;
 /// <summary>Decodes the frames of a film, one at a time and on another thread: the next one while this one is being looked at.</summary>
 internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDisposable
 {
-    private readonly FileStream file = File.OpenRead(clip.FileName);
+    private readonly Stream file = clip.Open();
     private readonly ManualResetEventSlim isDone = new(true);
     private byte[] jpeg = [];
 
@@ -35,7 +35,7 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
         }
         catch (IOException e)
         {
-            Log.WarnOnce($"{clip.FileName}: {e.Message}; the picture stands still");
+            Log.WarnOnce($"The film {clip.Name}: {e.Message}; the picture stands still");
         }
         finally
         {
@@ -53,7 +53,7 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
             using var codec = SKCodec.Create(data);
             var wanted = new SKImageInfo(clip.Width, clip.Height, SKColorType.Rgba8888, SKAlphaType.Opaque);
             if (codec is null || codec.Info.Size != wanted.Size || codec.GetPixels(wanted, (nint)pixels) is not (SKCodecResult.Success or SKCodecResult.IncompleteInput))
-                Log.WarnOnce($"{clip.FileName}: frame {Frame} is broken; the one before it stays");
+                Log.WarnOnce($"The film {clip.Name}: frame {Frame} is broken; the one before it stays");
         }
     }
 

@@ -6,8 +6,8 @@ namespace Engine;
 public sealed class VideoClip : Asset
 {
     private readonly Chunk[] frames;
+    private readonly Func<Stream> open;
 
-    public string FileName { get; }
     public int Width { get; }
     public int Height { get; }
     public double FrameRate { get; }
@@ -17,17 +17,29 @@ public sealed class VideoClip : Asset
     public IReadOnlyList<VideoTrack> Tracks { get; }
 
     /// <summary>Any thread may read. A file that is no such film is an <see cref="InvalidDataException"/>.</summary>
-    public VideoClip(string fileName)
+    public VideoClip(string fileName) : this(Path.GetFileNameWithoutExtension(fileName), () => File.OpenRead(fileName)) { }
+
+    private VideoClip(string name, Func<Stream> open)
     {
-        using var file = File.OpenRead(fileName);
+        this.open = open;
+        using var file = open();
         var found = new AviReader(file);
-        (Name, FileName, Width, Height, FrameRate) = (Path.GetFileNameWithoutExtension(fileName), fileName, found.Width, found.Height, found.FrameRate);
+        (Name, Width, Height, FrameRate) = (name, found.Width, found.Height, found.FrameRate);
         frames = [.. found.Frames];
         Tracks = found.Tracks;
     }
 
+    /// <summary>One of the game's own films; from a bundle it stays in memory.</summary>
+    internal static VideoClip Read(ContentFile file)
+    {
+        var packed = file.Packed?.Invoke();
+        return new VideoClip(Path.GetFileName(file.Path), () => packed is null ? File.OpenRead(file.FullName) : new MemoryStream(packed));
+    }
+
+    internal Stream Open() => open();
+
     /// <summary>The JPEG file of a frame, into a buffer that grows as needed; how long it is.</summary>
-    internal int ReadFrame(FileStream file, int frame, ref byte[] into)
+    internal int ReadFrame(Stream file, int frame, ref byte[] into)
     {
         var (at, size) = frames[frame];
         if (into.Length < size) into = new byte[size + size / 2];
@@ -39,7 +51,7 @@ public sealed class VideoClip : Asset
     /// <summary>All sound of a track.</summary>
     internal AudioClip ReadSound(VideoTrack track)
     {
-        using var file = File.OpenRead(FileName);
+        using var file = open();
         var samples = new short[track.Chunks.Sum(chunk => (long)chunk.Size) / 2 / track.Channels * track.Channels];
         var rest = MemoryMarshal.AsBytes(samples.AsSpan());
         foreach (var (at, size) in track.Chunks)
@@ -52,7 +64,7 @@ public sealed class VideoClip : Asset
         return new AudioClip(Name, samples, track.Channels, track.Frequency);
     }
 
-    protected internal override Asset MakeCopy() => new VideoClip(FileName) { Name = Name };
+    protected internal override Asset MakeCopy() => new VideoClip(Name, open);
 }
 
 /// <summary>The sound of a film in one language.</summary>

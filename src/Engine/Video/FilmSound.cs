@@ -1,0 +1,47 @@
+namespace Engine;
+
+/// <summary>The sound of a film: one of its tracks, as a part of a source or directly.</summary>
+internal sealed class FilmSound
+{
+    private readonly Voice direct = new();
+    private AudioClip? clip;
+    private Playing? playing;
+
+    public VideoSoundOutput Output { get; set; }
+    public int Track { get; set; }
+    public AudioSource? Target { get; set; }
+    public float Volume { get; set; } = 1;
+
+    /// <summary>Also while its source is paused: the picture then waits for it.</summary>
+    public bool IsSounding => playing is { IsOver: false, MustEnd: false };
+    /// <summary>The place in the film that is heard now, in seconds.</summary>
+    public double Time => playing is null || clip is null ? 0 : playing.Position / clip.Frequency;
+
+    public void Open(AudioClip? sound)
+    {
+        End();
+        clip = sound;
+    }
+
+    public void Begin(double time)
+    {
+        End();
+        if (clip is null || time >= clip.Length) return;
+        playing = new Playing(clip, time * clip.Frequency);
+        if (Output == VideoSoundOutput.Direct) direct.Begin(playing);
+        else if (Target is { IsActiveAndEnabled: true }) Target.Join(playing);
+        else playing = null;
+    }
+
+    public void Attune(float speed)
+    {
+        if (playing is not null) playing.Speed = speed;
+        direct.Left = direct.Right = Volume;
+    }
+
+    public void End()
+    {
+        if (playing is not null) playing.MustEnd = true;
+        playing = null;
+    }
+}
