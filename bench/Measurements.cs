@@ -29,9 +29,14 @@ public static class Measurements
         Console.Out.WriteLine("{0,-44} {1,12:0.###} {2,-8} {3}", name, value, unit, double.IsNaN(bound) ? "" : $"< {bound:0.###}");
 
     /// <summary>The middle of many runs in milliseconds, after a warm-up, and the bytes that one run leaves behind.</summary>
-    public static (double Milliseconds, long Bytes) Time(Action run, int times = 200, int warmUp = 50)
+    /// <param name="after">Tidies up after each run, unmeasured.</param>
+    public static (double Milliseconds, long Bytes) Time(Action run, int times = 200, int warmUp = 50, Action? after = null)
     {
-        for (int i = 0; i < warmUp; i++) run();
+        for (int i = 0; i < warmUp; i++)
+        {
+            run();
+            after?.Invoke();
+        }
         var samples = new double[times];
         long before = GC.GetAllocatedBytesForCurrentThread();
         for (int i = 0; i < times; i++)
@@ -39,6 +44,7 @@ public static class Measurements
             long begin = Stopwatch.GetTimestamp();
             run();
             samples[i] = Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
+            after?.Invoke();
         }
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - before) / times;
         Array.Sort(samples);

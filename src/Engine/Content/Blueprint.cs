@@ -1,4 +1,5 @@
 using System.Text.Json;
+using System.Threading.Tasks;
 
 namespace Engine;
 
@@ -15,32 +16,72 @@ public sealed class Blueprint
     private static readonly HashSet<string> objectKeys =
         ["name", "active", "static", "layer", "position", "rotation", "scale", "rect", "template", "set", "components", "children"];
 
+    [ThreadStatic] private static bool isReadingNeeds;
+
     private readonly JsonDocument document;
     private readonly List<(EngineObject Target, JsonElement Fields, string Where)> toFill = [];
     private readonly HashSet<string> seen = [];
+    private readonly Dictionary<ContentFile, object> needs = [];
     private IReadOnlyList<SceneObject> roots = [];
+    private ILookup<string, SceneObject>? byName;
 
     public ContentFile File { get; }
 
     private Blueprint(ContentFile file, JsonDocument document) => (File, this.document) = (file, document);
 
-    /// <summary>On any thread. A text that is no JSON at all is an error that names the file.</summary>
+    /// <summary>On any thread, with all files that it names and that they name, so that the main thread only has to put them together.</summary>
     public static Blueprint Read(ContentFile file)
     {
-        try
+        var read = new Blueprint(file, JsonDocument.Parse(file.ReadBytes(), Options));
+        if (!isReadingNeeds) read.ReadNeeds();
+        return read;
+    }
+
+    private void ReadNeeds()
+    {
+        var needed = new HashSet<ContentFile> { File };
+        for (var next = Named(needed); next.Count > 0;)
         {
-            return new Blueprint(file, JsonDocument.Parse(file.ReadBytes(), Options));
+            var found = new object[next.Count];
+            Parallel.For(0, next.Count, i =>
+            {
+                isReadingNeeds = true;
+                found[i] = Resources.ReadData(next[i]);
+                isReadingNeeds = false;
+            });
+            var further = new List<ContentFile>();
+            for (int i = 0; i < found.Length; i++)
+            {
+                needs[next[i]] = found[i];
+                if (found[i] is Blueprint inner) further.AddRange(inner.Named(needed));
+            }
+            next = further;
         }
-        catch (JsonException e)
+    }
+
+    /// <summary>The files that its texts name and that nobody has read or asked for yet.</summary>
+    private List<ContentFile> Named(HashSet<ContentFile> known)
+    {
+        var named = new List<ContentFile>();
+        Search(document.RootElement);
+        return named;
+
+        void Search(JsonElement element)
         {
-            throw new InvalidDataException($"{file}: {e.Message}");
+            if (element.ValueKind == JsonValueKind.Object)
+                foreach (var property in element.EnumerateObject()) Search(property.Value);
+            else if (element.ValueKind == JsonValueKind.Array)
+                foreach (var item in element.EnumerateArray()) Search(item);
+            else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
+                foreach (var file in Files.At(text))
+                    if (Resources.IsUnread(file) && known.Add(file)) named.Add(file);
         }
     }
 
     // ---- What it makes ----
 
     /// <summary>The objects of a scene, not yet awake.</summary>
-    public IReadOnlyList<SceneObject> MakeRoots()
+    public IReadOnlyList<SceneObject> MakeRoots() => WithNeeds<IReadOnlyList<SceneObject>>(() =>
     {
         var made = new List<SceneObject>();
         if (document.RootElement.ValueKind == JsonValueKind.Object && document.RootElement.TryGetProperty("objects", out var objects) && objects.ValueKind == JsonValueKind.Array)
@@ -53,17 +94,18 @@ public sealed class Blueprint
         {
             if (o is not null) to.Add(o);
         }
-    }
+    });
 
     /// <summary>One object with all below it, to be copied.</summary>
-    public SceneObject? MakeTemplate()
+    public SceneObject? MakeTemplate() => WithNeeds(() =>
     {
         if (MakeObject(document.RootElement, null, "") is not { } made) return null;
+        Resources.Announce(File, made);
         Finish([made], isTemplate: true);
         return made;
-    }
+    });
 
-    public Asset? MakeAsset()
+    public Asset? MakeAsset() => WithNeeds(() =>
     {
         var type = document.RootElement.ValueKind == JsonValueKind.Object && document.RootElement.TryGetProperty("type", out var name) && name.ValueKind == JsonValueKind.String
             ? KnownTypes.Find(name.GetString()!, typeof(Asset)) : null;
@@ -74,14 +116,29 @@ public sealed class Blueprint
         }
         var made = (Asset)KnownTypes.Create(type);
         made.Name = Path.GetFileName(File.Path);
+        Resources.Announce(File, made);
         Fill(made, document.RootElement, made.Name, "type");
         (made as SettingsAsset)?.Begin();
         return made;
+    });
+
+    private T WithNeeds<T>(Func<T> make)
+    {
+        Resources.Offer(needs);
+        try
+        {
+            return make();
+        }
+        finally
+        {
+            Resources.TakeBack(needs);
+        }
     }
 
     private void Finish(IReadOnlyList<SceneObject> made, bool isTemplate = false)
     {
         roots = made;
+        byName = null;
         foreach (var (target, fields, where) in toFill) Fill(target, fields, where, "type");
         toFill.Clear();
         if (!isTemplate)
@@ -89,7 +146,7 @@ public sealed class Blueprint
 
         static void Restore(SceneObject o)
         {
-            foreach (var component in o.Components.ToArray()) component.OnFieldsRestored();
+            for (int i = 0; i < o.Components.Count; i++) Guard.Run(o.Components[i].Kind.HasFieldsRestored, o.Components[i], static c => c.OnFieldsRestored());
             for (int i = 0; i < o.Transform.ChildCount; i++) Restore(o.Transform.Child(i).Object);
         }
     }
@@ -103,7 +160,7 @@ public sealed class Blueprint
             Report(above, "", "an object is written in braces");
             return null;
         }
-        string name = Text(element, "name") ?? "";
+        string name = Text(element, "name", above) ?? "";
         string where = above.Length == 0 ? name : $"{above}/{name}";
         var made = Begin(element, ref name, where);
         if (name.Length == 0) Report(where, "name", "is missing");
@@ -118,14 +175,21 @@ public sealed class Blueprint
         Place(made, element, where);
         foreach (var part in List(element, "components", where))
         {
-            if (Text(part, "type") is not { } type || KnownTypes.Find(type, typeof(Component)) is not { } known)
+            if (Text(part, "type", where) is not { } type || KnownTypes.Find(type, typeof(Component)) is not { } known)
             {
-                Report(where, "components", $"no component \"{Text(part, "type")}\" is known");
+                Report(where, "components", $"no component \"{(part.ValueKind == JsonValueKind.Object && part.TryGetProperty("type", out var wrong) ? wrong : part)}\" is known");
                 continue;
             }
-            var component = (Component)KnownTypes.Create(known);
-            made.Attach(component);
-            toFill.Add((component, part, $"{where}: {known.Name}"));
+            try
+            {
+                var component = (Component)KnownTypes.Create(known);
+                made.Attach(component);
+                toFill.Add((component, part, $"{where}: {known.Name}"));
+            }
+            catch (Exception e)
+            {
+                Log.Exception(new InvalidDataException($"{File}: {where}: a {known.Name} cannot be made: {e.Message}", e));
+            }
         }
         foreach (var child in List(element, "children", where)) MakeObject(child, made.Transform, where);
         if (element.TryGetProperty("set", out var overrides)) Override(made, overrides, where);
@@ -134,10 +198,11 @@ public sealed class Blueprint
 
     private SceneObject Begin(JsonElement element, ref string name, string where)
     {
-        if (Text(element, "template") is { } path)
+        if (Text(element, "template", where) is { } path)
         {
             if (Resources.Load<SceneObject>(path) is { } template)
             {
+                if (Resources.IsBeingMade(template)) Report(where, "template", $"\"{path}\" refers to this file, so it is not filled yet");
                 var copy = Copier.CopyAsTemplate(template);
                 if (name.Length == 0) name = template.Name;
                 return copy;
@@ -154,7 +219,7 @@ public sealed class Blueprint
     {
         if (element.TryGetProperty("active", out var active)) made.SetActiveFlag(Value(active, made.ActiveSelf, where, "active"));
         if (element.TryGetProperty("static", out var isStatic)) made.IsStatic = Value(isStatic, false, where, "static");
-        if (Text(element, "layer") is { } layer)
+        if (Text(element, "layer", where) is { } layer)
         {
             if (Layers.Find(layer) is >= 0 and var index) made.Layer = index;
             else Report(where, "layer", $"there is no layer \"{layer}\"");
@@ -234,8 +299,13 @@ public sealed class Blueprint
         }
     }
 
-    private static string? Text(JsonElement element, string name) =>
-        element.ValueKind == JsonValueKind.Object && element.TryGetProperty(name, out var value) && value.ValueKind == JsonValueKind.String ? value.GetString() : null;
+    private string? Text(JsonElement element, string name, string where)
+    {
+        if (element.ValueKind != JsonValueKind.Object || !element.TryGetProperty(name, out var value)) return null;
+        if (value.ValueKind == JsonValueKind.String) return value.GetString();
+        Report(where, name, "expected a text");
+        return null;
+    }
 
     private IEnumerable<JsonElement> List(JsonElement element, string name, string where)
     {
@@ -257,6 +327,8 @@ public sealed class Blueprint
     /// <summary>Where a value stands: what it may refer to, and how it is called in a message.</summary>
     internal sealed class Scope(Blueprint blueprint, object? owner, string where, string field)
     {
+        public void Report(string what) => blueprint.Report(where, field, what);
+
         public void FillRecord(object record, JsonElement fields) => blueprint.Fill(record, fields, $"{where}.{field}", "type", owner);
 
         /// <summary>
@@ -282,16 +354,17 @@ public sealed class Blueprint
 
     private SceneObject? FindOnly(string path)
     {
-        SceneObject? found = null;
         int slash = path.IndexOf('/');
-        foreach (var root in roots) Search(root, slash < 0 ? path : path[..slash], slash < 0 ? null : path[(slash + 1)..], path, ref found);
-        return found;
-
-        static void Search(SceneObject o, string first, string? rest, string path, ref SceneObject? found)
+        SceneObject? found = null;
+        foreach (var first in ByName[slash < 0 ? path : path[..slash]])
         {
-            if (o.Name == first && (rest is null ? o : o.Transform.Find(rest)?.Object) is { } match)
-                found = found is null || ReferenceEquals(found, match) ? match : throw new FormatException($"several objects are called \"{path}\": say which one by its parent's name");
-            for (int i = 0; i < o.Transform.ChildCount; i++) Search(o.Transform.Child(i).Object, first, rest, path, ref found);
+            if ((slash < 0 ? first : first.Transform.Find(path[(slash + 1)..])?.Object) is not { } match || ReferenceEquals(match, found)) continue;
+            found = found is null ? match : throw new FormatException($"several objects are called \"{path}\": say which one by its parent's name");
         }
+        return found;
     }
+
+    private ILookup<string, SceneObject> ByName => byName ??= roots.SelectMany(WithAllBelow).ToLookup(static o => o.Name);
+
+    private static IEnumerable<SceneObject> WithAllBelow(SceneObject o) => o.Transform.Children.SelectMany(static child => WithAllBelow(child.Object)).Prepend(o);
 }

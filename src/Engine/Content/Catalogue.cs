@@ -85,7 +85,9 @@ internal static class Catalogue
                     }
                     givenBy[entry.Name] = (file, isLabel);
                     if (isLabel) labels.AddRange(entry.Value.EnumerateArray().Select(item => (file, entry.Name, item.GetString() ?? "")));
-                    else read[entry.Name] = [Locate(entry.Name, entry.Value)];
+                    else if (Locate(entry.Name, entry.Value) is var location && location.Bundle is null && Files.At(location.InternalId).Count == 0)
+                        Log.Error($"{file}: {entry.Name}: there is no \"{location.InternalId}\"");
+                    else read[entry.Name] = [location];
                 }
             }
             catch (Exception e) when (e is JsonException or IOException or InvalidOperationException or KeyNotFoundException)

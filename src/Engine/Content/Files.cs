@@ -12,6 +12,9 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     /// <summary>How to read it when it is no file of its own, but lies in a bundle.</summary>
     internal Func<byte[]>? Packed { get; init; }
 
+    public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName;
+    public override int GetHashCode() => FullName.GetHashCode(StringComparison.Ordinal);
+
     public byte[] ReadBytes() => Packed?.Invoke() ?? File.ReadAllBytes(FullName);
 
     public string ReadText()
@@ -29,6 +32,7 @@ public static class Files
 {
     private static readonly string[] doubleEndings = [".scene.json", ".template.json", ".asset.json"];
     private static readonly ContentFile[] none = [];
+    private static readonly List<ContentFile> added = [];
     private static Dictionary<string, ContentFile[]>? byPath;
     private static ContentFile[] all = none;
 
@@ -42,6 +46,20 @@ public static class Files
             byPath = null;
             Resources.Forget();
         }
+    }
+
+    static Files() => Statics.Resetting += () =>
+    {
+        if (added.Count > 0) byPath = null;
+        added.Clear();
+    };
+
+    /// <summary>One that lies nowhere: code makes what it stands for.</summary>
+    internal static void Add(ContentFile file)
+    {
+        added.Remove(file);
+        added.Add(file);
+        byPath = null;
     }
 
     public static IReadOnlyList<ContentFile> All
@@ -75,7 +93,7 @@ public static class Files
     private static Dictionary<string, ContentFile[]> Index()
     {
         if (byPath is not null) return byPath;
-        var found = new List<ContentFile>();
+        var found = new List<ContentFile>(added);
         if (Directory.Exists(Root))
             foreach (var room in Directory.GetDirectories(Root))
                 foreach (var file in Directory.GetFiles(room, "*", SearchOption.AllDirectories))

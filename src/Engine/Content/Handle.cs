@@ -59,6 +59,17 @@ public sealed class Handle<T> : Handle where T : class
         remove => completed -= value;
     }
 
+    /// <summary>Uses the result when it comes; a failure is logged.</summary>
+    public Handle<T> WhenLoaded(Action<T> use)
+    {
+        Completed += done =>
+        {
+            if (done.Error is { } error) Log.Exception(error);
+            else if (done.Result is { } result) use(result);
+        };
+        return this;
+    }
+
     /// <summary>Blocks until it is there. Listeners still are called with the next frame.</summary>
     public T? WaitForCompletion()
     {
@@ -128,4 +139,10 @@ public sealed class Handle<T> : Handle where T : class
                 Log.Exception(e);
             }
     }
+}
+
+public static class InstanceHandles
+{
+    /// <summary>Uses a component of the new copy when it comes. A copy without it is logged, as any failure is.</summary>
+    public static Handle<SceneObject> WhenLoaded<T>(this Handle<SceneObject> handle, Action<T> use) where T : class => handle.WhenLoaded(made => use(made.Need<T>()));
 }

@@ -7,6 +7,7 @@ namespace Engine;
 /// </summary>
 public static class Layers
 {
+    private static readonly JsonSerializerOptions JsonOptions = new() { ReadCommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
     private static string?[]? names;
 
     static Layers() => Statics.Resetting += () => names = null;
@@ -34,10 +35,20 @@ public static class Layers
         read[1] = "TransparentFX";
         read[2] = "Ignore Raycast";
         read[5] = "UI";
-        foreach (var part in Resources.LoadParts<TextAsset>("Layers"))
-            foreach (var (name, layer) in JsonSerializer.Deserialize<Dictionary<string, int>>(part.Text) ?? [])
-                if (layer is < 0 or > 31 || read[layer] is { } taken && taken != name) Log.Error($"layer {layer} cannot be \"{name}\": it is {(layer is < 0 or > 31 ? "not from 0 to 31" : $"\"{read[layer]}\"")}");
-                else read[layer] = name;
+        var from = new ContentFile?[32];
+        foreach (var file in Files.At("Layers"))
+            try
+            {
+                foreach (var (name, layer) in JsonSerializer.Deserialize<Dictionary<string, int>>(file.ReadBytes(), JsonOptions) ?? [])
+                    if (layer is < 0 or > 31) Log.Error($"{file}: {name}: there is no layer {layer}, but 0 to 31");
+                    else if (read[layer] is { } taken && taken != name) Log.Error($"{file}: {name}: layer {layer} is \"{taken}\" already{(from[layer] is { } other ? $" in {other}" : "")}");
+                    else if (Array.IndexOf(read, name) is >= 0 and var second && second != layer) Log.Error($"{file}: {name} is layer {second} already{(from[second] is { } other2 ? $" in {other2}" : "")}");
+                    else (read[layer], from[layer]) = (name, file);
+            }
+            catch (JsonException e)
+            {
+                Log.Error($"{file}: {e.Message}; it is left out");
+            }
         return read;
     }
 }

@@ -6,12 +6,12 @@ namespace Engine;
 internal interface IAuthoredList
 {
     Type ItemType { get; }
-    void Take(Array items);
+    void Take(Array items, Action<string> report);
 }
 
 /// <summary>
-/// What content has an event do: call a method of a component or set one of its properties, with a fixed argument or with what the event
-/// brings. The target is a component, or an object for its own methods such as "SetActive".
+/// What content has an event do: call a method of a component or set one of its properties, with a fixed argument, a fixed object or what the
+/// event brings. The target is a component, or an object for its own methods such as "SetActive".
 /// </summary>
 [Known]
 public sealed class AuthoredCall
@@ -19,10 +19,17 @@ public sealed class AuthoredCall
     [Authored] private EngineObject? target = null;
     [Authored] private string method = "";
     [Authored] private object? argument = null;
+    [Authored] private EngineObject? @object = null;
 
     private MethodInfo? found;
 
-    internal AuthoredCall Redirected(Func<object?, object?> redirect) => new() { target = (EngineObject?)redirect(target), method = method, argument = redirect(argument) };
+    private object? Fixed => @object ?? argument;
+
+    internal AuthoredCall Redirected(Func<object?, object?> redirect) =>
+        new() { target = (EngineObject?)redirect(target), method = method, argument = argument, @object = (EngineObject?)redirect(@object) };
+
+    /// <summary>For the loader: a name that is written wrong is an error at once, not when somebody presses the button.</summary>
+    internal string? Fault => target is null ? "a call has no target" : Candidates().Any() ? null : $"{target.GetType().Name} \"{target.Name}\" has no method \"{method}\"";
 
     internal void Run(object?[] given)
     {
@@ -33,16 +40,18 @@ public sealed class AuthoredCall
             return;
         }
         var parameters = called.GetParameters();
-        called.Invoke(target, parameters.Length == 0 ? null : argument is not null ? [Fit(argument, parameters[0].ParameterType)] : given[..parameters.Length]);
+        called.Invoke(target, BindingFlags.DoNotWrapExceptions, null, parameters.Length == 0 ? null : Fixed is { } own ? [Fit(own, parameters[0].ParameterType)] : given[..parameters.Length], null);
     }
 
     private MethodInfo? Find(object?[] given)
     {
-        var all = target!.GetType().GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Where(m => m.Name == method || m.Name == "set_" + method);
-        return all.FirstOrDefault(m => m.GetParameters() is var wanted && (wanted.Length == 0 || argument is not null
-            ? wanted.Length <= 1 && (wanted.Length == 0 ? argument is null : CanFit(argument!, wanted[0].ParameterType))
+        return Candidates().FirstOrDefault(m => m.GetParameters() is var wanted && (Fixed is { } own
+            ? wanted.Length == 1 && CanFit(own, wanted[0].ParameterType)
             : wanted.Length <= given.Length && wanted.Zip(given).All(pair => pair.Second is null || pair.First.ParameterType.IsInstanceOfType(pair.Second))));
     }
+
+    private IEnumerable<MethodInfo> Candidates() =>
+        target!.GetType().GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Where(m => m.Name == method || m.Name == "set_" + method);
 
     private static bool CanFit(object value, Type type) =>
         type.IsInstanceOfType(value) || type == typeof(float) && value is int or float || type.IsEnum && value is string or int;
@@ -74,7 +83,12 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopied where TActi
     private protected bool HasAuthored => authored.Length > 0;
 
     Type IAuthoredList.ItemType => typeof(AuthoredCall);
-    void IAuthoredList.Take(Array items) => authored = (AuthoredCall[])items;
+    void IAuthoredList.Take(Array items, Action<string> report)
+    {
+        authored = [.. ((AuthoredCall[])items).Where(call => call.Fault is null)];
+        foreach (AuthoredCall call in items)
+            if (call.Fault is { } fault) report(fault);
+    }
 
     object ICopied.MakeCopy(Func<object?, object?> redirect)
     {

@@ -1,3 +1,6 @@
+using System.Collections.Concurrent;
+using System.Text.Json;
+
 namespace Engine;
 
 /// <summary>A text file of the content, as it stands.</summary>
@@ -15,7 +18,15 @@ public static class Resources
     private sealed record Kind(Type Makes, Func<ContentFile, object> Read, Func<object, ContentFile, EngineObject?> Make);
 
     private static readonly Dictionary<string, Kind> kinds = [];
-    private static readonly Dictionary<ContentFile, EngineObject> loaded = [];
+    private static readonly Dictionary<string, Kind> builders = [];
+    private static readonly ConcurrentDictionary<ContentFile, Loaded> loaded = [];
+    /// <summary>Read elsewhere on behalf of what is being made, and not made yet.</summary>
+    private static readonly Dictionary<ContentFile, object> read = [];
+    /// <summary>What is being made, as soon as others may refer to it.</summary>
+    private static readonly Dictionary<ContentFile, EngineObject?> making = [];
+    private static readonly Dictionary<ContentFile, Operation> underWay = [];
+    /// <summary>Stands for the data of a file that could not be read: the log has it already.</summary>
+    internal static readonly object Unreadable = new();
 
     static Resources()
     {
@@ -27,7 +38,12 @@ public static class Resources
         Register(".asset.json", Blueprint.Read, (blueprint, _) => blueprint.MakeAsset());
         Register(".ogg", SoundFile.Read, (file, _) => new AudioClip(file));
         Register(".avi", VideoClip.Read, (clip, _) => clip);
-        Statics.Resetting += Forget;
+        Statics.Resetting += () =>
+        {
+            builders.Clear();
+            making.Clear();
+            Forget();
+        };
     }
 
     /// <summary>
@@ -37,72 +53,83 @@ public static class Resources
         where TRead : notnull where TMade : EngineObject =>
         kinds[ending] = new Kind(typeof(TMade), file => read(file), (data, file) => make((TRead)data, file));
 
+    /// <summary>An asset or template (see <see cref="Objects.NewTemplate"/>) that code builds when somebody first loads its path.</summary>
+    public static void Build<T>(string path, Func<T> build) where T : EngineObject
+    {
+        builders[path] = new Kind(typeof(T), static file => file, (_, _) => build());
+        Files.Add(new ContentFile(path, "", $"(built)/{path}"));
+    }
+
     public static bool Exists(string path) => Files.At(path).Count > 0;
+
+    // ---- Load ----
 
     /// <summary>A component's type asks for a template that carries it.</summary>
     public static T? Load<T>(string path) where T : class => Load(path, typeof(T)) as T;
 
     public static object? Load(string path, Type type) => Find(path, type) is { } file ? Fitting(Load(file), type) : null;
 
+    /// <summary>All of that type in a folder, or the one file of that path, in the order of their paths.</summary>
+    public static T[] LoadAll<T>(string path) where T : class => LoadAll<T>(Files.At(path).Concat(Files.Below(path)));
+
+    /// <summary>The files of one path in all rooms: parts of a table that many rooms add to.</summary>
+    public static T[] LoadParts<T>(string path) where T : class => LoadAll<T>(Files.At(path));
+
+    private static T[] LoadAll<T>(IEnumerable<ContentFile> files) where T : class =>
+        [.. files.Where(file => Fits(file, typeof(T))).Select(file => Fitting(Load(file), typeof(T)) as T).OfType<T>()];
+
+    public static EngineObject? Load(ContentFile file)
+    {
+        if (Known(file) is { } known) return known;
+        if (Make(file) is not { } made) return null;
+        loaded[file] = new Loaded(made);
+        return made;
+    }
+
     /// <summary>Reads on another thread; done in a later frame, or at once if it is there already.</summary>
     public static ResourceRequest LoadAsync(string path, Type type)
     {
         var request = new ResourceRequest();
-        var file = Find(path, type);
-        if (file is null || loaded.ContainsKey(file)) request.Finish(file is null ? null : Fitting(Load(file), type));
+        if (Find(path, type) is not { } file) request.Finish(null);
+        else if (Known(file) is { } known) request.Finish(Fitting(known, type));
         else
         {
-            var kind = kinds[file.Kind];
-            FrameLoop.Work(() => kind.Read(file), read => request.Finish(Fitting(Keep(file, kind, read), type)), error =>
-            {
-                Log.Error($"{file}: {error.Message}; it is left out");
-                request.Finish(null);
-            });
+            // Several who want the same file wait for one reading.
+            if (!underWay.TryGetValue(file, out var reading)) reading = Read(file);
+            reading.Completed += () => request.Finish(Fitting(Known(file), type));
         }
         return request;
     }
 
-    /// <summary>All of that type in a folder, or the one file of that path, in the order of their paths.</summary>
-    public static T[] LoadAll<T>(string path) where T : class =>
-        [.. Files.At(path).Concat(Files.Below(path)).Where(file => Fits(file, typeof(T))).Select(file => Fitting(Load(file), typeof(T)) as T).OfType<T>()];
-
-    /// <summary>The files of one path in all rooms: parts of a table that many rooms add to.</summary>
-    public static T[] LoadParts<T>(string path) where T : class =>
-        [.. Files.At(path).Where(file => Fits(file, typeof(T))).Select(file => Fitting(Load(file), typeof(T)) as T).OfType<T>()];
-
-    public static EngineObject? Load(ContentFile file)
+    private static Operation Read(ContentFile file)
     {
-        if (loaded.TryGetValue(file, out var known) && !known.IsGone) return known;
-        if (Make(file) is not { } made) return null;
-        // It may have loaded itself in a circle.
-        return loaded.TryGetValue(file, out known) && !known.IsGone ? known : loaded[file] = made;
+        var reading = underWay[file] = new Operation();
+        FrameLoop.Work(() => ReadData(file), data =>
+        {
+            read.TryAdd(file, data);
+            Load(file);
+            read.Remove(file);
+            underWay.Remove(file);
+            reading.Finish();
+        });
+        return reading;
     }
 
-    /// <summary>Reads and makes it anew, whoever else has it.</summary>
-    internal static EngineObject? Make(ContentFile file)
-    {
-        if (!kinds.TryGetValue(file.Kind, out var kind)) return null;
-        try
-        {
-            return Make(kind, kind.Read(file), file);
-        }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException or InvalidDataException or FormatException or System.Text.Json.JsonException)
-        {
-            Log.Error($"{file}: {e.Message}; it is left out");
-            return null;
-        }
-    }
+    // ---- Unload ----
 
     /// <summary>The next load reads it anew. What still uses it may go on doing so.</summary>
     public static void Unload(object asset)
     {
-        foreach (var (file, known) in loaded)
-            if (ReferenceEquals(known, asset)) loaded.Remove(file);
+        foreach (var (file, entry) in loaded)
+            if (ReferenceEquals(entry.Asset, asset)) loaded.TryRemove(file, out _);
     }
 
-    /// <summary>The runtime collects what nobody uses; this only answers those who wait for it.</summary>
+    /// <summary>Whatever nobody uses any more can go from now on, but for settings, which keep their state for the whole run.</summary>
     public static Operation UnloadUnused()
     {
+        foreach (var (file, entry) in loaded)
+            if (entry.Asset is null) loaded.TryRemove(file, out _);
+            else if (entry.Asset is not SettingsAsset) entry.HoldWeakly();
         var operation = new Operation();
         FrameLoop.Post(operation.Finish);
         return operation;
@@ -120,8 +147,102 @@ public static class Resources
     internal static void Forget()
     {
         loaded.Clear();
+        underWay.Clear();
         Catalogue.Forget();
     }
+
+    // ---- Make ----
+
+    /// <summary>Makes it anew, whoever else has it.</summary>
+    internal static EngineObject? Make(ContentFile file)
+    {
+        if (KindOf(file) is not { } kind) return null;
+        if (making.TryGetValue(file, out var early))
+        {
+            if (early is null) Log.Error($"{file} contains itself; the inner one is left out");
+            return early;
+        }
+        making.Add(file, null);
+        try
+        {
+            var data = read.TryGetValue(file, out var given) ? given : ReadData(file);
+            if (data == Unreadable || kind.Make(data, file) is not { } made) return null;
+            if (made.Name.Length == 0) made.Name = NameOf(file);
+            return made;
+        }
+        catch (Exception e)
+        {
+            Report(file, e);
+            return null;
+        }
+        finally
+        {
+            making.Remove(file);
+        }
+    }
+
+    /// <summary>From now on others may refer to it, though its fields are still being filled.</summary>
+    internal static void Announce(ContentFile file, EngineObject made)
+    {
+        if (making.ContainsKey(file)) making[file] = made;
+    }
+
+    internal static bool IsBeingMade(EngineObject asset) => making.ContainsValue(asset);
+
+    /// <summary>Hands in what was read elsewhere, while something is made that needs it.</summary>
+    internal static void Offer(IReadOnlyDictionary<ContentFile, object> data)
+    {
+        foreach (var (file, given) in data) read.TryAdd(file, given);
+    }
+
+    internal static void TakeBack(IReadOnlyDictionary<ContentFile, object> data)
+    {
+        foreach (var (file, given) in data)
+            if (read.TryGetValue(file, out var there) && there == given) read.Remove(file);
+    }
+
+    /// <summary>On any thread: whether something is still to be read for it.</summary>
+    internal static bool IsUnread(ContentFile file) => !loaded.ContainsKey(file) && kinds.ContainsKey(file.Kind);
+
+    /// <summary>On any thread.</summary>
+    internal static object ReadData(ContentFile file)
+    {
+        try
+        {
+            return KindOf(file)!.Read(file);
+        }
+        catch (Exception e)
+        {
+            Report(file, e);
+            return Unreadable;
+        }
+    }
+
+    /// <summary>On any thread. Null after a log line.</summary>
+    internal static Blueprint? ReadScene(ContentFile file)
+    {
+        try
+        {
+            return Blueprint.Read(file);
+        }
+        catch (Exception e)
+        {
+            Report(file, e);
+            return null;
+        }
+    }
+
+    private static void Report(ContentFile file, Exception e)
+    {
+        if (e is IOException or UnauthorizedAccessException or InvalidDataException or FormatException or JsonException) Log.Error($"{file}: {e.Message}; it is left out");
+        else Log.Exception(new InvalidDataException($"{file} cannot be read: {e.Message}; it is left out", e));
+    }
+
+    // ---- Find ----
+
+    private static EngineObject? Known(ContentFile file) => loaded.TryGetValue(file, out var entry) && entry.Take() is { IsGone: false } known ? known : null;
+
+    private static Kind? KindOf(ContentFile file) => file.Kind.Length == 0 ? builders.GetValueOrDefault(file.Path) : kinds.GetValueOrDefault(file.Kind);
 
     private static ContentFile? Find(string path, Type type)
     {
@@ -136,25 +257,23 @@ public static class Resources
     }
 
     private static bool Fits(ContentFile file, Type type) =>
-        kinds.TryGetValue(file.Kind, out var kind) &&
+        KindOf(file) is { } kind &&
         (type.IsAssignableFrom(kind.Makes) || kind.Makes.IsAssignableFrom(type) || kind.Makes == typeof(SceneObject) && (type.IsInterface || typeof(Component).IsAssignableFrom(type)));
 
     internal static object? Fitting(EngineObject? made, Type type) => type.IsInstanceOfType(made) ? made : (made as SceneObject)?.Get(type);
 
-    private static EngineObject? Keep(ContentFile file, Kind kind, object read)
-    {
-        if (loaded.TryGetValue(file, out var known) && !known.IsGone) return known;
-        return Make(kind, read, file) is { } made ? loaded[file] = made : null;
-    }
-
-    private static EngineObject? Make(Kind kind, object read, ContentFile file)
-    {
-        var made = kind.Make(read, file);
-        if (made is { Name.Length: 0 }) made.Name = NameOf(file);
-        return made;
-    }
-
     private static string NameOf(ContentFile file) => Path.GetFileName(file.Path);
+
+    /// <summary>An asset that stays until a sweep, and from then on as long as somebody uses it.</summary>
+    private sealed class Loaded(EngineObject asset)
+    {
+        private readonly WeakReference<EngineObject> weak = new(asset);
+        private EngineObject? strong = asset;
+
+        public EngineObject? Asset => weak.TryGetTarget(out var there) ? there : null;
+        public EngineObject? Take() => strong ??= Asset;
+        public void HoldWeakly() => strong = null;
+    }
 }
 
 /// <summary>A file being loaded. A listener that comes late is called at once.</summary>

@@ -15,12 +15,18 @@ public sealed class SceneLoad : Operation
     public Scene? Scene { get; private set; }
     public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
 
-    internal SceneLoad(string nameOrIndex, LoadMode mode, bool activate, int priority = 0)
+    /// <param name="isReadNow">The caller waits for the file, so that the scene stands with the next frame.</param>
+    internal SceneLoad(string nameOrIndex, LoadMode mode, bool activate, int priority = 0, bool isReadNow = false)
     {
         this.mode = mode;
         mayEnter = activate;
-        if (Scenes.Find(nameOrIndex) is { } file) FrameLoop.Work(() => Blueprint.Read(file), Take, Fail, priority);
-        else FrameLoop.Post(() => Fail(new FileNotFoundException($"there is no scene \"{nameOrIndex}\"")));
+        if (Scenes.Find(nameOrIndex) is not { } file) FrameLoop.Post(() => Fail($"there is no scene \"{nameOrIndex}\""));
+        else if (isReadNow)
+        {
+            var data = Resources.ReadScene(file);
+            FrameLoop.Post(() => Take(data));
+        }
+        else FrameLoop.Work(() => Resources.ReadScene(file), Take, e => Fail(e.Message), priority);
     }
 
     public void Activate()
@@ -29,8 +35,13 @@ public sealed class SceneLoad : Operation
         Enter();
     }
 
-    private void Take(Blueprint read)
+    private void Take(Blueprint? read)
     {
+        if (read is null)
+        {
+            Fail("the scene cannot be read");
+            return;
+        }
         blueprint = read;
         Enter();
         Ready?.Invoke();
@@ -44,9 +55,9 @@ public sealed class SceneLoad : Operation
         Finish();
     }
 
-    private void Fail(Exception e)
+    private void Fail(string why)
     {
-        Log.Error($"{e.Message}; nothing is loaded");
+        Log.Error($"{why}; nothing is loaded");
         HasFailed = true;
         Finish();
         Ready?.Invoke();

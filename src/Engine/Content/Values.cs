@@ -60,7 +60,7 @@ public static class Values
         if (typeof(IAuthoredList).IsAssignableFrom(type))
         {
             var listeners = (IAuthoredList)KnownTypes.Create(type);
-            listeners.Take((Array)List(value, listeners.ItemType, scope));
+            listeners.Take(List(value, listeners.ItemType, scope), scope.Report);
             return listeners;
         }
         return Record(value, type, scope);

@@ -9,14 +9,14 @@ namespace Engine;
 /// </summary>
 public static class FrameLoop
 {
-    private static readonly ConcurrentQueue<Action> posted = new();
+    private static readonly ConcurrentQueue<Action> posted = new(), finished = new();
     private static readonly List<Work> underWay = [];
     private static readonly PriorityQueue<Action, (int, int)> waiting = new();
     private static readonly Queue<Action> atEnd = new();
     private static Thread mainThread = Thread.CurrentThread;
     private static LoopTree tree = Usual();
     private static float stepSeconds;
-    private static int order;
+    private static int order, world;
 
     /// <summary>Frames begun so far. During the first frame it is 0, so "every tenth frame" begins with the first.</summary>
     public static int FrameCount { get; private set; } = -1;
@@ -29,6 +29,12 @@ public static class FrameLoop
     /// a test that plays ten seconds in a few milliseconds would run into every time-out.
     /// </summary>
     public static bool WaitsForWork { get; set; }
+
+    /// <summary>
+    /// How long a frame may take in what other threads have loaded; the rest waits for the next one. Little keeps the picture smooth, much
+    /// loads quickly behind a loading screen.
+    /// </summary>
+    public static float LoadingMilliseconds { get; set; } = 10;
 
     /// <summary>What shows the picture, called between layout and the end of the frame. Nobody does in a test.</summary>
     public static Action? Draw { get; set; }
@@ -101,6 +107,7 @@ public static class FrameLoop
     public static void Work<T>(Func<T> elsewhere, Action<T> done, Action<Exception>? failed = null, int priority = 0)
     {
         var work = new Work();
+        int begunIn = world;
         lock (underWay)
         {
             underWay.Add(work);
@@ -118,11 +125,11 @@ public static class FrameLoop
             try
             {
                 var result = elsewhere();
-                Post(() => done(result));
+                if (begunIn == world) finished.Enqueue(() => done(result));
             }
             catch (Exception e)
             {
-                Post(() => (failed ?? (error => Log.Exception(error)))(e));
+                if (begunIn == world) Post(() => (failed ?? (error => Log.Exception(error)))(e));
             }
             finally
             {
@@ -139,9 +146,11 @@ public static class FrameLoop
     public static void Await<T>(Task<T> elsewhere, Action<T> done, Action<Exception> failed)
     {
         var work = new Work { EndsSurely = false };
+        int begunIn = world;
         lock (underWay) underWay.Add(work);
         elsewhere.ContinueWith(ended =>
         {
+            if (begunIn != world) return;
             if (ended.IsCompletedSuccessfully) Post(() => done(ended.Result));
             else Post(() => failed(ended.Exception?.InnerException ?? new OperationCanceledException()));
             lock (underWay) underWay.Remove(work);
@@ -162,15 +171,21 @@ public static class FrameLoop
         if (WaitsForWork)
             while (FirstUnderWay() is { } work) WaitFor(work);
         for (int count = posted.Count; count > 0 && posted.TryDequeue(out var call); count--) Guard.Run(call);
+        double end = Clock.RealTime + LoadingMilliseconds / 1000;
+        for (int count = finished.Count; count > 0 && finished.TryDequeue(out var call); count--)
+        {
+            Guard.Run(call);
+            if (!WaitsForWork && Clock.RealTime > end) break;
+        }
     }
 
     /// <summary>For somebody who must block on a result: takes in what other threads hand over until it is there.</summary>
     internal static void DeliverUntil(Func<bool> isThere)
     {
         while (!isThere())
-            if (posted.TryDequeue(out var call)) Guard.Run(call);
+            if (posted.TryDequeue(out var call) || finished.TryDequeue(out call)) Guard.Run(call);
             else if (FirstUnderWay() is { } work) WaitFor(work);
-            else if (posted.IsEmpty) throw new InvalidOperationException("nothing is under way that this could wait for");
+            else if (posted.IsEmpty && finished.IsEmpty) throw new InvalidOperationException("nothing is under way that this could wait for");
     }
 
     private static void WaitFor(Work work)
@@ -194,11 +209,15 @@ public static class FrameLoop
 
     internal static void Reset()
     {
+        world++;                                            // what the old one still works at concerns nobody here
+        lock (underWay) underWay.Clear();
         posted.Clear();
+        finished.Clear();
         atEnd.Clear();
         tree = Usual();
         FrameCount = -1;
         TargetFrameRate = -1;
+        LoadingMilliseconds = 10;
         Draw = null;
         BecomeMainThread();
     }

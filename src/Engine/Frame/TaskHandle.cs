@@ -36,9 +36,14 @@ public sealed class TaskHandle : IWait
             while (!IsDone)
             {
                 if (!steps.TryPeek(out var current)) break;
-                if (!current.MoveNext())
+                bool goesOn = current.MoveNext();
+                if (IsDone)                                 // it stopped itself in this step, and could not be left while it ran
                 {
-                    if (IsDone) return;                     // stopped itself in its last step
+                    (current as IDisposable)?.Dispose();
+                    return;
+                }
+                if (!goesOn)
+                {
                     steps.Pop();
                     continue;
                 }

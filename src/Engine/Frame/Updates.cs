@@ -7,6 +7,7 @@ internal static class Updates
     private static readonly CallList lateUpdates = new(static c => c.LateUpdate());
     private static List<Component> waiting = [], starting = [];
 
+    /// <summary>Who is disabled before his turn comes keeps his place in the list, without effect.</summary>
     public static void AwaitStart(Component component) => waiting.Add(component);
 
     public static void Add(Component component)
@@ -17,7 +18,6 @@ internal static class Updates
 
     public static void Remove(Component component)
     {
-        if (!component.HasStarted) waiting.Remove(component);
         if (component.Kind.HasUpdate) updates.Remove(component);
         if (component.Kind.HasLateUpdate) lateUpdates.Remove(component);
     }

@@ -7,7 +7,7 @@ namespace Engine;
 public abstract class Component : EngineObject
 {
     private SceneObject? owner;
-    private bool enabled = true;
+    private bool enabled = true, isEnding;
     private List<TaskHandle>? tasks;
     private List<Repeating>? repeats;
 
@@ -182,6 +182,13 @@ public abstract class Component : EngineObject
         if (IsOn) Updates.Add(this);
     }
 
+    /// <summary>Its object is not active any more.</summary>
+    internal void Rest()
+    {
+        StopAllTasks();
+        TurnOff();
+    }
+
     internal void TurnOff()
     {
         if (!IsOn) return;
@@ -192,10 +199,12 @@ public abstract class Component : EngineObject
 
     internal override void End()
     {
-        StopAllTasks();
+        if (isEnding) return;
+        isEnding = true;
         CancelRepeat();
-        TurnOff();
+        Rest();
         if (HasWoken) Guard.Run(Kind.HasDestroyed, this, static c => c.OnDestroyed());
+        StopAllTasks();                                     // those that its last steps began
         IsGone = true;
     }
 }

@@ -8,13 +8,24 @@ internal sealed class ComponentKind
 {
     private static readonly ConcurrentDictionary<Type, ComponentKind> kinds = new();
 
-    public readonly bool HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasRectChanged, HasDestroyed, HasPaused, HasFocused, HasQuit;
+    private readonly Type type;
+
+    private Func<object>? make;
+    private Members? members;
+
+    public readonly bool HasFieldsRestored, HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasRectChanged, HasDestroyed, HasPaused, HasFocused, HasQuit;
     /// <summary>Any step that tells of contacts or triggers.</summary>
     public readonly bool HasMeetings;
     public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
 
+    /// <summary>A new one, and what content may set in it: asked late, since most types are never copied.</summary>
+    public Component Make() => (Component)(make ??= KnownTypes.Maker(type))();
+    public Members Members => members ??= Members.Of(type);
+
     private ComponentKind(Type type)
     {
+        this.type = type;
+        HasFieldsRestored = Overrides(nameof(Component.OnFieldsRestored));
         HasWake = Overrides(nameof(Component.OnWake));
         HasEnabled = Overrides(nameof(Component.OnEnabled));
         HasStart = Overrides(nameof(Component.OnStart));

@@ -34,7 +34,7 @@ internal static class Copier
 
     private static SceneObject CopyTree(SceneObject from, Transform? parent, bool isTemplate = false)
     {
-        var transform = (Transform)KnownTypes.Create(from.Transform.GetType());
+        var transform = (Transform)from.Transform.Kind.Make();
         transform.TakeOver(from.Transform);
         var copy = new SceneObject(from.Name, transform, isTemplate) { Layer = from.Layer, IsStatic = from.IsStatic };
         if (!from.ActiveSelf) copy.SetActiveFlag(false);
@@ -46,7 +46,7 @@ internal static class Copier
         {
             var component = from.Components[i];
             if (component.IsGone) continue;
-            var twin = (Component)KnownTypes.Create(component.GetType());
+            var twin = component.Kind.Make();
             copy.Attach(twin);
             if (!component.Enabled) twin.Enabled = false;
             component.Twin = twin;
@@ -58,14 +58,15 @@ internal static class Copier
     private static void CopyFields(SceneObject from)
     {
         for (int i = 1; i < from.Components.Count; i++)
-            if (from.Components[i] is { Twin: { } twin } component) CopyMembers(component, twin);
+            if (from.Components[i] is { Twin: { } twin } component) CopyMembers(component.Kind.Members, component, twin);
         for (int i = 0; i < from.Transform.ChildCount; i++) CopyFields(from.Transform.Child(i).Object);
     }
 
-    internal static void CopyMembers(object from, object to)
+    internal static void CopyMembers(object from, object to) => CopyMembers(Members.Of(from.GetType()), from, to);
+
+    private static void CopyMembers(Members members, object from, object to)
     {
-        var members = Members.Of(from.GetType());
-        members.CopyPlain(from, to);
+        members.CopySimple(from, to);
         foreach (var member in members.Deep) member.Set(to, CopyValue(member.Get(from)));
     }
 
@@ -74,7 +75,7 @@ internal static class Copier
         switch (value)
         {
             case null: return null;
-            case EngineObject o: return o.Twin ?? o;
+            case EngineObject o: return Redirect(o);
             case string: return value;
             case ICopied own: return own.MakeCopy(redirect);
             case Array array:
@@ -97,7 +98,10 @@ internal static class Copier
         return record;
     }
 
-    private static object? Redirect(object? value) => value is EngineObject { Twin: { } twin } ? twin : value;
+    private static object? Redirect(object? value) => value is EngineObject o ? Redirect(o) : value;
+
+    /// <summary>An object of the copied tree becomes its copy.</summary>
+    internal static EngineObject? Redirect(EngineObject? o) => o?.Twin ?? o;
 
     private static void ForgetTwins(SceneObject from)
     {
@@ -108,7 +112,7 @@ internal static class Copier
 
     private static void Restore(SceneObject copy)
     {
-        for (int i = 0; i < copy.Components.Count; i++) copy.Components[i].OnFieldsRestored();
+        for (int i = 0; i < copy.Components.Count; i++) Guard.Run(copy.Components[i].Kind.HasFieldsRestored, copy.Components[i], static c => c.OnFieldsRestored());
         for (int i = 0; i < copy.Transform.ChildCount; i++) Restore(copy.Transform.Child(i).Object);
     }
 }

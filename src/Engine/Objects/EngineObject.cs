@@ -41,3 +41,6 @@ public abstract class EngineObject
 /// <summary>Somebody asked a destroyed object for its place, its object or its tasks.</summary>
 public sealed class MissingObjectException(EngineObject gone)
     : InvalidOperationException($"{gone.GetType().Name} \"{gone.Name}\" was destroyed, but is still used");
+
+public sealed class MissingComponentException(SceneObject without, Type component)
+    : InvalidOperationException($"{without.Name} does not have a {component.Name}.");

@@ -1,4 +1,5 @@
 using System.Reflection;
+using System.Reflection.Emit;
 
 namespace Engine;
 
@@ -56,4 +57,15 @@ public static class KnownTypes
         Find(name, wanted) is { } type ? Create(type) : throw new ArgumentException($"no type \"{name}\" is known that is a {wanted.Name}");
 
     internal static object Create(Type type) => Activator.CreateInstance(type, nonPublic: true)!;
+
+    /// <summary>For types that are made again and again.</summary>
+    internal static Func<object> Maker(Type type)
+    {
+        var constructor = type.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []) ?? throw new MissingMethodException($"{type.Name} has no constructor without parameters");
+        var method = new DynamicMethod("Make" + type.Name, typeof(object), null, type, skipVisibility: true);
+        var il = method.GetILGenerator();
+        il.Emit(OpCodes.Newobj, constructor);
+        il.Emit(OpCodes.Ret);
+        return method.CreateDelegate<Func<object>>();
+    }
 }

@@ -7,6 +7,8 @@ namespace Engine;
 /// <summary>A field or property that content may set.</summary>
 internal sealed class Member
 {
+    private static readonly MethodInfo redirect = ((Func<EngineObject?, EngineObject?>)Copier.Redirect).Method;
+
     private readonly FieldInfo? field;
     private readonly PropertyInfo? property;
     private bool? isPlain;                                  // asked late, since types refer to each other in circles
@@ -32,24 +34,26 @@ internal sealed class Member
         else property!.SetValue(of, value, BindingFlags.DoNotWrapExceptions, null, null, null);
     }
 
+    /// <summary>It refers to an object or component, whose copy may have to take its place.</summary>
+    public bool IsReference => !IsPlain && typeof(EngineObject).IsAssignableFrom(Type);
+
     /// <summary>Puts "to.member = from.member" into a method under construction.</summary>
-    public void Emit(ILGenerator il, Type owner)
+    public void Emit(ILGenerator il)
     {
         var declaring = (field as MemberInfo ?? property!).DeclaringType!;
         il.Emit(OpCodes.Ldarg_1);
         il.Emit(OpCodes.Castclass, declaring);
         il.Emit(OpCodes.Ldarg_0);
         il.Emit(OpCodes.Castclass, declaring);
-        if (field is not null)
+        if (field is not null) il.Emit(OpCodes.Ldfld, field);
+        else il.Emit(OpCodes.Callvirt, property!.GetGetMethod(true)!);
+        if (IsReference)
         {
-            il.Emit(OpCodes.Ldfld, field);
-            il.Emit(OpCodes.Stfld, field);
+            il.Emit(OpCodes.Call, redirect);
+            il.Emit(OpCodes.Castclass, Type);
         }
-        else
-        {
-            il.Emit(OpCodes.Callvirt, property!.GetGetMethod(true)!);
-            il.Emit(OpCodes.Callvirt, property.GetSetMethod(true)!);
-        }
+        if (field is not null) il.Emit(OpCodes.Stfld, field);
+        else il.Emit(OpCodes.Callvirt, property!.GetSetMethod(true)!);
     }
 }
 
@@ -60,11 +64,12 @@ internal sealed class Members
     private static readonly ConcurrentDictionary<Type, bool> plain = new();
 
     private readonly Dictionary<string, Member> byName = [];
-    private Action<object, object>? copyPlain;
+    private Action<object, object>? copySimple;
     private Member[]? deep;
 
     public Member[] All { get; }
-    public Member[] Deep => deep ??= [.. All.Where(m => !m.IsPlain)];
+    /// <summary>Those with content of their own, such as lists.</summary>
+    public Member[] Deep => deep ??= [.. All.Where(m => !m.IsPlain && !m.IsReference)];
 
     private Members(Type type)
     {
@@ -89,17 +94,18 @@ internal sealed class Members
 
     public Member? Find(string name) => byName.GetValueOrDefault(name);
 
-    public void CopyPlain(object from, object to)
+    /// <summary>All but the deep ones.</summary>
+    public void CopySimple(object from, object to)
     {
-        if (All.Length > Deep.Length) (copyPlain ??= Build(from.GetType()))(from, to);
+        if (All.Length > Deep.Length) (copySimple ??= Build(from.GetType()))(from, to);
     }
 
     private Action<object, object> Build(Type type)
     {
-        var method = new DynamicMethod("CopyPlain", null, [typeof(object), typeof(object)], type, skipVisibility: true);
+        var method = new DynamicMethod("CopySimple", null, [typeof(object), typeof(object)], type, skipVisibility: true);
         var il = method.GetILGenerator();
         foreach (var member in All)
-            if (member.IsPlain) member.Emit(il, type);
+            if (member.IsPlain || member.IsReference) member.Emit(il);
         il.Emit(OpCodes.Ret);
         return method.CreateDelegate<Action<object, object>>();
     }

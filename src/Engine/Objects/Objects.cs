@@ -15,6 +15,10 @@ public static class Objects
         return made;
     }
 
+    /// <summary>An object to be copied: neither it nor what is hung below it ever wakes.</summary>
+    public static SceneObject NewTemplate(string name, bool layoutRectangle = false) =>
+        new(name, layoutRectangle ? new LayoutRect() : new Transform(), isTemplate: true);
+
     internal static void Enter(SceneObject made, Transform? parent, bool keepWorld)
     {
         if (parent is null)
@@ -30,9 +34,8 @@ public static class Objects
     /// <summary>The first active object of exactly this name, in all loaded scenes and among those kept across scenes.</summary>
     public static SceneObject? Find(string exactName)
     {
-        foreach (var scene in Scene.All)
-            foreach (var root in scene.RootList)
-                if (Below(root, exactName) is { } found) return found;
+        foreach (var root in Roots)
+            if (Below(root, exactName) is { } found) return found;
         return null;
 
         static SceneObject? Below(SceneObject o, string name)
@@ -47,19 +50,19 @@ public static class Objects
 
     public static T? FindFirst<T>() where T : class
     {
-        foreach (var scene in Scene.All)
-            foreach (var root in scene.RootList)
-                if (root.InChildren<T>() is { } found) return found;
+        foreach (var root in Roots)
+            if (root.InChildren<T>() is { } found) return found;
         return null;
     }
 
     public static T[] FindActive<T>() where T : class
     {
         var found = new List<T>();
-        foreach (var scene in Scene.All)
-            foreach (var root in scene.RootList) root.AllInChildren(found);
+        foreach (var root in Roots) root.AllInChildren(found);
         return [.. found];
     }
+
+    private static IEnumerable<SceneObject> Roots => Scene.All.Where(static scene => scene.IsLoaded).SelectMany(static scene => scene.RootList);
 
     // ---- Copy ----
 
@@ -100,13 +103,11 @@ public static class Objects
     internal static void DestroyDue()
     {
         // What a destroyed step destroys in turn goes in the same sweep.
+        int kept = 0;
         for (int i = 0; i < ending.Count; i++)
-        {
-            if (ending[i].At > Clock.Time) continue;
-            var due = ending[i].Object;
-            ending.RemoveAt(i--);
-            DestroyNow(due);
-        }
+            if (ending[i].At > Clock.Time) ending[kept++] = ending[i];
+            else DestroyNow(ending[i].Object);
+        ending.RemoveRange(kept, ending.Count - kept);
     }
 
     internal static void Reset() => ending.Clear();

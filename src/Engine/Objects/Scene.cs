@@ -47,8 +47,8 @@ public sealed class Scene
 
     public static Scene? ByName(string name) => Loaded.FirstOrDefault(scene => scene.Name == name);
 
-    /// <summary>Loads with the start of the next frame; in single mode all other scenes go first.</summary>
-    public static void LoadNow(string name, LoadMode mode = LoadMode.Single) => LoadAsync(name, mode);
+    /// <summary>Stands with the start of the next frame; in single mode all other scenes go first.</summary>
+    public static SceneLoad LoadNow(string nameOrIndex, LoadMode mode = LoadMode.Single) => new(nameOrIndex, mode, activate: true, isReadNow: true);
 
     /// <summary>Reads the file elsewhere and makes its objects at the start of a later frame. A number names a scene by its build index.</summary>
     public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(nameOrIndex, mode, activate);
@@ -84,7 +84,7 @@ public sealed class Scene
         if (mode == LoadMode.Single) Active = scene;
         foreach (var root in roots)
         {
-            root.MakeReal();
+            root.BeTemplate(false);
             root.MoveTo(scene);
         }
         if (hasStarted) Wake();
@@ -101,6 +101,17 @@ public sealed class Scene
                 if (!root.IsGone) root.Follow(true);
             foreach (Action<Scene> heard in WasLoaded?.GetInvocationList() ?? []) Guard.Run(() => heard(scene));
         }
+    }
+
+    /// <summary>A root goes. The last ones are looked at first, as a scene that ends takes them from there.</summary>
+    internal void Drop(SceneObject root)
+    {
+        for (int i = RootList.Count - 1; i >= 0; i--)
+            if (ReferenceEquals(RootList[i], root))
+            {
+                RootList.RemoveAt(i);
+                return;
+            }
     }
 
     private void Clear()

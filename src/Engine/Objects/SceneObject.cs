@@ -5,8 +5,9 @@ namespace Engine;
 /// <summary>A thing in a scene: a name, a place in the tree, and components that make it what it is.</summary>
 public sealed class SceneObject : EngineObject
 {
-    private readonly List<Component> components = [];
+    private readonly List<Component> components = new(2);
     private Scene? scene;
+    private bool isEnding;
 
     public Transform Transform { get; }
     public bool ActiveSelf { get; private set; } = true;
@@ -14,7 +15,7 @@ public sealed class SceneObject : EngineObject
     public bool IsStatic { get; set; }
     public int Layer { get; set; }
 
-    /// <summary>The scene it stands in; none for a template and for what was kept across scenes.</summary>
+    /// <summary>The scene it stands in, which for what is kept across scenes is one of its own; none for a template.</summary>
     public Scene? Scene => scene;
     /// <summary>Made by the loader or kept for copying: never wakes.</summary>
     public bool IsTemplate { get; private set; }
@@ -44,7 +45,7 @@ public sealed class SceneObject : EngineObject
     private Component Add(Component component)
     {
         Attach(component);
-        component.OnFieldsRestored();
+        Guard.Run(component.OnFieldsRestored, component);
         if (ActiveInHierarchy) component.Wake();
         return component;
     }
@@ -57,6 +58,9 @@ public sealed class SceneObject : EngineObject
         components.Add(component);
         HearsMeetings |= component.Kind.HasMeetings;
     }
+
+    /// <summary>For what cannot go on without it.</summary>
+    public T Need<T>() where T : class => Get<T>() ?? throw new MissingComponentException(this, typeof(T));
 
     public T? Get<T>() where T : class
     {
@@ -133,13 +137,24 @@ public sealed class SceneObject : EngineObject
     /// </summary>
     public void Send(string method, string? argument = null)
     {
+        if (!FrameLoop.IsMainThread)
+        {
+            FrameLoop.Post(() => Send(method, argument));
+            return;
+        }
         foreach (var component in components.ToArray())
         {
-            var found = component.GetType().GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic)
-                .FirstOrDefault(m => m.Name == method && m.DeclaringType!.IsSubclassOf(typeof(Component)) && TakesText(m.GetParameters()));
-            if (found is null) continue;
+            if (FindMethod(component.GetType(), method) is not { } found) continue;
             Guard.Run(() => found.Invoke(component, found.GetParameters().Length == 0 ? null : [argument]), component);
             return;
+        }
+
+        static MethodInfo? FindMethod(Type type, string name)
+        {
+            for (var t = type; t != typeof(Component); t = t.BaseType!)
+                foreach (var method in t.GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+                    if (method.Name == name && TakesText(method.GetParameters())) return method;
+            return null;
         }
 
         static bool TakesText(ParameterInfo[] parameters) => parameters.Length == 0 || parameters is [{ ParameterType: var type }] && type == typeof(string);
@@ -184,47 +199,59 @@ public sealed class SceneObject : EngineObject
         bool active = parentIsActive && ActiveSelf && !IsGone;
         if (active == ActiveInHierarchy) return;
         ActiveInHierarchy = active;
-        // Steps may add, deactivate and destroy: walk by index, and stop when somebody has decided otherwise.
-        if (active)
+        // Steps may add, remove, deactivate and destroy. Who is done already takes no harm from a second call, so the walk goes on only
+        // from somebody who still stands in his place; and it stops when a step has decided otherwise about this object.
+        for (int i = 0; i < components.Count && ActiveInHierarchy == active;)
         {
-            for (int i = 0; i < components.Count && ActiveInHierarchy; i++) components[i].Wake();
-            for (int i = 0; i < Transform.ChildCount && ActiveInHierarchy; i++) Transform.Child(i).Object.Follow(true);
+            var component = components[i];
+            if (active) component.Wake();
+            else component.Rest();
+            if (i < components.Count && ReferenceEquals(components[i], component)) i++;
         }
-        else
+        for (int i = 0; i < Transform.ChildCount && ActiveInHierarchy == active;)
         {
-            for (int i = 0; i < components.Count && !ActiveInHierarchy; i++)
-            {
-                components[i].StopAllTasks();
-                components[i].TurnOff();
-            }
-            for (int i = 0; i < Transform.ChildCount && !ActiveInHierarchy; i++) Transform.Child(i).Object.Follow(false);
+            var child = Transform.Child(i);
+            child.Object.Follow(active);
+            if (i < Transform.ChildCount && ReferenceEquals(Transform.Child(i), child)) i++;
         }
     }
 
     /// <summary>For objects that are being built: nothing follows from it yet.</summary>
     internal void SetActiveFlag(bool on) => ActiveSelf = on;
 
-    internal void MakeReal()
+    internal void BeTemplate(bool isTemplate)
     {
-        IsTemplate = false;
-        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.MakeReal();
+        if (IsTemplate == isTemplate) return;
+        IsTemplate = isTemplate;
+        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.BeTemplate(isTemplate);
     }
 
     internal override void End()
     {
-        if (IsGone) return;
+        if (isEnding) return;                               // one of its last steps destroys it once more
+        isEnding = true;
         // Disabled steps of the whole tree come before the destroyed ones, so that neighbours can still be told.
         Follow(false);
         EndTree();
         Transform.LeaveParent();
-        scene?.RootList.Remove(this);
+        scene?.Drop(this);
     }
 
     private void EndTree()
     {
-        for (int i = 0; i < components.Count; i++)
-            if (components[i] != Transform) components[i].End();
-        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.EndTree();
+        isEnding = true;
+        for (int i = 1; i < components.Count;)
+        {
+            var component = components[i];
+            component.End();
+            if (i < components.Count && ReferenceEquals(components[i], component)) i++;
+        }
+        for (int i = 0; i < Transform.ChildCount;)
+        {
+            var child = Transform.Child(i);
+            child.Object.EndTree();
+            if (i < Transform.ChildCount && ReferenceEquals(Transform.Child(i), child)) i++;
+        }
         Transform.End();
         IsGone = true;
     }

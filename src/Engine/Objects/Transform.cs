@@ -6,10 +6,13 @@ namespace Engine;
 /// </summary>
 public class Transform : Component
 {
-    private readonly List<Transform> children = [];
+    private static readonly List<Transform> none = [];
+
+    private List<Transform> children = none;                // most have none, and there are many
     private Vector3 position, scale = Vector3.One;
     private Quaternion rotation = Quaternion.Identity;
-    private Matrix4x4 toWorld = Matrix4x4.Identity, toLocal = Matrix4x4.Identity;
+    private Matrix4x4 toWorld;
+    private Inverse? inverse;
     private Quaternion worldRotation = Quaternion.Identity;
     private bool isStale = true, isInverseStale = true;
 
@@ -116,9 +119,10 @@ public class Transform : Component
         get
         {
             Refresh();
-            if (isInverseStale && !Matrix4x4.Invert(toWorld, out toLocal)) toLocal = default;      // flattened to nothing: everything lies at its origin
+            inverse ??= new();
+            if (isInverseStale && !Matrix4x4.Invert(toWorld, out inverse.ToLocal)) inverse.ToLocal = default;      // flattened to nothing: everything lies at its origin
             isInverseStale = false;
-            return ref toLocal;
+            return ref inverse.ToLocal;
         }
     }
 
@@ -170,18 +174,19 @@ public class Transform : Component
     public void SetParent(Transform? parent, bool keepWorld = true)
     {
         ThrowIfGone();
+        parent?.ThrowIfGone();
         if (ReferenceEquals(parent, Parent)) return;
         if (parent is not null && parent.IsChildOf(this)) throw new InvalidOperationException($"\"{Name}\" cannot hang below itself");
-        var (place, turn, size) = (Position, Rotation, WorldScale);
+        var (place, turn, size) = keepWorld ? (Position, Rotation, WorldScale) : default;
         var newScene = parent is null ? Object.Scene : parent.Object.Scene;
 
-        if (Parent is null) Object.Scene?.RootList.Remove(Object);
+        if (Parent is null) Object.Scene?.Drop(Object);
         else Parent.children.Remove(this);
         Parent = parent;
         if (parent is null) newScene?.RootList.Add(Object);
-        else parent.children.Add(this);
+        else parent.AddChild(this);
         if (newScene != Object.Scene) Object.SetScene(newScene);
-        if (parent is { Object.IsTemplate: false } && Object.IsTemplate) Object.MakeReal();
+        if (parent is not null) Object.BeTemplate(parent.Object.IsTemplate);
 
         if (keepWorld)
         {
@@ -193,7 +198,7 @@ public class Transform : Component
         Touch();
         parent?.OnChildrenChanged();
         OnParentChanged();
-        if (!Object.IsTemplate) Object.Follow(parent?.Object.ActiveInHierarchy ?? true);
+        Object.Follow(parent?.Object.ActiveInHierarchy ?? !Object.IsTemplate);
 
         static float Part(float whole, float of) => of == 0 ? whole : whole / of;
     }
@@ -236,7 +241,7 @@ public class Transform : Component
     public Transform? FindBelow(string name)
     {
         foreach (var child in children)
-            if (child.Object.Name == name || child.FindBelow(name) is not null) return child.Object.Name == name ? child : child.FindBelow(name);
+            if ((child.Object.Name == name ? child : child.FindBelow(name)) is { } found) return found;
         return null;
     }
 
@@ -244,11 +249,23 @@ public class Transform : Component
     internal void Hang(Transform parent)
     {
         Parent = parent;
-        parent.children.Add(this);
+        parent.AddChild(this);
+    }
+
+    private void AddChild(Transform child)
+    {
+        if (children == none) children = new(2);
+        children.Add(child);
     }
 
     /// <summary>The same place in its parent as another one.</summary>
     internal virtual void TakeOver(Transform other) => (position, rotation, scale) = (other.position, other.rotation, other.scale);
+
+    internal override void End()
+    {
+        base.End();
+        isStale = isInverseStale = true;                    // the next question for its place meets an error
+    }
 
     internal void LeaveParent()
     {
@@ -271,6 +288,12 @@ public class Transform : Component
         isStale = isInverseStale = true;
         Moved?.Invoke();
         for (int i = 0; i < children.Count; i++) children[i].Touch();
+    }
+
+    /// <summary>Apart, since few are ever asked for it.</summary>
+    private sealed class Inverse
+    {
+        public Matrix4x4 ToLocal;
     }
 
     private void Refresh()

@@ -81,4 +81,46 @@ public sealed class LifeTests
         play.Step(3);
         Assert.Equal(["wake", "enabled", "start", "update", "disabled", "destroyed"], diary.Said);
     }
+
+    [Fact]
+    public void Who_leaves_while_the_tree_wakes_or_ends_takes_nobody_s_turn()
+    {
+        using var play = new Play();
+        var parent = Objects.New("Parent");
+        parent.SetActive(false);
+        var children = Enumerable.Range(0, 4).Select(i => Objects.New(i.ToString(), parent.Transform).Add<Diary>()).ToArray();
+        var part = children[2].Object.Add<Diary>();
+        children[0].Also = what => Objects.DestroyNow(what == "wake" ? children[0].Object : null);
+        children[2].Also = what =>
+        {
+            if (what == "wake") Objects.DestroyNow(children[2]);
+            if (what == "destroyed") Objects.DestroyNow(children[2].Object);
+        };
+        children[3].Also = what => Objects.DestroyNow(what == "destroyed" ? parent : null);
+
+        parent.SetActive(true);
+        Assert.Equal(["wake", "destroyed"], children[0].Said);
+        Assert.Equal(["wake", "enabled"], children[1].Said);
+        Assert.Equal(["wake", "destroyed"], children[2].Said);
+        Assert.Equal([], part.Said);
+        Assert.Equal(["wake", "enabled"], children[3].Said);
+
+        Objects.DestroyNow(children[3]);
+        foreach (var child in children) Assert.Single(child.Said, "destroyed");
+        Assert.True(parent == null);
+    }
+
+    [Fact]
+    public void What_is_destroyed_raises_one_recognisable_error()
+    {
+        using var play = new Play();
+        var gone = Objects.New("Gone").Add<Diary>();
+        var transform = gone.Transform;
+        _ = transform.Position;
+        Objects.DestroyNow(gone.Object);
+        var other = Objects.New("Other").Transform;
+        foreach (var use in (Action[])[() => _ = transform.Position, () => gone.Object.SetActive(false), () => gone.StartTask(Array.Empty<int>().GetEnumerator()), () => other.SetParent(transform)])
+            Assert.Throws<MissingObjectException>(use);
+        Assert.Equal("Other does not have a Diary.", Assert.Throws<MissingComponentException>(() => other.Object.Need<Diary>()).Message);
+    }
 }

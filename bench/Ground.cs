@@ -1,0 +1,74 @@
+using System.Text;
+
+namespace Bench;
+
+public static class Ground
+{
+    private sealed class Spinner : Component
+    {
+        protected override void Update() => Transform.LocalPosition = new Vector3(0, (FrameLoop.FrameCount & 1) == 0 ? 1 : 2, 0);
+    }
+
+    private sealed class Still : Component
+    {
+        [Authored] public float Weight = 1;
+        [Authored] public string Label = "";
+        [Authored] public Transform? Neighbour = null;
+    }
+
+    [Measure]
+    public static void Frame()
+    {
+        for (int i = 0; i < 10_000; i++)
+        {
+            var made = Objects.New("Thing");
+            if (i % 5 == 0) made.Add<Spinner>();
+            else made.Add<Still>();
+        }
+        var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), 1000);
+        Measurements.Say("frame of 10,000 objects, 2,000 update", milliseconds, "ms", 0.3);
+        Measurements.Say("garbage of such a frame", bytes, "bytes", 1);
+    }
+
+    [Measure]
+    public static void Copy()
+    {
+        var template = Objects.NewTemplate("Template");
+        var last = template.Transform;
+        for (int i = 1; i < 20; i++)
+        {
+            var part = Objects.New("Part", i % 4 == 0 ? template.Transform : last).Add<Still>();
+            part.Neighbour = last;
+            last = part.Transform;
+        }
+        // As in a game, old ones go when new ones come.
+        var copies = new Queue<SceneObject>();
+        var (milliseconds, bytes) = Measurements.Time(() => copies.Enqueue(Objects.Copy(template)), 2000, 500, () =>
+        {
+            if (copies.Count > 100) Objects.DestroyNow(copies.Dequeue());
+        });
+        Measurements.Say("copy of a template of 20 objects", milliseconds * 1000, "µs", 30);
+        Measurements.Say("memory of such a copy", bytes, "bytes", double.NaN);
+    }
+
+    [Measure]
+    public static void SceneFile()
+    {
+        KnownTypes.Add(typeof(Ground).Assembly);
+        var usual = Files.Root;
+        var folder = Directory.CreateTempSubdirectory().FullName;
+        var text = new StringBuilder("""{"objects": [""");
+        for (int i = 0; i < 1000; i++)
+            text.Append($$"""{"name": "Thing{{i}}", "position": [{{i}}, 0, 1], "rotation": 90, "components": [{"type": "Still", "Weight": 2.5, "Label": "thing {{i}}", "Neighbour": "#Thing{{(i * 7) % 1000}}"}]},""");
+        Directory.CreateDirectory(Path.Combine(folder, "room", "Scenes"));
+        File.WriteAllText(Path.Combine(folder, "room", "Scenes", "Large.scene.json"), text + "]}");
+        Files.Root = folder;
+        var file = Files.At("Scenes/Large")[0];
+
+        var (milliseconds, _) = Measurements.Time(() => Blueprint.Read(file).MakeRoots(), 50, 20);
+        Measurements.Say("scene file of 1,000 objects", milliseconds, "ms", 20);
+
+        Files.Root = usual;
+        Directory.Delete(folder, true);
+    }
+}

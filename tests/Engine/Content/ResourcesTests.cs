@@ -1,0 +1,133 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine.Tests;
+
+public sealed class ResourcesTests : IDisposable
+{
+    private sealed class Recipe : SettingsAsset
+    {
+        [Authored] public Recipe? Next = null;
+        [Authored] public SceneObject? Cake = null;
+        public string Story = "";
+        protected override void OnEnabled() => Story += Resources.Load<Recipe>("Recipes/" + (Name == "Dough" ? "Icing" : "Dough"))?.Name;
+    }
+
+    private sealed class Oven : Component
+    {
+        [Authored] public SceneObject? Bakes = null;
+        [Authored] public Listeners Done = new();
+        [Authored] public Oven? Next = null;
+        public List<string> Said = [];
+        public void Ring(SceneObject? whom) => Said.Add(whom?.Name ?? "nobody");
+        public void Ring(string text) => Said.Add(text);
+        public float Heat { get; set; }
+        protected override void OnFieldsRestored() => Next = Next is null ? throw new InvalidOperationException("no next") : Next;
+    }
+
+    private readonly ContentFolder content = new();
+
+    public void Dispose() => content.Dispose();
+
+    [Fact]
+    public void Settings_that_need_each_other_load_once_each()
+    {
+        using var play = new Play();
+        content.Write("a/Recipes/Dough.asset.json", """{"type": "Recipe", "Next": "Recipes/Icing"}""");
+        content.Write("a/Recipes/Icing.asset.json", """{"type": "Recipe", "Next": "Recipes/Dough"}""");
+        var dough = Resources.Load<Recipe>("Recipes/Dough")!;
+        Assert.Same(dough, dough.Next!.Next);
+        Assert.Equal(("Icing", "Dough"), (dough.Story, dough.Next.Story));
+        Assert.Same(dough, Resources.Load<Recipe>("Recipes/Dough"));
+        Assert.Equal(["Dough", "Icing"], Resources.LoadAll<Recipe>("Recipes/").Select(r => r.Name));
+    }
+
+    [Fact]
+    public void A_template_within_itself_is_an_error_and_no_crash()
+    {
+        using var play = new Play().ExpectErrors();
+        content.Write("a/Props/Box.template.json", """{"name": "Box", "children": [{"template": "Props/Box"}, {"name": "Lid"}]}""");
+        var box = Resources.Load<SceneObject>("Props/Box")!;
+        Assert.NotNull(box.Transform.Find("Lid"));
+        Assert.Contains(play.Errors, e => e.Contains("Box.template.json") && e.Contains("contains itself"));
+    }
+
+    [Fact]
+    public void Code_builds_templates_as_files_do()
+    {
+        using var play = new Play();
+        int built = 0;
+        Resources.Build("Props/Built", () =>
+        {
+            built++;
+            var template = Objects.NewTemplate("Built");
+            template.Add<Witness>();
+            Objects.New("Part", template.Transform).Add<Witness>();
+            return template;
+        });
+        content.Write("a/Props/Yard.template.json", """{"name": "Yard", "children": [{"template": "Props/Built"}]}""");
+
+        var copy = Objects.Copy(Resources.Load<SceneObject>("Props/Built")!);
+        var yard = Objects.Copy(Resources.Load<Transform>("Props/Yard")!);
+
+        Assert.Equal(1, built);
+        Assert.False(Resources.Load<SceneObject>("Props/Built")!.Get<Witness>()!.IsAwake);
+        Assert.All(copy.AllInChildren<Witness>().Concat(yard.Object.AllInChildren<Witness>()), w => Assert.True(w.IsAwake));
+        Assert.Equal(2, yard.Object.AllInChildren<Witness>().Length);
+    }
+
+    private sealed class Witness : Component
+    {
+        public bool IsAwake { get; private set; }
+        protected override void OnWake() => IsAwake = true;
+    }
+
+    [Fact]
+    public void Authored_calls_carry_texts_numbers_and_objects_and_wrong_names_are_told_at_once()
+    {
+        using var play = new Play().ExpectErrors();
+        content.Write("a/Scenes/Kitchen.scene.json", """
+            {"objects": [{"name": "Oven", "layer": 3, "components": [{"type": "Oven", "Next": "#:Oven", "Bakes": "#Bun", "Done": [
+                {"target": "#Oven:Oven", "method": "Ring", "argument": "bell"},
+                {"target": "#Oven:Oven", "method": "Ring", "object": "#Bun"},
+                {"target": "#Oven:Oven", "method": "Heat", "argument": 3},
+                {"target": "#Bun", "method": "SetActive", "argument": false},
+                {"target": "#Oven:Oven", "method": "Rang"},
+                {"target": "#Nobody", "method": "Ring"}]}]},
+             {"name": "Bun"},
+             {"name": "Cold", "components": [{"type": "Oven"}]}, {"name": "Last"}]}
+            """);
+        play.Load("Kitchen");
+        var oven = Objects.Find("Oven")!.Get<Oven>()!;
+        oven.Done.Invoke();
+        Assert.Equal(["bell", "Bun"], oven.Said);
+        Assert.Equal((3f, false), (oven.Heat, oven.Bakes!.ActiveSelf));
+        Assert.NotNull(Objects.Find("Last"));
+        foreach (var part in (string[])["Oven: layer: expected a text", "Done: Oven \"Oven\" has no method \"Rang\"", "Done: target: there is no \"Nobody\"", "Done: a call has no target", "no next"])
+            Assert.Contains(play.Errors, error => error.Contains(part));
+        Assert.Equal(5, play.Errors.Count);
+    }
+
+    [Fact]
+    public void A_sweep_lets_go_what_nobody_uses_but_settings_stay()
+    {
+        using var play = new Play();
+        content.Write("a/Recipes/Dough.asset.json", """{"type": "Recipe"}""");
+        content.Write("a/Texts/Long.txt", "long");
+        content.Write("a/Texts/Used.txt", "used");
+        var used = Resources.Load<TextAsset>("Texts/Used");
+        var (text, recipe) = Load();
+        var sweep = Resources.UnloadUnused();
+        GC.Collect();
+        Assert.False(text.TryGetTarget(out _));
+        Assert.True(recipe.TryGetTarget(out var kept));
+        Assert.Same(kept, Resources.Load<Recipe>("Recipes/Dough"));
+        Assert.Same(used, Resources.Load<TextAsset>("Texts/Used"));
+        Assert.Equal("long", Resources.Load<TextAsset>("Texts/Long")!.Text);
+        play.Step();
+        Assert.True(sweep.IsDone);
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        static (WeakReference<TextAsset>, WeakReference<Recipe>) Load() =>
+            (new(Resources.Load<TextAsset>("Texts/Long")!), new(Resources.Load<Recipe>("Recipes/Dough")!));
+    }
+}

@@ -1,0 +1,26 @@
+namespace Kestry.Vellox.Tests;
+
+public sealed class ContentFilesTests
+{
+    /// <summary>Several rooms add to them under one path.</summary>
+    private static readonly HashSet<string> tables = ["Catalogue", "Layers", "XML/Flow"];
+
+    [Fact]
+    public void Every_file_of_the_content_can_be_loaded()
+    {
+        using var play = new Play().ExpectErrors();
+        foreach (var file in Files.All)
+            if (file.Kind == ".scene.json") Blueprint.Read(file).MakeRoots();
+            else Resources.Load(file);
+        Layers.Find("Default");
+        Content.Locations("");
+        Assert.True(play.Errors.Count == 0, string.Join("\n", play.Errors));
+    }
+
+    [Fact]
+    public void No_two_rooms_have_a_file_of_the_same_path()
+    {
+        var twice = Files.All.Where(file => !tables.Contains(file.Path)).GroupBy(file => file.Path + file.Kind).Where(group => group.Count() > 1);
+        Assert.Empty(twice.Select(group => string.Join(" and ", group)));
+    }
+}
