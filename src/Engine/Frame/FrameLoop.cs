@@ -69,6 +69,7 @@ public static class FrameLoop
         new(typeof(Phase.Begin),
         [
             new(typeof(Clock), static () => Clock.Advance(stepSeconds)),
+            new(typeof(Input), Input.Step),
             new(typeof(FrameLoop), DeliverWork)
         ]),
         new(typeof(Phase.Physics), [new(typeof(Physics), Physics.RunSteps)]),
@@ -76,6 +77,7 @@ public static class FrameLoop
         [
             new(typeof(Component), Updates.RunStarts),
             new(typeof(Updates), Updates.RunUpdates),
+            new(typeof(EventSystem), EventSystem.Step),
             new(typeof(TaskRunner), TaskRunner.RunDue)
         ]),
         new(typeof(Phase.Animation), []),
@@ -83,7 +85,7 @@ public static class FrameLoop
         new(typeof(Phase.PostLateUpdate), [new(typeof(AudioOutput), AudioOutput.Step)]),
         new(typeof(Phase.Picture),
         [
-            new(typeof(CanvasElements), CanvasElements.Run),
+            new(typeof(Canvas), Canvas.Step),
             new(typeof(FrameLoop), static () => Draw?.Invoke())
         ]),
         new(typeof(Phase.End),

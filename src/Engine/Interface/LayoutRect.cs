@@ -124,6 +124,25 @@ public class LayoutRect : Transform
         four[3] = ToWorld(new(rect.XMax, rect.YMin, 0));
     }
 
+    /// <summary>
+    /// The point of a rectangle's plane under a point of the screen, in the rectangle's own space. Without a camera it lies on an overlay, which is
+    /// measured in pixels.
+    /// </summary>
+    public static bool ScreenToLocal(LayoutRect rect, Vector2 screen, Camera? camera, out Vector2 local)
+    {
+        local = default;
+        if (IsMissing(camera))
+        {
+            local = rect.ToLocal(new Vector3(screen, rect.Position.Z)).XY();
+            return true;
+        }
+        var ray = camera.ScreenRay(screen);
+        var normal = rect.Forward;
+        if (!ray.Meets(new Plane(normal, -Vector3.Dot(normal, rect.Position)), out float distance)) return false;
+        local = rect.ToLocal(ray.At(distance)).XY();
+        return true;
+    }
+
     protected override Vector3 GetLocalPosition() => new(AnchorPoint + anchoredPosition, depth);
 
     protected override void SetLocalPosition(Vector3 value) => (anchoredPosition, depth) = (value.XY() - AnchorPoint, value.Z);
@@ -154,7 +173,11 @@ public class LayoutRect : Transform
         Layout.Mark(this);
     }
 
-    protected override void OnChildrenChanged() => Layout.Mark(this);
+    protected override void OnChildrenChanged()
+    {
+        Layout.Mark(this);
+        Canvas.Reorder(this);
+    }
 
     protected internal override void OnEnabled() => Layout.Mark(this);
     protected internal override void OnDisabled() => Layout.Mark(this);

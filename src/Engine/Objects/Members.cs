@@ -118,7 +118,7 @@ internal sealed class Members
         if (typeof(EngineObject).IsAssignableFrom(t)) return true;
         if (t.IsArray || typeof(ICollection).IsAssignableFrom(t) || t.IsInterface || t.IsAbstract || t == typeof(object)) return false;
         if (typeof(ICopied).IsAssignableFrom(t)) return false;
-        return Of(t).All.Length == 0;
+        return t.IsValueType ? Array.TrueForAll(Of(t).All, static member => member.IsPlain) : Of(t).All.Length == 0;
     });
 }
 

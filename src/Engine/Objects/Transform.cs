@@ -181,7 +181,7 @@ public class Transform : Component
         var newScene = parent is null ? Object.Scene : parent.Object.Scene;
 
         if (Parent is null) Object.Scene?.Drop(Object);
-        else Parent.children.Remove(this);
+        else LeaveParent();
         Parent = parent;
         if (parent is null) newScene?.RootList.Add(Object);
         else parent.AddChild(this);

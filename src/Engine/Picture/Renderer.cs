@@ -22,6 +22,9 @@ public abstract class Renderer : Component
     /// <summary>What is drawn now; none for nothing.</summary>
     public abstract Mesh? DrawnMesh { get; }
 
+    /// <summary>Lies over the pictures of all cameras, in pixels from the lower left corner of the screen. No camera sees it.</summary>
+    public virtual bool IsOverlay => false;
+
     /// <summary>In the world's space. Null leaves the whole mesh; otherwise what lies outside is cut away, as in a scroll view.</summary>
     public virtual Rect? Clip => null;
 

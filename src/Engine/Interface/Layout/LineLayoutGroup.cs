@@ -12,7 +12,7 @@ public abstract class LineLayoutGroup : LayoutGroup
     [Authored] public virtual bool ControlWidth { get; set => Change(ref field, value); } = true;
     [Authored] public virtual bool ControlHeight { get; set => Change(ref field, value); } = true;
 
-    /// <summary>Children share free room, also those that do not ask for it.</summary>
+    /// <summary>Children share free room, also those that do not ask for it; across the line they do so unless told otherwise.</summary>
     [Authored] public virtual bool ExpandWidth { get; set => Change(ref field, value); }
     [Authored] public virtual bool ExpandHeight { get; set => Change(ref field, value); }
 
@@ -104,10 +104,14 @@ public abstract class LineLayoutGroup : LayoutGroup
 
 public class HorizontalLayoutGroup : LineLayoutGroup
 {
+    public HorizontalLayoutGroup() => ExpandHeight = true;
+
     protected override int LineAxis => 0;
 }
 
 public class VerticalLayoutGroup : LineLayoutGroup
 {
+    public VerticalLayoutGroup() => ExpandWidth = true;
+
     protected override int LineAxis => 1;
 }

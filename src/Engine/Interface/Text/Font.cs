@@ -26,6 +26,9 @@ public sealed class Font : Asset
     /// <summary>The game's own letters. Without them the system's stand in.</summary>
     public static Font Default => defaultFont ??= Resources.Load<Font>("Fonts/Hopround-Bold") ?? FromSystem();
 
+    /// <summary>The letters of all fonts lie in one texture.</summary>
+    public Texture Texture => GlyphAtlas.Shared.Texture;
+
     /// <summary>
     /// What the texts are written in, such as "ja" or "zh-Hant": Chinese, Japanese and Korean share characters, but not their forms.
     /// </summary>

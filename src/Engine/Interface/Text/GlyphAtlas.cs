@@ -27,13 +27,14 @@ internal sealed class GlyphAtlas
     private readonly Dictionary<(int Face, int Size), SKFont> sized = [];
     private readonly List<Shelf> shelves = [];
     private readonly SKPaint paint = new() { IsAntialias = true, Color = SKColors.Black, StrokeJoin = SKStrokeJoin.Round };
-    private Color32[] pixels = [];
 
+    public Texture Texture { get; } = new() { Name = "Letters" };
     public static GlyphAtlas Shared { get; } = new();
 
     /// <summary>Counts how often it began anew: places from an earlier round lead to other letters.</summary>
     public int Round { get; private set; }
     public int Side { get; private set; } = FirstSide / 2;
+    public bool IsLargest => Side == LargestSide;
 
     private GlyphAtlas() => BeginAnew();
 
@@ -54,7 +55,7 @@ internal sealed class GlyphAtlas
         Side = Math.Min(LargestSide, Side * 2);
         pictures.Clear();
         shelves.Clear();
-        pixels = new Color32[Side * Side];
+        Texture.Resize(Side, Side);
     }
 
     // ---- Drawing ----
@@ -119,12 +120,14 @@ internal sealed class GlyphAtlas
         }
         int x = shelf.End;
         shelf.End += width;
+        var to = Texture.Pixels;
         for (int row = 0; row < height; row++)
         {
             // The atlas begins at its lower left corner, as textures do here.
-            var line = pixels.AsSpan((shelf.Y + height - 1 - row) * Side + x, width);
+            var line = to.Slice((shelf.Y + height - 1 - row) * Side + x, width);
             for (int i = 0; i < width; i++) line[i] = hasColors ? Straight(drawn[row * width + i]) : new Color32(255, 255, 255, drawn[row * width + i].A);
         }
+        Texture.Apply();
         return new GlyphPicture(x, shelf.Y, width, height, left, bottom, hasColors);
     }
 

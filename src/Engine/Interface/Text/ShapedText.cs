@@ -170,6 +170,14 @@ internal sealed class ShapedText
         }
     }
 
+    public float WidthBefore(int character)
+    {
+        float width = 0;
+        foreach (var glyph in glyphs)
+            if (glyph.At < character) width += glyph.Advance;
+        return width;
+    }
+
     private int BeginOfCluster(int glyph)
     {
         while (glyph > 0 && glyphs[glyph - 1].At == glyphs[glyph].At) glyph--;

@@ -1,0 +1,139 @@
+namespace Engine;
+
+public enum TouchPhase { Began, Moved, Stationary, Ended, Canceled }
+
+/// <summary>A finger in one frame. Its number stays the same from Began to Ended, and one of the two ends always comes.</summary>
+public readonly record struct Touch(int Id, Vector2 Position, Vector2 Delta, float DeltaTime, int TapCount, TouchPhase Phase);
+
+public enum Key
+{
+    A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
+    D0, D1, D2, D3, D4, D5, D6, D7, D8, D9,
+    F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12,
+    Left, Right, Up, Down, Home, End, PageUp, PageDown,
+    Enter, Escape, Space, Tab, Backspace, Delete, Shift, Control, Alt
+}
+
+/// <summary>What hands do in this frame; points are pixels from the lower left corner of the screen.</summary>
+public static class Input
+{
+    private const float TapSeconds = 0.3f, TapPixels = 40;
+
+    private static readonly List<Touch> touches = [];
+    private static readonly HashSet<Key> keys = [], keysBefore = [];
+    private static readonly bool[] buttons = new bool[3], buttonsBefore = new bool[3];
+    private static (Vector2 Position, double Time, int Count) lastTap;
+
+    static Input() => Statics.Resetting += Reset;
+
+    /// <summary>Here the window says what it sees; so does a test.</summary>
+    public static Hands Hands { get; private set; } = new();
+
+    public static int TouchCount => touches.Count;
+    public static Touch GetTouch(int i) => touches[i];
+    /// <summary>Only remembered: fingers are told apart in any case.</summary>
+    public static bool MultiTouch { get; set; } = true;
+
+    public static Vector2 MousePosition { get; private set; }
+    /// <summary>Notches of the wheel; up is positive.</summary>
+    public static Vector2 Scroll { get; private set; }
+    public static bool MouseHeld(int button) => buttons[button];
+    public static bool MousePressed(int button) => buttons[button] && !buttonsBefore[button];
+    public static bool MouseReleased(int button) => !buttons[button] && buttonsBefore[button];
+
+    public static bool KeyHeld(Key key) => keys.Contains(key);
+    public static bool KeyPressed(Key key) => keys.Contains(key) && !keysBefore.Contains(key);
+    public static bool KeyReleased(Key key) => !keys.Contains(key) && keysBefore.Contains(key);
+    /// <summary>What was typed since the last frame, by the keyboard's layout.</summary>
+    public static string TypedText { get; private set; } = "";
+
+    /// <summary>At the start of a frame: from now on it sees what the hands have done.</summary>
+    internal static void Step()
+    {
+        MousePosition = Hands.MousePosition;
+        Scroll = Hands.TakeScroll();
+        TypedText = Hands.TakeText();
+        for (int i = 0; i < buttons.Length; i++) (buttonsBefore[i], buttons[i]) = (buttons[i], Hands.MouseButtons[i]);
+        keysBefore.Clear();
+        keysBefore.UnionWith(keys);
+        keys.Clear();
+        keys.UnionWith(Hands.Keys);
+        StepTouches();
+    }
+
+    private static void StepTouches()
+    {
+        touches.RemoveAll(static touch => touch.Phase is TouchPhase.Ended or TouchPhase.Canceled);
+        for (int i = 0; i < touches.Count; i++)
+        {
+            var before = touches[i];
+            bool isThere = Hands.Fingers.TryGetValue(before.Id, out var place);
+            var phase = !isThere ? Hands.HasLostFingers ? TouchPhase.Canceled : TouchPhase.Ended : place == before.Position ? TouchPhase.Stationary : TouchPhase.Moved;
+            if (!isThere) place = before.Position;
+            touches[i] = before with { Position = place, Delta = place - before.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase };
+        }
+        foreach (var (id, place) in Hands.Fingers)
+            if (!touches.Exists(touch => touch.Id == id)) touches.Add(new Touch(id, place, Vector2.Zero, 0, CountTap(place), TouchPhase.Began));
+        Hands.HasLostFingers = false;
+    }
+
+    private static int CountTap(Vector2 place)
+    {
+        bool isAgain = Clock.UnscaledTime - lastTap.Time < TapSeconds && Vector2.Distance(place, lastTap.Position) < TapPixels;
+        lastTap = (place, Clock.UnscaledTime, isAgain ? lastTap.Count + 1 : 1);
+        return lastTap.Count;
+    }
+
+    private static void Reset()
+    {
+        Hands = new Hands();
+        touches.Clear();
+        keys.Clear();
+        keysBefore.Clear();
+        Array.Clear(buttons);
+        Array.Clear(buttonsBefore);
+        (MousePosition, Scroll, TypedText, MultiTouch, lastTap) = (default, default, "", true, default);
+    }
+}
+
+/// <summary>Where fingers, mouse and keys are now. Whoever knows writes it here between two frames.</summary>
+public sealed class Hands
+{
+    private Vector2 scroll;
+    private string text = "";
+
+    /// <summary>Those on the screen, by their numbers.</summary>
+    public Dictionary<int, Vector2> Fingers { get; } = [];
+    public Vector2 MousePosition { get; set; }
+    /// <summary>Left, right, middle.</summary>
+    public bool[] MouseButtons { get; } = new bool[3];
+    public HashSet<Key> Keys { get; } = [];
+
+    public void Turn(Vector2 notches) => scroll += notches;
+    public void Type(string typed) => text += typed;
+
+    /// <summary>The window has lost the hands to another one: what they held was not let go on purpose.</summary>
+    public void LetGo()
+    {
+        HasLostFingers = Fingers.Count > 0;
+        Fingers.Clear();
+        Array.Clear(MouseButtons);
+        Keys.Clear();
+    }
+
+    internal bool HasLostFingers { get; set; }
+
+    internal Vector2 TakeScroll()
+    {
+        var taken = scroll;
+        scroll = Vector2.Zero;
+        return taken;
+    }
+
+    internal string TakeText()
+    {
+        var taken = text;
+        text = "";
+        return taken;
+    }
+}

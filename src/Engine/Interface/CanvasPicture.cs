@@ -1,0 +1,291 @@
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>Triangles of one canvas that share a texture and a material, in the canvas's own space.</summary>
+internal sealed class CanvasBatch
+{
+    private Material? drawn, original;
+    private int originalVersion;
+
+    public VertexList Triangles { get; } = new();
+    /// <summary>What each graphic in it covers.</summary>
+    public List<Rect> Places { get; } = [];
+    public Texture? Texture { get; private set; }
+    public Material? Material { get; private set; }
+
+    public void Begin(Texture? texture, Material? material)
+    {
+        (Texture, Material) = (texture, material);
+        Triangles.Clear();
+        Places.Clear();
+    }
+
+    /// <summary>Several pictures may share a material of their own, each with its own texture in it.</summary>
+    public Material Drawn
+    {
+        get
+        {
+            if (drawn is null || !ReferenceEquals(original, Material) || Material is not null && Material.Version != originalVersion)
+            {
+                drawn = Material?.Copy() ?? new Material(Shader.Flat);
+                (original, originalVersion) = (Material, Material?.Version ?? 0);
+            }
+            if (!ReferenceEquals(drawn.MainTexture, Texture)) drawn.MainTexture = Texture;
+            return drawn;
+        }
+    }
+}
+
+/// <summary>
+/// What a canvas shows: the graphics below it in the order of the tree, gathered into as few batches as their overlaps allow. A frame in which
+/// nothing changes costs one look at each graphic.
+/// </summary>
+internal sealed class CanvasPicture(Canvas canvas)
+{
+    /// <summary>A graphic joins an earlier batch only past so many others: looking farther costs more than it saves.</summary>
+    private const int FarthestLook = 12;
+
+    private readonly List<Graphic> graphics = [];
+    private readonly List<CanvasBatch> batches = [], spare = [];
+    private readonly Clipper clipper = new();
+    private float pixelsPerUnit;
+    private int lettersRound;
+    private bool hasChanged;
+
+    public bool IsOrderStale { get; set; } = true;
+
+    public bool IsEmpty => batches.Count == 0;
+
+    /// <summary>All batches in the order of drawing, each a part of the mesh with a material of its own.</summary>
+    public Mesh Mesh { get; } = new() { Name = "Canvas" };
+
+    /// <summary>In the order of drawing: the last one lies on top.</summary>
+    public IReadOnlyList<Graphic> Graphics
+    {
+        get
+        {
+            if (IsOrderStale) Collect();
+            return graphics;
+        }
+    }
+
+    public void MarkChanged() => hasChanged = true;
+
+    public void Update()
+    {
+        if (IsOrderStale) Collect();
+        WatchLetters();
+        WatchPlaces();
+        if (!hasChanged) return;
+        hasChanged = false;
+        Gather();
+        Fill();
+        // The atlas may begin anew under way: earlier letters lie elsewhere then.
+        if (lettersRound == GlyphAtlas.Shared.Round) return;
+        if (GlyphAtlas.Shared.IsLargest && GlyphAtlas.Shared.Round > lettersRound + 2) Log.WarnOnce("there are more letters on the screen than the atlas can hold; some are wrong");
+        else Update();
+    }
+
+    // ---- What is in it ----
+
+    private void Collect()
+    {
+        IsOrderStale = false;
+        hasChanged = true;
+        graphics.Clear();
+        var (alpha, _, _) = CanvasGroup.Above(canvas.Transform.Parent);
+        Collect(canvas.Transform, alpha, null);
+    }
+
+    private void Collect(Transform at, float alpha, ClippingArea? clip)
+    {
+        if (!at.Object.ActiveInHierarchy) return;
+        var parts = at.Object.Components;
+        ClippingArea? own = null;
+        for (int i = 0; i < parts.Count; i++)
+        {
+            if (!parts[i].Enabled || parts[i].IsGone) continue;
+            if (parts[i] is Canvas other && other != canvas) return;    // draws what is below it by itself
+            if (parts[i] is CanvasGroup group) alpha *= group.Alpha;
+            else if (parts[i] is ClippingArea area) own = area;
+        }
+        for (int i = 0; i < parts.Count; i++)
+        {
+            if (parts[i] is not Graphic graphic || !graphic.IsActiveAndEnabled) continue;
+            graphic.GroupAlpha = alpha;
+            graphic.Clip = clip;
+            if (own is not Mask { ShowPicture: false }) graphics.Add(graphic);
+        }
+        if (own is not null) own.Outer = clip;
+        for (int i = 0; i < at.ChildCount; i++) Collect(at.Child(i), alpha, own ?? clip);
+    }
+
+    // ---- What has changed ----
+
+    private void WatchLetters()
+    {
+        float now = canvas.PixelsPerUnit;
+        int round = GlyphAtlas.Shared.Round;
+        if (now == pixelsPerUnit && round == lettersRound) return;
+        (pixelsPerUnit, lettersRound) = (now, round);
+        foreach (var graphic in graphics)
+            if (graphic.DependsOnPixels) graphic.MarkDirty();
+    }
+
+    /// <summary>Whoever moved in the last frame and rests now is drawn once more, on whole pixels.</summary>
+    private void WatchPlaces()
+    {
+        foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
+        {
+            int version = graphic.Transform.Version;
+            bool moves = version != graphic.SeenVersion;
+            if (moves || graphic.HasMoved && graphic.IsSharp) hasChanged = true;
+            graphic.HasMoved = moves;
+            graphic.SeenVersion = version;
+        }
+    }
+
+    // ---- Gathering ----
+
+    private void Gather()
+    {
+        foreach (var batch in batches) spare.Add(batch);
+        batches.Clear();
+        clipper.Begin(canvas);
+        foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
+        {
+            var mesh = graphic.Mesh;
+            var tint = graphic.Tint;
+            float alpha = tint.A * graphic.GroupAlpha;
+            if (mesh.Count == 0 || alpha <= 0) continue;
+            var toCanvas = graphic.Transform.LocalToWorld * canvas.Transform.WorldToLocal;
+            if (graphic.IsSharp && !graphic.HasMoved) LayOnPixels(ref toCanvas);
+            var place = PlaceOf(mesh, toCanvas);
+            var fit = clipper.Compare(graphic.Clip, place);
+            if (fit == ClipFit.Outside) continue;
+            var batch = FindBatch(graphic, place);
+            int first = batch.Triangles.Count;
+            if (fit == ClipFit.Inside) Append(mesh, toCanvas, batch.Triangles);
+            else clipper.Append(mesh, toCanvas, batch.Triangles);
+            Dye(batch.Triangles.Vertices[first..], tint.WithAlpha(alpha));
+        }
+    }
+
+    private void LayOnPixels(ref Matrix4x4 toCanvas)
+    {
+        if (Math.Abs(toCanvas.M11 - 1) > 1e-4f || Math.Abs(toCanvas.M12) > 1e-4f || pixelsPerUnit <= 0) return;
+        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // its corner lies on the corner of a pixel
+        toCanvas.M41 = MathF.Round((toCanvas.M41 - origin.X) * pixelsPerUnit) / pixelsPerUnit + origin.X;
+        toCanvas.M42 = MathF.Round((toCanvas.M42 - origin.Y) * pixelsPerUnit) / pixelsPerUnit + origin.Y;
+    }
+
+    private static Rect PlaceOf(VertexList mesh, in Matrix4x4 toCanvas)
+    {
+        Vector3 min = new(float.MaxValue), max = new(float.MinValue);
+        foreach (ref readonly var vertex in mesh.Vertices)
+        {
+            min = Vector3.Min(min, vertex.Position);
+            max = Vector3.Max(max, vertex.Position);
+        }
+        var box = Box.Between(min, max).Transformed(toCanvas);
+        return Rect.Between(box.Min.XY(), box.Max.XY());
+    }
+
+    /// <summary>The last batch that it may join without being drawn below something that it lies on.</summary>
+    private CanvasBatch FindBatch(Graphic graphic, Rect place)
+    {
+        var (texture, material) = (graphic.Texture, graphic.Material);
+        for (int i = batches.Count - 1; i >= Math.Max(0, batches.Count - FarthestLook); i--)
+        {
+            var candidate = batches[i];
+            if (ReferenceEquals(candidate.Texture, texture) && ReferenceEquals(candidate.Material, material))
+            {
+                candidate.Places.Add(place);
+                return candidate;
+            }
+            if (Overlaps(candidate.Places, place)) break;
+        }
+        CanvasBatch batch;
+        if (spare.Count > 0)
+        {
+            batch = spare[^1];
+            spare.RemoveAt(spare.Count - 1);
+        }
+        else batch = new CanvasBatch();
+        batch.Begin(texture, material);
+        batch.Places.Add(place);
+        batches.Add(batch);
+        return batch;
+    }
+
+    private static bool Overlaps(List<Rect> places, Rect place)
+    {
+        foreach (var other in CollectionsMarshal.AsSpan(places))
+            if (other.Overlaps(place)) return true;
+        return false;
+    }
+
+    /// <summary>The mesh keeps arrays that are larger than needed, so that a moving picture leaves no garbage; its parts end where the triangles do.</summary>
+    private void Fill()
+    {
+        int vertices = 0, indices = 0;
+        foreach (var batch in batches)
+        {
+            vertices += batch.Triangles.Count;
+            indices += batch.Triangles.TriangleCount * 3;
+        }
+        MakeRoom(vertices, indices);
+        var (places, colors, uv, triangles) = (Mesh.Vertices, Mesh.Colors, Mesh.Uv, Mesh.Triangles);
+        Vector3 min = new(float.MaxValue), max = new(float.MinValue);
+        int vertex = 0, index = 0;
+        for (int part = 0; part < batches.Count; part++)
+        {
+            int first = vertex;
+            foreach (ref readonly var corner in batches[part].Triangles.Vertices)
+            {
+                (places[vertex], colors[vertex], uv[vertex]) = (corner.Position, corner.Color, corner.UV);
+                min = Vector3.Min(min, corner.Position);
+                max = Vector3.Max(max, corner.Position);
+                vertex++;
+            }
+            foreach (int corner in batches[part].Triangles.Triangles) triangles[index++] = first + corner;
+            Mesh.PartEnds[part] = index;
+            canvas.SharedMaterials[part] = batches[part].Drawn;
+        }
+        Mesh.Apply();
+        Mesh.Bounds = vertex == 0 ? default : Box.Between(min, max);
+    }
+
+    private void MakeRoom(int vertices, int indices)
+    {
+        if (Mesh.Vertices.Length < vertices || Mesh.Vertices.Length > vertices * 4 + 256)
+        {
+            int room = vertices + vertices / 2;
+            (Mesh.Vertices, Mesh.Colors, Mesh.Uv) = (new Vector3[room], new Color32[room], new Vector2[room]);
+        }
+        if (Mesh.Triangles.Length < indices || Mesh.Triangles.Length > indices * 4 + 384) Mesh.Triangles = new int[indices + indices / 2];
+        if (Mesh.PartEnds.Length != batches.Count) Mesh.PartEnds = new int[batches.Count];
+        if (canvas.SharedMaterials.Length != batches.Count) canvas.SharedMaterials = new Material[batches.Count];
+    }
+
+    private static void Append(VertexList mesh, in Matrix4x4 toCanvas, VertexList into)
+    {
+        int first = into.Count;
+        foreach (ref readonly var vertex in mesh.Vertices) into.Add(vertex with { Position = Vector3.Transform(vertex.Position, toCanvas) });
+        var triangles = mesh.Triangles;
+        for (int i = 0; i < triangles.Length; i += 3) into.AddTriangle(first + triangles[i], first + triangles[i + 1], first + triangles[i + 2]);
+    }
+
+    private static void Dye(Span<Vertex> vertices, Color tint)
+    {
+        if (tint.Equals(Color.White)) return;
+        foreach (ref var vertex in vertices)
+        {
+            var c = vertex.Color;
+            vertex.Color = new Color32(Part(c.R, tint.R), Part(c.G, tint.G), Part(c.B, tint.B), Part(c.A, tint.A));
+        }
+
+        static byte Part(byte of, float by) => (byte)Math.Clamp(of * by + 0.5f, 0, 255);
+    }
+}

@@ -1,0 +1,92 @@
+namespace Engine;
+
+/// <summary>Shows which part of something long is seen, and moves it. 0 is its left or lower end.</summary>
+public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandler
+{
+    private float value, size = 0.2f;
+    private float grip;
+
+    [Authored] public virtual LayoutRect? HandleRect { get; set; }
+    [Authored] public virtual SlideDirection Direction { get; set; } = SlideDirection.BottomToTop;
+    [Authored] public virtual Listeners<float> Changed { get; set; } = new();
+
+    [Authored] public virtual float Value
+    {
+        get => value;
+        set
+        {
+            if (float.IsNaN(value) || this.value == value) return;
+            this.value = Math.Clamp(value, 0, 1);
+            ShowValue();
+            if (HasOwner && !Object.IsTemplate) Changed.Invoke(this.value);
+        }
+    }
+
+    /// <summary>The part that is seen: how long the handle is.</summary>
+    [Authored] public virtual float Size
+    {
+        get => size;
+        set
+        {
+            if (size == value) return;
+            size = Math.Clamp(value, 0.05f, 1);
+            ShowValue();
+        }
+    }
+
+    private int Axis => Direction is SlideDirection.LeftToRight or SlideDirection.RightToLeft ? 0 : 1;
+    private bool IsReversed => Direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
+
+    public virtual void SetWithoutNotice(float to)
+    {
+        value = Math.Clamp(to, 0, 1);
+        ShowValue();
+    }
+
+    protected internal override void OnEnabled()
+    {
+        base.OnEnabled();
+        ShowValue();
+    }
+
+    private void ShowValue()
+    {
+        if (IsMissing(HandleRect)) return;
+        float start = (IsReversed ? 1 - value : value) * (1 - size);
+        var (min, max) = (HandleRect.AnchorMin, HandleRect.AnchorMax);
+        (min[Axis], max[Axis]) = (start, start + size);
+        HandleRect.Set(min, max, HandleRect.AnchoredPosition, HandleRect.SizeDelta);
+    }
+
+    public override void OnPointerDown(PointerEvent e)
+    {
+        base.OnPointerDown(e);
+        if (!TryPart(e, out float at)) return;
+        float start = (IsReversed ? 1 - value : value) * (1 - size);
+        grip = at >= start && at <= start + size ? at - start : size / 2;
+        Follow(at);
+    }
+
+    public virtual void OnInitializePotentialDrag(PointerEvent e) => e.UseDragThreshold = false;
+
+    public virtual void OnDrag(PointerEvent e)
+    {
+        if (TryPart(e, out float at)) Follow(at);
+    }
+
+    private bool TryPart(PointerEvent e, out float part)
+    {
+        part = 0;
+        if (!IsActiveAndEnabled || !IsInteractable() || HandleRect?.ParentRect is not { } track || track.Size[Axis] <= 0) return false;
+        if (!LayoutRect.ScreenToLocal(track, e.Position, e.PressCamera, out var at)) return false;
+        part = (at[Axis] - track.Rect.Position[Axis]) / track.Size[Axis];
+        return true;
+    }
+
+    private void Follow(float at)
+    {
+        if (size >= 1) return;
+        float to = Math.Clamp((at - grip) / (1 - size), 0, 1);
+        Value = IsReversed ? 1 - to : to;
+    }
+}

@@ -1,0 +1,242 @@
+namespace Engine;
+
+public enum SelectionState { Normal, Highlighted, Pressed, Selected, Disabled }
+
+public enum Transition { None, ColorTint, SpriteSwap }
+
+/// <summary>A tint for each state of a control.</summary>
+[Known]
+public record struct ColorBlock()
+{
+    [Authored] public Color Normal = Color.White;
+    [Authored] public Color Highlighted = Color.White;
+    [Authored] public Color Pressed = new(0.86f, 0.84f, 0.88f);
+    [Authored] public Color Selected = Color.White;
+    [Authored] public Color Disabled = new(0.78f, 0.76f, 0.78f, 0.6f);
+    [Authored] public float Multiplier = 1;
+    [Authored] public float FadeDuration = 0.1f;
+
+    public static ColorBlock Default => new();
+
+    public readonly Color For(SelectionState state) => (state switch
+    {
+        SelectionState.Highlighted => Highlighted,
+        SelectionState.Pressed => Pressed,
+        SelectionState.Selected => Selected,
+        SelectionState.Disabled => Disabled,
+        _ => Normal
+    }) * Multiplier;
+}
+
+/// <summary>A picture for each state; the normal one is the image's own.</summary>
+[Known]
+public record struct SpriteStates
+{
+    [Authored] public Sprite? Highlighted;
+    [Authored] public Sprite? Pressed;
+    [Authored] public Sprite? Selected;
+    [Authored] public Sprite? Disabled;
+
+    public readonly Sprite? For(SelectionState state) => state switch
+    {
+        SelectionState.Highlighted => Highlighted,
+        SelectionState.Pressed => Pressed,
+        SelectionState.Selected => Selected,
+        SelectionState.Disabled => Disabled,
+        _ => null
+    };
+}
+
+/// <summary>
+/// The base of all that can be pressed and chosen. It keeps track of what happens to it and shows that by its graphic; derived controls do their own
+/// part after it.
+/// </summary>
+public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, ISelectHandler, IDeselectHandler,
+    IMoveHandler, IGroupMember
+{
+    private static readonly List<Selectable> all = [];
+
+    private bool isInside, isDown, isSelected;
+    private bool groupsAllow = true;
+
+    static Selectable() => Statics.Resetting += all.Clear;
+
+    /// <summary>All that are there and enabled.</summary>
+    public static IReadOnlyList<Selectable> All => all;
+
+    // ---- Settings ----
+
+    [Authored] public virtual bool Interactable
+    {
+        get;
+        set
+        {
+            if (field == value) return;
+            field = value;
+            if (!value && HasOwner && IsSelected) EventSystem.Current!.Select(null);
+            Show();
+        }
+    } = true;
+
+    /// <summary>What shows its state; its own graphic when none is named.</summary>
+    [Authored] public virtual Graphic? TargetGraphic { get; set; }
+
+    [Authored] public virtual Transition Transition { get; set; } = Transition.ColorTint;
+
+    [Authored] public virtual ColorBlock Colors
+    {
+        get;
+        set
+        {
+            field = value;
+            Show();
+        }
+    } = ColorBlock.Default;
+
+    [Authored] public virtual SpriteStates Sprites { get; set; }
+    [Authored] public virtual NavigationLinks Navigation { get; set; } = new();
+
+    /// <summary>Its own flag, and those of all groups above it.</summary>
+    public virtual bool IsInteractable() => Interactable && groupsAllow;
+
+    private bool IsSelected => EventSystem.Current is { } system && system.Selected == Object;
+
+    // ---- Its state ----
+
+    protected SelectionState State =>
+        !IsInteractable() ? SelectionState.Disabled
+        : isDown ? SelectionState.Pressed
+        : isSelected ? SelectionState.Selected
+        : isInside ? SelectionState.Highlighted
+        : SelectionState.Normal;
+
+    protected void Show(bool instant = false)
+    {
+        if (HasOwner && IsActiveAndEnabled) DoState(State, instant);
+    }
+
+    /// <summary>Shows a state. Derived controls add what else changes with it.</summary>
+    protected virtual void DoState(SelectionState state, bool instant)
+    {
+        if (IsMissing(TargetGraphic)) return;
+        if (Transition == Transition.ColorTint) TargetGraphic.CrossFade(Colors.For(state), instant ? 0 : Colors.FadeDuration);
+        else if (Transition == Transition.SpriteSwap && TargetGraphic is Image image) image.OverrideSprite = Sprites.For(state);
+    }
+
+    public virtual void OnGroupChanged()
+    {
+        bool allowed = CanvasGroup.Above(Transform).Interactable;
+        if (allowed == groupsAllow) return;
+        groupsAllow = allowed;
+        if (!allowed && IsSelected) EventSystem.Current!.Select(null);
+        Show();
+    }
+
+    // ---- Life ----
+
+    protected internal override void OnWake()
+    {
+        if (IsMissing(TargetGraphic)) TargetGraphic = Get<Graphic>();
+    }
+
+    protected internal override void OnEnabled()
+    {
+        all.Add(this);
+        groupsAllow = CanvasGroup.Above(Transform).Interactable;
+        isSelected = IsSelected;
+        Show(instant: true);
+    }
+
+    protected internal override void OnDisabled()
+    {
+        all.Remove(this);
+        isInside = isDown = isSelected = false;
+        if (IsSelected) EventSystem.Current!.Select(null);
+        DoState(SelectionState.Normal, instant: true);
+    }
+
+    // ---- Events ----
+
+    public virtual void OnPointerEnter(PointerEvent e)
+    {
+        isInside = true;
+        Show();
+    }
+
+    public virtual void OnPointerExit(PointerEvent e)
+    {
+        isInside = false;
+        Show();
+    }
+
+    public virtual void OnPointerDown(PointerEvent e)
+    {
+        if (e.Button != PointerButton.Left) return;
+        if (IsInteractable() && Navigation.Mode != NavigationMode.None) EventSystem.Current?.Select(Object);
+        isDown = true;
+        Show();
+    }
+
+    public virtual void OnPointerUp(PointerEvent e)
+    {
+        if (e.Button != PointerButton.Left) return;
+        isDown = false;
+        Show();
+    }
+
+    public virtual void OnSelect(EventData e)
+    {
+        isSelected = true;
+        Show();
+    }
+
+    public virtual void OnDeselect(EventData e)
+    {
+        isSelected = false;
+        Show();
+    }
+
+    public virtual void OnMove(MoveEvent e)
+    {
+        if (Find(e.Direction) is { } next && next.IsActiveAndEnabled) (e.System ?? EventSystem.Current)?.Select(next.Object);
+    }
+
+    public void Select() => EventSystem.Current?.Select(Object);
+
+    // ---- Neighbours ----
+
+    /// <summary>Where an arrow key leads from here.</summary>
+    public virtual Selectable? Find(MoveDirection direction)
+    {
+        bool isAcross = direction is MoveDirection.Left or MoveDirection.Right;
+        return Navigation.Mode switch
+        {
+            _ when direction == MoveDirection.None => null,
+            NavigationMode.Explicit => Navigation.To(direction) is { } link && !IsMissing(link) ? link : null,
+            NavigationMode.Automatic => FindNearest(direction),
+            NavigationMode.Horizontal when isAcross => FindNearest(direction),
+            NavigationMode.Vertical when !isAcross => FindNearest(direction),
+            _ => null
+        };
+    }
+
+    private Selectable? FindNearest(MoveDirection direction)
+    {
+        var towards = direction switch { MoveDirection.Left => -Vector2.UnitX, MoveDirection.Right => Vector2.UnitX, MoveDirection.Up => Vector2.UnitY, _ => -Vector2.UnitY };
+        var (from, to) = (PlaceOf(this), PlaceOf(null));
+        Selectable? best = null, farthest = null;
+        float bestScore = 0, farthestWay = 0;
+        foreach (var other in all)
+        {
+            if (other == this || !other.IsInteractable() || other.Navigation.Mode == NavigationMode.None) continue;
+            to = PlaceOf(other);
+            var way = to - from;
+            float along = Vector2.Dot(way, towards);
+            if (along > 0 && along / way.LengthSquared() > bestScore) (best, bestScore) = (other, along / way.LengthSquared());     // near, and straight ahead
+            if (along < farthestWay) (farthest, farthestWay) = (other, along);
+        }
+        return best ?? (Navigation.WrapAround ? farthest : null);
+
+        static Vector2 PlaceOf(Selectable? s) => s is null ? default : s.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)).XY() : s.Transform.Position.XY();
+    }
+}

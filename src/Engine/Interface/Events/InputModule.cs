@@ -1,0 +1,208 @@
+namespace Engine;
+
+/// <summary>Turns what fingers, mouse and keys do into events, in the order that all controls rely on.</summary>
+/// <remarks>
+/// A tap by touch is: enter, down, up, click, exit. When somebody above takes a drag, the pressed object gets its up early and no click. At the end
+/// of a drag come drop, end drag, up, click.
+/// </remarks>
+public class InputModule : Component
+{
+    private const int MouseId = -1;
+    private const float DoubleClickSeconds = 0.3f;
+
+    private readonly Dictionary<int, Pointer> pointers = [];
+    private readonly List<Pointer> seen = [];
+    private double nextMove;
+    private MoveDirection lastMove = MoveDirection.None;
+    private MoveEvent? move;
+
+    /// <summary>A held arrow key moves on after the delay, and then so often.</summary>
+    [Authored] public float ActionsPerSecond { get; set; } = 10;
+    [Authored] public float RepeatDelay { get; set; } = 0.5f;
+
+    private sealed class Pointer(PointerEvent data)
+    {
+        public readonly PointerEvent Event = data;
+        public SceneObject? Clicked;
+        public bool IsDown;
+        public bool HasPlace;
+    }
+
+    private EventSystem? System => Object.Get<EventSystem>();
+
+    protected internal virtual void Process()
+    {
+        if (System is not { } system) return;
+        if (Input.TouchCount > 0)
+            for (int i = 0; i < Input.TouchCount; i++) FollowTouch(system, Input.GetTouch(i));
+        else FollowMouse(system);
+        FollowKeys(system);
+    }
+
+    /// <summary>All pointers are taken away: nothing is clicked, and nothing stays pressed or dragged.</summary>
+    internal void LetGo()
+    {
+        seen.AddRange(pointers.Values);
+        pointers.Clear();
+        for (int i = 0; i < seen.Count; i++)
+        {
+            if (seen[i].IsDown) Release(seen[i], null, isCanceled: true);
+            Hover(seen[i].Event, null);
+        }
+        seen.Clear();
+    }
+
+    // ---- Pointers ----
+
+    private void FollowTouch(EventSystem system, Touch touch)
+    {
+        var pointer = PointerOf(system, touch.Id);
+        if (!pointer.IsDown && touch.Phase is not TouchPhase.Began) return;             // its press belonged to somebody else
+        var under = Locate(system, pointer, touch.Position);
+        Hover(pointer.Event, under);
+        if (touch.Phase == TouchPhase.Began) Press(system, pointer, under);
+        else Drag(system, pointer);
+        if (touch.Phase is not (TouchPhase.Ended or TouchPhase.Canceled)) return;
+        if (pointer.IsDown) Release(pointer, under, touch.Phase == TouchPhase.Canceled);
+        Hover(pointer.Event, null);
+        pointer.HasPlace = false;
+    }
+
+    private void FollowMouse(EventSystem system)
+    {
+        var pointer = PointerOf(system, MouseId);
+        var under = Locate(system, pointer, Input.MousePosition);
+        Hover(pointer.Event, under);
+        if (Input.MousePressed(0)) Press(system, pointer, under);
+        else if (pointer.IsDown) Drag(system, pointer);
+        if (pointer.IsDown && !Input.MouseHeld(0)) Release(pointer, under, isCanceled: false);
+        if (Input.Scroll == Vector2.Zero) return;
+        pointer.Event.ScrollDelta = Input.Scroll;
+        Events.Climb(under, EventKind.Scroll, pointer.Event);
+    }
+
+    private Pointer PointerOf(EventSystem system, int id)
+    {
+        if (!pointers.TryGetValue(id, out var pointer)) pointers[id] = pointer = new Pointer(new PointerEvent(system) { PointerId = id });
+        return pointer;
+    }
+
+    /// <summary>Each raycaster is asked once for each pointer and frame.</summary>
+    private static SceneObject? Locate(EventSystem system, Pointer pointer, Vector2 position)
+    {
+        var e = pointer.Event;
+        e.Renew();
+        e.ScrollDelta = Vector2.Zero;
+        e.Delta = pointer.HasPlace ? position - e.Position : Vector2.Zero;
+        e.Position = position;
+        pointer.HasPlace = true;
+        e.CurrentRay = system.FirstHit(e);
+        (e.WorldPosition, e.WorldNormal) = (e.CurrentRay.WorldPosition, e.CurrentRay.WorldNormal);
+        return e.CurrentRay.Object;
+    }
+
+    /// <summary>Enter and exit go to all objects around the one under the pointer, so that a panel is not left for a button in it.</summary>
+    private static void Hover(PointerEvent e, SceneObject? under)
+    {
+        if (under is not null && ReferenceEquals(e.EnterObject, under) && e.Hovered.Count > 0) return;
+        e.EnterObject = under;
+        while (e.Hovered.Count > 0 && !IsWithin(under, e.Hovered[0]))
+        {
+            var left = e.Hovered[0];
+            e.Hovered.RemoveAt(0);
+            e.FullyExited = true;
+            Events.Send(left, EventKind.PointerExit, e);
+        }
+        if (under is null) return;
+        var known = e.Hovered.Count > 0 ? e.Hovered[0] : null;
+        int place = 0;
+        for (var t = under.Transform; t is not null && t.Object != known; t = t.Parent) e.Hovered.Insert(place++, t.Object);
+        e.FullyExited = e.Reentered = false;
+        for (var t = under.Transform; t is not null && t.Object != known; t = t.Parent) Events.Send(t.Object, EventKind.PointerEnter, e);
+
+        static bool IsWithin(SceneObject? inner, SceneObject outer) =>
+            !IsMissing(inner) && !IsMissing(outer) && inner.Transform.IsChildOf(outer.Transform);
+    }
+
+    private static void Press(EventSystem system, Pointer pointer, SceneObject? under)
+    {
+        var e = pointer.Event;
+        pointer.IsDown = true;
+        e.PressRay = e.CurrentRay;
+        e.PressPosition = e.Position;
+        e.RawPressObject = under;
+        e.UseDragThreshold = e.EligibleForClick = true;
+        e.Dragging = false;
+        e.PressObject = e.DragObject = null;
+        e.ClickObject = Events.HandlerAbove(under, EventKind.PointerClick);
+        bool isAgain = e.ClickObject is not null && ReferenceEquals(e.ClickObject, pointer.Clicked) && Clock.UnscaledTime - e.ClickTime < DoubleClickSeconds;
+        e.ClickCount = isAgain ? e.ClickCount + 1 : 1;
+        e.ClickTime = Clock.UnscaledTime;
+        pointer.Clicked = e.ClickObject;
+
+        // Whoever is selected loses that to whatever else is pressed; a control selects itself in its own step.
+        if (Events.HandlerAbove(under, EventKind.Select) != system.Selected) system.Select(null);
+        var takes = Events.HandlerAbove(under, EventKind.PointerDown) ?? e.ClickObject;
+        var drags = Events.HandlerAbove(under, EventKind.Drag);
+        (e.PressObject, e.DragObject) = (takes, drags);
+        Events.Send(takes, EventKind.PointerDown, e);
+        if (pointer.IsDown) Events.Send(drags, EventKind.InitializePotentialDrag, e);
+    }
+
+    private static void Drag(EventSystem system, Pointer pointer)
+    {
+        var e = pointer.Event;
+        if (!pointer.IsDown || !e.IsMoving || IsMissing(e.DragObject)) return;
+        if (!e.Dragging)
+        {
+            if (e.UseDragThreshold && Vector2.Distance(e.Position, e.PressPosition) < system.DragThreshold) return;
+            e.Dragging = true;
+            Events.Send(e.DragObject, EventKind.BeginDrag, e);
+        }
+        if (!ReferenceEquals(e.PressObject, e.DragObject) && !IsMissing(e.PressObject))
+        {
+            var pressed = e.PressObject;
+            e.EligibleForClick = false;
+            e.PressObject = e.RawPressObject = null;
+            Events.Send(pressed, EventKind.PointerUp, e);
+        }
+        if (pointer.IsDown) Events.Send(e.DragObject, EventKind.Drag, e);
+    }
+
+    private static void Release(Pointer pointer, SceneObject? under, bool isCanceled)
+    {
+        var e = pointer.Event;
+        pointer.IsDown = false;
+        if (e.Dragging)
+        {
+            if (!isCanceled) Events.Climb(under, EventKind.Drop, e);
+            Events.Send(e.DragObject, EventKind.EndDrag, e);
+        }
+        Events.Send(e.PressObject, EventKind.PointerUp, e);
+        if (!isCanceled && e.EligibleForClick && e.ClickObject is { } clicked && ReferenceEquals(Events.HandlerAbove(under, EventKind.PointerClick), clicked))
+            Events.Send(clicked, EventKind.PointerClick, e);
+        e.LastPress = e.PressObject;
+        e.PressObject = e.RawPressObject = e.ClickObject = e.DragObject = null;
+        e.EligibleForClick = e.Dragging = false;
+    }
+
+    // ---- Keys ----
+
+    private void FollowKeys(EventSystem system)
+    {
+        var direction = Input.KeyHeld(Key.Left) ? MoveDirection.Left : Input.KeyHeld(Key.Right) ? MoveDirection.Right
+            : Input.KeyHeld(Key.Up) ? MoveDirection.Up : Input.KeyHeld(Key.Down) ? MoveDirection.Down : MoveDirection.None;
+        if (direction != MoveDirection.None && (direction != lastMove || Clock.UnscaledTime >= nextMove))
+        {
+            nextMove = Clock.UnscaledTime + (direction != lastMove ? RepeatDelay : 1 / Math.Max(0.1f, ActionsPerSecond));
+            move ??= new MoveEvent(system);
+            move.Renew();
+            move.Direction = direction;
+            move.Vector = direction switch { MoveDirection.Left => -Vector2.UnitX, MoveDirection.Right => Vector2.UnitX, MoveDirection.Up => Vector2.UnitY, _ => -Vector2.UnitY };
+            Events.Send(system.Selected, EventKind.Move, move);
+        }
+        lastMove = direction;
+        if (Input.KeyPressed(Key.Enter)) Events.Send(system.Selected, EventKind.Submit, new EventData(system));
+        if (Input.KeyPressed(Key.Escape)) Events.Send(system.Selected, EventKind.Cancel, new EventData(system));
+    }
+}

@@ -1,0 +1,99 @@
+namespace Engine;
+
+/// <summary>Finds what lies under a pointer. The event system asks all that are enabled, once for each pointer and frame.</summary>
+public abstract class Raycaster : Component
+{
+    private static readonly List<Raycaster> enabled = [];
+
+    static Raycaster() => Statics.Resetting += enabled.Clear;
+
+    internal static IReadOnlyList<Raycaster> All => enabled;
+
+    /// <summary>The one through which it looks; none for what lies over all cameras.</summary>
+    public abstract Camera? Camera { get; }
+
+    /// <summary>Appends what the pointer meets within the camera's picture.</summary>
+    public abstract void Raycast(PointerEvent e, List<RayResult> results);
+
+    protected internal override void OnEnabled() => enabled.Add(this);
+    protected internal override void OnDisabled() => enabled.Remove(this);
+}
+
+/// <summary>Finds the graphics of the canvas on the same object.</summary>
+public class CanvasRaycaster : Raycaster
+{
+    private Canvas? Canvas => Object.Get<Canvas>();
+
+    public override Camera? Camera => Canvas?.Root is { Mode: not RenderMode.ScreenOverlay } root ? root.Camera ?? Engine.Camera.Main : null;
+
+    public override void Raycast(PointerEvent e, List<RayResult> results)
+    {
+        if (Canvas is not { } canvas || !canvas.IsActiveAndEnabled) return;
+        if (!TryMeet(canvas, e.Position, out var at, out float distance)) return;
+        var graphics = canvas.Picture.Graphics;
+        for (int i = graphics.Count - 1; i >= 0; i--)
+        {
+            var graphic = graphics[i];
+            if (!graphic.ReceivesRays || !graphic.IsActiveAndEnabled || !graphic.IsHit(graphic.Transform.ToLocal(at).XY())) continue;
+            if (graphic.Clip is { } clip && !clip.Contains(at) || !CanvasGroup.Above(graphic.Transform).BlocksRays) continue;
+            results.Add(new RayResult(graphic.Object, this, distance, results.Count, i, 0, 0, canvas.SortingLayer, canvas.SortingOrder,
+                at, -canvas.Transform.Forward, e.Position, 0));
+        }
+    }
+
+    /// <summary>The point of the canvas's plane under a screen point.</summary>
+    private bool TryMeet(Canvas canvas, Vector2 position, out Vector3 at, out float distance)
+    {
+        distance = canvas.Transform.Position.Z;
+        at = new Vector3(position, distance);
+        if (canvas.Root.Mode == RenderMode.ScreenOverlay) return true;
+        if (Camera is not { } camera || !camera.PixelRect.Contains(position)) return false;
+        var ray = camera.ScreenRay(position);
+        var normal = canvas.Transform.Forward;
+        if (!ray.Meets(new Plane(normal, -Vector3.Dot(normal, canvas.Transform.Position)), out distance)) return false;
+        at = ray.At(distance);
+        return true;
+    }
+}
+
+/// <summary>Finds solid things, through the camera on the same object.</summary>
+public class ColliderRaycaster : Raycaster
+{
+    private readonly Hit[] hits = new Hit[32];
+
+    /// <summary>Which layers pointers meet.</summary>
+    [Authored] public LayerMask Mask { get; set; } = Physics.DefaultMask;
+
+    public override Camera? Camera => Object.Get<Camera>() ?? Engine.Camera.Main;
+
+    public override void Raycast(PointerEvent e, List<RayResult> results)
+    {
+        if (Camera is not { } camera || !camera.PixelRect.Contains(e.Position)) return;
+        int count = Physics.RaycastAll(camera.ScreenRay(e.Position), hits, camera.Far, Mask);
+        for (int i = 0; i < count; i++)
+            results.Add(new RayResult(hits[i].Collider.Object, this, hits[i].Distance, results.Count, 0, 0, 0, 0, 0, hits[i].Point, hits[i].Normal, e.Position, 0));
+    }
+}
+
+/// <summary>Finds flat things under an orthographic camera, the one on the same object.</summary>
+public class FlatColliderRaycaster : Raycaster
+{
+    private readonly List<Collider2D> found = [];
+
+    [Authored] public LayerMask Mask { get; set; } = Physics.DefaultMask;
+
+    public override Camera? Camera => Object.Get<Camera>() ?? Engine.Camera.Main;
+
+    public override void Raycast(PointerEvent e, List<RayResult> results)
+    {
+        if (Camera is not { } camera || !camera.PixelRect.Contains(e.Position)) return;
+        var ray = camera.ScreenRay(e.Position);
+        Physics2D.OverlapPoint(ray.Origin.XY(), found, Mask);
+        foreach (var collider in found)
+        {
+            float distance = collider.Transform.Position.Z - ray.Origin.Z;
+            if (distance < 0 || distance > camera.Far) continue;
+            results.Add(new RayResult(collider.Object, this, distance, results.Count, 0, 0, 0, 0, 0, ray.At(distance), -ray.Direction, e.Position, 0));
+        }
+    }
+}

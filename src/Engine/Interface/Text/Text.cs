@@ -1,0 +1,62 @@
+namespace Engine;
+
+/// <summary>Shows a text in its rectangle.</summary>
+public class Text : Graphic
+{
+    private readonly FontData data = new();
+    private readonly TextLayout layout = new();
+
+    [Authored] public virtual string Value { get; set => Change(ref field, value ?? ""); } = "";
+
+    /// <summary>None stands for the game's own letters.</summary>
+    [Authored] public virtual Font? Font { get => data.Font; set => Change(ref data.Font, value); }
+    [Authored] public virtual int Size { get => data.Size; set => Change(ref data.Size, value); }
+    [Authored] public virtual FontStyle Style { get => data.Style; set => Change(ref data.Style, value); }
+    [Authored] public virtual Alignment Alignment { get => data.Alignment; set => Change(ref data.Alignment, value); }
+    [Authored] public virtual bool AlignByGeometry { get => data.AlignByGeometry; set => Change(ref data.AlignByGeometry, value); }
+    [Authored] public virtual bool BestFit { get => data.BestFit; set => Change(ref data.BestFit, value); }
+    [Authored] public virtual int MinSize { get => data.MinSize; set => Change(ref data.MinSize, value); }
+    [Authored] public virtual int MaxSize { get => data.MaxSize; set => Change(ref data.MaxSize, value); }
+    [Authored] public virtual bool RichText { get => data.RichText; set => Change(ref data.RichText, value); }
+    [Authored] public virtual HorizontalOverflow HorizontalOverflow { get => data.HorizontalOverflow; set => Change(ref data.HorizontalOverflow, value); }
+    [Authored] public virtual VerticalOverflow VerticalOverflow { get => data.VerticalOverflow; set => Change(ref data.VerticalOverflow, value); }
+    [Authored] public virtual float LineSpacing { get => data.LineSpacing; set => Change(ref data.LineSpacing, value); }
+
+    public override Texture? Texture => GlyphAtlas.Shared.Texture;
+
+    internal override bool IsSharp => true;
+    internal override bool DependsOnPixels => true;
+
+    private void Change<T>(ref T part, T to)
+    {
+        if (EqualityComparer<T>.Default.Equals(part, to)) return;
+        part = to;
+        MarkDirty();
+        MarkLayout();
+    }
+
+    /// <summary>How this text is laid out in a rectangle of that size, at one pixel to a unit.</summary>
+    public TextSettings SettingsFor(Vector2 size) => new()
+    {
+        Font = Font, Size = Size, Style = Style, Alignment = Alignment, AlignByGeometry = AlignByGeometry, BestFit = BestFit, MinSize = MinSize, MaxSize = MaxSize,
+        RichText = RichText, HorizontalOverflow = HorizontalOverflow, VerticalOverflow = VerticalOverflow, LineSpacing = LineSpacing,
+        Color = Color, Extents = size, Pivot = HasOwner && Transform is LayoutRect rect ? rect.Pivot : new Vector2(0.5f)
+    };
+
+    public override void BuildMesh(VertexList into)
+    {
+        if (layout.Generate(Value, SettingsFor(Rect.Size) with { ScaleFactor = Canvas?.PixelsPerUnit ?? 1 })) layout.Build(into);
+    }
+
+    /// <summary>How far into its row a character stands, spaces included.</summary>
+    internal float WidthBefore(int character) => ShapedText.Of(Value, Font ?? Engine.Font.Default, Style, RichText).WidthBefore(character) * Size;
+
+    /// <summary>Room for the text in one row, and for the rows that it has at its present width.</summary>
+    public override LayoutSizes SizesAlong(int axis)
+    {
+        var room = new Vector2(axis == 0 ? float.PositiveInfinity : Rect.Size.X, float.PositiveInfinity);
+        var settings = SettingsFor(room) with { BestFit = false, Size = BestFit ? MaxSize : Size };
+        // Rounded up, so that the last word stays in the row that was measured for it.
+        return new LayoutSizes(0, MathF.Ceiling(TextLayout.Measure(Value, settings)[axis]), -1);
+    }
+}

@@ -1,0 +1,152 @@
+namespace Engine.Tests;
+
+public sealed class CanvasTests
+{
+    private static Texture Picture(string name, int size = 8)
+    {
+        var made = new Texture(size, size) { Name = name };
+        made.Pixels.Fill(new Color32(255, 255, 255, 255));
+        return made;
+    }
+
+    private static Rect Seen(Canvas canvas) => Rect.Between(canvas.DrawnMesh!.Bounds.Min.XY() - canvas.Transform.ToLocal(Vector3.Zero).XY(), canvas.DrawnMesh.Bounds.Max.XY() - canvas.Transform.ToLocal(Vector3.Zero).XY());
+
+    [Fact]
+    public void Pictures_of_one_texture_are_drawn_together_unless_something_lies_between()
+    {
+        using var stage = new Stage();
+        var (wood, felt) = (Sprite.Of(Picture("wood")), Sprite.Of(Picture("felt")));
+        for (int i = 0; i < 6; i++) stage.New<Image>("Tile", i * 100, 0, 90, 90).Sprite = i % 2 == 0 ? wood : felt;
+        stage.Play.Step();
+        Assert.Equal(["wood", "felt"], stage.Canvas.SharedMaterials.Select(m => m.MainTexture!.Name));
+
+        stage.New<Image>("On the first", 20, 20, 20, 20).Sprite = felt;
+        stage.New<Image>("On that", 25, 25, 10, 10).Sprite = wood;
+        stage.Play.Step();
+        Assert.Equal(["wood", "felt", "wood"], stage.Canvas.SharedMaterials.Select(m => m.MainTexture!.Name));
+    }
+
+    [Fact]
+    public void Masks_cut_what_is_seen_and_what_is_touched()
+    {
+        using var stage = new Stage();
+        var outer = stage.New<RectMask>("Outer", 100, 100, 200, 200);
+        outer.Object.Get<Image>()!.Enabled = false;
+        var inner = stage.New<RectMask>("Inner", 100, 0, 300, 50, outer.Transform);
+        inner.Object.Get<Image>()!.Enabled = false;
+        var picture = stage.New<Image>("Picture", -500, -500, 1000, 1000, inner.Transform);
+        stage.Play.Step();
+        Assert.Equal(new Rect(200, 100, 100, 50), Seen(stage.Canvas));
+
+        var hits = new List<RayResult>();
+        stage.System.RaycastAll(new PointerEvent(stage.System) { Position = new(250, 120) }, hits);
+        Assert.Same(picture.Object, Assert.Single(hits).Object);
+        stage.System.RaycastAll(new PointerEvent(stage.System) { Position = new(250, 170) }, hits);
+        Assert.Empty(hits);
+    }
+
+    [Fact]
+    public void Borders_keep_their_size_and_stitches_repeat_a_whole_number_of_times()
+    {
+        using var stage = new Stage();
+        var image = stage.New<Image>("Panel", 0, 0, 207, 100);
+        image.Sprite = new Sprite { Texture = Picture("panel", 64), Rect = new(0, 0, 64, 64), Border = new(20), Repeats = true };
+        var mesh = new VertexList();
+        image.BuildMesh(mesh);
+        Assert.Equal([0, 20, 187, 207], mesh.Vertices.ToArray().Select(v => v.Position.X).Distinct().Order().Where(x => x is <= 20 or >= 187));
+        Assert.Equal(4 + 2 * 7 + 2 * 2 + 7 * 2, mesh.TriangleCount / 2);
+
+        image.Rect.SizeDelta = new(10, 10);                                 // smaller than its borders
+        mesh.Clear();
+        image.BuildMesh(mesh);
+        Assert.All(mesh.Vertices.ToArray(), v => Assert.InRange(v.Position.X, 0, 10.001f));
+    }
+
+    [Fact]
+    public void Colour_tint_and_all_groups_multiply()
+    {
+        using var stage = new Stage();
+        var group = stage.New<CanvasGroup>("Group", 0, 0, 100, 100);
+        var image = stage.New<Image>("Image", 0, 0, 100, 100, group.Transform);
+        group.Object.Get<Image>()!.Enabled = false;
+        (image.Color, group.Alpha) = (new Color(1, 0.5f, 1), 0.5f);
+        image.CrossFade(new Color(0.5f, 1, 1), 0);
+        stage.Play.Step();
+        Assert.Equal(new Color32(128, 128, 255, 128), stage.Canvas.DrawnMesh!.Colors[0]);
+
+        image.CrossFade(Color.White, 1);
+        Clock.TimeScale = 0;                                                // fades go on while the game stands still
+        stage.Play.StepFor(0.5f);
+        Assert.InRange(stage.Canvas.DrawnMesh.Colors[0].R, 188, 196);
+        Assert.Equal(new Color(1, 0.5f, 1), image.Color);
+    }
+
+    [Theory]
+    [InlineData(1280, 720, 0.9375f)]
+    [InlineData(800, 1000, 1.302f)]
+    public void A_canvas_fills_its_screen_and_keeps_that_in_the_world(float width, float height, float pixels)
+    {
+        using var stage = new Stage();
+        Display.Main.RenderingSize = new(width, height);
+        var camera = Objects.New("Eye").Add<Camera>();
+        camera.Orthographic = true;
+        camera.Transform.Position = new(0, 0, -600);
+        var canvas = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
+        canvas.Object.Add<CanvasScaler>();
+        (canvas.Mode, canvas.Camera) = (RenderMode.ScreenCamera, camera);
+        var rect = (LayoutRect)canvas.Transform;
+        Assert.Equal(768, rect.Size.Y, 2);
+        Assert.Equal(768 * width / height, rect.Size.X, 2);
+        Assert.Equal(pixels, canvas.PixelsPerUnit, 3);
+
+        canvas.Mode = RenderMode.World;
+        Display.Main.RenderingSize = new(640, 360);
+        stage.Play.Step();
+        Assert.Equal(768, rect.Size.Y, 2);
+        var top = camera.WorldToScreen(rect.ToWorld(new(0, rect.Rect.YMax, 0)));
+        Assert.Equal(360, top.Y, 1);
+    }
+
+    [Fact]
+    public void Small_letters_lie_on_whole_pixels_when_they_rest()
+    {
+        using var stage = new Stage();
+        var text = stage.New<Text>("Text", 100.3f, 100.4f, 200, 50);
+        text.Value = "l";
+        stage.Play.Step(2);
+        Assert.True(IsWhole());
+        text.Rect.AnchoredPosition += new Vector2(0.4f, 0.3f);
+        stage.Play.Step();
+        Assert.False(IsWhole());                                            // it glides while it moves
+        stage.Play.Step();
+        Assert.True(IsWhole());
+
+        bool IsWhole() => MathF.Abs(Seen(stage.Canvas).YMin - MathF.Round(Seen(stage.Canvas).YMin)) < 1e-3f;
+    }
+
+    private sealed class Diary : Component, ICanvasElement
+    {
+        public readonly List<string> Said = [];
+        public void Rebuild(CanvasPass pass) => Said.Add($"{pass}");
+        public void LayoutComplete()
+        {
+            Said.Add("laid out");
+            CanvasElements.RegisterForLayout(this);                         // must not go on within the same pass
+        }
+        public void GraphicUpdateComplete() => Said.Add("drawn");
+    }
+
+    [Fact]
+    public void Who_asks_for_a_pass_is_served_once_and_may_ask_for_the_next()
+    {
+        using var stage = new Stage();
+        var diary = stage.New<Diary>("Diary", 0, 0, 10, 10);
+        CanvasElements.RegisterForLayout(diary);
+        CanvasElements.RegisterForLayout(diary);
+        CanvasElements.RegisterForGraphics(diary);
+        Canvas.UpdateAll();
+        Assert.Equal(["Layout", "laid out", "Graphics", "drawn"], diary.Said);
+        stage.Play.Step();
+        Assert.Equal(6, diary.Said.Count);
+    }
+}

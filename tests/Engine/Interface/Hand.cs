@@ -1,0 +1,63 @@
+namespace Engine.Tests;
+
+/// <summary>A finger, a mouse and a keyboard for tests; each gesture takes a frame.</summary>
+public sealed class Hand(Play play)
+{
+    private Hands Hands => Input.Hands;
+
+    public void Press(Vector2 point) => Touch(point);
+    public void Move(Vector2 point) => Touch(point);
+
+    private void Touch(Vector2 point)
+    {
+        Hands.Fingers[0] = point;
+        play.Step();
+    }
+
+    public void Lift()
+    {
+        Hands.Fingers.Clear();
+        play.Step();
+    }
+
+    /// <summary>The window goes away under the finger.</summary>
+    public void Lose()
+    {
+        Hands.LetGo();
+        play.Step();
+    }
+
+    public void Tap(Vector2 point)
+    {
+        Press(point);
+        Lift();
+    }
+
+    public void Drag(Vector2 from, Vector2 to, int frames = 5)
+    {
+        Press(from);
+        for (int i = 1; i <= frames; i++) Move(Vector2.Lerp(from, to, i / (float)frames));
+    }
+
+    public void Mouse(Vector2 point, bool held = false, float scroll = 0)
+    {
+        Hands.MousePosition = point;
+        Hands.MouseButtons[0] = held;
+        Hands.Turn(new(0, scroll));
+        play.Step();
+    }
+
+    public void Type(string text)
+    {
+        Hands.Type(text);
+        play.Step();
+    }
+
+    public void Strike(Key key)
+    {
+        Hands.Keys.Add(key);
+        play.Step();
+        Hands.Keys.Remove(key);
+        play.Step();
+    }
+}

@@ -1,0 +1,31 @@
+namespace Engine.Tests;
+
+/// <summary>A canvas over the whole screen with an event system, and a hand to use what stands on it.</summary>
+public sealed class Stage : IDisposable
+{
+    public Play Play { get; } = new();
+    public Hand Hand { get; }
+    public Canvas Canvas { get; }
+    public EventSystem System { get; }
+
+    public Stage()
+    {
+        Hand = new Hand(Play);
+        Canvas = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
+        Canvas.Mode = RenderMode.ScreenOverlay;
+        Canvas.Object.Add<CanvasRaycaster>();
+        System = Objects.New("Events").Add<EventSystem>();
+    }
+
+    /// <summary>Places count from the lower left corner of the screen or of the parent.</summary>
+    public T New<T>(string name, float x, float y, float width, float height, Transform? parent = null) where T : Component, new()
+    {
+        var rect = (LayoutRect)Objects.New(name, parent ?? Canvas.Transform, layoutRectangle: true).Transform;
+        rect.Pivot = Vector2.Zero;
+        rect.Set(Vector2.Zero, Vector2.Zero, new(x, y), new(width, height));
+        if (!typeof(T).IsSubclassOf(typeof(Graphic))) rect.Object.Add<Image>();
+        return rect.Object.Add<T>();
+    }
+
+    public void Dispose() => Play.Dispose();
+}
