@@ -49,6 +49,7 @@ public static class Values
             _ => throw Expected("a plain value")
         };
         if (Shape(value, type) is { } shape) return shape;
+        if (typeof(EngineObject).IsAssignableFrom(type)) throw Expected($"the path of a {type.Name}, or a reference such as \"#Lamp\"");
         if (type.IsArray) return List(value, type.GetElementType()!, scope);
         if (typeof(IDictionary).IsAssignableFrom(type)) return Table(value, type, scope);
         if (typeof(IList).IsAssignableFrom(type))
@@ -90,8 +91,31 @@ public static class Values
         _ => throw Expected($"one of {string.Join(", ", Enum.GetNames(type).Take(12))}")
     };
 
-    /// <summary>The engine's own values, written as lists of numbers.</summary>
+    /// <summary>How the engine's own values are written, when not as a text.</summary>
+    private static readonly Dictionary<Type, string> shapes = new()
+    {
+        [typeof(Vector2)] = "a list of 2 numbers", [typeof(Vector3)] = "a list of 3 numbers", [typeof(Vector4)] = "a list of 4 numbers",
+        [typeof(Vector2Int)] = "a list of 2 numbers", [typeof(Vector3Int)] = "a list of 3 numbers", [typeof(Rect)] = "a list of 4 numbers: left, bottom, width, height",
+        [typeof(Box)] = "a list of 6 numbers: centre and size", [typeof(Quaternion)] = "a list of 3 angles", [typeof(Color)] = "a colour such as \"EDB54A\"",
+        [typeof(Color32)] = "a colour such as \"EDB54A\"", [typeof(LayerMask)] = "a list of layers' names", [typeof(Curve)] = "a list of keys: time, value and up to two slopes",
+        [typeof(Gradient)] = "a list of keys: colour and time"
+    };
+
     private static object? Shape(JsonElement value, Type type)
+    {
+        if (!shapes.TryGetValue(type, out var description)) return null;
+        if (value.ValueKind != JsonValueKind.Array) throw Expected(description);
+        try
+        {
+            return ReadShape(value, type);
+        }
+        catch (Exception e) when (e is InvalidOperationException or IndexOutOfRangeException)
+        {
+            throw Expected(description);
+        }
+    }
+
+    private static object ReadShape(JsonElement value, Type type)
     {
         if (type == typeof(Vector2)) return Numbers(2) is var n ? new Vector2(n[0], n[1]) : default;
         if (type == typeof(Vector3)) return Numbers(3) is var n ? new Vector3(n[0], n[1], n[2]) : default;
@@ -102,14 +126,14 @@ public static class Values
         if (type == typeof(Rect)) return Numbers(4) is var n ? new Rect(n[0], n[1], n[2], n[3]) : default;
         if (type == typeof(Padding)) return Numbers(4) is var n ? new Padding(n[0], n[1], n[2], n[3]) : default;
         if (type == typeof(Box)) return Numbers(6) is var n ? new Box(new(n[0], n[1], n[2]), new(n[3], n[4], n[5])) : default;
+        if (type == typeof(Color32)) return Numbers(4) is var b ? new Color32((byte)b[0], (byte)b[1], (byte)b[2], (byte)b[3]) : default;
         if (type == typeof(Color)) return value.GetArrayLength() == 3 ? Numbers(3) is var c ? new Color(c[0], c[1], c[2]) : default : Numbers(4) is var n ? new Color(n[0], n[1], n[2], n[3]) : default;
         if (type == typeof(LayerMask)) return new LayerMask(value.EnumerateArray().Aggregate(0, (bits, name) => bits | Layer(name.GetString() ?? "")));
         if (type == typeof(Curve)) return new Curve([.. value.EnumerateArray().Select(key => (float[])[.. key.EnumerateArray().Select(n => n.GetSingle())])
             .Select(n => n.Length switch { 2 => new CurveKey(n[0], n[1]), 3 => new CurveKey(n[0], n[1], n[2], n[2]), 4 => new CurveKey(n[0], n[1], n[2], n[3]), _ => throw Expected("time, value and up to two slopes for each key") })]);
-        if (type == typeof(Gradient)) return new Gradient(
+        return new Gradient(
             [.. value.EnumerateArray().Select(key => new ColorKey((Color)fromText[typeof(Color)](key[0].GetString()!)!, key[1].GetSingle()))],
             [.. value.EnumerateArray().Select(key => new AlphaKey(((Color)fromText[typeof(Color)](key[0].GetString()!)!).A, key[1].GetSingle()))]);
-        return null;
 
         float[] Numbers(int count)
         {

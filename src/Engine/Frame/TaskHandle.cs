@@ -5,6 +5,7 @@ public sealed class TaskHandle : IWait
 {
     private readonly Stack<IEnumerator> steps = new();
     private readonly Component? owner;
+    private IEnumerator? running;
     private IWait? waitsFor;
     private int notBefore;                                  // the frame in which it may go on
 
@@ -23,7 +24,8 @@ public sealed class TaskHandle : IWait
         if (IsDone) return;
         IsDone = true;
         owner?.Forget(this);
-        while (steps.TryPop(out var step)) (step as IDisposable)?.Dispose();
+        while (steps.TryPop(out var step))
+            if (!ReferenceEquals(step, running)) (step as IDisposable)?.Dispose();
     }
 
     /// <summary>Goes on as far as it can now.</summary>
@@ -36,8 +38,10 @@ public sealed class TaskHandle : IWait
             while (!IsDone)
             {
                 if (!steps.TryPeek(out var current)) break;
+                running = current;
                 bool goesOn = current.MoveNext();
-                if (IsDone)                                 // it stopped itself in this step, and could not be left while it ran
+                running = null;
+                if (IsDone)                                 // it stopped itself in this step, and could not be tidied up while it ran
                 {
                     (current as IDisposable)?.Dispose();
                     return;

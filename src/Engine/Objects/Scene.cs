@@ -97,8 +97,9 @@ public sealed class Scene
 
         void Wake()
         {
+            foreach (var root in roots) root.Mark(true);
             foreach (var root in roots)
-                if (!root.IsGone) root.Follow(true);
+                if (!root.IsGone) root.Apply();
             foreach (Action<Scene> heard in WasLoaded?.GetInvocationList() ?? []) Guard.Run(() => heard(scene));
         }
     }

@@ -196,11 +196,26 @@ public sealed class SceneObject : EngineObject
     /// <summary>Takes over what its own flag and its parent's state make of it, and wakes, enables or disables its components.</summary>
     internal void Follow(bool parentIsActive)
     {
-        bool active = parentIsActive && ActiveSelf && !IsGone;
-        if (active == ActiveInHierarchy) return;
+        if (Mark(parentIsActive)) Apply();
+    }
+
+    /// <summary>The whole tree knows that it is active before the first of its components wakes and looks around.</summary>
+    internal bool Mark(bool parentIsActive)
+    {
+        bool active = parentIsActive && ActiveSelf && !isEnding;
+        if (active == ActiveInHierarchy) return false;
         ActiveInHierarchy = active;
-        // Steps may add, remove, deactivate and destroy. Who is done already takes no harm from a second call, so the walk goes on only
-        // from somebody who still stands in his place; and it stops when a step has decided otherwise about this object.
+        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.Mark(active);
+        return true;
+    }
+
+    /// <remarks>
+    /// Steps may add, remove, deactivate and destroy. Who is done already takes no harm from a second call, so the walk goes on only from
+    /// somebody who still stands in his place; and it stops when a step has decided otherwise about this object.
+    /// </remarks>
+    internal void Apply()
+    {
+        bool active = ActiveInHierarchy;
         for (int i = 0; i < components.Count && ActiveInHierarchy == active;)
         {
             var component = components[i];
@@ -211,7 +226,7 @@ public sealed class SceneObject : EngineObject
         for (int i = 0; i < Transform.ChildCount && ActiveInHierarchy == active;)
         {
             var child = Transform.Child(i);
-            child.Object.Follow(active);
+            if (child.Object.ActiveInHierarchy == active) child.Object.Apply();
             if (i < Transform.ChildCount && ReferenceEquals(Transform.Child(i), child)) i++;
         }
     }

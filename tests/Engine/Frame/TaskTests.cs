@@ -59,4 +59,106 @@ public sealed class TaskTests
             wentOn = true;
         }
     }
+
+    [Fact]
+    public void A_task_ends_with_its_object_s_activity_and_not_with_its_component_s()
+    {
+        using var play = new Play();
+        var actor = Objects.New("Actor").Add<Actor>();
+        var task = actor.StartTask(actor.Act());
+        actor.Enabled = false;
+        play.Step(2);
+        Assert.Equal((false, 2), (task.IsDone, actor.Said.Count));
+
+        actor.Object.SetActive(false);
+        Assert.True(task.IsDone);
+        actor.Object.SetActive(true);
+        play.StepFor(1);
+        Assert.Equal(2, actor.Said.Count);
+
+        actor.Object.SetActive(false);
+        Assert.True(actor.StartTask(actor.Act()).IsDone);
+        Assert.Equal(2, actor.Said.Count);
+    }
+
+    [Fact]
+    public void A_task_may_stop_itself_and_is_tidied_up()
+    {
+        using var play = new Play();
+        var actor = Objects.New("Actor").Add<Actor>();
+        var said = new List<string>();
+        TaskHandle task = null!;
+        task = actor.StartTask(Steps());
+        play.Step(3);
+        Assert.Equal(["begin", "stopped", "tidy"], said);
+
+        IEnumerator Steps()
+        {
+            try
+            {
+                said.Add("begin");
+                yield return null;
+                actor.StopTask(task);
+                said.Add("stopped");
+                yield return null;
+                said.Add("never");
+            }
+            finally
+            {
+                said.Add("tidy");
+            }
+        }
+    }
+
+    [Fact]
+    public void Waits_follow_their_own_clocks_and_can_be_used_again()
+    {
+        using var play = new Play();
+        var actor = Objects.New("Actor").Add<Actor>();
+        var said = new List<string>();
+        var pause = Wait.Seconds(0.1f);
+        actor.StartTask(Say("game", pause, pause));
+        actor.StartTask(Say("real", Wait.RealSeconds(0.1f)));
+        actor.StartTask(Say("end", Wait.EndOfFrame));
+        actor.Object.Add<Last>().Said = said;
+        Clock.TimeScale = 0;
+        play.Step();
+        Assert.Equal(["late update", "end"], said);
+        play.StepFor(0.2f);
+        Assert.Contains("real", said);
+        Assert.DoesNotContain("game", said);
+        Clock.TimeScale = 1;
+        play.StepFor(0.15f);
+        Assert.Contains("game", said);                      // the second wait was over at once
+
+        IEnumerator Say(string what, params IWait[] waits)
+        {
+            foreach (var wait in waits) yield return wait;
+            said.Add(what);
+        }
+    }
+
+    private sealed class Last : Component
+    {
+        public List<string> Said = [];
+        protected override void LateUpdate()
+        {
+            if (FrameLoop.FrameCount == 0) Said.Add("late update");
+        }
+    }
+
+    [Fact]
+    public void Repeated_calls_go_on_while_the_object_sleeps_until_it_ends()
+    {
+        using var play = new Play();
+        var actor = Objects.New("Actor").Add<Actor>();
+        int calls = 0;
+        actor.Repeat(() => calls++, 0.5f, 0.25f);
+        actor.Object.SetActive(false);
+        play.StepFor(1.1f, 0.1f);
+        Assert.Equal(3, calls);
+        Objects.Destroy(actor.Object);
+        play.StepFor(1);
+        Assert.Equal(3, calls);
+    }
 }

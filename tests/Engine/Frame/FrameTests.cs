@@ -1,0 +1,112 @@
+using System.Threading;
+using System.Threading.Tasks;
+
+namespace Engine.Tests;
+
+public sealed class FrameTests
+{
+    private sealed class Early;
+    private sealed class Late;
+
+    private static void Change(Func<LoopEntry[], IEnumerable<LoopEntry>> how)
+    {
+        var tree = FrameLoop.GetCurrent();
+        var phase = tree[typeof(Phase.Update)];
+        FrameLoop.Set(tree.With(phase.With([.. how(phase.Entries)])));
+    }
+
+    [Fact]
+    public void Entries_join_and_leave_the_frame_from_the_next_one_on()
+    {
+        using var play = new Play();
+        var said = new List<string>();
+        var worker = Objects.New("Worker").Add<Worker>();
+        worker.Said = said;
+        Change(all => all.Prepend(new(typeof(Early), () => said.Add("first"))).Append(new(typeof(Late), () =>
+        {
+            said.Add("last");
+            Change(entries => entries.Where(entry => entry.Key != typeof(Late)).Prepend(new(typeof(Early), () => said.Add("newer"))));
+        })));
+
+        play.Step(2);
+        Assert.Equal(["first", "update", "last", "newer", "first", "update"], said);
+    }
+
+    private sealed class Worker : Component
+    {
+        public List<string> Said = [];
+        protected override void Update() => Said.Add("update");
+    }
+
+    [Fact]
+    public void One_who_fails_keeps_nobody_from_his_turn()
+    {
+        using var play = new Play().ExpectErrors();
+        var said = new List<string>();
+        Change(all => all.Prepend(new(typeof(Early), () => throw new InvalidOperationException("entry"))));
+        FrameLoop.Post(() => throw new InvalidOperationException("message"));
+        FrameLoop.Post(() => said.Add("message"));
+        Objects.New("A").Add<Fails>();
+        Objects.New("B").Add<Worker>().Said = said;
+        Objects.New("C").Add<Fails>();
+        Objects.New("D").Add<Worker>().Said = said;
+        play.Step();
+        Assert.Equal(["message", "update", "update"], said);
+        Assert.Equal(4, play.Errors.Count);
+    }
+
+    private sealed class Fails : Component
+    {
+        protected override void Update() => throw new InvalidOperationException("update");
+    }
+
+    [Fact]
+    public void Async_methods_go_on_where_they_began()
+    {
+        using var play = new Play();
+        int? thread = null;
+        _ = Run();
+        for (int i = 0; i < 200 && thread is null; i++)
+        {
+            Thread.Yield();
+            play.Step();
+            SpinWait.SpinUntil(() => false, 1);
+        }
+        Assert.Equal(Environment.CurrentManagedThreadId, thread);
+
+        async Task Run()
+        {
+            await Task.Run(static () => 1);
+            thread = Environment.CurrentManagedThreadId;
+        }
+    }
+
+    [Fact]
+    public void What_others_work_at_ends_on_the_next_frame_the_most_wanted_first()
+    {
+        using var play = new Play();
+        var done = new List<string>();
+        FrameLoop.Work(() => SpinWait.SpinUntil(() => false, 30), _ => done.Add("slow"));
+        FrameLoop.Work<int>(() => throw new IOException("broken"), _ => done.Add("never"), e => done.Add(e.Message));
+        FrameLoop.Work(() => 0, _ =>
+        {
+            done.Add("quick");
+            FrameLoop.Work(() => 0, _ => done.Add("next"));
+        });
+        Assert.Empty(done);
+        play.Step();
+        Assert.Equal(["broken", "quick", "slow"], done.Order());
+        play.Step();
+        Assert.Equal("next", done[^1]);
+    }
+
+    [Fact]
+    public void Lines_of_other_threads_are_heard_on_the_main_one()
+    {
+        using var play = new Play();
+        FrameLoop.Work(() => { Log.Info("from afar"); return 0; }, _ => { });
+        Assert.Empty(play.Lines);
+        play.Step();
+        Assert.Equal(["from afar"], play.Lines);
+    }
+}

@@ -1,0 +1,84 @@
+namespace Engine.Tests;
+
+public sealed class SceneTests : IDisposable
+{
+    private sealed class Resident : Component
+    {
+        public static readonly List<string> Said = [];
+        protected override void OnWake() => Said.Add($"{Object.Scene!.Name} wakes, {Objects.FindActive<Resident>().Length} there, {Scene.Active.Name}");
+        protected override void OnStart() => Said.Add($"{Object.Scene!.Name} starts");
+        protected override void OnDestroyed() => Said.Add($"{Object.Scene!.Name} ends, {Object.Scene.IsLoaded}");
+    }
+
+    private readonly ContentFolder content = new();
+
+    public SceneTests()
+    {
+        Resident.Said.Clear();
+        foreach (var name in (string[])["Bay", "Beach"])
+            content.Write($"a/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "Resident"}]}, {"name": "Second", "components": [{"type": "Resident"}]}]}""");
+        content.Write("a/Scenes/Build.txt", "Preload\nBay\n");
+    }
+
+    public void Dispose() => content.Dispose();
+
+    [Fact]
+    public void A_scene_alone_takes_the_place_of_all_others()
+    {
+        using var play = new Play();
+        var kept = Objects.New("Kept", Objects.New("Parent").Transform);
+        kept.KeepAcrossScenes();
+        Scene.LoadNow("1");
+        Assert.Null(Objects.Find("Bay"));
+        play.Step();
+        Assert.Equal(["Bay wakes, 2 there, Bay", "Bay wakes, 2 there, Bay", "Bay starts", "Bay starts"], Resident.Said);
+        Assert.Equal((1, null), (Scene.Active.BuildIndex, Objects.Find("Parent")));
+        Resident.Said.Clear();
+
+        Scene.LoadNow("Beach");
+        play.Step();
+        Assert.Equal(["Bay ends, False", "Bay ends, False", "Beach wakes, 2 there, Beach"], Resident.Said[..3]);
+        Assert.Same(kept, Objects.Find("Kept"));
+        Assert.Equal(["Beach"], Scene.Loaded.Select(scene => scene.Name));
+    }
+
+    [Fact]
+    public void Two_scenes_of_one_name_stand_side_by_side_and_end_by_themselves()
+    {
+        using var play = new Play();
+        var home = Scene.Active;
+        var first = play.Load("Bay", LoadMode.Additive);
+        var second = play.Load("Bay", LoadMode.Additive);
+        Assert.Same(home, Scene.Active);
+        Assert.Equal(4, Objects.FindActive<Resident>().Length);
+
+        var unload = Scene.Unload(first);
+        Assert.Equal((false, false, 2), (first.IsLoaded, unload.IsDone, Objects.FindActive<Resident>().Length));
+        Assert.Equal(2, first.Roots.Count);                 // they work until the frame ends
+        play.Step();
+        Assert.Equal((true, 0, 2), (unload.IsDone, first.Roots.Count, second.Roots.Count));
+        Assert.True(Scene.Unload(first).IsDone);
+
+        Scene.Active = second;
+        Objects.New("New");
+        Scene.Unload(second);
+        play.Step();
+        Assert.Null(Objects.Find("New"));
+        Assert.Same(home, Scene.Active);
+    }
+
+    [Fact]
+    public void A_scene_that_is_missing_or_broken_leaves_everything_as_it_is()
+    {
+        using var play = new Play().ExpectErrors();
+        content.Write("a/Scenes/Torn.scene.json", """{"objects": [{"name": """);
+        var here = Objects.New("Here");
+        foreach (var load in (SceneLoad[])[Scene.LoadAsync("Nowhere"), Scene.LoadNow("Torn"), Scene.LoadAsync("Torn"), Scene.LoadAsync("../Bay")])
+        {
+            play.StepUntil(() => load.IsDone);
+            Assert.Null(load.Scene);
+        }
+        Assert.Same(here, Objects.Find("Here"));
+        Assert.Contains(play.Errors, error => error.Contains("Torn.scene.json"));
+    }
+}
