@@ -38,6 +38,8 @@ public static class Resources
         Register(".asset.json", Blueprint.Read, (blueprint, _) => blueprint.MakeAsset());
         Register(".ogg", SoundFile.Read, (file, _) => new AudioClip(file));
         Register(".avi", VideoClip.Read, (clip, _) => clip);
+        Register(".glb", ModelReader.Read, ModelReader.Make);
+        foreach (var ending in (string[])[".png", ".jpg", ".webp"]) Register(ending, TextureFile.Read, TextureFile.Make);
         Statics.Resetting += () =>
         {
             builders.Clear();

@@ -15,6 +15,9 @@ public class Material : Asset
     private Shader shader = Shader.Toy;
     private int? queue;
 
+    /// <summary>What most of the toy world is made of: all its colours are in the meshes.</summary>
+    public static readonly Material Toy = new() { Name = "Toy" };
+
     public Material() { }
     public Material(Shader shader) => this.shader = shader;
 

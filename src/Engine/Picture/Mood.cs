@@ -19,7 +19,7 @@ public sealed class Mood : Component
     [Authored] public float SunPower { get; set; } = 0.88f;
     [Authored] public float SkyPower { get; set; } = 0.76f;
     /// <summary>From the ground towards the sun.</summary>
-    [Authored] public Vector3 SunWay { get; set; } = new(0.6f, 1, -0.75f);
+    [Authored] public Vector3 SunWay { get; set; } = new(-0.6f, 1, -0.75f);
     /// <summary>Metres from the camera at which the haze begins and is full.</summary>
     [Authored] public Vector2 HazeRange { get; set; } = new(20, 52);
     /// <summary>Half the width of what shadows cover, in metres.</summary>

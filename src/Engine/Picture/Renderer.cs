@@ -9,6 +9,8 @@ public abstract class Renderer : Component
 
     private Material[]? own;
     private PropertyBlock? block;
+    private (int, int, int) boundsOf;
+    private Box bounds;
 
     static Renderer() => Statics.Resetting += all.Clear;
 
@@ -29,7 +31,17 @@ public abstract class Renderer : Component
     public virtual Rect? Clip => null;
 
     /// <summary>Empty while it is inactive.</summary>
-    public virtual Box WorldBounds => IsActiveAndEnabled && DrawnMesh is { } mesh ? mesh.Bounds.Transformed(Transform.LocalToWorld) : new(Transform.Position, Vector3.Zero);
+    public virtual Box WorldBounds
+    {
+        get
+        {
+            if (!IsActiveAndEnabled || DrawnMesh is not { } mesh) return new(Transform.Position, Vector3.Zero);
+            var key = (Transform.Version, mesh.Id, mesh.Version);
+            if (key == boundsOf) return bounds;
+            boundsOf = key;
+            return bounds = mesh.Bounds.Transformed(Transform.LocalToWorld);
+        }
+    }
 
     // ---- Materials ----
 
@@ -84,14 +96,39 @@ public class MeshRenderer : Renderer
     public override Mesh? DrawnMesh => (filter ??= Get<MeshFilter>()) is { } found && found != null ? found.Mesh : null;
 }
 
-/// <summary>Follows bones: objects of these names anywhere below the root of the rig that it hangs in.</summary>
+/// <summary>Follows bones: objects of these names somewhere below the rig that it hangs in.</summary>
 public sealed class SkinnedRenderer : Renderer
 {
+    private Transform?[]? bones;
+
     [Authored] public Mesh? Mesh { get; set; }
-    /// <summary>Without one, the nearest parent that holds the bones.</summary>
+    /// <summary>Where to look for the bones; without one, below the nearest parent that has them.</summary>
     [Authored] public Transform? Root { get; set; }
 
     public override Mesh? DrawnMesh => Mesh;
+
+    /// <summary>Its clothes may have been hung on another body: the bones are looked up anew.</summary>
+    public void Rebind() => bones = null;
+
+    /// <summary>The way of each bone from the mesh's space into the world.</summary>
+    public int Pose(Span<Matrix4x4> into)
+    {
+        if (Mesh == null) return 0;
+        var rig = Mesh!.Bones;
+        bones ??= Bind(rig);
+        int count = Math.Min(rig.Length, into.Length);
+        for (int i = 0; i < count; i++)
+            into[i] = bones[i] is { } bone && !bone.IsGone ? rig[i].AtRest * bone.LocalToWorld : Transform.LocalToWorld;
+        return count;
+    }
+
+    private Transform?[] Bind(Bone[] rig)
+    {
+        var from = Root;
+        if (from == null && rig.Length > 0)
+            for (from = Transform; from is not null && from.FindBelow(rig[0].Name) is null;) from = from.Parent;
+        return [.. rig.Select(bone => from?.FindBelow(bone.Name))];
+    }
 }
 
 /// <summary>A flat picture.</summary>

@@ -1,0 +1,212 @@
+using SharpGLTF.Schema2;
+using SharpGLTF.Validation;
+
+namespace Engine;
+
+/// <summary>
+/// Reads a .glb file as a tree of named objects. Files are right-handed and the game is not: x is mirrored here, once and for all, so that a
+/// model still faces +z.
+/// </summary>
+internal static class ModelReader
+{
+    private const float CellSize = 12;                       // large still meshes are cut up, so that what is out of view is not drawn
+    private const int LargeMesh = 6000;                      // triangles
+
+    /// <summary>What can be read on any thread.</summary>
+    public sealed record File(Node[] Nodes, Clip[] Clips);
+    public sealed record Node(string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Mesh[] Meshes);
+
+    public static File Read(ContentFile from)
+    {
+        try
+        {
+            return Read(from.ReadBytes());
+        }
+        catch (Exception e) when (e is ModelException or IOException or ArgumentException or FormatException or OverflowException or NullReferenceException or InvalidOperationException or IndexOutOfRangeException)
+        {
+            Log.Error($"{from}: {e.Message}; a felt cube stands in its place");
+            return new File([new(Path.GetFileName(from.Path), -1, default, Quaternion.Identity, Vector3.One, [FeltCube()])], []);
+        }
+    }
+
+    public static SceneObject Make(File file, ContentFile from)
+    {
+        var root = new SceneObject(Path.GetFileName(from.Path), new Transform(), isTemplate: true);
+        Add(root, new Model { Clips = file.Clips });
+        var made = new SceneObject[file.Nodes.Length];
+        for (int i = 0; i < made.Length; i++)
+        {
+            var node = file.Nodes[i];
+            made[i] = new SceneObject(node.Name, new Transform(), isTemplate: true);
+            made[i].Transform.LocalPosition = node.Position;
+            made[i].Transform.LocalRotation = node.Rotation;
+            made[i].Transform.LocalScale = node.Scale;
+            made[i].Transform.Hang(node.Parent < 0 ? root.Transform : made[node.Parent].Transform);
+            for (int part = 0; part < node.Meshes.Length; part++)
+            {
+                var carrier = made[i];
+                if (part > 0)
+                {
+                    carrier = new SceneObject($"{node.Name} {part + 1}", new Transform(), isTemplate: true);
+                    carrier.Transform.Hang(made[i].Transform);
+                }
+                var mesh = node.Meshes[part];
+                mesh.Name = root.Name;
+                if (mesh.Bones.Length > 0) Add(carrier, new SkinnedRenderer { Mesh = mesh, SharedMaterials = [Material.Toy] });
+                else
+                {
+                    Add(carrier, new MeshFilter { Mesh = mesh });
+                    Add(carrier, new MeshRenderer { SharedMaterials = [Material.Toy] });
+                }
+            }
+        }
+        return root;
+
+        static void Add(SceneObject to, Component component) => to.Attach(component);
+    }
+
+    private static File Read(byte[] bytes)
+    {
+        var gltf = ModelRoot.ParseGLB(bytes, new ReadSettings { Validation = ValidationMode.Skip });
+        var places = new Dictionary<SharpGLTF.Schema2.Node, int>();
+        var nodes = new List<Node>();
+        foreach (var node in gltf.DefaultScene.VisualChildren) Walk(node, -1);
+        return new File([.. nodes], [.. gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(places[node])))]);
+
+        void Walk(SharpGLTF.Schema2.Node node, int parent)
+        {
+            places[node] = nodes.Count;
+            var at = node.LocalTransform;
+            nodes.Add(new(node.Name ?? "Node", parent, Mirrored(at.Translation), Mirrored(at.Rotation), at.Scale, node.Mesh is null ? [] : ReadMeshes(node.Mesh, node.Skin)));
+            int self = nodes.Count - 1;
+            foreach (var child in node.VisualChildren) Walk(child, self);
+        }
+
+        string PathOf(int node) => nodes[node].Parent < 0 ? nodes[node].Name : PathOf(nodes[node].Parent) + "/" + nodes[node].Name;
+    }
+
+    private static Vector3 Mirrored(Vector3 v) => new(-v.X, v.Y, v.Z);
+    private static Quaternion Mirrored(Quaternion q) => new(q.X, -q.Y, -q.Z, q.W);
+    private static readonly Matrix4x4 mirror = Matrix4x4.CreateScale(-1, 1, 1);
+
+    private static Mesh[] ReadMeshes(SharpGLTF.Schema2.Mesh from, Skin? skin)
+    {
+        var positions = new List<Vector3>();
+        var normals = new List<Vector3>();
+        var colors = new List<Color32>();
+        var uv = new List<Vector2>();
+        var uv2 = new List<Vector2>();
+        var joints = new List<Vector4>();
+        var weights = new List<Vector4>();
+        var triangles = new List<int>();
+        foreach (var part in from.Primitives)
+        {
+            int first = positions.Count;
+            var place = part.GetVertexAccessor("POSITION").AsVector3Array();
+            foreach (var p in place) positions.Add(Mirrored(p));
+            if (part.GetVertexAccessor("NORMAL")?.AsVector3Array() is { } n) foreach (var v in n) normals.Add(Mirrored(v));
+            if (part.GetVertexAccessor("COLOR_0")?.AsColorArray() is { } c) foreach (var v in c) colors.Add(Color.From(v));
+            if (part.GetVertexAccessor("TEXCOORD_0")?.AsVector2Array() is { } t) uv.AddRange(t);
+            if (part.GetVertexAccessor("TEXCOORD_1")?.AsVector2Array() is { } s) uv2.AddRange(s);
+            if (part.GetVertexAccessor("JOINTS_0")?.AsVector4Array() is { } j) joints.AddRange(j);
+            if (part.GetVertexAccessor("WEIGHTS_0")?.AsVector4Array() is { } w) weights.AddRange(w);
+            // A file's front is counter-clockwise, ours the other way round.
+            foreach (var (a, b, c3) in part.GetTriangleIndices()) triangles.AddRange([first + a, first + c3, first + b]);
+        }
+        var whole = new Mesh
+        {
+            Vertices = [.. positions], Normals = [.. normals], Colors = [.. colors], Uv = [.. uv], Uv2 = [.. uv2],
+            BoneIndices = [.. joints], BoneWeights = [.. weights], Triangles = [.. triangles]
+        };
+        if (skin is null) return Cut(whole);
+        whole.Bones = new Bone[skin.JointsCount];
+        for (int i = 0; i < whole.Bones.Length; i++)
+        {
+            var (joint, atRest) = skin.GetJoint(i);
+            whole.Bones[i] = new Bone(joint.Name, mirror * atRest * mirror);
+        }
+        return [whole];
+    }
+
+    private static Mesh[] Cut(Mesh whole)
+    {
+        if (whole.Triangles.Length / 3 < LargeMesh || whole.Bounds.Size is { X: < CellSize * 1.5f, Z: < CellSize * 1.5f }) return [whole];
+        var cells = new Dictionary<(int, int), List<int>>();
+        for (int i = 0; i < whole.Triangles.Length; i += 3)
+        {
+            var middle = (whole.Vertices[whole.Triangles[i]] + whole.Vertices[whole.Triangles[i + 1]] + whole.Vertices[whole.Triangles[i + 2]]) / 3;
+            var cell = ((int)MathF.Floor(middle.X / CellSize), (int)MathF.Floor(middle.Z / CellSize));
+            if (!cells.TryGetValue(cell, out var triangles)) cells[cell] = triangles = [];
+            triangles.AddRange([whole.Triangles[i], whole.Triangles[i + 1], whole.Triangles[i + 2]]);
+        }
+        return [.. cells.Values.Select(triangles => Part(whole, triangles))];
+    }
+
+    private static Mesh Part(Mesh whole, List<int> triangles)
+    {
+        var places = new Dictionary<int, int>();
+        var used = new List<int>();
+        for (int i = 0; i < triangles.Count; i++)
+        {
+            if (!places.TryGetValue(triangles[i], out int place))
+            {
+                places[triangles[i]] = place = used.Count;
+                used.Add(triangles[i]);
+            }
+            triangles[i] = place;
+        }
+        return new Mesh
+        {
+            Vertices = Take(whole.Vertices), Normals = Take(whole.Normals), Colors = Take(whole.Colors), Uv = Take(whole.Uv), Uv2 = Take(whole.Uv2),
+            Triangles = [.. triangles]
+        };
+
+        T[] Take<T>(T[] all) => all.Length == 0 ? [] : [.. used.Select(index => all[index])];
+    }
+
+    private static Clip ReadClip(Animation from, Func<SharpGLTF.Schema2.Node, string> pathOf)
+    {
+        var tracks = new List<ClipTrack>();
+        foreach (var channel in from.Channels)
+        {
+            var path = pathOf(channel.TargetNode);
+            if (channel.GetRotationSampler() is { } turns)
+                Add("rotation", turns.GetLinearKeys().Select(key => (key.Key, Mirrored(key.Value) is var q ? new Vector4(q.X, q.Y, q.Z, q.W) : default)));
+            if (channel.GetTranslationSampler() is { } moves) Add("position", moves.GetLinearKeys().Select(key => (key.Key, new Vector4(Mirrored(key.Value), 0))));
+            if (channel.GetScaleSampler() is { } sizes) Add("scale", sizes.GetLinearKeys().Select(key => (key.Key, new Vector4(key.Value, 0))));
+
+            void Add(string property, IEnumerable<(float Time, Vector4 Value)> keys)
+            {
+                var all = keys.ToArray();
+                tracks.Add(new(path, property, [.. all.Select(k => k.Time)], [.. all.Select(k => k.Value)]));
+            }
+        }
+        return new Clip { Name = from.Name, Length = from.Duration, Tracks = [.. tracks] };
+    }
+
+    private static Mesh FeltCube()
+    {
+        var mesh = new Mesh();
+        var vertices = new List<Vector3>();
+        var normals = new List<Vector3>();
+        var triangles = new List<int>();
+        foreach (var side in (Vector3[])[Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY, Vector3.UnitZ, -Vector3.UnitZ])
+        {
+            var across = new Vector3(side.Y, side.Z, side.X);
+            var up = Vector3.Cross(side, across);
+            int first = vertices.Count;
+            foreach (var (a, b) in ((int, int)[])[(-1, -1), (-1, 1), (1, 1), (1, -1)])
+            {
+                vertices.Add((side + across * a + up * b) / 2 + new Vector3(0, 0.5f, 0));
+                normals.Add(side);
+            }
+            // Clockwise as seen from outside, in a left-handed world.
+            triangles.AddRange(Vector3.Dot(Vector3.Cross(vertices[first + 1] - vertices[first], vertices[first + 2] - vertices[first]), side) > 0
+                ? [first, first + 1, first + 2, first, first + 2, first + 3] : [first, first + 2, first + 1, first, first + 3, first + 2]);
+        }
+        mesh.Vertices = [.. vertices];
+        mesh.Normals = [.. normals];
+        mesh.Triangles = [.. triangles];
+        return mesh;
+    }
+}

@@ -1,0 +1,21 @@
+namespace Engine;
+
+/// <summary>Reads picture files. A broken one becomes a checked pattern that nobody overlooks.</summary>
+internal static class TextureFile
+{
+    public static DecodedPicture Read(ContentFile file)
+    {
+        if (DecodedPicture.Read(file.ReadBytes()) is { } read) return read;
+        Log.Error($"{file}: is no picture; a checked pattern stands in its place");
+        var pixels = new Color32[64 * 64];
+        for (int i = 0; i < pixels.Length; i++) pixels[i] = (i / 8 + i / 512) % 2 == 0 ? new(229, 112, 92, 255) : new(247, 235, 211, 255);
+        return new(64, 64, pixels);
+    }
+
+    public static Texture Make(DecodedPicture read, ContentFile file)
+    {
+        var texture = new Texture();
+        texture.Take(read);
+        return texture;
+    }
+}
