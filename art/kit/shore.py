@@ -211,19 +211,27 @@ def shells():
                  ((-.3, .2, .09, "stone"), (-.4, -.05, .06, "slate"), (.3, -.25, .07, "cream"), (-.1, -.32, .05, "stone"))])
 
 
+def pebble(size, tone="stone", spin=0):
+    """A big smooth stone, pale where the sun bleached it and dark where it was wet."""
+    stone = felt([Lump((0, 0, size * .3), size, squash=(1.15, .95, .72))], size * .30, .02, PAPER)
+    stone.paint(mix("stone", tone, .3)).fade("cream", size * .25, size * .95, .6).fade(mix("plum", "slate", .5), size * .05, -size * .4, .35)
+    return stone.turn(z=spin)
+
+
 def boulder(size=1, seed=0, moss=True):
-    """Papier-mâché, painted pale on top and plum at the foot, with a cap of felt moss."""
-    chance = random.Random(seed)
-    lumps = [Lump((0, 0, .3 * size), .52 * size, squash=(1.1, .95, .8))]
-    for x, y in around(5, .42 * size, seed):
-        lumps.append(Lump((x, y, chance.uniform(.05, .35) * size), chance.uniform(.25, .42) * size, squash=(1, 1, .85)))
-    shape = felt(lumps, size * .16, .03 * size, PAPER)
-    shape.paint(mix("stone", "lilac", .18)).fade("cream", size * .35, size * .95, .7).fade(mix("plum", "slate", .5), size * .2, -size * .15, .6)
+    """Stones that lean on one another, with a cap of felt moss."""
+    chance, out = random.Random(seed), []
+    for i, (x, y) in enumerate(around(4, .52 * size, seed)):
+        big = size * chance.uniform(.28, .46)
+        out.append(pebble(big, ("lilac", "slate", "oat", "lilac")[i], i * 70).move(x, y, -.03))
+    out.append(pebble(size * .36, "oat", seed * 90).move(size * .18, size * .34, size * .22))
+    top = pebble(size * .44, "lilac", seed * 50).move(-size * .06, -size * .05, size * .20)
+    out.append(top)
     if moss:
-        dots = [(x, y, size) for r, n in ((.08, 3), (.3, 6)) for x, y in around(n, r * size, seed)]
-        soft = [Lump(p, .10 * size, colour=mix("moss", "leaf", i % 3 / 2), squash=(1.3, 1.3, .6)) for i, p in enumerate(drape(shape, dots, -.02))]
-        return join(shape, felt(soft, size * .09, .02))
-    return shape
+        dots = [(x, y, size * 2) for r, n in ((.06, 3), (.26, 6)) for x, y in around(n, r * size, seed)]
+        soft = [Lump(p, .10 * size, colour=mix("moss", "leaf", i % 3 / 2), squash=(1.3, 1.3, .6)) for i, p in enumerate(drape(top, dots, -.02))]
+        out.append(felt(soft, size * .10, .02))
+    return join(out)
 
 
 def rock_pool():
@@ -231,9 +239,7 @@ def rock_pool():
     chance, out = random.Random(5), []
     for i, (x, y) in enumerate(around(13, 1.25)):
         size = chance.uniform(.22, .42)
-        stone = felt([Lump((0, 0, size * .3), size, squash=(1.15, .95, .7))], size * .34, .02, PAPER)
-        stone.paint(mix("stone", ("lilac", "slate", "cream")[i % 3], .25)).fade("cream", size * .2, size, .6)
-        out.append(stone.turn(z=i * 50).move(x * chance.uniform(.95, 1.1), y * .8))
+        out.append(pebble(size, ("lilac", "slate", "oat")[i % 3], i * 50).move(x * chance.uniform(.95, 1.1), y * .8))
     water = [lathe([(r, 0), (r, .06 + .012 * i)], tone, PAPER, 22).scale(1, .8, 1)
              for i, (r, tone) in enumerate(((1.2, "6FB9BC"), (.95, "8ACCC8"), (.6, "A9DDD3")))]
     fish = [(-.15, 0), (-.05, -.07), (.06, -.025), (.15, -.08), (.15, .08), (.06, .025), (-.05, .07)]
@@ -595,13 +601,88 @@ def hoofprints():
 
 def whale():
     """A paper whale that comes up between the waves, with a fountain of felt."""
-    back = felt([Lump((0, 0, -.55), 1.15, (1.7, .1, -.9), .5, mix("deep", "sea", .5), squash=(1.1, 1, .95))], .22, .05, PAPER)
-    back.fade(mix("sea", "sky", .5), .1, .65, .5)
-    fluke = [(0, 0), (.12, .5), (.55, .95), (.95, .95), (.6, .55), (.25, .1)]
-    tail = join(cutout(fluke, .12, mix("deep", "sea", .4), PAPER, .03), cutout([(-x, z) for x, z in fluke], .12, mix("deep", "sea", .4), PAPER, .03), lathe([(.28, -.6), (.16, .15)], mix("deep", "sea", .5), PAPER, 10))
-    spout = [tube(curve([(0, 0, .5), (x * .15, y * .15, 1.15), (x * .5, y * .5, 1.2), (x * .62, y * .62, .95)], 2), (.07, .07, .07, .065, .06, .05, .03), "white", FELT, 5) for x, y in around(5)]
-    eyes = [ball(.07, "ink", ENAMEL, 8).move(*p) for p in drape(back, [(-1.0, -.8, .05)], 0)]
-    return join(back, tail.turn(x=-12, z=70).move(3.1, .2, 0), join(spout).move(-.15, 0, 0), eyes)
+    skin = mix("deep", "sea", .35)
+    back = felt([Lump((0, 0, -.35), 1.0, (1.35, .05, -.7), .55, skin, squash=(1.1, 1, .95))], .2, .05, PAPER)
+    back.fade(mix("sea", "sky", .4), .2, .7, .45)
+    half = [(0, -.1), (.16, .22), (.55, .42), (.95, .38), (.85, .72), (.45, .82), (.1, .62)]
+    fluke = cutout(half + [(-x, z) for x, z in half[::-1] if x], .14, skin, PAPER, .04)
+    stalk = tube(curve([(1.5, .1, -.5), (2.05, .1, -.2), (2.25, .1, .35)], 4), (.42, .38, .34, .30, .26, .23, .2, .18, .17), skin, PAPER, 9)
+    spout = [tube(curve([(0, 0, .5), (x * .15, y * .15, 1.1), (x * .45, y * .45, 1.15), (x * .56, y * .56, .9)], 2), (.07, .07, .07, .065, .06, .05, .03), "white", FELT, 5) for x, y in around(5)]
+    eyes = [ball(.07, "ink", ENAMEL, 8).move(*p) for p in drape(back, [(-.8, -1.2, .15)], 0)]
+    smile = tube(drape(back, curve([(-1.3, -1.1, -.05), (-1.0, -1.4, -.12), (-.6, -1.5, -.02)], 4), .01), .02, "cream", PAPER, 4)
+    return join(back, stalk, fluke.turn(x=-25).move(2.25, .1, .25), join(spout).move(-.15, 0, 0), eyes, smile)
+
+
+def tent(colour="coral", other="cream"):
+    """Sewn stripes over two poles, one flap folded back."""
+    out, long, half, high = [], 2.3, 1.0, 1.45
+    for side in (-1, 1):
+        for i in range(6):
+            y0, y1 = (-long / 2 + long * (i + k) / 6 for k in (0, 1))
+            rows = [[(side * half * (t + .10 * sin(t * pi)), y, high * (1 - t)) for y in (y0, y1)][::side] for t in (1, .66, .33, 0)]
+            out.append(both(sheet(rows, (colour, other)[i % 2], FELT)))
+    back = cutout([(-half, 0), (half, 0), (0, high)], .04, other, FELT, 0).move(0, long / 2 - .04)
+    flap = cutout([(half * .16, high * .80), (half * .98, 0), (half * .52, 0)], .04, mix(colour, "cream", .25), FELT, 0)
+    inside = cutout([(-half * .9, .01), (half * .9, .01), (0, high * .9)], .03, mix(colour, "plum", .6), FELT, 0).move(0, -long / 2 + .5)
+    poles = [tube([(0, y, 0), (0, y, high + .28)], .045, "birch") for y in (-long / 2 - .02, long / 2 + .02)]
+    pegs = [join(tube([(x * 1.02, y, .35), (x * 1.42, y * 1.12, .03)], .014, "cream", FELT, 3), ball(.05, "walnut", WOOD, 6).move(x * 1.42, y * 1.12, .04)) for x in (-1, 1) for y in (-.9, .9)]
+    return join(out, back, inside, poles, pegs, flap.copy().move(0, -long / 2 - .03), flap.scale(-1, 1, 1).move(0, -long / 2 - .03),
+                box(1.2, .9, .12, "honey", FELT, .05, 2).move(0, -.6, .01), flag(.45, "honey", .36).move(0, -long / 2, high + .2))
+
+
+def puppet_booth():
+    """A striped theatre; the sun and the moon are talking."""
+    boards = [box(.22, 1.0, 1.12, ("coral", "cream")[i % 2], round=.012).vary(.03).move(-.88 + .22 * i, 0) for i in range(9)]
+    posts = [box(.16, .16, 2.55, "teal", WOOD, .03).move(x, -.42) for x in (-.98, .98)]
+    stage = box(2.2, .42, .1, "birch").move(0, -.5, 1.1)
+    back = box(1.9, .08, 1.3, "deep", FELT, .01).move(0, .42, 1.15)
+    drapes = [lathe([(.16, 1.2), (.20, 1.55), (.10, 2.0), (.30, 2.42)], "honey", FELT, 10).scale(1, .5, 1).move(x, -.30) for x in (-.72, .72)]
+    arc = [(1.16 * cos(a), 2.42 + .52 * sin(a)) for a in np.linspace(0, pi, 15)]
+    crown = join(cutout([(-1.16, 2.3), (1.16, 2.3)] + arc, .12, "teal", WOOD, .03), cutout(scallops(2.2, .2, 8), .05, "cream", FELT, 0).move(0, -.10, 2.36),
+                 cutout([(x * k, z * k) for (x, z), k in zip(around(10, .2, pi / 2), (1, .46) * 5)], .2, "honey", ENAMEL, .01).move(0, 0, 2.64))
+    rays = cutout([(x * k, z * k) for (x, z), k in zip(around(20, .27), (1, .72) * 10)], .08, "honey", FELT, .015)
+    sun = join(rays, ball(.17, "F7D27A", FELT, 10).scale(1, .5, 1).move(0, -.05)).move(-.34, -.18, 1.52)
+    moon = felt([Lump((.17 * cos(a), 0, .17 * sin(a)), .03 + .055 * sin((a - 1) / 4.28 * pi), colour="lilac", squash=(1, .7, 1)) for a in np.linspace(1, 5.28, 11)], .035, .01).move(.40, -.18, 1.52)
+    sleeves = [lathe([(.11, 1.14), (.07, 1.36)], tone, FELT, 8).move(x, -.16) for x, tone in ((-.34, "coral"), (.36, "sky"))]
+    return join(boards, posts, stage, back, drapes, crown, sun, moon, sleeves, box(2.1, 1.1, .08, "walnut"))
+
+
+def swan_boat(colour="white"):
+    """A round white swan with two seats."""
+    white = "FBF6EE"
+    body = felt([Lump((0, .1, .22), .62, squash=(.82, 1.35, .55), colour=white), Lump((0, .95, .42), .16, (0, 1.15, .62), .07, white)], .11, .06)
+    neck = felt(lock([(0, -.62, .3), (0, -.95, .62), (0, -.86, 1.05), (0, -.72, 1.32), (0, -.86, 1.46)], (.2, .13, .15), white), .07, .03)
+    beak = lathe([(.07, 0), (.055, .12), (0, .22)], "apricot", ENAMEL, 8).turn(x=102).move(0, -.98, 1.44)
+    eyes = [ball(.026, "ink", ENAMEL, 7).move(*p) for p in drape(neck, [(x * .2, -.95, 1.52) for x in (-1, 1)], .002)]
+    wings = [felt([Lump((x * .46, .1 + .24 * i, .48 + .05 * i), .17 - .02 * i, (x * .50, .35 + .24 * i, .56 + .07 * i), .07, white, squash=(.5, 1, 1)) for i in range(3)], .07, .02) for x in (-1, 1)]
+    seats = [box(.56, .30, .14, "coral", FELT, .05, 2).move(0, y, .52) for y in (-.12, .40)] + [box(.6, .12, .34, "coral", FELT, .05, 2).move(0, .62, .5)]
+    return join(body, neck, beak, eyes, wings, seats, lathe([(.09, 0), (.11, .05), (0, .09)], "honey", ENAMEL, 8).move(0, -.78, .62))
+
+
+def dune_fence(length=3):
+    """Split laths on two wires keep the sand where it is."""
+    chance, out = random.Random(9), []
+    for x in np.arange(-length / 2 + .1, length / 2, .2):
+        lath = cutout([(-.05, 0), (.05, 0), (.045, .62), (0, .70), (-.045, .62)], .04, "birch", WOOD, 0)
+        out.append(lath.vary(.1).turn(y=chance.uniform(-6, 6), x=chance.uniform(-5, 5)).move(x, 0, chance.uniform(-.1, .03)))
+    return join(out, [tube([(-length / 2, 0, z), (0, 0, z - .04), (length / 2, 0, z)], .016, "cream", FELT, 3) for z in (.2, .46)])
+
+
+def drawing():
+    """Somebody drew the sun with a stick."""
+    def groove(path):
+        return tube([(x, y, .0) for x, y in path], .045, "D7B079", PAPER, 5).scale(1, 1, .35)
+
+    face = [groove(ring(around(22, .62))), groove([(.30 * sin(a), -.08 - .24 * cos(a)) for a in np.linspace(-1.1, 1.1, 8)])]
+    face += [groove([(x - .03, .18), (x + .03, .20)]) for x in (-.2, .2)]
+    return join(face, [groove([(x * .78, y * .78), (x * (1.1 + .12 * (i % 2)), y * (1.1 + .12 * (i % 2)))]) for i, (x, y) in enumerate(around(12))]).move(0, 0, .012)
+
+
+def lobster_pot():
+    """A wicker dome with a rope and nobody in it."""
+    ribs = [tube([(r * cos(a), y, r * sin(a) + .05) for a in np.linspace(0, pi, 7)], .025, "birch", WOOD, 5) for y, r in ((-.4, .3), (-.13, .32), (.13, .32), (.4, .3))]
+    bars = [tube([(.31 * cos(a), -.42, .31 * sin(a) + .05), (.31 * cos(a), .42, .31 * sin(a) + .05)], .018, "walnut", WOOD, 4) for a in np.linspace(0, pi, 7)]
+    return join(box(.68, .9, .06, "birch"), ribs, bars, lathe([(.13, 0), (.17, .03), (.17, .08), (.1, .1)], "coral", FELT, 9).move(.1, -.1, .38))
 
 
 VARIANTS = {
@@ -613,7 +694,7 @@ VARIANTS = {
     "HutHoney": lambda: bathing_hut("honey", "teal", "coral", "boat"), "HutRose": lambda: bathing_hut("rose", "deep", "sea", "shell"),
     "SandCastle": sand_castle, "LittleCastle": little_castle, "BucketCoral": lambda: bucket(), "BucketTeal": lambda: bucket("teal"),
     "Shells": shells, "Scallop": scallop, "Snail": snail, "StarfishCoral": lambda: starfish(), "StarfishHoney": lambda: starfish("honey"), "StarfishRose": lambda: starfish("rose"),
-    "Boulder": boulder, "BoulderWide": lambda: boulder(1.5, 3), "Stone": lambda: boulder(.55, 2, False), "RockPool": rock_pool,
+    "Boulder": boulder, "BoulderWide": lambda: boulder(1.5, 3), "Stone": lambda: pebble(.42, "lilac", 20), "RockPool": rock_pool,
     "Palm": palm, "PalmSmall": lambda: palm(2.0, .5), "DuneGrass": dune_grass, "DuneGrassPale": lambda: dune_grass("C9C08A", 11), "Thrift": thrift,
     "RowingBoat": rowing_boat, "Raft": raft, "Buoy": buoy, "SwimRing": swim_ring, "SwimRingTeal": lambda: swim_ring("teal"),
     "SurfboardTeal": lambda: surfboard(), "SurfboardCoral": lambda: surfboard("coral", "sea"), "SurfboardHoney": lambda: surfboard("honey", "coral"),
@@ -622,6 +703,7 @@ VARIANTS = {
     "CafeTable": cafe_table, "CafeTableTeal": lambda: cafe_table("teal"), "TownGate": town_gate, "Net": net, "Kite": kite, "KiteTeal": lambda: kite("teal", "cream", 2.8),
     "Driftwood": driftwood, "Campfire": campfire, "Chest": chest, "Hammock": hammock, "Pinwheel": pinwheel, "PinwheelTeal": lambda: pinwheel("teal", 1.2),
     "Bunting": bunting_line, "Hoofprints": hoofprints, "Whale": whale,
+    "TentCoral": tent, "TentSea": lambda: tent("sea"), "PuppetBooth": puppet_booth, "SwanBoat": swan_boat, "DuneFence": dune_fence, "Drawing": drawing, "LobsterPot": lobster_pot,
 }
 
 if __name__ == "__main__":

@@ -45,9 +45,10 @@ def scatter(models, count, inside, seed, size=(.8, 1.2)):
     """Small things by chance where `inside` allows it, never close together."""
     chance, out = random.Random(seed), []
     for _ in range(count * 40):
-        x, z = chance.uniform(-40, 40), chance.uniform(-27, 14)
+        x, z = chance.uniform(-38, 38), chance.uniform(-26, 15)
         if inside(x, z) and all(math.dist((x, z), spot[1:3]) > 1.1 for spot in out):
-            out.append((BEACH + chance.choice(models), x, z, chance.uniform(0, 360), chance.uniform(*size)))
+            high = float(land(np.array([x]), np.array([z]), coast_distance([x], [z]))[0])
+            out.append((BEACH + chance.choice(models), x, z, chance.uniform(0, 360), chance.uniform(*size), round(high - .02, 2)))
             if len(out) == count:
                 break
     return out
@@ -56,7 +57,8 @@ def scatter(models, count, inside, seed, size=(.8, 1.2)):
 def things():
     huts = [("HutCoral", -21.4, 2.2, 20), ("HutTeal", -18.7, 3.4, 11), ("HutSea", -15.9, 3.9, 2), ("HutHoney", -13.1, 3.4, -9),
             ("HutRose", -5.6, 3.2, -14)]
-    jetty = [("Pier", -9.6, 8.3, 0), ("Pier", -9.6, 12.5, 0), ("JettyHead", -9.6, 16.7, 0)]
+    nets = [("LobsterPot", -7.6, 9.0, 20), ("LobsterPot", -6.8, 8.6, -40), ("LobsterPot", -10.9, 17.9, 10), ("Gull", -8.1, 18.6, -60), ("SurfboardHoney", -12.0, 6.6, 10), ("LobsterPot", -11.0, 18.8, 60)]
+    jetty = nets + [("Pier", -9.6, 8.3, 0), ("Pier", -9.6, 12.5, 0), ("JettyHead", -9.6, 16.7, 0)]
     centre = [
         ("ParasolCoral", .6, 1.2, 15), ("TowelSea", -.7, .2, 24), ("TowelHoney", 1.7, -.1, -12), ("ParasolTeal", 5.2, 2.8, 160),
         ("DeckChairCoral", 4.2, 1.2, 20), ("DeckChairTeal", 5.7, 1.0, -14), ("TowelCoral", 7.2, 3.2, -30), ("SandCastle", -2.3, 5.9, 12),
@@ -64,7 +66,7 @@ def things():
         ("StarfishCoral", -4.2, 7.3, 10), ("Shells", 2.2, 4.4, 0), ("Lookout", 10.2, -.6, 14), ("SurfboardTeal", 8.0, -2.2, 12),
         ("SurfboardCoral", 8.65, -2.0, -4), ("SurfboardHoney", 9.3, -2.3, 8), ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30),
         ("DeckChairHoney", -4.7, -4.4, 28), ("TowelMint", -2.2, -5.0, -18), ("Scallop", -6.3, -1.2, 30), ("Hoofprints", 2.6, -4.6, 40),
-        ("Hoofprints", -6.6, 6.2, -60), ("Gull", -6.9, 7.6, 60), ("KiteTeal", -1.4, -7.2, 20), ("Hoofprints", 6.2, -6.4, 100)]
+        ("Hoofprints", -6.6, 6.2, -60), ("Gull", -6.9, 7.6, 60), ("KiteTeal", 9.6, -6.6, 20), ("Drawing", -2.2, -.9, 14), ("Hoofprints", 6.2, -6.4, 100)]
     cove = [
         ("RockPool", 19.6, 2.0, 10), ("Crab", 17.4, .9, 30), ("Crab", 21.8, .2, -40), ("Boulder", 21.9, 4.3, 0), ("BoulderWide", 23.6, 6.3, 40),
         ("Boulder", 20.4, 5.6, 100), ("Stone", 18.1, 3.6, 0), ("Stone", 16.6, 1.8, 60), ("StarfishRose", 16.2, .1, 0), ("StarfishHoney", 21.2, -1.5, 0),
@@ -77,24 +79,33 @@ def things():
         ("Bunting", -5.4, -11.6, 6), ("Bunting", -10.6, -11.6, -5), ("Net", -7.4, -15.4, 6), ("Pinwheel", 5.8, -15.4, 0), ("PinwheelTeal", 6.3, -15.8, 0)]
     grove = [
         ("Palm", 12.6, -8.2, 200), ("Palm", 18.8, -7.4, 20), ("PalmSmall", 20.6, -12.2, 100), ("Palm", 11.6, -15.6, 40), ("PalmSmall", 21.6, -2.8, 150),
-        ("Palm", -23.6, 6.8, 10), ("PalmSmall", -3.0, -17.6, 60), ("Palm", -19.6, -14.2, -30), ("PalmSmall", -16.6, -17.4, 80),
-        ("Hammock", 16.0, -8.8, -6), ("Campfire", 16.2, -13.2, 0), ("Driftwood", 14.4, -13.0, 80), ("Driftwood", 17.2, -15.0, -20), ("Driftwood", 18.2, -12.5, 110),
-        ("Chest", 21.6, -7.6, -30), ("Kite", 20.2, -16.8, 10), ("TowelCoral", 13.4, -5.6, 40), ("BucketTeal", 19.0, -4.6, 0), ("LittleCastle", 20.2, -4.4, -20)]
+        ("Palm", -23.6, 6.8, 10), ("PalmSmall", -3.0, -17.6, 60), ("Palm", -22.4, -15.6, -30), ("PalmSmall", -13.4, -13.4, 80),
+        ("Hammock", 16.0, -8.8, -6), ("Campfire", 16.2, -13.2, 0), ("Driftwood", 14.4, -13.0, 80), ("Driftwood", 17.0, -15.1, -20), ("Driftwood", 18.2, -12.5, 110),
+        ("Chest", 21.6, -7.6, -30), ("Kite", 9.0, -17.2, 10), ("TentCoral", 20.6, -15.0, -38), ("TentSea", 14.0, -17.0, 22), ("Drawing", 13.4, -3.6, -10), ("TowelCoral", 13.4, -5.6, 40), ("BucketTeal", 19.0, -4.6, 0), ("LittleCastle", 20.2, -4.4, -20)]
+    booth = [("PuppetBooth", -19.6, -11.6, 22), ("Stool", -19.3, -14.6, 0), ("StoolTeal", -18.2, -14.1, 0), ("Stool", -17.2, -13.4, 0), ("StoolTeal", -18.9, -15.8, 0), ("Stool", -17.6, -15.1, 0),
+             ("StoolTeal", -16.4, -14.3, 0), ("Pinwheel", -21.6, -12.8, 10), ("PinwheelTeal", -17.6, -10.9, -10), ("Drawing", -12.4, -16.8, 20)]
+    fences = [("DuneFence", 23.9, z, 90 + turn) for z, turn in ((-17.4, 3), (-14.0, -4), (-10.6, 2), (-7.2, -3), (-3.8, 4), (-.4, -2))]
+    fences += [("DuneFence", -24.1, z, 90 + turn) for z, turn in ((-17.2, -3), (-13.8, 4), (-10.4, -2), (-7.2, 3), (3.8, -4), (7.2, 3))]
+    fences += [("DuneFence", x, -19.9, turn) for x, turn in ((-21.5, 3), (-17.6, -2), (-9.2, 3), (-5.4, -3), (2.6, 2), (6.4, -2), (12.8, 3), (16.8, -3), (20.8, 2))]
     town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -12.6, -4.4, 0), ("DeckChairTeal", -13.6, -5.3, 30), ("DeckChairCoral", -15.1, -4.7, 8),
             ("TowelSea", -16.6, -1.2, 70), ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0)]
-    sea = [("Raft", 3.2, 15.4, 25, 1, -.12), ("Buoy", -3.6, 14.2, 0, 1, -.15), ("Buoy", 9.6, 11.0, 0, 1, -.15), ("Buoy", 15.6, 9.6, 0, 1, -.15),
-           ("SwimRing", -1.8, 12.2, 0, 1, -.2), ("Whale", -1.5, 24.5, 15, 1, -.2), ("RowingBoat", -13.6, 14.6, 160, 1, -.35),
+    sea = [("Raft", 3.2, 15.4, 25, 1, -.12), ("Buoy", -2.2, 14.8, 0, 1, -.15), ("Buoy", 9.6, 11.0, 0, 1, -.15), ("Buoy", 15.6, 9.6, 0, 1, -.15),
+           ("SwimRing", -.4, 12.0, 0, 1, -.2), ("Whale", -1.5, 24.5, 15, 1, -.2), ("SwanBoat", -12.6, 13.4, 100, 1, -.30), ("SwanBoat", -12.9, 16.0, 74, 1, -.30), ("RowingBoat", -6.4, 13.2, 170, 1, -.30),
            ("GullFlying", 6.5, 10.5, 30, 1, 2.4), ("GullFlying", -16.5, 15.0, -50, 1, 2.6), ("GullFlying", 13.0, 18.5, 100, 1, 2.2)]
-    out = [(BEACH + name, *rest) for name, *rest in huts + jetty + centre + cove + kiosk + grove + town + sea]
+    out = [(BEACH + name, *rest) for name, *rest in huts + jetty + centre + cove + kiosk + grove + booth + fences + town + sea]
     out += walkway([(-27.5, .6), (-24.4, -2.2), (-20.9, -5.4), (-16.6, -8.2), (-9.4, -9.0), (-1.2, -9.4), (6.4, -10.2)])
     out += walkway([(-8.8, -8.2), (-8.6, -2), (-9.4, 3.6), (-9.6, 8.4)])
     out += [(PROP + name, *rest) for name, *rest in (
         ("boat", 13.2, 15.6, -60, 1.3, -.3), ("boat", -20.4, 19.4, 50, 1.2, -.3), ("boat", 24.5, 21.5, 120, 1.2, -.3),
         ("lantern", -7.0, -10.6, 0), ("lantern", -14.4, -9.6, 0), ("lantern", .6, -10.9, 0), ("lantern", -11.3, 8.3, 0),
         ("bench", -12.0, -10.6, 200), ("bench", -4.4, -8.0, 10), ("barrel", -7.9, 20.4, 0), ("barrel", -8.1, 19.6, 0, .85), ("crate", -11.2, 20.4, 12),
-        ("crate", 5.3, -11.4, 20, .8), ("toy_ball", 1.6, -2.9, 0, 1.3), ("toy_ball", -6.6, -14.4, 0), ("crate", -7.7, 8.4, 30, .8),
-        ("house", -31.5, 4.5, 30), ("house", -35.5, 1.0, 45), ("house", -30.5, -6.5, 60), ("tree", -28.4, 6.6, 0, 1.2), ("tree", -33.5, -3.0, 0, 1.4),
+        ("crate", 5.3, -11.4, 20, .8), ("toy_ball", 1.6, -2.9, 0, 1.3), ("toy_ball", -6.6, -14.4, 0), 
+        ("house", -30.6, 5.4, 24), ("house", -34.5, 1.8, 36), ("house", -31.0, -6.8, 48), ("house", -35.5, -10.5, 40), ("house", -37.5, 7.0, 30),
+        *(("tree", x, z, 0, size) for x, z, size in ((28.5, -13, 1.2), (31, -9, 1.4), (28, -5, 1.1), (30.5, -1, 1.3), (33.5, -15, 1.4), (34, -5, 1.3), (29.5, -18, 1.2), (33, 3.5, 1.3),
+                                                     (-28.5, -17, 1.2), (-31.5, -20, 1.3), (-27.5, -13.2, 1.1), (34, 10, 1.2))),
+        *(("bush", x, z, 0, size) for x, z, size in ((26.6, -11, 1.2), (27, -2.6, 1.1), (26.4, -16.6, 1), (29, 2, 1.2), (-26.6, -10.6, 1.1), (-27, 9, 1))), ("tree", -28.4, 6.6, 0, 1.2), ("tree", -33.5, -3.0, 0, 1.4),
         ("tree", -27.6, -8.8, 0, 1.1), ("tree", -36, 6, 0, 1.3), ("tree", -31, -12, 0, 1.3), ("bush", -26.8, 3.6, 0, 1.2), ("bush", -27.2, -4.4, 0))]
+    out = [(name, x, z, *rest) if inside(x, z, -1) or len(rest) > 2 or z > 12 else stand(name, x, z, *rest) for name, x, z, *rest in out]
     taken = [spot[1:3] for spot in out]
 
     def clear(x, z, far=1.2):
@@ -105,6 +116,11 @@ def things():
     flowers = scatter(("Thrift",), 26, lambda x, z: clear(x, z) and not inside(x, z, .4) and x > -30, 5)
     litter = scatter(("Shells", "Scallop", "Stone", "StarfishHoney", "Snail"), 26, lambda x, z: clear(x, z, 1.5) and inside(x, z, 1), 6, (.5, .9))
     return out + dunes + tufts + flowers + litter
+
+
+def stand(name, x, z, face, size=1):
+    """On the dunes things stand as high as the sand."""
+    return name, x, z, face, size, round(float(land(np.array([x]), np.array([z]), coast_distance([x], [z]))[0]) - .04, 2)
 
 
 def inside(x, z, margin=0):
@@ -209,13 +225,13 @@ def sea(first, last, row=ROW, scale=SCALE):
         lines = [np.stack([x, i * row - (start + wide * fall) * row * 1.5, LEVEL + start * .22 + 0 * x], 1)
                  for start, wide in ((.77, .40), (.73, .36), (.66, .28), (0, 0))]
         far = -coast_distance(x, np.full_like(x, i * row - .4))
-        if far.max() < .6:
+        if far.max() < 1.5:
             continue
         strip = sheet(lines, surface=WATER)
         tone = water_tone(far) * dice.uniform(.97, 1.03)
         rim = tone * .42 + .58
         strip.colours = np.clip(np.concatenate([rim, rim, tone, tone]), 0, 1)
-        wet = np.tile(far, 4) > .6
+        wet = np.tile(far, 4) > 1.5
         strip.faces = strip.faces[wet[strip.faces].all(axis=1)]
         out.append(strip)
     return join(out)
@@ -230,7 +246,7 @@ def surf():
         phase = (u / wide + layer * .43 + .35 * np.sin(u * .21 + layer)) * pi
         edge = reach + .30 * np.abs(np.sin(phase)) + .22 * np.sin(u * .37 + layer * 2)
         lines = []
-        for back, lift in ((0, .02), (.05, .045), (.16, .05), (.55, .045), (1.5, .03)):
+        for back, lift in ((0, .02), (.05, .045), (.16, .05), (.55, .045), (1.5 + .55 * (layer == 2), .03)):
             place = LINE - OUT * (edge - back)[:, None]
             high = np.maximum(land(place[:, 0], place[:, 1], edge - back), LEVEL + .10) + lift + layer * .022
             lines.append(np.column_stack([place, high]))
@@ -286,7 +302,7 @@ ROUND = {  # the radius in metres that nobody walks through
     "ParasolCoral": .3, "ParasolTeal": .3, "ParasolHoney": .3, "ParasolSea": .3, "FoldedParasol": .25, "DeckChair": .6, "SandCastle": 1.35,
     "LittleCastle": .7, "Bucket": .3, "RowingBoat": .9, "Surfboard": .35, "SwimRing": .5, "RockPool": 1.6, "Boulder": .9, "BoulderWide": 1.3, "Stone": .45,
     "Driftwood": .6, "Cafe": 1.85, "CafeTable": .6, "Stool": .3, "Pinwheel": .15, "Palm": .45, "Campfire": .65, "Chest": .65, "Kite": .2,
-    "Lookout": 1.2, "lantern": .25, "bench": .6, "barrel": .4, "crate": .5, "toy_ball": .35}
+    "Lookout": 1.2, "Tent": 1.25, "PuppetBooth": 1.2, "LobsterPot": .45, "lantern": .25, "bench": .6, "barrel": .4, "crate": .5, "toy_ball": .35}
 SPANS = {  # things between two posts: half their length
     "Net": 1.9, "Bunting": 2.5, "Hammock": 1.7, "TownGate": 1.45}
 
@@ -299,7 +315,7 @@ def obstacles(props):
     out = []
     for model, x, z, face, size, y in props:
         name = model.split("/")[-1]
-        if not inside(x, z, -1) or (z > 9 and abs(x + 9.6) > 2.2):
+        if name == "DuneFence" or not inside(x, z, -1) or (z > 9 and abs(x + 9.6) > 2.2):
             continue
         if name.startswith("Hut"):
             a = radians(face)
@@ -341,7 +357,7 @@ def game():
         "seats": [spot(-12.0, -10.2, 200), spot(-4.4, -8.4, 10), spot(13.6, -12.6, 80), spot(17.0, -15.5, 180), spot(18.8, -12.2, 250),
                   spot(-2.2, -5.2, -18), spot(1.7, -.3, -12), spot(-.7, 0, 24), spot(-16.6, -1.2, 20), spot(7.2, 3.0, -30)],
         "stroll": [(-18, -1), (-19.5, -11), (-12, 6.5), (-9.6, 11), (-9.6, 19), (-6, 0), (-3, 3.4), (2.8, -2.8), (6.5, 5), (7, -6.5),
-                                            (3, -16.6), (-4, -11), (-10, -16.5), (10.5, -11.5), (13.2, .4), (16.8, -3.8), (20.6, -10), (15.8, -17.2), (11.5, -4.2)],
+                                            (3, -16.6), (-4, -11), (-9.6, -17.4), (10.5, -11.5), (13.2, .4), (16.8, -3.8), (20.6, -10), (15.8, -17.2), (11.5, -4.2)],
     }
 
 
