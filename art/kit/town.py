@@ -503,7 +503,7 @@ def butterfly(colour="coral", high=.9):
 
 def rock(size=.8, seed=0):
     lumps = [Lump((x * size * .4, y * size * .4, size * (.12 + .1 * sin(i * 2 + seed))), size * (.34 + .08 * sin(i + seed))) for i, (x, y) in enumerate(around(4, 1, seed))]
-    return felt(lumps, size * .17, .02, PAPER).paint(mix("A79DAE", "slate", .25 + .2 * sin(seed))).fade("D9D0CE", size * .1, size * .62, .9)
+    return felt(lumps, size * .17, .02, PAPER).paint(mix("B5AAA8", "slate", .25 + .2 * sin(seed))).fade("DDD3CA", size * .1, size * .62, .9)
 
 
 # ---- landmarks at the ways out --------------------------------------------------------------------------

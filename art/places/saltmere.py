@@ -35,7 +35,7 @@ def garland(length):
 def hill(tone="leaf"):
     """A wide felt hill with a seam, for the distance."""
     dome = lathe([(1, 0), (.93, .12), (.75, .3), (.5, .43), (.25, .49), (0, .5)], tone, FELT, 28)
-    return dome.scale(9, 7, 6).fade("honey", 0, 3, .18)
+    return dome.scale(9, 7, 6).fade("honey", 0, 3, .18).move(0, 0, -.3)
 
 
 MODELS = {
@@ -323,6 +323,9 @@ def surroundings():
         x, y = dice.uniform(-42, 24), dice.uniform(-21, 40)
         if (x < -27.5 or y > 23) and not (abs(x) < 10 and y > 15) and not (x > 7 and y < 26):
             put(woods[i % 4], (x, y, dice.uniform(0, 360), dice.uniform(.9, 1.3)))
+    put("BushCream", (12.6, -25.2, 0, 1.5), (22.4, -25.8, 30, 1.8), (33, -25.6, 60, 1.6))
+    put("BushHoney", (17.4, -25.0, 0, 1.6), (27.6, -27.0, 30, 1.7), (9.6, -24.2, 0, 1.4))
+    put("tree", (39, -27.5), (20, -30), (30.4, -29.6, 0, 1.1))
     put("TulipRows", (-3.4, -25.6, 3), (-16, -27.4, -4), (-31.6, -9.0, 80), (-30.6, 8.6, 94), (-13.2, 25.4, 2))
     put("TulipRowsTeal", (4.8, -25.8, -3), (-9.6, -27.2, 5), (-31.8, -16.4, 86), (-19.8, 25.2, -3), (21.4, 25.4, 3))
     put("Haystack", (-27.8, -12.6), (-27.0, -14.4, 0, .8), (-22.6, -25.2), (-8.2, 23.0, 0, .9), (20.6, 23.4))
@@ -360,7 +363,7 @@ STROLL = [  # where the crowd likes to go
 QUAY = 5.45
 TOWN = [(-27, -23), (9, -23), (9, -9.4), (QUAY, -8.9), (QUAY, 10.1), (22, 10.1), (25, 11.6), (26, 18), (25.5, 24), (-27, 24)]
 FAR = [(-70, -45), (70, -45), (70, -20), (24, -20), (7.4, -20), (4.9, -8), (4.9, 11), (24.4, 12.4), (25, 22), (27, 70), (-70, 70)]
-SHORE = [(9.4, -23), (8.0, -16), (6.9, -11.6), (7.6, -9.2), (12, -8.6), (15.5, -8.6), (18, -7.2), (21, -5.2), (26, -4.2), (34, -4.8), (44, -6), (50, -23)]
+SHORE = [(9.4, -25.4), (8.0, -16), (6.9, -11.6), (7.6, -9.2), (12, -8.6), (15.5, -8.6), (18, -7.2), (21, -5.2), (26, -4.2), (34, -4.8), (44, -6), (52, -16), (47, -26), (37, -24.4), (28, -26.4), (18, -24.2)]
 WATERLINE = np.array([(6, -10.3), (9, -10.4), (12, -10.2), (15.5, -10.2), (18, -8.7), (21, -6.9), (26, -5.9), (40, -6.6)])  # where the sand begins to fall
 LAWNS = [
     [(-9.3, -4.6), (-7.6, -4.6), (-5.9, -2.9), (-6.6, -.4), (-7.0, 1.2), (-8.2, .9), (-9.4, -1.6)],
@@ -501,7 +504,7 @@ def make(folder, wanted):
     for name, build in MODELS.items():
         if not wanted or name in wanted:
             dice.seed(name)
-            floats = name.startswith(("Cloud", "Bunting", "GullF", "Whale", "Butterfly"))
+            floats = name.startswith(("Cloud", "Bunting", "GullF", "Whale", "Butterfly", "Hill"))
             write(models / f"{name}.glb", trim(shade(build(), ground=not floats)))
     if not wanted or "Ground" in wanted:
         grounds = []
