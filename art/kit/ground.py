@@ -60,12 +60,24 @@ def crowded(shapes, reach=.45):
 def mottle(points, seed=0):
     """Wide soft patches between -1 and 1."""
     x, y = points[:, 0] + seed * 7.3, points[:, 1] - seed * 3.1
-    return (np.sin(x * .53 + 1.7 * np.sin(y * .31)) + np.sin(y * .47 + 1.3 * np.sin(x * .37 + 2))
-            + .6 * np.sin(x * 1.3 + y * .9)) / 2.6
+    return (np.sin(x * .53 + 1.7 * np.sin(y * .31)) + np.sin(y * .47 + 1.3 * np.sin(x * .37 + 2)) +
+            .6 * np.sin(x * 1.3 + y * .9)) / 2.6
 
 
-def patch(outline, top=0, colour="E6CDA6", surface=PAPER, cell=.8, rim=.05, drop=.08, smooth=True, near=None,
-          tone=.04, height=None, wall=None, creases=(), melt=None):
+def patch(outline,
+          top=0,
+          colour="E6CDA6",
+          surface=PAPER,
+          cell=.8,
+          rim=.05,
+          drop=.08,
+          smooth=True,
+          near=None,
+          tone=.04,
+          height=None,
+          wall=None,
+          creases=(),
+          melt=None):
     """A piece of ground with a rounded edge that falls by `drop`; `height(x, y)` may bend it.
 
     `creases` are loops along which the height may jump; `melt` = (colour, metres) blends the edge into its neighbour.
@@ -130,7 +142,9 @@ def slab(corners, top=.015, colour="F1DFBF", drop=.06, soft=.035, surface=PAPER)
     for i in range(count):
         j = (i + 1) % count
         faces += [(i, j, count + j), (i, count + j, count + i)]
-    verts = np.vstack([np.column_stack([outer, np.full(count, top - drop)]), np.column_stack([inner, np.full(count, top)])])
+    verts = np.vstack(
+        [np.column_stack([outer, np.full(count, top - drop)]),
+         np.column_stack([inner, np.full(count, top)])])
     return Shape(verts, faces, colour, surface)
 
 
@@ -145,7 +159,8 @@ def paving(path, width=2.6, size=.68, colours=CLAY, worn=.12, top=.015):
     def at(s, t):
         s = np.clip(s, 0, way[-1])
         here = np.array([np.interp(s, way, line[:, i]) for i in (0, 1)])
-        ahead, back = (np.array([np.interp(np.clip(s + d, 0, way[-1]), way, line[:, i]) for i in (0, 1)]) for d in (.3, -.3))
+        ahead, back = (
+            np.array([np.interp(np.clip(s + d, 0, way[-1]), way, line[:, i]) for i in (0, 1)]) for d in (.3, -.3))
         along = (ahead - back) / np.linalg.norm(ahead - back)
         return here + t * np.array([-along[1], along[0]])
 
@@ -175,7 +190,8 @@ def ring_paving(inner, outer, size=.66, colours=CLAY, top=.015, worn=0):
             if dice.random() < worn * (ring + 1) / count:
                 continue
             a, b = ((i + ring % 2 / 2 + side) * 2 * math.pi / pieces for side in (0, 1))
-            corners = [(r * math.cos(t), r * math.sin(t)) for r, t in ((r0, a + gap), (r1, a + gap), (r1, b - gap), (r0, b - gap))]
+            corners = [(r * math.cos(t), r * math.sin(t))
+                       for r, t in ((r0, a + gap), (r1, a + gap), (r1, b - gap), (r0, b - gap))]
             out.append(slab(corners, top, dice.choice(colours)).vary(.02))
     return join(out)
 
@@ -188,7 +204,11 @@ def sea(corner, wide, deep, tone, row=.62, scale=.95):
     for i in range(round(deep / row)):
         x = x0 + angle / math.pi * scale + i % 2 * scale / 2
         lines = (.77, .40), (.73, .36), (.66, .28), (0, 0)  # rim, rim, tone, tone
-        strip = sheet([np.stack([x, y0 + i * row - (start + wide_ * fall) * row * 1.5, start * .22 + 0 * x], 1) for start, wide_ in lines], surface=WATER)
+        strip = sheet([
+            np.stack([x, y0 + i * row - (start + wide_ * fall) * row * 1.5, start * .22 + 0 * x], 1)
+            for start, wide_ in lines
+        ],
+                      surface=WATER)
         colour = np.array([tone(at, y0 + i * row) for at in x]) * dice.uniform(.97, 1.03)
         rim = colour * .38 + .62
         strip.colours = np.clip(np.vstack([rim, rim, colour, colour]), 0, 1)

@@ -16,7 +16,13 @@ HERE = Path(__file__).resolve().parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 from glb import trim, write
 from ground import *
-from town import *
+from animals import *
+from harbour import *
+from houses import *
+from landmarks import *
+from places import cabin, castle, cloud, crystal, hive, mushroom, palm, parasol, picket, starfish, towel, vegetables, \
+    windwheel
+from street import *
 
 PINE, PINK = ("pine", "moss"), ("coral", "rose")
 
@@ -40,47 +46,141 @@ def hill(tone="leaf"):
 
 MODELS = {
     # houses
-    "Bakery": bakery, "Post": post, "ToyShop": toy_shop, "TeaHouse": tea_house, "Lighthouse": lighthouse,
-    "CottageHoney": cottage, "CottageSky": partial(cottage, "D6E6EA", "coral", "honey", 2.5, "cream"),
-    "TallLilac": tall_house, "TallMint": partial(tall_house, "CFE5D3", "teal", "coral", "curl"),
+    "Bakery": bakery,
+    "Post": post,
+    "ToyShop": toy_shop,
+    "TeaHouse": tea_house,
+    "Lighthouse": lighthouse,
+    "CottageHoney": cottage,
+    "CottageSky": partial(cottage, "D6E6EA", "coral", "honey", 2.5, "cream"),
+    "TallLilac": tall_house,
+    "TallMint": partial(tall_house, "CFE5D3", "teal", "coral", "curl"),
     "TallApricot": partial(tall_house, "FBDDB8", "brick", "deep", "step"),
     # market and street
-    "FishStall": fish_stall, "FruitStall": fruit_stall, "YarnStall": yarn_stall, "CakeStall": cake_stall, "FlowerStall": flower_stall,
-    "Fountain": fountain, "Well": well, "Laundry": laundry, "Signpost": signpost, "Cart": cart, "Balloons": balloons, "IceCream": ice_cream_cart,
-    "PotCoral": pot, "PotCream": partial(pot, "cream", "teal"), "Planter": planter,
-    "PlanterLilac": partial(planter, ("lilac", "cream", "plum", "rose"), 1.6, "cream"), "CafeCoral": cafe, "CafeTeal": partial(cafe, "teal"),
-    "Bunting4": partial(garland, 4), "Bunting6": partial(garland, 6), "Bunting8": partial(garland, 8),
+    "FishStall": fish_stall,
+    "FruitStall": fruit_stall,
+    "YarnStall": yarn_stall,
+    "CakeStall": cake_stall,
+    "FlowerStall": flower_stall,
+    "Fountain": fountain,
+    "Well": well,
+    "Laundry": laundry,
+    "Signpost": signpost,
+    "Cart": cart,
+    "Balloons": balloons,
+    "IceCream": ice_cream_cart,
+    "PotCoral": pot,
+    "PotCream": partial(pot, "cream", "teal"),
+    "Planter": planter,
+    "PlanterLilac": partial(planter, ("lilac", "cream", "plum", "rose"), 1.6, "cream"),
+    "CafeCoral": cafe,
+    "CafeTeal": partial(cafe, "teal"),
+    "Bunting4": partial(garland, 4),
+    "Bunting6": partial(garland, 6),
+    "Bunting8": partial(garland, 8),
     # harbour
-    "Bollard": bollard, "Rope": rope, "Coil": coil, "Crane": crane, "LobsterPot": lobster_pot, "Buoy": buoy, "Rowboat": rowboat,
-    "RowboatHoney": partial(rowboat, "honey"), "Trawler": trawler, "SailHoney": partial(boat, "honey"), "SailTeal": partial(boat, "teal"),
-    "Gull": gull, "GullFlying": partial(gull, True), "Whale": whale, "Anchor": anchor, "LifeRing": life_ring, "RockA": rock, "RockB": partial(rock, 1.2, 2),
-    "CrateApricot": partial(crate, .6, "apricot"), "BarrelCoral": partial(barrel, "coral"),
+    "Bollard": bollard,
+    "Rope": rope,
+    "Coil": coil,
+    "Crane": crane,
+    "LobsterPot": lobster_pot,
+    "Buoy": buoy,
+    "Rowboat": rowboat,
+    "RowboatHoney": partial(rowboat, "honey"),
+    "Trawler": trawler,
+    "SailHoney": partial(boat, "honey"),
+    "SailTeal": partial(boat, "teal"),
+    "Gull": gull,
+    "GullFlying": partial(gull, True),
+    "Whale": whale,
+    "Anchor": anchor,
+    "LifeRing": life_ring,
+    "RockA": rock,
+    "RockB": partial(rock, 1.2, 2),
+    "CrateApricot": partial(crate, .6, "apricot"),
+    "BarrelCoral": partial(barrel, "coral"),
     # way to the beach
-    "BeachGate": beach_gate, "StripedPost": striped_post, "Slack": slack, "Cabin": cabin, "CabinCoral": partial(cabin, "coral"), "Parasol": parasol,
-    "Towel": towel, "Castle": castle, "Starfish": starfish, "Shell": shell, "DeckChair": deck_chair, "DeckChairCoral": partial(deck_chair, "coral"),
-    "Surfboard": surfboard, "SurfboardHoney": partial(surfboard, "honey", "coral"), "Bucket": bucket, "Palm": palm,
+    "BeachGate": beach_gate,
+    "StripedPost": striped_post,
+    "Slack": slack,
+    "Cabin": cabin,
+    "CabinCoral": partial(cabin, "coral"),
+    "Parasol": parasol,
+    "Towel": towel,
+    "Castle": castle,
+    "Starfish": starfish,
+    "Shell": shell,
+    "DeckChair": deck_chair,
+    "DeckChairCoral": partial(deck_chair, "coral"),
+    "Surfboard": surfboard,
+    "SurfboardHoney": partial(surfboard, "honey", "coral"),
+    "Bucket": bucket,
+    "Palm": palm,
     # flight show
-    "FlightHoop": flight_hoop, "FlightHoopTeal": partial(flight_hoop, "teal", 1.9), "Windsock": windsock, "Grandstand": grandstand, "Plane": plane,
-    "Ramp": ramp, "Podium": podium, "PennantCoral": pennant, "PennantTeal": partial(pennant, "teal"), "PennantHoney": partial(pennant, "honey"),
-    "KiteCoral": kite, "KiteTeal": partial(kite, "teal", "cream"),
+    "FlightHoop": flight_hoop,
+    "FlightHoopTeal": partial(flight_hoop, "teal", 1.9),
+    "Windsock": windsock,
+    "Grandstand": grandstand,
+    "Plane": plane,
+    "Ramp": ramp,
+    "Podium": podium,
+    "PennantCoral": pennant,
+    "PennantTeal": partial(pennant, "teal"),
+    "PennantHoney": partial(pennant, "honey"),
+    "KiteCoral": kite,
+    "KiteTeal": partial(kite, "teal", "cream"),
     # palace
-    "PalaceGate": palace_gate, "Palace": palace, "PennantLilac": partial(pennant, "lilac", 3.0), "Hedge": hedge, "Topiary": topiary, "PotRose": partial(pot, "rose", "lilac"),
-    "CrystalMint": crystal, "CrystalRose": partial(crystal, 1.1, "rose", .22),
+    "PalaceGate": palace_gate,
+    "Palace": palace,
+    "PennantLilac": partial(pennant, "lilac", 3.0),
+    "Hedge": hedge,
+    "Topiary": topiary,
+    "PotRose": partial(pot, "rose", "lilac"),
+    "CrystalMint": crystal,
+    "CrystalRose": partial(crystal, 1.1, "rose", .22),
     # garden
-    "HedgeArch": hedge_arch, "Picket": picket, "SunflowerCoral": sunflower, "SunflowerRose": partial(sunflower, "rose", 1.5),
-    "SunflowerHoney": partial(sunflower, "honey", 2.0, "walnut"), "SunflowerLilac": partial(sunflower, "lilac", 1.7), "Greenhouse": greenhouse,
-    "LilyPond": lily_pond, "Scarecrow": scarecrow, "WateringCan": watering_can, "Vegetables": vegetables, "Hive": hive, "Mushroom": mushroom,
+    "HedgeArch": hedge_arch,
+    "Picket": picket,
+    "SunflowerCoral": sunflower,
+    "SunflowerRose": partial(sunflower, "rose", 1.5),
+    "SunflowerHoney": partial(sunflower, "honey", 2.0, "walnut"),
+    "SunflowerLilac": partial(sunflower, "lilac", 1.7),
+    "Greenhouse": greenhouse,
+    "LilyPond": lily_pond,
+    "Scarecrow": scarecrow,
+    "WateringCan": watering_can,
+    "Vegetables": vegetables,
+    "Hive": hive,
+    "Mushroom": mushroom,
     # sky
-    "SkyStairs": sky_stairs, "SkyBalloon": sky_balloon, "SkyTower": sky_tower, "TicketHut": ticket_hut, "Telescope": telescope, "Windwheel": windwheel,
-    "CloudSmall": partial(cloud, 3.2, 2.4, 1), "CloudLarge": partial(cloud, 5.2, 3.8, 3),
+    "SkyStairs": sky_stairs,
+    "SkyBalloon": sky_balloon,
+    "SkyTower": sky_tower,
+    "TicketHut": ticket_hut,
+    "Telescope": telescope,
+    "Windwheel": windwheel,
+    "CloudSmall": partial(cloud, 3.2, 2.4, 1),
+    "CloudLarge": partial(cloud, 5.2, 3.8, 3),
     # plants and distance
-    "TreePine": partial(tree, 2.9, PINE), "TreeApple": partial(tree, 2.4, PINE, "coral"), "TreePink": partial(tree, 2.0, PINK),
-    "BushRose": partial(bush, .55, "moss", "rose"), "BushCream": partial(bush, .5, "pine", "cream"), "BushHoney": partial(bush, .5, "moss", "honey"),
-    "TulipRows": tulip_rows, "TulipRowsTeal": partial(tulip_rows, ("lilac", "cream", "plum", "rose", "cream")), "Haystack": haystack,
+    "TreePine": partial(tree, 2.9, PINE),
+    "TreeApple": partial(tree, 2.4, PINE, "coral"),
+    "TreePink": partial(tree, 2.0, PINK),
+    "BushRose": partial(bush, .55, "moss", "rose"),
+    "BushCream": partial(bush, .5, "pine", "cream"),
+    "BushHoney": partial(bush, .5, "moss", "honey"),
+    "TulipRows": tulip_rows,
+    "TulipRowsTeal": partial(tulip_rows, ("lilac", "cream", "plum", "rose", "cream")),
+    "Haystack": haystack,
     # little animals to find
-    "Songbird": songbird, "SongbirdTeal": partial(songbird, "sea"), "Crab": crab, "Snail": snail, "Butterfly": butterfly,
-    "ButterflyTeal": partial(butterfly, "sky", 1.2), "Duck": duck,
-    "Hill": hill, "HillMoss": partial(hill, "moss"),
+    "Songbird": songbird,
+    "SongbirdTeal": partial(songbird, "sea"),
+    "Crab": crab,
+    "Snail": snail,
+    "Butterfly": butterfly,
+    "ButterflyTeal": partial(butterfly, "sky", 1.2),
+    "Duck": duck,
+    "Hill": hill,
+    "HillMoss": partial(hill, "moss"),
 }
 
 PROPS_BY_NAME = SHARED | MODELS
@@ -101,8 +201,8 @@ def string(a, b, high=0):
     """Bunting from one post to another."""
     span = math.dist(a, b)
     length = min((4, 6, 8), key=lambda n: abs(n - span))
-    put(f"Bunting{length}", ((a[0] + b[0]) / 2, (a[1] + b[1]) / 2, math.degrees(math.atan2(b[1] - a[1], b[0] - a[0])), span / length,
-                             high + 2.2 - 2.2 * span / length))
+    put(f"Bunting{length}", ((a[0] + b[0]) / 2, (a[1] + b[1]) / 2, math.degrees(math.atan2(
+        b[1] - a[1], b[0] - a[0])), span / length, high + 2.2 - 2.2 * span / length))
 
 
 def square():
@@ -153,7 +253,8 @@ def quay():
     put("Gull", (5.45, 2.8, 60, 1, .58), (18.3, -4.7, -20, 1, .72), (7.5, -3.45, 130, 1, .58))
     put("GullFlying", (10.5, 1.5, 40, 1.2, 3.0), (12.4, 3.2, 25, 1.1, 3.7))
     put("lantern", (13.5, -5.8), (18.6, .5), (3.9, 8.9))
-    put("Bollard", *[(x, -5.75) for x in (7.5, 10.5)], *[(x, -3.45) for x in (7.5, 10.5, 12.9)], (19.0, -5.9), (19.0, -2.8), (13.1, .9), (16, .9))
+    put("Bollard", *[(x, -5.75) for x in (7.5, 10.5)], *[(x, -3.45) for x in (7.5, 10.5, 12.9)], (19.0, -5.9),
+        (19.0, -2.8), (13.1, .9), (16, .9))
 
 
 def street():
@@ -225,7 +326,9 @@ def market():
 def beach_way():
     """Striped posts lead over the sand to the shell gate."""
     put("BeachGate", (18.6, -11.2, -10))
-    for (x, y), (u, v) in (((9.6, -13.1), (12.0, -13.2)), ((12.0, -13.2), (14.3, -12.6)), ((10.2, -15.4), (12.6, -15.5)), ((12.6, -15.5), (15.0, -14.9)), ((15.0, -14.9), (17.2, -13.9))):
+    for (x, y), (u, v) in (((9.6, -13.1), (12.0, -13.2)), ((12.0, -13.2), (14.3, -12.6)),
+                           ((10.2, -15.4), (12.6, -15.5)), ((12.6, -15.5), (15.0, -14.9)), ((15.0, -14.9), (17.2,
+                                                                                                            -13.9))):
         put("StripedPost", (x, y, 0, .8))
         put("Slack", ((x + u) / 2, (y + v) / 2, math.degrees(math.atan2(v - y, u - x)), .98))
     put("StripedPost", (14.3, -12.6, 0, .8), (17.2, -13.9, 0, .8))
@@ -334,37 +437,51 @@ def surroundings():
 
 
 dice.seed("places")
-for area in (square, quay, street, flight_ground, market, beach_way, palace_way, garden_way, sky_way, animals, surroundings):
+for area in (square, quay, street, flight_ground, market, beach_way, palace_way, garden_way, sky_way, animals,
+             surroundings):
     area()
 
 # ---- what the game needs to know ------------------------------------------------------------------------
 
 WALK = [  # the walkable ground, counted clockwise from the south-west corner
     (-24.2, -20.3), (-24.2, 17.8), (-17.4, 17.9), (-17.2, 20.6), (-14.8, 20.6), (-14.6, 17.9), (-8, 17.4), (-1.5, 17.6),
-    (-1.5, 20.4), (1.5, 20.4), (1.5, 17.6), (7.5, 17.4), (24.4, 18.4), (24.6, 12.2), (21.8, 10.6), (12, 10.5), (5.2, 10.2),
-    (5.2, -3.65), (13.3, -3.65), (13.3, .7), (18.9, .7), (18.9, -5.9), (13.3, -5.9), (13.3, -5.55), (5.2, -5.55), (5.2, -8.9), (6.2, -10.8),
-    (9, -10.9), (12, -10.8), (15.5, -11), (18, -9.8), (21, -8.3), (24, -7.9), (24, -20.3)]
+    (-1.5, 20.4), (1.5, 20.4), (1.5, 17.6), (7.5, 17.4), (24.4, 18.4), (24.6, 12.2), (21.8, 10.6), (12, 10.5),
+    (5.2, 10.2), (5.2, -3.65), (13.3, -3.65), (13.3, .7), (18.9, .7), (18.9, -5.9), (13.3, -5.9), (13.3, -5.55),
+    (5.2, -5.55), (5.2, -8.9), (6.2, -10.8), (9, -10.9), (12, -10.8), (15.5, -11), (18, -9.8), (21, -8.3), (24, -7.9),
+    (24, -20.3)
+]
 YARDS = [  # back gardens, which belong to the houses
-    [(-24.2, 5.5), (-16.9, 5.5), (-16.9, 9.7), (-24.2, 9.7)], [(-14.9, 5.5), (3.4, 5.5), (3.4, 9.7), (-14.9, 9.7)]]
+    [(-24.2, 5.5), (-16.9, 5.5), (-16.9, 9.7), (-24.2, 9.7)], [(-14.9, 5.5), (3.4, 5.5), (3.4, 9.7), (-14.9, 9.7)]
+]
 
 SPAWNS = {  # where somebody arrives, and the turn
-    "TownCenterSpawnPoint": (-.5, -1.9, 0), "SaltmereBayGazeboSpawnPoint": (-4.6, -3.3, 30), "BeachAccessSpawnPoint": (18.2, -14.2, 0),
-    "GardenAccessSpawnPoint": (-16, 14.6, 0), "NimbrelHeightsAccessSpawnPoint": (15.4, 13.2, 0), "CrystalLumenhallPalaceSpawnPoint": (0, 13.6, 0),
-    "FlightShowSpawnPoint": (-14.6, -12.4, 0)}
-WAYS = {"Beach": (20.9, -9.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.8, 13.5), "CrystalLumenhall": (0, 18.8), "FlightShow": (-13.6, -8.9)}
+    "TownCenterSpawnPoint": (-.5, -1.9, 0), "SaltmereBayGazeboSpawnPoint": (-4.6, -3.3, 30), "BeachAccessSpawnPoint":
+        (18.2, -14.2, 0), "GardenAccessSpawnPoint": (-16, 14.6, 0), "NimbrelHeightsAccessSpawnPoint": (15.4, 13.2, 0),
+    "CrystalLumenhallPalaceSpawnPoint": (0, 13.6, 0), "FlightShowSpawnPoint": (-14.6, -12.4, 0)
+}
+WAYS = {
+    "Beach": (20.9, -9.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.8, 13.5), "CrystalLumenhall": (0, 18.8),
+    "FlightShow": (-13.6, -8.9)
+}
 STROLL = [  # where the crowd likes to go
-    (1.7, -2.2), (-2.2, 2.2), (2.6, 1.6), (-.6, -5.6), (4.4, -3.2), (4.5, 3.6), (4.6, 6.2), (8.6, -4.6), (15.2, -3.4), (-6.9, 2.4), (-8.6, 1.2),
-    (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-16, 5.4), (-16, 10.4), (-10, 11), (-16, 15.6), (-2.0, 12.4), (1.2, 13.2), (.2, 16.4), (8.6, 12.0),
-    (14.6, 12.9), (18.2, 13.4), (-2.6, -11.0), (2.9, -11.2), (.4, -16.2), (-4.4, -13.6), (8.6, -14), (13.2, -13.8), (16.4, -15.4), (-13.4, -13.4),
-    (-18.2, -17.6), (-16.6, -17)]
+    (1.7, -2.2), (-2.2, 2.2), (2.6, 1.6), (-.6, -5.6), (4.4, -3.2), (4.5, 3.6), (4.6, 6.2), (8.6, -4.6), (15.2, -3.4),
+    (-6.9, 2.4), (-8.6, 1.2), (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-16, 5.4), (-16, 10.4), (-10, 11),
+    (-16, 15.6), (-2.0, 12.4), (1.2, 13.2), (.2, 16.4), (8.6, 12.0), (14.6, 12.9), (18.2, 13.4), (-2.6, -11.0),
+    (2.9, -11.2), (.4, -16.2), (-4.4, -13.6), (8.6, -14), (13.2, -13.8), (16.4, -15.4), (-13.4, -13.4), (-18.2, -17.6),
+    (-16.6, -17)
+]
 
 # ---- ground ---------------------------------------------------------------------------------------------
 
 QUAY = 5.45
-TOWN = [(-27, -23), (9, -23), (9, -9.4), (QUAY, -8.9), (QUAY, 10.1), (22, 10.1), (25, 11.6), (26, 18), (25.5, 24), (-27, 24)]
-FAR = [(-70, -45), (70, -45), (70, -20), (24, -20), (7.4, -20), (4.9, -8), (4.9, 11), (24.4, 12.4), (25, 22), (27, 70), (-70, 70)]
-SHORE = [(9.4, -25.4), (8.0, -16), (6.9, -11.6), (7.6, -9.2), (12, -8.6), (15.5, -8.6), (18, -7.2), (21, -5.2), (26, -4.2), (34, -4.8), (44, -6), (52, -16), (47, -26), (37, -24.4), (28, -26.4), (18, -24.2)]
-WATERLINE = np.array([(6, -10.3), (9, -10.4), (12, -10.2), (15.5, -10.2), (18, -8.7), (21, -6.9), (26, -5.9), (40, -6.6)])  # where the sand begins to fall
+TOWN = [(-27, -23), (9, -23), (9, -9.4), (QUAY, -8.9), (QUAY, 10.1), (22, 10.1), (25, 11.6), (26, 18), (25.5, 24),
+        (-27, 24)]
+FAR = [(-70, -45), (70, -45), (70, -20), (24, -20), (7.4, -20), (4.9, -8), (4.9, 11), (24.4, 12.4), (25, 22), (27, 70),
+       (-70, 70)]
+SHORE = [(9.4, -25.4), (8.0, -16), (6.9, -11.6), (7.6, -9.2), (12, -8.6), (15.5, -8.6), (18, -7.2), (21, -5.2),
+         (26, -4.2), (34, -4.8), (44, -6), (52, -16), (47, -26), (37, -24.4), (28, -26.4), (18, -24.2)]
+WATERLINE = np.array([(6, -10.3), (9, -10.4), (12, -10.2), (15.5, -10.2), (18, -8.7), (21, -6.9), (26, -5.9),
+                      (40, -6.6)])  # where the sand begins to fall
 LAWNS = [
     [(-9.3, -4.6), (-7.6, -4.6), (-5.9, -2.9), (-6.6, -.4), (-7.0, 1.2), (-8.2, .9), (-9.4, -1.6)],
     [(-5.6, -4.9), (-3.0, -4.6), (-1.3, -5.0), (-1.5, -6.7), (-5.2, -7.0)],
@@ -372,7 +489,8 @@ LAWNS = [
     [(-15.0, 6.9), (-6, 6.7), (0, 7.3), (3.6, 6.9), (3.4, 9.6), (-14.9, 9.8)],
     [(-29, 12.0), (-17.6, 12.1), (-17.2, 18), (-17.3, 27), (-29, 27)],
     [(-14.6, 12.1), (-7.4, 12.3), (-6.0, 15.5), (-5.0, 19.6), (-2.2, 21), (-2.2, 27), (-14.7, 27)],
-    [(6.2, 15.2), (10.0, 15.0), (10.4, 18), (16, 19), (23, 17.8), (25.2, 19), (25.2, 27), (2.2, 27), (2.2, 21), (5.0, 19.6)],
+    [(6.2, 15.2), (10.0, 15.0), (10.4, 18), (16, 19), (23, 17.8), (25.2, 19), (25.2, 27), (2.2, 27), (2.2, 21),
+     (5.0, 19.6)],
     [(-8.4, -18.6), (7.4, -18.4), (8.4, -20), (8.0, -26), (-8.4, -26)],
 ]
 LILAC = "E6DCEC", "DCCFE6", "F1E9F0", "E9D6DE"
@@ -404,12 +522,24 @@ def sand_height(x, y):
 def show_lawn():
     """Long strips of felt, sewn side by side."""
     edges = np.linspace(-29, -8.6, 11)
-    return [patch([(a, -24), (b, -24), (b, -4.6), (a, -4.6)], .022, ("A9C063", "9DB758")[i % 2], FELT, .8, .04, .06, False, tone=.03) for i, (a, b) in enumerate(zip(edges, edges[1:]))]
+    return [
+        patch([(a, -24), (b, -24), (b, -4.6), (a, -4.6)],
+              .022, ("A9C063", "9DB758")[i % 2],
+              FELT,
+              .8,
+              .04,
+              .06,
+              False,
+              tone=.03) for i, (a, b) in enumerate(zip(edges, edges[1:]))
+    ]
 
 
 def stonework():
     """The harbour wall that looks at the viewer."""
-    return [box(w - .04, .4, .56, mix("stone", "cream", dice.uniform(.1, .7)), round=.04).move(x + w / 2, 10.2, -.565) for x, w in zip(np.arange(5.5, 22, .92), [.92] * 18)]
+    return [
+        box(w - .04, .4, .56, mix("stone", "cream", dice.uniform(.1, .7)), round=.04).move(x + w / 2, 10.2, -.565)
+        for x, w in zip(np.arange(5.5, 22, .92), [.92] * 18)
+    ]
 
 
 def circle(x, y, radius, sides=40):
@@ -419,30 +549,56 @@ def circle(x, y, radius, sides=40):
 def foam():
     """White wool where the sea meets the sand."""
     line = curve(WATERLINE, 12)
-    lumps = [Lump((x, y + .95 + .1 * sin(x * 2.7), -.46), .15 + .05 * sin(x * 4.1), colour="white") for x, y in line if 6.6 < x < 34]
+    lumps = [
+        Lump((x, y + .95 + .1 * sin(x * 2.7), -.46), .15 + .05 * sin(x * 4.1), colour="white") for x, y in line
+        if 6.6 < x < 34
+    ]
     return felt(lumps, .15, .04).scale(1, 1, .6).move(0, 0, -.2)
 
 
 def land(near):
     dice.seed("land")
-    out = [patch(TOWN, -.02, "E6CDA6", PAPER, .9, .05, 1.0, False, near, wall="C9AE94", creases=[circle(-.5, .1, r) for r in (3.84, 3.9)],
-                 height=lambda x, y: -.05 * (np.hypot(x + .5, y - .1) < 3.87)),
-           patch(SHORE, -.005, "F6DFB2", PAPER, .9, .05, .3, True, near, height=sand_height, melt=("E6CDA6", 1.6)), *show_lawn()]
+    out = [
+        patch(TOWN,
+              -.02,
+              "E6CDA6",
+              PAPER,
+              .9,
+              .05,
+              1.0,
+              False,
+              near,
+              wall="C9AE94",
+              creases=[circle(-.5, .1, r) for r in (3.84, 3.9)],
+              height=lambda x, y: -.05 * (np.hypot(x + .5, y - .1) < 3.87)),
+        patch(SHORE, -.005, "F6DFB2", PAPER, .9, .05, .3, True, near, height=sand_height, melt=("E6CDA6", 1.6)),
+        *show_lawn()
+    ]
     out += [patch(lawn_, .025, "A9C063", FELT, .8, .05, .07, True, near) for lawn_ in LAWNS]
     plain = sum(len(piece.faces) for piece in out)
     out += [seam(lawn_, .16, .03) for lawn_ in LAWNS]
-    out += [foam(), stonework(), plaza(3.8).move(-.5, .1, -.07),
-            paving([(-4.0, 2.4), (-7.4, 2.2), (-12, .6), (-17, .2), (-24.6, .2)], 3.6),
-            paving([(-.1, -3.8), (.1, -6), (.2, -8.5)], 2.7, worn=.05),
-            ring_paving(1.7, 4.3, worn=.22).move(.2, -12.8),
-            paving([(-16, 3.0), (-15.9, 7), (-16, 12), (-16, 18.4), (-16, 24)], 1.9, worn=.04),
-            paving([(-15, 10.6), (-6, 10.5), (-3.0, 10.8)], 1.5, worn=.06), paving([(3.4, 11.0), (8, 12.2), (13, 12.6)], 1.7, worn=.06),
-            medallion("plum", "F1E9F0", "honey").move(0, 13.6), ring_paving(.98, 3.6, colours=LILAC, worn=.05).move(0, 13.6),
-            paving([(0, 17.0), (0, 20), (0, 26.5)], 2.9, colours=LILAC, worn=0),
-            medallion("sea", "white", "honey").move(16.3, 14.6), ring_paving(.98, 2.9, colours=CLOUDY, worn=.1).move(16.3, 14.6),
-            target().move(-13.4, -16.2), hopscotch().turn(z=-78).move(-15.6, -1.5),
-            sand_path([(7.4, -14.2), (11, -14.4), (14.5, -14.0), (17.2, -12.8), (18.8, -10.8), (19.6, -8.8)], 1.5),
-            planks(18.8).move(4.55, -8.8), planks(7.6, 2.2).turn(z=-90).move(5.4, -4.6), planks(7, 6).move(16.1, -6.1)]
+    out += [
+        foam(),
+        stonework(),
+        plaza(3.8).move(-.5, .1, -.07),
+        paving([(-4.0, 2.4), (-7.4, 2.2), (-12, .6), (-17, .2), (-24.6, .2)], 3.6),
+        paving([(-.1, -3.8), (.1, -6), (.2, -8.5)], 2.7, worn=.05),
+        ring_paving(1.7, 4.3, worn=.22).move(.2, -12.8),
+        paving([(-16, 3.0), (-15.9, 7), (-16, 12), (-16, 18.4), (-16, 24)], 1.9, worn=.04),
+        paving([(-15, 10.6), (-6, 10.5), (-3.0, 10.8)], 1.5, worn=.06),
+        paving([(3.4, 11.0), (8, 12.2), (13, 12.6)], 1.7, worn=.06),
+        medallion("plum", "F1E9F0", "honey").move(0, 13.6),
+        ring_paving(.98, 3.6, colours=LILAC, worn=.05).move(0, 13.6),
+        paving([(0, 17.0), (0, 20), (0, 26.5)], 2.9, colours=LILAC, worn=0),
+        medallion("sea", "white", "honey").move(16.3, 14.6),
+        ring_paving(.98, 2.9, colours=CLOUDY, worn=.1).move(16.3, 14.6),
+        target().move(-13.4, -16.2),
+        hopscotch().turn(z=-78).move(-15.6, -1.5),
+        sand_path([(7.4, -14.2), (11, -14.4), (14.5, -14.0), (17.2, -12.8), (18.8, -10.8), (19.6, -8.8)], 1.5),
+        planks(18.8).move(4.55, -8.8),
+        planks(7.6, 2.2).turn(z=-90).move(5.4, -4.6),
+        planks(7, 6).move(16.1, -6.1)
+    ]
     pile = lathe([(.14, -1.2), (.14, -.06)], "walnut", WOOD, 8)
     out += [pile.copy().move(x, y) for x in (7.5, 10.5) for y in (-5.6, -3.6)]
     out += [pile.copy().move(x, y) for x in (13.3, 16, 18.9) for y in (-5.9, -2.5, .7)]
@@ -461,16 +617,22 @@ def scatter(near):
         for i in range(round(np.prod(high - low) * .45)):
             spot = dice.uniform(low[0], high[0]), dice.uniform(low[1], high[1])
             if inside([spot], edge)[0] and not near(*spot):
-                out.append((blooms[i % 3] if i % 5 == 0 else blades).copy().turn(z=dice.uniform(0, 360)).move(*spot, .02))
+                out.append(
+                    (blooms[i % 3] if i % 5 == 0 else blades).copy().turn(z=dice.uniform(0, 360)).move(*spot, .02))
     pebble = lathe([(.07, -.02), (.06, .015), (0, .03)], "white", PAPER, 6)
-    clover = join([ball(.075, "leaf", FELT, 5).scale(1, 1, .5).move(x, y) for x, y in around(3, .07)], ball(.035, "white", FELT, 4).move(0, 0, .06))
-    town = loop([(-24, -3.2), (-8, -4.5), (-8.4, -18), (7, -18), (5.2, -8), (3.5, 10), (23, 10.8), (24, 17), (-24, 11.5)], .5, False)
+    clover = join([ball(.075, "leaf", FELT, 5).scale(1, 1, .5).move(x, y) for x, y in around(3, .07)],
+                  ball(.035, "white", FELT, 4).move(0, 0, .06))
+    town = loop([(-24, -3.2), (-8, -4.5), (-8.4, -18), (7, -18), (5.2, -8), (3.5, 10), (23, 10.8), (24, 17),
+                 (-24, 11.5)], .5, False)
     green = [loop(lawn_, .5) for lawn_ in LAWNS]
     for i in range(260):
         x, y = dice.uniform(-24, 24), dice.uniform(-18, 17)
         if inside([(x, y)], town)[0] and not near(x, y) and not any(inside([(x, y)], lawn_)[0] for lawn_ in green):
             if i % 3:
-                out += [pebble.copy().scale(dice.uniform(.6, 1.2)).paint(mix("stone", "cream", dice.random())).move(x + dice.uniform(-.3, .3), y + dice.uniform(-.3, .3)) for _ in range(3)]
+                out += [
+                    pebble.copy().scale(dice.uniform(.6, 1.2)).paint(mix("stone", "cream", dice.random())).move(
+                        x + dice.uniform(-.3, .3), y + dice.uniform(-.3, .3)) for _ in range(3)
+                ]
             else:
                 out.append(clover.copy().turn(z=dice.uniform(0, 360)).move(x, y))
     for i in range(60):
@@ -482,7 +644,9 @@ def scatter(near):
 
 def water():
     """The harbour in blocks, mint at the shore and blue outside; further out one piece is repeated."""
-    shore = [(x, y + 1) for x, y in curve(WATERLINE, 8)] + [(QUAY, y) for y in np.arange(-9, 10)] + [(x, 10) for x in np.arange(QUAY, 23)] + [(25, 12), (26, 15)]
+    shore = [(x, y + 1) for x, y in curve(WATERLINE, 8)] + [(QUAY, y) for y in np.arange(-9, 10)
+                                                           ] + [(x, 10) for x in np.arange(QUAY, 23)] + [(25, 12),
+                                                                                                         (26, 15)]
     tree_ = KDTree(len(shore))
     for i, (x, y) in enumerate(shore):
         tree_.insert((x, y, 0), i)
@@ -520,7 +684,8 @@ def make(folder, wanted):
         for (column, row), (centre, piece) in blocks(trim(ground, plain), 12, 10.5, (-30, -31.5)).items():
             keep(f"Ground{column}{row}", centre, piece)
         dice.seed("far")
-        for (column, row), (centre, piece) in blocks(patch(FAR, -.12, "A9C063", FELT, 4, .1, .6, False), 35, 29, (-70, -45)).items():
+        for (column, row), (centre, piece) in blocks(patch(FAR, -.12, "A9C063", FELT, 4, .1, .6, False), 35, 29,
+                                                     (-70, -45)).items():
             keep(f"Land{column}{row}", centre, piece)
         dice.seed("sea")
         for piece in water():
@@ -535,7 +700,9 @@ def make(folder, wanted):
 
 def footprints(shape):
     """The outlines of what stands in a walker's way, seen from above: one for each foot of a gate."""
-    ends = np.unique(np.sort(np.vstack([shape.faces[:, [0, 1]], shape.faces[:, [1, 2]], shape.faces[:, [2, 0]]]), axis=1), axis=0)
+    ends = np.unique(np.sort(np.vstack([shape.faces[:, [0, 1]], shape.faces[:, [1, 2]], shape.faces[:, [2, 0]]]),
+                             axis=1),
+                     axis=0)
     a, b = shape.verts[ends[:, 0]], shape.verts[ends[:, 1]]
     points = np.vstack([a + (b - a) * t for t in np.linspace(0, 1, 9)])
     points = points[(points[:, 2] > .1) & (points[:, 2] < 1.1)][:, :2]
@@ -564,9 +731,11 @@ def check(obstacles, spots):
     free = inside(points, WALK)
     for outline in obstacles:
         outline = np.array(outline)
-        near = np.flatnonzero(((points > outline.min(axis=0) - radius) & (points < outline.max(axis=0) + radius)).all(axis=1))
+        near = np.flatnonzero(
+            ((points > outline.min(axis=0) - radius) & (points < outline.max(axis=0) + radius)).all(axis=1))
         a, b = outline, np.roll(outline, -1, axis=0)
-        along = np.clip(((points[near, None] - a) * (b - a)).sum(axis=2) / np.maximum(((b - a) ** 2).sum(axis=1), 1e-9), 0, 1)
+        along = np.clip(((points[near, None] - a) * (b - a)).sum(axis=2) / np.maximum(((b - a) ** 2).sum(axis=1), 1e-9),
+                        0, 1)
         far = np.linalg.norm(points[near, None] - a - along[..., None] * (b - a), axis=2).min(axis=1)
         free[near[(far < radius) | inside(points[near], outline)]] = False
     free = free.reshape(grid.shape[:2])
@@ -589,9 +758,15 @@ def arrange():
     """Write the arrangement in the game's measures: x, y up, z away from the viewer; turn 0 faces away from the viewer."""
     grounds = json.loads((HERE / "saltmere-ground.json").read_text())
     models, obstacles, seats, made = [], list(YARDS), [], {}
-    ocean = [("SeaFar", 8.8 + 7.6 * i, -7.44 + 6.2 * j, 0, 1, -.5) for i in range(8) for j in range(10) if (i > 3 or j > 4) and not (i < 2 and j > 4)]
-    for name, x, y, turn, size, high in [(name, x, y, 0, 1, -.5 if name.startswith("Sea") else 0) for name, x, y in grounds] + ocean + PLACED:
-        models.append({"model": f"Models/{'' if name in SHARED else 'Saltmere/'}{name}", "at": [x, high, y], "turn": (180 - turn) % 360, "size": size})
+    ocean = [("SeaFar", 8.8 + 7.6 * i, -7.44 + 6.2 * j, 0, 1, -.5) for i in range(8) for j in range(10)
+             if (i > 3 or j > 4) and not (i < 2 and j > 4)]
+    for name, x, y, turn, size, high in [
+        (name, x, y, 0, 1, -.5 if name.startswith("Sea") else 0) for name, x, y in grounds
+    ] + ocean + PLACED:
+        models.append({
+            "model": f"Models/{'' if name in SHARED else 'Saltmere/'}{name}", "at": [x, high, y],
+            "turn": (180 - turn) % 360, "size": size
+        })
         if name == "bench":
             way = math.radians(turn)
             seats += [{"at": [x + s * cos(way), 0, y + s * sin(way)], "turn": (180 - turn) % 360} for s in (-.38, .38)]
@@ -600,7 +775,9 @@ def arrange():
                 dice.seed(name)
                 made[name] = list(footprints(PROPS_BY_NAME[name]()))
             for outline in made[name]:
-                spun = outline * size @ np.array([[cos(math.radians(turn)), sin(math.radians(turn))], [-sin(math.radians(turn)), cos(math.radians(turn))]])
+                spun = outline * size @ np.array([[cos(
+                    math.radians(turn)), sin(math.radians(turn))], [-sin(math.radians(turn)),
+                                                                    cos(math.radians(turn))]])
                 if inside(spun + (x, y), WALK).any():
                     obstacles.append((spun + (x, y)).tolist())
 
@@ -609,16 +786,23 @@ def arrange():
     def spots(table):
         return {name: {"at": [x, 0, y], "turn": turn[0] if turn else 0} for name, (x, y, *turn) in table.items()}
 
-    data = {"models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS), "waysOut": spots(WAYS), "seats": seats,
-            "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"], "stroll": STROLL}
+    data = {
+        "models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS),
+        "waysOut": spots(WAYS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
+        "stroll": STROLL
+    }
 
     def tidy(value):
         if isinstance(value, dict):
             return {key: tidy(item) for key, item in value.items()}
-        return [tidy(item) for item in value] if isinstance(value, (list, tuple)) else value if isinstance(value, str) else round(float(value), 2)
+        return [tidy(item) for item in value] if isinstance(
+            value, (list, tuple)) else value if isinstance(value, str) else round(float(value), 2)
 
-    sections = [f' "{key}": [\n  ' + ",\n  ".join(map(json.dumps, value)) + "\n ]" if isinstance(value, list) else f' "{key}": ' + json.dumps(value, indent=2)
-                for key, value in tidy(data).items()]
+    sections = [
+        f' "{key}": [\n  ' + ",\n  ".join(map(json.dumps, value)) +
+        "\n ]" if isinstance(value, list) else f' "{key}": ' + json.dumps(value, indent=2)
+        for key, value in tidy(data).items()
+    ]
     (HERE / "saltmere.json").write_text("{\n" + ",\n".join(sections) + "\n}\n")
 
 
