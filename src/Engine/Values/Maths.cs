@@ -47,14 +47,10 @@ public static class Maths
         from = from.Normalized();
         to = to.Normalized();
         float dot = Vector3.Dot(from, to);
-        if (dot > 0.999999f) return Quaternion.Identity;
-        if (dot < -0.999999f)
-        {
-            var any = Vector3.Cross(from, Math.Abs(from.X) < 0.9f ? Vector3.UnitX : Vector3.UnitY);
-            return Turn(180, any);
-        }
-        var axis = Vector3.Cross(from, to);
-        return Quaternion.Normalize(new Quaternion(axis, 1 + dot));
+        if (dot > -0.99f) return Quaternion.Normalize(new Quaternion(Vector3.Cross(from, to), 1 + dot));
+        // Nearly opposite ones have no clear axis between them: turn round first, then the little that is left.
+        var any = Vector3.Cross(from, Math.Abs(from.X) < 0.9f ? Vector3.UnitX : Vector3.UnitY);
+        return Quaternion.Normalize(FromTo(-from, to) * Turn(180, any));
     }
 
     /// <summary>Degrees between two rotations.</summary>

@@ -46,12 +46,17 @@ public record struct Box(Vector3 Center, Vector3 Size)
     /// <summary>Where a ray enters the box; 0 from inside.</summary>
     public readonly bool Meets(Ray ray, out float distance)
     {
-        var to = (Min - ray.Origin) / ray.Direction;
-        var from = (Max - ray.Origin) / ray.Direction;
-        var enter = Vector3.Min(to, from);
-        var leave = Vector3.Max(to, from);
-        distance = Math.Max(0, Math.Max(enter.X, Math.Max(enter.Y, enter.Z)));
-        return distance <= Math.Min(leave.X, Math.Min(leave.Y, leave.Z));
+        distance = 0;
+        float leave = float.PositiveInfinity;
+        for (int axis = 0; axis < 3; axis++)
+        {
+            float min = Min[axis] - ray.Origin[axis], max = Max[axis] - ray.Origin[axis], along = ray.Direction[axis];
+            if (along == 0 && (min > 0 || max < 0)) return false;
+            if (along == 0) continue;
+            distance = Math.Max(distance, Math.Min(min / along, max / along));
+            leave = Math.Min(leave, Math.Max(min / along, max / along));
+        }
+        return distance <= leave;
     }
 }
 

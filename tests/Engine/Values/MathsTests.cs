@@ -1,0 +1,100 @@
+namespace Engine.Tests;
+
+public sealed class MathsTests
+{
+    [Theory]
+    [InlineData(370, 360, 10)]
+    [InlineData(-10, 360, 350)]
+    [InlineData(360, 360, 0)]
+    [InlineData(-0.00000001, 360, 0)]
+    [InlineData(7.5, 2, 1.5)]
+    public void Repeat_wraps_around(float value, float length, float expected) => Assert.Equal(expected, Maths.Repeat(value, length), 1e-4f);
+
+    [Theory]
+    [InlineData(350, 10, 20)]
+    [InlineData(10, 350, -20)]
+    [InlineData(0, 180, 180)]
+    [InlineData(90, 90, 0)]
+    public void Angles_differ_by_the_short_way(float from, float to, float expected) => Assert.Equal(expected, Maths.DeltaAngle(from, to), 1e-4f);
+
+    [Fact]
+    public void Turns_lead_from_one_direction_to_the_other()
+    {
+        Vector3[] all = [Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY, new(1, 2, 3), new(-3, 0.1f, 2), new(1e-3f, 1, 0)];
+        foreach (var from in all)
+            foreach (var to in all)
+            {
+                Assert.True(Vector3.Distance(to.Normalized(), Vector3.Transform(from.Normalized(), Maths.FromTo(from, to))) < 1e-3f, $"{from} to {to}");
+                var half = Maths.Slerp(from, to, 0.5f);
+                Assert.Equal(Maths.Angle(from, to) / 2, Maths.Angle(from, half), 0.1f);
+                Assert.Equal((from.Length() + to.Length()) / 2, half.Length(), 1e-3f);
+            }
+        foreach (var to in all)
+        {
+            var look = Maths.Look(to);
+            Assert.True(Vector3.Distance(to.Normalized(), Vector3.Transform(Vector3.UnitZ, look)) < 1e-3f, to.ToString());
+            Assert.True(Vector3.Transform(Vector3.UnitY, look).Y > -1e-3f);
+        }
+    }
+
+    [Theory]
+    [InlineData(1 / 30f)]
+    [InlineData(1 / 144f)]
+    public void A_damped_spring_arrives_in_time_and_never_shoots_over(float delta)
+    {
+        float at = 0, speed = 0, fastest = 0;
+        for (float time = 0; time < 1.5f; time += delta)
+        {
+            float before = at;
+            at = Maths.SmoothDamp(at, 10, ref speed, 0.5f, 12, delta);
+            fastest = Math.Max(fastest, (at - before) / delta);
+            Assert.InRange(at, before, 10);
+        }
+        Assert.InRange(at, 9, 10);
+        Assert.InRange(fastest, 5, 12.1f);
+    }
+
+    [Fact]
+    public void Nearly_equal_is_equal()
+    {
+        Assert.True(new Vector3(1, 1, 1).IsAbout(new(1, 1, 1.000009f)));
+        Assert.False(new Vector3(1, 1, 1).IsAbout(new(1, 1, 1.00002f)));
+        Assert.True(1_000_000f.IsAbout(1_000_000.5f));
+        Assert.False(0f.IsAbout(1e-9f));
+        Assert.Equal(Vector3.Zero, new Vector3(1e-6f, 0, 0).Normalized());
+        Assert.True(new Color(0.5f, 0, 0) == new Color(0.500009f, 0, 0));
+        Assert.Equal(new Color32(2, 128, 255, 0), (Color32)new Color(1.5f / 255, 0.5f, 2, -1));       // halves go to the even side
+    }
+
+    [Fact]
+    public void The_dice_fall_as_they_did_before_and_within_their_range()
+    {
+        Dice.Seed(5);
+        var state = Dice.State;
+        int[] first = [.. Enumerable.Range(0, 50).Select(_ => Dice.Range(-2, 3))];
+        float[] parts = [.. Enumerable.Range(0, 50).Select(_ => Dice.Range(1f, 2f))];
+        Assert.Equal([-2, -1, 0, 1, 2], first.Distinct().Order());
+        Assert.All(parts, part => Assert.InRange(part, 1, 2));
+        Dice.State = state;
+        Assert.Equal(first, Enumerable.Range(0, 50).Select(_ => Dice.Range(-2, 3)));
+        Dice.Seed(5);
+        Assert.Equal(first, Enumerable.Range(0, 50).Select(_ => Dice.Range(-2, 3)));
+        Assert.Equal(4, Dice.Range(4, 4));
+    }
+
+    [Fact]
+    public void Rays_meet_planes_and_boxes()
+    {
+        var ray = new Ray(new(0, 5, -5), new(0, -1, 1));
+        Assert.True(ray.Meets(new Plane(Vector3.UnitY, 0), out float distance));
+        Assert.True(Vector3.Distance(Vector3.Zero, ray.At(distance)) < 1e-4f);
+        Assert.False(new Ray(Vector3.UnitY, Vector3.UnitY).Meets(new Plane(Vector3.UnitY, 0), out _));
+        Assert.False(new Ray(Vector3.UnitY, Vector3.UnitX).Meets(new Plane(Vector3.UnitY, 0), out _));
+        var box = new Box(Vector3.Zero, new(2));
+        Assert.True(box.Meets(new Ray(new(0, 0, -5), Vector3.UnitZ), out distance));
+        Assert.Equal(4, distance, 1e-4f);
+        Assert.False(box.Meets(new Ray(new(0, 0, 5), Vector3.UnitZ), out _));
+        Assert.False(box.Meets(new Ray(new(3, 0, -5), Vector3.UnitZ), out _));
+        Assert.True(box.Meets(new Ray(new(1, 0, -5), Vector3.UnitZ), out _));      // along its side
+    }
+}
