@@ -10,6 +10,7 @@ namespace Engine;
 /// <example><code>
 /// using var play = new Play();
 /// var lamp = Objects.New("Lamp");
+/// play.Tap("Lamp");
 /// play.StepUntil(() => lamp.Transform.Position.Y > 1, seconds: 3);
 /// </code></example>
 public sealed class Play : IDisposable
@@ -21,6 +22,7 @@ public sealed class Play : IDisposable
 
     public Play()
     {
+        Hand = new Hand(this);
         CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
         foreach (var name in (string[])["Kestry", "Vellox"])
             if (File.Exists(Path.Combine(AppContext.BaseDirectory, name + ".dll"))) KnownTypes.Add(Assembly.Load(name));
@@ -42,6 +44,22 @@ public sealed class Play : IDisposable
     {
         expectsErrors = true;
         return this;
+    }
+
+    /// <summary>Taps, drags and types.</summary>
+    public Hand Hand { get; }
+
+    /// <summary>Taps the active object of that name where the player sees it.</summary>
+    public void Tap(string name) => Hand.Tap(PointOf(Objects.Find(name) ?? throw new KeyNotFoundException($"no active object is called \"{name}\"")));
+
+    /// <summary>The middle of a widget or of a thing's picture, on the screen.</summary>
+    public static Vector2 PointOf(SceneObject o)
+    {
+        var canvas = o.InParents<Canvas>()?.Root;
+        var middle = o.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)) : o.InChildren<Renderer>()?.WorldBounds.Center ?? o.Transform.Position;
+        if (canvas is { Mode: RenderMode.ScreenOverlay }) return middle.XY();
+        var camera = canvas?.Camera ?? Camera.Main ?? throw new InvalidOperationException($"no camera sees \"{o.Name}\"");
+        return camera.WorldToScreen(middle).XY();
     }
 
     public void Step(int frames = 1, float delta = 1 / 60f)

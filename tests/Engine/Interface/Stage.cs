@@ -4,13 +4,12 @@ namespace Engine.Tests;
 public sealed class Stage : IDisposable
 {
     public Play Play { get; } = new();
-    public Hand Hand { get; }
+    public Hand Hand => Play.Hand;
     public Canvas Canvas { get; }
     public EventSystem System { get; }
 
     public Stage()
     {
-        Hand = new Hand(Play);
         Canvas = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
         Canvas.Mode = RenderMode.ScreenOverlay;
         Canvas.Object.Add<CanvasRaycaster>();

@@ -1,4 +1,4 @@
-namespace Engine.Tests;
+namespace Engine;
 
 /// <summary>A finger, a mouse and a keyboard for tests; each gesture takes a frame.</summary>
 public sealed class Hand(Play play)
