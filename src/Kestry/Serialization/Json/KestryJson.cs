@@ -20,7 +20,7 @@ public static class KestryJson
         var reader = new Reader(json);
         var value = reader.ParseValue();
         LastErrorIndex = reader.HasFailed ? reader.Index : -1;
-        return reader.HasFailed ? null : value;
+        return LastDecodeSuccessful() ? value : null;
     }
 
     /// <summary>Null when a value anywhere in it is of a kind that has no JSON form.</summary>
@@ -56,10 +56,10 @@ public static class KestryJson
 
     private sealed class Reader(string json)
     {
-        public int Index { get; private set; }
-        public bool HasFailed { get; private set; }
+        private bool objectFailed, valueFailed;              // any object so far; the value read last
 
-        private bool valueFailed;                            // of the value read last
+        public int Index { get; private set; }
+        public bool HasFailed => objectFailed || valueFailed;
 
         public object? ParseValue()
         {
@@ -73,13 +73,13 @@ public static class KestryJson
                 case Token.True: NextToken(); return true;
                 case Token.False: NextToken(); return false;
                 case Token.Null: NextToken(); return null;
-                default: return Fail();
+                default: valueFailed = true; return null;
             }
         }
 
-        private object? Fail()
+        private Hashtable? Fail()
         {
-            HasFailed = valueFailed = true;
+            objectFailed = valueFailed = true;
             return null;
         }
 
@@ -92,11 +92,11 @@ public static class KestryJson
                 {
                     case Token.Comma: NextToken(); break;
                     case Token.ObjectClose: NextToken(); return table;
-                    case Token.None: return (Hashtable?)Fail();
+                    case Token.None: return Fail();
                     default:
-                        if (ParseString() is not { } key || NextToken() != Token.Colon) return (Hashtable?)Fail();
+                        if (ParseString() is not { } key || NextToken() != Token.Colon) return Fail();
                         var value = ParseValue();
-                        if (valueFailed) return (Hashtable?)Fail();
+                        if (valueFailed) return Fail();
                         table[key] = value;
                         break;
                 }
@@ -105,7 +105,6 @@ public static class KestryJson
         // A list that breaks off is null to whoever holds it, and no failure: documents in the field have such lists.
         private ArrayList? ParseArray()
         {
-            bool hadFailed = HasFailed;
             var list = new ArrayList();
             NextToken();
             while (true)
@@ -123,7 +122,6 @@ public static class KestryJson
 
             ArrayList? Abandon()
             {
-                HasFailed = hadFailed;
                 valueFailed = false;
                 return null;
             }
