@@ -685,6 +685,44 @@ def lobster_pot():
     return join(box(.68, .9, .06, "birch"), ribs, bars, lathe([(.13, 0), (.17, .03), (.17, .08), (.1, .1)], "coral", FELT, 9).move(.1, -.1, .38))
 
 
+def islet():
+    """A hill of sand with its own surf, a palm and a secret."""
+    def patch(r, z, tone, surface=PAPER, seed=0):
+        path = [(r * (1 + .10 * sin(a * 3 + seed) + .05 * sin(a * 5)) * cos(a), r * .8 * (1 + .10 * sin(a * 3 + seed)) * sin(a)) for a in np.linspace(0, 2 * pi, 29)[:-1]]
+        return cutout(path, .05, tone, surface, .015).turn(x=-90).move(0, 0, z)
+
+    sand = lathe([(2.1, -.30), (1.9, -.12), (1.5, .05), (.9, .22), (.3, .30), (0, .31)], SAND, PAPER, 22).scale(1, .8, 1).fade(DAMP, .06, -.14)
+    foam = [patch(2.75, -.20, "9AD6CB"), patch(2.45, -.165, "FFFFFF"), patch(2.33, -.14, "C6EADD")]
+    return join(foam, sand, palm(2.6, .7).turn(z=200).move(.2, .3, .2), chest().scale(.75).turn(z=-24).move(-.75, -.45, .16), starfish("coral").scale(.8).move(.7, -.7, .14), dune_grass().move(.9, .4, .18))
+
+
+def swim_deck():
+    """Barrels under boards, a ladder and a slide."""
+    barrels = [tube([(x, -1.05, -.08), (x, 1.05, -.08)], .24, "coral", WOOD, 10) for x in (-.8, .8)]
+    deck = [box(2.5, .27, .09, "birch", round=.02).vary(.08).move(0, -.98 + .28 * i, .14) for i in range(8)]
+    path = curve([(-.55, .1, 1.45), (-1.0, .1, 1.38), (-1.6, .1, .75), (-2.2, .1, .22), (-2.75, .1, .12)], 4)
+    rows = [[(x, y - .1 + .1, z + lift) for y, lift in ((.48, .20), (.40, .02), (-.20, .02), (-.28, .20))] for x, _, z in path]
+    chute = both(sheet(rows, "honey", ENAMEL))
+    rails = [tube([row[i] for row in rows], .035, "cream", ENAMEL, 5) for i in (0, 3)]
+    tower_ = [tube([(x, y, .2), (x, y, 1.95)], .05, "teal") for x in (-.5, .35) for y in (-.32, .52)] + [box(.98, .95, .08, "birch").move(-.08, .1, 1.36)]
+    steps = [tube([(.38 + .10 * i, -.25, 1.2 - .26 * i), (.38 + .10 * i, .45, 1.2 - .26 * i)], .035, "birch") for i in range(4)]
+    sides = [tube([(.36, y, 1.36), (.78, y, .18)], .04, "teal") for y in (-.27, .47)]
+    return join(barrels, deck, chute, rails, tower_, steps, sides, flag(.5, "coral", .4).move(.35, .52, 1.9), swim_ring("teal", .3).scale(.9).move(.7, -.7, .2))
+
+
+def washing():
+    """Towels and a bathing suit dry in the wind."""
+    posts = [lathe([(.14, 0), (.15, .04), (.05, .1), (.045, 1.65), (0, 1.75)], "cream", WOOD, 8).move(x) for x in (-1.7, 1.7)]
+    cord = [(x, 0, 1.62 - .14 * (1 - (x / 1.7) ** 2)) for x in np.linspace(-1.7, 1.7, 9)]
+    out = []
+    for x, wide, long, tones in ((-1.0, .75, .95, ("coral", "cream")), (0, .7, .8, ("sea", "cream")), (.95, .72, 1.0, ("honey", "cream"))):
+        for i in range(5):
+            rows = [[(x + u, .05 * sin(u * 9 + x) * k * 4 - .1 * k, 1.52 - long * (i + k2) / 5) for u in np.linspace(-wide / 2, wide / 2, 4)] for k, k2 in (((i + 1) / 5, 1), (i / 5, 0))]
+            out.append(both(sheet(rows, tones[i % 2], FELT)))
+        out += [box(.05, .06, .11, "birch", round=.01).move(x + u, 0, 1.47) for u in (-wide / 2 + .06, wide / 2 - .06)]
+    return join(posts, tube(cord, .014, "cream", FELT, 4), out)
+
+
 VARIANTS = {
     "ParasolCoral": lambda: parasol(), "ParasolTeal": lambda: parasol("teal"), "ParasolHoney": lambda: parasol("honey"), "ParasolSea": lambda: parasol("sea", "cream", -9),
     "FoldedParasol": folded_parasol,
@@ -704,6 +742,7 @@ VARIANTS = {
     "Driftwood": driftwood, "Campfire": campfire, "Chest": chest, "Hammock": hammock, "Pinwheel": pinwheel, "PinwheelTeal": lambda: pinwheel("teal", 1.2),
     "Bunting": bunting_line, "Hoofprints": hoofprints, "Whale": whale,
     "TentCoral": tent, "TentSea": lambda: tent("sea"), "PuppetBooth": puppet_booth, "SwanBoat": swan_boat, "DuneFence": dune_fence, "Drawing": drawing, "LobsterPot": lobster_pot,
+    "Islet": islet, "SwimDeck": swim_deck, "Washing": washing,
 }
 
 if __name__ == "__main__":

@@ -57,7 +57,7 @@ def scatter(models, count, inside, seed, size=(.8, 1.2)):
 def things():
     huts = [("HutCoral", -21.4, 2.2, 20), ("HutTeal", -18.7, 3.4, 11), ("HutSea", -15.9, 3.9, 2), ("HutHoney", -13.1, 3.4, -9),
             ("HutRose", -5.6, 3.2, -14)]
-    nets = [("LobsterPot", -7.6, 9.0, 20), ("LobsterPot", -6.8, 8.6, -40), ("LobsterPot", -10.9, 17.9, 10), ("Gull", -8.1, 18.6, -60), ("SurfboardHoney", -12.0, 6.6, 10), ("LobsterPot", -11.0, 18.8, 60)]
+    nets = [("Washing", -17.2, 7.6, -8), ("StarfishRose", -14.2, 8.4, 0), ("LobsterPot", -7.6, 9.0, 20), ("LobsterPot", -6.8, 8.6, -40), ("LobsterPot", -10.9, 17.9, 10), ("Gull", -8.1, 18.6, -60), ("SurfboardHoney", -12.0, 6.6, 10), ("LobsterPot", -11.0, 18.8, 60)]
     jetty = nets + [("Pier", -9.6, 8.3, 0), ("Pier", -9.6, 12.5, 0), ("JettyHead", -9.6, 16.7, 0)]
     centre = [
         ("ParasolCoral", .6, 1.2, 15), ("TowelSea", -.7, .2, 24), ("TowelHoney", 1.7, -.1, -12), ("ParasolTeal", 5.2, 2.8, 160),
@@ -89,15 +89,15 @@ def things():
     fences += [("DuneFence", x, -19.9, turn) for x, turn in ((-21.5, 3), (-17.6, -2), (-9.2, 3), (-5.4, -3), (2.6, 2), (6.4, -2), (12.8, 3), (16.8, -3), (20.8, 2))]
     town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -12.6, -4.4, 0), ("DeckChairTeal", -13.6, -5.3, 30), ("DeckChairCoral", -15.1, -4.7, 8),
             ("TowelSea", -16.6, -1.2, 70), ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0)]
-    sea = [("Raft", 3.2, 15.4, 25, 1, -.12), ("Buoy", -2.2, 14.8, 0, 1, -.15), ("Buoy", 9.6, 11.0, 0, 1, -.15), ("Buoy", 15.6, 9.6, 0, 1, -.15),
+    sea = [("Raft", 2.6, 15.4, 25, 1, -.12), ("Buoy", -2.2, 14.8, 0, 1, -.15), ("Buoy", 7.6, 11.8, 0, 1, -.15), ("Islet", 17.4, 15.6, 0), ("SwimDeck", 12.6, 9.4, -14, 1, -.12),
            ("SwimRing", -.4, 12.0, 0, 1, -.2), ("Whale", -1.5, 24.5, 15, 1, -.2), ("SwanBoat", -12.6, 13.4, 100, 1, -.30), ("SwanBoat", -12.9, 16.0, 74, 1, -.30), ("RowingBoat", -6.4, 13.2, 170, 1, -.30),
            ("GullFlying", 6.5, 10.5, 30, 1, 2.4), ("GullFlying", -16.5, 15.0, -50, 1, 2.6), ("GullFlying", 13.0, 18.5, 100, 1, 2.2)]
     out = [(BEACH + name, *rest) for name, *rest in huts + jetty + centre + cove + kiosk + grove + booth + fences + town + sea]
     out += walkway([(-27.5, .6), (-24.4, -2.2), (-20.9, -5.4), (-16.6, -8.2), (-9.4, -9.0), (-1.2, -9.4), (6.4, -10.2)])
     out += walkway([(-8.8, -8.2), (-8.6, -2), (-9.4, 3.6), (-9.6, 8.4)])
     out += [(PROP + name, *rest) for name, *rest in (
-        ("boat", 13.2, 15.6, -60, 1.3, -.3), ("boat", -20.4, 19.4, 50, 1.2, -.3), ("boat", 24.5, 21.5, 120, 1.2, -.3),
-        ("lantern", -7.0, -10.6, 0), ("lantern", -14.4, -9.6, 0), ("lantern", .6, -10.9, 0), ("lantern", -11.3, 8.3, 0),
+        ("boat", 9.4, 17.6, -60, 1.3, -.3), ("boat", -20.4, 19.4, 50, 1.2, -.3), ("boat", 24.5, 21.5, 120, 1.2, -.3),
+        ("boat", -20.6, 8.4, 38, 1.05, -.14), ("boat", -22.4, 9.6, 30, 1.05, -.14), ("lantern", -7.0, -10.6, 0), ("lantern", -14.4, -9.6, 0), ("lantern", .6, -10.9, 0), ("lantern", -11.3, 8.3, 0),
         ("bench", -12.0, -10.6, 200), ("bench", -4.4, -8.0, 10), ("barrel", -7.9, 20.4, 0), ("barrel", -8.1, 19.6, 0, .85), ("crate", -11.2, 20.4, 12),
         ("crate", 5.3, -11.4, 20, .8), ("toy_ball", 1.6, -2.9, 0, 1.3), ("toy_ball", -6.6, -14.4, 0), 
         ("house", -30.6, 5.4, 24), ("house", -34.5, 1.8, 36), ("house", -31.0, -6.8, 48), ("house", -35.5, -10.5, 40), ("house", -37.5, 7.0, 30),
@@ -189,6 +189,7 @@ def sand():
     tone = np.broadcast_to(rgb("F7E1B6"), (*x.shape, 3))
     tone = blend(tone, "EFCF9C", step(swell(x, z), -.2, .9) * .55)
     tone = blend(tone, "FBEBCB", step(swell(z + 9, x), .1, .9) * .6)
+    tone = blend(tone, "E9C492", step(np.sin(x * .55 + z * .9 + 1.5 * swell(x, z)) * swell(z * .7, x * .7 + 3), .1, .8) * .30)
     tone = blend(tone, "C9C98A", step(np.maximum.reduce([WEST - x, x - EAST, SOUTH - z]), 1, 7) * .35)
     tone = blend(tone, "AFC56E", step(WEST - x, 4, 7.5) * step(shore, 2, 5) * .9)
     tone = blend(tone, "D9B17C", step(shore, 1.5, .55) * .75)
@@ -267,7 +268,7 @@ def blocks(folder, name, shape, wide, deep):
             here = (middle[:, 0] // wide == i) & (middle[:, 1] // deep == j)
             if not here.any():
                 continue
-            x, z, piece = (i + .5) * wide, (j + .5) * deep, shape.copy()
+            x, z, piece = (i + .5) * wide, (j + .5) * deep if deep < 100 else 0, shape.copy()
             piece.faces = piece.faces[here]
             label = f"{name}{len(out) + 1}"
             write(folder / f"{label}.glb", piece.move(-x, -z))
@@ -302,9 +303,9 @@ ROUND = {  # the radius in metres that nobody walks through
     "ParasolCoral": .3, "ParasolTeal": .3, "ParasolHoney": .3, "ParasolSea": .3, "FoldedParasol": .25, "DeckChair": .6, "SandCastle": 1.35,
     "LittleCastle": .7, "Bucket": .3, "RowingBoat": .9, "Surfboard": .35, "SwimRing": .5, "RockPool": 1.6, "Boulder": .9, "BoulderWide": 1.3, "Stone": .45,
     "Driftwood": .6, "Cafe": 1.85, "CafeTable": .6, "Stool": .3, "Pinwheel": .15, "Palm": .45, "Campfire": .65, "Chest": .65, "Kite": .2,
-    "Lookout": 1.2, "Tent": 1.25, "PuppetBooth": 1.2, "LobsterPot": .45, "lantern": .25, "bench": .6, "barrel": .4, "crate": .5, "toy_ball": .35}
+    "Lookout": 1.2, "Tent": 1.25, "PuppetBooth": 1.2, "LobsterPot": .45, "lantern": .25, "bench": .6, "barrel": .4, "crate": .5, "toy_ball": .35, "boat": .9}
 SPANS = {  # things between two posts: half their length
-    "Net": 1.9, "Bunting": 2.5, "Hammock": 1.7, "TownGate": 1.45}
+    "Washing": 1.7, "Net": 1.9, "Bunting": 2.5, "Hammock": 1.7, "TownGate": 1.45}
 
 
 def post(x, z, radius):
@@ -376,7 +377,8 @@ if __name__ == "__main__":
         ground = pieces(folder, props)
     else:
         ground = [thing for thing in json.loads(target.read_text())["models"] if thing["model"].rstrip("0123456789") in GROUND]
-    plan = {"models": ground + arrange(props), "obstacles": obstacles(props), **game()}
+    mood = {"Haze": "D6EDEA", "Sun": "FFF1CF", "Ground": "E0B98A", "HazeRange": [20, 50]}
+    plan = {"mood": mood, "models": ground + arrange(props), "obstacles": obstacles(props), **game()}
     lines = ",\n".join(f'"{key}": ' + (json.dumps(value) if isinstance(value, dict) else "[\n" + ",\n".join(map(json.dumps, value)) + "]")
                       for key, value in plan.items())
     target.write_text("{\n" + lines + "}\n")
