@@ -8,8 +8,6 @@ import sys
 from functools import partial
 from pathlib import Path
 
-from mathutils import Vector
-from mathutils.geometry import convex_hull_2d
 from mathutils.kdtree import KDTree
 
 HERE = Path(__file__).resolve().parent
@@ -17,6 +15,7 @@ sys.path.insert(0, str(HERE.parent / "kit"))
 from glb import trim, write
 from ground import *
 from animals import *
+from arrange import check, footprints, scenery, tidy
 from harbour import *
 from houses import *
 from landmarks import *
@@ -471,6 +470,17 @@ STROLL = [  # where the crowd likes to go
     (-16.6, -17)
 ]
 
+AREAS = [["FlightGround", "Market", "BeachWay"], ["Street", "Square", "Harbour"], ["GardenWay", "PalaceWay",
+                                                                                   "SkyWay"]]  # south to north
+
+
+def area_of(x, y):
+    """The scenery is loaded in pieces of a view's size."""
+    if abs(x) > 30 or abs(y) > 27:
+        return "Distance"
+    return AREAS[1 + (y > 7) - (y < -7)][1 + (x > 8) - (x < -8)]
+
+
 # ---- ground ---------------------------------------------------------------------------------------------
 
 QUAY = 5.45
@@ -624,10 +634,15 @@ def scatter(near):
                   ball(.035, "white", FELT, 4).move(0, 0, .06))
     town = loop([(-24, -3.2), (-8, -4.5), (-8.4, -18), (7, -18), (5.2, -8), (3.5, 10), (23, 10.8), (24, 17),
                  (-24, 11.5)], .5, False)
+
+    def on_boards(x, y):
+        return math.hypot(x + .5, y - .1) < 4 or 3.6 < x < 6 and y < 10
+
     green = [loop(lawn_, .5) for lawn_ in LAWNS]
     for i in range(260):
         x, y = dice.uniform(-24, 24), dice.uniform(-18, 17)
-        if inside([(x, y)], town)[0] and not near(x, y) and not any(inside([(x, y)], lawn_)[0] for lawn_ in green):
+        if inside([(x, y)], town)[0] and not on_boards(x, y) and not near(x, y) and not any(
+                inside([(x, y)], lawn_)[0] for lawn_ in green):
             if i % 3:
                 out += [
                     pebble.copy().scale(dice.uniform(.6, 1.2)).paint(mix("stone", "cream", dice.random())).move(
@@ -670,6 +685,7 @@ def make(folder, wanted):
             dice.seed(name)
             floats = name.startswith(("Cloud", "Bunting", "GullF", "Whale", "Butterfly", "Hill"))
             write(models / f"{name}.glb", trim(shade(build(), ground=not floats)))
+    grounds = None
     if not wanted or "Ground" in wanted:
         grounds = []
 
@@ -691,119 +707,58 @@ def make(folder, wanted):
         for piece in water():
             keep(*piece)
         write(models / "SeaFar.glb", sea((-3.8, -3.1), 7.6, 6.2, lambda x, y: rgb("sea")))
-        (HERE / "saltmere-ground.json").write_text(json.dumps(grounds))
         for file in models.glob("*.glb"):
             if file.stem not in MODELS and file.stem not in [name for name, *_ in grounds] + ["SeaFar"]:
                 file.unlink()
-    arrange()
+    arrange(folder, grounds or laid_before())
 
 
-def footprints(shape):
-    """The outlines of what stands in a walker's way, seen from above: one for each foot of a gate."""
-    ends = np.unique(np.sort(np.vstack([shape.faces[:, [0, 1]], shape.faces[:, [1, 2]], shape.faces[:, [2, 0]]]),
-                             axis=1),
-                     axis=0)
-    a, b = shape.verts[ends[:, 0]], shape.verts[ends[:, 1]]
-    points = np.vstack([a + (b - a) * t for t in np.linspace(0, 1, 9)])
-    points = points[(points[:, 2] > .1) & (points[:, 2] < 1.1)][:, :2]
-    points = np.unique(np.round(points, 1), axis=0)
-    while len(points):
-        group, rest = points[:1], points[1:]
-        while len(rest):
-            close = np.linalg.norm(rest[:, None] - group[None], axis=2).min(axis=1) < .6
-            if not close.any():
-                break
-            group, rest = np.vstack([group, rest[close]]), rest[~close]
-        points = rest
-        if np.ptp(group, axis=0).min() == 0:
-            group = np.vstack([group - .05, group + .05])  # a rope
-        yield group[convex_hull_2d([Vector(p) for p in group])]
+SOFT = ("Songbird", "Crab", "Snail", "Butterfly", "Duck", "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud",
+        "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan")  # nobody stumbles over these
 
 
-SOFT = "Songbird", "Crab", "Snail", "Butterfly", "Duck", "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud", "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan"  # nobody stumbles over these
+def laid_before():
+    """The pieces of ground as they were made last."""
+    models = json.loads((HERE / "saltmere.json").read_text())["models"]
+    pieces = [(entry["model"].split("/")[-1], entry["at"][0], entry["at"][2]) for entry in models]
+    return [piece for piece in pieces if piece[0] not in PROPS_BY_NAME and piece[0] != "SeaFar"]
 
 
-def check(obstacles, spots):
-    """Everything that somebody may want to reach can be reached from the town centre by a walker 80 cm wide."""
-    step, radius = .2, .4
-    grid = np.stack(np.meshgrid(np.arange(-26, 26, step), np.arange(-22, 22, step), indexing="ij"), -1)
-    points = grid.reshape(-1, 2)
-    free = inside(points, WALK)
-    for outline in obstacles:
-        outline = np.array(outline)
-        near = np.flatnonzero(
-            ((points > outline.min(axis=0) - radius) & (points < outline.max(axis=0) + radius)).all(axis=1))
-        a, b = outline, np.roll(outline, -1, axis=0)
-        along = np.clip(((points[near, None] - a) * (b - a)).sum(axis=2) / np.maximum(((b - a) ** 2).sum(axis=1), 1e-9),
-                        0, 1)
-        far = np.linalg.norm(points[near, None] - a - along[..., None] * (b - a), axis=2).min(axis=1)
-        free[near[(far < radius) | inside(points[near], outline)]] = False
-    free = free.reshape(grid.shape[:2])
-
-    def cell(x, y):
-        return round((x + 26) / step), round((y + 22) / step)
-
-    reached, edge = np.zeros_like(free), [cell(*SPAWNS["TownCenterSpawnPoint"][:2])]
-    while edge:
-        i, j = edge.pop()
-        if free[i, j] and not reached[i, j]:
-            reached[i, j] = True
-            edge += [(i + 1, j), (i - 1, j), (i, j + 1), (i, j - 1)]
-    lost = [spot for spot in spots if not reached[cell(*spot[:2])]]
-    if lost:
-        raise ValueError(f"nobody can walk from the town centre to {lost}")
-
-
-def arrange():
+def arrange(folder, grounds):
     """Write the arrangement in the game's measures: x, y up, z away from the viewer; turn 0 faces away from the viewer."""
-    grounds = json.loads((HERE / "saltmere-ground.json").read_text())
-    models, obstacles, seats, made = [], list(YARDS), [], {}
     ocean = [("SeaFar", 8.8 + 7.6 * i, -7.44 + 6.2 * j, 0, 1, -.5) for i in range(8) for j in range(10)
              if (i > 3 or j > 4) and not (i < 2 and j > 4)]
-    for name, x, y, turn, size, high in [
-        (name, x, y, 0, 1, -.5 if name.startswith("Sea") else 0) for name, x, y in grounds
-    ] + ocean + PLACED:
-        models.append({
-            "model": f"Models/{'' if name in SHARED else 'Saltmere/'}{name}", "at": [x, high, y],
-            "turn": (180 - turn) % 360, "size": size
-        })
+    laid = [(name, x, y, 0, 1, -.5 if name.startswith("Sea") else 0) for name, x, y in grounds]
+    models = [{
+        "model": f"Models/{'' if name in SHARED else 'Saltmere/'}{name}", "at": [x, high, y],
+        "turn": (180 - turn) % 360, "size": size
+    } for name, x, y, turn, size, high in laid + ocean + PLACED]
+
+    obstacles, seats, made = list(YARDS), [], {}
+    for name, x, y, turn, size, high in PLACED:
+        way = math.radians(turn)
         if name == "bench":
-            way = math.radians(turn)
             seats += [{"at": [x + s * cos(way), 0, y + s * sin(way)], "turn": (180 - turn) % 360} for s in (-.38, .38)]
-        if name in PROPS_BY_NAME and not name.startswith(SOFT) and high < 1 and abs(x) < 26 and abs(y) < 22:
+        if not name.startswith(SOFT) and high < 1 and abs(x) < 26 and abs(y) < 22:
             if name not in made:
                 dice.seed(name)
                 made[name] = list(footprints(PROPS_BY_NAME[name]()))
             for outline in made[name]:
-                spun = outline * size @ np.array([[cos(
-                    math.radians(turn)), sin(math.radians(turn))], [-sin(math.radians(turn)),
-                                                                    cos(math.radians(turn))]])
-                if inside(spun + (x, y), WALK).any():
-                    obstacles.append((spun + (x, y)).tolist())
-
-    check(obstacles, [*SPAWNS.values(), *WAYS.values(), *STROLL])
+                there = outline * size @ np.array([[cos(way), sin(way)], [-sin(way), cos(way)]]) + (x, y)
+                if inside(there, WALK).any():
+                    obstacles.append(there.tolist())
+    check(WALK, obstacles, SPAWNS["TownCenterSpawnPoint"], [*SPAWNS.values(), *WAYS.values(), *STROLL])
 
     def spots(table):
         return {name: {"at": [x, 0, y], "turn": turn[0] if turn else 0} for name, (x, y, *turn) in table.items()}
 
-    data = {
-        "models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS),
-        "waysOut": spots(WAYS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
-        "stroll": STROLL
-    }
-
-    def tidy(value):
-        if isinstance(value, dict):
-            return {key: tidy(item) for key, item in value.items()}
-        return [tidy(item) for item in value] if isinstance(
-            value, (list, tuple)) else value if isinstance(value, str) else round(float(value), 2)
-
-    sections = [
-        f' "{key}": [\n  ' + ",\n  ".join(map(json.dumps, value)) +
-        "\n ]" if isinstance(value, list) else f' "{key}": ' + json.dumps(value, indent=2)
-        for key, value in tidy(data).items()
-    ]
-    (HERE / "saltmere.json").write_text("{\n" + ",\n".join(sections) + "\n}\n")
+    (HERE / "saltmere.json").write_text(
+        tidy({
+            "models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS),
+            "waysOut": spots(WAYS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
+            "stroll": STROLL
+        }))
+    scenery(folder, "SaltmereBay", models, area_of)
 
 
 if __name__ == "__main__":

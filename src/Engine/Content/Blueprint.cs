@@ -166,6 +166,7 @@ public sealed class Blueprint
         if (name.Length == 0) Report(where, "name", "is missing");
         made.Name = name;
         if (parent is not null) made.Transform.Hang(parent);
+        if (parent is { Object.IsStatic: true }) MarkStatic(made, true);
 
         seen.Clear();
         foreach (var property in element.EnumerateObject())
@@ -218,9 +219,7 @@ public sealed class Blueprint
     private void Place(SceneObject made, JsonElement element, string where)
     {
         if (element.TryGetProperty("active", out var active)) made.SetActiveFlag(Value(active, made.ActiveSelf, where, "active"));
-        // What stands still carries all that is below it, the parts of nested templates too.
-        if (element.TryGetProperty("static", out var isStatic)) SetStatic(made, Value(isStatic, false, where, "static"));
-        else if (made.Transform.Parent?.Object.IsStatic == true) SetStatic(made, true);
+        if (element.TryGetProperty("static", out var isStatic)) MarkStatic(made, Value(isStatic, false, where, "static"));
         if (Text(element, "layer", where) is { } layer)
         {
             if (Layers.Find(layer) is >= 0 and var index) made.Layer = index;
@@ -233,10 +232,11 @@ public sealed class Blueprint
             made.Transform.LocalScale = scale.ValueKind == JsonValueKind.Number ? new Vector3(scale.GetSingle()) : Value(scale, Vector3.One, where, "scale");
     }
 
-    private static void SetStatic(SceneObject made, bool stands)
+    /// <summary>What stands still, stands still with all its parts.</summary>
+    private static void MarkStatic(SceneObject o, bool isStatic)
     {
-        made.IsStatic = stands;
-        foreach (var child in made.Transform.Children) SetStatic(child.Object, stands);
+        o.IsStatic = isStatic;
+        for (int i = 0; i < o.Transform.ChildCount; i++) MarkStatic(o.Transform.Child(i).Object, isStatic);
     }
 
     /// <summary>Changes within a nested template: "Path/To/Object" or "Path/To/Object:Component", an empty path being the template itself.</summary>

@@ -30,7 +30,7 @@ public sealed class BlueprintTests : IDisposable
             {"objects": [
                 {"name": "Street", "children": [
                     {"name": "First", "template": "Props/Lamp", "position": [1, 0, 0], "set": {":Lamp": {"Color": "FF0000"}, "Shade": {"active": false}}},
-                    {"name": "Second", "template": "Props/Lamp", "position": [4, 0, 0], "rotation": 90, "static": true, "set": {":Lamp": {"Spots": [[1, 2, 3]]}}}]}]}
+                    {"name": "Second", "template": "Props/Lamp", "position": [4, 0, 0], "rotation": 90, "set": {":Lamp": {"Spots": [[1, 2, 3]]}}}]}]}
             """);
 
         play.Load("Street");
@@ -44,9 +44,22 @@ public sealed class BlueprintTests : IDisposable
         Assert.True(second.Shade!.Object.ActiveInHierarchy);
         Assert.Equal(new Vector3(4, 2, 0), second.Shade.Position);
         Assert.Equal([new Vector3(1, 2, 3)], second.Spots);
-        Assert.Equal((false, true), (first.Shade.Object.IsStatic, second.Shade.Object.IsStatic));
         first.Lit.Invoke();
         Assert.Equal((3, 0), (first.Switched, second.Switched));
+    }
+
+    [Fact]
+    public void What_stands_still_does_so_with_all_its_parts()
+    {
+        using var play = new Play();
+        content.Write("room/Props/House.template.json", """{"name": "House", "children": [{"name": "Wall"}]}""");
+        content.Write("room/Scenes/Street.scene.json", """
+            {"objects": [{"name": "Street", "static": true, "children": [{"name": "House", "template": "Props/House"}, {"name": "Cat", "static": false, "children": [{"name": "Tail"}]}]}]}
+            """);
+
+        play.Load("Street");
+
+        Assert.Equal([true, true, false, false], ((string[])["House", "Wall", "Cat", "Tail"]).Select(name => Objects.Find(name)!.IsStatic));
     }
 
     [Fact]

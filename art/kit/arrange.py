@@ -1,0 +1,100 @@
+"""Turns a list of placed models into what the game reads: pieces of scenery, and where one can walk between them."""
+import json
+
+import numpy as np
+from mathutils import Vector
+from mathutils.geometry import convex_hull_2d
+
+from ground import inside
+
+
+def footprints(shape):
+    """The outlines of what stands in a walker's way, seen from above: one for each foot of a gate."""
+    faces = shape.faces
+    ends = np.unique(np.sort(np.vstack([faces[:, [0, 1]], faces[:, [1, 2]], faces[:, [2, 0]]]), axis=1), axis=0)
+    a, b = shape.verts[ends[:, 0]], shape.verts[ends[:, 1]]
+    points = np.vstack([a + (b - a) * t for t in np.linspace(0, 1, 9)])
+    points = points[(points[:, 2] > .1) & (points[:, 2] < 1.1)][:, :2]
+    points = np.unique(np.round(points, 1), axis=0)
+    while len(points):
+        group, rest = points[:1], points[1:]
+        while len(rest):
+            close = np.linalg.norm(rest[:, None] - group[None], axis=2).min(axis=1) < .6
+            if not close.any():
+                break
+            group, rest = np.vstack([group, rest[close]]), rest[~close]
+        points = rest
+        if np.ptp(group, axis=0).min() == 0:
+            group = np.vstack([group - .05, group + .05])  # a rope
+        yield group[convex_hull_2d([Vector(p) for p in group])]
+
+
+def check(walkable, obstacles, start, spots, radius=.4, step=.2):
+    """Everything that somebody may want to reach can be reached from the start by a walker of that radius."""
+    low, high = np.min(walkable, axis=0) - 1, np.max(walkable, axis=0) + 1
+    grid = np.stack(np.meshgrid(*(np.arange(a, b, step) for a, b in zip(low, high)), indexing="ij"), -1)
+    points = grid.reshape(-1, 2)
+    free = inside(points, walkable)
+    for outline in map(np.array, obstacles):
+        near = ((points > outline.min(axis=0) - radius) & (points < outline.max(axis=0) + radius)).all(axis=1)
+        near = np.flatnonzero(near)
+        a, b = outline, np.roll(outline, -1, axis=0)
+        share = ((points[near, None] - a) * (b - a)).sum(axis=2) / np.maximum(((b - a) ** 2).sum(axis=1), 1e-9)
+        far = np.linalg.norm(points[near, None] - a - np.clip(share, 0, 1)[..., None] * (b - a), axis=2).min(axis=1)
+        free[near[(far < radius) | inside(points[near], outline)]] = False
+    free = free.reshape(grid.shape[:2])
+
+    def cell(spot):
+        return tuple(np.round((np.array(spot[:2]) - low) / step).astype(int))
+
+    reached, edge = np.zeros_like(free), [cell(start)]
+    while edge:
+        i, j = edge.pop()
+        if free[i, j] and not reached[i, j]:
+            reached[i, j] = True
+            edge += [(i + 1, j), (i - 1, j), (i, j + 1), (i, j - 1)]
+    lost = [spot for spot in spots if not reached[cell(spot)]]
+    if lost:
+        raise ValueError(f"nobody can walk from {start} to {lost}")
+
+
+def scenery(folder, place, models, area_of):
+    """Write each area's models as a template, inactive until somebody wants to see it, and a scene that shows all."""
+    areas = {}
+    for entry in models:
+        (x, high, y), name = entry["at"], entry["model"].split("/")[-1]
+        thing = {"name": name, "template": entry["model"], "position": [x, high, y], "rotation": entry["turn"]}
+        areas.setdefault(area_of(x, y), []).append(thing | ({"scale": entry["size"]} if entry["size"] != 1 else {}))
+    home = folder / "Scenery" / place
+    home.mkdir(parents=True, exist_ok=True)
+    for area, things in areas.items():
+        (home / f"{area}.template.json").write_text(
+            tidy({"name": area, "active": False, "static": True, "children": things}))
+    shown = [{"name": area, "template": f"Scenery/{place}/{area}", "active": True} for area in sorted(areas)]
+    (folder / "Scenes").mkdir(exist_ok=True)
+    (folder / "Scenes" / f"{place}Scenery.scene.json").write_text(tidy({"objects": shown}))
+
+
+def tidy(data):
+    """JSON with an entry a line and numbers in centimetres."""
+
+    def rounded(value):
+        if isinstance(value, dict):
+            return {key: rounded(item) for key, item in value.items()}
+        if isinstance(value, (list, tuple)):
+            return [rounded(item) for item in value]
+        if isinstance(value, (str, bool)):
+            return value
+        number = round(float(value), 2)
+        return int(number) if number == int(number) else number
+
+    parts = []
+    for key, value in rounded(data).items():
+        if isinstance(value, list):
+            value = "[\n  " + ",\n  ".join(map(json.dumps, value)) + "\n ]"
+        elif isinstance(value, dict):
+            value = "{\n  " + ",\n  ".join(f"{json.dumps(k)}: {json.dumps(v)}" for k, v in value.items()) + "\n }"
+        else:
+            value = json.dumps(value)
+        parts.append(f' "{key}": {value}')
+    return "{\n" + ",\n".join(parts) + "\n}\n"

@@ -1,0 +1,311 @@
+using System.Globalization;
+using System.Text;
+
+namespace Kestry.Serialization.Json;
+
+/// <summary>
+/// Reads JSON into loosely typed values (tables, lists, texts, doubles, truths, null) and writes such values. The reader is lenient, since
+/// stored files and answers of servers rely on it: commas may be missing or repeated, a broken list is null, and what follows the first
+/// value does not count.
+/// </summary>
+public static class KestryJson
+{
+    private static int LastErrorIndex = -1;
+
+    public static bool LastDecodeSuccessful() => LastErrorIndex == -1;
+
+    public static object? JSONDecode(string? json)
+    {
+        if (json is null) return null;
+        var reader = new Reader(json);
+        var value = reader.ParseValue();
+        LastErrorIndex = reader.HasFailed ? reader.Index : -1;
+        return LastDecodeSuccessful() ? value : null;
+    }
+
+    /// <summary>Null when a value anywhere in it is of a kind that has no JSON form.</summary>
+    public static string? JSONEncode(object? json, bool humanReadable = false, bool sortKeysAlphabetically = false)
+    {
+        var text = new StringBuilder();
+        if (!new Writer(text, sortKeysAlphabetically).Write(json)) return null;
+        return humanReadable ? JSONFormat(text.ToString()) : text.ToString();
+    }
+
+    /// <summary>Breaks compact text into indented lines.</summary>
+    public static string JSONFormat(string json)
+    {
+        var text = new StringBuilder(json.Length * 2);
+        int level = 0, slashes = 0;
+        bool isInString = false;
+        foreach (char c in json)
+        {
+            if (c == '"' && slashes % 2 == 0) isInString = !isInString;
+            slashes = c == '\\' ? slashes + 1 : 0;
+            if (isInString || c is not (' ' or '{' or '[' or '}' or ']' or ',' or ':')) text.Append(c);
+            else if (c is '{' or '[') Break(text.Append(c), ++level);
+            else if (c is '}' or ']') Break(text, --level).Append(c);
+            else if (c == ',') Break(text.Append(c), level);
+            else if (c == ':') text.Append(": ");
+        }
+        return text.ToString();
+
+        static StringBuilder Break(StringBuilder text, int level) => text.Append(Environment.NewLine).Append(' ', Math.Max(0, level) * 4);
+    }
+
+    private enum Token { None, ObjectOpen, ObjectClose, ListOpen, ListClose, Colon, Comma, String, Number, True, False, Null }
+
+    private sealed class Reader(string json)
+    {
+        private bool objectFailed, valueFailed;              // any object so far; the value read last
+
+        public int Index { get; private set; }
+        public bool HasFailed => objectFailed || valueFailed;
+
+        public object? ParseValue()
+        {
+            valueFailed = false;
+            switch (LookAhead())
+            {
+                case Token.ObjectOpen: return ParseObject();
+                case Token.ListOpen: return ParseArray();
+                case Token.String: return ParseString();
+                case Token.Number: return ParseNumber();
+                case Token.True: NextToken(); return true;
+                case Token.False: NextToken(); return false;
+                case Token.Null: NextToken(); return null;
+                default: valueFailed = true; return null;
+            }
+        }
+
+        private Hashtable? Fail()
+        {
+            objectFailed = valueFailed = true;
+            return null;
+        }
+
+        private Hashtable? ParseObject()
+        {
+            var table = new Hashtable();
+            NextToken();
+            while (true)
+                switch (LookAhead())
+                {
+                    case Token.Comma: NextToken(); break;
+                    case Token.ObjectClose: NextToken(); return table;
+                    case Token.None: return Fail();
+                    default:
+                        if (ParseString() is not { } key || NextToken() != Token.Colon) return Fail();
+                        var value = ParseValue();
+                        if (valueFailed) return Fail();
+                        table[key] = value;
+                        break;
+                }
+        }
+
+        // A list that breaks off is null to whoever holds it, and no failure: documents in the field have such lists.
+        private ArrayList? ParseArray()
+        {
+            var list = new ArrayList();
+            NextToken();
+            while (true)
+                switch (LookAhead())
+                {
+                    case Token.Comma: NextToken(); break;
+                    case Token.ListClose: NextToken(); return list;
+                    case Token.None: return Abandon();
+                    default:
+                        var value = ParseValue();
+                        if (valueFailed) return Abandon();
+                        list.Add(value);
+                        break;
+                }
+
+            ArrayList? Abandon()
+            {
+                valueFailed = false;
+                return null;
+            }
+        }
+
+        private string? ParseString()
+        {
+            EatWhitespace();
+            Index++;
+            var text = new StringBuilder();
+            while (Index < json.Length)
+            {
+                char c = json[Index++];
+                if (c == '"') return text.ToString();
+                if (c != '\\')
+                {
+                    text.Append(c);
+                    continue;
+                }
+                if (Index == json.Length) return null;
+                switch (json[Index++])
+                {
+                    case '"': text.Append('"'); break;
+                    case '\\': text.Append('\\'); break;
+                    case '/': text.Append('/'); break;
+                    case 'b': text.Append('\b'); break;
+                    case 'f': text.Append('\f'); break;
+                    case 'n': text.Append('\n'); break;
+                    case 'r': text.Append('\r'); break;
+                    case 't': text.Append('\t'); break;
+                    case 'u':
+                        if (json.Length - Index < 4) return null;
+                        text.Append((char)ushort.Parse(json.AsSpan(Index, 4), NumberStyles.HexNumber, CultureInfo.InvariantCulture));
+                        Index += 4;
+                        break;
+                }
+            }
+            return null;
+        }
+
+        private double ParseNumber()
+        {
+            EatWhitespace();
+            int begin = Index;
+            while (Index < json.Length && "0123456789+-.eE".Contains(json[Index])) Index++;
+            var digits = json.AsSpan(begin, Index - begin);
+            const NumberStyles style = NumberStyles.Float | NumberStyles.AllowTrailingSign;
+            if (!double.TryParse(digits, style, CultureInfo.InvariantCulture, out double number))
+                number = double.Parse(digits, style | NumberStyles.AllowThousands, CultureInfo.CurrentCulture);
+            return double.IsFinite(number) ? number : throw new OverflowException($"{digits} is too large a number");
+        }
+
+        private void EatWhitespace()
+        {
+            while (Index < json.Length && json[Index] is ' ' or '\t' or '\n' or '\r') Index++;
+        }
+
+        private Token LookAhead()
+        {
+            int now = Index;
+            var token = NextToken();
+            Index = now;
+            return token;
+        }
+
+        private Token NextToken()
+        {
+            EatWhitespace();
+            if (Index >= json.Length) return Token.None;
+            var token = json[Index] switch
+            {
+                '{' => Token.ObjectOpen, '}' => Token.ObjectClose, '[' => Token.ListOpen, ']' => Token.ListClose, ':' => Token.Colon, ',' => Token.Comma,
+                '"' => Token.String, '-' or (>= '0' and <= '9') => Token.Number, _ => Token.None
+            };
+            if (token != Token.None)
+            {
+                Index++;
+                return token;
+            }
+            return Takes("false") ? Token.False : Takes("true") ? Token.True : Takes("null") ? Token.Null : Token.None;
+
+            bool Takes(string word)
+            {
+                if (string.CompareOrdinal(json, Index, word, 0, word.Length) != 0) return false;
+                Index += word.Length;
+                return true;
+            }
+        }
+    }
+
+    private readonly struct Writer(StringBuilder text, bool sortsKeys)
+    {
+        public bool Write(object? value)
+        {
+            switch (value)
+            {
+                case null: text.Append("null"); return true;
+                case Array array: return WriteList(array);
+                case string s: WriteString(s); return true;
+                case char c: WriteString(c.ToString()); return true;
+                case decimal exact: WriteString(exact.ToString(CultureInfo.CurrentCulture)); return true;
+                case Hashtable table: return WriteTable(table.Cast<DictionaryEntry>().Select(entry => ((string)entry.Key, entry.Value)));
+                case Enum member: WriteNumber(Convert.ToInt32(member, CultureInfo.InvariantCulture)); return true;
+                case IDictionary<string, string> texts: return WriteTable(texts.Select(pair => (pair.Key, (object?)pair.Value)));
+                case IDictionary<string, object?> values: return WriteTable(values.Select(pair => (pair.Key, pair.Value)));
+                case List<KeyValuePair<string, object?>> pairs:
+                    if (sortsKeys) pairs.Sort(static (a, b) => string.Compare(a.Key, b.Key, StringComparison.CurrentCulture));
+                    return WriteMembers(pairs.Select(pair => (pair.Key, pair.Value)));
+                case ISet<string> set: return WriteList(set);
+                case IList list: return WriteList(list);
+                case bool truth: text.Append(truth ? "true" : "false"); return true;
+                case sbyte or byte or short or ushort or int or uint or long or ulong or float or double: WriteNumber(Convert.ToDouble(value, CultureInfo.InvariantCulture)); return true;
+                default: return false;
+            }
+        }
+
+        private bool WriteTable(IEnumerable<(string Key, object? Value)> members) =>
+            WriteMembers(sortsKeys ? members.OrderBy(member => member.Key, StringComparer.CurrentCulture) : members);
+
+        private bool WriteMembers(IEnumerable<(string Key, object? Value)> members)
+        {
+            text.Append('{');
+            bool isFirst = true;
+            foreach (var (key, value) in members)
+            {
+                if (!isFirst) text.Append(", ");
+                isFirst = false;
+                WriteString(key);
+                text.Append(':');
+                if (!Write(value)) return false;
+            }
+            text.Append('}');
+            return true;
+        }
+
+        private bool WriteList(IEnumerable items)
+        {
+            text.Append('[');
+            bool isFirst = true;
+            foreach (var item in items)
+            {
+                if (!isFirst) text.Append(", ");
+                isFirst = false;
+                if (!Write(item)) return false;
+            }
+            text.Append(']');
+            return true;
+        }
+
+        private void WriteString(string s)
+        {
+            text.Append('"');
+            foreach (char c in s)
+                _ = c switch
+                {
+                    '\b' => text.Append("\\b"), '\t' => text.Append("\\t"), '\n' => text.Append("\\n"), '\f' => text.Append("\\f"), '\r' => text.Append("\\r"),
+                    '"' => text.Append("\\\""), '\\' => text.Append("\\\\"),
+                    >= ' ' and <= '~' => text.Append(c),
+                    _ => text.Append("\\u").Append(((int)c).ToString("x4", CultureInfo.InvariantCulture))
+                };
+            text.Append('"');
+        }
+
+        private void WriteNumber(double number) => text.Append(ToText(number));
+    }
+
+    /// <summary>
+    /// 15 digits where they read back as the same number, else 17. Not the runtime's shortest form: signatures of stored files are made over
+    /// these very digits.
+    /// </summary>
+    public static string ToText(double number)
+    {
+        if (double.IsNaN(number)) return "NaN";
+        if (double.IsInfinity(number)) return number > 0 ? "Infinity" : "-Infinity";
+        var text = number.ToString("G15", CultureInfo.InvariantCulture);
+        return double.Parse(text, CultureInfo.InvariantCulture) == number ? text : number.ToString("G17", CultureInfo.InvariantCulture);
+    }
+}
+
+public static class KestryJsonExtensions
+{
+    /// <summary>Empty for a text that is no JSON object.</summary>
+    public static Hashtable HashtableFromJson(this string? json) => KestryJson.JSONDecode(json) as Hashtable ?? [];
+
+    public static string? ToJson(this Hashtable obj, bool sortKeysAlphabetically = false) => KestryJson.JSONEncode(obj, false, sortKeysAlphabetically);
+    public static string? ToJson(this IDictionary<string, string> obj) => KestryJson.JSONEncode(obj);
+}
