@@ -1,17 +1,103 @@
 namespace Engine;
 
 /// <summary>
-/// Values over time for one thing: an object below the animated one (by its path, empty for itself) and what of it moves: "position",
-/// "rotation" (a quaternion), "scale", "active", or a component's number as "Component.Field".
+/// A movement: of a model's bones, or written as a settings file for whatever should move. Its values are shared by all who play it.
 /// </summary>
-public sealed record ClipTrack(string Path, string Property, float[] Times, Vector4[] Values, bool IsStepped = false);
-
-/// <summary>A movement, made by a model file or written as a settings file.</summary>
 public sealed class Clip : Asset
 {
+    private float length;
+
+    /// <summary>Seconds; unless it is given, up to the last key.</summary>
+    [Authored] public float Length { get => length > 0 ? length : length = Tracks.Select(static track => track.Times[^1]).DefaultIfEmpty().Max(); set => length = value; }
+    [Authored] public float FrameRate { get; set; } = 20;
+    [Authored] public bool Loops { get; set; }
+    [Authored] public ClipTrack[] Tracks { get; set; } = [];
+    [Authored] public ClipEvent[] Events { get; set; } = [];
+
+    /// <summary>From now on whoever plays it is told when it gets there.</summary>
+    public void AddEvent(string method, float time, object? argument = null) =>
+        Events = [.. Events.Append(new ClipEvent { Method = method, Time = time, Argument = argument }).OrderBy(static e => e.Time)];
+
+    /// <summary>Content names a clip by its file, or by a model and one of its movements: "Models/Tansy:Walk".</summary>
+    internal static Clip Find(string path)
+    {
+        int colon = path.IndexOf(':');
+        return (colon < 0 ? Resources.Load<Clip>(path) : Resources.Load<Model>(path[..colon])?.Clips.FirstOrDefault(clip => clip.Name == path[(colon + 1)..]))
+            ?? throw new FormatException($"there is no clip \"{path}\"");
+    }
+}
+
+/// <summary>A call within a clip: of a method, by its name, on the animated object or the nearest parent that has it.</summary>
+public sealed class ClipEvent
+{
+    [Authored] public string Method { get; set; } = "";
     /// <summary>Seconds.</summary>
-    public float Length { get; set; }
-    public float FrameRate { get; set; } = 20;
-    public bool Loops { get; set; }
-    public ClipTrack[] Tracks { get; set; } = [];
+    [Authored] public float Time { get; set; }
+    /// <summary>None, a number or a text.</summary>
+    [Authored] public object? Argument { get; set; }
+}
+
+/// <summary>Values over time for one thing that moves.</summary>
+public sealed class ClipTrack
+{
+    private float[]? times;
+    private Vector4[]? values;
+
+    public ClipTrack() { }
+    public ClipTrack(string path, string property, float[] times, Vector4[] values, bool isStepped = false) =>
+        (Path, Property, this.times, this.values, IsStepped) = (path, property, times, values, isStepped);
+
+    /// <summary>The object, below the animated one; empty for itself.</summary>
+    [Authored] public string Path { get; private set; } = "";
+
+    /// <summary>
+    /// What of it: "position", "rotation", "scale", "active", "alpha", "color", "sprite", or a component's number or colour as "Component.Field".
+    /// </summary>
+    [Authored] public string Property { get; private set; } = "position";
+
+    /// <summary>Each value stays until the next one's time.</summary>
+    [Authored] public bool IsStepped { get; private set; }
+
+    /// <summary>The way from each value to the next.</summary>
+    [Authored] public Ease Ease { get; private set; }
+
+    /// <summary>Time and value of each key, as a settings file has them: rotations in degrees, sprites by their number in <see cref="Sprites"/>.</summary>
+    [Authored] private float[][] keys { get; set; } = [];
+
+    /// <summary>What a "sprite" track shows.</summary>
+    [Authored] public Sprite[] Sprites { get; private set; } = [];
+
+    public float[] Times => times ??= [.. keys.Select(static key => key.Length > 0 ? key[0] : 0).DefaultIfEmpty()];
+
+    /// <summary>Rotations as quaternions.</summary>
+    public Vector4[] Values => values ??= [.. keys.Select(Read).DefaultIfEmpty()];
+
+    internal bool IsRotation => Property == "rotation";
+
+    private Vector4 Read(float[] key)
+    {
+        var value = new Vector4(At(1), At(2), At(3), key.Length > 4 ? key[4] : Property == "color" ? 1 : 0);
+        return IsRotation ? Maths.FromEuler(value.X, value.Y, value.Z).AsVector4() : value;
+
+        float At(int index) => index < key.Length ? key[index] : 0;
+    }
+
+    public Vector4 At(float time)
+    {
+        var (at, all) = (Times, Values);
+        int last = at.Length - 1;
+        if (time <= at[0]) return all[0];
+        if (time >= at[last]) return all[last];
+        // Most keys lie at even distances: then the first guess is right.
+        int key = Math.Min(last - 1, (int)((time - at[0]) / (at[last] - at[0]) * last));
+        while (at[key] > time) key--;
+        while (at[key + 1] <= time) key++;
+        if (IsStepped) return all[key];
+        float part = Ease.At((time - at[key]) / (at[key + 1] - at[key]));
+        if (!IsRotation) return all[key] + (all[key + 1] - all[key]) * part;
+        // Neighbouring keys are near each other, so the straight way is as good as the arc. Keys further apart were written by hand.
+        float dot = Vector4.Dot(all[key], all[key + 1]);
+        if (dot > 0.95f) return Vector4.Normalize(all[key] + (all[key + 1] - all[key]) * part);
+        return Quaternion.Slerp(all[key].AsQuaternion(), all[key + 1].AsQuaternion(), part).AsVector4();
+    }
 }

@@ -1,0 +1,59 @@
+namespace Engine;
+
+/// <summary>How a movement begins and ends. Back and elastic ones pass the goal on their way.</summary>
+public enum Ease
+{
+    Linear,
+    InSine, OutSine, InOutSine,
+    InQuad, OutQuad, InOutQuad,
+    InCubic, OutCubic, InOutCubic,
+    InQuart, OutQuart, InOutQuart,
+    InQuint, OutQuint, InOutQuint,
+    InExpo, OutExpo, InOutExpo,
+    InCirc, OutCirc, InOutCirc,
+    InBack, OutBack, InOutBack,
+    InElastic, OutElastic, InOutElastic,
+    InBounce, OutBounce, InOutBounce
+}
+
+public static class Easing
+{
+    /// <summary>How far it has come after a part of the time, both from 0 to 1.</summary>
+    public static float At(this Ease ease, float time)
+    {
+        if (ease == Ease.Linear) return time;
+        // Exactly, since some of the curves only come near to their ends.
+        if (time <= 0) return 0;
+        if (time >= 1) return 1;
+        int family = ((int)ease - 1) / 3;
+        return (((int)ease - 1) % 3) switch
+        {
+            0 => In(family, time),
+            1 => 1 - In(family, 1 - time),
+            _ => time < 0.5f ? In(family, time * 2) / 2 : 1 - In(family, 2 - time * 2) / 2
+        };
+    }
+
+    private static float In(int family, float t) => family switch
+    {
+        0 => 1 - MathF.Cos(t * MathF.PI / 2),
+        1 => t * t,
+        2 => t * t * t,
+        3 => t * t * t * t,
+        4 => t * t * t * t * t,
+        5 => MathF.Pow(2, 10 * t - 10),
+        6 => 1 - MathF.Sqrt(1 - t * t),
+        7 => t * t * (2.70158f * t - 1.70158f),
+        8 => -MathF.Pow(2, 10 * t - 10) * MathF.Sin((t * 10 - 10.75f) * MathF.Tau / 3),
+        _ => 1 - Bounce(1 - t)
+    };
+
+    private static float Bounce(float t)
+    {
+        const float steep = 7.5625f, width = 2.75f;
+        if (t < 1 / width) return steep * t * t;
+        var (shift, floor) = t < 2 / width ? (1.5f, 0.75f) : t < 2.5f / width ? (2.25f, 0.9375f) : (2.625f, 0.984375f);
+        t -= shift / width;
+        return steep * t * t + floor;
+    }
+}
