@@ -3,6 +3,8 @@ namespace Engine;
 /// <summary>Shows a sprite. One with borders is stretched between them only, so that corners and stitches keep their size.</summary>
 public class Image : Graphic
 {
+    private const int MostTiles = 64;
+
     [Authored] public virtual Sprite? Sprite { get; set => Change(ref field, value); }
 
     /// <summary>Shown in place of the sprite, which comes back when there is none: for states of a control.</summary>
@@ -43,16 +45,23 @@ public class Image : Graphic
 
     public override void SetNativeSize()
     {
-        if (Shown is { } sprite) Rect.SizeDelta = sprite.Rect.Size / sprite.PixelsPerUnit - (Rect.Size - Rect.SizeDelta);
+        if (Shown is { } sprite) Rect.SizeDelta = FaceOf(sprite) - (Rect.Size - Rect.SizeDelta);
     }
 
     /// <summary>What has borders asks for no more than these.</summary>
     public override LayoutSizes SizesAlong(int axis)
     {
         if (Shown is not { } sprite) return new LayoutSizes(0, 0, -1);
-        var border = new Vector2(sprite.Border.X + sprite.Border.Z, sprite.Border.Y + sprite.Border.W);
-        return new LayoutSizes(0, (sprite.Border == Vector4.Zero ? sprite.Rect.Size : border)[axis] / sprite.PixelsPerUnit, -1);
+        var (border, margin) = (sprite.Border, sprite.Margin);
+        var corners = new Vector2(border.X + border.Z - margin.X - margin.Z, border.Y + border.W - margin.Y - margin.W) / sprite.PixelsPerUnit;
+        return new LayoutSizes(0, (border == Vector4.Zero ? FaceOf(sprite) : corners)[axis], -1);
     }
+
+    /// <summary>Its size without what hangs out.</summary>
+    private static Vector2 FaceOf(Sprite sprite) =>
+        (sprite.Rect.Size - new Vector2(sprite.Margin.X + sprite.Margin.Z, sprite.Margin.Y + sprite.Margin.W)) / sprite.PixelsPerUnit;
+
+    // ---- Shape ----
 
     public override void BuildMesh(VertexList into)
     {
@@ -63,9 +72,14 @@ public class Image : Graphic
             into.AddQuad(place, default, Color);            // a plain sheet of its colour
             return;
         }
-        if (PreserveAspect && sprite.Rect is { Width: > 0, Height: > 0 }) place = Fitting(place, sprite.Rect.Width / sprite.Rect.Height);
-        if (sprite.Border == Vector4.Zero) into.AddQuad(place, Part(sprite.Rect, texture), Color);
-        else Stretched.Build(into, place, sprite, texture, Color, HasMiddle);
+        var face = FaceOf(sprite);
+        if (PreserveAspect && face is { X: > 0, Y: > 0 }) place = Fitting(place, face.X / face.Y);
+        if (sprite.Border != Vector4.Zero) BuildGrown(into, Around(place, sprite.Margin / sprite.PixelsPerUnit), sprite, texture);
+        else
+        {
+            var stretch = place.Size / Vector2.Max(face, new Vector2(1e-3f)) / sprite.PixelsPerUnit;
+            into.AddQuad(Around(place, sprite.Margin * new Vector4(stretch, stretch.X, stretch.Y)), Part(sprite.Rect, texture), Color);
+        }
     }
 
     private Rect Fitting(Rect place, float aspect)
@@ -74,23 +88,17 @@ public class Image : Graphic
         return new Rect(place.Position + (place.Size - size) * Rect.Pivot, size);
     }
 
-    internal static Rect Part(Rect pixels, Texture of) => new(pixels.X / of.Width, pixels.Y / of.Height, pixels.Width / of.Width, pixels.Height / of.Height);
-}
+    private static Rect Around(Rect place, Vector4 margin) =>
+        Engine.Rect.Between(place.Min - new Vector2(margin.X, margin.Y), place.Max + new Vector2(margin.Z, margin.W));
 
-/// <summary>
-/// Nine parts: corners keep their size, edges and the middle fill the rest. Parts that repeat do so a whole number of times, so that a row of
-/// stitches never ends in half a stitch.
-/// </summary>
-internal static class Stretched
-{
-    private const int MostRepeats = 64;
+    private static Rect Part(Rect pixels, Texture of) => new(pixels.X / of.Width, pixels.Y / of.Height, pixels.Width / of.Width, pixels.Height / of.Height);
 
-    public static void Build(VertexList into, Rect place, Sprite sprite, Texture texture, Color32 color, bool hasMiddle)
+    /// <summary>Nine parts: corners keep their size, edges and the middle fill the rest.</summary>
+    private void BuildGrown(VertexList into, Rect place, Sprite sprite, Texture texture)
     {
-        var border = sprite.Border / sprite.PixelsPerUnit;
         // A rectangle smaller than both borders shrinks them alike.
-        float shrink = Math.Min(1, Math.Min(place.Width / Math.Max(1e-3f, border.X + border.Z), place.Height / Math.Max(1e-3f, border.Y + border.W)));
-        border *= shrink;
+        var border = sprite.Border / sprite.PixelsPerUnit;
+        border *= Math.Min(1, Math.Min(place.Width / Math.Max(1e-3f, border.X + border.Z), place.Height / Math.Max(1e-3f, border.Y + border.W)));
         ReadOnlySpan<float> x = [place.XMin, place.XMin + border.X, place.XMax - border.Z, place.XMax];
         ReadOnlySpan<float> y = [place.YMin, place.YMin + border.Y, place.YMax - border.W, place.YMax];
         var pixels = sprite.Rect;
@@ -99,18 +107,27 @@ internal static class Stretched
         for (int row = 0; row < 3; row++)
             for (int column = 0; column < 3; column++)
             {
-                if (row == 1 && column == 1 && !hasMiddle) continue;
-                var part = Rect.Between(new(x[column], y[row]), new(x[column + 1], y[row + 1]));
-                var from = Rect.Between(new(u[column], v[row]), new(u[column + 1], v[row + 1]));
-                if (part.Width <= 0 || part.Height <= 0) continue;
-                int across = sprite.Repeats && column == 1 ? Repeats(part.Width, from.Width / sprite.PixelsPerUnit) : 1;
-                int up = sprite.Repeats && row == 1 ? Repeats(part.Height, from.Height / sprite.PixelsPerUnit) : 1;
-                var uv = Image.Part(from, texture);
-                var size = new Vector2(part.Width / across, part.Height / up);
-                for (int i = 0; i < across; i++)
-                    for (int j = 0; j < up; j++) into.AddQuad(new Rect(part.Position + size * new Vector2(i, j), size), uv, color);
+                if (row == 1 && column == 1 && !HasMiddle) continue;
+                var part = Engine.Rect.Between(new(x[column], y[row]), new(x[column + 1], y[row + 1]));
+                var from = Engine.Rect.Between(new(u[column], v[row]), new(u[column + 1], v[row + 1]));
+                if (part.Width <= 0.01f || part.Height <= 0.01f) continue;
+                var tile = part.Size;
+                if (sprite.Repeats && column == 1) tile.X = TileSize(part.Width, from.Width / sprite.PixelsPerUnit);
+                if (sprite.Repeats && row == 1) tile.Y = TileSize(part.Height, from.Height / sprite.PixelsPerUnit);
+                AddTiles(into, part, from, tile, texture);
             }
     }
 
-    private static int Repeats(float length, float of) => of <= 0 ? 1 : Math.Clamp((int)MathF.Round(length / of), 1, MostRepeats);
+    private static float TileSize(float length, float of) => of <= 0 ? length : Math.Max(of, length / MostTiles);
+
+    /// <summary>The last tile of a row is cut, not squeezed: grain has the same size everywhere.</summary>
+    private void AddTiles(VertexList into, Rect part, Rect from, Vector2 tile, Texture texture)
+    {
+        for (float x = 0; x < part.Width - 0.01f; x += tile.X)
+            for (float y = 0; y < part.Height - 0.01f; y += tile.Y)
+            {
+                var size = Vector2.Min(tile, part.Size - new Vector2(x, y));
+                into.AddQuad(new Rect(part.Position + new Vector2(x, y), size), Part(new Rect(from.Position, from.Size * size / tile), texture), Color);
+            }
+    }
 }

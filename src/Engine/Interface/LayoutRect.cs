@@ -74,6 +74,17 @@ public class LayoutRect : Transform
         set => SetOffsets(OffsetMin, value);
     }
 
+    /// <summary>Spreads it over its parent, with so much free room at the left, bottom, right and top.</summary>
+    [Authored] public Vector4 Fill
+    {
+        get => new(OffsetMin, -OffsetMax.X, -OffsetMax.Y);
+        set
+        {
+            Vector2 min = new(value.X, value.Y), max = new(-value.Z, -value.W);
+            Set(Vector2.Zero, Vector2.One, min + (max - min) * pivot, max - min);
+        }
+    }
+
     private void SetOffsets(Vector2 min, Vector2 max) => Set(anchorMin, anchorMax, min + (max - min) * pivot, max - min);
 
     /// <summary>All at once: whoever listens hears of it once.</summary>

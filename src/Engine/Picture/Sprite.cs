@@ -9,6 +9,8 @@ public sealed class Sprite : Asset
     [Authored] public float PixelsPerUnit { get; set; } = 1;
     /// <summary>Left, bottom, right, top: what keeps its size when the sprite is stretched.</summary>
     [Authored] public Vector4 Border { get; set; }
+    /// <summary>Left, bottom, right, top: what hangs out of the rectangle that it is shown in, such as an edge and its shadow. The border counts it in.</summary>
+    [Authored] public Vector4 Margin { get; set; }
     /// <summary>Edges and middle are repeated, not stretched.</summary>
     [Authored] public bool Repeats { get; set; }
 

@@ -15,7 +15,7 @@ public class Button : Selectable, IPointerClickHandler, ISubmitHandler
     {
         Press();
         if (!IsActiveAndEnabled || !IsInteractable()) return;
-        DoState(SelectionState.Pressed, instant: false);
+        Show(SelectionState.Pressed);
         StartTask(ShowAgain());
 
         IEnumerator ShowAgain()

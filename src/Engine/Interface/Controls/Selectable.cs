@@ -110,9 +110,18 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         : isInside ? SelectionState.Highlighted
         : SelectionState.Normal;
 
+    /// <summary>For what else shows how the control feels.</summary>
+    public event Action<SelectionState>? StateShown;
+
     protected void Show(bool instant = false)
     {
-        if (HasOwner && IsActiveAndEnabled) DoState(State, instant);
+        if (HasOwner && IsActiveAndEnabled) Show(State, instant);
+    }
+
+    protected void Show(SelectionState state, bool instant = false)
+    {
+        DoState(state, instant);
+        StateShown?.Invoke(state);
     }
 
     /// <summary>Shows a state. Derived controls add what else changes with it.</summary>
