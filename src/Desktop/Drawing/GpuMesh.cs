@@ -21,6 +21,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     private readonly bool isIndexed;
     private readonly int count;
     private readonly int version;
+    private readonly int[] partEnds;
 
     public int Triangles => count / 3;
     public int LastUsed { get; set; }
@@ -30,6 +31,7 @@ internal sealed unsafe class GpuMesh : IDisposable
         version = mesh.Version;
         isIndexed = mesh.VertexCount <= ushort.MaxValue;
         count = mesh.Triangles.Length;
+        partEnds = mesh.PartEnds;
         array = Rlgl.LoadVertexArray();
         Rlgl.EnableVertexArray(array);
         int total = isIndexed ? mesh.VertexCount : count;
@@ -71,10 +73,11 @@ internal sealed unsafe class GpuMesh : IDisposable
 
     public bool IsCurrent(Mesh mesh) => mesh.Version == version;
 
-    /// <summary>Once for each of the matrices from that place on in the buffer.</summary>
-    public void Draw(uint matrices, int first, int copies)
+    /// <summary>Once for each of the matrices from that place on in the buffer; part -1 is the whole mesh.</summary>
+    public void Draw(uint matrices, int first, int copies, int part = -1)
     {
-        if (count == 0) return;
+        int from = part > 0 ? partEnds[part - 1] : 0, length = (part < 0 ? count : partEnds[part]) - from;
+        if (length == 0) return;
         Rlgl.EnableVertexArray(array);
         Rlgl.EnableVertexBuffer(matrices);
         for (uint row = 0; row < 4; row++)
@@ -83,8 +86,8 @@ internal sealed unsafe class GpuMesh : IDisposable
             Rlgl.SetVertexAttribute(8 + row, 4, Float, false, sizeof(Matrix4x4), first * sizeof(Matrix4x4) + (int)row * sizeof(Vector4));
             Rlgl.SetVertexAttributeDivisor(8 + row, 1);
         }
-        if (isIndexed) Rlgl.DrawVertexArrayElementsInstanced(0, count, null, copies);
-        else Rlgl.DrawVertexArrayInstanced(0, count, copies);
+        if (isIndexed) Rlgl.DrawVertexArrayElementsInstanced(from, length, null, copies);
+        else Rlgl.DrawVertexArrayInstanced(from, length, copies);
     }
 
     public void Dispose()

@@ -33,6 +33,7 @@ internal sealed unsafe class Painter : IDisposable
         public Matrix4x4 Place;
         public ulong Order;
         public bool IsSkinned;
+        public int Part;                                     // of the mesh; -1 for all of it
     }
 
     private readonly Dictionary<string, Programs> programs = [];
@@ -79,8 +80,19 @@ internal sealed unsafe class Painter : IDisposable
         Camera.SortByDepth();
         for (int i = 0; i < Camera.All.Count; i++)
             if (Camera.All[i] is { } camera && (camera.Target == null || camera.Target is { IsGone: false })) Draw(camera, width, height);
+        DrawOverlay(width, height);
         if (frame % 600 == 0) DropUnused();
         Restore(width, height);
+    }
+
+    /// <summary>What lies over all cameras, in pixels.</summary>
+    private void DrawOverlay(int width, int height)
+    {
+        var toScreen = Matrix4x4.CreateScale(2f / width, 2f / height, 1 / 4000f) * Matrix4x4.CreateTranslation(-1, -1, 0);
+        Collect(null, toScreen);
+        if (count == 0) return;
+        Begin(null, new Rect(0, 0, width, height));
+        DrawItems(null, null, toScreen, hasShadows: false);
     }
 
     /// <summary>Out of the order of frames, into the camera's own target.</summary>
@@ -201,17 +213,17 @@ internal sealed unsafe class Painter : IDisposable
         return view * new Matrix4x4(slope / camera.Aspect, 0, 0, 0, 0, slope, 0, 0, 0, 0, (far + near) / (far - near), 1, 0, 0, -2 * far * near / (far - near), 0);
     }
 
-    private void Collect(Camera camera, in Matrix4x4 viewProjection, bool onlyShadows = false, bool still = false)
+    private void Collect(Camera? camera, in Matrix4x4 viewProjection, bool onlyShadows = false, bool still = false)
     {
         count = 0;
         var frustum = new Frustum(viewProjection);
-        var eye = camera.Transform.Position;
-        var way = camera.Transform.Forward;
+        var eye = camera?.Transform.Position ?? Vector3.Zero;
+        var way = camera?.Transform.Forward ?? Vector3.UnitZ;
         var all = Renderer.All;
         for (int i = 0; i < all.Count; i++)
         {
             var renderer = all[i];
-            if (!camera.CullingMask.Has(renderer.Object.Layer) || renderer.DrawnMesh is not { } mesh || mesh.Triangles.Length == 0) continue;
+            if (renderer.IsOverlay != camera is null || camera?.CullingMask.Has(renderer.Object.Layer) == false || renderer.DrawnMesh is not { } mesh || mesh.Triangles.Length == 0) continue;
             bool isSkinned = renderer is SkinnedRenderer;
             var bounds = renderer.WorldBounds;
             if (isSkinned) bounds.Size += new Vector3(0.6f);     // limbs reach out of the box at rest
@@ -223,11 +235,12 @@ internal sealed unsafe class Painter : IDisposable
                 var material = shared[m];
                 if (material is null || onlyShadows && (material.IsTransparent || material.Shader != Shader.Toy)) continue;
                 if (count == items.Length) Grow();
-                float far = camera.Orthographic ? Vector3.Dot(renderer.Transform.Position - eye, way) : Vector3.Distance(bounds.Center, eye);
+                float far = camera is null or { Orthographic: true } ? Vector3.Dot(renderer.Transform.Position - eye, way) : Vector3.Distance(bounds.Center, eye);
                 items[count] = new Item
                 {
                     Renderer = renderer, Mesh = mesh, Material = material, IsSkinned = isSkinned,
-                    Place = isSkinned ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, Order = OrderOf(renderer, material, mesh, far)
+                    Place = isSkinned ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, Order = OrderOf(renderer, material, mesh, far, i, m),
+                    Part = m < mesh.PartEnds.Length ? m : -1
                 };
                 orders[count] = items[count].Order;
                 places[count] = count++;
@@ -236,12 +249,14 @@ internal sealed unsafe class Painter : IDisposable
         Array.Sort(orders, places, 0, count);
     }
 
-    /// <summary>Opaque things by what they are made of, so that equal ones are drawn at once; transparent ones by layer, order and distance.</summary>
-    private static ulong OrderOf(Renderer renderer, Material material, Mesh mesh, float far)
+    /// <summary>Opaque things by what they are made of, so that equal ones are drawn at once; transparent ones by layer, order and distance, each with its parts one after the other.</summary>
+    private static ulong OrderOf(Renderer renderer, Material material, Mesh mesh, float far, int place, int part)
     {
         if (!material.IsTransparent) return (ulong)(material.Queue & 0xFFF) << 48 | (ulong)(material.Id & 0xFFFFFF) << 24 | (uint)(mesh.Id & 0xFFFFFF);
-        uint depth = uint.MaxValue - (uint)Math.Clamp((far + 2000) * 200000d, 0, uint.MaxValue);
-        return 1ul << 63 | (ulong)((renderer.SortingLayer + 128) & 0xFF) << 55 | (ulong)((renderer.SortingOrder + 0x8000) & 0xFFFF) << 39 | (ulong)depth << 7;
+        const uint farthest = (1 << 22) - 1;
+        uint depth = farthest - (uint)Math.Clamp((far + 2000) * 1000d, 0, farthest);
+        return 1ul << 63 | (ulong)((renderer.SortingLayer + 128) & 0xFF) << 55 | (ulong)((renderer.SortingOrder + 0x8000) & 0xFFFF) << 39
+            | (ulong)depth << 17 | (ulong)(uint)(place & 0xFF) << 9 | (uint)(part & 0x1FF);
     }
 
     private void Grow()
@@ -255,7 +270,7 @@ internal sealed unsafe class Painter : IDisposable
 
     // ---- Drawing them ----
 
-    private void DrawItems(Camera camera, Mood? mood, in Matrix4x4 viewProjection, bool hasShadows)
+    private void DrawItems(Camera? camera, Mood? mood, in Matrix4x4 viewProjection, bool hasShadows)
     {
         for (int i = 0; i < count; i++) matrices[i] = items[places[i]].Place;
         ReserveMatrices(count);
@@ -290,13 +305,14 @@ internal sealed unsafe class Painter : IDisposable
                 Rlgl.EnableDepthMask();
                 Rlgl.SetBlendMode(BlendMode.Alpha);
             }
+            program.Use();                                   // another way of blending ends the library's own batch, and with it our program
             bool isFlat = item.Material.Shader != Shader.Toy;
             if (item.Material.Shader == Shader.OutlineFill) Cull(0);
             else if (isFlat) Rlgl.DisableBackfaceCulling();
             else Cull(1);
             if (item.IsSkinned) SetPose(program, (SkinnedRenderer)item.Renderer);
             var mesh = MeshOf(item.Mesh);
-            Submit(mesh, i, next - i);
+            Submit(mesh, i, next - i, item.Part);
             if (item.IsSkinned && !isFlat && !values.IsTransparent) DrawWool(program, mesh, i);
             i = next;
         }
@@ -322,22 +338,22 @@ internal sealed unsafe class Painter : IDisposable
         Rlgl.EnableDepthMask();
     }
 
-    private void Submit(GpuMesh mesh, int first, int copies)
+    private void Submit(GpuMesh mesh, int first, int copies, int part = -1)
     {
-        mesh.Draw(matrixBuffer, first, copies);
+        mesh.Draw(matrixBuffer, first, copies, part);
         Draws++;
         Triangles += mesh.Triangles * copies;
     }
 
-    private static bool IsAlike(in Item a, in Item b) => ReferenceEquals(a.Mesh, b.Mesh) && ReferenceEquals(a.Material, b.Material) && b.Renderer.Block is null && !b.IsSkinned;
+    private static bool IsAlike(in Item a, in Item b) => ReferenceEquals(a.Mesh, b.Mesh) && a.Part == b.Part && ReferenceEquals(a.Material, b.Material) && b.Renderer.Block is null && !b.IsSkinned;
 
-    private void SetScene(GpuProgram program, Camera camera, Mood? mood, in Matrix4x4 viewProjection, bool hasShadows)
+    private void SetScene(GpuProgram program, Camera? camera, Mood? mood, in Matrix4x4 viewProjection, bool hasShadows)
     {
         GpuProgram.Set(program["viewProjection"], viewProjection);
         GpuProgram.Set(program["time"], (float)(Clock.Time % 1000));
         if (program["grainMap"] < 0) return;
         Vector3 way = (mood?.SunWay ?? new(-0.6f, 1, -0.75f)).Normalized();
-        GpuProgram.Set(program["eye"], camera.Transform.Position);
+        GpuProgram.Set(program["eye"], camera?.Transform.Position ?? Vector3.Zero);
         GpuProgram.Set(program["sunWay"], way);
         GpuProgram.Set(program["sunColour"], Linear(mood?.Sun ?? new Color32(255, 240, 210, 255)) * (mood?.SunPower ?? 0.88f));
         GpuProgram.Set(program["skyColour"], Linear(mood?.Sky ?? new Color32(196, 198, 238, 255)) * (mood?.SkyPower ?? 0.76f));

@@ -97,7 +97,7 @@ public static class Values
     {
         [typeof(Vector2)] = "a list of 2 numbers", [typeof(Vector3)] = "a list of 3 numbers", [typeof(Vector4)] = "a list of 4 numbers",
         [typeof(Vector2Int)] = "a list of 2 numbers", [typeof(Vector3Int)] = "a list of 3 numbers", [typeof(Rect)] = "a list of 4 numbers: left, bottom, width, height",
-        [typeof(Box)] = "a list of 6 numbers: centre and size", [typeof(Quaternion)] = "a list of 3 angles", [typeof(Color)] = "a colour such as \"EDB54A\"",
+        [typeof(Padding)] = "a list of 4 numbers: left, right, top, bottom", [typeof(Box)] = "a list of 6 numbers: centre and size", [typeof(Quaternion)] = "a list of 3 angles", [typeof(Color)] = "a colour such as \"EDB54A\"",
         [typeof(Color32)] = "a colour such as \"EDB54A\"", [typeof(LayerMask)] = "a list of layers' names", [typeof(Curve)] = "a list of keys: time, value and up to two slopes",
         [typeof(Gradient)] = "a list of keys: colour and time"
     };

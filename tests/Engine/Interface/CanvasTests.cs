@@ -46,7 +46,7 @@ public sealed class CanvasTests
     }
 
     [Fact]
-    public void Borders_keep_their_size_and_stitches_repeat_a_whole_number_of_times()
+    public void Borders_keep_their_size_and_grain_is_repeated_not_stretched()
     {
         using var stage = new Stage();
         var image = stage.New<Image>("Panel", 0, 0, 207, 100);
@@ -54,7 +54,10 @@ public sealed class CanvasTests
         var mesh = new VertexList();
         image.BuildMesh(mesh);
         Assert.Equal([0, 20, 187, 207], mesh.Vertices.ToArray().Select(v => v.Position.X).Distinct().Order().Where(x => x is <= 20 or >= 187));
-        Assert.Equal(4 + 2 * 7 + 2 * 2 + 7 * 2, mesh.TriangleCount / 2);
+        Assert.Equal(4 + 2 * 7 + 2 * 3 + 7 * 3, mesh.TriangleCount / 2);
+
+        for (int i = 0; i < mesh.Count; i += 4)
+            Assert.Equal((mesh[i + 2].Position - mesh[i].Position).XY() / 64, mesh[i + 2].UV - mesh[i].UV, (a, b) => Vector2.Distance(a, b) < 1e-4f);
 
         image.Rect.SizeDelta = new(10, 10);                                 // smaller than its borders
         mesh.Clear();

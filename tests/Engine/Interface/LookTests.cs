@@ -1,32 +1,64 @@
 namespace Engine.Tests;
 
+/// <summary>The widgets as they come from their templates, used by a finger.</summary>
 public sealed class LookTests
 {
+    private static Vector2 PlaceOf(string path)
+    {
+        var canvas = Objects.Find("Widgets")!;
+        var rect = (LayoutRect)canvas.Transform.Find(path)!;
+        return Camera.Main!.WorldToScreen(rect.ToWorld(new(rect.Rect.Center, 0))).XY();
+    }
+
+    private static T At<T>(string path) where T : class => Objects.Find("Widgets")!.Transform.Find(path)!.Object.Get<T>()!;
+
     [Fact]
-    public void Trial()
+    public void Every_widget_does_what_it_looks_like()
     {
         using var play = new Play();
         play.Load("Widgets");
-        var canvas = Objects.Find("Widgets")!.Get<Canvas>()!;
-        var tray = Objects.Find("Basket")!.Transform;
-        string[] icons = ["Sofa", "Lamp", "Plant", "Gift", "Cupcake"];
-        for (int i = 0; i < icons.Length; i++)
-        {
-            var card = Objects.New(icons[i], tray, layoutRectangle: true).Add<Image>();
-            card.Sprite = Resources.Load<Sprite>(i == 2 ? "Sprites/Interface/CardChosen" : "Sprites/Interface/Card");
-            (card.Rect.AnchoredPosition, card.Rect.SizeDelta) = (new(-212 + i * 106, i == 2 ? 8 : 0), new(84, 84));
-            var icon = Objects.New("Icon", card.Transform, layoutRectangle: true).Add<Image>();
-            (icon.Sprite, icon.Rect.SizeDelta) = (Resources.Load<Sprite>("Sprites/Interface/Icons/" + icons[i]), new(72, 72));
-        }
-        var content = Objects.Find("Story")!.Get<ScrollRect>()!.Content!;
-        foreach (var line in (string[])["The lanterns are all out! Will you help me light them?", "提灯が全部、消えてる！ 手伝ってくれる？", "โคมไฟดับหมดแล้ว ช่วยจุดไฟหน่อยได้ไหม", "लालटेन बुझ गई हैं, क्या तुम मदद करोगे?", "Les lanternes sont éteintes ! Tu m'aides à les rallumer ?", "灯笼全都灭了！你能帮我点亮吗？"])
-        {
-            var text = Objects.New("Line", content, layoutRectangle: true).Add<Text>();
-            (text.Value, text.Size, text.Color, text.Alignment) = (line, 23, new Color(0.22f, 0.2f, 0.29f), Alignment.UpperLeft);
-        }
-        play.Step(30);
-        Sheet.Save("/tmp/widgets.png", canvas);
-        Log.Info(string.Join(", ", canvas.SharedMaterials.Select(m => m.MainTexture?.Name)));
-        File.WriteAllText("/tmp/materials.txt", string.Join(", ", canvas.SharedMaterials.Select(m => m.MainTexture?.Name)));
+        play.Step();
+        var hand = new Hand(play);
+
+        int pressed = 0;
+        At<Button>("Round/Home").Click.Add(() => pressed++);
+        At<Button>("Round/Asleep").Click.Add(() => pressed += 10);
+        hand.Tap(PlaceOf("Round/Home"));
+        hand.Tap(PlaceOf("Round/Asleep"));
+        Assert.Equal(1, pressed);
+
+        hand.Drag(PlaceOf("Settings/Rows/Volume/Slider/Track/Knob"), PlaceOf("Settings/Rows/Volume/Slider") - new Vector2(100, 0));
+        hand.Lift();
+        Assert.InRange(At<Slider>("Settings/Rows/Volume/Slider").Value, 0.05f, 0.2f);
+
+        hand.Tap(PlaceOf("Settings/Rows/Voices/Off"));
+        hand.Tap(PlaceOf("Settings/Rows/Hints"));
+        Assert.True(At<Toggle>("Settings/Rows/Voices/Off").Value && At<Toggle>("Settings/Rows/Hints").Value);
+
+        hand.Tap(PlaceOf("Settings/Rows/Language"));
+        play.Step();
+        hand.Tap(PlaceOf("Options/日本語"));
+        Assert.Equal("日本語", At<Dropdown>("Settings/Rows/Language").CaptionText!.Value);
+
+        hand.Tap(PlaceOf("Settings/Rows/Name"));
+        hand.Type("Tansy");
+        Assert.Equal("Tansy", At<InputField>("Settings/Rows/Name").Value);
+    }
+
+    [Fact]
+    public void A_pressed_face_sinks_and_comes_back()
+    {
+        using var play = new Play();
+        play.Load("Widgets");
+        play.Step();
+        var hand = new Hand(play);
+        var face = At<LayoutRect>("Round/Home/Face");
+        var height = face.Position.Y;
+        hand.Press(PlaceOf("Round/Home"));
+        play.StepFor(0.2f);
+        Assert.Equal(height - 5 * face.WorldScale.Y, face.Position.Y, 2);
+        hand.Lift();
+        play.StepFor(0.2f);
+        Assert.Equal(height, face.Position.Y, 2);
     }
 }
