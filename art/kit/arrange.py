@@ -58,8 +58,11 @@ def check(walkable, obstacles, start, spots, radius=.4, step=.2):
         raise ValueError(f"nobody can walk from {start} to {lost}")
 
 
-def scenery(folder, place, models, area_of):
-    """Write each area's models as a template, inactive until somebody wants to see it, and a scene that shows all."""
+def scenery(folder, place, models, area_of, mood=None):
+    """Write each area's models as a template, inactive until somebody wants to see it, and a scene that shows all.
+
+    `mood` holds the fields of the place's light, where it differs from the usual one.
+    """
     areas = {}
     for entry in models:
         (x, high, y), name = entry["at"], entry["model"].split("/")[-1]
@@ -71,6 +74,8 @@ def scenery(folder, place, models, area_of):
         (home / f"{area}.template.json").write_text(
             tidy({"name": area, "active": False, "static": True, "children": things}))
     shown = [{"name": area, "template": f"Scenery/{place}/{area}", "active": True} for area in sorted(areas)]
+    if mood:
+        shown.insert(0, {"name": "Light", "components": [{"type": "Mood", **mood}]})
     (folder / "Scenes").mkdir(exist_ok=True)
     (folder / "Scenes" / f"{place}Scenery.scene.json").write_text(tidy({"objects": shown}))
 

@@ -15,6 +15,7 @@ import numpy as np
 
 HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
+from arrange import check, footprints, scenery, tidy
 from glb import write
 from shore import *
 
@@ -299,37 +300,18 @@ def pieces(folder, props):
 
 # ---- for the game: where one may walk, sit, arrive and leave ----------------------------------------------
 
-ROUND = {  # the radius in metres that nobody walks through
-    "ParasolCoral": .3, "ParasolTeal": .3, "ParasolHoney": .3, "ParasolSea": .3, "FoldedParasol": .25, "DeckChair": .6, "SandCastle": 1.35,
-    "LittleCastle": .7, "Bucket": .3, "RowingBoat": .9, "Surfboard": .35, "SwimRing": .5, "RockPool": 1.6, "Boulder": .9, "BoulderWide": 1.3, "Stone": .45,
-    "Driftwood": .6, "Cafe": 1.85, "CafeTable": .6, "Stool": .3, "Pinwheel": .15, "Palm": .45, "Campfire": .65, "Chest": .65, "Kite": .2,
-    "Lookout": 1.2, "Tent": 1.25, "PuppetBooth": 1.2, "LobsterPot": .45, "lantern": .25, "bench": .6, "barrel": .4, "crate": .5, "toy_ball": .35, "boat": .9}
-SPANS = {  # things between two posts: half their length
-    "Washing": 1.7, "Net": 1.9, "Bunting": 2.5, "Hammock": 1.7, "TownGate": 1.45}
-
-
-def post(x, z, radius):
-    return [[round(x + u, 2), round(z + v, 2)] for u, v in around(6 if radius < .5 else 10, radius)]
+UNDERFOOT = ("Towel", "Hoofprints", "Drawing", "Planks", "Pier", "Jetty", "Scallop", "Shells", "Snail", "Starfish", "DuneGrass", "Thrift", "GullFlying",
+             "Crab", "Sand", "Sea", "Surf")  # nobody minds walking over these
 
 
 def obstacles(props):
+    """What stands in a walker's way, as outlines."""
     out = []
     for model, x, z, face, size, y in props:
-        name = model.split("/")[-1]
-        if name == "DuneFence" or not inside(x, z, -1) or (z > 9 and abs(x + 9.6) > 2.2):
-            continue
-        if name.startswith("Hut"):
-            a = radians(face)
-            corners = [(x + u * cos(a) - v * sin(a), z + u * sin(a) + v * cos(a)) for u, v in ((-1.05, -.95), (1.05, -.95), (1.05, .95), (-1.05, .95))]
-            out.append([[round(u, 2), round(v, 2)] for u, v in corners])
-        elif name in SPANS:
-            way = SPANS[name] * size * np.array([cos(radians(face)), sin(radians(face))])
-            steps = (-1, 1) if name in ("TownGate", "Bunting") else np.linspace(-1, 1, 7)
-            out += [post(x + way[0] * t, z + way[1] * t, .25 if len(steps) == 2 else .45) for t in steps]
-        else:
-            radius = next((r for key, r in sorted(ROUND.items(), key=lambda item: -len(item[0])) if name.startswith(key)), 0)
-            if radius:
-                out.append(post(x, z, radius * size))
+        if inside(x, z, -.6) and y > -.1 and not model.split("/")[-1].startswith(UNDERFOOT):
+            for foot in footprints(shape_of(model)):
+                a, spots = radians(face), foot * size
+                out.append(np.stack([x + spots[:, 0] * cos(a) - spots[:, 1] * sin(a), z + spots[:, 0] * sin(a) + spots[:, 1] * cos(a)], 1).tolist())
     return out
 
 
@@ -357,14 +339,18 @@ def game():
         "waysOut": {"SaltmereBay": spot(-24.0, -2.6, 215)},
         "seats": [spot(-12.0, -10.2, 200), spot(-4.4, -8.4, 10), spot(13.6, -12.6, 80), spot(17.0, -15.5, 180), spot(18.8, -12.2, 250),
                   spot(-2.2, -5.2, -18), spot(1.7, -.3, -12), spot(-.7, 0, 24), spot(-16.6, -1.2, 20), spot(7.2, 3.0, -30)],
-        "stroll": [(-18, -1), (-19.5, -11), (-12, 6.5), (-9.6, 11), (-9.6, 19), (-6, 0), (-3, 3.4), (2.8, -2.8), (6.5, 5), (7, -6.5),
-                                            (3, -16.6), (-4, -11), (-9.6, -17.4), (10.5, -11.5), (13.2, .4), (16.8, -3.8), (20.6, -10), (15.8, -17.2), (11.5, -4.2)],
+        "stroll": [(-18, -1), (-14.6, -11.8), (-12, 6.5), (-9.6, 11), (-9.6, 19), (-6, 0), (-3, 3.4), (2.8, -2.8), (6.5, 5), (7, -6.5),
+                                            (3, -16.6), (-4, -11), (-9.6, -17.4), (10.5, -11.5), (13.2, .4), (16.8, -3.8), (20.6, -10), (17.4, -17.8), (11.5, -4.2)],
     }
 
 
-def arrange(props):
-    return [{"model": model, "at": [round(x, 2), y, round(z, 2)], "turn": round((180 - face) % 360, 1), "size": round(size, 2)}
-            for model, x, z, face, size, y in props]
+def placed(props):
+    return [{"model": model, "at": [x, y, z], "turn": (180 - face) % 360, "size": size} for model, x, z, face, size, y in props]
+
+
+def area(x, z):
+    """One of nine, each as large as a view; the outskirts go with the nearest."""
+    return ("South", "", "North")[int(np.sign(round(z / 14))) + 1] + ("West", "", "East")[int(np.sign(round(x / 16))) + 1] or "Middle"
 
 
 if __name__ == "__main__":
@@ -377,8 +363,8 @@ if __name__ == "__main__":
         ground = pieces(folder, props)
     else:
         ground = [thing for thing in json.loads(target.read_text())["models"] if thing["model"].rstrip("0123456789") in GROUND]
-    mood = {"Haze": "D6EDEA", "Sun": "FFF1CF", "Ground": "E0B98A", "HazeRange": [20, 50]}
-    plan = {"mood": mood, "models": ground + arrange(props), "obstacles": obstacles(props), **game()}
-    lines = ",\n".join(f'"{key}": ' + (json.dumps(value) if isinstance(value, dict) else "[\n" + ",\n".join(map(json.dumps, value)) + "]")
-                      for key, value in plan.items())
-    target.write_text("{\n" + lines + "}\n")
+    plan = {"models": ground + placed(props), "obstacles": obstacles(props), **game()}
+    spots = [spot["at"][::2] for key in ("spawnPoints", "waysOut") for spot in plan[key].values()]
+    check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["BeachCenterSpawnPoint"]["at"][::2], spots + plan["stroll"])
+    target.write_text(tidy(plan))
+    scenery(folder.parents[1], "Beach", plan["models"], area, {"Haze": "D6EDEA", "Sun": "FFF1CF", "Ground": "E0B98A"})
