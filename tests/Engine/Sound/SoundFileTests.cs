@@ -24,7 +24,7 @@ public sealed class SoundFileTests
     public void A_broken_sound_is_one_error_and_silence_of_no_length(int bytesLeft)
     {
         using var play = new Play().ExpectErrors();
-        var whole = File.ReadAllBytes(Files.At("Audio/SFX/gift_open")[0].FullName);
+        var whole = File.ReadAllBytes(Files.At("Audio/SFX/GiftOpen")[0].FullName);
         var folder = Directory.CreateTempSubdirectory("sounds");
         var usual = Files.Root;
         try

@@ -1,0 +1,11 @@
+#!/bin/sh
+# Makes all of the game's sounds anew, or only those of one kind: ./make.sh [effects|ambience|music|voices]
+cd "$(dirname "$0")" || exit 1
+sounds=../../content/sounds/Audio
+
+[ "${1:-effects}" = effects ] && ./effects.py $sounds/SFX
+[ "${1:-ambience}" = ambience ] && ./ambience.py $sounds/SFX
+[ "${1:-voices}" = voices ] && ./voices.py narrator.txt $sounds/VO/en
+if [ "${1:-music}" = music ]; then
+    for tune in *.tune; do ./music.py "$tune" "$sounds/Music/$(basename "$tune" .tune).ogg"; done
+fi
