@@ -18,6 +18,16 @@ public sealed class Clip : Asset
     public void AddEvent(string method, float time, object? argument = null) =>
         Events = [.. Events.Append(new ClipEvent { Method = method, Time = time, Argument = argument }).OrderBy(static e => e.Time)];
 
+    /// <summary>Whoever waits for it hears when it begins and ends.</summary>
+    public void TellEnds()
+    {
+        if (!Array.Exists(Events, static e => e.Method == "OnAnimationClipStart")) AddEvent("OnAnimationClipStart", 0);
+        if (!Array.Exists(Events, static e => e.Method == "OnAnimationClipEnd")) AddEvent("OnAnimationClipEnd", Length);
+    }
+
+    /// <summary>The movement itself is shared; calls can be added to the copy alone.</summary>
+    protected internal override Asset MakeCopy() => new Clip { Name = Name, Length = Length, FrameRate = FrameRate, Loops = Loops, Tracks = Tracks, Events = Events };
+
     /// <summary>Content names a clip by its file, or by a model and one of its movements: "Models/Tansy:Walk".</summary>
     internal static Clip Find(string path)
     {

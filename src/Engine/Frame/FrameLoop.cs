@@ -80,7 +80,7 @@ public static class FrameLoop
             new(typeof(EventSystem), EventSystem.Step),
             new(typeof(TaskRunner), TaskRunner.RunDue)
         ]),
-        new(typeof(Phase.Animation), []),
+        new(typeof(Phase.Animation), [new(typeof(Animator), Animator.EvaluateAll)]),
         new(typeof(Phase.LateUpdate), [new(typeof(Updates), Updates.RunLateUpdates)]),
         new(typeof(Phase.PostLateUpdate), [new(typeof(AudioOutput), AudioOutput.Step)]),
         new(typeof(Phase.Picture),

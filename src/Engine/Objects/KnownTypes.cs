@@ -23,7 +23,7 @@ public static class KnownTypes
             foreach (var assembly in from)
                 if (assemblies.Add(assembly))
                     foreach (var type in assembly.GetTypes())
-                        if (!type.IsAbstract && !type.IsGenericTypeDefinition && (type.IsSubclassOf(typeof(EngineObject)) || type.IsDefined(typeof(KnownAttribute), false)))
+                        if (!type.IsAbstract && !type.IsGenericTypeDefinition && (type.IsSubclassOf(typeof(EngineObject)) || type.IsDefined(typeof(KnownAttribute), true)))
                         {
                             Add(type.FullName!.Replace('+', '.'), type);
                             Add(type.Name, type);

@@ -1,0 +1,31 @@
+namespace Engine;
+
+/// <summary>Whatever gives an object its colour: a group, a graphic, a sprite or its material.</summary>
+internal sealed class Colored(Component carrier)
+{
+    public Component Carrier => carrier;
+
+    public static Colored? Of(SceneObject o) =>
+        (o.Get<CanvasGroup>() ?? (Component?)o.Get<Graphic>() ?? o.Get<Renderer>()) is { } carrier ? new(carrier) : null;
+
+    /// <summary>A group has only an alpha.</summary>
+    public Color Color
+    {
+        get => carrier switch
+        {
+            CanvasGroup group => Color.White.WithAlpha(group.Alpha),
+            Graphic graphic => graphic.Color,
+            SpriteRenderer sprite => sprite.Color,
+            Renderer renderer => renderer.Material?.Color ?? Color.White,
+            _ => Color.White
+        };
+        set
+        {
+            if (carrier is CanvasGroup group) group.Alpha = value.A;
+            else if (carrier is Graphic graphic) graphic.Color = value;
+            else if (carrier is SpriteRenderer sprite) sprite.Color = value;
+            else if (carrier is Renderer renderer)
+                foreach (var material in renderer.Materials) material.Color = value;
+        }
+    }
+}

@@ -1,0 +1,59 @@
+using System.Collections.Concurrent;
+using System.Reflection;
+
+namespace Engine;
+
+/// <summary>Calls that clips and sequences make: a method by its name, with a number, a text or nothing.</summary>
+internal static class NamedCall
+{
+    private readonly record struct Key(Type Type, string Method, Type? Argument);
+    private readonly record struct Found(MethodInvoker Invoker, Type? Parameter);
+
+    private static readonly ConcurrentDictionary<Key, Found?> known = new();
+
+    /// <summary>On the first component that has the method; false if none has.</summary>
+    public static bool Run(SceneObject on, string method, object? argument)
+    {
+        for (int i = 0; i < on.Components.Count; i++)
+            if (!on.Components[i].IsGone && Run(on.Components[i], method, argument)) return true;
+        return false;
+    }
+
+    public static bool Run(Component component, string method, object? argument)
+    {
+        if (Find(component.GetType(), method, argument) is not { } found) return false;
+        try
+        {
+            if (found.Parameter is null) found.Invoker.Invoke(component);
+            else found.Invoker.Invoke(component, Fit(argument, found.Parameter));
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, component);
+        }
+        return true;
+    }
+
+    private static Found? Find(Type type, string method, object? argument) => known.GetOrAdd(new(type, method, argument?.GetType()), static key =>
+    {
+        for (var t = key.Type; t is not null && t != typeof(Component); t = t.BaseType)
+            foreach (var candidate in t.GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+                if (candidate.Name == key.Method && !candidate.IsGenericMethodDefinition)
+                {
+                    var parameters = candidate.GetParameters();
+                    if (parameters.Length == 0) return new(MethodInvoker.Create(candidate), null);
+                    if (parameters.Length == 1 && Fits(key.Argument, parameters[0].ParameterType)) return new(MethodInvoker.Create(candidate), parameters[0].ParameterType);
+                }
+        return null;
+    });
+
+    private static bool Fits(Type? given, Type wanted) =>
+        given is null ? !wanted.IsValueType : wanted.IsAssignableFrom(given) || (given == typeof(int) || given == typeof(float)) && (wanted == typeof(int) || wanted == typeof(float));
+
+    private static object? Fit(object? argument, Type wanted) => argument switch
+    {
+        int whole when wanted == typeof(float) => (float)whole,
+        float number when wanted == typeof(int) => (int)number,
+        _ => argument
+    };
+}

@@ -1,0 +1,237 @@
+using System.Globalization;
+
+namespace Engine;
+
+/// <summary>A controller with its names looked up. Shared by all animators that use it.</summary>
+internal sealed class ControllerPlan
+{
+    private const float FadeByName = 0.1f;
+
+    private readonly Controller controller;
+    private readonly Dictionary<int, int> places = [];
+
+    public Clip[] Clips { get; }
+    /// <summary>Those of the controller's model, in whose place a body plays its own.</summary>
+    public HashSet<Clip> OfModel { get; } = [];
+    public Parameter[] Parameters { get; }
+    public LayerPlan[] Layers { get; }
+
+    public ControllerPlan(Controller from, Clip[] own)
+    {
+        controller = from;
+        var clips = new List<Clip>();
+        foreach (var clip in from.Model?.Clips ?? [])
+        {
+            var ours = Prepared(clip);
+            clips.Add(ours);
+            OfModel.Add(ours);
+        }
+        clips.AddRange(own.Select(Prepared));
+        for (int i = 0; i < from.Placeholders; i++) clips.Add(new Clip { Name = $"Custom{i:D3}", Length = 1 });
+        Clips = [.. clips];
+
+        var parameters = new List<Parameter>();
+        foreach (var (name, value) in from.Floats) parameters.Add(new(name, ParameterKind.Float, value));
+        foreach (var (name, value) in from.Ints) parameters.Add(new(name, ParameterKind.Int, value));
+        foreach (var (name, value) in from.Bools) parameters.Add(new(name, ParameterKind.Bool, value ? 1 : 0));
+        foreach (var name in from.Triggers) parameters.Add(new(name, ParameterKind.Trigger, 0));
+        var layers = from.Layers.ToList();
+        if (from.PlaysByName) AddStatesByName(parameters, layers);
+        Parameters = [.. parameters];
+        for (int i = 0; i < Parameters.Length; i++)
+            if (!places.TryAdd(Animator.Hash(Parameters[i].Name), i)) Report($"two parameters are called \"{Parameters[i].Name}\"");
+
+        Layers = [.. layers.Select((layer, index) => new LayerPlan(this, layer, index))];
+    }
+
+    /// <summary>-1 if there is none.</summary>
+    public int Find(int hash) => places.GetValueOrDefault(hash, -1);
+
+    public int Find(string name, string user)
+    {
+        if (name.Length == 0) return -1;
+        int place = Find(Animator.Hash(name));
+        if (place < 0) Report($"{user} asks for a parameter \"{name}\" that it does not have");
+        return place;
+    }
+
+    public Clip? FindClip(string name, string user)
+    {
+        var found = Array.Find(Clips, clip => clip.Name == name);
+        if (found is null) Report($"{user} has no clip \"{name}\", so nothing moves there");
+        return found;
+    }
+
+    public void Report(string fault) => Log.Error($"controller \"{controller.Name}\": {fault}");
+
+    /// <summary>Clips belong to everybody: what only this controller wants of them goes into a copy.</summary>
+    private Clip Prepared(Clip clip)
+    {
+        var events = controller.Events.GetValueOrDefault(clip.Name);
+        if (events is null && !controller.PlaysByName) return clip;
+        var copy = (Clip)clip.MakeCopy();
+        foreach (var e in events ?? []) copy.AddEvent(e.Method, e.Time, e.Argument);
+        if (controller.PlaysByName) copy.TellEnds();
+        return copy;
+    }
+
+    private void AddStatesByName(List<Parameter> parameters, List<ControllerLayer> layers)
+    {
+        const string speed = "__Speed__";
+        if (!parameters.Exists(static p => p.Name == speed)) parameters.Add(new(speed, ParameterKind.Float, 1));
+        var given = layers.Count > 0 ? layers[0] : new ControllerLayer();
+        var states = new Dictionary<string, ControllerState>(given.States);
+        if (states.Count == 0) states["Rest"] = new();
+        var transitions = given.Transitions.ToList();
+        foreach (var clip in Clips)
+        {
+            if (!parameters.Exists(p => p.Name == clip.Name)) parameters.Add(new(clip.Name, ParameterKind.Trigger, 0));
+            states.TryAdd(clip.Name, new() { Clip = clip.Name, SpeedBy = speed });
+            transitions.Add(new() { To = clip.Name, When = [clip.Name], Over = FadeByName });
+        }
+        var full = new ControllerLayer { Name = given.Name, Start = given.Start, States = states, Groups = given.Groups, Transitions = [.. transitions] };
+        if (layers.Count > 0) layers[0] = full;
+        else layers.Add(full);
+    }
+}
+
+internal sealed class LayerPlan
+{
+    public ControllerLayer Source { get; }
+    public AnimatorState[] States { get; }
+    public AnimatorState? Start { get; }
+    public PlannedTransition[] Transitions { get; }
+
+    public LayerPlan(ControllerPlan plan, ControllerLayer from, int index)
+    {
+        Source = from;
+        States = [.. from.States.Select(entry => new AnimatorState(plan, from, entry.Key, entry.Value))];
+        Start = from.Start.Length > 0 ? Find(plan, from.Start, "the start of a layer") : States.FirstOrDefault();
+        var transitions = new List<PlannedTransition>();
+        foreach (var t in from.Transitions)
+            if (Find(plan, t.To, "a transition") is { } to && (t.From.Length == 0 || Array.Exists(States, s => s.Name == t.From || s.Group == t.From) || Find(plan, t.From, "a transition") is not null))
+                transitions.Add(new(plan, t, to));
+        Transitions = [.. transitions];
+        if (States.Length == 0) plan.Report($"layer {index} has no states");
+    }
+
+    /// <summary>A state by its name or path.</summary>
+    public AnimatorState? Find(int hash)
+    {
+        foreach (var state in States)
+            if (state.NameHash == hash || state.PathHash == hash) return state;
+        return null;
+    }
+
+    /// <summary>A group stands for its first state.</summary>
+    private AnimatorState? Find(ControllerPlan plan, string name, string user)
+    {
+        var found = Array.Find(States, s => s.Name == name || s.Path == $"{Source.Name}/{name}") ?? Array.Find(States, s => s.Group == name);
+        if (found is null) plan.Report($"{user} leads to \"{name}\", which is no state");
+        return found;
+    }
+}
+
+internal sealed class AnimatorState
+{
+    /// <summary>A clip of a state: alone, or one of a blend.</summary>
+    public readonly record struct Motion(Clip Clip, float At, float Stride);
+
+    public string Name { get; }
+    public string Group { get; }
+    public string Path { get; }
+    public int NameHash { get; }
+    public int PathHash { get; }
+    public int GroupHash { get; }
+    public Motion[] Motions { get; }
+    public int BlendBy { get; }
+    public float Speed { get; }
+    public int SpeedBy { get; }
+    public bool? Loops { get; }
+    public StateBehaviour[] Behaviours { get; }
+    /// <summary>It is played as fast as the object moves.</summary>
+    public bool FollowsGround { get; }
+
+    public AnimatorState(ControllerPlan plan, ControllerLayer layer, string name, ControllerState from)
+    {
+        int slash = name.LastIndexOf('/');
+        Name = name[(slash + 1)..];
+        Group = slash < 0 ? "" : name[..slash];
+        Path = $"{layer.Name}/{name}";
+        NameHash = Animator.Hash(Name);
+        PathHash = Animator.Hash(Path);
+        GroupHash = Animator.Hash($"{layer.Name}/{Group}");
+        var user = $"the state \"{name}\"";
+        Motions = from.Blend.Length > 0
+            ? [.. from.Blend.OrderBy(static point => point.At).Select(point => (point, Clip: plan.FindClip(point.Clip, user))).Where(static p => p.Clip is not null)
+                .Select(static p => new Motion(p.Clip!, p.point.At, p.point.MadeFor * p.Clip!.Length))]
+            : from.Clip.Length > 0 && plan.FindClip(from.Clip, user) is { } only ? [new Motion(only, 0, 0)] : [];
+        BlendBy = plan.Find(from.BlendBy, user);
+        Speed = from.Speed;
+        SpeedBy = plan.Find(from.SpeedBy, user);
+        Loops = from.Loops;
+        Behaviours = from.Behaviours;
+        FollowsGround = Array.Exists(Motions, static m => m.Stride > 0);
+    }
+}
+
+internal sealed class PlannedTransition
+{
+    private readonly record struct Condition(int Parameter, char Test, float Value, bool IsTrigger);
+
+    private readonly string from;
+    private readonly Condition[] conditions;
+
+    public AnimatorState To { get; }
+    public float? After { get; }
+    public float Over { get; }
+    public bool HasTrigger { get; }
+
+    public PlannedTransition(ControllerPlan plan, ControllerTransition source, AnimatorState to)
+    {
+        from = source.From;
+        To = to;
+        conditions = [.. source.When.Select(text => Read(plan, text)).OfType<Condition>()];
+        // A condition that cannot hold keeps the whole transition from being taken.
+        if (conditions.Length < source.When.Length) conditions = [new(-1, 't', 0, false)];
+        HasTrigger = Array.Exists(conditions, static c => c.IsTrigger);
+        After = source.After ?? (source.When.Length == 0 ? 1 : null);
+        Over = source.Over;
+    }
+
+    public bool IsFromAny => from.Length == 0;
+    public bool Leaves(AnimatorState state) => from.Length == 0 || state.Name == from || state.Group == from || state.Group.Length > 0 && state.Group + "/" + state.Name == from;
+
+    public bool Holds(float[] values)
+    {
+        foreach (var c in conditions)
+        {
+            if (c.Parameter < 0) return false;
+            float value = values[c.Parameter];
+            if (!(c.Test switch { '>' => value > c.Value, '<' => value < c.Value, '=' => value == c.Value, '!' => value == 0, _ => value != 0 })) return false;
+        }
+        return true;
+    }
+
+    public void Consume(float[] values)
+    {
+        foreach (var c in conditions)
+            if (c.IsTrigger) values[c.Parameter] = 0;
+    }
+
+    private static Condition? Read(ControllerPlan plan, string text)
+    {
+        var words = text.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+        bool compares = words.Length == 3 && words[1] is ">" or "<" or "=";
+        float value = 0;
+        if (words.Length != 1 && !(compares && float.TryParse(words[2], NumberStyles.Float, CultureInfo.InvariantCulture, out value)))
+        {
+            plan.Report($"\"{text}\" is no condition such as \"Happy\", \"!Tired\" or \"Wind > 0.5\"");
+            return null;
+        }
+        bool isNot = !compares && words[0][0] == '!';
+        int place = plan.Find(isNot ? words[0][1..] : words[0], $"the condition \"{text}\"");
+        if (place < 0) return null;
+        return new(place, compares ? words[1][0] : isNot ? '!' : 't', value, !compares && !isNot && plan.Parameters[place].Kind == ParameterKind.Trigger);
+    }
+}

@@ -1,0 +1,185 @@
+namespace Engine;
+
+/// <summary>A state being played.</summary>
+internal sealed class PlayedState(Animator animator)
+{
+    private double before;
+    private float rest;                                     // seconds, for clips that do not follow the steps
+    private bool hasBegun;
+    private float[] weights = [];
+    private BoundClip[] clips = [];
+    private AnimatorState? clipsOf;
+    private int clipsVersion;
+    private bool loops;
+
+    public AnimatorState? State { get; set; }
+    /// <summary>Loops done, and the part of the one under way.</summary>
+    public double Time { get; private set; }
+    public bool IsEntered { get; set; }
+    /// <summary>Entered in this evaluation.</summary>
+    public bool IsNew { get; set; }
+    /// <summary>Shows first the very moment that somebody asked for.</summary>
+    public bool IsHeld { get; set; }
+
+    public StateInfo Info
+    {
+        get
+        {
+            Bind();
+            return new(State, (float)Time, clips.Length > 0 ? clips[0].Length : 0, loops);
+        }
+    }
+
+    /// <summary>Nothing moves any more, until somebody leads on.</summary>
+    public bool IsAtEnd => !loops && clips.Length <= 1 && before >= 1 && Time >= 1 && clipsVersion == animator.ClipsVersion;
+
+    public void Begin(AnimatorState? state, float at, bool isEntered)
+    {
+        State = state;
+        Bind();
+        Time = before = at;
+        rest = at * (clips.Length > 0 ? clips[0].Length : 0);
+        IsEntered = isEntered;
+        IsNew = true;
+        IsHeld = hasBegun = false;
+    }
+
+    /// <summary>In this step, for one that loops: it may lead on once in each round.</summary>
+    public bool HasPassed(float part)
+    {
+        if (!loops || part > 1) return Time >= part;
+        return Math.Floor(Time - part) > Math.Floor(before - part);
+    }
+
+    // ---- Time ----
+
+    public void Advance(float delta, List<ClipEvent>? due)
+    {
+        if (State is not { } state) return;
+        Bind();
+        if (IsHeld)
+        {
+            IsHeld = false;
+            delta = 0;
+        }
+        if (clips.Length == 0)
+        {
+            // A rest is over at once: whoever waits for its end must not wait for ever.
+            before = Time;
+            Time = Math.Max(1, Time + delta);
+            return;
+        }
+        Weigh(animator.Values);
+        int main = 0;
+        for (int i = 1; i < weights.Length; i++)
+            if (weights[i] > weights[main]) main = i;
+        float speed = state.Speed * (state.SpeedBy < 0 ? 1 : animator.Values[state.SpeedBy]);
+        rest += delta * speed;
+        double from = Time, to;
+        if (loops) to = from + delta * speed * Rate(animator.GroundSpeed, main);
+        else
+        {
+            if (speed < 0) from = Math.Min(from, 1);        // back from its last picture, however long it has stood there
+            to = Math.Max(Math.Min(from, 0), from + delta * speed * Rate(animator.GroundSpeed, main));
+        }
+        before = from;
+        Time = to;
+        if (delta == 0) return;
+        if (due is not null) Collect(clips[main].Clip, loops, from, to, !hasBegun, speed < 0, due);
+        hasBegun = true;
+    }
+
+    private void Weigh(float[] values)
+    {
+        var motions = State!.Motions;
+        if (weights.Length != motions.Length) weights = new float[motions.Length];
+        Array.Clear(weights);
+        float value = State.BlendBy < 0 ? 0 : values[State.BlendBy];
+        int above = 0;
+        while (above < motions.Length && motions[above].At < value) above++;
+        if (above == 0 || motions.Length == 1) weights[0] = 1;
+        else if (above == motions.Length) weights[^1] = 1;
+        else
+        {
+            weights[above] = (value - motions[above - 1].At) / (motions[above].At - motions[above - 1].At);
+            weights[above - 1] = 1 - weights[above];
+        }
+    }
+
+    /// <summary>Loops a second.</summary>
+    private double Rate(float groundSpeed, int main)
+    {
+        var motions = State!.Motions;
+        if (!State.FollowsGround) return motions.Length == 1 ? 1 / Seconds(0) : 1 / Mixed();
+        float stride = 0, usual = 0, steps = 0;
+        for (int i = 0; i < motions.Length; i++)
+        {
+            if (motions[i].Stride <= 0) continue;
+            stride += weights[i] * motions[i].Stride;
+            usual += weights[i] / Seconds(i);
+            steps += weights[i];
+        }
+        if (steps < 0.01f) return 1 / Seconds(main);
+        usual /= steps;
+        // One that runs on the spot, in a picture or on a wheel, runs as the clip was made. Short tugs must not make legs whirl.
+        return groundSpeed < 0.02f ? usual : Math.Clamp(groundSpeed / stride, usual * 0.4f, usual * 2.5f);
+
+        float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);
+        float Mixed()
+        {
+            float seconds = 0;
+            for (int i = 0; i < motions.Length; i++) seconds += weights[i] * Seconds(i);
+            return seconds;
+        }
+    }
+
+    /// <summary>The calls on the way from one time to the other, in their order, those of each loop.</summary>
+    private static void Collect(Clip clip, bool loops, double from, double to, bool includesFirst, bool isBackward, List<ClipEvent> due)
+    {
+        var events = clip.Events;
+        if (events.Length == 0) return;
+        float length = Math.Max(1e-3f, clip.Length);
+        int step = isBackward ? -1 : 1, last = loops ? (int)Math.Floor(to) : 0;
+        for (int loop = loops ? (int)Math.Floor(from) : 0; isBackward ? loop >= last : loop <= last; loop += step)
+            for (int i = isBackward ? events.Length - 1 : 0; i >= 0 && i < events.Length; i += step)
+            {
+                double at = loop + Math.Clamp(events[i].Time / length, 0, 1);
+                if (isBackward ? at >= to && (at < from || includesFirst && at == from) : at <= to && (at > from || includesFirst && at == from)) due.Add(events[i]);
+            }
+    }
+
+    // ---- Pose ----
+
+    /// <summary>Looks up its clips, when they were not played before or others took their place.</summary>
+    private void Bind()
+    {
+        if (State is null || ReferenceEquals(State, clipsOf) && clipsVersion == animator.ClipsVersion) return;
+        clipsOf = State;
+        clipsVersion = animator.ClipsVersion;
+        if (clips.Length != State.Motions.Length) clips = new BoundClip[State.Motions.Length];
+        for (int i = 0; i < clips.Length; i++) clips[i] = animator.Bound(State.Motions[i].Clip);
+        loops = State.Loops ?? (clips.Length > 1 || clips.Length == 1 && clips[0].Clip.Loops);
+    }
+
+    public void AddTo(Mix mix, Pose pose, float weight)
+    {
+        for (int i = 0; i < clips.Length && i < weights.Length; i++)
+        {
+            if (weights[i] <= 0) continue;
+            double time = !State!.FollowsGround || State.Motions[i].Stride > 0 ? Time : rest / Math.Max(1e-3f, clips[i].Length);
+            double part = loops ? time - Math.Floor(time) : Math.Clamp(time, 0, 1);
+            pose.Add(mix, clips[i], (float)part * clips[i].Length, weight * weights[i]);
+        }
+    }
+
+    public void AddFirst(Mix mix, Pose pose)
+    {
+        foreach (var clip in clips) pose.Add(mix, clip, 0, 1);
+    }
+
+    public void Clips(List<ClipInfo> into, float weight)
+    {
+        for (int i = 0; i < clips.Length && i < weights.Length; i++)
+            if (weights[i] * weight > 0) into.Add(new(clips[i].Clip, weights[i] * weight));
+    }
+}
