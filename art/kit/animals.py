@@ -29,10 +29,11 @@ def gull(wing=False):
                 Lump((.4, .03, .1), .05, (.72, .14, .02), .03, "slate")
             ], .05, .02).scale(s, 1, .6 if s > 0 else .6).move(.06 * s, .06, .2) for s in (1, -1)
         ]
+        wings = [wing_.bone(side) for wing_, side in zip(wings, ("right", "left"))]
     else:
         wings = [felt([Lump((.1 * s, 0, .2), .07, (.07 * s, .26, .17), .035, "slate")], .05, .02) for s in (1, -1)]
     feet = [] if wing else [tube([(x, .06, 0), (x, .06, .08)], .016, "honey", WOOD, 4) for x in (-.05, .05)]
-    return join(body, beak, eyes, wings, *feet)
+    return join(join(body, beak, eyes).bone("gull"), wings, *feet)
 
 
 def songbird(colour="coral"):

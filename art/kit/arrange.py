@@ -6,6 +6,7 @@ from mathutils import Vector
 from mathutils.geometry import convex_hull_2d
 
 from ground import inside
+from motion import motion_of
 
 
 def footprints(shape):
@@ -67,7 +68,11 @@ def scenery(folder, place, models, area_of, mood=None):
     for entry in models:
         (x, high, y), name = entry["at"], entry["model"].split("/")[-1]
         thing = {"name": name, "template": entry["model"], "position": [x, high, y], "rotation": entry["turn"]}
-        areas.setdefault(area_of(x, y), []).append(thing | ({"scale": entry["size"]} if entry["size"] != 1 else {}))
+        if entry["size"] != 1:
+            thing["scale"] = entry["size"]
+        if motion_of(name):
+            thing["static"] = False
+        areas.setdefault(area_of(x, y), []).append(thing)
     home = folder / "Scenery" / place
     home.mkdir(parents=True, exist_ok=True)
     for area, things in areas.items():

@@ -31,7 +31,7 @@ def crane():
     wheel = join(tube([(x, 0, z) for x, z in disc(.17) + [(.17, 0)]], .04, "honey", ENAMEL, 6)).move(2.5, 0, 3.0)
     load = join(tube([(2.55, 0, 1.75), (2.55, 0, 2.95)], .025, "cream", FELT, 5),
                 gift("teal", "cream").scale(1.1).move(2.55, 0, 1.25))
-    return join(foot, cabin_, boom, wheel, load)
+    return join(foot, cabin_, boom, wheel, load.bone("load"))
 
 
 def lobster_pot():

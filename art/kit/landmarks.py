@@ -97,7 +97,7 @@ def windsock():
         for i, (a, b) in enumerate(zip(rows, rows[1:]))
     ]
     return join(lathe([(.2, 0), (.21, .05), (.07, .12), (.05, 3.1), (.08, 3.14), (0, 3.2)], "cream", WOOD, 8),
-                join(sock).turn(y=98).move(.06, 0, 2.9))
+                join(sock).turn(y=98).move(.06, 0, 2.9).bone("sock"))
 
 
 def grandstand(length=5):
@@ -128,7 +128,8 @@ def pennant(colour="coral", height=2.6):
     back.faces, back.normals = back.faces[:, ::-1], -back.normals
     return join(
         lathe([(.13, 0), (.14, .04), (.05, .1), (.04, height), (.07, height + .03), (0, height + .12)], "cream", WOOD,
-              8), flag.move(.03, 0, height - .22), back.move(.03, 0, height - .22))
+              8),
+        join(flag, back).move(.03, 0, height - .22).bone("flag"))
 
 
 def plane(colour="coral"):
@@ -157,7 +158,8 @@ def plane(colour="coral"):
         wing(1.1, "cream").scale(1, .7, 1).move(0, .85, .66),
         cutout([(-.2, 0), (.2, 0), (.16, .42), (0, .48)], .07, "honey", WOOD).turn(z=90).move(0, .88, .68))
     seat = lathe([(.2, 0), (.22, .06), (.16, .08)], "walnut", FELT, 12).move(0, .1, .95)
-    return join(body, nose.move(0, -.9, .62),
+    return join(body,
+                nose.bone("propeller").move(0, -.9, .62),
                 wing(2.7, "cream").move(0, -.36, .5),
                 wing(2.9, "cream").move(0, -.36, 1.13), struts, bands, wheels, tail, seat,
                 tube([(-.34, -.4, .2), (.34, -.4, .2)], .035, "walnut"))
@@ -222,7 +224,7 @@ def sky_stairs(count=13):
         step = join(puff.paint("F6F1F8").fade("lilac", -.1, -.5, .7), tread.move(0, 0, .1))
         if i == 0:
             step.verts[:, 2] = np.maximum(step.verts[:, 2], -.1)
-        out.append(step.turn(z=i * 50).move((2.1 + .03 * i) * cos(a), (2.1 + .03 * i) * sin(a), z))
+        out.append(step.bone(f"step{i}").turn(z=i * 50).move((2.1 + .03 * i) * cos(a), (2.1 + .03 * i) * sin(a), z))
     return join(out)
 
 
@@ -248,7 +250,7 @@ def sky_balloon():
             tube([(x * 1.5, y * 1.5, .2), (x * .62, y * .62, .66)], .02, "cream", FELT, 4))
         for x, y in around(4, 1, pi / 4)
     ]
-    return join(basket, ropes, sacks, pegs, join(bag, hem).move(0, 0, 1.6))
+    return join(basket, ropes, sacks, pegs, join(bag, hem).bone("bag").move(0, 0, 1.6))
 
 
 def telescope():

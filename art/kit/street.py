@@ -187,7 +187,7 @@ def laundry(length=3.2):
         cloth(o, c).turn(x=dice.uniform(-10, 10)).move(t * length * .94, 0, 1.68 - .22 * (1 - (2 * t * .94) ** 2))
         for o, c, t in things
     ]
-    return join(posts, tube(line, .016, "cream", FELT, 4), hung)
+    return join(posts, tube(line, .016, "cream", FELT, 4), join(hung[::2]).bone("wash"), join(hung[1::2]).bone("more"))
 
 
 def signpost():
@@ -269,10 +269,8 @@ def balloons():
         spot = x * (1 + .3 * (i % 2)), y * (1 + .3 * (i % 2)), z
         skin = lathe([(.03, -.27), (.05, -.24), (.15, -.14), (.22, .02), (.2, .15), (.1, .24), (0, .26)],
                      ("coral", "honey", "teal", "rose", "sky", "cream", "apricot", "lilac")[i], ENAMEL, 12)
-        out += [
-            skin.scale(r / .21).turn(x=-y * 20, y=x * 20).move(*spot),
-            tube([(0, 0, .42), (spot[0], spot[1], z - .28)], .011, "cream", FELT, 4)
-        ]
+        string = tube([(0, 0, .42), (spot[0], spot[1], z - .28)], .011, "cream", FELT, 4)
+        out.append(join(skin.scale(r / .21).turn(x=-y * 20, y=x * 20).move(*spot), string).bone("bunch"))
     return join(out)
 
 
@@ -316,5 +314,5 @@ def kite(colour="coral", partner="honey"):
         for i, c in ((2, "cream"), (5, colour), (8, partner))
     ]
     high = join(body, tube(tail, .014, "cream", FELT, 4), bows).turn(x=-38, y=18).move(1.1, .9, 3.6)
-    return join(high, tube(curve([(0, 0, .1), (.5, .45, 1.6), (1.1, .88, 3.6)], 4), .012, "cream", FELT, 4),
-                lathe([(.08, 0), (.06, .16)], "walnut", WOOD, 6))
+    string = tube(curve([(0, 0, .1), (.5, .45, 1.6), (1.1, .88, 3.6)], 4), .012, "cream", FELT, 4)
+    return join(join(high, string).bone("kite"), lathe([(.08, 0), (.06, .16)], "walnut", WOOD, 6))

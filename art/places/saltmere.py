@@ -12,13 +12,14 @@ from mathutils.kdtree import KDTree
 
 HERE = Path(__file__).resolve().parent
 sys.path.insert(0, str(HERE.parent / "kit"))
-from glb import trim, write
+from glb import trim, write, write_jointed
 from ground import *
 from animals import *
 from arrange import check, footprints, scenery, tidy
 from harbour import *
 from houses import *
 from landmarks import *
+from motion import motion_of
 from places import cabin, castle, cloud, crystal, hive, mushroom, palm, parasol, picket, starfish, towel, vegetables, \
     windwheel
 from street import *
@@ -28,13 +29,13 @@ PINE, PINK = ("pine", "moss"), ("coral", "rose")
 # ---- models ---------------------------------------------------------------------------------------------
 
 SHARED = {  # these stand in content/props
-    "bench": bench, "lantern": lantern, "gazebo": gazebo, "crate": crate, "barrel": barrel, "boat": boat, "tree": tree,
+    "bench": bench, "lantern": lantern, "gazebo": gazebo, "crate": crate, "barrel": barrel, "tree": tree,
     "bush": bush, "gift": gift,
 }
 
 
 def garland(length):
-    return bunting((-length / 2, 0, 2.2), (length / 2, 0, 2.2), length * .065, round(length * 2))
+    return bunting((-length / 2, 0, 2.2), (length / 2, 0, 2.2), length * .065, round(length * 2)).bone("flags")
 
 
 def hill(tone="leaf"):
@@ -87,6 +88,7 @@ MODELS = {
     "Rowboat": rowboat,
     "RowboatHoney": partial(rowboat, "honey"),
     "Trawler": trawler,
+    "SailCoral": boat,
     "SailHoney": partial(boat, "honey"),
     "SailTeal": partial(boat, "teal"),
     "Gull": gull,
@@ -231,7 +233,7 @@ def quay():
     put("barrel", (4.85, -1.1))
     put("BarrelCoral", (4.3, -1.6))
     put("LifeRing", (5.1, 7.3, -40))
-    put("boat", (6.9, 1.4, 20, 1, -.45))
+    put("SailCoral", (6.9, 1.4, 20, 1, -.45))
     put("SailHoney", (8.0, 5.4, -35, 1, -.45))
     put("Lighthouse", (9.8, 10.3))
     put("RockB", (8.4, 9.7, 0, 1, -.35), (11.2, 9.5, 90, .9, -.35), (10.0, 9.0, 200, .7, -.35))
@@ -684,7 +686,18 @@ def make(folder, wanted):
         if not wanted or name in wanted:
             dice.seed(name)
             floats = name.startswith(("Cloud", "Bunting", "GullF", "Whale", "Butterfly", "Hill"))
-            write(models / f"{name}.glb", trim(shade(build(), ground=not floats)))
+            shape = trim(shade(build(), ground=not floats))
+            if motion := motion_of(name):
+                seconds, joints = motion
+                shape = shape.bone("all") if "all" in joints else shape
+                write_jointed(
+                    models / f"{name}.glb", shape,
+                    {joint: (parent, place) for joint, (parent, place, _) in joints.items()}, {
+                        "Idle": (seconds,
+                                 lambda time: {joint: mover(time / seconds) for joint, (*_, mover) in joints.items()})
+                    })
+            else:
+                write(models / f"{name}.glb", shape)
     grounds = None
     if not wanted or "Ground" in wanted:
         grounds = []

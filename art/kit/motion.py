@@ -1,0 +1,83 @@
+"""What moves a little while nobody touches it: boats rock, washing sways, birds hop.
+
+A motion is (seconds, {joint: (parent, place, mover)}); a mover turns a share of the time, 0 to 1, into degrees and metres.
+The joint "all" carries the whole toy; other joints are named with `shape.bone` where the toy is built.
+"""
+from math import pi, sin
+
+HERE = 0, 0, 0
+
+
+def sway(turn=HERE, move=HERE, lag=0, times=1):
+    """To and fro; the three axes are out of step, so that it looks like wind and waves."""
+
+    def at(share):
+        steps = [sin(2 * pi * (share * times + lag + late)) for late in (0, .2, .4)]
+        return [a * s for a, s in zip(turn, steps)], [a * s for a, s in zip(move, steps)]
+
+    return at
+
+
+def spin(rounds=1):
+    """About the axis that looks at the viewer."""
+    return lambda share: ((0, 360 * rounds * share, 0), HERE)
+
+
+def hop(high, turn=40):
+    """Three quick hops, a look around, and a rest."""
+
+    def at(share):
+        jump = abs(sin(share * 12 * pi)) * high if share < .25 else 0
+        look = turn * max(0, sin((share - .35) * 2 * pi / .5)) if .35 < share < .85 else 0
+        return (0, 0, look), (0, 0, jump)
+
+    return at
+
+
+def whole(seconds, mover, place=HERE):
+    return seconds, {"all": (None, place, mover)}
+
+
+def part(seconds, joint, place, mover):
+    return seconds, {joint: (None, place, mover)}
+
+
+AFLOAT = whole(5, sway((2.5, 4, 0), (0, 0, .05)), (0, 0, .2))
+BIRD = whole(6, hop(.09))
+
+MOTIONS = {
+    "Balloons": part(5, "bunch", (0, 0, .4), sway((4, 6, 5))),
+    "Bunting": part(4, "flags", (0, 0, 2.2), sway((9, 0, 0))),
+    "Buoy": whole(4, sway((7, 9, 0), (0, 0, .06))),
+    "Butterfly": whole(6, sway((10, 14, 50), (.25, .2, .12), times=2)),
+    "CloudSmall": whole(24, sway(HERE, (.5, .2, .12))),
+    "Crab": whole(8, sway((0, 0, 6), (.35, .05, 0))),
+    "Crane": part(5, "load", (2.55, 0, 3.0), sway((4, 6, 0))),
+    "Duck": whole(9, sway((3, 3, 25), (.2, .3, .02))),
+    "Gull": whole(7, hop(.05, 60)),
+    "GullFlying": (2, {
+        "gull": (None, (0, 0, .2), sway((4, 0, 0), (0, 0, .12))), "left": ("gull", (-.06, .06, .2), sway((0, 20, 0))),
+        "right": ("gull", (.06, .06, .2), sway((0, -20, 0)))
+    }),
+    "Kite": part(6, "kite", (0, 0, .1), sway((5, 7, 4))),
+    "Laundry":
+        (4, {"wash": (None, (0, 0, 1.55), sway((13, 0, 0))), "more": (None, (0, 0, 1.55), sway((16, 0, 0), lag=.3))}),
+    "Pennant": part(3, "flag", (0, 0, 0), sway((0, 0, 16))),
+    "Plane": part(3, "propeller", (0, -.98, .62), spin()),
+    "Rowboat": AFLOAT,
+    "Sail": AFLOAT,
+    "SkyBalloon": part(8, "bag", (0, 0, 1.4), sway((2.5, 3.5, 6))),
+    "SkyStairs": (6, {f"step{i}": (None, HERE, sway(HERE, (0, 0, .07), lag=i / 7)) for i in range(13)}),
+    "Snail": whole(30, sway(HERE, (0, .25, 0))),
+    "Songbird": BIRD,
+    "Trawler": whole(6, sway((1.5, 2.5, 0), (0, 0, .05)), (0, 0, .2)),
+    "Whale": whole(8, sway((4, 2, 3), (0, .1, .1))),
+    "Windsock": part(4, "sock", (.06, 0, 2.9), sway((0, 5, 16))),
+    "Windwheel": part(7, "wheel", (0, -.12, 2.4), spin()),
+}
+
+
+def motion_of(name):
+    """By the longest beginning of its name: every Pennant moves like a pennant."""
+    known = [key for key in MOTIONS if name.startswith(key)]
+    return MOTIONS[max(known, key=len)] if known else None
