@@ -1,4 +1,34 @@
+using System.Diagnostics;
 using System.Globalization;
+using System.Reflection;
+using Desktop;
+using Raylib_cs;
+
+// "trotlings [scene] [level=Low] [size=1280x720]": without a scene it begins where the game begins.
 
 // Stored numbers, signatures and keys depend on it.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
+
+var options = args.Where(argument => argument.Contains('=')).Select(argument => argument.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
+int[] size = [.. options.GetValueOrDefault("size", "1280x720").Split('x').Select(int.Parse)];
+
+Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKind.Exception ? $"{kind}: {trace}" : $"{kind}: {text}");
+KnownTypes.Add(Assembly.Load("Kestry"), Assembly.Load("Vellox"));
+FrameLoop.BecomeMainThread();
+if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
+
+using var window = new Window(size[0], size[1], App.ProductName);
+SoundDecoder.PlugIn();
+using var loudspeaker = new Loudspeaker();
+var mouseAndKeys = new MouseAndKeys(window);
+App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
+
+Scene.LoadAsync(args.FirstOrDefault(argument => !argument.Contains('=')) ?? "0");
+while (!App.HasQuit)
+{
+    float seconds = window.WaitForFrame();
+    mouseAndKeys.Tell();
+    if (Raylib.WindowShouldClose()) App.Quit();
+    App.Follow(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
+    FrameLoop.Step(seconds);
+}

@@ -1,6 +1,6 @@
 using System.Globalization;
 using System.Text.Json;
-using Desktop.Drawing;
+using Desktop;
 
 namespace Gallery;
 
@@ -16,7 +16,7 @@ internal static class Picture
         FrameLoop.WaitsForWork = true;
         var size = Numbers("size", "1280x720");
         using var window = new Window((int)size[0], (int)size[1], "Gallery", isHidden: true);
-        window.Painter.Detail = Detail.Of(Option("level", "High"));
+        Quality.Set(Quality.Find(Option("level", "High")));
 
         float far = 16;
         Vector3 target = default;
@@ -49,9 +49,11 @@ internal static class Picture
             camera.Transform.LocalPosition = new Vector3(at[0], target.Y == 0 ? 0.9f : target.Y, at[1]) - camera.Transform.Forward * far;
         }
         for (int i = 0; i < int.Parse(Option("frames", "3"), CultureInfo.InvariantCulture); i++) FrameLoop.Step(1 / 60f);
-        window.Shown += () => Window.SavePicture(path);
         long begin = System.Diagnostics.Stopwatch.GetTimestamp();
         FrameLoop.Step(1 / 60f);
+        var picture = new Texture();
+        Painter.Current.Read(null, picture);
+        File.WriteAllBytes(path, picture.EncodePng());
         Console.Out.WriteLine($"{path}: {window.Painter.Draws} draws, {window.Painter.Triangles} triangles, {System.Diagnostics.Stopwatch.GetElapsedTime(begin).TotalMilliseconds:0} ms");
     }
 

@@ -48,7 +48,7 @@ void main() {
 #ifdef SHINE
     c.rgb += vec3(.5) * smoothstep(_ShineWidth, 0, abs(uv.x + uv.y * .3 - _ShineLocation));
 #endif
-#ifdef SOLID
+#ifdef OUTLINE_FILL
     c = _Color;
 #endif
     if (c.a < .004) discard;

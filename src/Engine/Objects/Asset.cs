@@ -3,6 +3,9 @@ namespace Engine;
 /// <summary>Something that stands in no scene: a picture, a sound, a model's mesh, a settings file.</summary>
 public abstract class Asset : EngineObject
 {
+    /// <summary>What the drawing floor keeps for it in the graphics card.</summary>
+    internal IDisposable? OnCard { get; set; }
+
     /// <summary>An asset of the same kind and content; what it refers to is shared.</summary>
     protected internal virtual Asset MakeCopy()
     {
@@ -10,6 +13,12 @@ public abstract class Asset : EngineObject
         copy.Name = Name;
         Copier.CopyMembers(this, copy);
         return copy;
+    }
+
+    internal override void End()
+    {
+        OnCard?.Dispose();
+        OnCard = null;
     }
 }
 

@@ -10,11 +10,7 @@ public class Camera : Component
     private static readonly List<Camera> all = [];
     private float? aspect;
 
-    static Camera() => Statics.Resetting += static () =>
-    {
-        all.Clear();
-        Rendering = null;
-    };
+    static Camera() => Statics.Resetting += all.Clear;
 
     [Authored] public bool Orthographic { get; set; }
     /// <summary>Half of the height that an orthographic camera sees.</summary>
@@ -47,10 +43,8 @@ public class Camera : Component
     /// <summary>Those that are on, by depth; equal ones in the order in which they were enabled.</summary>
     public static IReadOnlyList<Camera> All => all;
 
-    /// <summary>Draws one camera into its target at once. Set by the drawing floor; nobody does in a test.</summary>
-    public static Action<Camera>? Rendering { get; set; }
-
-    public void Render() => Rendering?.Invoke(this);
+    /// <summary>Draws once, now, into its target; also while it is off.</summary>
+    public void Render() => Painter.Current.Render(this);
 
     public Rect PixelRect
     {

@@ -55,7 +55,7 @@ internal static class ModelReader
                 if (mesh.Bones.Length > 0) Add(carrier, new SkinnedRenderer { Mesh = mesh, SharedMaterials = [Material.Toy] });
                 else
                 {
-                    Add(carrier, new MeshFilter { Mesh = mesh });
+                    Add(carrier, new MeshFilter { SharedMesh = mesh });
                     Add(carrier, new MeshRenderer { SharedMaterials = [Material.Toy] });
                 }
             }

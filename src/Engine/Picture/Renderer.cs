@@ -9,13 +9,15 @@ public abstract class Renderer : Component
 
     private Material[]? own;
     private PropertyBlock? block;
-    private (int, int, int) boundsOf;
+    private (int Place, int Mesh, int Shape) boundsOf;
     private Box bounds;
+    private int place;
 
     static Renderer() => Statics.Resetting += all.Clear;
 
-    /// <summary>All that are on. Removing leaves the order of the others.</summary>
+    /// <summary>All that are on, in no order that anybody may count on.</summary>
     public static IReadOnlyList<Renderer> All => all;
+    internal static List<Renderer> List => all;
 
     [Authored] public int SortingLayer { get; set; }
     [Authored] public int SortingOrder { get; set; }
@@ -30,12 +32,25 @@ public abstract class Renderer : Component
     /// <summary>In the world's space. Null leaves the whole mesh; otherwise what lies outside is cut away, as in a scroll view.</summary>
     public virtual Rect? Clip => null;
 
+    /// <summary>Dyes all of it, over the colours of mesh and material.</summary>
+    internal virtual Color Tint => Color.White;
+
+    /// <summary>Stands in where neither block nor material has a main texture.</summary>
+    internal virtual Texture? OwnTexture => null;
+
+    /// <summary>Its mesh lies in the world's space already.</summary>
+    internal virtual bool IsInWorld => false;
+
+    /// <summary>It, or something that it belongs to, is marked as never moving: its shadow is kept.</summary>
+    internal bool IsStill { get; private set; }
+
     /// <summary>Empty while it is inactive.</summary>
     public virtual Box WorldBounds
     {
         get
         {
             if (!IsActiveAndEnabled || DrawnMesh is not { } mesh) return new(Transform.Position, Vector3.Zero);
+            if (IsInWorld) return mesh.Bounds;
             var key = (Transform.Version, mesh.Id, mesh.Version);
             if (key == boundsOf) return bounds;
             boundsOf = key;
@@ -45,9 +60,13 @@ public abstract class Renderer : Component
 
     // ---- Materials ----
 
-    /// <summary>Those of everybody who uses them: writing one changes all.</summary>
+    /// <summary>Those of everybody who uses them: writing one changes all. What stands beyond the mesh's parts draws the whole mesh once more.</summary>
     public Material[] SharedMaterials { get; set { field = value; own = null; } } = [];
-    public Material? SharedMaterial { get => SharedMaterials.FirstOrDefault(); set => SharedMaterials = value is null ? [] : [value, .. SharedMaterials.Skip(1)]; }
+    public Material? SharedMaterial
+    {
+        get => SharedMaterials.Length > 0 ? SharedMaterials[0] : null;
+        set => SharedMaterials = WithFirst(value);
+    }
 
     /// <summary>Its own, copied when first asked for.</summary>
     public Material[] Materials
@@ -55,7 +74,7 @@ public abstract class Renderer : Component
         get
         {
             if (own is not null) return own;
-            Material[] copies = [.. SharedMaterials.Select(material => material.Copy())];
+            var copies = Array.ConvertAll(SharedMaterials, static material => IsMissing(material) ? material : material.Copy());
             SharedMaterials = copies;
             return own = copies;
         }
@@ -65,105 +84,73 @@ public abstract class Renderer : Component
             own = value;
         }
     }
-    public Material? Material { get => Materials.FirstOrDefault(); set => Materials = value is null ? [] : [value, .. SharedMaterials.Skip(1)]; }
+    public Material? Material
+    {
+        get => Materials.Length > 0 ? Materials[0] : null;
+        set => Materials = WithFirst(value);
+    }
 
     public PropertyBlock GetBlock()
     {
         var copy = new PropertyBlock();
-        foreach (var (property, value) in block?.Values ?? []) copy.Set(property, value);
+        copy.TakeOver(block);
         return copy;
     }
 
-    /// <summary>Null takes all of them back.</summary>
-    public void SetBlock(PropertyBlock? values) => block = values is null or { IsEmpty: true } ? null : values;
+    /// <summary>Takes the values over; null or none takes all back.</summary>
+    public void SetBlock(PropertyBlock? values)
+    {
+        if (values is null or { IsEmpty: true }) block = null;
+        else (block ??= new()).TakeOver(values);
+    }
 
     internal PropertyBlock? Block => block;
 
-    protected internal override void OnEnabled() => all.Add(this);
-    protected internal override void OnDisabled() => all.Remove(this);
+    private Material[] WithFirst(Material? first) => first is null ? [] : [first, .. SharedMaterials.AsSpan(Math.Min(1, SharedMaterials.Length))];
+
+    // ---- Life ----
+
+    protected internal override void OnEnabled()
+    {
+        place = all.Count;
+        all.Add(this);
+        IsStill = false;
+        for (var t = Transform; t is not null && !IsStill; t = t.Parent) IsStill = t.Object.IsStatic;
+    }
+
+    protected internal override void OnDisabled()
+    {
+        if (place >= all.Count || all[place] != this) return;
+        var last = all[^1];
+        all[place] = last;
+        last.place = place;
+        all.RemoveAt(all.Count - 1);
+    }
 }
 
 /// <summary>Holds the mesh that a <see cref="MeshRenderer"/> beside it draws.</summary>
 public sealed class MeshFilter : Component
 {
-    [Authored] public Mesh? Mesh { get; set; }
+    private Mesh? own;
+
+    /// <summary>The one of everybody who uses it.</summary>
+    [Authored] public Mesh? SharedMesh { get; set { field = value; own = null; } }
+
+    /// <summary>Its own, copied when first asked for.</summary>
+    public Mesh? Mesh
+    {
+        get => own ??= SharedMesh is { IsGone: false } shared ? SharedMesh = (Mesh)shared.MakeCopy() : null;
+        set
+        {
+            SharedMesh = value;
+            own = value;
+        }
+    }
 }
 
 public class MeshRenderer : Renderer
 {
     private MeshFilter? filter;
 
-    public override Mesh? DrawnMesh => (filter ??= Get<MeshFilter>()) is { } found && found != null ? found.Mesh : null;
-}
-
-/// <summary>Follows bones: objects of these names somewhere below the rig that it hangs in.</summary>
-public sealed class SkinnedRenderer : Renderer
-{
-    private Transform?[]? bones;
-
-    [Authored] public Mesh? Mesh { get; set; }
-    /// <summary>Where to look for the bones; without one, below the nearest parent that has them.</summary>
-    [Authored] public Transform? Root { get; set; }
-
-    public override Mesh? DrawnMesh => Mesh;
-
-    /// <summary>Its clothes may have been hung on another body: the bones are looked up anew.</summary>
-    public void Rebind() => bones = null;
-
-    /// <summary>The way of each bone from the mesh's space into the world.</summary>
-    public int Pose(Span<Matrix4x4> into)
-    {
-        if (Mesh == null) return 0;
-        var rig = Mesh!.Bones;
-        bones ??= Bind(rig);
-        int count = Math.Min(rig.Length, into.Length);
-        for (int i = 0; i < count; i++)
-            into[i] = bones[i] is { } bone && !bone.IsGone ? rig[i].AtRest * bone.LocalToWorld : Transform.LocalToWorld;
-        return count;
-    }
-
-    private Transform?[] Bind(Bone[] rig)
-    {
-        var from = Root;
-        if (from == null && rig.Length > 0)
-            for (from = Transform; from is not null && from.FindBelow(rig[0].Name) is null;) from = from.Parent;
-        return [.. rig.Select(bone => from?.FindBelow(bone.Name))];
-    }
-}
-
-/// <summary>A flat picture.</summary>
-public sealed class SpriteRenderer : Renderer
-{
-    private Mesh? mesh;
-    private Sprite? builtFor;
-
-    [Authored] public Sprite? Sprite { get; set; }
-    [Authored] public Color Color { get; set; } = Color.White;
-
-    public override Mesh? DrawnMesh
-    {
-        get
-        {
-            if (Sprite == null) return null;
-            if (ReferenceEquals(builtFor, Sprite) && mesh is not null) return mesh;
-            builtFor = Sprite;
-            return mesh = Build(Sprite!);
-        }
-    }
-
-    private static Mesh Build(Sprite sprite)
-    {
-        var size = sprite.Rect.Size / sprite.PixelsPerUnit;
-        var low = -size * sprite.Pivot;
-        var high = low + size;
-        var whole = new Vector2(Math.Max(1, sprite.Texture?.Width ?? 1), Math.Max(1, sprite.Texture?.Height ?? 1));
-        Vector2 uvLow = sprite.Rect.Min / whole, uvHigh = sprite.Rect.Max / whole;
-        return new Mesh
-        {
-            Name = sprite.Name,
-            Vertices = [new(low, 0), new(low.X, high.Y, 0), new(high, 0), new(high.X, low.Y, 0)],
-            Uv = [uvLow, new(uvLow.X, uvHigh.Y), uvHigh, new(uvHigh.X, uvLow.Y)],
-            Triangles = [0, 1, 2, 0, 2, 3]
-        };
-    }
+    public override Mesh? DrawnMesh => (filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
 }

@@ -1,57 +1,72 @@
 namespace Engine;
 
+public enum PropertyKind { Number, Color, Texture }
+
+/// <summary>Something that a material can set, with the value that it has until then.</summary>
+public readonly record struct ShaderProperty(string Name, int Id, PropertyKind Kind, Vector4 First)
+{
+    public ShaderProperty(string name, float first) : this(name, PropertyNames.Number(name), PropertyKind.Number, new(first, 0, 0, 0)) { }
+    public ShaderProperty(string name, Color first) : this(name, PropertyNames.Number(name), PropertyKind.Color, first.AsVector) { }
+    /// <summary>A texture; white until one is set, and laid on once.</summary>
+    public ShaderProperty(string name) : this(name, PropertyNames.Number(name), PropertyKind.Texture, new(1, 1, 0, 0)) { }
+}
+
 /// <summary>
-/// A way of drawing, known by its name. What stands behind the name is the drawing floor's business; here are the properties that it has,
-/// with their first values.
+/// A way of drawing, known by its name. What stands behind the name is the drawing floor's business; here are the properties that it has.
 /// </summary>
 public sealed class Shader : Asset
 {
     private static readonly Dictionary<string, Shader> byName = [];
 
-    private readonly Dictionary<string, object> properties;
-
-    private Shader(string name, int queue, Dictionary<string, object> properties) => (Name, Queue, this.properties) = (name, queue, properties);
-
+    public ShaderProperty[] Properties { get; }
     public int Queue { get; }
-    public IReadOnlyDictionary<string, object> Properties => properties;
+
+    private Shader(string name, int queue, ShaderProperty[] properties) => (Name, Queue, Properties) = (name, queue, properties);
 
     public static Shader? Find(string name) => byName.GetValueOrDefault(name);
 
-    /// <summary>Every shader has "_MainTex", "_Color" and the two factors of its blending.</summary>
-    internal static Shader Define(string name, bool isTransparent, params (string Name, object First)[] more)
+    /// <summary>Its place in <see cref="Properties"/>, or -1.</summary>
+    internal int PlaceOf(int propertyId)
     {
-        var all = new Dictionary<string, object>
-        {
-            ["_MainTex"] = default(Texture)!, ["_Color"] = Color.White,
-            ["_SourceBlend"] = isTransparent ? 5f : 1f, ["_DestinationBlend"] = isTransparent ? 10f : 0f
-        };
-        foreach (var (property, first) in more) all[property] = first;
-        return byName[name] = new Shader(name, isTransparent ? 3000 : 2000, all);
+        for (int i = 0; i < Properties.Length; i++)
+            if (Properties[i].Id == propertyId) return i;
+        return -1;
     }
 
-    private static readonly (string, object)[] heightClip = [("_PositionTop", float.MaxValue), ("_PositionBottom", float.MinValue)];
+    /// <summary>Every shader has "_MainTex", "_Color" and the two factors of its blending, in this order.</summary>
+    private static Shader Define(string name, bool isTransparent, params ReadOnlySpan<ShaderProperty> more) => Define(name, isTransparent ? 3000 : 2000, isTransparent, more);
+
+    private static Shader Define(string name, int queue, bool isTransparent, params ReadOnlySpan<ShaderProperty> more) =>
+        byName[name] = new Shader(name, queue,
+        [
+            new("_MainTex"), new("_Color", Color.White), new("_SourceBlend", isTransparent ? 5 : 1), new("_DestinationBlend", isTransparent ? 10 : 0), .. more
+        ]);
+
+    private static readonly ShaderProperty top = new("_PositionTop", 1e9f), bottom = new("_PositionBottom", -1e9f);
 
     /// <summary>Wool, wood, paper and enamel in the light of the place: props, characters, places.</summary>
     public static readonly Shader Toy = Define("Toy", false,
-        ("_TilingTex", default(Texture)!), ("_TilingColor", Color.White), ("_ColorRampTex", default(Texture)!), ("_RampTex", default(Texture)!),
-        ("_PulseEnabled", 0f), ("_GlowIntensity", 0f), ("_WhiteRatio", 0f),
-        ("_Coat", Color.White), ("_Mane", Color.White), ("_Cloth", Color.White));
+        new("_Coat", Color.White), new("_Mane", Color.White), new("_Cloth", Color.White),
+        new("_TilingTex"), new("_TilingColor", Color.White), new("_ColorRampTex"), new("_RampTex"),
+        new("_PulseEnabled", 0), new("_GlowIntensity", 0), new("_WhiteRatio", 0));
     /// <summary>A picture as it is, without light.</summary>
     public static readonly Shader Flat = Define("KestrySprite/UnlitBlendColor", true);
-    public static readonly Shader ClipHeight = Define("Kestry Studios/Clip Height Alpha", true, heightClip);
-    public static readonly Shader ClipWidth = Define("Kestry Studios/Clip Width Alpha", true, heightClip);
+    public static readonly Shader ClipHeight = Define("Kestry Studios/Clip Height Alpha", true, top, bottom);
+    public static readonly Shader ClipWidth = Define("Kestry Studios/Clip Width Alpha", true, top, bottom);
     public static readonly Shader Text = Define("Text", true);
-    public static readonly Shader TextClipHeight = Define("Kestry Studios/Clipped Height 3D Text Shader", true, heightClip);
-    public static readonly Shader TextClipWidth = Define("Kestry Studios/Clipped Width 3D Text Shader", true, heightClip);
-    public static readonly Shader Halo = Define("Halo", true, ("_AlphaScale", 1f));
-    public static readonly Shader Gauge = Define("Gauge", true, ("_FillRatio", 1f), ("_PulseRatio", 0f));
-    public static readonly Shader TabRamp = Define("Tab Ramp", true, ("_RampTex", default(Texture)!), ("_RampPosition", 0f));
+    public static readonly Shader TextClipHeight = Define("Kestry Studios/Clipped Height 3D Text Shader", true, top, bottom);
+    public static readonly Shader TextClipWidth = Define("Kestry Studios/Clipped Width 3D Text Shader", true, top, bottom);
+    /// <summary>Light that is added to what lies behind.</summary>
+    public static readonly Shader Halo = Define("Halo", true, new ShaderProperty("_AlphaScale", 1));
+    public static readonly Shader Gauge = Define("Gauge", true, new("_FillRatio", 1), new("_PulseRatio", 0));
+    public static readonly Shader TabRamp = Define("Tab Ramp", true, new("_RampTex"), new("_RampPosition", 0));
     public static readonly Shader Grayscale = Define("Grayscale", true,
-        ("_GrayscaleBaseColor", Color.White), ("_GrayscaleHighlightColor", Color.White), ("_GrayscaleOutlineColor", Color.Black));
-    public static readonly Shader Masked = Define("Masked", true, ("_SrcTex", default(Texture)!));
-    public static readonly Shader MaskedIcon = Define("Masked Icon", true, ("_MaskTex", default(Texture)!), ("_OutlineTex", default(Texture)!), ("_FlashAmount", 0f));
-    public static readonly Shader Shine = Define("Shine", true, ("_ShineLocation", 0f), ("_ShineWidth", 0.1f));
-    public static readonly Shader OutlineMask = Define("Outline Mask", false);
-    public static readonly Shader OutlineFill = Define("Outline Fill", true, ("_OutlineWidth", 0.02f));
+        new("_GrayscaleBaseColor", Color.White), new("_GrayscaleHighlightColor", Color.White), new("_GrayscaleOutlineColor", Color.Black));
+    public static readonly Shader Masked = Define("Masked", true, new ShaderProperty("_SrcTex"));
+    public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
+    public static readonly Shader Shine = Define("Shine", true, new("_ShineLocation", -1), new("_ShineWidth", 0.1f));
+    /// <summary>Marks where a thing is, so that its <see cref="OutlineFill"/> is seen only around it.</summary>
+    public static readonly Shader OutlineMask = Define("Outline Mask", 2100, false);
+    public static readonly Shader OutlineFill = Define("Outline Fill", 2110, false, new ShaderProperty("_OutlineWidth", 0.02f));
     public static readonly Shader Particle = Define("Particle", true);
 }

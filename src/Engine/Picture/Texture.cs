@@ -11,7 +11,7 @@ public enum TextureWrap { Clamp, Repeat }
 /// </summary>
 public class Texture : Asset
 {
-    private Color32[] pixels;
+    private Color32[]? pixels;
 
     public int Width { get; private set; }
     public int Height { get; private set; }
@@ -20,19 +20,18 @@ public class Texture : Asset
     public int Version { get; private set; }
 
     /// <summary>Row by row from below. After writing call <see cref="Apply"/>.</summary>
-    public Span<Color32> Pixels => pixels;
+    public Span<Color32> Pixels => pixels ??= new Color32[Width * Height];
 
     public Texture() : this(1, 1) { }
 
     public Texture(int width, int height, TextureFormat format = TextureFormat.Default)
     {
         (Width, Height, Format) = (Math.Max(0, width), Math.Max(0, height), format);
-        pixels = new Color32[Width * Height];
     }
 
     public void Resize(int width, int height)
     {
-        (Width, Height, pixels) = (width, height, new Color32[width * height]);
+        (Width, Height, pixels) = (width, height, null);
         Apply();
     }
 
@@ -41,14 +40,14 @@ public class Texture : Asset
 
     public void SetPixels(ReadOnlySpan<Color32> all)
     {
-        all.CopyTo(pixels);
+        all.CopyTo(Pixels);
         Apply();
     }
 
     /// <summary>The colour at a point from 0 to 1, mixed from the four pixels around it.</summary>
     public Color Sample(float u, float v)
     {
-        if (pixels.Length == 0) return Color.White;
+        if (Width == 0 || Height == 0) return Color.White;
         float x = u * Width - 0.5f, y = v * Height - 0.5f;
         int left = (int)MathF.Floor(x), low = (int)MathF.Floor(y);
         return Color.Lerp(Color.Lerp(At(left, low), At(left + 1, low), x - left), Color.Lerp(At(left, low + 1), At(left + 1, low + 1), x - left), y - low);
@@ -59,7 +58,7 @@ public class Texture : Asset
         (x, y) = Wrap == TextureWrap.Repeat
             ? ((x % Width + Width) % Width, (y % Height + Height) % Height)
             : (Math.Clamp(x, 0, Width - 1), Math.Clamp(y, 0, Height - 1));
-        return pixels[y * Width + x];
+        return Pixels[y * Width + x];
     }
 
     // ---- Picture files ----
@@ -78,7 +77,7 @@ public class Texture : Asset
     {
         using var bitmap = new SKBitmap(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Unpremul));
         var to = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan());
-        for (int y = 0; y < Height; y++) pixels.AsSpan(y * Width, Width).CopyTo(to[((Height - 1 - y) * Width)..]);
+        for (int y = 0; y < Height; y++) Pixels.Slice(y * Width, Width).CopyTo(to[((Height - 1 - y) * Width)..]);
         using var pixmap = bitmap.PeekPixels()!;
         using var data = pixmap.Encode(new SKPngEncoderOptions(SKPngEncoderFilterFlags.Sub, 1));
         return data!.ToArray();
@@ -87,7 +86,7 @@ public class Texture : Asset
     protected internal override Asset MakeCopy()
     {
         var copy = new Texture(Width, Height, Format) { Name = Name, Wrap = Wrap };
-        copy.SetPixels(pixels);
+        copy.SetPixels(Pixels);
         return copy;
     }
 
@@ -117,14 +116,4 @@ internal sealed record DecodedPicture(int Width, int Height, Color32[] Pixels)
         for (int y = 0; y < info.Height; y++) topDown.AsSpan(y * info.Width, info.Width).CopyTo(pixels.AsSpan((info.Height - 1 - y) * info.Width));
         return new(info.Width, info.Height, pixels);
     }
-}
-
-/// <summary>A texture that cameras draw into.</summary>
-public sealed class RenderTexture : Texture
-{
-    /// <summary>Bits: 0, 16 or 24.</summary>
-    public int Depth { get; }
-
-    public RenderTexture() : this(256, 256) { }
-    public RenderTexture(int width, int height, int depth = 24, TextureFormat format = TextureFormat.Default) : base(width, height, format) => Depth = depth;
 }

@@ -1,0 +1,278 @@
+using Raylib_cs;
+
+namespace Desktop.Drawing;
+
+/// <summary>What a view's things are drawn with: where they are seen from, and the light on them.</summary>
+internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, Light Light, Shadows? Shadows, int WoolShells);
+
+/// <summary>Draws what a view has gathered.</summary>
+internal sealed class Brush
+{
+    private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
+
+    private readonly Dictionary<(Shader Shader, bool IsSkinned, bool IsPainted), GpuProgram> programs = [];
+    private readonly GpuProgram depth = new("toy", "depth", ["DEPTH"]), skinnedDepth = new("toy", "depth", ["DEPTH", "SKINNED"]);
+    private readonly GpuProgram wool = new("toy", "toy", ["SKINNED", "WOOL"], Shader.Toy);
+    private static readonly Material clear = new(Shader.Flat);
+
+    private readonly Texture? grain = LoadGrain();
+    private readonly Mesh sheet = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
+    private readonly GpuProgram finish = new("post", "post", []);
+    private readonly uint one = new InstanceBuffers().Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
+
+    private (int Source, int Destination, bool IsSeen) mixed;
+
+    public int Draws { get; private set; }
+    public int Triangles { get; private set; }
+
+    private static Texture? LoadGrain()
+    {
+        var grain = Resources.Load<Texture>("Textures/Grain");
+        if (grain is not null) grain.Wrap = TextureWrap.Repeat;
+        return grain;
+    }
+
+    public void BeginFrame()
+    {
+        Draws = Triangles = 0;
+        mixed = default;
+    }
+
+    public void Draw(View view, in Setting setting)
+    {
+        Rlgl.EnableDepthTest();
+        Rlgl.EnableColorBlend();
+        GpuProgram? current = null;
+        Material? taken = null;
+        bool hasWool = false;
+        foreach (ref readonly var batch in view.Batches)
+        {
+            var material = batch.Material;
+            // Loose wool lies on all that is solid, and below what is clear.
+            if (hasWool && material.Queue > 2050)
+            {
+                DrawWool(view, setting);
+                (hasWool, current, taken) = (false, null, null);
+            }
+            var skin = batch.Renderer as SkinnedRenderer;
+            var program = ProgramOf(material, batch.Renderer.Block, skin?.Rig is not null);
+            if (!ReferenceEquals(program, current))
+            {
+                (current = program).Use();
+                if (program.PreparedFor != view.Number) Prepare(program, view, setting);
+                taken = null;
+            }
+            if (!ReferenceEquals(taken, material) || batch.Renderer.Block is not null || batch.Renderer.OwnTexture is not null)
+            {
+                program.Take(material, batch.Renderer.Block, batch.Renderer.OwnTexture);
+                taken = batch.Renderer.Block is null && batch.Renderer.OwnTexture is null ? material : null;
+                Mix(material, program);
+            }
+            if (program["clip"] >= 0) GpuProgram.Set(program["clip"], batch.Renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : new(-1e9f, -1e9f, 1e9f, 1e9f));
+            Cull(material, batch.IsMirrored);
+            if (skin?.Rig is { } rig)
+            {
+                Pose(program, rig);
+                hasWool |= setting.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent;
+            }
+            Submit(batch, view);
+        }
+        if (hasWool) DrawWool(view, setting);
+        Rlgl.EnableDepthMask();
+        Rlgl.ColorMask(true, true, true, true);
+    }
+
+    /// <summary>Depth alone, into the current target.</summary>
+    public void DrawShadows(View view, in Matrix4x4 sun)
+    {
+        Rlgl.EnableDepthTest();
+        Rlgl.EnableDepthMask();
+        Rlgl.DisableColorBlend();
+        Rlgl.DisableBackfaceCulling();
+        GpuProgram? current = null;
+        foreach (ref readonly var batch in view.Batches)
+        {
+            var rig = (batch.Renderer as SkinnedRenderer)?.Rig;
+            var program = rig is null ? depth : skinnedDepth;
+            if (!ReferenceEquals(program, current))
+            {
+                (current = program).Use();
+                GpuProgram.Set(program["viewProjection"], sun);
+            }
+            if (rig is not null) Pose(program, rig);
+            Submit(batch, view);
+        }
+    }
+
+    /// <summary>The last touch to the picture of a place.</summary>
+    public void Finish(GpuTarget picture, float softness)
+    {
+        finish.Use();
+        GpuProgram.Set(finish["texel"], new Vector2(1f / picture.Width, 1f / picture.Height));
+        GpuProgram.Set(finish["miniature"], softness);
+        GpuProgram.Set(finish["texture0"], 0);
+        Gpu.Bind(0, picture.Color);
+        Rlgl.DisableDepthTest();
+        Rlgl.DisableBackfaceCulling();
+        Rlgl.DisableColorBlend();
+        GpuMesh.Of(sheet).Draw(0, one, 0, 1);
+        Draws++;
+    }
+
+    /// <summary>Fills the current target with a picture.</summary>
+    public void Fill(uint picture, Material with, in Matrix4x4 place)
+    {
+        var program = ProgramOf(with, null, false);
+        program.Use();
+        program.PreparedFor = 0;
+        GpuProgram.Set(program["viewProjection"], place);
+        program.Take(with, null, null);
+        Gpu.Bind(GpuProgram.MainSlot, picture);
+        Rlgl.DisableDepthTest();
+        Rlgl.DisableBackfaceCulling();
+        Rlgl.EnableColorBlend();
+        Mix(with, program);
+        GpuMesh.Of(sheet).Draw(0, one, 0, 1);
+        Draws++;
+    }
+
+    private void DrawWool(View view, in Setting setting)
+    {
+        wool.Use();
+        Prepare(wool, view, setting);
+        Mix(clear, wool);
+        for (int shell = 1; shell <= setting.WoolShells; shell++)
+        {
+            GpuProgram.Set(wool["fuzz"], shell / (float)setting.WoolShells);
+            foreach (ref readonly var batch in view.Batches)
+            {
+                if ((batch.Renderer as SkinnedRenderer)?.Rig is not { } rig || batch.Material.Shader != Shader.Toy || batch.Material.IsTransparent) continue;
+                wool.Take(batch.Material, batch.Renderer.Block, null);
+                Cull(batch.Material, batch.IsMirrored);
+                Pose(wool, rig);
+                Submit(batch, view);
+            }
+        }
+        Rlgl.EnableDepthMask();
+    }
+
+    private void Submit(in Batch batch, View view)
+    {
+        Triangles += batch.Mesh.Draw(batch.Part, view.Instances, batch.First, batch.Count);
+        Draws++;
+    }
+
+    // ---- How it is mixed with what is there ----
+
+    private void Mix(Material material, GpuProgram program)
+    {
+        var (source, destination, isSeen) = material.IsTransparent
+            ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : (1, 0, material.Shader != Shader.OutlineMask);
+        if (material.IsTransparent) Rlgl.DisableDepthMask();
+        else Rlgl.EnableDepthMask();
+        if (mixed == (source, destination, isSeen)) return;
+        mixed = (source, destination, isSeen);
+        Rlgl.ColorMask(isSeen, isSeen, isSeen, isSeen);
+        Rlgl.SetBlendFactors(source, destination, AddFunction);
+        Rlgl.SetBlendMode(BlendMode.Custom);
+        program.Use();                                       // the library has ended a batch of its own, and with it our program
+    }
+
+    /// <summary>The numbers that content uses for zero, one, the colours and the alphas.</summary>
+    private static int Factor(float stored) => (int)stored switch
+    {
+        0 => 0,
+        1 => 1,
+        2 => 0x0306,
+        3 => 0x0300,
+        4 => 0x0307,
+        5 => 0x0302,
+        6 => 0x0301,
+        7 => 0x0304,
+        8 => 0x0305,
+        9 => 0x0308,
+        10 => 0x0303,
+        _ => 1
+    };
+
+    private static void Cull(Material material, bool isMirrored)
+    {
+        if (material.Shader != Shader.Toy && material.Shader != Shader.OutlineFill)
+        {
+            Rlgl.DisableBackfaceCulling();
+            return;
+        }
+        // Our front is clockwise, the card's is not: its front faces go. Of an outline only what faces away is seen.
+        Rlgl.EnableBackfaceCulling();
+        Rlgl.SetCullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? 0 : 1);
+    }
+
+    private static void Pose(GpuProgram program, Rig rig)
+    {
+        if (program.Pose == (rig, Gpu.Frame)) return;
+        program.Pose = (rig, Gpu.Frame);
+        GpuProgram.Set(program["bones"], rig.Pose(Gpu.Frame));
+    }
+
+    // ---- Programs ----
+
+    private void Prepare(GpuProgram program, View view, in Setting setting)
+    {
+        program.PreparedFor = view.Number;
+        GpuProgram.Set(program["viewProjection"], setting.ViewProjection);
+        GpuProgram.Set(program["time"], (float)(Clock.Time % 1000));
+        if (program["grainMap"] < 0) return;
+        GpuProgram.Set(program["eye"], setting.Eye);
+        GpuProgram.Set(program["sunWay"], setting.Light.Way);
+        GpuProgram.Set(program["sunColour"], setting.Light.Sun);
+        GpuProgram.Set(program["skyColour"], setting.Light.Sky);
+        GpuProgram.Set(program["groundColour"], setting.Light.Ground);
+        GpuProgram.Set(program["hazeColour"], setting.Light.Haze);
+        GpuProgram.Set(program["hazeRange"], setting.Light.HazeRange);
+        GpuProgram.Set(program["hasShadows"], setting.Shadows is null ? 0 : 1);
+        GpuProgram.Set(program["sun"], setting.Shadows?.Sun ?? Matrix4x4.Identity);
+        GpuProgram.Set(program["grainMap"], GrainSlot);
+        GpuProgram.Set(program["shadowMap"], ShadowSlot);
+        Gpu.Bind(GrainSlot, GpuTexture.Get(grain));
+        Gpu.Bind(ShadowSlot, setting.Shadows?.Map ?? Rlgl.GetTextureIdDefault());
+    }
+
+    private GpuProgram ProgramOf(Material material, PropertyBlock? block, bool isSkinned)
+    {
+        var shader = material.Shader;
+        bool isPainted = shader == Shader.Toy && (block is not null || IsPainted(material));
+        if (programs.TryGetValue((shader, isSkinned, isPainted), out var known)) return known;
+        var defines = new List<string>(DefinesOf(shader));
+        if (isSkinned) defines.Add("SKINNED");
+        if (isPainted) defines.Add("PAINTED");
+        var file = shader == Shader.Toy ? "toy" : "flat";
+        var made = new GpuProgram(file, file, [.. defines], shader);
+        programs[(shader, isSkinned, isPainted)] = made;
+        return made;
+    }
+
+    /// <summary>Whether more than the colours of the mesh is on it. Most things have none of that, and are spared the work.</summary>
+    private static bool IsPainted(Material material)
+    {
+        const int firstExtra = 7;                            // after texture, colour, mixing and dyes
+        var values = material.Values;
+        if (values[0].Texture is not null) return true;
+        for (int i = firstExtra; i < values.Length; i++)
+            if (values[i].Texture is not null || material.Shader.Properties[i].Kind != PropertyKind.Texture && values[i].Number != material.Shader.Properties[i].First) return true;
+        return false;
+    }
+
+    private static string[] DefinesOf(Shader shader) =>
+        shader == Shader.ClipHeight || shader == Shader.TextClipHeight ? ["CLIP_HEIGHT"]
+        : shader == Shader.ClipWidth || shader == Shader.TextClipWidth ? ["CLIP_WIDTH"]
+        : shader == Shader.Halo ? ["HALO"]
+        : shader == Shader.Gauge ? ["GAUGE"]
+        : shader == Shader.TabRamp ? ["TAB_RAMP"]
+        : shader == Shader.Grayscale ? ["GRAYSCALE"]
+        : shader == Shader.Masked ? ["MASKED"]
+        : shader == Shader.MaskedIcon ? ["MASKED_ICON"]
+        : shader == Shader.Shine ? ["SHINE"]
+        : shader == Shader.OutlineMask ? ["OUTLINE_MASK"]
+        : shader == Shader.OutlineFill ? ["OUTLINE_FILL"]
+        : [];
+}

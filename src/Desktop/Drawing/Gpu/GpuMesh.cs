@@ -1,0 +1,265 @@
+using System.Runtime.InteropServices;
+using Raylib_cs;
+
+namespace Desktop.Drawing;
+
+/// <summary>A place for one copy of a mesh: three rows to multiply a point and 1 with, and a dye.</summary>
+[StructLayout(LayoutKind.Sequential)]
+internal struct Instance
+{
+    public Vector4 X, Y, Z, Tint;
+
+    public void Set(in Matrix4x4 m, Color tint)
+    {
+        X = new(m.M11, m.M21, m.M31, m.M41);
+        Y = new(m.M12, m.M22, m.M32, m.M42);
+        Z = new(m.M13, m.M23, m.M33, m.M43);
+        Tint = tint.AsVector;
+    }
+}
+
+/// <summary>A mesh in the graphics card's memory.</summary>
+internal sealed unsafe class GpuMesh : IDisposable
+{
+    private const int Float = 0x1406, Byte = 0x1401, FirstInstanceRow = 8;
+
+    [StructLayout(LayoutKind.Sequential, Pack = 1)]
+    private struct Vertex
+    {
+        public Vector3 Position, Normal;
+        public Color32 Color;
+        public Vector2 Uv, Uv2;
+    }
+
+    /// <summary>Indices are short: a larger mesh lies in several pieces.</summary>
+    private sealed class Piece
+    {
+        public uint Array, Vertices, Indices, Bones, Weights, Outline;
+        public int VertexRoom, IndexRoom;
+        public int[] Ends = [];                              // of the mesh's parts
+    }
+
+    private static Vertex[] vertices = new Vertex[4096];
+    private static ushort[] indices = new ushort[8192];
+
+    private readonly int window = Gpu.Window;
+    private Piece[] pieces = [];
+    private int version = -1, triangleCount;
+
+    /// <summary>Where a view gathers its copies: see <see cref="View"/>.</summary>
+    public (int View, Material? Material, int Batch)[] Gathered { get; private set; } = [];
+
+    private GpuMesh() { }
+    ~GpuMesh() => End();
+
+    public static GpuMesh Of(Mesh mesh)
+    {
+        if (mesh.OnCard is not GpuMesh known || known.window != Gpu.Window) mesh.OnCard = known = new GpuMesh();
+        if (known.version != mesh.Version) known.Load(mesh);
+        return known;
+    }
+
+    /// <param name="part">Of the mesh, or -1 for all.</param>
+    /// <returns>The triangles drawn.</returns>
+    public int Draw(int part, uint instances, int first, int copies)
+    {
+        int drawn = 0;
+        foreach (var piece in pieces)
+        {
+            int from = part <= 0 ? 0 : piece.Ends[part - 1], to = part < 0 ? piece.Ends[^1] : piece.Ends[part];
+            if (from == to) continue;
+            Rlgl.EnableVertexArray(piece.Array);
+            Rlgl.EnableVertexBuffer(instances);
+            for (uint row = 0; row < 4; row++) Rlgl.SetVertexAttribute(FirstInstanceRow + row, 4, Float, false, sizeof(Instance), first * sizeof(Instance) + (int)row * sizeof(Vector4));
+            Rlgl.DrawVertexArrayElementsInstanced(from, to - from, null, copies);
+            drawn += (to - from) / 3 * copies;
+        }
+        return drawn;
+    }
+
+    // ---- Loading ----
+
+    private void Load(Mesh mesh)
+    {
+        version = mesh.Version;
+        int[] ends = mesh.PartEnds.Length > 0 ? mesh.PartEnds : [mesh.Triangles.Length];
+        if (Gathered.Length != ends.Length) Gathered = new (int, Material?, int)[ends.Length];
+        triangleCount = ends[^1] / 3;
+        if (mesh.VertexCount <= ushort.MaxValue)
+        {
+            if (pieces.Length != 1)
+            {
+                End();
+                pieces = [new Piece()];
+            }
+            LoadWhole(pieces[0], mesh, ends);
+        }
+        else
+        {
+            End();
+            pieces = [.. Split(mesh, ends)];
+        }
+        Rlgl.DisableVertexArray();
+    }
+
+    private static void LoadWhole(Piece piece, Mesh mesh, int[] ends)
+    {
+        int vertexCount = mesh.VertexCount, indexCount = ends[^1];
+        if (vertices.Length < vertexCount) vertices = new Vertex[vertexCount * 2];
+        if (indices.Length < indexCount) indices = new ushort[indexCount * 2];
+        for (int i = 0; i < vertexCount; i++) vertices[i] = VertexOf(mesh, i);
+        for (int i = 0; i < indexCount; i++) indices[i] = (ushort)mesh.Triangles[i];
+        bool isNew = piece.Array == 0;
+        Upload(piece, vertexCount, indexCount);
+        if (piece.Ends.Length == ends.Length) ends.CopyTo(piece.Ends, 0);
+        else piece.Ends = [.. ends];
+        if (isNew && mesh.BoneIndices.Length == vertexCount && vertexCount > 0)
+        {
+            piece.Bones = LoadAttribute(5, mesh.BoneIndices);
+            piece.Weights = LoadAttribute(6, mesh.BoneWeights);
+        }
+        if (mesh.Uv4.Length == vertexCount && vertexCount > 0)
+        {
+            if (piece.Outline != 0) Rlgl.UnloadVertexBuffer(piece.Outline);
+            piece.Outline = LoadAttribute(7, mesh.Uv4);
+        }
+    }
+
+    private static IEnumerable<Piece> Split(Mesh mesh, int[] ends)
+    {
+        var places = new Dictionary<int, ushort>();
+        var made = new List<Piece>();
+        int indexCount = 0, part = 0;
+        var own = new int[ends.Length];
+        for (int i = 0; i < ends[^1]; i += 3)
+        {
+            while (i >= ends[part]) own[part++] = indexCount;
+            if (places.Count > ushort.MaxValue - 3) Finish();
+            for (int corner = 0; corner < 3; corner++)
+            {
+                int from = mesh.Triangles[i + corner];
+                if (!places.TryGetValue(from, out ushort place))
+                {
+                    places[from] = place = (ushort)places.Count;
+                    if (vertices.Length <= place) Array.Resize(ref vertices, vertices.Length * 2);
+                    vertices[place] = VertexOf(mesh, from);
+                }
+                if (indices.Length <= indexCount) Array.Resize(ref indices, indices.Length * 2);
+                indices[indexCount++] = place;
+            }
+        }
+        Finish();
+        return made;
+
+        void Finish()
+        {
+            for (int rest = part; rest < own.Length; rest++) own[rest] = indexCount;
+            var piece = new Piece { Ends = own };
+            Upload(piece, places.Count, indexCount);
+            made.Add(piece);
+            own = new int[ends.Length];
+            places.Clear();
+            indexCount = 0;
+        }
+    }
+
+    private static Vertex VertexOf(Mesh mesh, int i)
+    {
+        return new Vertex
+        {
+            Position = mesh.Vertices[i], Normal = At(mesh.Normals, i, new(0, 0, -1)), Color = At(mesh.Colors, i, new(255, 255, 255, 255)),
+            Uv = At(mesh.Uv, i, default), Uv2 = At(mesh.Uv2, i, default)
+        };
+
+        static T At<T>(T[] all, int index, T otherwise) => index < all.Length ? all[index] : otherwise;
+    }
+
+    private static void Upload(Piece piece, int vertexCount, int indexCount)
+    {
+        bool isNew = piece.Array == 0;
+        if (isNew) piece.Array = Rlgl.LoadVertexArray();
+        Rlgl.EnableVertexArray(piece.Array);
+        fixed (Vertex* first = vertices)
+            if (!isNew && vertexCount <= piece.VertexRoom) Rlgl.UpdateVertexBuffer(piece.Vertices, first, vertexCount * sizeof(Vertex), 0);
+            else
+            {
+                if (!isNew) Rlgl.UnloadVertexBuffer(piece.Vertices);
+                piece.Vertices = Rlgl.LoadVertexBuffer(first, Math.Max(1, vertexCount) * sizeof(Vertex), !isNew);
+                piece.VertexRoom = vertexCount;
+                Attribute(0, 3, Float, false, sizeof(Vertex), 0);
+                Attribute(2, 3, Float, false, sizeof(Vertex), 12);
+                Attribute(3, 4, Byte, true, sizeof(Vertex), 24);
+                Attribute(1, 2, Float, false, sizeof(Vertex), 28);
+                Attribute(4, 2, Float, false, sizeof(Vertex), 36);
+            }
+        fixed (ushort* first = indices)
+            if (!isNew && indexCount <= piece.IndexRoom) Rlgl.UpdateVertexBufferElements(piece.Indices, first, indexCount * sizeof(ushort), 0);
+            else
+            {
+                if (!isNew) Rlgl.UnloadVertexBuffer(piece.Indices);
+                piece.Indices = Rlgl.LoadVertexBufferElement(first, Math.Max(1, indexCount) * sizeof(ushort), !isNew);
+                piece.IndexRoom = indexCount;
+            }
+        if (!isNew) return;
+        for (uint row = 0; row < 4; row++)
+        {
+            Rlgl.EnableVertexAttribute(FirstInstanceRow + row);
+            Rlgl.SetVertexAttributeDivisor(FirstInstanceRow + row, 1);
+        }
+    }
+
+    private static uint LoadAttribute<T>(uint place, T[] values) where T : unmanaged
+    {
+        uint buffer;
+        fixed (T* first = values) buffer = Rlgl.LoadVertexBuffer(first, values.Length * sizeof(T), false);
+        Attribute(place, sizeof(T) / sizeof(float), Float, false, sizeof(T), 0);
+        return buffer;
+    }
+
+    private static void Attribute(uint place, int size, int type, bool normalized, int stride, int offset)
+    {
+        Rlgl.SetVertexAttribute(place, size, type, normalized, stride, offset);
+        Rlgl.EnableVertexAttribute(place);
+    }
+
+    public void Dispose()
+    {
+        End();
+        GC.SuppressFinalize(this);
+    }
+
+    private void End()
+    {
+        foreach (var piece in pieces)
+        {
+            Gpu.End(Rlgl.UnloadVertexArray, piece.Array, window);
+            foreach (uint buffer in (ReadOnlySpan<uint>)[piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline]) Gpu.End(Rlgl.UnloadVertexBuffer, buffer, window);
+        }
+        pieces = [];
+        version = -1;
+    }
+}
+
+/// <summary>
+/// Buffers for the places of copies, used in turn: one that the card may still be reading is left alone.
+/// </summary>
+internal sealed unsafe class InstanceBuffers
+{
+    private readonly (uint Id, int Room)[] buffers = new (uint, int)[24];
+    private int next;
+
+    public uint Load(ReadOnlySpan<Instance> instances)
+    {
+        ref var buffer = ref buffers[next = (next + 1) % buffers.Length];
+        fixed (Instance* first = instances)
+            if (instances.Length > buffer.Room)
+            {
+                if (buffer.Id != 0) Rlgl.UnloadVertexBuffer(buffer.Id);
+                buffer.Room = Math.Max(64, instances.Length * 3 / 2);
+                buffer.Id = Rlgl.LoadVertexBuffer(null, buffer.Room * sizeof(Instance), true);
+                Rlgl.UpdateVertexBuffer(buffer.Id, first, instances.Length * sizeof(Instance), 0);
+            }
+            else if (instances.Length > 0) Rlgl.UpdateVertexBuffer(buffer.Id, first, instances.Length * sizeof(Instance), 0);
+        return buffer.Id;
+    }
+}

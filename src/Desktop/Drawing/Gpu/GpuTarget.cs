@@ -1,0 +1,62 @@
+using Raylib_cs;
+
+namespace Desktop.Drawing;
+
+/// <summary>A frame buffer with colour and depth that can be looked at afterwards.</summary>
+internal sealed unsafe class GpuTarget : IDisposable
+{
+    private readonly int window = Gpu.Window;
+    private readonly uint depth;
+
+    public uint Id { get; }
+    public uint Color { get; }
+    public uint Depth => depth;
+    public int Width { get; }
+    public int Height { get; }
+
+    public GpuTarget(int width, int height, bool hasColor = true)
+    {
+        (Width, Height) = (Math.Max(1, width), Math.Max(1, height));
+        Id = Rlgl.LoadFramebuffer();
+        if (hasColor)
+        {
+            Color = Rlgl.LoadTexture(null, Width, Height, PixelFormat.UncompressedR8G8B8A8, 1);
+            Rlgl.FramebufferAttach(Id, Color, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
+            GpuTexture.Filter(Color, repeats: false, hasSmaller: false);
+        }
+        depth = Rlgl.LoadTextureDepth(Width, Height, false);
+        Rlgl.FramebufferAttach(Id, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
+        if (!Rlgl.FramebufferComplete(Id)) throw new NotSupportedException("the graphics driver offers no frame buffers");
+        Gpu.Forget();
+        Rlgl.EnableFramebuffer(Id);
+        Clear(Engine.Color.Clear);
+    }
+
+    ~GpuTarget() => End();
+
+    public void Begin()
+    {
+        Rlgl.EnableFramebuffer(Id);
+        Rlgl.Viewport(0, 0, Width, Height);
+    }
+
+    /// <summary>The whole of the current target.</summary>
+    public static void Clear(Color32 color)
+    {
+        Rlgl.EnableDepthMask();
+        Rlgl.ClearColor(color.R, color.G, color.B, color.A);
+        Rlgl.ClearScreenBuffers();
+    }
+
+    public void Dispose()
+    {
+        End();
+        GC.SuppressFinalize(this);
+    }
+
+    private void End()
+    {
+        Gpu.End(Rlgl.UnloadFramebuffer, Id, window);         // takes the depth texture with it
+        Gpu.End(Rlgl.UnloadTexture, Color, window);
+    }
+}

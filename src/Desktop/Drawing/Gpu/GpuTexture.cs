@@ -1,0 +1,95 @@
+using Raylib_cs;
+
+namespace Desktop.Drawing;
+
+/// <summary>An engine's texture in the graphics card's memory.</summary>
+internal sealed unsafe class GpuTexture : IDisposable
+{
+    private const int WrapX = 0x2802, WrapY = 0x2803, Repeat = 0x2901, ClampToEdge = 0x812F;
+    private const int Smaller = 0x2801, Larger = 0x2800, Linear = 0x2601, LinearMipmapLinear = 0x2703;
+
+    private readonly int window = Gpu.Window;
+    private int version, width, height, releases;
+    private TextureWrap wrap;
+    private uint id;
+    private GpuTarget? target;
+
+    private GpuTexture() { }
+    ~GpuTexture() => End();
+
+    /// <summary>White for none, and for one that was destroyed.</summary>
+    public static uint Get(Texture? texture)
+    {
+        if (texture is not { IsGone: false, Width: > 0, Height: > 0 }) return Rlgl.GetTextureIdDefault();
+        var known = Of(texture);
+        if (texture is RenderTexture drawn) return known.TargetFor(drawn).Color;
+        if (known.version != texture.Version || known.wrap != texture.Wrap || known.id == 0) known.Load(texture);
+        return known.id;
+    }
+
+    public static GpuTarget TargetOf(RenderTexture texture) => Of(texture).TargetFor(texture);
+
+    public static void Filter(uint id, bool repeats, bool hasSmaller)
+    {
+        Rlgl.TextureParameters(id, WrapX, repeats ? Repeat : ClampToEdge);
+        Rlgl.TextureParameters(id, WrapY, repeats ? Repeat : ClampToEdge);
+        Rlgl.TextureParameters(id, Smaller, hasSmaller ? LinearMipmapLinear : Linear);
+        Rlgl.TextureParameters(id, Larger, Linear);
+    }
+
+    private static GpuTexture Of(Texture texture)
+    {
+        if (texture.OnCard is GpuTexture known && known.window == Gpu.Window) return known;
+        var made = new GpuTexture();
+        texture.OnCard = made;
+        return made;
+    }
+
+    private void Load(Texture from)
+    {
+        fixed (Color32* pixels = from.Pixels)
+            if (id != 0 && (width, height) == (from.Width, from.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);
+            else
+            {
+                Gpu.End(Rlgl.UnloadTexture, id, window);
+                (width, height) = (from.Width, from.Height);
+                id = Rlgl.LoadTexture(pixels, width, height, PixelFormat.UncompressedR8G8B8A8, 1);
+            }
+        (version, wrap) = (from.Version, from.Wrap);
+        bool repeats = wrap == TextureWrap.Repeat;           // patterns: they are seen from afar
+        int levels = 0;
+        if (repeats) Rlgl.GenTextureMipmaps(id, width, height, PixelFormat.UncompressedR8G8B8A8, &levels);
+        Filter(id, repeats, repeats);
+        Gpu.Forget();
+    }
+
+    private GpuTarget TargetFor(RenderTexture texture)
+    {
+        if (target is null || (target.Width, target.Height) != (texture.Width, texture.Height) || releases != texture.Releases)
+        {
+            target?.Dispose();
+            target = new GpuTarget(texture.Width, texture.Height);
+            (releases, version) = (texture.Releases, 0);
+        }
+        if (version != texture.Version)                      // somebody has written its pixels
+        {
+            version = texture.Version;
+            fixed (Color32* pixels = texture.Pixels) Rlgl.UpdateTexture(target.Color, 0, 0, target.Width, target.Height, PixelFormat.UncompressedR8G8B8A8, pixels);
+            Gpu.Forget();
+        }
+        return target;
+    }
+
+    public void Dispose()
+    {
+        End();
+        target?.Dispose();
+        GC.SuppressFinalize(this);
+    }
+
+    private void End()
+    {
+        Gpu.End(Rlgl.UnloadTexture, id, window);
+        id = 0;
+    }
+}

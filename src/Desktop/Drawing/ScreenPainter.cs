@@ -1,0 +1,255 @@
+using Raylib_cs;
+
+namespace Desktop.Drawing;
+
+/// <summary>
+/// Draws what all cameras see, one over the other, into a picture that stays when no camera draws any more. The window shows it.
+/// </summary>
+internal sealed unsafe class ScreenPainter : Painter
+{
+    private static readonly Material copy = Copying();
+
+    private readonly Brush brush = new();
+    private readonly Shadows shadows = new();
+    private readonly View view = new();
+    private readonly List<string> captures = [];
+    private GpuTarget? screen, place;
+    private RenderTexture? seen, shown;
+    private bool isShownFilled;
+
+    public int Draws => brush.Draws;
+    public int Triangles => brush.Triangles;
+
+    private static Material Copying()
+    {
+        var made = new Material(Shader.Flat) { Queue = 2000 };
+        made.Set("_SourceBlend", 1);
+        made.Set("_DestinationBlend", 0);
+        return made;
+    }
+
+    // ---- A frame ----
+
+    public void Draw()
+    {
+        Gpu.BeginFrame();
+        brush.BeginFrame();
+        Camera.SortByDepth();
+        if (Camera.All.Count > 0)                            // or the last picture stays
+        {
+            Screen.Begin();
+            GpuTarget.Clear(Color.Black);                    // seen where no camera draws
+        }
+        for (int i = 0; i < Camera.All.Count; i++)
+            if (Camera.All[i] is { TargetDisplay: 0 } camera) Draw(camera);
+        DrawOverlays();
+        foreach (var file in captures) Save(file);
+        captures.Clear();
+    }
+
+    /// <summary>Brings the picture into the window.</summary>
+    public void Show(Rect area)
+    {
+        Gpu.Forget();
+        Rlgl.DisableFramebuffer();
+        GpuTarget.Clear(Color.Black);
+        Rlgl.Viewport((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
+        Fill(Screen.Color, copy);
+    }
+
+    private GpuTarget Screen
+    {
+        get
+        {
+            var (width, height) = ((int)Display.Main.RenderingSize.X, (int)Display.Main.RenderingSize.Y);
+            if (screen?.Width == width && screen.Height == height) return screen;
+            screen?.Dispose();
+            return screen = new GpuTarget(width, height);
+        }
+    }
+
+    // ---- A camera ----
+
+    public override void Render(Camera camera)
+    {
+        Gpu.Forget();
+        Draw(camera);
+    }
+
+    private void Draw(Camera camera)
+    {
+        if (camera.PixelRect is not { Width: >= 1, Height: >= 1 } area) return;
+        var target = camera.Target is { IsGone: false } texture ? GpuTexture.TargetOf(texture) : Screen;
+        var mood = camera.Orthographic ? null : Mood.Current;
+        var detail = Detail.Of(Quality.Level);
+        var (position, way) = (camera.Transform.Position, camera.Transform.Forward);
+        var viewProjection = ViewProjection(camera);
+
+        if (mood is not null) shadows.Draw(brush, camera, mood, detail.ShadowSize);
+        view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, camera.Orthographic ? 0 : detail.Smallest);
+
+        // What lies below a picture of its own would be lost.
+        bool isApart = mood is not null && camera.Clear == ClearMode.Color && (detail.HasFinish || detail.Resolution < 1);
+        if (isApart) BeginPlace((int)(area.Width * detail.Resolution), (int)(area.Height * detail.Resolution));
+        else Begin(target, area);
+        Clear(camera, mood, isApart ? null : area);
+        // Seen from infinitely far, all is looked at from one side.
+        var eye = camera.Orthographic ? position - way * 1e5f : position;
+        brush.Draw(view, new Setting(viewProjection, eye, new Light(mood), mood is null ? null : shadows, detail.WoolShells));
+        if (isApart)
+        {
+            Begin(target, area);
+            if (detail.HasFinish) brush.Finish(place!, mood!.Miniature);
+            else Fill(place!.Color, copy);
+        }
+        Filter(camera, target, area);
+    }
+
+    private static Matrix4x4 ViewProjection(Camera camera)
+    {
+        // The turn alone: a camera's size must not stretch the world.
+        var look = Matrix4x4.CreateTranslation(-camera.Transform.Position) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(camera.Transform.Rotation));
+        float near = camera.Near, far = camera.Far;
+        if (camera.Orthographic)
+        {
+            float half = camera.OrthographicSize;
+            near = Math.Min(near, 0);                        // what lies on its very plane is seen
+            return look * new Matrix4x4(1 / (half * camera.Aspect), 0, 0, 0, 0, 1 / half, 0, 0, 0, 0, 2 / (far - near), 0, 0, 0, -(far + near) / (far - near), 1);
+        }
+        float slope = 1 / MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians);
+        return look * new Matrix4x4(slope / camera.Aspect, 0, 0, 0, 0, slope, 0, 0, 0, 0, (far + near) / (far - near), 1, 0, 0, -2 * far * near / (far - near), 0);
+    }
+
+    private void BeginPlace(int width, int height)
+    {
+        if (place?.Width != width || place.Height != height)
+        {
+            place?.Dispose();
+            place = new GpuTarget(width, height);
+        }
+        place.Begin();
+    }
+
+    private static void Begin(GpuTarget target, Rect area)
+    {
+        Rlgl.EnableFramebuffer(target.Id);
+        Rlgl.Viewport((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
+    }
+
+    private static void Clear(Camera camera, Mood? mood, Rect? within)
+    {
+        if (camera.Clear == ClearMode.Nothing) return;
+        if (within is { } area)
+        {
+            Rlgl.EnableScissorTest();
+            Rlgl.Scissor((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
+        }
+        if (camera.Clear == ClearMode.Depth) Rlgl.ColorMask(false, false, false, false);
+        GpuTarget.Clear(mood?.Haze ?? camera.Background);
+        Rlgl.ColorMask(true, true, true, true);
+        Rlgl.DisableScissorTest();
+    }
+
+    /// <summary>Widgets that lie over all cameras, in pixels of the screen.</summary>
+    private void DrawOverlays()
+    {
+        var size = Display.Main.RenderingSize;
+        const float reach = 1e4f;
+        var viewProjection = new Matrix4x4(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 1 / reach, 0, -1, -1, 0, 1);
+        view.Gather(Wanted.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isFlat: true);
+        if (view.Batches.Length == 0) return;
+        Screen.Begin();
+        Rlgl.ColorMask(false, false, false, false);
+        GpuTarget.Clear(Color.Black);                        // only the depth
+        Rlgl.ColorMask(true, true, true, true);
+        brush.Draw(view, new Setting(viewProjection, new(0, 0, -1e5f), new Light(null), null, 0));
+    }
+
+    // ---- Filters ----
+
+    private void Filter(Camera camera, GpuTarget target, Rect area)
+    {
+        var parts = camera.Object.Components;
+        for (int i = 0; i < parts.Count; i++)
+        {
+            if (parts[i] is not IPictureFilter filter || !parts[i].IsActiveAndEnabled) continue;
+            var (width, height) = ((int)area.Width, (int)area.Height);
+            if (seen?.Width != width || seen.Height != height)
+            {
+                Objects.DestroyNow(seen);
+                Objects.DestroyNow(shown);
+                (seen, shown) = (new(width, height, 0), new(width, height, 0));
+            }
+            CopyPart(target, area, seen);
+            isShownFilled = false;
+            try
+            {
+                filter.OnPicture(seen, shown!);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e, parts[i]);
+            }
+            if (!isShownFilled) continue;
+            Begin(target, area);
+            Fill(GpuTexture.Get(shown), copy);
+        }
+    }
+
+    private void CopyPart(GpuTarget from, Rect area, RenderTexture to)
+    {
+        GpuTexture.TargetOf(to).Begin();
+        // The whole is laid so that the part covers the target.
+        var scale = new Vector2(from.Width, from.Height) / area.Size;
+        var middle = (new Vector2(from.Width, from.Height) / 2 - area.Center) / area.Size * 2;
+        brush.Fill(from.Color, copy, new Matrix4x4(scale.X, 0, 0, 0, 0, scale.Y, 0, 0, 0, 0, 1, 0, middle.X, middle.Y, 0, 1));
+    }
+
+    private void Fill(uint picture, Material with) => brush.Fill(picture, with, Matrix4x4.Identity);
+
+    // ---- At once ----
+
+    public override void Copy(Texture? from, RenderTexture? to, Material? with = null)
+    {
+        Gpu.Forget();
+        (to is { IsGone: false } ? GpuTexture.TargetOf(to) : Screen).Begin();
+        Fill(GpuTexture.Get(from), with ?? copy);
+        isShownFilled |= ReferenceEquals(to, shown);
+    }
+
+    public override void Clear(RenderTexture? target, bool color, bool depth, Color with)
+    {
+        if (!color && !depth) return;
+        (target is { IsGone: false } ? GpuTexture.TargetOf(target) : Screen).Begin();
+        if (!color) Rlgl.ColorMask(false, false, false, false);
+        GpuTarget.Clear(with);
+        Rlgl.ColorMask(true, true, true, true);
+    }
+
+    public override void Read(RenderTexture? from, Texture into)
+    {
+        var target = from is { IsGone: false } ? GpuTexture.TargetOf(from) : Screen;
+        if ((into.Width, into.Height) != (target.Width, target.Height)) into.Resize(target.Width, target.Height);
+        void* pixels = Rlgl.ReadTexturePixels(target.Color, target.Width, target.Height, PixelFormat.UncompressedR8G8B8A8);
+        new Span<Color32>(pixels, into.Width * into.Height).CopyTo(into.Pixels);
+        Raylib.MemFree(pixels);
+        into.Apply();
+        Gpu.Forget();
+    }
+
+    public override void CaptureScreen(string relativeFile) => captures.Add(relativeFile);
+
+    private void Save(string relativeFile)
+    {
+        var picture = new Texture();
+        Read(null, picture);
+        var folder = App.PersistentFolder + Path.DirectorySeparatorChar;
+        var file = Path.GetFullPath(folder + relativeFile);
+        if (!file.StartsWith(folder, StringComparison.Ordinal)) throw new ArgumentException($"\"{relativeFile}\" leads out of the player's folder");
+        FrameLoop.Work(() =>
+        {
+            SafeFile.Write(file, picture.EncodePng());
+            return file;
+        }, static _ => { });
+    }
+}

@@ -1,0 +1,82 @@
+using Desktop.Drawing;
+using Raylib_cs;
+
+namespace Desktop;
+
+/// <summary>
+/// The native window. The picture keeps the shape that the window had at first, with bars where it is wider or higher: much of the layout is
+/// worked out once.
+/// </summary>
+internal sealed class Window : IDisposable
+{
+    private const float LongestStep = 0.1f;                  // after a halt the game goes on where it was
+
+    private readonly float shape;
+    private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
+
+    public ScreenPainter Painter { get; }
+
+    /// <summary>Where in the window the picture lies, in pixels from its lower left corner.</summary>
+    public Rect Area { get; private set; }
+
+    public Window(int width, int height, string title, bool isHidden = false)
+    {
+        Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
+        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | (isHidden ? ConfigFlags.HiddenWindow : ConfigFlags.VSyncHint));
+        Raylib.InitWindow(width, height, title);
+        if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
+        Raylib.SetWindowMinSize(640, 360);
+        Raylib.SetExitKey(KeyboardKey.Null);                 // Escape is the back button
+        shape = (float)width / height;
+        Gpu.BeginWindow();
+        Engine.Painter.Current = Painter = new ScreenPainter();
+        TakeSize();
+        Display.Main.Resizing = Resize;
+        FrameLoop.Draw = Draw;
+    }
+
+    /// <summary>Waits until the next frame is due, and tells how long the last one took.</summary>
+    public float WaitForFrame()
+    {
+        // Where the display sets the pace, this limit is never met.
+        float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(60, Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor())) * 1.1f;
+        double rest = 1 / limit - System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
+        if (rest > 0) Raylib.WaitTime(rest);
+        float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
+        lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
+        return Math.Min(seconds, LongestStep);
+    }
+
+    private void Draw()
+    {
+        TakeSize();
+        Painter.Draw();
+        Painter.Show(Area);
+        Raylib.SwapScreenBuffer();
+    }
+
+    private void TakeSize()
+    {
+        var window = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+        var size = window.X > window.Y * shape ? new Vector2(MathF.Round(window.Y * shape), window.Y) : new Vector2(window.X, MathF.Round(window.X / shape));
+        var corner = (window - size) / 2;
+        Area = new((int)corner.X, (int)corner.Y, size.X, size.Y);
+        if (Display.Main.RenderingSize == size) return;
+        Display.Main.RenderingSize = size;
+        App.ChangeDisplays();
+    }
+
+    private static void Resize(Vector2 size, FullScreenMode mode)
+    {
+        bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
+        if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();
+        if (mode == FullScreenMode.Windowed) Raylib.SetWindowSize((int)size.X, (int)size.Y);
+    }
+
+    public void Dispose()
+    {
+        FrameLoop.Draw = null;
+        Engine.Painter.Current = new();
+        Raylib.CloseWindow();
+    }
+}

@@ -1,0 +1,33 @@
+namespace Engine;
+
+/// <summary>
+/// Draws at once, outside the order of a frame. This one draws nothing, since a test has no screen; the window brings its own.
+/// </summary>
+public class Painter
+{
+    static Painter() => Statics.Resetting += static () => Current = new();
+
+    public static Painter Current { get; set; } = new();
+
+    /// <summary>The camera's picture, into its own target, whether it is on or not.</summary>
+    public virtual void Render(Camera camera) { }
+
+    /// <summary>Fills one picture with another one, drawn with a material where one is given. No target is the screen.</summary>
+    public virtual void Copy(Texture? from, RenderTexture? to, Material? with = null) { }
+
+    public virtual void Clear(RenderTexture? target, bool color, bool depth, Color with) { }
+
+    /// <summary>Brings what was drawn into the pixels of a texture, which takes its size.</summary>
+    public virtual void Read(RenderTexture? from, Texture into) { }
+
+    /// <summary>Saves the next complete picture of the screen as a PNG file in the persistent folder.</summary>
+    public virtual void CaptureScreen(string relativeFile) { }
+}
+
+/// <summary>A component beside a camera that is handed the camera's picture before anybody sees it.</summary>
+public interface IPictureFilter
+{
+    /// <param name="picture">All that is there once the camera has drawn.</param>
+    /// <param name="shown">What is copied here is shown in its place; who copies nothing leaves the picture as it is.</param>
+    void OnPicture(RenderTexture picture, RenderTexture shown);
+}

@@ -1,0 +1,56 @@
+namespace Engine;
+
+public enum ShadowMode { None, Hard, All }
+public enum ShadowResolution { Low, Medium, High, VeryHigh }
+public enum ShadowProjection { Close, Stable }
+public enum ShadowmaskMode { Baked, BakedAndDistant }
+
+/// <summary>
+/// How much the picture may cost. The drawing floor looks only at the level; the single figures are kept for those who compare machines.
+/// </summary>
+public static class Quality
+{
+    static Quality()
+    {
+        Reset();
+        Statics.Resetting += Reset;
+    }
+
+    /// <summary>From the plainest to the richest.</summary>
+    public static IReadOnlyList<string> Names { get; } = ["Low", "Medium", "High"];
+
+    public static int Level { get; private set; } = 2;
+    public static string Name => Names[Level];
+
+    /// <summary>-1 for an unknown name; capitals don't matter.</summary>
+    public static int Find(string name)
+    {
+        for (int i = 0; i < Names.Count; i++)
+            if (Names[i].Equals(name, StringComparison.OrdinalIgnoreCase)) return i;
+        return -1;
+    }
+
+    /// <summary>Counts from the next picture on.</summary>
+    public static void Set(int level) => Level = Math.Clamp(level, 0, Names.Count - 1);
+
+    // ---- Figures that can be asked for and set ----
+
+    public static int PixelLightCount { get; set; }
+    public static float ShadowCascade2Split { get; set; }
+    public static Vector3 ShadowCascade4Split { get; set; }
+    public static int ShadowCascades { get; set; }
+    public static float ShadowDistance { get; set; }
+    public static ShadowmaskMode ShadowmaskMode { get; set; }
+    public static float ShadowNearPlaneOffset { get; set; }
+    public static ShadowProjection ShadowProjection { get; set; }
+    public static ShadowResolution ShadowResolution { get; set; }
+    public static ShadowMode Shadows { get; set; }
+
+    private static void Reset()
+    {
+        Level = 2;
+        (PixelLightCount, ShadowCascades, ShadowDistance, ShadowNearPlaneOffset) = (4, 1, 40, 3);
+        (ShadowCascade2Split, ShadowCascade4Split) = (1 / 3f, new(0.067f, 0.2f, 0.467f));
+        (ShadowmaskMode, ShadowProjection, ShadowResolution, Shadows) = (ShadowmaskMode.BakedAndDistant, ShadowProjection.Stable, ShadowResolution.High, ShadowMode.All);
+    }
+}

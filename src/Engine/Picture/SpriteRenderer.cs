@@ -1,0 +1,48 @@
+namespace Engine;
+
+/// <summary>A flat picture.</summary>
+public sealed class SpriteRenderer : Renderer
+{
+    private static readonly Material plain = new(Shader.Flat) { Name = "Sprite" };
+
+    private Mesh? mesh;
+    private Sprite? builtFor;
+
+    public SpriteRenderer() => SharedMaterials = [plain];
+
+    [Authored] public Sprite? Sprite { get; set; }
+    [Authored] public Color Color { get; set; } = Color.White;
+    [Authored] public bool FlipX { get; set { field = value; builtFor = null; } }
+    [Authored] public bool FlipY { get; set { field = value; builtFor = null; } }
+
+    internal override Color Tint => Color;
+    internal override Texture? OwnTexture => Sprite?.Texture;
+
+    public override Mesh? DrawnMesh
+    {
+        get
+        {
+            if (Sprite is not { IsGone: false } sprite) return null;
+            if (ReferenceEquals(builtFor, sprite) && mesh is not null) return mesh;
+            builtFor = sprite;
+            return mesh = Build(sprite);
+        }
+    }
+
+    private Mesh Build(Sprite sprite)
+    {
+        var size = sprite.Rect.Size / sprite.PixelsPerUnit;
+        Vector2 low = -size * sprite.Pivot, high = low + size;
+        var whole = new Vector2(Math.Max(1, sprite.Texture?.Width ?? 1), Math.Max(1, sprite.Texture?.Height ?? 1));
+        Vector2 from = sprite.Rect.Min / whole, to = sprite.Rect.Max / whole;
+        if (FlipX) (from.X, to.X) = (to.X, from.X);
+        if (FlipY) (from.Y, to.Y) = (to.Y, from.Y);
+        return new Mesh
+        {
+            Name = sprite.Name,
+            Vertices = [new(low, 0), new(low.X, high.Y, 0), new(high, 0), new(high.X, low.Y, 0)],
+            Uv = [from, new(from.X, to.Y), to, new(to.X, from.Y)],
+            Triangles = [0, 1, 2, 0, 2, 3]
+        };
+    }
+}
