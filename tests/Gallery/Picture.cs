@@ -61,6 +61,8 @@ internal static class Picture
     private static void Arrange(string file)
     {
         using var list = JsonDocument.Parse(File.ReadAllBytes(file), new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+        var place = Objects.New("Place");
+        place.IsStatic = true;
         foreach (var entry in list.RootElement.GetProperty("models").EnumerateArray())
         {
             var path = entry.GetProperty("model").GetString()!;
@@ -70,11 +72,11 @@ internal static class Picture
                 continue;
             }
             var at = entry.GetProperty("at").EnumerateArray().Select(n => n.GetSingle()).ToArray();
-            var placed = Objects.Copy(template);
+            var placed = Objects.Copy(template, place.Transform);
             placed.Transform.LocalPosition = new(at[0], at[1], at[2]);
             placed.Transform.LocalEuler = new(0, entry.TryGetProperty("turn", out var turn) ? turn.GetSingle() : 0, 0);
             placed.Transform.LocalScale = new(entry.TryGetProperty("size", out var size) ? size.GetSingle() : 1);
-            foreach (var part in placed.AllInChildren<Transform>()) part.Object.IsStatic = true;
+
         }
     }
 
