@@ -31,7 +31,7 @@ public sealed class AudioClip : Asset
 
     internal AudioClip(SoundFile file)
     {
-        Name = Path.GetFileName(file.Path);
+        Name = file.Name;
         read = file.Decode;
         Describe(file.Outline);
         Prepare();

@@ -14,26 +14,28 @@ public sealed class SoundFile
     public static Func<byte[], Recording?>? Decoder { get; set; }
 
     private readonly ContentFile file;
+    private readonly byte[] bytes;                          // small beside what they are decoded to
 
-    public string Path => file.Path;
+    public string Name => Path.GetFileName(file.Path);
     /// <summary>Silence of the sound's length.</summary>
     public Recording Outline { get; }
 
     static SoundFile() => Statics.Resetting += static () => Decoder = null;
 
-    private SoundFile(ContentFile file, Recording outline) => (this.file, Outline) = (file, outline);
+    private SoundFile(ContentFile file, byte[] bytes, Recording outline) => (this.file, this.bytes, Outline) = (file, bytes, outline);
 
     public static SoundFile Read(ContentFile file)
     {
-        var outline = ReadOutline(file.ReadBytes());
+        var bytes = file.ReadBytes();
+        var outline = ReadOutline(bytes);
         if (outline is null) Log.Error($"{file}: is no whole Ogg Vorbis file; it is silent");
-        return new SoundFile(file, outline ?? Recording.Nothing);
+        return new SoundFile(file, bytes, outline ?? Recording.Nothing);
     }
 
     internal Recording Decode()
     {
         if (Decoder is not { } decode || Outline.Frames == 0) return Outline;
-        if (decode(file.ReadBytes()) is { } made) return made;
+        if (decode(bytes) is { } made) return made;
         Log.Error($"{file}: cannot be decoded; it is silent");
         return Recording.Nothing;
     }

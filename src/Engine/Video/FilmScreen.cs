@@ -10,6 +10,7 @@ internal sealed class FilmScreen(VideoPlayer player)
     private SceneObject? plane;
     private Mesh? mesh;
     private Material? material;
+    private MeshRenderer? sheet;
     private Renderer? covered;                              // the renderer that shows the film now
     private string coveredProperty = "";
 
@@ -53,12 +54,12 @@ internal sealed class FilmScreen(VideoPlayer player)
             mesh = new Mesh { Vertices = new Vector3[4], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
             plane.Add<MeshFilter>().Mesh = mesh;
             material = new Material(Shader.Flat) { MainTexture = player.Texture };
-            plane.Add<MeshRenderer>().SharedMaterials = [material];
+            sheet = plane.Add<MeshRenderer>();
+            sheet.SharedMaterials = [material];
         }
-        // Behind everything it is drawn first, before everything last.
-        if (material!.Queue != (isNear ? 4000 : 1000)) material.Queue = isNear ? 4000 : 1000;
+        sheet!.SortingLayer = isNear ? 127 : -128;          // over, or under, all other pictures
         var color = new Color(1, 1, 1, player.CameraAlpha);
-        if (material.Color != color) material.Color = color;
+        if (material!.Color != color) material.Color = color;
 
         float away = isNear ? camera.Near * 1.01f : camera.Far * 0.99f;
         var half = player.Aspect.Fit(new(player.Texture.Width, player.Texture.Height), camera.PixelRect.Size) / camera.PixelRect.Size / 2;

@@ -217,7 +217,7 @@ public sealed class VideoPlayerTests
 
         var film = Assert.Single(Renderer.All);
         Assert.Same(player.Texture, film.SharedMaterial!.MainTexture);
-        Assert.Equal(isBefore, film.SharedMaterial.Queue > 3000);
+        Assert.Equal(isBefore ? 127 : -128, film.SortingLayer);
         var corners = film.DrawnMesh!.Vertices.Select(corner => camera.WorldToViewport(film.Transform.ToWorld(corner))).ToArray();
         foreach (var (seen, wanted) in corners.Zip([Vector2.Zero, Vector2.UnitY, Vector2.One, Vector2.UnitX]))
         {
