@@ -78,10 +78,11 @@ public static class FrameLoop
             new(typeof(Component), Updates.RunStarts),
             new(typeof(Updates), Updates.RunUpdates),
             new(typeof(EventSystem), EventSystem.Step),
-            new(typeof(TaskRunner), TaskRunner.RunDue)
+            new(typeof(TaskRunner), TaskRunner.RunDue),
+            new(typeof(Tweens), Tweens.Step)
         ]),
         new(typeof(Phase.Animation), [new(typeof(Animator), Animator.EvaluateAll)]),
-        new(typeof(Phase.LateUpdate), [new(typeof(Updates), Updates.RunLateUpdates)]),
+        new(typeof(Phase.LateUpdate), [new(typeof(Updates), Updates.RunLateUpdates), new(typeof(Tweens), Tweens.StepLate)]),
         new(typeof(Phase.PostLateUpdate), [new(typeof(AudioOutput), AudioOutput.Step)]),
         new(typeof(Phase.Picture),
         [
