@@ -101,10 +101,7 @@ def whale():
         Lump((0, 2.5, .4), .2, (-.62, 2.85, .62), .13, "sea")
     ], .19, .08)
     body.fade("cream", .36, .24)
-    eyes = [
-        join(ball(.1, "white", ENAMEL, 8),
-             ball(.065, "ink", ENAMEL, 7).move(0, -.05)).turn(z=34 * s).move(.66 * s, -.62, .5) for s in (1, -1)
-    ]
+    eyes = [ball(.085, "ink", ENAMEL, 8).move(*p) for p in drape(body, [(.78 * s, -1.1, .62) for s in (1, -1)], .01)]
     smile = stitches(
         drape(body, [(.75 * sin(a), -1.3 + .3 * a * a, .26 + .14 * a * a) for a in np.linspace(-1.1, 1.1, 14)], .012),
         "deep", .1, .024)

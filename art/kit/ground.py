@@ -10,7 +10,7 @@ from mathutils import Vector
 from mathutils.geometry import delaunay_2d_cdt
 from mathutils.kdtree import KDTree
 
-from toykit import PAPER, WATER, Shape, curve, cutout, dice, join, rgb, sheet, stitches
+from toykit import PAPER, WATER, Shape, curve, cutout, dice, join, mix, rgb, sheet, stitches
 
 
 def inside(points, outline):
@@ -197,10 +197,15 @@ def ring_paving(inner, outer, size=.66, colours=CLAY, top=.015, worn=0):
 
 
 def sea(corner, wide, deep, tone, row=.62, scale=.95):
-    """Rows of paper scales with pale rims; `tone(x, y)` gives the colour. Neighbours fit if all corners lie on one grid."""
+    """Rows of paper scales with pale rims over a plain bed; `tone(x, y)` gives the colour.
+
+    Neighbours fit if all corners lie on one grid.
+    """
     (x0, y0), scales = corner, round(wide / scale)
     angle = np.linspace(0, scales * math.pi, scales * 4 + 1)
-    fall, out = np.abs(np.sin(angle)), []
+    bed = sheet([[(x0 + wide * i / 4, y0 + deep * j / 4, -.06) for i in range(5)] for j in range(5)], surface=WATER)
+    bed.colours = np.array([mix(tone(x, y), "deep", .2) for x, y, _ in bed.verts])
+    fall, out = np.abs(np.sin(angle)), [bed]
     for i in range(round(deep / row)):
         x = x0 + angle / math.pi * scale + i % 2 * scale / 2
         lines = (.77, .40), (.73, .36), (.66, .28), (0, 0)  # rim, rim, tone, tone

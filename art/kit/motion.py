@@ -1,6 +1,7 @@
 """What moves a little while nobody touches it: boats rock, washing sways, birds hop.
 
-A motion is (seconds, {joint: (parent, place, mover)}); a mover turns a share of the time, 0 to 1, into degrees and metres.
+A motion is (seconds, {joint: (parent, place, mover)}); a mover turns a share of the time, 0 to 1, into degrees and
+metres.
 The joint "all" carries the whole toy; other joints are named with `shape.bone` where the toy is built.
 """
 from math import pi, sin

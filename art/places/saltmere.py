@@ -1,7 +1,8 @@
 """Saltmere Bay: where everything stands, and the ground under it.
 
 blender -b --python art/places/saltmere.py -- content/saltmere [Models to make again ...]
-Positions are (x, z) of the game, which are x and y here; turns count against the clock as in the kit, 0 faces the viewer.
+Positions are (x, z) of the game, which are x and y here; turns count against the clock as in the kit, 0 faces the
+viewer.
 """
 import json
 import sys
@@ -548,10 +549,18 @@ def show_lawn():
 
 def stonework():
     """The harbour wall that looks at the viewer."""
-    return [
-        box(w - .04, .4, .56, mix("stone", "cream", dice.uniform(.1, .7)), round=.04).move(x + w / 2, 10.2, -.565)
-        for x, w in zip(np.arange(5.5, 22, .92), [.92] * 18)
-    ]
+    line, out = [(5.5, 10.2), (21.9, 10.2), (24.9, 11.75), (25.9, 17.8)], []
+    for a, b in zip(np.array(line), np.array(line[1:])):
+        count = round(np.linalg.norm(b - a) / .92)
+        for i in range(count):
+            x, y = a + (b - a) * (i + .5) / count
+            stone = box(np.linalg.norm(b - a) / count - .04,
+                        .4,
+                        .56,
+                        mix("stone", "cream", dice.uniform(.1, .7)),
+                        round=.04)
+            out.append(stone.turn(z=math.degrees(math.atan2(*(b - a)[::-1]))).move(x, y, -.565))
+    return out
 
 
 def circle(x, y, radius, sides=40):
@@ -738,7 +747,7 @@ def laid_before():
 
 
 def arrange(folder, grounds):
-    """Write the arrangement in the game's measures: x, y up, z away from the viewer; turn 0 faces away from the viewer."""
+    """Write the arrangement in the game's measures: x, y up, z away from the viewer, whom a turn of 180 faces."""
     ocean = [("SeaFar", 8.8 + 7.6 * i, -7.44 + 6.2 * j, 0, 1, -.5) for i in range(8) for j in range(10)
              if (i > 3 or j > 4) and not (i < 2 and j > 4)]
     laid = [(name, x, y, 0, 1, -.5 if name.startswith("Sea") else 0) for name, x, y in grounds]
