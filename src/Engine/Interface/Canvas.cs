@@ -80,10 +80,9 @@ public class Canvas : Renderer
             if (root.Mode == RenderMode.ScreenOverlay) return scale;
             if (EngineObject.IsMissing(root.Camera)) return 1;
             var camera = root.Camera;
-            if (camera.Orthographic) return scale * camera.PixelRect.Height / (2 * camera.OrthographicSize);
+            float seen = scale * camera.PixelsPerUnitAt(Transform.Position);
+            if (camera.Orthographic) return seen;
             // A walk towards it must not draw all letters anew at each step.
-            float away = Math.Max(camera.Near, camera.Transform.ToLocal(Transform.Position).Z);
-            float seen = scale * camera.PixelRect.Height / (2 * away * MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians));
             return MathF.Pow(2, MathF.Round(MathF.Log2(Math.Max(seen, 1e-6f)) * 2) / 2);
         }
     }

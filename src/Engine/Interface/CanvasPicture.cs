@@ -150,6 +150,8 @@ internal sealed class CanvasPicture(Canvas canvas)
 
     private void Gather()
     {
+        // Pictures have a clear pixel around them: neighbours that only share that do not lie on each other.
+        var edge = new Vector2(1.5f / Math.Max(pixelsPerUnit, 1e-3f));
         foreach (var batch in batches) spare.Add(batch);
         batches.Clear();
         clipper.Begin(canvas);
@@ -161,7 +163,8 @@ internal sealed class CanvasPicture(Canvas canvas)
             if (mesh.Count == 0 || alpha <= 0) continue;
             var toCanvas = graphic.Transform.LocalToWorld * canvas.Transform.WorldToLocal;
             if (graphic.IsSharp && !graphic.HasMoved) LayOnPixels(ref toCanvas);
-            var place = PlaceOf(mesh, toCanvas);
+            var box = graphic.MeshBounds.Transformed(toCanvas);
+            var place = Rect.Between(box.Min.XY() + edge, box.Max.XY() - edge);
             var fit = clipper.Compare(graphic.Clip, place);
             if (fit == ClipFit.Outside) continue;
             var batch = FindBatch(graphic, place);
@@ -178,18 +181,6 @@ internal sealed class CanvasPicture(Canvas canvas)
         var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // its corner lies on the corner of a pixel
         toCanvas.M41 = MathF.Round((toCanvas.M41 - origin.X) * pixelsPerUnit) / pixelsPerUnit + origin.X;
         toCanvas.M42 = MathF.Round((toCanvas.M42 - origin.Y) * pixelsPerUnit) / pixelsPerUnit + origin.Y;
-    }
-
-    private static Rect PlaceOf(VertexList mesh, in Matrix4x4 toCanvas)
-    {
-        Vector3 min = new(float.MaxValue), max = new(float.MinValue);
-        foreach (ref readonly var vertex in mesh.Vertices)
-        {
-            min = Vector3.Min(min, vertex.Position);
-            max = Vector3.Max(max, vertex.Position);
-        }
-        var box = Box.Between(min, max).Transformed(toCanvas);
-        return Rect.Between(box.Min.XY(), box.Max.XY());
     }
 
     /// <summary>The last batch that it may join without being drawn below something that it lies on.</summary>

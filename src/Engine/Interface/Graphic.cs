@@ -106,6 +106,8 @@ public abstract class Graphic : Component, ILayoutSource
     /// <summary>Built for a certain number of pixels to a unit.</summary>
     internal virtual bool DependsOnPixels => false;
 
+    internal Box MeshBounds { get; private set; }
+
     internal VertexList Mesh
     {
         get
@@ -114,6 +116,7 @@ public abstract class Graphic : Component, ILayoutSource
             mesh.Clear();
             Guard.Run(true, this, static graphic => ((Graphic)graphic).BuildMesh(((Graphic)graphic).mesh));
             IsMeshStale = false;
+            MeshBounds = mesh.Measure();
             return mesh;
         }
     }

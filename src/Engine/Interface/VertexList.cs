@@ -19,6 +19,19 @@ public sealed class VertexList
 
     public void Clear() => Count = TriangleCount = 0;
 
+    /// <summary>The box that holds all corners.</summary>
+    public Box Measure()
+    {
+        if (Count == 0) return default;
+        Vector3 min = vertices[0].Position, max = min;
+        foreach (ref readonly var vertex in vertices.AsSpan(1, Count - 1))
+        {
+            min = Vector3.Min(min, vertex.Position);
+            max = Vector3.Max(max, vertex.Position);
+        }
+        return Box.Between(min, max);
+    }
+
     public void Add(in Vertex vertex)
     {
         if (Count == vertices.Length) Array.Resize(ref vertices, Count * 2);

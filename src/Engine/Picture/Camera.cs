@@ -89,6 +89,9 @@ public class Camera : Component
         return Transform.Position + Transform.DirectionToWorld(new((p.X * 2 - 1) * half * Aspect, (p.Y * 2 - 1) * half, p.Z));
     }
 
+    /// <summary>How many pixels one unit has that is seen from the front at that place.</summary>
+    public float PixelsPerUnitAt(Vector3 place) => PixelRect.Height / (2 * Math.Max(1e-6f, HalfHeight(Math.Max(Near, WorldToViewport(place).Z))));
+
     private float Slope => MathF.Tan(FieldOfView / 2 * Maths.ToRadians);
     private float HalfHeight(float depth) => Orthographic ? OrthographicSize : depth == 0 ? 1e-6f : Slope * depth;
 

@@ -98,4 +98,28 @@ public sealed class TextTests
             Assert.Equal(place.Y.CompareTo(0.5f), MathF.Round(into[0].Position.Y / 40).CompareTo(0f));
         }
     }
+
+    [Fact]
+    public void A_sign_has_its_bounds_as_soon_as_it_has_its_words()
+    {
+        using var play = new Play();
+        var sign = Objects.New("Sign").Add<TextMesh>();
+        (sign.CharacterSize, sign.Anchor) = (2, Alignment.LowerLeft);
+        float a = WidthOf("a"), spaced = WidthOf("a a");
+        Assert.Equal(spaced - 2 * a, WidthOf(" "), 2);
+        Assert.Equal(a + WidthOf(" "), WidthOf("a "), 3);
+        Assert.Equal(TextMesh.Measure("Saltmere Bay", null, 2).X, WidthOf("Saltmere Bay"), 3);
+        Assert.Equal(sign.Transform.Position, sign.WorldBounds.Min);
+        float height = sign.WorldBounds.Size.Y;
+        sign.Value = "two\nlines";
+        Assert.Equal(height * 2, sign.WorldBounds.Size.Y, 3);
+        sign.Object.SetActive(false);
+        Assert.Equal(0, sign.WorldBounds.Size.X);
+
+        float WidthOf(string text)
+        {
+            sign.Value = text;
+            return sign.WorldBounds.Size.X;
+        }
+    }
 }

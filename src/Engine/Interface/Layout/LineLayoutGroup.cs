@@ -6,6 +6,8 @@ namespace Engine;
 /// </summary>
 public abstract class LineLayoutGroup : LayoutGroup
 {
+    private readonly List<LayoutSizes>[] asked = [[], []];          // by each child, along each axis
+
     [Authored] public virtual float Spacing { get; set => Change(ref field, value); }
 
     /// <summary>The group gives the children their sizes; otherwise they keep their own and are only moved.</summary>
@@ -44,9 +46,11 @@ public abstract class LineLayoutGroup : LayoutGroup
     private void Calculate(int axis)
     {
         float min = 0, preferred = 0, flexible = 0;
+        asked[axis].Clear();
         foreach (var child in Children)
         {
             var sizes = SizesOf(child, axis);
+            asked[axis].Add(sizes);
             if (axis == LineAxis)
             {
                 min += sizes.Min;
@@ -80,8 +84,8 @@ public abstract class LineLayoutGroup : LayoutGroup
         float at = Padding.Before(axis) + (flexible > 0 ? 0 : free * PartBefore(axis));
         for (int i = 0; i < Children.Count; i++)
         {
-            var child = Children[ReverseArrangement ? Children.Count - 1 - i : i];
-            var sizes = SizesOf(child, axis);
+            int place = ReverseArrangement ? Children.Count - 1 - i : i;
+            var (child, sizes) = (Children[place], asked[axis][place]);
             float size = sizes.Min + (sizes.Preferred - sizes.Min) * wish + sizes.Flexible * share;
             if (Controls(axis)) SetChild(child, axis, at, size);
             else SetChild(child, axis, at + (size - child.Size[axis]) * PartBefore(axis));
@@ -92,9 +96,9 @@ public abstract class LineLayoutGroup : LayoutGroup
     private void PlaceAcross(int axis)
     {
         float room = Rect.Size[axis] - Padding.Along(axis);
-        foreach (var child in Children)
+        for (int i = 0; i < Children.Count; i++)
         {
-            var sizes = SizesOf(child, axis);
+            var (child, sizes) = (Children[i], asked[axis][i]);
             float size = Math.Max(sizes.Min, sizes.Flexible > 0 ? room : Math.Min(room, sizes.Preferred));
             if (Controls(axis)) SetChild(child, axis, StartOf(axis, size), size);
             else SetChild(child, axis, StartOf(axis, child.Size[axis]));

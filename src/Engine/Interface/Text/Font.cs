@@ -63,7 +63,7 @@ public sealed class Font : Asset
         }
         if (faces.TryGetValue((codepoint, style), out var known)) return known;
         var face = Own(style);
-        if (!face.Has(codepoint)) face = SystemFonts.Find(codepoint, style) ?? face;
+        if (!face.Has(codepoint)) face = SystemFonts.Find(codepoint, face.Typeface.FontWeight, style) ?? face;
         return faces[(codepoint, style)] = face;
     }
 

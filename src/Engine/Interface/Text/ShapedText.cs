@@ -78,9 +78,19 @@ internal sealed class ShapedText
         int start = 0;
         for (int i = 0, length; i < text.Length; i += length)
         {
-            length = StringInfo.GetNextTextElementLength(text, i);
-            Rune.DecodeFromUtf16(text.AsSpan(i), out var rune, out _);
-            var own = UnicodeFunctions.Default.GetScript((uint)rune.Value);
+            Rune rune;
+            Script own;
+            if (text[i] < 128 && (i + 1 == text.Length || text[i + 1] < 128))       // most texts, and much quicker
+            {
+                (rune, length) = (new Rune(text[i]), 1);
+                own = char.IsAsciiLetter(text[i]) ? Script.Latin : Script.Common;
+            }
+            else
+            {
+                length = StringInfo.GetNextTextElementLength(text, i);
+                Rune.DecodeFromUtf16(text.AsSpan(i), out rune, out _);
+                own = UnicodeFunctions.Default.GetScript((uint)rune.Value);
+            }
             bool isShared = own == Script.Common || own == Script.Inherited;        // marks and joiners belong to what they stand by
             bool stays = face is not null && mark == MarkAt(i) && (rune.Value < ' ' || rune.Value > 127 && isShared && (IsInvisible(rune) || face.Has(rune.Value)));
             var wanted = stays ? face! : font.FaceFor(rune.Value < ' ' ? ' ' : rune.Value, MarkAt(i).Style);
@@ -168,6 +178,13 @@ internal sealed class ShapedText
             first = mayBreak = end;
             width = drawn = 0;
         }
+    }
+
+    public float FullWidthOf(TextLine line)
+    {
+        float width = 0;
+        for (int i = line.FirstGlyph; i < line.EndGlyph; i++) width += glyphs[i].Advance;
+        return width;
     }
 
     public float WidthBefore(int character)

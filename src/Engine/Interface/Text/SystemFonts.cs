@@ -7,7 +7,7 @@ namespace Engine;
 internal static class SystemFonts
 {
     private static readonly Dictionary<string, FontFace> byName = [];
-    private static readonly Dictionary<(Script Script, FontStyle Style), FontFace> byScript = [];
+    private static readonly Dictionary<(Script Script, int Weight, FontStyle Style), FontFace> byScript = [];
 
     static SystemFonts() => Statics.Resetting += () => Language = "en";
 
@@ -27,20 +27,21 @@ internal static class SystemFonts
     /// <summary>Counts the changes of language: what was found before may have other forms now.</summary>
     public static int Round { get; private set; }
 
-    public static FontFace? Find(int codepoint, FontStyle style)
+    /// <param name="weight">Of the letters beside it: 400 is regular, 700 bold.</param>
+    public static FontFace? Find(int codepoint, int weight, FontStyle style)
     {
         // Asking the system takes 0.4 ms: most characters are in the font that the last one of their script came from.
         var script = UnicodeFunctions.Default.GetScript((uint)codepoint);
-        if (byScript.TryGetValue((script, style), out var known) && known.Has(codepoint)) return known;
-        if (Ask(codepoint, style) is { } found && found.Has(codepoint)) return byScript[(script, style)] = found;
+        if (byScript.TryGetValue((script, weight, style), out var known) && known.Has(codepoint)) return known;
+        if (Ask(codepoint, weight, style) is { } found && found.Has(codepoint)) return byScript[(script, weight, style)] = found;
         Log.WarnOnce($"no font has all letters of the script \"{script}\"; boxes stand in their place");
         return null;
     }
 
-    private static FontFace? Ask(int codepoint, FontStyle style)
+    private static FontFace? Ask(int codepoint, int weight, FontStyle style)
     {
-        var weight = style.HasFlag(FontStyle.Bold) ? SKFontStyle.Bold : SKFontStyle.Normal;
-        var typeface = SKFontManager.Default.MatchCharacter(null, weight, [LanguageTag(codepoint)], codepoint);
+        var wanted = new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, SKFontStyleSlant.Upright);
+        var typeface = SKFontManager.Default.MatchCharacter(null, wanted, [LanguageTag(codepoint)], codepoint);
         if (typeface is null || typeface.FamilyName.Length == 0) return null;
         var faked = style & FontStyle.Italic;
         var name = $"{typeface.FamilyName} {typeface.FontWeight} {faked}";

@@ -17,6 +17,17 @@ public sealed class TextLayout
     /// <summary>The letters' size: for a best fit the one that was found.</summary>
     public int FittedSize { get; private set; }
 
+    /// <summary>With the spaces at the ends of its lines.</summary>
+    public Vector2 FullSize
+    {
+        get
+        {
+            float widest = 0;
+            foreach (var line in lines) widest = Math.Max(widest, shaped!.FullWidthOf(line));
+            return new Vector2(widest * FittedSize, Size.Y);
+        }
+    }
+
     private float LineHeight => (shaped!.Ascent + shaped.Descent) * FittedSize;
 
     /// <summary>False when there is no text to lay out.</summary>
