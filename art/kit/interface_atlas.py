@@ -3,7 +3,7 @@
 /usr/bin/python3 art/kit/interface_atlas.py        (needs python3-cairo and python3-numpy)
 
 A piece is drawn in units of the screen (768 high). What hangs out of it, its edge and its shadow, is its margin: a widget's rectangle is the face
-alone. Pieces that grow have borders; between them the grain repeats after TILE pixels, which it was made to do.
+alone. Pieces that grow have borders; between them the grain repeats, after 256 pixels in large pieces and after 128 in small ones.
 """
 import json
 import math
@@ -21,21 +21,20 @@ ROOT = pathlib.Path(__file__).resolve().parents[2]
 GRAIN = ROOT / "content/looks/Textures/Grain.png"
 OUT = ROOT / "content/interface/Sprites"
 WIDTH = 2048
-TILE = 128
 DYES = "coral teal plum brick deep apricot moss honey slate cream stone".split()
 
 
 class Sheet(Paper):
     """One piece on a sheet of its own; the face's lower left corner lies at the margin."""
 
-    def __init__(self, width, height, margin, scale, tiled):
+    def __init__(self, width, height, margin, scale, tile):
         left, top, right, bottom = margin
         self.size = [round((left + width + right) * scale), round((top + height + bottom) * scale)]
         self.surface = cairo.ImageSurface(cairo.FORMAT_ARGB32, *self.size)
         self.c = cairo.Context(self.surface)
         self.c.scale(scale, scale)
         self.c.translate(left, top)
-        self.grains = grains(tiled, scale)
+        self.grains = grains(tile, scale)
 
     def pixels(self):
         """Red, green, blue, alpha, not multiplied; the colour runs on into what is clear, or edges would turn dark."""
@@ -58,18 +57,18 @@ class Sheet(Paper):
 _kept = {}
 
 
-def grains(tiled, scale):
-    """The game's grain, one of its pixels to one of ours; in tiles half as long where it must repeat within a small piece."""
-    if (tiled, scale) in _kept:
-        return _kept[tiled, scale]
+def grains(tile, scale):
+    """The game's grain, one of its pixels to one of ours; half as long where it must repeat within a small piece."""
+    if (tile, scale) in _kept:
+        return _kept[tile, scale]
     source = cairo.ImageSurface.create_from_png(str(GRAIN))
     size = source.get_width()
     sheet = np.ndarray((size, size, 4), np.uint8, bytes(source.get_data())).astype(float) - 128
-    if tiled:
-        turn = np.arange(TILE) / TILE * math.pi / 2
+    if tile < size:
+        turn = np.arange(tile) / tile * math.pi / 2
         near, far = np.cos(turn), np.sin(turn)
-        sheet = sheet[:, :TILE] * near[None, :, None] + sheet[:, TILE:] * far[None, :, None]
-        sheet = sheet[:TILE] * near[:, None, None] + sheet[TILE:] * far[:, None, None]
+        sheet = sheet[:, :tile] * near[None, :, None] + sheet[:, tile:] * far[None, :, None]
+        sheet = sheet[:tile] * near[:, None, None] + sheet[tile:] * far[:, None, None]
     out = {}
     for name, channel, strength in (("felt", 2, .26), ("wood", 1, .20), ("paper", 0, .07)):
         value = sheet[..., channel]
@@ -80,25 +79,25 @@ def grains(tiled, scale):
         pattern.set_extend(cairo.EXTEND_REPEAT)
         pattern.set_matrix(cairo.Matrix(xx=scale, yy=scale))
         out[name] = pattern
-        _kept[name, tiled, scale] = image
-    _kept[tiled, scale] = out
+        _kept[name, tile, scale] = image
+    _kept[tile, scale] = out
     return out
 
 
 PIECES = []
 
 
-def piece(name, width, height, draw, margin=(0, 0, 0, 0), border=None, scale=2.0, repeats=False):
+def piece(name, width, height, draw, margin=(0, 0, 0, 0), border=None, scale=2.0, tile=0):
     """Margin: left, top, right, bottom. Border: how far the corners reach into the face; the rest grows."""
-    sheet = Sheet(width, height, margin, scale, repeats)
+    sheet = Sheet(width, height, margin, scale, tile or 256)
     draw(sheet)
-    PIECES.append((name, sheet.pixels(), [m * scale for m in margin], border and border * scale, scale, repeats))
+    PIECES.append((name, sheet.pixels(), [m * scale for m in margin], border and border * scale, scale, tile > 0))
 
 
-def growing(name, radius, draw, margin=(12, 8, 12, 20), scale=1.5):
+def growing(name, radius, draw, margin=(12, 8, 12, 20), tile=128, scale=1.5):
     """A round rectangle that takes on any size."""
-    size = 2 * radius + TILE / scale
-    piece(name, size, size, lambda p: draw(p, size, size), margin, radius, scale, True)
+    size = 2 * radius + tile / scale
+    piece(name, size, size, lambda p: draw(p, size, size), margin, radius, scale, tile)
 
 
 def block(p, w, h, r, dye, surface, thick):
@@ -133,8 +132,8 @@ def hollow(p, outline, dye, surface):
     c.set_operator(cairo.OPERATOR_ATOP)
     for depth in range(1, 6):
         outline()
-        c.set_source_rgba(.22, .14, .24, .09)
-        c.set_line_width(depth * 2.2)
+        c.set_source_rgba(.22, .14, .24, .075)
+        c.set_line_width(depth * 1.7)
         c.save()
         c.translate(0, 1.5)
         c.stroke()
@@ -152,16 +151,19 @@ def draw_all():
         piece(f"DiscSeat/{title}", 84, 84, lambda p: seat(p, lambda: p.disc(42, 42, 42), dye), (10, 2, 10, 20), scale=1.5)
         growing(f"Button/{title}", 26, lambda p, w, h: face(p, lambda: p.round(0, 0, w, h, 26), dye, "felt"), (1, 1, 1, 1))
         piece(f"ButtonSeat/{title}", 60, 60, lambda p: seat(p, lambda: p.round(0, 0, 60, 60, 26), dye), (10, 2, 10, 20), 27, 1.5)
-    growing("Panel", 34, lambda p, w, h: block(p, w, h, 34, "cream", "paper", 9))
-    growing("Frame", 34, lambda p, w, h: block(p, w, h, 34, "birch", "wood", 9))
+    growing("Panel", 34, lambda p, w, h: block(p, w, h, 34, "cream", "paper", 9), tile=256)
+    growing("Frame", 34, lambda p, w, h: block(p, w, h, 34, "birch", "wood", 9), tile=256)
     growing("Card", 18, lambda p, w, h: block(p, w, h, 18, "cream", "paper", 6))
     growing("CardChosen", 18, lambda p, w, h: block(p, w, h, 18, "honey", "felt", 6))
     growing("Tag", 15, lambda p, w, h: block(p, w, h, 15, "cream", "paper", 4))
     for dye in ("teal", "deep", "slate", "honey", "oat"):
         growing(f"Inlay/{dye.capitalize()}", 22, lambda p, w, h: hollow(p, lambda: p.round(0, 0, w, h, 22), dye, "felt"), (1, 1, 1, 1))
-    growing("Field", 20, field)
+    growing("Field", 20, field, tile=256)
     growing("Groove", 16, groove)
-    growing("Filling", 9, lambda p, w, h: face(p, lambda: p.round(0, 0, w, h, 9), "honey", "felt"), (1, 1, 1, 1))
+    for dye in ("honey", "moss"):
+        growing(f"Filling/{dye.capitalize()}", 9, lambda p, w, h: face(p, lambda: p.round(0, 0, w, h, 9), dye, "felt"), (1, 1, 1, 1))
+    piece("Bead", 9, 9, lambda p: p.fill(lambda: p.disc(4.5, 4.5, 4.5), "cream"), (1, 1, 1, 1))
+    piece("Shimmer", 68, 68, shimmer, (8, 3, 8, 16))
     growing("Bar", 7, lambda p, w, h: face(p, lambda: p.round(0, 0, w, h, 7), "birch", "wood"), (1, 1, 1, 1))
     piece("Knob", 44, 44, knob, (8, 3, 8, 16))
     piece("Dash", 11, 3.4, lambda p: p.line([(1.7, 1.7), (9.3, 1.7)], "white", 3), (1, 1, 1, 1), scale=4)
@@ -192,6 +194,12 @@ def field(p, w, h):
 def groove(p, w, h):
     block(p, w, h, 16, "birch", "wood", 5)
     hollow(p, lambda: p.round(7, 7, w - 14, h - 14, 9), "walnut", "wood")
+
+
+def shimmer(p):
+    p.piece(lambda: p.disc(34, 34, 34), "honey", "wood", 5)
+    p.fill(lambda: p.disc(34, 34, 25), "deep")
+    p.fill(lambda: p.star(34, 34, 23), "FFE7A0")
 
 
 def knob(p):

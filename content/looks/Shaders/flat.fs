@@ -2,6 +2,7 @@
 in vec3 place;
 in vec2 uv;
 in vec4 colour;
+in vec2 maskUv;
 
 uniform sampler2D _MainTex;
 uniform vec4 _Color;
@@ -38,6 +39,9 @@ void main() {
 #endif
 #ifdef MASKED
     c.a *= texture(_SrcTex, uv).a;
+#endif
+#ifdef MASKED_WIDGET
+    c.a *= texture(_MaskTex, maskUv).a;
 #endif
 #ifdef MASKED_ICON
     c.a *= texture(_MaskTex, uv).a;

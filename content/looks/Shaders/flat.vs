@@ -2,6 +2,7 @@ layout(location = 0) in vec3 vertexPosition;
 layout(location = 1) in vec2 vertexTexCoord;
 layout(location = 2) in vec3 vertexNormal;
 layout(location = 3) in vec4 vertexColor;
+layout(location = 4) in vec2 vertexTexCoord2;
 layout(location = 5) in vec4 vertexBoneIds;
 layout(location = 6) in vec4 vertexBoneWeights;
 layout(location = 7) in vec3 smoothNormal;       // for outlines: without gaps at hard edges
@@ -20,6 +21,7 @@ uniform vec4 bones[96];
 out vec3 place;
 out vec2 uv;
 out vec4 colour;
+out vec2 maskUv;
 
 void main() {
     vec4 p = vec4(vertexPosition, 1);
@@ -39,6 +41,7 @@ void main() {
 #endif
     uv = vertexTexCoord * _MainTex_Tiling.xy + _MainTex_Tiling.zw;
     colour = vertexColor * tint;
+    maskUv = vertexTexCoord2;
     gl_Position = viewProjection * vec4(place, 1);
 #ifdef OUTLINE_MASK
     gl_Position.z -= .0006 * gl_Position.w;      // so that the outline behind it shows around the thing, not within

@@ -271,6 +271,7 @@ internal sealed class Brush
         : shader == Shader.Grayscale ? ["GRAYSCALE"]
         : shader == Shader.Masked ? ["MASKED"]
         : shader == Shader.MaskedIcon ? ["MASKED_ICON"]
+        : shader == Shader.MaskedWidget ? ["MASKED_WIDGET"]
         : shader == Shader.Shine ? ["SHINE"]
         : shader == Shader.OutlineMask ? ["OUTLINE_MASK"]
         : shader == Shader.OutlineFill ? ["OUTLINE_FILL"]

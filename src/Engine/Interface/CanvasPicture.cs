@@ -13,10 +13,11 @@ internal sealed class CanvasBatch
     public List<Rect> Places { get; } = [];
     public Texture? Texture { get; private set; }
     public Material? Material { get; private set; }
+    public Texture? Mask { get; private set; }
 
-    public void Begin(Texture? texture, Material? material)
+    public void Begin(Texture? texture, Material? material, Texture? mask)
     {
-        (Texture, Material) = (texture, material);
+        (Texture, Material, Mask) = (texture, material, mask);
         Triangles.Clear();
         Places.Clear();
     }
@@ -28,8 +29,14 @@ internal sealed class CanvasBatch
         {
             if (drawn is null || !ReferenceEquals(original, Material) || Material is not null && Material.Version != originalVersion)
             {
-                drawn = Material?.Copy() ?? new Material(Shader.Flat);
+                drawn = Material?.Copy() ?? new Material();
                 (original, originalVersion) = (Material, Material?.Version ?? 0);
+            }
+            if (Material is null)
+            {
+                var shader = Mask is null ? Shader.Flat : Shader.MaskedWidget;
+                if (drawn.Shader != shader) drawn.Shader = shader;
+                if (Mask is not null && !ReferenceEquals(drawn.Get<Texture>("_MaskTex"), Mask)) drawn.Set("_MaskTex", Mask);
             }
             if (!ReferenceEquals(drawn.MainTexture, Texture)) drawn.MainTexture = Texture;
             return drawn;
@@ -190,7 +197,7 @@ internal sealed class CanvasPicture(Canvas canvas)
         for (int i = batches.Count - 1; i >= Math.Max(0, batches.Count - FarthestLook); i--)
         {
             var candidate = batches[i];
-            if (ReferenceEquals(candidate.Texture, texture) && ReferenceEquals(candidate.Material, material))
+            if (ReferenceEquals(candidate.Texture, texture) && ReferenceEquals(candidate.Material, material) && ReferenceEquals(candidate.Mask, clipper.Shape))
             {
                 candidate.Places.Add(place);
                 return candidate;
@@ -204,7 +211,7 @@ internal sealed class CanvasPicture(Canvas canvas)
             spare.RemoveAt(spare.Count - 1);
         }
         else batch = new CanvasBatch();
-        batch.Begin(texture, material);
+        batch.Begin(texture, material, clipper.Shape);
         batch.Places.Add(place);
         batches.Add(batch);
         return batch;
@@ -227,7 +234,7 @@ internal sealed class CanvasPicture(Canvas canvas)
             indices += batch.Triangles.TriangleCount * 3;
         }
         MakeRoom(vertices, indices);
-        var (places, colors, uv, triangles) = (Mesh.Vertices, Mesh.Colors, Mesh.Uv, Mesh.Triangles);
+        var (places, colors, uv, masks, triangles) = (Mesh.Vertices, Mesh.Colors, Mesh.Uv, Mesh.Uv2, Mesh.Triangles);
         Vector3 min = new(float.MaxValue), max = new(float.MinValue);
         int vertex = 0, index = 0;
         for (int part = 0; part < batches.Count; part++)
@@ -236,6 +243,7 @@ internal sealed class CanvasPicture(Canvas canvas)
             foreach (ref readonly var corner in batches[part].Triangles.Vertices)
             {
                 (places[vertex], colors[vertex], uv[vertex]) = (corner.Position, corner.Color, corner.UV);
+                if (masks.Length > 0) masks[vertex] = corner.MaskUV;
                 min = Vector3.Min(min, corner.Position);
                 max = Vector3.Max(max, corner.Position);
                 vertex++;
@@ -255,6 +263,8 @@ internal sealed class CanvasPicture(Canvas canvas)
             int room = vertices + vertices / 2;
             (Mesh.Vertices, Mesh.Colors, Mesh.Uv) = (new Vector3[room], new Color32[room], new Vector2[room]);
         }
+        int maskRoom = batches.Exists(static batch => batch.Mask is not null) ? Mesh.Vertices.Length : 0;
+        if (Mesh.Uv2.Length != maskRoom) Mesh.Uv2 = new Vector2[maskRoom];
         if (Mesh.Triangles.Length < indices || Mesh.Triangles.Length > indices * 4 + 384) Mesh.Triangles = new int[indices + indices / 2];
         if (Mesh.PartEnds.Length != batches.Count) Mesh.PartEnds = new int[batches.Count];
         if (canvas.SharedMaterials.Length != batches.Count) canvas.SharedMaterials = new Material[batches.Count];

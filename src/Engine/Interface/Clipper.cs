@@ -13,15 +13,19 @@ internal sealed class Clipper
     private readonly Vertex[] polygon = new Vertex[64], cut = new Vertex[64];
     private Canvas canvas = null!;
     private ClippingArea? area;
+    private Image? shape;
 
-    public void Begin(Canvas on) => (canvas, area) = (on, null);
+    public void Begin(Canvas on) => (canvas, area, shape) = (on, null, null);
+
+    /// <summary>The texture whose alpha gives the area its shape, beside its edges.</summary>
+    public Texture? Shape => shape?.Texture;
 
     /// <summary>How something lies in an area, which the next call to <see cref="Append"/> then means.</summary>
     public ClipFit Compare(ClippingArea? within, Rect place)
     {
-        if (within is null) return ClipFit.Inside;
         if (area != within) Enter(within);
-        var fit = ClipFit.Inside;
+        if (within is null) return ClipFit.Inside;
+        var fit = shape is null ? ClipFit.Inside : ClipFit.Across;
         foreach (var edge in edges)
         {
             // The corners that lie farthest within and farthest without tell for all.
@@ -34,6 +38,33 @@ internal sealed class Clipper
     }
 
     public void Append(VertexList mesh, in Matrix4x4 toCanvas, VertexList into)
+    {
+        if (shape is null) Cut(mesh, toCanvas, into);
+        else AppendShaped(shape, mesh, toCanvas, into);
+    }
+
+    /// <summary>A stretched picture maps evenly within each of its parts only: what it masks is cut along them.</summary>
+    private void AppendShaped(Image shape, VertexList mesh, in Matrix4x4 toCanvas, VertexList into)
+    {
+        var fromShape = shape.Transform.LocalToWorld * canvas.Transform.WorldToLocal;
+        var toShape = canvas.Transform.LocalToWorld * shape.Transform.WorldToLocal;
+        var parts = shape.Mesh;
+        Span<Vector3> corners = stackalloc Vector3[4];
+        for (int part = 0; part < parts.Count; part += 4)
+        {
+            for (int i = 0; i < 4; i++) corners[i] = Vector3.Transform(parts[part + i].Position, fromShape);
+            AddEdges(corners);
+            int first = into.Count;
+            Cut(mesh, toCanvas, into);
+            edges.RemoveRange(edges.Count - 4, 4);
+            var (low, high) = (parts[part], parts[part + 2]);
+            var size = (high.Position - low.Position).XY();
+            foreach (ref var vertex in into.Vertices[first..])
+                vertex.MaskUV = low.UV + (Vector3.Transform(vertex.Position, toShape) - low.Position).XY() / size * (high.UV - low.UV);
+        }
+    }
+
+    private void Cut(VertexList mesh, in Matrix4x4 toCanvas, VertexList into)
     {
         var triangles = mesh.Triangles;
         for (int i = 0; i < triangles.Length; i += 3)
@@ -56,24 +87,31 @@ internal sealed class Clipper
         }
     }
 
-    private void Enter(ClippingArea within)
+    private void Enter(ClippingArea? within)
     {
         area = within;
+        shape = null;
         edges.Clear();
         Span<Vector3> corners = stackalloc Vector3[4];
         for (var mask = within; mask is not null && edges.Count < 40; mask = mask.Outer)
         {
             if (mask.Transform is not LayoutRect rect) continue;
+            shape ??= (mask as Mask)?.Shape;
             rect.Corners(corners);
             for (int i = 0; i < 4; i++) corners[i] = canvas.Transform.ToLocal(corners[i]);
-            // The corners run clockwise, unless the rectangle is seen from behind.
-            float turn = Math.Sign(Cross(corners[1] - corners[0], corners[2] - corners[1]));
-            for (int i = 0; i < 4; i++)
-            {
-                var along = corners[(i + 1) % 4] - corners[i];
-                var inwards = new Vector2(-along.Y, along.X) * turn;
-                edges.Add(new Vector3(inwards, -Vector2.Dot(inwards, corners[i].XY())));
-            }
+            AddEdges(corners);
+        }
+    }
+
+    private void AddEdges(ReadOnlySpan<Vector3> corners)
+    {
+        // The corners run clockwise, unless the rectangle is seen from behind.
+        float turn = Math.Sign(Cross(corners[1] - corners[0], corners[2] - corners[1]));
+        for (int i = 0; i < 4; i++)
+        {
+            var along = corners[(i + 1) % 4] - corners[i];
+            var inwards = new Vector2(-along.Y, along.X) * turn;
+            edges.Add(new Vector3(inwards, -Vector2.Dot(inwards, corners[i].XY())));
         }
     }
 

@@ -23,7 +23,7 @@ public abstract class ClippingArea : Component
 /// <summary>Cuts off what sticks out of its rectangle.</summary>
 public class RectMask : ClippingArea;
 
-/// <summary>Cuts off what sticks out of the picture on the same object.</summary>
+/// <summary>Cuts off what sticks out of the picture on the same object, softly along its edge. Of several around each other the innermost gives the shape.</summary>
 public class Mask : ClippingArea
 {
     /// <summary>The picture itself is drawn as well.</summary>
@@ -37,5 +37,21 @@ public class Mask : ClippingArea
         }
     } = true;
 
-    internal Graphic? Shape => Object.Get<Graphic>() is { IsActiveAndEnabled: true } graphic ? graphic : null;
+    internal Image? Shape => Object.Get<Image>() is { IsActiveAndEnabled: true, Texture: not null } image ? image : null;
+
+    protected override bool IsInside(LayoutRect rect, Vector2 point)
+    {
+        if (!base.IsInside(rect, point)) return false;
+        if (Shape is not { Texture: { } texture } shape) return true;
+        var parts = shape.Mesh;
+        for (int i = 0; i < parts.Count; i += 4)
+        {
+            var (low, high) = (parts[i], parts[i + 2]);
+            var at = (point - low.Position.XY()) / (high.Position - low.Position).XY();
+            if (at.X < 0 || at.Y < 0 || at.X > 1 || at.Y > 1) continue;
+            var uv = low.UV + at * (high.UV - low.UV);
+            return texture.Sample(uv.X, uv.Y).A > 0.5f;
+        }
+        return false;
+    }
 }

@@ -1,7 +1,11 @@
 namespace Engine;
 
 /// <summary>A corner of something flat: where it is, what colour it has, and which point of the texture lies there.</summary>
-public record struct Vertex(Vector3 Position, Color32 Color, Vector2 UV);
+public record struct Vertex(Vector3 Position, Color32 Color, Vector2 UV)
+{
+    /// <summary>The point of the mask's texture there, when it lies within one.</summary>
+    internal Vector2 MaskUV;
+}
 
 /// <summary>The triangles of a widget under construction, in its own space. Its owner keeps it, so that building anew leaves no garbage.</summary>
 public sealed class VertexList

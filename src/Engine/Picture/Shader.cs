@@ -63,6 +63,8 @@ public sealed class Shader : Asset
     public static readonly Shader Grayscale = Define("Grayscale", true,
         new("_GrayscaleBaseColor", Color.White), new("_GrayscaleHighlightColor", Color.White), new("_GrayscaleOutlineColor", Color.Black));
     public static readonly Shader Masked = Define("Masked", true, new ShaderProperty("_SrcTex"));
+    /// <summary>Seen only where a second picture is, which lies by the second set of texture coordinates.</summary>
+    public static readonly Shader MaskedWidget = Define("Masked Widget", true, new ShaderProperty("_MaskTex"));
     public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
     public static readonly Shader Shine = Define("Shine", true, new("_ShineLocation", -1), new("_ShineWidth", 0.1f));
     /// <summary>Marks where a thing is, so that its <see cref="OutlineFill"/> is seen only around it.</summary>

@@ -46,6 +46,28 @@ public sealed class CanvasTests
     }
 
     [Fact]
+    public void A_round_picture_masks_round()
+    {
+        using var stage = new Stage();
+        var disc = new Texture(32, 32);
+        for (int i = 0; i < 32 * 32; i++) disc.Pixels[i] = new Color32(255, 255, 255, (byte)(Vector2.Distance(new(i % 32 + 0.5f, i / 32 + 0.5f), new(16)) < 16 ? 255 : 0));
+        var frame = stage.New<Image>("Frame", 100, 100, 200, 200);
+        frame.Sprite = Sprite.Of(disc);
+        frame.Object.Add<Mask>().ShowPicture = false;
+        var portrait = stage.New<Image>("Portrait", 0, 0, 400, 400, frame.Transform);
+        stage.Play.Step();
+        Assert.Equal(new Rect(100, 100, 200, 200), Seen(stage.Canvas));
+        var mesh = stage.Canvas.DrawnMesh!;
+        for (int i = 0; i < 4; i++) Assert.True(Vector2.Distance((mesh.Vertices[i] - stage.Canvas.Transform.ToLocal(new(100, 100, 0))).XY() / 200, mesh.Uv2[i]) < 1e-4f);
+
+        var hits = new List<RayResult>();
+        stage.System.RaycastAll(new PointerEvent(stage.System) { Position = new(200, 200) }, hits);
+        Assert.Contains(hits, hit => hit.Object == portrait.Object);
+        stage.System.RaycastAll(new PointerEvent(stage.System) { Position = new(110, 110) }, hits);
+        Assert.DoesNotContain(hits, hit => hit.Object == portrait.Object);
+    }
+
+    [Fact]
     public void Borders_keep_their_size_and_grain_is_repeated_not_stretched()
     {
         using var stage = new Stage();
