@@ -173,8 +173,9 @@ internal sealed class Brush
         if (mixed == (source, destination, isSeen)) return;
         mixed = (source, destination, isSeen);
         Rlgl.ColorMask(isSeen, isSeen, isSeen, isSeen);
-        Rlgl.SetBlendFactors(source, destination, AddFunction);
-        Rlgl.SetBlendMode(BlendMode.Custom);
+        // Alpha adds up by itself: what is drawn over something solid must not make a hole in the picture.
+        Rlgl.SetBlendFactorsSeparate(source, destination, 1, Factor(10), AddFunction, AddFunction);
+        Rlgl.SetBlendMode(BlendMode.CustomSeparate);
         program.Use();                                       // the library has ended a batch of its own, and with it our program
     }
 
