@@ -227,7 +227,7 @@ public sealed class Animator : Component
         bool moves = mustPose;
         foreach (var layer in stepped) moves |= layer.Step(Clock.Delta, due);
         if (moves && !IsGone && ReferenceEquals(stepped, layers)) WritePose();
-        if (due.Count > 0) TellEvents();
+        NamedCall.RunAll(Transform, due);
     }
 
     private void Measure()
@@ -250,13 +250,5 @@ public sealed class Animator : Component
             pose.Lay(layer.Mix, layer.Index == 0 ? 1 : layer.Weight, layer.Mask(pose), layer.AddsTo(pose));
         }
         pose.Write();
-    }
-
-    /// <summary>Who is called may start, stop and destroy, also this animator.</summary>
-    private void TellEvents()
-    {
-        for (int i = 0; i < due.Count && !IsGone && Object.ActiveInHierarchy; i++)
-            for (var at = Transform; at is not null && !NamedCall.Run(at.Object, due[i].Method, due[i].Argument); at = at.Parent) { }
-        due.Clear();
     }
 }

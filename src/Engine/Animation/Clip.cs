@@ -12,17 +12,33 @@ public sealed class Clip : Asset
     [Authored] public float FrameRate { get; set; } = 20;
     [Authored] public bool Loops { get; set; }
     [Authored] public ClipTrack[] Tracks { get; set; } = [];
-    [Authored] public ClipEvent[] Events { get; set; } = [];
+    /// <summary>By their time.</summary>
+    [Authored] public ClipEvent[] Events { get; set => field = [.. value.OrderBy(static e => e.Time)]; } = [];
 
     /// <summary>From now on whoever plays it is told when it gets there.</summary>
     public void AddEvent(string method, float time, object? argument = null) =>
-        Events = [.. Events.Append(new ClipEvent { Method = method, Time = time, Argument = argument }).OrderBy(static e => e.Time)];
+        Events = [.. Events, new ClipEvent { Method = method, Time = time, Argument = argument }];
 
     /// <summary>Whoever waits for it hears when it begins and ends.</summary>
     public void TellEnds()
     {
         if (!Array.Exists(Events, static e => e.Method == "OnAnimationClipStart")) AddEvent("OnAnimationClipStart", 0);
         if (!Array.Exists(Events, static e => e.Method == "OnAnimationClipEnd")) AddEvent("OnAnimationClipEnd", Length);
+    }
+
+    /// <summary>The calls on the way from one time to another, in their order and those of each loop. Times are parts of the length.</summary>
+    /// <param name="isBegin">What lies exactly where it starts is still to come.</param>
+    internal void CallsBetween(double from, double to, bool loops, bool isBegin, bool isBackward, List<ClipEvent> due)
+    {
+        if (Events.Length == 0) return;
+        float length = Math.Max(1e-3f, Length);
+        int step = isBackward ? -1 : 1, last = loops ? (int)Math.Floor(to) : 0;
+        for (int loop = loops ? (int)Math.Floor(from) : 0; isBackward ? loop >= last : loop <= last; loop += step)
+            for (int i = isBackward ? Events.Length - 1 : 0; i >= 0 && i < Events.Length; i += step)
+            {
+                double at = loop + Math.Clamp(Events[i].Time / length, 0, 1);
+                if (isBackward ? at >= to && (at < from || isBegin && at == from) : at <= to && (at > from || isBegin && at == from)) due.Add(Events[i]);
+            }
     }
 
     /// <summary>The movement itself is shared; calls can be added to the copy alone.</summary>
@@ -68,6 +84,9 @@ public sealed class ClipTrack
     /// <summary>Each value stays until the next one's time.</summary>
     [Authored] public bool IsStepped { get; private set; }
 
+    /// <summary>Passes its keys in one sweep, as a flying camera does.</summary>
+    [Authored] public bool IsSmooth { get; private set; }
+
     /// <summary>The way from each value to the next.</summary>
     [Authored] public Ease Ease { get; private set; }
 
@@ -103,11 +122,25 @@ public sealed class ClipTrack
         while (at[key] > time) key--;
         while (at[key + 1] <= time) key++;
         if (IsStepped) return all[key];
+        if (IsSmooth) return Sweep(key, time);
         float part = Ease.At((time - at[key]) / (at[key + 1] - at[key]));
         if (!IsRotation) return all[key] + (all[key + 1] - all[key]) * part;
         // Neighbouring keys are near each other, so the straight way is as good as the arc. Keys further apart were written by hand.
         float dot = Vector4.Dot(all[key], all[key + 1]);
         if (dot > 0.95f) return Vector4.Normalize(all[key] + (all[key + 1] - all[key]) * part);
         return Quaternion.Slerp(all[key].AsQuaternion(), all[key + 1].AsQuaternion(), part).AsVector4();
+    }
+
+    private Vector4 Sweep(int key, float time)
+    {
+        var (at, all) = (Times, Values);
+        int before = Math.Max(0, key - 1), after = Math.Min(all.Length - 1, key + 2);
+        Vector4 a = all[key], b = Near(key + 1), slopeA = (b - Near(before)) / (at[key + 1] - at[before]), slopeB = (Near(after) - a) / (at[after] - at[key]);
+        float width = at[key + 1] - at[key], t = (time - at[key]) / width, t2 = t * t, t3 = t2 * t;
+        var value = (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * width * slopeA + (3 * t2 - 2 * t3) * b + (t3 - t2) * width * slopeB;
+        return IsRotation ? Vector4.Normalize(value) : value;
+
+        // Of a turn's two names the one that is nearer.
+        Vector4 Near(int index) => IsRotation && Vector4.Dot(all[index], all[key]) < 0 ? -all[index] : all[index];
     }
 }

@@ -11,6 +11,14 @@ internal static class NamedCall
 
     private static readonly ConcurrentDictionary<Key, Found?> known = new();
 
+    /// <summary>What clips call: on the animated object or the nearest parent that has the method. Who is called may also end that object.</summary>
+    public static void RunAll(Transform animated, List<ClipEvent> due)
+    {
+        for (int i = 0; i < due.Count && !animated.IsGone && animated.Object.ActiveInHierarchy; i++)
+            for (var at = animated; at is not null && !Run(at.Object, due[i].Method, due[i].Argument); at = at.Parent) { }
+        due.Clear();
+    }
+
     /// <summary>On the first component that has the method; false if none has.</summary>
     public static bool Run(SceneObject on, string method, object? argument)
     {

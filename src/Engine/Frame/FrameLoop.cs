@@ -81,9 +81,14 @@ public static class FrameLoop
             new(typeof(TaskRunner), TaskRunner.RunDue),
             new(typeof(Tweens), Tweens.Step)
         ]),
-        new(typeof(Phase.Animation), [new(typeof(Animator), Animator.EvaluateAll)]),
+        new(typeof(Phase.Animation),
+        [
+            new(typeof(Animator), Animator.EvaluateAll),
+            new(typeof(ClipPlayer), ClipPlayer.EvaluateAll),
+            new(typeof(Director), Director.EvaluateAll)
+        ]),
         new(typeof(Phase.LateUpdate), [new(typeof(Updates), Updates.RunLateUpdates), new(typeof(Tweens), Tweens.StepLate)]),
-        new(typeof(Phase.PostLateUpdate), [new(typeof(AudioOutput), AudioOutput.Step)]),
+        new(typeof(Phase.PostLateUpdate), [new(typeof(VirtualCamera), VirtualCamera.StepAll), new(typeof(AudioOutput), AudioOutput.Step)]),
         new(typeof(Phase.Picture),
         [
             new(typeof(Canvas), Canvas.Step),

@@ -85,7 +85,7 @@ internal sealed class PlayedState(Animator animator)
         before = from;
         Time = to;
         if (delta == 0) return;
-        if (due is not null) Collect(clips[main].Clip, loops, from, to, !hasBegun, speed < 0, due);
+        if (due is not null) clips[main].Clip.CallsBetween(from, to, loops, !hasBegun, speed < 0, due);
         hasBegun = true;
     }
 
@@ -131,21 +131,6 @@ internal sealed class PlayedState(Animator animator)
             for (int i = 0; i < motions.Length; i++) seconds += weights[i] * Seconds(i);
             return seconds;
         }
-    }
-
-    /// <summary>The calls on the way from one time to the other, in their order, those of each loop.</summary>
-    private static void Collect(Clip clip, bool loops, double from, double to, bool includesFirst, bool isBackward, List<ClipEvent> due)
-    {
-        var events = clip.Events;
-        if (events.Length == 0) return;
-        float length = Math.Max(1e-3f, clip.Length);
-        int step = isBackward ? -1 : 1, last = loops ? (int)Math.Floor(to) : 0;
-        for (int loop = loops ? (int)Math.Floor(from) : 0; isBackward ? loop >= last : loop <= last; loop += step)
-            for (int i = isBackward ? events.Length - 1 : 0; i >= 0 && i < events.Length; i += step)
-            {
-                double at = loop + Math.Clamp(events[i].Time / length, 0, 1);
-                if (isBackward ? at >= to && (at < from || includesFirst && at == from) : at <= to && (at > from || includesFirst && at == from)) due.Add(events[i]);
-            }
     }
 
     // ---- Pose ----

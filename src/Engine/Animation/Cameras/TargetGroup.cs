@@ -1,0 +1,32 @@
+namespace Engine;
+
+/// <summary>Stands in the weighted middle of its members, so that a camera can follow several.</summary>
+public sealed class TargetGroup : Component
+{
+    private static readonly List<TargetGroup> all = [];
+
+    static TargetGroup() => Statics.Resetting += all.Clear;
+
+    public List<(Transform Target, float Weight, float Radius)> Members { get; set; } = [];
+
+    protected internal override void OnEnabled() => all.Add(this);
+    protected internal override void OnDisabled() => all.Remove(this);
+
+    internal static void StepAll()
+    {
+        foreach (var group in all) group.Step();
+    }
+
+    private void Step()
+    {
+        var sum = Vector3.Zero;
+        float weights = 0;
+        foreach (var (target, weight, _) in Members)
+        {
+            if (IsMissing(target) || weight <= 0) continue;
+            sum += target.Position * weight;
+            weights += weight;
+        }
+        if (weights > 0) Transform.Position = sum / weights;
+    }
+}

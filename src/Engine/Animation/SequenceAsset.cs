@@ -1,0 +1,55 @@
+namespace Engine;
+
+/// <summary>
+/// What happens when, on things that a <see cref="Director"/> names by the tracks' streams. A settings file:
+/// <code>
+/// {"type": "SequenceAsset", "Length": 4, "Tracks": [
+///     {"Stream": "Gull", "Active": [[0.5, 4]], "Clips": [{"Clip": "Models/Gull:Fly"}], "Keys": [{"IsSmooth": true, "keys": [[0, 0, 5, 0], [2, 3, 4, 8], [4, 9, 6, 12]]}]},
+///     {"Stream": "Narrator", "Calls": [{"Time": 1, "Method": "Say", "Argument": "hello"}]}]}
+/// </code>
+/// </summary>
+public sealed class SequenceAsset : Asset
+{
+    /// <summary>Seconds; unless it is given, until all is done.</summary>
+    [Authored] public float Length { get => field > 0 ? field : field = Tracks.Select(static track => track.End).DefaultIfEmpty().Max(); set; }
+    [Authored] public SequenceTrack[] Tracks { get; set; } = [];
+}
+
+public sealed class SequenceTrack
+{
+    [Authored] public string Stream { get; private set; } = "";
+    /// <summary>On the bound component, or the first one of the bound object that has the method.</summary>
+    [Authored] public ClipEvent[] Calls { get; private set; } = [];
+    /// <summary>From when to when the object is there. At other times it is not.</summary>
+    [Authored] public Vector2[] Active { get; private set; } = [];
+    /// <summary>Values of the object or of those below it, in the time of the sequence.</summary>
+    [Authored] public ClipTrack[] Keys { get; private set; } = [];
+    /// <summary>Whole clips. Each plays, and holds its last pose, until the next one.</summary>
+    [Authored] public SequenceClip[] Clips { get; private set; } = [];
+
+    internal float End => new[]
+    {
+        Calls.Select(static call => call.Time).DefaultIfEmpty().Max(), Active.Select(static span => span.Y).DefaultIfEmpty().Max(),
+        Keys.Select(static key => key.Times[^1]).DefaultIfEmpty().Max(), Clips.Select(static clip => clip.At + (clip.Clip?.Length ?? 0)).DefaultIfEmpty().Max()
+    }.Max();
+
+    /// <summary>All values that it sets, as one clip.</summary>
+    internal Clip AsClip(float length)
+    {
+        var tracks = Keys.ToList();
+        if (Active.Length > 0)
+        {
+            var keys = Active.OrderBy(static span => span.X).SelectMany(span => span.Y < length ? (float[][])[[span.X, 1], [span.Y, 0]] : [[span.X, 1]]).ToList();
+            if (keys[0][0] > 0) keys.Insert(0, [0, 0]);
+            tracks.Add(new("", "active", [.. keys.Select(static key => key[0])], [.. keys.Select(static key => new Vector4(key[1]))], isStepped: true));
+        }
+        return new() { Name = Stream, Length = length, Tracks = [.. tracks] };
+    }
+}
+
+public sealed class SequenceClip
+{
+    [Authored] public float At { get; private set; }
+    /// <summary>None gives the object back to its animator.</summary>
+    [Authored] public Clip? Clip { get; private set; }
+}

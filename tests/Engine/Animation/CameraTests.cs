@@ -1,0 +1,158 @@
+namespace Engine.Tests;
+
+public sealed class CameraTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly Camera output;
+    private readonly CameraBrain brain;
+    private readonly Transform hero = Objects.New("Hero").Transform;
+
+    public CameraTests()
+    {
+        output = Objects.New("Camera").Add<Camera>();
+        output.Far = 77;
+        brain = output.Object.Add<CameraBrain>();
+        brain.DefaultBlend = new() { Duration = 1, Ease = Ease.Linear };
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private static VirtualCamera Make(int priority, Vector3 at)
+    {
+        var made = Objects.New("View").Add<VirtualCamera>();
+        made.Priority = priority;
+        made.Transform.Position = at;
+        return made;
+    }
+
+    [Fact]
+    public void The_highest_one_is_shown_and_on_a_tie_the_latest()
+    {
+        var first = Make(5, new(1, 0, 0));
+        var second = Make(5, new(2, 0, 0));
+        play.Step();
+        Assert.True(brain.IsLive(second));
+        Assert.Equal(2, output.Transform.Position.X);
+        first.Object.SetActive(false);
+        first.Object.SetActive(true);
+        Make(7, new(9, 0, 0)).Enabled = false;
+        play.Step();
+        Assert.Same(first, brain.Live);
+        Assert.Equal(77, output.Far);
+    }
+
+    [Fact]
+    public void A_change_leads_from_the_present_picture_also_in_the_middle_of_another()
+    {
+        var a = Make(1, default);
+        a.FieldOfView = 20;
+        var b = Make(0, new(10, 0, 0));
+        b.FieldOfView = 40;
+        play.Step();
+        b.Priority = 2;
+        play.Step();
+        Assert.Equal(1, brain.ActiveBlend?.Duration);
+        play.StepFor(0.5f - 1 / 60f);
+        Assert.Equal(5, output.Transform.Position.X, 2);
+        Assert.Equal(30, output.FieldOfView, 2);
+
+        a.Priority = 3;
+        play.Step(1, 0.001f);
+        Assert.InRange(output.Transform.Position.X, 4.9f, 5.1f);
+        play.StepFor(0.5f);
+        Assert.InRange(output.Transform.Position.X, 2, 3);
+        play.StepFor(0.6f);
+        Assert.Equal((0, null), (output.Transform.Position.X, brain.ActiveBlend));
+
+        b.Priority = 9;
+        play.StepFor(0.2f);
+        brain.Enabled = false;
+        play.Step();
+        brain.Enabled = true;
+        play.Step();
+        Assert.Equal((10, null), (output.Transform.Position.X, brain.ActiveBlend));
+    }
+
+    [Fact]
+    public void It_keeps_its_target_in_the_frame_and_cuts_when_told_to()
+    {
+        var view = Make(1, new(50, 0, 0));
+        view.Transform.Euler = new(90, 0, 0);
+        play.Step();
+        Assert.Equal(new Vector3(50, 0, 0), view.Transform.Position);
+        view.Follow = hero;
+        view.Framing = new() { Offset = new(0, 0, 10), DampingX = 2, DampingY = 0 };
+        view.InvalidatePrevious();
+        play.Step();
+        Near(new(0, 10, 0), view.Transform.Position);
+
+        hero.Position = new(4, 0, 3);
+        play.Step();
+        Assert.InRange(view.Transform.Position.X, 0.01f, 0.4f);
+        Assert.Equal(3, view.Transform.Position.Z, 2);
+        play.StepFor(2);
+        Assert.Equal(4, view.Transform.Position.X, 1);
+        hero.Position = default;
+        view.InvalidatePrevious();
+        play.Step();
+        Near(new(0, 10, 0), view.Transform.Position);
+        view.Follow = null;
+        view.Transform.Position = new(1, 2, 3);
+        play.Step();
+        Assert.Equal(new Vector3(1, 2, 3), output.Transform.Position);
+    }
+
+    [Fact]
+    public void A_damped_way_is_the_same_at_every_frame_rate()
+    {
+        float[] ends = [.. ((float[])[1 / 60f, 1 / 30f, 1 / 10f]).Select(delta =>
+        {
+            var view = Make(1, default);
+            view.Follow = hero;
+            view.Framing = new();
+            hero.Position = default;
+            play.Step(1, delta);
+            for (float t = delta; t < 1.001f; t += delta)
+            {
+                hero.Position = new(3 * t, 0, 0);
+                play.Step(1, delta);
+            }
+            return view.Transform.Position.X;
+        })];
+        Assert.InRange(ends[0], 2, 2.9f);
+        Assert.All(ends, end => Assert.Equal(ends[0], end, 2));
+    }
+
+    [Fact]
+    public void Walls_hold_it_and_groups_are_followed_by_their_middle()
+    {
+        var box = Objects.New("Box").Add<BoxCollider>();
+        box.Transform.Euler = new(0, 90, 0);
+        box.Size = new(2, 20, 8);
+        var view = Make(1, default);
+        view.Confiner = view.Object.Add<Confiner>();
+        view.Confiner.Volume = box;
+        view.Transform.Position = new(9, 5, 9);
+        play.Step();
+        Near(new(4, 5, 1), output.Transform.Position);
+
+        view.Confiner.Volume = null;
+        var group = Objects.New("Group").Add<TargetGroup>();
+        var guide = Objects.New("Guide").Transform;
+        guide.Position = new(4, 0, 0);
+        var gone = Objects.New("Gone");
+        group.Members = [(hero, 1, 0.5f), (guide, 3, 3), (gone.Transform, 100, 1)];
+        Objects.DestroyNow(gone);
+        view.Follow = group.Transform;
+        view.LookAt = hero;
+        view.Framing = new() { Offset = new(0, 0, 5) };
+        view.InvalidatePrevious();
+        play.Step();
+        Near(new(3, 0, -5), output.Transform.Position);
+        play.Step(20);
+        Near(new(3, 0, -5), output.Transform.Position);
+        Near(new Vector3(-3, 0, 5).Normalized(), output.Transform.Forward);
+    }
+
+    private static void Near(Vector3 expected, Vector3 actual) => Assert.True(Vector3.Distance(expected, actual) < 0.02f, $"{actual} instead of {expected}");
+}

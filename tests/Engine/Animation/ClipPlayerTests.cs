@@ -1,0 +1,50 @@
+namespace Engine.Tests;
+
+public sealed class ClipPlayerTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly ClipPlayer player;
+
+    public ClipPlayerTests()
+    {
+        var sign = Objects.New("Sign");
+        sign.Add<Model>().Clips =
+        [
+            new Clip { Name = "In", Length = 1, Tracks = [new("", "position", [0, 1], [default, new(4, 0, 0, 0)])] },
+            new Clip { Name = "Cycle", Length = 1, Loops = true, Tracks = [new("", "position", [0, 1], [default, new(0, 4, 0, 0)])] }
+        ];
+        player = sign.Add<ClipPlayer>();
+    }
+
+    public void Dispose() => play.Dispose();
+
+    [Fact]
+    public void A_clip_ends_in_its_last_pose_and_a_looping_one_goes_on()
+    {
+        player.Play("Nothing");
+        Assert.False(player.IsPlaying);
+        player.State("In")!.Speed = 2;
+        player.Play("In");
+        play.StepFor(0.25f);
+        Assert.InRange(player.Transform.Position.X, 1.9f, 2.2f);
+        play.StepFor(0.5f);
+        Assert.Equal((false, 4), (player.IsPlaying, player.Transform.Position.X));
+        player.Play("Cycle");
+        play.StepFor(5.5f);
+        Assert.True(player.IsPlaying);
+        Assert.Equal(0, player.Transform.Position.X);
+        Assert.InRange(player.Transform.Position.Y, 1.8f, 2.2f);
+    }
+
+    [Fact]
+    public void Switched_off_it_stands_still_and_goes_on_from_there()
+    {
+        player.Play("In");
+        play.StepFor(0.5f);
+        player.Enabled = false;
+        play.StepFor(2);
+        player.Enabled = true;
+        play.StepFor(0.25f);
+        Assert.InRange(player.Transform.Position.X, 2.9f, 3.2f);
+    }
+}

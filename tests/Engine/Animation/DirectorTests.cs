@@ -1,0 +1,97 @@
+namespace Engine.Tests;
+
+public sealed class DirectorTests : IDisposable
+{
+    public sealed class Speaker : Component
+    {
+        public readonly List<string> Said = [];
+        public Action? Then { get; set; }
+
+        private void Begin() => Said.Add("begin");
+        private void Say(string what)
+        {
+            Said.Add(what);
+            Then?.Invoke();
+        }
+        private void Count(float number) => Said.Add($"{number}");
+    }
+
+    private readonly ContentFolder content = new();
+    private readonly Play play = new();
+    private readonly SceneObject gull = Objects.New("Gull"), narrator = Objects.New("Narrator");
+    private readonly Speaker speaker;
+    private readonly Director director;
+    private int stops;
+
+    public DirectorTests()
+    {
+        content.Write("room/Flap.asset.json", """{"type": "Clip", "Length": 0.5, "Loops": true, "Tracks": [{"Path": "Wing", "keys": [[0, 0, 0, 0], [0.5, 0, 1, 0]]}]}""");
+        content.Write("room/Intro.asset.json", """
+            {"type": "SequenceAsset", "Length": 4, "Tracks": [
+                {"Stream": "Gull", "Active": [[0.5, 3]], "Clips": [{"At": 1, "Clip": "Flap"}], "Keys": [{"IsSmooth": true, "keys": [[0, 0, 0, 0], [2, 2, 0, 0], [4, 4, 0, 0]]}]},
+                {"Stream": "Narrator", "Calls": [{"Time": 4, "Method": "Say", "Argument": "end"}, {"Method": "Begin"}, {"Time": 1, "Method": "Say", "Argument": "1,2,3"}, {"Time": 1, "Method": "Count", "Argument": 5}]}]}
+            """);
+        Objects.New("Wing", gull.Transform);
+        speaker = narrator.Add<Speaker>();
+        director = Objects.New("Stage").Add<Director>();
+        director.Asset = Resources.Load<SequenceAsset>("Intro");
+        foreach (var (stream, source) in director.Outputs) director.Bind(source, stream == "Gull" ? gull : speaker);
+        director.Stopped += _ => stops++;
+    }
+
+    public void Dispose()
+    {
+        play.Dispose();
+        content.Dispose();
+    }
+
+    [Theory, InlineData(1 / 60f), InlineData(0.25f), InlineData(6f)]
+    public void Everything_comes_in_its_time_and_the_end_is_told_once(float delta)
+    {
+        director.Play();
+        play.Step(2, delta);
+        if (delta < 0.1f) Assert.False(gull.ActiveSelf);
+        play.StepFor(2 - delta * 2, delta);
+        if (delta < 1)
+        {
+            Assert.True(gull.ActiveSelf);
+            Assert.InRange(gull.Transform.Position.X, 1.7f, 2);
+            Assert.InRange(gull.Transform.Child(0).LocalPosition.Y, 0.5f, 1);
+        }
+        play.StepFor(4, delta);
+        Assert.Equal(["begin", "1,2,3", "5", "end"], speaker.Said);
+        Assert.Equal((1, false, false), (stops, gull.ActiveSelf, director.IsPlaying));
+        Assert.Equal(4, gull.Transform.Position.X, 3);
+    }
+
+    [Fact]
+    public void Stopped_deactivated_or_without_a_sequence_it_says_that_it_is_over()
+    {
+        director.Play();
+        play.StepFor(0.5f);
+        director.Stop();
+        director.Stop();
+        Assert.Equal(1, stops);
+        director.Play();
+        director.Object.SetActive(false);
+        Assert.Equal(2, stops);
+        director.Object.SetActive(true);
+        director.Asset = null;
+        director.Play();
+        Assert.Equal(2, stops);
+        play.Step();
+        Assert.Equal(3, stops);
+    }
+
+    [Fact]
+    public void Who_hears_it_may_destroy_it_and_who_is_gone_is_passed_over()
+    {
+        director.Play();
+        Objects.DestroyNow(gull);
+        director.Stopped += d => Objects.DestroyNow(d.Object);
+        speaker.Then = () => director.Stop();
+        play.StepFor(5);
+        Assert.Equal(["begin", "1,2,3"], speaker.Said);
+        Assert.Equal(1, stops);
+    }
+}
