@@ -1,0 +1,11 @@
+namespace Kestry.Scenes;
+
+/// <summary>How a scene is loaded.</summary>
+[Known]
+public sealed class SceneLoadSettings
+{
+    [Authored] public bool ActivateOnLoad { get; set; } = true;
+    [Authored] public string? Key { get; set; }
+    [Authored] public LoadMode LoadMode { get; set; }
+    [Authored] public int Priority { get; set; } = 100;
+}

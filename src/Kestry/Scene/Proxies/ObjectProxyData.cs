@@ -1,0 +1,17 @@
+namespace Kestry.Proxies;
+
+/// <summary>What is stored of an object that the child may move or that comes and goes with the view.</summary>
+[Known]
+public class ObjectProxyData
+{
+    [Authored] public AssetReference? AssetReference { get; set; }
+    [Authored] public Box Bounds { get; set; } = new(Vector3.Zero, Vector3.One);
+    [Authored] public SerializableGuid? ID { get; set; } = SerializableGuid.NewGuid();
+    [Authored] public string? Name { get; set; }
+    [Authored] public Vector3 Position { get; set; }
+    /// <summary>Degrees.</summary>
+    [Authored] public Vector3 Rotation { get; set; }
+    [Authored] public Vector3 Scale { get; set; } = Vector3.One;
+    [Authored] public bool SerializeData { get; set; } = true;
+    [Authored] public IList<string>? Tags { get; set; } = new List<string>();
+}

@@ -1,0 +1,116 @@
+using System.Reflection;
+using System.Runtime.Serialization;
+using System.Text;
+using Newtonsoft.Json;
+using Newtonsoft.Json.Serialization;
+
+namespace Kestry.Serialization.Json;
+
+/// <summary>
+/// Records as readable JSON. Each object carries its type and a number, so that derived records and shared objects come back as they were;
+/// text without them is read as the type that is asked for. Streams are closed.
+/// </summary>
+public sealed class JsonSerializer : ISerializer
+{
+    private static readonly JsonSerializerSettings s_defaultSettings = new()
+    {
+        ContractResolver = new Members(),
+        Formatting = Formatting.Indented,
+        MissingMemberHandling = MissingMemberHandling.Ignore,
+        PreserveReferencesHandling = PreserveReferencesHandling.All,
+        ReferenceLoopHandling = ReferenceLoopHandling.Ignore,
+        TypeNameHandling = TypeNameHandling.All,
+        TypeNameAssemblyFormatHandling = TypeNameAssemblyFormatHandling.Simple,
+        SerializationBinder = new OnlyRecords(),
+        Culture = System.Globalization.CultureInfo.InvariantCulture
+    };
+
+    private readonly Newtonsoft.Json.JsonSerializer _serializer;
+
+    public JsonSerializer() : this(s_defaultSettings) { }
+
+    public JsonSerializer(JsonSerializerSettings settings)
+    {
+        ArgumentNullException.ThrowIfNull(settings);
+        _serializer = Newtonsoft.Json.JsonSerializer.Create(settings);
+    }
+
+    public object? ReadObject(Type type, Stream stream)
+    {
+        ArgumentNullException.ThrowIfNull(type);
+        ArgumentNullException.ThrowIfNull(stream);
+        using var reader = new JsonTextReader(new StreamReader(stream, Encoding.UTF8));
+        return _serializer.Deserialize(reader, type);
+    }
+
+    public void WriteObject(Type type, Stream stream, object? graph)
+    {
+        ArgumentNullException.ThrowIfNull(type);
+        ArgumentNullException.ThrowIfNull(stream);
+        using var writer = new StreamWriter(stream, new UTF8Encoding(false));
+        _serializer.Serialize(writer, graph, type);
+    }
+
+    public object? FromBytes(Type type, byte[] bytes)
+    {
+        ArgumentNullException.ThrowIfNull(type);
+        ArgumentNullException.ThrowIfNull(bytes);
+        return ReadObject(type, new MemoryStream(bytes));
+    }
+
+    public byte[] ToBytes(Type type, object graph)
+    {
+        ArgumentNullException.ThrowIfNull(type);
+        ArgumentNullException.ThrowIfNull(graph);
+        var stream = new MemoryStream();
+        WriteObject(type, stream, graph);
+        return stream.ToArray();
+    }
+
+    public T? ReadObject<T>(Stream stream)
+    {
+        var read = ReadObject(typeof(T), stream);
+        return read is null && default(T) is not null ? throw new InvalidDataException($"there is no {typeof(T).Name} in it") : (T?)read;
+    }
+
+    public void WriteObject<T>(Stream stream, T graph) => WriteObject(typeof(T), stream, graph);
+    public T? FromBytes<T>(byte[] bytes)
+    {
+        ArgumentNullException.ThrowIfNull(bytes);
+        return ReadObject<T>(new MemoryStream(bytes));
+    }
+    public byte[] ToBytes<T>(T graph)
+    {
+        ArgumentNullException.ThrowIfNull(graph);
+        return ToBytes(typeof(T), graph);
+    }
+
+    /// <summary>
+    /// Contract members where a record has them; all fields of one that is marked as serialisable; else what is public.
+    /// </summary>
+    private sealed class Members : DefaultContractResolver
+    {
+        public Members()
+        {
+            IgnoreSerializableAttribute = false;
+            SerializeCompilerGeneratedMembers = true;
+        }
+
+        protected override JsonProperty CreateProperty(MemberInfo member, MemberSerialization memberSerialization)
+        {
+            var property = base.CreateProperty(member, memberSerialization);
+            if (member.GetCustomAttribute<DataMemberAttribute>() is not null) property.Readable = property.Writable = true;
+            return property;
+        }
+    }
+
+    /// <summary>Texts come from files and servers: they name our own records, or are refused.</summary>
+    private sealed class OnlyRecords : ISerializationBinder
+    {
+        public void BindToName(Type serializedType, out string? assemblyName, out string? typeName) =>
+            (assemblyName, typeName) = (serializedType.Assembly.GetName().Name, RecordTypes.FullNameOf(serializedType));
+
+        public Type BindToType(string? assemblyName, string typeName) =>
+            RecordTypes.Find(typeName) ?? throw new JsonSerializationException($"\"{typeName}\" is no record of ours");
+    }
+}

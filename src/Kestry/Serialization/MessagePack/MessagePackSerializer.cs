@@ -1,0 +1,89 @@
+using System.Buffers;
+using System.Threading;
+using System.Threading.Tasks;
+using global::MessagePack;
+using global::MessagePack.Resolvers;
+using Kestry.Serialization.MessagePack.AOT;
+using Kestry.Serialization.MessagePack.Resolvers;
+using Package = global::MessagePack.MessagePackSerializer;
+
+namespace Kestry.Serialization.MessagePack;
+
+/// <summary>
+/// Records in MessagePack, the form of the save files. Streams stay open, and a read takes exactly one value. Which formatter writes a type,
+/// and so the bytes in the files, is decided by the first of the resolvers below that knows it.
+/// </summary>
+public sealed class MessagePackSerializer(MessagePackSerializerOptions? options = null) : ISerializer, IAsyncSerializer
+{
+    private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(
+        [], [AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance, AotGenericResolver.Instance]))
+        .WithSecurity(MessagePackSecurity.UntrustedData);
+
+    private readonly MessagePackSerializerOptions _options = options ?? s_options;
+
+    public MessagePackSerializer() : this(null) { }
+
+    public object? FromBytes(Type type, byte[] bytes)
+    {
+        ArgumentNullException.ThrowIfNull(type);
+        ArgumentNullException.ThrowIfNull(bytes);
+        return Package.Deserialize(type, bytes, _options);
+    }
+
+    public object? ReadObject(Type type, Stream stream)
+    {
+        ArgumentNullException.ThrowIfNull(type);
+        ArgumentNullException.ThrowIfNull(stream);
+        return Package.Deserialize(type, stream, _options);
+    }
+
+    public byte[] ToBytes(Type type, object graph)
+    {
+        ArgumentNullException.ThrowIfNull(type);
+        ArgumentNullException.ThrowIfNull(graph);
+        return Package.Serialize(type, graph, _options);
+    }
+
+    public void WriteObject(Type type, Stream stream, object? graph)
+    {
+        ArgumentNullException.ThrowIfNull(type);
+        ArgumentNullException.ThrowIfNull(stream);
+        Package.Serialize(type, stream, graph, _options);
+    }
+
+    public T? FromBytes<T>(byte[] bytes)
+    {
+        ArgumentNullException.ThrowIfNull(bytes);
+        return Package.Deserialize<T>(bytes, _options);
+    }
+
+    public T? ReadObject<T>(Stream stream)
+    {
+        ArgumentNullException.ThrowIfNull(stream);
+        return Package.Deserialize<T>(stream, _options);
+    }
+
+    public byte[] ToBytes<T>(T graph)
+    {
+        ArgumentNullException.ThrowIfNull(graph);
+        return Package.Serialize(graph, _options);
+    }
+
+    public void WriteObject<T>(Stream stream, T graph)
+    {
+        ArgumentNullException.ThrowIfNull(stream);
+        Package.Serialize(stream, graph, _options);
+    }
+
+    public async Task<T?> ReadObjectAsync<T>(Stream stream, CancellationToken cancellationToken = default)
+    {
+        ArgumentNullException.ThrowIfNull(stream);
+        return await Package.DeserializeAsync<T>(stream, _options, cancellationToken);
+    }
+
+    public async Task WriteObjectAsync<T>(Stream stream, T graph, CancellationToken cancellationToken = default)
+    {
+        ArgumentNullException.ThrowIfNull(stream);
+        await Package.SerializeAsync(stream, graph, _options, cancellationToken);
+    }
+}

@@ -1,0 +1,81 @@
+using System.Text;
+using global::MessagePack;
+using global::MessagePack.Formatters;
+
+namespace Kestry.Serialization.MessagePack;
+
+/// <summary>
+/// Writes a record as a map with all of its keys, always in the same order, and reads one in any order: unknown keys are passed over, absent
+/// ones leave what the constructor set.
+/// </summary>
+public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : class
+{
+    private readonly byte[][] stringByteKeys;
+    private readonly Member[] members;
+
+    private protected RecordFormatter(params Member[] members)
+    {
+        this.members = members;
+        stringByteKeys = [.. members.Select(member => (byte[])[(byte)(0xA0 + member.Key.Length), .. Encoding.ASCII.GetBytes(member.Key)])];
+    }
+
+    protected virtual T Create() => Activator.CreateInstance<T>();
+
+    public void Serialize(ref MessagePackWriter writer, T? value, MessagePackSerializerOptions options)
+    {
+        if (value is null)
+        {
+            writer.WriteNil();
+            return;
+        }
+        writer.WriteMapHeader(members.Length);
+        for (int i = 0; i < members.Length; i++)
+        {
+            writer.WriteRaw(stringByteKeys[i]);
+            members[i].Write(ref writer, value, options);
+        }
+    }
+
+    public T? Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options)
+    {
+        if (reader.TryReadNil()) return null;
+        options.Security.DepthStep(ref reader);
+        int count = reader.ReadMapHeader();
+        var record = Create();
+        for (int i = 0; i < count; i++)
+        {
+            if (FindKey(ref reader) is { } member) member.Read(ref reader, record, options);
+            else reader.Skip();
+        }
+        reader.Depth--;
+        return record;
+    }
+
+    private Member? FindKey(ref MessagePackReader reader)
+    {
+        if (reader.TryReadNil()) return null;
+        if (!reader.TryReadStringSpan(out var key))
+        {
+            reader.Skip();                                   // a key in pieces is longer than any of ours
+            return null;
+        }
+        for (int i = 0; i < stringByteKeys.Length; i++)
+            if (key.SequenceEqual(stringByteKeys[i].AsSpan(1))) return members[i];
+        return null;
+    }
+
+    private protected abstract class Member(string key)
+    {
+        public string Key { get; } = key;
+        public abstract void Write(ref MessagePackWriter writer, T record, MessagePackSerializerOptions options);
+        public abstract void Read(ref MessagePackReader reader, T record, MessagePackSerializerOptions options);
+    }
+
+    private protected sealed class Member<TValue>(string key, Func<T, TValue> get, Action<T, TValue> set) : Member(key)
+    {
+        public override void Write(ref MessagePackWriter writer, T record, MessagePackSerializerOptions options) =>
+            options.Resolver.GetFormatterWithVerify<TValue>().Serialize(ref writer, get(record), options);
+        public override void Read(ref MessagePackReader reader, T record, MessagePackSerializerOptions options) =>
+            set(record, options.Resolver.GetFormatterWithVerify<TValue>().Deserialize(ref reader, options));
+    }
+}

@@ -1,0 +1,58 @@
+using Kestry.Proxies;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Tests;
+
+public sealed class JsonTests
+{
+    [Theory]
+    [InlineData("{,\"b\":1,, \"a\":[1 2,,3,]}", "{\"a\":[1, 2, 3], \"b\":1}", true)]
+    [InlineData("{\"a\":1,\"a\":2}", "{\"a\":2}", true)]
+    [InlineData("[1", "null", true)]                          // a broken list is nothing, and no failure
+    [InlineData("{\"a\":1", "null", false)]
+    [InlineData("[{\"a\"}]", "null", false)]
+    [InlineData("{\"a\":[1}", "{\"a\":null}", true)]
+    [InlineData("", "null", false)]
+    [InlineData("  ", "null", false)]
+    [InlineData("null", "null", true)]
+    [InlineData("5-", "-5", true)]
+    [InlineData("1 2", "1", true)]
+    [InlineData("\"a\\qb\\u00e9\\/\"", "\"ab\\u00e9/\"", true)]
+    public void Texts_are_read_as_leniently_as_ever(string text, string meaning, bool succeeds)
+    {
+        Assert.Equal(meaning, KestryJson.JSONEncode(KestryJson.JSONDecode(text), false, true));
+        Assert.Equal(succeeds, LastDecode(text));
+
+        static bool LastDecode(string text)
+        {
+            KestryJson.JSONDecode(text);
+            return KestryJson.LastDecodeSuccessful();
+        }
+    }
+
+    [Theory]
+    [InlineData(0.1, "0.1"), InlineData(1e15, "1E+15"), InlineData(1e-5, "1E-05"), InlineData(0.0001, "0.0001"), InlineData(100, "100"), InlineData(0.1f, "0.10000000149011612")]
+    public void Numbers_are_written_so_that_they_read_back(double number, string text) => Assert.Equal(text, KestryJson.JSONEncode(number));
+
+    [Fact]
+    public void A_value_without_a_form_spoils_the_whole_text() =>
+        Assert.Null(KestryJson.JSONEncode(new Hashtable { ["a"] = new Hashtable { ["b"] = new object() } }));
+
+    [Fact]
+    public void Records_share_what_they_shared_and_keep_their_own_type()
+    {
+        KnownTypes.Add(typeof(ObjectProxyData).Assembly);
+        var serializer = new JsonSerializer();
+        var one = new ObjectProxyData { Name = "one" };
+        var read = serializer.FromBytes<List<ObjectProxyData>>(serializer.ToBytes(new List<ObjectProxyData> { one, one }))!;
+        Assert.Equal("one", read[0].Name);
+        Assert.Same(read[0], read[1]);
+    }
+
+    [Theory]
+    [InlineData("{\"$type\":\"System.IO.FileInfo, System.Private.CoreLib\",\"fileName\":\"x\"}")]
+    [InlineData("{\"$type\":\"System.Diagnostics.Process, System.Diagnostics.Process\"}")]
+    [InlineData("{\"$type\":\"System.Collections.Generic.List`1[[System.IO.FileInfo, System.Private.CoreLib]], System.Private.CoreLib\",\"$values\":[]}")]
+    public void A_text_makes_no_foreign_types(string text) =>
+        Assert.ThrowsAny<Exception>(() => new JsonSerializer().FromBytes<object>(System.Text.Encoding.UTF8.GetBytes(text)));
+}

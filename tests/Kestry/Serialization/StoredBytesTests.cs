@@ -1,0 +1,81 @@
+using System.Text;
+using Kestry.Proxies;
+using Kestry.Saving;
+using Kestry.Scenes;
+using Kestry.Serialization;
+using Kestry.Tagging;
+using Kestry.Theatre;
+using Serializer = Kestry.Serialization.MessagePack.MessagePackSerializer;
+
+namespace Kestry.Tests;
+
+/// <summary>The files of every child that plays hold exactly these bytes.</summary>
+public sealed class StoredBytesTests
+{
+    private readonly Serializer serializer = new();
+
+    private static string Hex(params object[] parts) => string.Concat(parts.Select(part => part is string text ? Convert.ToHexString(Encoding.ASCII.GetBytes(text)) : ((int)part).ToString("X2")));
+
+    public static TheoryData<object, string> Records() => new()
+    {
+        { new StageData(), Hex(0x81, 0xA7, "Proxies", 0x90) },
+        { new StageData { Proxies = null! }, Hex(0x81, 0xA7, "Proxies", 0xC0) },
+        { new SceneLoadSettings(), Hex(0x84, 0xAE, "ActivateOnLoad", 0xC3, 0xA3, "Key", 0xC0, 0xA8, "LoadMode", 0, 0xA8, "Priority", 0x64) },
+        { new ProxyEntry(), Hex(0x83, 0xAF, "ProxyObjectType", 0xC0, 0xAC, "AssemblyName", 0xC0, 0xA2, "ID", 0xC0) },
+        { new SerializableGuid("{0F8FAD5B-D9CB-469F-A165-70867728950E}"), Hex(0x81, 0xA5, "Value", 0xD9, 0x24, "0f8fad5b-d9cb-469f-a165-70867728950e") },
+        { new AssetReference("0123456789abcdef0123456789abcdef"), Hex(0x81, 0xA9, "AssetGUID", 0xD9, 0x20, "0123456789abcdef0123456789abcdef") },
+        { new AssetReference(null), Hex(0x81, 0xA9, "AssetGUID", 0xC0) },
+        { new SaveKeyMetadata { Tags = ["not stored"] }, Hex(0x83, 0xAB, "Description", 0xC0, 0xA3, "Key", 0xC0, 0xAC, "LastSaveDate", 0xC0) }
+    };
+
+    [Theory, MemberData(nameof(Records))]
+    public void A_record_has_these_bytes_and_comes_back_from_them(object record, string bytes)
+    {
+        Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), record)));
+        Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));
+    }
+
+    [Theory]
+    [InlineData(200, "CCC8"), InlineData(70000, "CE00011170"), InlineData(int.MaxValue, "CE7FFFFFFF"), InlineData(-100, "D09C"), InlineData(-129, "D1FF7F"), InlineData(-40000, "D2FFFF63C0")]
+    public void A_whole_number_takes_its_shortest_form(int number, string bytes) =>
+        Assert.EndsWith(bytes, Convert.ToHexString(serializer.ToBytes(new SceneLoadSettings { Priority = number })));
+
+    [Fact]
+    public void An_empty_map_leaves_what_the_constructor_set()
+    {
+        var data = serializer.FromBytes<ObjectProxyData>([0x80])!;
+        Assert.Equal((new Box(Vector3.Zero, Vector3.One), Vector3.One, true, 0), (data.Bounds, data.Scale, data.SerializeData, data.Tags!.Count));
+        Assert.NotEqual(data.ID, serializer.FromBytes<ObjectProxyData>([0x80])!.ID);
+    }
+
+    [Fact]
+    public void Keys_come_in_any_order_and_unknown_ones_are_passed_over()
+    {
+        byte[] stored = Convert.FromHexString(Hex(0x84, 0xA4, "Tags", 0x91, 0xA1, "b", 0xA2, "id", 0x81, 0xA1, "x", 0x92, 1, 2, 0xA8, "Position", 0x92, 0x01, 0x02, 0xA4, "Name", 0xA1, "n"));
+        var data = serializer.FromBytes<ObjectProxyData>(stored)!;
+        Assert.Equal(("n", "b", new Vector3(1, 2, 0)), (data.Name, data.Tags!.Single(), data.Position));
+    }
+
+    [Theory]
+    [InlineData("81A6426F756E6473C0")]                       // no box where one is needed
+    [InlineData("93010203")]                                 // no map
+    [InlineData("81A24944")]                                 // breaks off
+    public void What_is_no_such_record_is_an_error(string bytes) => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<ObjectProxyData>(Convert.FromHexString(bytes)));
+
+    [Fact]
+    public void A_tag_needs_a_value() => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Tag>([0x80]));
+
+    [Fact]
+    public void Typeless_values_follow_each_other_in_one_stream()
+    {
+        KnownTypes.Add(typeof(StageData).Assembly);
+        var stream = new MemoryStream();
+        serializer.WriteObject(stream, 5);
+        serializer.WriteTypeless(stream, new ProxyEntry { ID = "one" });
+        serializer.WriteTypeless(stream, new SceneLoadSettings { Key = "two" });
+        stream.Position = 0;
+        Assert.Equal(5, serializer.ReadObject<int>(stream));
+        Assert.Equal("one", ((ProxyEntry)serializer.ReadTypeless(stream)!).ID);
+        Assert.Equal("two", ((SceneLoadSettings)serializer.ReadTypeless(stream)!).Key);
+    }
+}
