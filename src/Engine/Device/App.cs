@@ -55,7 +55,7 @@ public static class App
     }
 
     /// <summary>What must last. It and the cache lie side by side, so that a file can be moved from one to the other.</summary>
-    public static string PersistentFolder => Directory.CreateDirectory(Path.Combine(UserFolder, "Data")).FullName;
+    public static string PersistentFolder => Directory.CreateDirectory(Path.Combine(UserFolder, "files")).FullName;
     public static string CacheFolder => Directory.CreateDirectory(Path.Combine(UserFolder, "Cache")).FullName;
 
     /// <summary>Files that come with the program and are read as they are.</summary>

@@ -1,0 +1,42 @@
+using System.Globalization;
+using System.Security.Cryptography;
+using System.Text;
+using Kestry.Saving.FileStorage;
+
+namespace Kestry.Saving;
+
+/// <summary>
+/// Keeps secure values among the preferences while there is no usable save file. Names and values are bound to the device.
+/// </summary>
+public static class EncryptedPlayerPrefs
+{
+    public static void SetValue(string key, string value)
+    {
+        var plain = Encoding.UTF8.GetBytes(key.Length.ToString(CultureInfo.InvariantCulture) + value + App.DeviceId);
+        Preferences.Set(GetHashString(key), Convert.ToBase64String(Cipher().Encrypt(plain)));
+    }
+
+    /// <summary>Null for none, and for what another device wrote.</summary>
+    public static string? GetValue(string key)
+    {
+        if (!Preferences.Has(GetHashString(key))) return null;
+        try
+        {
+            var text = Encoding.UTF8.GetString(Cipher().Decrypt(Convert.FromBase64String(Preferences.GetText(GetHashString(key)))));
+            int begin = key.Length.ToString(CultureInfo.InvariantCulture).Length, end = text.Length - App.DeviceId.Length;
+            return end < begin ? null : text[begin..end];
+        }
+        catch (Exception e) when (e is FormatException or CryptographicException)
+        {
+            return null;
+        }
+    }
+
+    public static void RemoveKey(string key) => Preferences.Delete(GetHashString(key));
+
+    // The stored form is what it is: neither the hash nor the cipher would be chosen today.
+    private static string GetHashString(string input) =>
+        Convert.ToHexString(SHA1.HashData(Encoding.UTF8.GetBytes(SaltTokens.PreferencesPrefix + App.DeviceId + input + SaltTokens.PreferencesSuffix)));
+
+    private static Rc2 Cipher() => new(Encoding.UTF8.GetBytes(App.DeviceId[..10]), Encoding.UTF8.GetBytes(App.DeviceId[^10..]).AsSpan(0, 8));
+}

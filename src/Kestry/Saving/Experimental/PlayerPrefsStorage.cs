@@ -1,0 +1,47 @@
+namespace Kestry.Saving.Experimental;
+
+/// <summary>Keeps values among the preferences, whoever wrote them there.</summary>
+public sealed class PlayerPrefsStorage : IKeyValueStorage
+{
+    public bool IsFirstLaunch { get; private set; } = true;
+
+    public void AddKey(string key)
+    {
+        SavingService.CheckKey(key);
+        if (!Preferences.Has(key)) Preferences.Set(key, "");
+    }
+
+    public bool ContainsKey(string key) => Preferences.Has(key);
+    public void Clear() => Preferences.DeleteAll();
+    public void Save() => Preferences.Save();
+
+    // Only looked at: the telemetry writes it once it has told of the first launch.
+    public void Load() => IsFirstLaunch = Preferences.GetInt("FirstLaunch", 1) != 0;
+
+    public void Remove(string key)
+    {
+        SavingService.CheckKey(key);
+        Preferences.Delete(key);
+    }
+
+    public T? Get<T>(string key)
+    {
+        SavingService.CheckKey(key);
+        if (typeof(T) == typeof(bool)) return (T)(object)(Preferences.GetInt(key) != 0);
+        if (typeof(T) == typeof(int)) return (T)(object)Preferences.GetInt(key);
+        if (typeof(T) == typeof(float)) return (T)(object)Preferences.GetFloat(key);
+        return typeof(T) == typeof(string) ? (T)(object)Preferences.GetText(key) : SavingHelper.FromText<T>(Preferences.GetText(key));
+    }
+
+    public void Set<T>(string key, T value)
+    {
+        SavingService.CheckKey(key);
+        ArgumentNullException.ThrowIfNull(value);
+        Preferences.Set(key, value switch
+        {
+            bool truth => truth ? 1 : 0,
+            int or float or string => value,
+            _ => SavingHelper.ToText(value)
+        });
+    }
+}

@@ -1,0 +1,176 @@
+using System.Globalization;
+using Kestry.Debugging;
+
+namespace Kestry.Saving.Experimental;
+
+/// <summary>
+/// Sends values to an ordered list of stores. Those that hold a key take its value; one that holds "*" takes what the first store does not.
+/// The last store that has a value gives it.
+/// </summary>
+public class SavingService : ISavingService
+{
+    public const string Wildcard = "*";
+    private const string SaveKeyMetadataProviderName = "SaveKeyMetadataProvider";
+
+    private readonly Dictionary<string, object> _overrides = new(StringComparer.Ordinal);
+    private List<SaveKeyMetadataProvider>? _saveKeyMetadataProviders;
+
+    public SavingService()
+    {
+        App.Quitting += Save;
+        if (Objects.Find("SavingService") is null)
+        {
+            var carrier = Objects.New("SavingService");
+            carrier.Add<ApplicationPauseHandler>().Invoked += (_, isPaused) =>
+            {
+                if (isPaused) Save();
+            };
+            carrier.KeepAcrossScenes();
+        }
+        LoadMetadata();
+    }
+
+    public List<IKeyValueStorage?> Stores { get; protected set; } = [];
+    public bool IsFirstLaunch => GetStorage<PlayerPrefsStorage>()?.IsFirstLaunch ?? true;
+
+    public void AddStorage(IKeyValueStorage storage)
+    {
+        ArgumentNullException.ThrowIfNull(storage);
+        if (!Stores.Contains(storage)) Stores.Add(storage);
+    }
+
+    public T? GetStorage<T>() where T : class => Stores.OfType<T>().FirstOrDefault();
+    public bool ContainsKey(string key) => Stores.Any(store => store?.ContainsKey(key) == true);
+
+    // ---- Values ----
+
+    public virtual void Save<T>(string key, T value)
+    {
+        CheckKey(key);
+        ArgumentNullException.ThrowIfNull(value);
+        bool firstHasIt = false;
+        for (int i = 0; i < Stores.Count; i++)
+        {
+            if (Stores[i] is not { } store) continue;
+            if (store.ContainsKey(key))
+            {
+                store.Set(key, value);
+                firstHasIt |= i == 0;
+            }
+            else if (!firstHasIt && store.ContainsKey(Wildcard)) store.Set(key, value);
+        }
+    }
+
+    public virtual T? Load<T>(string key, T? defaultValue)
+    {
+        ArgumentNullException.ThrowIfNull(key);
+        if (TryLoadOverride(key, out T? given)) return given;
+        var result = defaultValue;
+        foreach (var store in Stores)
+            // A secure key may be registered and have no value yet.
+            if (store is Security.SecureStorage secure ? secure.HasValue(key) : store?.ContainsKey(key) == true) result = store!.Get<T>(key);
+        return result is null ? defaultValue : result;
+    }
+
+    public void DeleteKey(string key)
+    {
+        ArgumentNullException.ThrowIfNull(key);
+        foreach (var store in Stores)
+            if (store?.ContainsKey(key) == true) store.Remove(key);
+    }
+
+    public void DeleteAll()
+    {
+        foreach (var store in Stores)
+        {
+            bool takesAll = store?.ContainsKey(Wildcard) == true;
+            store?.Clear();
+            if (takesAll) store!.AddKey(Wildcard);           // or every later save would be dropped
+            store?.Save();
+        }
+    }
+
+    /// <summary>Every store gets its turn, also when one before it fails; the first failure is raised at the end.</summary>
+    public void Save()
+    {
+        Exception? first = null;
+        foreach (var store in Stores)
+            try
+            {
+                store?.Save();
+            }
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+            {
+                first ??= e;
+            }
+        if (first is not null) throw new IOException(first.Message, first);
+    }
+
+    // ---- Overrides: in memory only ----
+
+    public void SetOverride<T>(string key, T value)
+    {
+        CheckKey(key);
+        ArgumentNullException.ThrowIfNull(value);
+        _overrides[key] = value;
+    }
+
+    public bool HasOverride(string key) => !string.IsNullOrEmpty(key) && _overrides.ContainsKey(key);
+
+    public void RemoveOverride(string key)
+    {
+        if (!string.IsNullOrEmpty(key)) _overrides.Remove(key);
+    }
+
+    private bool TryLoadOverride<T>(string key, out T? value)
+    {
+        value = default;
+        if (!_overrides.TryGetValue(key, out var given)) return false;
+        try
+        {
+            value = SavingHelper.IsValueTypeOrString(typeof(T)) ? (T)Convert.ChangeType(given, typeof(T), CultureInfo.CurrentCulture) : SavingHelper.Deserialize<T>($"{given}");
+            return true;
+        }
+        catch (Exception e) when (e is FormatException or InvalidCastException)
+        {
+            Tracewell.LogWarning("SavingService", $"Override {key} is invalid!");
+            return false;
+        }
+    }
+
+    internal static void CheckKey(string key)
+    {
+        ArgumentNullException.ThrowIfNull(key);
+        if (key.Length == 0) throw new ArgumentException("key");
+    }
+
+    // ---- What the keys mean ----
+
+    private void LoadMetadata()
+    {
+        var locations = Content.Locations(SaveKeyMetadataProviderName);
+        locations.Completed += found =>
+        {
+            if (found.Result is not { Count: > 0 } all) return;
+            Content.LoadAll<SaveKeyMetadataProvider>(all).Completed += loaded =>
+            {
+                if (loaded.Result is { } providers) _saveKeyMetadataProviders = [.. providers];
+                loaded.Release();
+            };
+        };
+    }
+}
+
+/// <summary>Tells of the program's pauses.</summary>
+public sealed class ApplicationPauseHandler : Component
+{
+    public event Action<ApplicationPauseHandler, bool>? Invoked;
+
+    protected override void OnPaused(bool paused) => Invoked?.Invoke(this, paused);
+
+    // A desk rarely pauses: leaving the window is the moment to save there.
+    protected override void OnFocused(bool focused)
+    {
+        if (!focused) Invoked?.Invoke(this, true);
+    }
+}

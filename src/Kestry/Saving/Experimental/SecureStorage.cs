@@ -1,0 +1,79 @@
+using Kestry.Saving.FileStorage;
+
+namespace Kestry.Saving.Experimental.Security;
+
+/// <summary>Keeps the values of registered keys in the signed save file.</summary>
+public sealed class SecureStorage : IKeyValueStorage
+{
+    private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
+    private SignedSaveFile? _secureSaveFile;
+
+    // Without a usable file the values live as long as the program.
+    private SignedSaveFile SaveFile => _secureSaveFile ??= new SignedSaveFile(SharedSaveFile.Location ?? "", App.DeviceId);
+
+    public void AddKey(string key) => _secureKeys.Add(key);
+
+    public bool ContainsKey(string key)
+    {
+        SavingService.CheckKey(key);
+        return _secureKeys.Contains(key);
+    }
+
+    public bool HasValue(string key) => ContainsKey(key) && SaveFile.ContainsKey(key);
+
+    public void Load() => _secureSaveFile ??= SharedSaveFile.Open();
+
+    public T? Get<T>(string key)
+    {
+        SavingService.CheckKey(key);
+        if (typeof(T) == typeof(bool)) return (T)(object)(SaveFile.Load(key, 0) != 0);
+        if (typeof(T) == typeof(int)) return (T)(object)SaveFile.Load(key, 0);
+        if (typeof(T) == typeof(float)) return (T)(object)SaveFile.Load(key, 0f);
+        var text = SaveFile.Load(key, "") ?? "";
+        return typeof(T) == typeof(string) ? (T)(object)text : SavingHelper.FromText<T>(text);
+    }
+
+    public void Set<T>(string key, T value)
+    {
+        SavingService.CheckKey(key);
+        ArgumentNullException.ThrowIfNull(value);
+        _secureKeys.Add(key);
+        // Only what reads back as it was written: the signature is made over it.
+        SaveFile.Save(key, value is bool or int or short or ushort or byte or sbyte or uint or float or double or string ? value : value is char c ? c.ToString() : SavingHelper.ToText(value));
+    }
+
+    public void Remove(string key)
+    {
+        SavingService.CheckKey(key);
+        _secureKeys.Remove(key);
+        SaveFile.Remove(key);
+    }
+
+    public void Clear()
+    {
+        foreach (var key in _secureKeys) SaveFile.Remove(key);
+        _secureKeys.Clear();
+    }
+
+    public void Save()
+    {
+        if (_secureSaveFile is { FilePath.Length: > 0 }) _secureSaveFile.Save();
+    }
+}
+
+public static class ISavingServiceExtensions
+{
+    /// <summary>Takes a key with its value into the secure store.</summary>
+    public static void AddSecureKey<T>(this ISavingService self, string key, T defaultValue)
+    {
+        ArgumentNullException.ThrowIfNull(self);
+        ArgumentNullException.ThrowIfNull(key);
+        var value = defaultValue;
+        if (self.ContainsKey(key))
+        {
+            value = self.Load(key, defaultValue);
+            self.DeleteKey(key);
+        }
+        self.GetStorage<SecureStorage>()?.Set(key, value!);
+    }
+}

@@ -1,0 +1,125 @@
+using System.Globalization;
+using System.IO.Compression;
+using Kestry.Saving.Android;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Saving.Experimental;
+
+/// <summary>Also writes each saved value into a file of its own. Those files can be packed, and played back to try a state out.</summary>
+public sealed class SnapshotSavingService : SavingService
+{
+    private readonly SnapshotKeyValueStorage _snapshotValueStore = new();
+
+    public SnapshotSavingService() { }
+    /// <summary>Shares the stores of another service.</summary>
+    public SnapshotSavingService(ISavingService of) => Stores = of.Stores;
+
+    public override T? Load<T>(string key, T? defaultValue) where T : default =>
+        _snapshotValueStore.IsLoaded && _snapshotValueStore.ContainsKey(key) ? _snapshotValueStore.Get<T>(key) ?? defaultValue : base.Load(key, defaultValue);
+
+    public override void Save<T>(string key, T value)
+    {
+        base.Save(key, value);
+        _snapshotValueStore.Set(key, value);
+    }
+
+    public void Snapshot() => _snapshotValueStore.Save();
+    public void LoadSnapshots() => _snapshotValueStore.Load();
+    public void StartSnapshotRecording() => _snapshotValueStore.StartRecording();
+    public void SaveSnapshotRecording() => _snapshotValueStore.SaveRecording();
+}
+
+/// <summary>One JSON file for each key, and archives of them.</summary>
+public sealed class SnapshotKeyValueStorage : IKeyValueStorage
+{
+    private const string RecordingPrefix = "Recording ", ZipExtension = ".zip";
+
+    private readonly string _directory = Path.Combine(AndroidFileStorage.GetInternalFilesPath(), "Snapshot");
+    private readonly JsonSerializer _serializer = new();
+    private readonly List<string> _recordedKeys = [];
+    private bool _isRecording;
+
+    public bool IsLoaded { get; private set; }
+
+    private string Saves => Path.Combine(_directory, "Saves");
+    private string Zips => Path.Combine(_directory, "Zips");
+
+    public SnapshotKeyValueStorage()
+    {
+        Directory.CreateDirectory(Saves);
+        Directory.CreateDirectory(Zips);
+    }
+
+    public bool ContainsKey(string key) => File.Exists(PathOf(key));
+
+    public T? Get<T>(string key)
+    {
+        ArgumentNullException.ThrowIfNull(key);
+        return _serializer.ReadObject<T>(File.OpenRead(PathOf(key)));
+    }
+
+    public void Set<T>(string key, T value)
+    {
+        ArgumentNullException.ThrowIfNull(key);
+        _serializer.WriteObject(File.Create(PathOf(key)), value);
+        if (_isRecording) _recordedKeys.Add(key);
+    }
+
+    public void AddKey(string key) => Set(key, "");
+    public void Remove(string key) => File.Delete(PathOf(key));
+    public void Clear() => Renew(Saves);
+
+    public void Save() => ZipFile.CreateFromDirectory(Saves, Path.Combine(Zips, Stamp() + ZipExtension));
+
+    /// <summary>Plays all archives back, later ones over earlier ones. An archive's files never leave their folder.</summary>
+    public void Load()
+    {
+        foreach (var folder in Directory.GetDirectories(Saves)) Directory.Delete(folder, true);
+        var temp = Path.Combine(Zips, "Temp");
+        Renew(temp);
+        foreach (var archive in Directory.GetFiles(Zips).Order(StringComparer.CurrentCulture))
+        {
+            ZipFile.ExtractToDirectory(archive, temp);
+            foreach (var file in Directory.GetFiles(temp, "*", SearchOption.AllDirectories))
+            {
+                var target = Path.Combine(Saves, Path.GetRelativePath(temp, file));
+                Directory.CreateDirectory(Path.GetDirectoryName(target)!);
+                File.Move(file, target, overwrite: true);
+            }
+        }
+        IsLoaded = true;
+    }
+
+    public void StartRecording()
+    {
+        _recordedKeys.Clear();
+        _isRecording = true;
+    }
+
+    public void SaveRecording()
+    {
+        if (_isRecording && _recordedKeys.Count > 0)
+        {
+            var folder = Path.Combine(_directory, "Recording");
+            Renew(folder);
+            foreach (var key in _recordedKeys.Distinct()) File.Copy(PathOf(key), Path.Combine(folder, key));
+            ZipFile.CreateFromDirectory(folder, Path.Combine(Zips, RecordingPrefix + Stamp() + ZipExtension));
+        }
+        _isRecording = false;
+    }
+
+    // A key is a file's name as it stands, but no way out of the folder.
+    private string PathOf(string key)
+    {
+        var path = Path.GetFullPath(Path.Combine(Saves, key));
+        return path.StartsWith(Saves + Path.DirectorySeparatorChar, StringComparison.Ordinal) ? path : throw new ArgumentException($"\"{key}\" leads out of the folder of saves", nameof(key));
+    }
+
+    private static void Renew(string folder)
+    {
+        if (Directory.Exists(folder)) Directory.Delete(folder, true);
+        Directory.CreateDirectory(folder);
+    }
+
+    private static string Stamp() => Clock.UtcNow.ToLocalTime().ToString("yyyy-MM-ddTHH-mm-ss", CultureInfo.InvariantCulture);
+}

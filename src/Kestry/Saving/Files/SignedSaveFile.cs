@@ -1,0 +1,225 @@
+using System.Globalization;
+using System.Security.Cryptography;
+using System.Text;
+using Kestry.Extensions;
+using Kestry.Saving.Exceptions;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Saving.FileStorage;
+
+public interface ISaveFile
+{
+    string FilePath { get; }
+    bool ContainsKey(string key);
+    void Load();
+    float Load(string key, float defaultValue);
+    int Load(string key, int defaultValue);
+    string? Load(string key, string? defaultValue);
+    void Remove(string key);
+    bool Save();
+    /// <summary>In memory; the file changes with the next <see cref="Save()"/>.</summary>
+    void Save(string key, object? value);
+}
+
+/// <summary>
+/// A table of saved values in one JSON file, signed over its content and the device's identity: what was changed outside the program or
+/// copied from another device is refused.
+/// </summary>
+public sealed class SignedSaveFile : ISaveFile
+{
+    private static class Format
+    {
+        public const string Signature = "Signature", Signed = "Signed", Data = "Data", Version = "Version";
+        public const int CurrentVersion = 2;
+    }
+
+    private static readonly UTF8Encoding s_characterEncoding = new(encoderShouldEmitUTF8Identifier: true);
+
+    private readonly string _filePath;
+    private readonly string[] _salts;
+    private Hashtable _content;
+
+    public event Action<SignedSaveFile>? FileLoaded;
+    public event Action<SignedSaveFile>? FileSaved;
+    public event Action<SignedSaveFile, string>? KeyRemoved;
+    public event Action<SignedSaveFile, string>? ValueSet;
+
+    public SignedSaveFile(string filePath, params string[] salts)
+    {
+        _filePath = filePath;
+        _salts = salts;
+        _content = new() { [Format.Signed] = new Hashtable { [Format.Data] = new Hashtable(), [Format.Version] = Format.CurrentVersion } };
+        SetSignature(_content, ComputeSignature(_content, _salts));
+    }
+
+    public string FilePath => _filePath;
+    /// <summary>Its content was verified, or written by ourselves.</summary>
+    public bool IsTrusted { get; private set; }
+    public int Version => _content[Format.Signed] is Hashtable signed ? signed.GetValue(Format.Version, 0) : -1;
+
+    private Hashtable? Data => DataOf(_content);
+
+    // ---- Values ----
+
+    public bool ContainsKey(string key) => Data?.ContainsKey(key) == true;
+
+    public void Save(string key, object? value)
+    {
+        if (Data is not { } data) return;
+        if (value is float and not (>= float.MinValue and <= float.MaxValue) or double and not (>= double.MinValue and <= double.MaxValue))
+        {
+            // Written out it could not be read again, and with it the whole file.
+            Log.Error($"\"{key}\" cannot be saved as {value}; it keeps its value");
+            return;
+        }
+        lock (data) data[key] = value is float single ? (double)single : value;
+        ValueSet?.Invoke(this, key);
+    }
+
+    public void Remove(string key)
+    {
+        if (Data is not { } data || !data.ContainsKey(key)) return;
+        lock (data) data.Remove(key);
+        KeyRemoved?.Invoke(this, key);
+    }
+
+    public void Clear()
+    {
+        if (Data is { } data)
+            lock (data) data.Clear();
+    }
+
+    public void SetSignedData(Hashtable table)
+    {
+        if (Data is not { } data) return;
+        lock (data)
+        {
+            data.Clear();
+            foreach (DictionaryEntry entry in table) data[entry.Key] = entry.Value;
+        }
+    }
+
+    public float Load(string key, float defaultValue) => Data is { } data ? data.GetValue(key, defaultValue) : defaultValue;
+    public int Load(string key, int defaultValue) => Data is { } data ? data.GetValue(key, defaultValue) : defaultValue;
+    public string? Load(string key, string? defaultValue) => Data is { } data ? data.GetValue(key, defaultValue) : defaultValue;
+
+    // ---- The file ----
+
+    public void Load()
+    {
+        if (ReadContentFromFile(_filePath) is not { } content) return;
+        IsTrusted = IsSignatureValid(content, _salts);
+        if (IsTrusted)
+        {
+            _content = content;
+            FileLoaded?.Invoke(this);
+        }
+        else if (!UpgradeFormat(content))
+            throw new InvalidSignatureException(ComputeSignature(content, _salts), GetEmbeddedSignature(content), GetSignedDataJson(content));
+    }
+
+    public bool Save()
+    {
+        try
+        {
+            SetSignature(_content, ComputeSignature(_content, _salts));
+            WriteContentToFile(_filePath, _content);
+            IsTrusted = true;
+        }
+        catch
+        {
+            IsTrusted = false;
+            throw;
+        }
+        FileSaved?.Invoke(this);
+        return true;
+    }
+
+    private static Hashtable? ReadContentFromFile(string path)
+    {
+        if (!File.Exists(path)) return null;
+        try
+        {
+            return KestryJson.JSONDecode(File.ReadAllText(path, s_characterEncoding)) as Hashtable;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException or OverflowException)
+        {
+            throw new IOException($"Failed to read content from file (\"{path}\")", e);
+        }
+    }
+
+    private static void WriteContentToFile(string path, Hashtable content)
+    {
+        try
+        {
+            Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+            var text = KestryJson.JSONEncode(content) ?? throw new FormatException("a value in it has no form in a file");
+            SafeFile.Write(path, [.. s_characterEncoding.Preamble, .. s_characterEncoding.GetBytes(text)]);
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException)
+        {
+            throw new IOException($"Failed to write content to file (\"{path}\")", e);
+        }
+    }
+
+    /// <summary>
+    /// Files of the first version were signed over other texts of fractional numbers, so such a file is taken over unproved, once.
+    /// </summary>
+    private bool UpgradeFormat(Hashtable content)
+    {
+        if (content[Format.Signed] is not Hashtable signed || signed.GetValue(Format.Version, 0) != 1) return false;
+        if (DataOf(content) is not { } data || !data.Values.Cast<object?>().Any(static value => value is double or float)) return false;
+        _content = content;
+        signed[Format.Version] = Format.CurrentVersion;
+        try
+        {
+            Save();
+        }
+        catch (IOException e)
+        {
+            // What was read counts; the old file stays, and the next save tries again.
+            Log.Warning($"{e.Message}: {e.InnerException?.Message}; the save data are kept in memory");
+        }
+        IsTrusted = true;
+        return true;
+    }
+
+    // ---- The signature ----
+
+    private static bool IsSignatureValid(Hashtable content, string[] salts) =>
+        GetEmbeddedSignature(content) is { } embedded && CryptographicOperations.FixedTimeEquals(embedded, ComputeSignature(content, salts));
+
+    private static byte[] ComputeSignature(Hashtable content, string[] salts)
+    {
+        var input = new StringBuilder(SaltTokens.Prefix);
+        if (content[Format.Signed] is Hashtable signed)
+        {
+            input.Append(signed.GetValue(Format.Version, 0).ToString(CultureInfo.CurrentCulture));
+            if (DataOf(content) is { } data)
+            {
+                var keys = new string[data.Count];
+                data.Keys.CopyTo(keys, 0);
+                Array.Sort(keys, StringComparer.CurrentCulture);
+                foreach (var key in keys)
+                    _ = data[key] is double number ? input.Append(key).Append(KestryJson.ToText(number)) : input.Append(key).Append(CultureInfo.CurrentCulture, $"{data[key]}");
+            }
+        }
+        foreach (var salt in salts) input.Append(salt);
+        return SHA256.HashData(Encoding.UTF8.GetBytes(input.Append(SaltTokens.Suffix).ToString()));
+    }
+
+    private static byte[]? GetEmbeddedSignature(Hashtable content)
+    {
+        if (content[Format.Signature] is not string { Length: > 0 } text) return null;
+        var bytes = new byte[text.Length];
+        return Convert.TryFromBase64String(text, bytes, out int length) ? bytes[..length] : null;
+    }
+
+    private static void SetSignature(Hashtable content, byte[] signature)
+    {
+        lock (content) content[Format.Signature] = Convert.ToBase64String(signature);
+    }
+
+    private static string? GetSignedDataJson(Hashtable content) => DataOf(content)?.ToJson();
+    private static Hashtable? DataOf(Hashtable content) => (content[Format.Signed] as Hashtable)?[Format.Data] as Hashtable;
+}

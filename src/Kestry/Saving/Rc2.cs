@@ -1,0 +1,112 @@
+using System.Buffers.Binary;
+using System.Security.Cryptography;
+
+namespace Kestry.Saving;
+
+/// <summary>
+/// The cipher of RFC 2268 in chained blocks with padding. Newer system libraries have dropped it, but stored preferences still need it.
+/// </summary>
+internal sealed class Rc2
+{
+    private const int BlockSize = 8;
+
+    // The fixed table of the cipher: a shuffle of all bytes, made from the digits of pi.
+    private static readonly byte[] table = Convert.FromHexString(
+        "D978F9C419DDB5ED28E9FD794AA0D89DC67E37832B76538E624C6488448BFBA2179A59F587B34F1361456D8D09817D32BD8F40EB86B77B0BF09521225C6B4E8254D66593CE60B21C7356C014A78CF1DC1275CA1F3BBEE4D1423DD430A33CB6266FBF0EDA4669075727F21D9BBC944303F811C7F690EF3EE706C3D52FC8661ED708E8EADE8052EEF784AA72AC354D6A2A961AD2715A1549744B9FD05E0418A4ECC2E0416E0F51CBCC2491AF50A1F47039997C3A8523B8B47AFC02365B25559731 2D5DFA98E38A92AE05DF2910676CBAC9D300E6CFE19EA82C6316013F58E289A90D38341BAB33FFB0BB480C5FB9B1CD2EC5F3DB47E5A59C770AA62068FE7FC1AD".Replace(" ", ""));
+
+    private readonly ushort[] key = new ushort[64];
+    private readonly ushort[] vector = new ushort[4];
+
+    public Rc2(ReadOnlySpan<byte> secret, ReadOnlySpan<byte> initialVector)
+    {
+        Span<byte> expanded = stackalloc byte[128];
+        secret.CopyTo(expanded);
+        int length = secret.Length;
+        for (int i = length; i < 128; i++) expanded[i] = table[(expanded[i - 1] + expanded[i - length]) & 0xFF];
+        expanded[128 - length] = table[expanded[128 - length]];
+        for (int i = 127 - length; i >= 0; i--) expanded[i] = table[expanded[i + 1] ^ expanded[i + length]];
+        for (int i = 0; i < 64; i++) key[i] = BinaryPrimitives.ReadUInt16LittleEndian(expanded[(i * 2)..]);
+        Read(initialVector, vector);
+    }
+
+    public byte[] Encrypt(ReadOnlySpan<byte> plain)
+    {
+        int padding = BlockSize - plain.Length % BlockSize;
+        var bytes = new byte[plain.Length + padding];
+        plain.CopyTo(bytes);
+        bytes.AsSpan(plain.Length).Fill((byte)padding);
+        Span<ushort> r = stackalloc ushort[4], last = stackalloc ushort[4];
+        vector.CopyTo(last);
+        for (int at = 0; at < bytes.Length; at += BlockSize)
+        {
+            Read(bytes.AsSpan(at), r);
+            for (int i = 0; i < 4; i++) r[i] ^= last[i];
+            Encrypt(r);
+            r.CopyTo(last);
+            Write(r, bytes.AsSpan(at));
+        }
+        return bytes;
+    }
+
+    public byte[] Decrypt(ReadOnlySpan<byte> cipher)
+    {
+        if (cipher.Length == 0 || cipher.Length % BlockSize != 0) throw new CryptographicException("the text breaks off in the middle");
+        var bytes = new byte[cipher.Length];
+        Span<ushort> r = stackalloc ushort[4], last = stackalloc ushort[4], next = stackalloc ushort[4];
+        vector.CopyTo(last);
+        for (int at = 0; at < bytes.Length; at += BlockSize)
+        {
+            Read(cipher[at..], r);
+            r.CopyTo(next);
+            Decrypt(r);
+            for (int i = 0; i < 4; i++) r[i] ^= last[i];
+            next.CopyTo(last);
+            Write(r, bytes.AsSpan(at));
+        }
+        int padding = bytes[^1];
+        if (padding is 0 or > BlockSize || bytes.AsSpan(bytes.Length - padding).ContainsAnyExcept((byte)padding)) throw new CryptographicException("the text was made with another key");
+        return bytes[..^padding];
+    }
+
+    private static ReadOnlySpan<int> Shifts => [1, 2, 3, 5];
+
+    private void Encrypt(Span<ushort> r)
+    {
+        int j = 0;
+        for (int round = 0; round < 16; round++)
+        {
+            for (int i = 0; i < 4; i++)
+            {
+                ushort mixed = (ushort)(r[i] + key[j++] + (r[(i + 3) & 3] & r[(i + 2) & 3]) + (~r[(i + 3) & 3] & r[(i + 1) & 3]));
+                r[i] = ushort.RotateLeft(mixed, Shifts[i]);
+            }
+            if (round is 4 or 10)
+                for (int i = 0; i < 4; i++) r[i] += key[r[(i + 3) & 3] & 63];
+        }
+    }
+
+    private void Decrypt(Span<ushort> r)
+    {
+        int j = 63;
+        for (int round = 15; round >= 0; round--)
+        {
+            for (int i = 3; i >= 0; i--)
+            {
+                ushort mixed = ushort.RotateRight(r[i], Shifts[i]);
+                r[i] = (ushort)(mixed - key[j--] - (r[(i + 3) & 3] & r[(i + 2) & 3]) - (~r[(i + 3) & 3] & r[(i + 1) & 3]));
+            }
+            if (round is 5 or 11)
+                for (int i = 3; i >= 0; i--) r[i] -= key[r[(i + 3) & 3] & 63];
+        }
+    }
+
+    private static void Read(ReadOnlySpan<byte> from, Span<ushort> into)
+    {
+        for (int i = 0; i < 4; i++) into[i] = BinaryPrimitives.ReadUInt16LittleEndian(from[(i * 2)..]);
+    }
+
+    private static void Write(ReadOnlySpan<ushort> from, Span<byte> into)
+    {
+        for (int i = 0; i < 4; i++) BinaryPrimitives.WriteUInt16LittleEndian(into[(i * 2)..], from[i]);
+    }
+}

@@ -1,0 +1,280 @@
+using System.Collections.Concurrent;
+using System.Globalization;
+using Kestry.Core;
+using Kestry.Debugging;
+using Kestry.Patterns.Singleton;
+using Kestry.Saving.Analytics;
+using Kestry.Saving.Cloud;
+using Kestry.Saving.FileStorage;
+
+namespace Kestry.Saving;
+
+/// <summary>
+/// Keeps what the child has reached, and everything else that outlives a run, under text keys. Secure keys live in the signed save file, the
+/// others among the preferences. It saves when the program pauses and when it quits.
+/// </summary>
+public sealed class SaveManager : SingletonComponent<SaveManager>
+{
+    private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
+    private readonly HashSet<string> _cloudKeys = [];
+    private readonly Dictionary<string, object?> _overrides = [];
+    private readonly ConcurrentQueue<(string? Key, object? Value)> _saveQueue = new();
+    private readonly CloudStorage _cloudStorage = new();
+    private SignedSaveFile? _secureSaveFile;
+    private bool _cloudValuesPending, _isLoading, _isSaving;
+    private Action? _onLoad;
+
+    static SaveManager() => Statics.Resetting += static () => Loaded = false;
+
+    public static bool Loaded { get; private set; }
+    public static bool UseUniqueIdentifierInEncryption => true;
+
+    /// <summary>At the end of every loading. A handler is held once.</summary>
+    public event Action OnLoad
+    {
+        add => _onLoad = _onLoad - value + value;
+        remove => _onLoad -= value;
+    }
+    public event Action? LoadImpl;
+    public event Action? SaveImpl;
+
+    /// <summary>Values that somebody set from afar; they come before the saved ones.</summary>
+    public Dictionary<string, object?> Overrides => _overrides;
+    public bool IsFirstLaunch => Load("FirstLaunch", 1) > 0;
+    public bool IsCloudEnabled => SaveManagerTelemetry.CloudEnabled;
+
+    // ---- Saving and loading values ----
+
+    public void Save(string key, bool val) => Save(key, val ? 1 : 0);
+
+    public void Save(string key, int val, bool allowICloud = true)
+    {
+        bool isEncrypted = Mark(key, allowICloud);
+        if (!isEncrypted) Preferences.Set(key, val);
+        else if (_secureSaveFile is not null) _secureSaveFile.Save(key, val);
+        else EncryptedPlayerPrefs.SetValue(key, val.ToString(CultureInfo.CurrentCulture));
+        CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
+    }
+
+    public void Save(string key, float val, bool allowICloud = true)
+    {
+        bool isEncrypted = Mark(key, allowICloud);
+        if (!isEncrypted) Preferences.Set(key, val);
+        else if (_secureSaveFile is not null) _secureSaveFile.Save(key, val);
+        else EncryptedPlayerPrefs.SetValue(key, val.ToString("R", CultureInfo.CurrentCulture));
+        CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
+    }
+
+    public void Save(string key, string val, bool allowICloud = true)
+    {
+        bool isEncrypted = Mark(key, allowICloud);
+        if (!isEncrypted) Preferences.Set(key, val);
+        else if (_secureSaveFile is not null) _secureSaveFile.Save(key, val);
+        else EncryptedPlayerPrefs.SetValue(key, val);
+        CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
+    }
+
+    public bool Load(string key, bool defaultValue) => Load(key, defaultValue ? 1 : 0) > 0;
+
+    public int Load(string key, int defaultValue)
+    {
+        if (TryOverride<int>(key, out int given)) return given;
+        if (!_secureKeys.Contains(key)) return Preferences.GetInt(key, defaultValue);
+        if (_secureSaveFile is not null) return _secureSaveFile.Load(key, defaultValue);
+        return int.TryParse(EncryptedPlayerPrefs.GetValue(key), CultureInfo.CurrentCulture, out int value) ? value : defaultValue;
+    }
+
+    public float Load(string key, float defaultValue)
+    {
+        if (TryOverride<float>(key, out float given)) return given;
+        if (!_secureKeys.Contains(key)) return Preferences.GetFloat(key, defaultValue);
+        if (_secureSaveFile is not null) return _secureSaveFile.Load(key, defaultValue);
+        return float.TryParse(EncryptedPlayerPrefs.GetValue(key), CultureInfo.CurrentCulture, out float value) ? value : defaultValue;
+    }
+
+    public string? Load(string key, string? defaultValue)
+    {
+        if (TryOverride<string>(key, out string? given)) return given;
+        if (!_secureKeys.Contains(key)) return Preferences.Has(key) ? Preferences.GetText(key, defaultValue!) : defaultValue;
+        return _secureSaveFile is not null ? _secureSaveFile.Load(key, defaultValue) : EncryptedPlayerPrefs.GetValue(key) ?? defaultValue;
+    }
+
+    /// <summary>From any thread; one pair is written each frame.</summary>
+    public void SaveThreadSafe(string? key, object? val) => _saveQueue.Enqueue((key, val));
+
+    private bool Mark(string key, bool allowICloud)
+    {
+        if (allowICloud && _cloudKeys.Contains(key) && _cloudStorage.IsCloudAvailable()) _cloudValuesPending = true;
+        return _secureKeys.Contains(key);
+    }
+
+    private bool TryOverride<T>(string? key, out T? value)
+    {
+        value = default;
+        if (string.IsNullOrEmpty(key) || !_overrides.TryGetValue(key, out var given)) return false;
+        try
+        {
+            value = (T?)Convert.ChangeType(given, typeof(T), CultureInfo.CurrentCulture);
+            return true;
+        }
+        catch (Exception e) when (e is FormatException or InvalidCastException or OverflowException or NullReferenceException)
+        {
+            Tracewell.LogWarningFormat("SaveManager", "Override {0} is invalid!", key);
+            return false;
+        }
+    }
+
+    // ---- Keys ----
+
+    /// <summary>From now on the key is secure; a value that it has already moves into the save file.</summary>
+    public void AddEncryptedKey(string key)
+    {
+        _secureKeys.Add(key);
+        MoveIntoSecurity(key);
+    }
+
+    public void AddCloudKey(string key, bool useEncryption)
+    {
+        if (useEncryption) AddEncryptedKey(key);
+    }
+
+    /// <summary>Also true for a secure key without a value.</summary>
+    public bool ContainsKey(string keyName) => _secureKeys.Contains(keyName) || Preferences.Has(keyName);
+    public bool ContainsEncryptedKey(string key) => _secureSaveFile?.ContainsKey(key) == true;
+
+    /// <summary>The key is no longer secure afterwards, until somebody registers it again.</summary>
+    public void Remove(string key)
+    {
+        _cloudKeys.Remove(key);
+        if (!_secureKeys.Remove(key)) Preferences.Delete(key);
+        else if (_secureSaveFile is not null) _secureSaveFile.Remove(key);
+        else EncryptedPlayerPrefs.RemoveKey(key);
+    }
+
+    private void MoveIntoSecurity(string key)
+    {
+        if (_secureSaveFile is not null && EncryptedPlayerPrefs.GetValue(key) is { } hidden)
+        {
+            // Written while there was no file, so newer than what the file has.
+            _secureSaveFile.Save(key, int.TryParse(hidden, CultureInfo.CurrentCulture, out int whole) ? whole
+                : float.TryParse(hidden, CultureInfo.CurrentCulture, out float number) ? number : hidden);
+            EncryptedPlayerPrefs.RemoveKey(key);
+        }
+        if (!Preferences.Has(key)) return;
+        var type = Preferences.TypeOf(key);
+        if (_secureSaveFile is null) EncryptedPlayerPrefs.SetValue(key, type == typeof(int) ? Preferences.GetInt(key).ToString(CultureInfo.CurrentCulture)
+            : type == typeof(float) ? Preferences.GetFloat(key).ToString("R", CultureInfo.CurrentCulture) : Preferences.GetText(key));
+        else _secureSaveFile.Save(key, type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key));
+        Preferences.Delete(key);
+    }
+
+    // ---- The whole ----
+
+    public override void Initialize()
+    {
+        base.Initialize();
+        Load();
+    }
+
+    public override void Clear()
+    {
+        base.Clear();
+        _cloudKeys.Clear();
+        _secureKeys.Clear();
+        _secureSaveFile = null;
+    }
+
+    public void Load()
+    {
+        if (_isLoading || _isSaving) return;
+        _isLoading = true;
+        try
+        {
+            SaveManagerTelemetry.CloudEnabled = false;
+            OpenFile();
+            LoadImpl?.Invoke();
+            Loaded = true;
+            _onLoad?.Invoke();
+        }
+        finally
+        {
+            _isLoading = false;
+        }
+    }
+
+    /// <summary>Writes the save file and its backup. What goes wrong is told to the telemetry, and the next save tries again.</summary>
+    public void Save()
+    {
+        if (_isLoading || _isSaving) return;
+        _isSaving = true;
+        try
+        {
+            OpenFile();
+            SaveImpl?.Invoke();
+            try
+            {
+                if (_secureSaveFile is null) throw new IOException("there is no save file that could be written");
+                if (_secureSaveFile.Save()) SharedSaveFile.WriteBackup(_secureSaveFile);
+            }
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+            {
+                SaveManagerTelemetry.LogException(SharedSaveFile.LogType, SavingTelemetryEventType.SaveFileWriteException, e);
+            }
+        }
+        finally
+        {
+            _isSaving = false;
+        }
+    }
+
+    public void Reset()
+    {
+        ClearPlayerPrefs();
+        Load();
+    }
+
+    public void ClearPlayerPrefs() => Preferences.DeleteAll();
+
+    protected override void Update() => WaitForSaves();
+
+    protected override void OnPaused(bool paused)
+    {
+        if (paused) Save();
+    }
+
+    // A desk rarely pauses: leaving the window is the moment to save there.
+    protected override void OnFocused(bool focused)
+    {
+        if (!focused) Save();
+    }
+
+    protected override void OnQuit() => Save();
+
+    private void OpenFile()
+    {
+        if (_secureSaveFile is not null || (_secureSaveFile = SharedSaveFile.Open()) is null) return;
+        foreach (var key in _secureKeys) MoveIntoSecurity(key);
+    }
+
+    private void WaitForSaves()
+    {
+        if (!_saveQueue.TryDequeue(out var pair) || pair.Key is not { } key) return;
+        switch (pair.Value)
+        {
+            case int whole: Save(key, whole); break;
+            case float number: Save(key, number); break;
+            case bool truth: Save(key, truth); break;
+            case string text: Save(key, text); break;
+        }
+    }
+
+    // ---- The platform's cloud, of which there is none ----
+
+    public void PushCloudValues()
+    {
+        if (_cloudValuesPending) _cloudValuesPending = false;
+    }
+
+    public void SyncCloudService() { }
+    public void DebugClearCloudStorage() { }
+}

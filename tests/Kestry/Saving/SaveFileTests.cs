@@ -1,0 +1,145 @@
+using Kestry.Saving;
+using Kestry.Saving.Analytics;
+using Kestry.Saving.Experimental;
+using Kestry.Saving.Experimental.Security;
+
+namespace Kestry.Tests;
+
+public sealed class SaveFileTests
+{
+    private static string SaveFile => Path.Combine(App.PersistentFolder, "SaveManager", "appSaveFile.ssf");
+
+    private static void Restart() => Statics.Reset();
+
+    private static void PlayOnce()
+    {
+        SaveManager.Instance.AddEncryptedKey("Shimmers");
+        SaveManager.Instance.AddEncryptedKey("Ratio");
+        SaveManager.Instance.Save("Shimmers", 7);
+        SaveManager.Instance.Save("Ratio", 0.1f);
+        SaveManager.Instance.Save("Music", false);
+        SaveManager.Instance.Save();
+    }
+
+    private static (int, float, bool) Progress()
+    {
+        SaveManager.Instance.AddEncryptedKey("Shimmers");
+        SaveManager.Instance.AddEncryptedKey("Ratio");
+        return (SaveManager.Instance.Load("Shimmers", 0), SaveManager.Instance.Load("Ratio", 0f), SaveManager.Instance.Load("Music", true));
+    }
+
+    [Fact]
+    public void Progress_is_there_after_a_restart()
+    {
+        using var play = new Play();
+        PlayOnce();
+        Preferences.Save();
+        Restart();
+        Assert.Equal((7, 0.1f, false), Progress());
+    }
+
+    [Theory]
+    [InlineData("cut off"), InlineData("changed"), InlineData("empty"), InlineData("gone")]
+    public void A_spoilt_file_is_restored_from_its_backup(string fate)
+    {
+        using var play = new Play();
+        PlayOnce();
+        var text = File.ReadAllText(SaveFile);
+        if (fate == "gone") File.Delete(SaveFile);
+        else File.WriteAllText(SaveFile, fate switch { "cut off" => text[..(text.Length / 2)], "changed" => text.Replace("\"Shimmers\":7", "\"Shimmers\":700"), _ => "" });
+        Restart();
+        Assert.Equal(7, Progress().Item1);
+    }
+
+    [Fact]
+    public void A_changed_file_without_a_backup_is_refused_and_its_content_stays_private()
+    {
+        using var play = new Play();
+        PlayOnce();
+        File.WriteAllText(SaveFile, File.ReadAllText(SaveFile).Replace("\"Shimmers\":7", "\"Shimmers\":700"));
+        File.Delete(Path.ChangeExtension(SaveFile, ".ssfbackup"));
+        Restart();
+        Assert.Equal(0, Progress().Item1);
+        var told = SaveManagerTelemetry.QueuedEvents.First(e => e.Parameters!["eventType"] == "MismatchedHash").Parameters!;
+        Assert.Equal("Ratio,Shimmers", told["signedData"]);
+        Assert.DoesNotContain("700", string.Concat(told.Values));
+
+        // What is saved meanwhile counts once there is a file again.
+        SaveManager.Instance.Save("Shimmers", 3);
+        Assert.Equal(3, SaveManager.Instance.Load("Shimmers", 0));
+    }
+
+    [Fact]
+    public void Both_layers_write_one_file_and_neither_wipes_out_the_other()
+    {
+        using var play = new Play();
+        PlayOnce();
+        var secure = new SecureStorage();
+        secure.Load();
+        secure.Set("Gifts", 2);
+        secure.Save();
+        SaveManager.Instance.Save("Shimmers", 8);
+        SaveManager.Instance.Save();
+        Restart();
+        Assert.Equal(8, Progress().Item1);
+        var again = new SecureStorage();
+        again.Load();
+        again.AddKey("Gifts");
+        Assert.Equal(2, again.Get<int>("Gifts"));
+    }
+
+    [Fact]
+    public void A_number_that_no_file_can_hold_leaves_the_old_one()
+    {
+        using var play = new Play().ExpectErrors();
+        PlayOnce();
+        SaveManager.Instance.Save("Ratio", float.NaN);
+        SaveManager.Instance.Save();
+        Restart();
+        Assert.Equal(0.1f, Progress().Item2);
+    }
+
+    [Fact]
+    public void Values_from_other_threads_are_written_one_a_frame()
+    {
+        using var play = new Play();
+        SaveManager.Instance.SaveThreadSafe("One", 1);
+        SaveManager.Instance.SaveThreadSafe("Two", "2");
+        play.Step();
+        Assert.Equal((true, false), (Preferences.Has("One"), Preferences.Has("Two")));
+        play.Step();
+        Assert.Equal("2", SaveManager.Instance.Load("Two", ""));
+    }
+
+    [Fact]
+    public void The_service_sends_each_value_to_its_store()
+    {
+        using var play = new Play();
+        var secure = Saving.Experimental.Initialization.SavingInitializer.CreateSecureStorage(["Secret"]);
+        secure.Load();
+        var service = new SavingService();
+        service.AddStorage(secure);
+        service.AddStorage(Saving.Experimental.Initialization.SavingInitializer.CreatePlayerPrefsStorage());
+        service.Save("Secret", DayOfWeek.Friday);
+        service.Save("Open", new List<int> { 1, 2 });
+        Assert.Equal(5, service.Load("Unknown", 5));
+        Assert.Equal((DayOfWeek.Friday, false), (service.Load("Secret", DayOfWeek.Monday), Preferences.Has("Secret")));
+        Assert.Equal([1, 2], service.Load<List<int>>("Open", null)!);
+        service.DeleteAll();
+        service.Save("Later", 1);
+        Assert.Equal(1, service.Load("Later", 0));
+    }
+
+    [Theory]
+    [InlineData("0000000000000000", "0000000000000000", null)]
+    [InlineData("FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFFFF", "278B27E42E2F0D49")]
+    [InlineData("3000000000000000", "1000000000000001", "30649EDF9BE7D2C2")]
+    [InlineData("88BCA90E90875A7F0F79C384627BAFB2", "0000000000000000", "2269552AB0F85CA6")]
+    public void The_cipher_is_the_published_one(string key, string plain, string? cipher)
+    {
+        var rc2 = new Rc2(Convert.FromHexString(key), new byte[8]);
+        var bytes = rc2.Encrypt(Convert.FromHexString(plain));
+        if (cipher is not null) Assert.Equal(cipher, Convert.ToHexString(bytes.AsSpan(0, 8)));
+        Assert.Equal(plain, Convert.ToHexString(rc2.Decrypt(bytes)));
+    }
+}
