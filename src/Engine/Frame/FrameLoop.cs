@@ -92,6 +92,7 @@ public static class FrameLoop
         new(typeof(Phase.Picture),
         [
             new(typeof(Canvas), Canvas.Step),
+            new(typeof(Gui), Gui.Step),
             new(typeof(FrameLoop), static () => Draw?.Invoke())
         ]),
         new(typeof(Phase.End),

@@ -184,6 +184,7 @@ public class CanvasGroup : Component
         var parts = at.Object.Components;
         for (int i = 0; i < parts.Count; i++)
             if (parts[i] is IGroupMember member && parts[i].IsActiveAndEnabled) member.OnGroupChanged();
+            else if (parts[i] is Canvas canvas) canvas.Picture.IsOrderStale = true;
         for (int i = 0; i < at.ChildCount; i++) TellBelow(at.Child(i));
     }
 

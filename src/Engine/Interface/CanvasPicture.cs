@@ -101,8 +101,9 @@ internal sealed class CanvasPicture(Canvas canvas)
         IsOrderStale = false;
         hasChanged = true;
         graphics.Clear();
-        var (alpha, _, _) = CanvasGroup.Above(canvas.Transform.Parent);
-        Collect(canvas.Transform, alpha, null);
+        // One canvas in another shares its fading and its masks.
+        var above = canvas.Transform.Parent;
+        Collect(canvas.Transform, CanvasGroup.Above(above).Alpha, above?.Object.InParents<ClippingArea>());
     }
 
     private void Collect(Transform at, float alpha, ClippingArea? clip)

@@ -41,7 +41,7 @@ public abstract class Graphic : Component, ILayoutSource
     /// <summary>Pointers meet it, and do not reach what lies below.</summary>
     [Authored] public virtual bool ReceivesRays { get; set; } = true;
 
-    public LayoutRect Rect => (LayoutRect)Transform;
+    public LayoutRect Rect => Transform as LayoutRect ?? throw new InvalidOperationException($"\"{Name}\" needs a layout rectangle to be drawn in");
 
     /// <summary>The canvas that draws it.</summary>
     public Canvas? Canvas => Object.InParents<Canvas>();

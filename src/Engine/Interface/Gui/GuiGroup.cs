@@ -1,0 +1,90 @@
+namespace Engine;
+
+/// <summary>A row or a column of a developer's window, while it is worked out: first everything in it says its size, then each gets its place.</summary>
+internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
+{
+    private sealed class Entry
+    {
+        public Vector2 Size;
+        public bool StretchesX, StretchesY;
+        public Rect Place;
+        public GuiGroup? Group;
+    }
+
+    private const float Spacing = 4;
+
+    private readonly List<Entry> entries = [];
+    private int next;
+
+    private int Axis => isVertical ? 1 : 0;
+    private Padding Padding => style?.Padding ?? default;
+    public Vector2 ContentSize { get; private set; }
+
+    public void Add(Vector2 wanted, GuiSize given, GuiStyle of)
+    {
+        entries.Add(new Entry
+        {
+            Size = new(given.Width ?? wanted.X, given.Height ?? wanted.Y),
+            StretchesX = given.ExpandWidth ?? (given.Width is null && of.StretchWidth), StretchesY = given.ExpandHeight ?? (given.Height is null && of.StretchHeight)
+        });
+    }
+
+    public void AddSpace() => entries.Add(new Entry { StretchesX = !isVertical, StretchesY = isVertical });
+
+    public GuiGroup AddGroup(bool vertical, GuiStyle? of, GuiSize given)
+    {
+        var group = new GuiGroup(vertical, of, given);
+        entries.Add(new Entry { Group = group });
+        return group;
+    }
+
+    /// <summary>The place of the next entry in the same order. More than were announced get none.</summary>
+    public Rect TakePlace() => next < entries.Count ? entries[next++].Place : default;
+
+    public GuiGroup TakeGroup() => next < entries.Count && entries[next++].Group is { } group ? group : new GuiGroup(isVertical, style, size);
+
+    public Rect PlaceOfLast => next > 0 ? entries[next - 1].Place : default;
+
+    /// <summary>From the innermost groups outwards.</summary>
+    public (Vector2 Size, bool StretchesX, bool StretchesY) Measure()
+    {
+        var sum = Vector2.Zero;
+        bool stretchesX = false, stretchesY = false;
+        foreach (var entry in entries)
+        {
+            if (entry.Group is { } group) (entry.Size, entry.StretchesX, entry.StretchesY) = group.Measure();
+            sum[Axis] += entry.Size[Axis] + (sum[Axis] > 0 ? Spacing : 0);
+            sum[1 - Axis] = Math.Max(sum[1 - Axis], entry.Size[1 - Axis]);
+            stretchesX |= entry.StretchesX;
+            stretchesY |= entry.StretchesY;
+        }
+        sum += new Vector2(Padding.Along(0), Padding.Along(1));
+        return (new(size.Width ?? sum.X, size.Height ?? sum.Y), size.ExpandWidth ?? (size.Width is null && stretchesX), size.ExpandHeight ?? (size.Height is null && stretchesY));
+    }
+
+    /// <summary>From the outermost inwards; y points down.</summary>
+    public void Arrange(Rect room)
+    {
+        var start = room.Position + new Vector2(Padding.Left, Padding.Top);
+        var inner = room.Size - new Vector2(Padding.Along(0), Padding.Along(1));
+        float used = Spacing * Math.Max(0, entries.Count - 1);
+        int stretching = 0;
+        foreach (var entry in entries)
+        {
+            used += entry.Size[Axis];
+            if (isVertical ? entry.StretchesY : entry.StretchesX) stretching++;
+        }
+        float share = stretching == 0 ? 0 : Math.Max(0, inner[Axis] - used) / stretching;
+        var at = start;
+        foreach (var entry in entries)
+        {
+            var given = entry.Size;
+            if (isVertical ? entry.StretchesY : entry.StretchesX) given[Axis] += share;
+            if (isVertical ? entry.StretchesX : entry.StretchesY) given[1 - Axis] = inner[1 - Axis];
+            entry.Place = new Rect(at, given);
+            entry.Group?.Arrange(entry.Place);
+            at[Axis] += given[Axis] + Spacing;
+        }
+        ContentSize = new Vector2(room.Width, Math.Max(0, at.Y - Spacing - room.Y + Padding.Bottom));
+    }
+}

@@ -1,0 +1,63 @@
+namespace Engine;
+
+/// <summary>How a box, a label or a button of the developer's windows looks. Copy one of the skin and change the copy.</summary>
+public sealed class GuiStyle
+{
+    public Texture? Background { get; set; }
+    public Color BackgroundColor { get; set; } = Color.White;
+    public Color TextColor { get; set; } = Color.White;
+    public Alignment Alignment { get; set; }
+    public int FontSize { get; set; } = 16;
+    public FontStyle FontStyle { get; set; }
+    public bool RichText { get; set; } = true;
+    public bool WordWrap { get; set; }
+    /// <summary>Takes free room of the group that it stands in.</summary>
+    public bool StretchWidth { get; set; }
+    public bool StretchHeight { get; set; }
+    public Padding Padding { get; set; } = new(6, 6, 3, 3);
+
+    public GuiStyle() { }
+
+    public GuiStyle(GuiStyle other)
+    {
+        (Background, BackgroundColor, TextColor, Alignment) = (other.Background, other.BackgroundColor, other.TextColor, other.Alignment);
+        (FontSize, FontStyle, RichText, WordWrap) = (other.FontSize, other.FontStyle, other.RichText, other.WordWrap);
+        (StretchWidth, StretchHeight, Padding) = (other.StretchWidth, other.StretchHeight, other.Padding);
+    }
+
+    internal TextSettings SettingsFor(Vector2 room) => new()
+    {
+        Size = FontSize, Style = FontStyle, RichText = RichText, Color = TextColor, Alignment = Alignment, Extents = room, Pivot = new(0, 1),
+        HorizontalOverflow = WordWrap ? HorizontalOverflow.Wrap : HorizontalOverflow.Overflow, VerticalOverflow = VerticalOverflow.Overflow
+    };
+
+    /// <summary>The room for a text, in one row when no width is given.</summary>
+    public Vector2 SizeOf(string text, float width = float.PositiveInfinity)
+    {
+        var edge = new Vector2(Padding.Along(0), Padding.Along(1));
+        var size = TextLayout.Measure(text, SettingsFor(new(WordWrap ? Math.Max(1, width - edge.X) : float.PositiveInfinity, float.PositiveInfinity)));
+        return new Vector2(MathF.Ceiling(size.X), MathF.Ceiling(size.Y)) + edge;
+    }
+}
+
+/// <summary>The usual styles.</summary>
+public sealed class GuiSkin
+{
+    private static readonly Color ink = new(0.16f, 0.14f, 0.2f, 0.82f);
+
+    public GuiStyle Label { get; set; } = new() { Padding = new(2) };
+    public GuiStyle Box { get; set; } = new() { BackgroundColor = ink, Background = Plain, Alignment = Alignment.UpperCenter };
+    public GuiStyle Button { get; set; } = new() { BackgroundColor = new Color(0.24f, 0.56f, 0.52f), Background = Plain, Alignment = Alignment.MiddleCenter };
+    public GuiStyle TextArea { get; set; } = new() { BackgroundColor = ink, Background = Plain, WordWrap = true };
+    public GuiStyle Window { get; set; } = new() { BackgroundColor = ink, Background = Plain, Alignment = Alignment.UpperCenter, Padding = new(10, 10, 26, 10) };
+
+    private static Texture Plain
+    {
+        get
+        {
+            var pixel = new Texture(1, 1) { Name = "Plain" };
+            pixel.SetPixels([new Color32(255, 255, 255, 255)]);
+            return pixel;
+        }
+    }
+}
