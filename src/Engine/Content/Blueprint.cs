@@ -13,14 +13,13 @@ namespace Engine;
 public sealed class Blueprint
 {
     internal static readonly JsonDocumentOptions Options = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
-    private static readonly HashSet<string> objectKeys =
-        ["name", "active", "static", "layer", "position", "rotation", "scale", "rect", "template", "set", "components", "children"];
+    private static readonly HashSet<string> placeKeys = ["active", "static", "layer", "position", "rotation", "scale", "rect"];
+    private static readonly HashSet<string> objectKeys = [.. placeKeys, "name", "template", "set", "components", "children"];
 
     [ThreadStatic] private static bool isReadingNeeds;
 
     private readonly JsonDocument document;
     private readonly List<(EngineObject Target, JsonElement Fields, string Where)> toFill = [];
-    private readonly HashSet<string> seen = [];
     private readonly Dictionary<ContentFile, object> needs = [];
     private IReadOnlyList<SceneObject> roots = [];
     private ILookup<string, SceneObject>? byName;
@@ -160,19 +159,13 @@ public sealed class Blueprint
             Report(above, "", "an object is written in braces");
             return null;
         }
-        string name = Text(element, "name", above) ?? "";
-        string where = above.Length == 0 ? name : $"{above}/{name}";
-        var made = Begin(element, ref name, where);
-        if (name.Length == 0) Report(where, "name", "is missing");
-        made.Name = name;
+        var made = Begin(element, above);
+        string where = above.Length == 0 ? made.Name : $"{above}/{made.Name}";
+        if (made.Name.Length == 0) Report(where, "name", "is missing");
         if (parent is not null) made.Transform.Hang(parent);
         if (parent is { Object.IsStatic: true }) MarkStatic(made, true);
 
-        seen.Clear();
-        foreach (var property in element.EnumerateObject())
-            if (!objectKeys.Contains(property.Name)) Report(where, property.Name, "an object has no such part");
-            else if (!seen.Add(property.Name)) Report(where, property.Name, "is given twice; the last one counts");
-
+        CheckKeys(element, objectKeys, where);
         Place(made, element, where);
         foreach (var part in List(element, "components", where))
         {
@@ -197,23 +190,30 @@ public sealed class Blueprint
         return made;
     }
 
-    private SceneObject Begin(JsonElement element, ref string name, string where)
+    private SceneObject Begin(JsonElement element, string above)
     {
+        string name = Text(element, "name", above) ?? "";
+        string where = above.Length == 0 ? name : $"{above}/{name}";
         if (Text(element, "template", where) is { } path)
         {
             if (Resources.Load<SceneObject>(path) is { } template)
             {
                 if (Resources.IsBeingMade(template)) Report(where, "template", $"\"{path}\" refers to this file, so it is not filled yet");
                 var copy = Copier.CopyAsTemplate(template);
-                if (name.Length == 0) name = template.Name;
+                copy.Name = name.Length == 0 ? template.Name : name;
                 return copy;
             }
             Report(where, "template", $"there is no \"{path}\"");
         }
-        if (!element.TryGetProperty("rect", out var rect)) return new SceneObject(name, new Transform(), isTemplate: true);
-        var made = new SceneObject(name, new LayoutRect(), isTemplate: true);
-        toFill.Add((made.Transform, rect, $"{where}: rect"));
-        return made;
+        return new SceneObject(name, element.TryGetProperty("rect", out _) ? new LayoutRect() : new Transform(), isTemplate: true);
+    }
+
+    private void CheckKeys(JsonElement element, HashSet<string> known, string where)
+    {
+        var seen = new HashSet<string>();
+        foreach (var property in element.EnumerateObject())
+            if (!known.Contains(property.Name)) Report(where, property.Name, "an object has no such part");
+            else if (!seen.Add(property.Name)) Report(where, property.Name, "is given twice; the last one counts");
     }
 
     private void Place(SceneObject made, JsonElement element, string where)
@@ -224,6 +224,11 @@ public sealed class Blueprint
         {
             if (Layers.Find(layer) is >= 0 and var index) made.Layer = index;
             else Report(where, "layer", $"there is no layer \"{layer}\"");
+        }
+        if (element.TryGetProperty("rect", out var rect))
+        {
+            if (made.Transform is LayoutRect) toFill.Add((made.Transform, rect, $"{where}: rect"));
+            else Report(where, "rect", "its template is no rectangle");
         }
         if (element.TryGetProperty("position", out var position)) made.Transform.LocalPosition = Value(position, Vector3.Zero, where, "position");
         if (element.TryGetProperty("rotation", out var rotation))
@@ -254,6 +259,12 @@ public sealed class Blueprint
             var below = $"{where}/{path}";
             if (colon < 0)
             {
+                if (fields.ValueKind != JsonValueKind.Object)
+                {
+                    Report(below, "set", "has no fields");
+                    continue;
+                }
+                CheckKeys(fields, placeKeys, below);
                 Place(found.Object, fields, below);
                 continue;
             }
@@ -287,9 +298,9 @@ public sealed class Blueprint
             {
                 member.Set(target, Values.Read(value, member.Type, new Scope(this, owner ?? target, where, name)));
             }
-            catch (Exception e) when (e is FormatException or InvalidOperationException or ArgumentException or InvalidCastException or OverflowException or KeyNotFoundException)
+            catch (Exception e)
             {
-                Report(where, name, e.Message);
+                Report(where, name, e is FormatException ? e.Message : $"{e.Message} ({e.GetType().Name})");
             }
         }
     }

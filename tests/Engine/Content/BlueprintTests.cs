@@ -79,6 +79,21 @@ public sealed class BlueprintTests : IDisposable
         Assert.Equal(5, play.Errors.Count);
     }
 
+    [Fact]
+    public void What_nests_a_template_places_it_anew()
+    {
+        using var play = new Play().ExpectErrors();
+        content.Write("room/UI/Button.template.json", """{"name": "Button", "rect": {"SizeDelta": [10, 20]}, "children": [{"name": "Sign", "rect": {}}, {"name": "Nail"}]}""");
+        content.Write("room/UI/Panel.template.json", """
+            {"name": "Panel", "rect": {}, "children": [{"template": "UI/Button", "rect": {"SizeDelta": [30, 40]},
+                "set": {"Sign": {"rect": {"SizeDelta": [5, 6]}, "activ": false}, "Nail": {"rect": {}}, "Hook": {}}}]}
+            """);
+        var button = Objects.Copy(Resources.Load<SceneObject>("UI/Panel")!).Transform.Find("Button")!;
+        Assert.Equal((new Vector2(30, 40), new Vector2(5, 6)), (((LayoutRect)button).SizeDelta, ((LayoutRect)button.Find("Sign")!).SizeDelta));
+        Assert.Collection(play.Errors, e => Assert.EndsWith("Panel/Button/Sign: activ: an object has no such part", e),
+            e => Assert.EndsWith("Panel/Button/Nail: rect: its template is no rectangle", e), e => Assert.EndsWith("Panel/Button: set: there is no \"Hook\" in it", e));
+    }
+
     [Theory]
     [InlineData("../../secret")]
     [InlineData("/etc/hostname")]
