@@ -144,9 +144,11 @@ internal sealed class CanvasPicture(Canvas canvas)
     /// <summary>Whoever moved in the last frame and rests now is drawn once more, on whole pixels.</summary>
     private void WatchPlaces()
     {
+        // A move of the whole canvas counts for all that is in it alike, and changes nothing here.
+        int whole = canvas.Transform.Version;
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
-            int version = graphic.Transform.Version;
+            int version = graphic.Transform.Version - whole;
             bool moves = version != graphic.SeenVersion;
             if (moves || graphic.HasMoved && graphic.IsSharp) hasChanged = true;
             graphic.HasMoved = moves;

@@ -133,6 +133,22 @@ public sealed class CanvasTests
     }
 
     [Fact]
+    public void A_canvas_that_moves_as_a_whole_is_not_built_anew()
+    {
+        using var stage = new Stage();
+        stage.Canvas.Mode = RenderMode.World;
+        var image = stage.New<Image>("Image", 0, 0, 100, 100);
+        stage.Play.Step(2);
+        int version = stage.Canvas.DrawnMesh!.Version;
+        stage.Canvas.Transform.Position += Vector3.One;
+        stage.Play.Step();
+        Assert.Equal(version, stage.Canvas.DrawnMesh.Version);
+        image.Transform.Position += Vector3.UnitX;
+        stage.Play.Step();
+        Assert.NotEqual(version, stage.Canvas.DrawnMesh.Version);
+    }
+
+    [Fact]
     public void Small_letters_lie_on_whole_pixels_when_they_rest()
     {
         using var stage = new Stage();

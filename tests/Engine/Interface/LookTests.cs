@@ -37,6 +37,8 @@ public sealed class LookTests
 
         hand.Tap(PlaceOf("Settings/Rows/Language"));
         play.Step();
+        var (list, caption) = (At<LayoutRect>("Options"), At<LayoutRect>("Settings/Rows/Language"));
+        Assert.Equal((caption.Size.X, caption.Position.X), (list.Size.X, list.Position.X), (a, b) => Vector2.Distance(new(a.Item1, a.Item2), new(b.Item1, b.Item2)) < 0.1f);
         hand.Tap(PlaceOf("Options/日本語"));
         Assert.Equal("日本語", At<Dropdown>("Settings/Rows/Language").CaptionText!.Value);
 

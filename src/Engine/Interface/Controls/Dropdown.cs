@@ -86,6 +86,8 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
         // Above everything else, over a sheet that takes all other clicks.
         screen = MakeScreen(canvas);
+        copy.Set(copy.Pivot, copy.Pivot, Vector2.Zero, copy.Size);          // no longer as wide as part of its parent
+        copy.Position = Template.Position;
         copy.SetParent(canvas, keepWorld: true);
         Layout.RebuildNow(copy);
         StayWithin(copy, canvas);
@@ -142,8 +144,9 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         Span<Vector3> corners = stackalloc Vector3[4];
         copy.Corners(corners);
         if (canvas.ToLocal(corners[0]).Y >= canvas.Rect.YMin) return;
-        float height = corners[1].Y - corners[0].Y;
+        var (low, high) = (corners[0].Y, corners[1].Y);
         ((LayoutRect)Transform).Corners(corners);
-        copy.Position += new Vector3(0, corners[1].Y - corners[0].Y + height, 0);
+        float gap = corners[0].Y - high;
+        copy.Position += new Vector3(0, corners[1].Y + 2 * gap - low, 0);
     }
 }

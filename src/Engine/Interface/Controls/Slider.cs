@@ -33,7 +33,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     protected virtual void Set(float to, bool isTold)
     {
         if (float.IsNaN(to)) return;
-        if (HasOwner) to = Limit(to);                       // while it is loaded the limits may come after the value
+        if (HasOwner && !Object.IsTemplate) to = Limit(to); // in a file the limits may come after the value
         if (value == to) return;
         value = to;
         ShowValue();

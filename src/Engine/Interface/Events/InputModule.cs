@@ -15,6 +15,7 @@ public class InputModule : Component
     private double nextMove;
     private MoveDirection lastMove = MoveDirection.None;
     private MoveEvent? move;
+    private bool hasMouse;
 
     /// <summary>A held arrow key moves on after the delay, and then so often.</summary>
     [Authored] public float ActionsPerSecond { get; set; } = 10;
@@ -70,6 +71,9 @@ public class InputModule : Component
 
     private void FollowMouse(EventSystem system)
     {
+        // Where there are only fingers, no mouse hovers in the corner.
+        hasMouse |= Input.MousePosition != Vector2.Zero || Input.MouseHeld(0);
+        if (!hasMouse) return;
         var pointer = PointerOf(system, MouseId);
         var under = Locate(system, pointer, Input.MousePosition);
         Hover(pointer.Event, under);

@@ -15,6 +15,7 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
 {
     private readonly List<LayoutRect> children = [];
     private readonly LayoutSizes[] sizes = [LayoutSizes.Unset, LayoutSizes.Unset];
+    private Vector2 sizeBefore;
 
     [Authored] public virtual Padding Padding { get; set => Change(ref field, value); }
     [Authored] public virtual Alignment ChildAlignment { get; set => Change(ref field, value); }
@@ -93,8 +94,11 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     protected internal override void OnEnabled() => MarkLayout();
     protected internal override void OnDisabled() => MarkLayout();
 
+    /// <summary>A panel that slides by its pivot takes its children along; only another size arranges them anew.</summary>
     protected internal override void OnRectChanged()
     {
-        if (Transform is LayoutRect rect) Layout.MarkResized(rect);
+        if (Transform is not LayoutRect rect || rect.Size == sizeBefore) return;
+        sizeBefore = rect.Size;
+        Layout.MarkResized(rect);
     }
 }
