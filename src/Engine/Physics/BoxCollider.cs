@@ -13,7 +13,7 @@ public sealed class BoxCollider : Collider
 
     private protected override Box Measure() => new Box(Center, Vector3.Abs(Size)).Transformed(Transform.LocalToWorld);
 
-    internal override RigidBodyShape Fit(Body body)
+    internal override IShape Fit(Body body)
     {
         solid ??= new Solid(this, form);
         form.Size = Vector3.Max(Vector3.Abs(Size * Transform.WorldScale), new Vector3(Solid.Thinnest));

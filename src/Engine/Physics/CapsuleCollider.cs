@@ -33,7 +33,7 @@ public sealed class CapsuleCollider : Collider
         return new Box(center, (Vector3.Abs(halfRod) + new Vector3(radius)) * 2);
     }
 
-    internal override RigidBodyShape Fit(Body body)
+    internal override IShape Fit(Body body)
     {
         solid ??= new Solid(this, form);
         var (center, halfRod, radius) = InWorld;

@@ -1,5 +1,3 @@
-using Jitter2.Collision.Shapes;
-
 namespace Engine;
 
 /// <summary>
@@ -37,14 +35,14 @@ public abstract class Collider : Component
 
     internal Body? Body { get; set; }
     /// <summary>What stands for it in the solver while it is enabled.</summary>
-    internal RigidBodyShape? Shape { get; set; }
+    internal IShape? Shape { get; set; }
     internal bool IsNoted { get; set; }
     internal bool HearsMeetings => Object.HearsMeetings || Body?.Rigidbody is { Object.HearsMeetings: true };
 
     private protected abstract Box Measure();
 
     /// <summary>Gives the shape its size and its place within its body.</summary>
-    internal abstract RigidBodyShape Fit(Body body);
+    internal abstract IShape Fit(Body body);
 
     /// <summary>Where a ray enters it. One that begins inside does not.</summary>
     internal abstract bool Meets(Ray ray, out float distance, out Vector3 normal);

@@ -108,11 +108,12 @@ public static class Physics
         Near.Box(Box.Between(Vector3.Min(start.Min, start.Min + end), Vector3.Max(start.Max, start.Max + end)), near, mask, HitTriggers);
         foreach (var collider in near)
         {
-            if (max > 0 && collider.Shape!.Sweep(shape, rotation, from, way, out _, out var point, out var normal, out float distance))
+            if (max == 0)
             {
-                if (distance <= max) Keep(new Hit(distance == 0 ? from : point, -(Vector3)normal, distance, collider), most);
+                if (collider.Shape!.Gap(shape, rotation, from) <= 0) Keep(new Hit(from, default, 0, collider), most);
             }
-            else if (max == 0 && Overlaps(shape, rotation, from, collider)) Keep(new Hit(from, default, 0, collider), most);
+            else if (collider.Shape!.MeetsSweep(shape, rotation, from, way, out float distance, out var point, out var normal) && distance <= max)
+                Keep(new Hit(distance == 0 ? from : point, normal, distance, collider), most);
         }
     }
 
@@ -157,12 +158,9 @@ public static class Physics
         Near.Box(Box.Between(box.Min, box.Max), near, mask, HitTriggers);
         int kept = 0;
         for (int i = 0; i < near.Count && kept < most; i++)
-            if (Overlaps(shape, rotation, at, near[i])) near[kept++] = near[i];
+            if (near[i].Shape!.Gap(shape, rotation, at) <= 0) near[kept++] = near[i];
         near.RemoveRange(kept, near.Count - kept);
     }
-
-    private static bool Overlaps<T>(in T shape, Quaternion rotation, Vector3 at, Collider collider) where T : struct, ISupportMappable =>
-        !collider.Shape!.Distance(shape, rotation, at, out _, out _, out _, out _);
 
     // ---- Helpers ----
 

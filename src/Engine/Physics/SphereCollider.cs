@@ -22,7 +22,7 @@ public sealed class SphereCollider : Collider
 
     private protected override Box Measure() => new(Transform.ToWorld(Center), new Vector3(WorldRadius * 2));
 
-    internal override RigidBodyShape Fit(Body body)
+    internal override IShape Fit(Body body)
     {
         solid ??= new Solid(this, form);
         form.Radius = Math.Max(WorldRadius, Solid.Thinnest / 2);

@@ -55,7 +55,7 @@ internal sealed class Body
         var shape = collider.Fit(this);
         if (ReferenceEquals(collider.Shape, shape) && ReferenceEquals(collider.Body, this)) return;
         collider.Body?.Remove(collider);
-        Solver.AddShape(shape, MassInertiaUpdateMode.Preserve);
+        Solver.AddShape((RigidBodyShape)shape, MassInertiaUpdateMode.Preserve);
         colliders.Add(collider);
         (collider.Body, collider.Shape) = (this, shape);
         Simulation.NoteWeight(this);
@@ -64,7 +64,7 @@ internal sealed class Body
     public void Remove(Collider collider)
     {
         if (!colliders.Remove(collider)) return;
-        Solver.RemoveShape(collider.Shape!, MassInertiaUpdateMode.Preserve);
+        Solver.RemoveShape((RigidBodyShape)collider.Shape!, MassInertiaUpdateMode.Preserve);
         (collider.Body, collider.Shape) = (null, null);
         Simulation.NoteWeight(this);
     }
@@ -78,7 +78,7 @@ internal sealed class Body
         float weight = 0;
         foreach (var collider in colliders)
         {
-            collider.Shape!.CalculateMassInertia(out _, out var middle, out float mass);
+            ((RigidBodyShape)collider.Shape!).CalculateMassInertia(out _, out var middle, out float mass);
             sum += (Vector3)middle * mass;
             weight += mass;
         }

@@ -13,20 +13,17 @@ internal sealed class Meetings3D : Meetings<Collider>
 
     protected override void FindNear(Collider collider, List<Collider> into)
     {
-        var box = collider.Shape!.WorldBoundingBox;
+        var box = ((RigidBodyShape)collider.Shape!).WorldBoundingBox;
         Near.Box(Box.Between(box.Min - new Vector3(PartGap), box.Max + new Vector3(PartGap)), into);
     }
 
     protected override bool AreTogether(Collider a, Collider b, bool isTrigger, bool wereBefore) =>
         !ReferenceEquals(a.Body, b.Body) && Gap(a.Shape!, b.Shape!) is var gap && (isTrigger ? gap <= 0 : gap <= (wereBefore ? PartGap : TouchGap));
 
-    /// <summary>0 when they touch or overlap.</summary>
-    public static float Gap(RigidBodyShape a, RigidBodyShape b)
+    public static float Gap(IShape a, IShape b)
     {
         if (a is not Solid) (a, b) = (b, a);
-        if (a is not Solid solid) return float.MaxValue;    // ground never meets ground
-        var body = a.RigidBody;
-        return b.Distance(solid, body.Orientation, body.Position, out _, out _, out _, out float gap) ? gap : 0;
+        return a is Solid solid ? b.Gap(solid, solid.RigidBody.Orientation, solid.RigidBody.Position) : float.MaxValue;     // ground never meets ground
     }
 
     protected override void Tell(News news, Collider to, Collider other, bool isTrigger)

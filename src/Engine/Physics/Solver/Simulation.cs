@@ -1,6 +1,7 @@
 using Jitter2;
 using Jitter2.Collision;
 using Jitter2.DataStructures;
+using Jitter2.Dynamics;
 using Jitter2.LinearMath;
 
 namespace Engine;
@@ -168,8 +169,14 @@ internal static class Simulation
     /// <summary>Says which shapes the solver keeps apart. Queries do not ask it, so they find triggers, too.</summary>
     private sealed class Filter : IBroadPhaseFilter
     {
-        bool IBroadPhaseFilter.Filter(IDynamicTreeProxy a, IDynamicTreeProxy b) =>
-            a is IShape { Collider.IsTrigger: false } && b is IShape { Collider.IsTrigger: false };
+        bool IBroadPhaseFilter.Filter(IDynamicTreeProxy a, IDynamicTreeProxy b)
+        {
+            if (a is not IShape { Collider.IsTrigger: false } || b is not IShape { Collider.IsTrigger: false }) return false;
+            if (a is not Surface && b is not Surface) return true;
+            // Ground finds its contacts itself.
+            if ((a as Surface ?? b as Surface) is { } ground && (a as Solid ?? b as Solid) is { RigidBody.MotionType: MotionType.Dynamic } solid) ground.Touch(solid);
+            return false;
+        }
     }
 }
 

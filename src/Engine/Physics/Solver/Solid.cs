@@ -1,3 +1,4 @@
+using Jitter2.Collision;
 using Jitter2.Collision.Shapes;
 using Jitter2.LinearMath;
 
@@ -7,6 +8,12 @@ namespace Engine;
 internal interface IShape
 {
     Collider Collider { get; }
+
+    /// <summary>The free way between it and another shape; 0 when they touch or overlap.</summary>
+    float Gap<T>(in T other, Quaternion turn, Vector3 at) where T : ISupportMappable;
+
+    /// <summary>Where another shape meets it on its way. The distance is 0 when it does from the beginning.</summary>
+    bool MeetsSweep<T>(in T other, Quaternion turn, Vector3 from, Vector3 direction, out float distance, out Vector3 point, out Vector3 normal) where T : ISupportMappable;
 }
 
 /// <summary>A convex shape in its place within a body.</summary>
@@ -38,6 +45,16 @@ internal sealed class Solid(Collider collider, RigidBodyShape form) : Transforme
         UpdateWorldBoundingBox();
         RigidBody.World.DynamicTree.Update(this);
         if (isResized) Simulation.NoteWeight(body);
+    }
+
+    public float Gap<T>(in T other, Quaternion turn, Vector3 at) where T : ISupportMappable =>
+        Distance(other, turn, at, out _, out _, out _, out float gap) ? gap : 0;
+
+    public bool MeetsSweep<T>(in T other, Quaternion turn, Vector3 from, Vector3 direction, out float distance, out Vector3 point, out Vector3 normal) where T : ISupportMappable
+    {
+        bool meets = Sweep(other, turn, from, direction, out _, out var at, out var towards, out distance);
+        (point, normal) = (at, -(Vector3)towards);
+        return meets;
     }
 
     // ---- Rays against round things; one that begins inside does not meet them ----

@@ -1,0 +1,88 @@
+namespace Engine;
+
+/// <summary>
+/// All walkers, and how each finds its way through the others: it looks a moment ahead and picks, among a few directions and paces, the one that
+/// is nearest to its wish and bumps into nobody soon. Both sides expect the other to do half of it, and rather pass on the right.
+/// </summary>
+internal static class Crowd
+{
+    private const float Foresight = 1.8f;                   // seconds
+    private const float Caution = 0.9f, RightHand = 0.06f, Steadiness = 0.12f;
+
+    private static readonly float[] headings = [0, -15, 15, -32, 32, -52, 52, -78, 78, -110, 110];
+    private static readonly float[] paces = [1, 0.55f, 0.15f];
+    private static readonly List<Navigator> walkers = [];
+    private static readonly List<Navigator> near = [];
+
+    static Crowd() => Statics.Resetting += walkers.Clear;
+
+    public static void Add(Navigator walker) => walkers.Add(walker);
+    public static void Remove(Navigator walker) => walkers.Remove(walker);
+
+    /// <summary>The velocity nearest to the wish that is safe.</summary>
+    public static Vector2 Steer(Navigator walker, Vector2 wish)
+    {
+        float speed = wish.Length();
+        if (speed < 0.01f) return wish;
+        near.Clear();
+        foreach (var other in walkers)
+            if (!ReferenceEquals(other, walker) && other.IsOnMesh && Vector2.Distance(other.Place, walker.Place) < (speed + other.Way.Length()) * Foresight + walker.Radius + other.Radius) near.Add(other);
+        if (near.Count == 0 || Risk(walker, wish) == 0) return wish;
+
+        var best = Vector2.Zero;
+        float least = float.MaxValue;
+        foreach (float heading in headings)
+        {
+            var (sin, cos) = MathF.SinCos(heading * Maths.ToRadians);
+            var turned = new Vector2(wish.X * cos - wish.Y * sin, wish.X * sin + wish.Y * cos);
+            foreach (float pace in paces)
+            {
+                var way = turned * pace;
+                float cost = (Vector2.Distance(way, wish) + Steadiness * Vector2.Distance(way, walker.Way)) / speed
+                    + (heading > 0 ? RightHand : 0) + Caution * Risk(walker, way);
+                if (cost < least) (least, best) = (cost, way);
+            }
+        }
+        return best;
+    }
+
+    /// <summary>Moves a walker out of those whom it stands in, a little in each step.</summary>
+    public static Vector2 PushApart(Navigator walker, Vector2 at, float most)
+    {
+        var push = Vector2.Zero;
+        foreach (var other in walkers)
+        {
+            if (ReferenceEquals(other, walker) || !other.IsOnMesh) continue;
+            var apart = at - other.Place;
+            float overlap = walker.Radius + other.Radius - apart.Length();
+            if (overlap <= 0) continue;
+            var away = apart.Normalized();
+            push += (away == Vector2.Zero ? Vector2.UnitX : away) * overlap * (other.Way == Vector2.Zero ? 1 : 0.5f);
+        }
+        return push.Length() > most ? push / push.Length() * most : push;
+    }
+
+    /// <summary>0 for a way on which nobody is met in time; it grows as the moment comes nearer.</summary>
+    private static float Risk(Navigator walker, Vector2 way)
+    {
+        float soonest = Foresight;
+        foreach (var other in near)
+        {
+            // Whoever gives way does it for both; otherwise each may count on the other's half.
+            float share = other.Way == Vector2.Zero || other.AvoidancePriority < walker.AvoidancePriority ? 1 : 0.5f;
+            var closing = walker.Way + (way - walker.Way) / share - other.Way;
+            soonest = Math.Min(soonest, Meeting(other.Place - walker.Place, closing, walker.Radius + other.Radius));
+        }
+        return soonest >= Foresight ? 0 : 1 / Math.Max(0.1f, soonest) - 1 / Foresight;
+    }
+
+    /// <summary>Seconds until two circles touch.</summary>
+    private static float Meeting(Vector2 apart, Vector2 closing, float reach)
+    {
+        float towards = Vector2.Dot(apart, closing), gap = apart.LengthSquared() - reach * reach;
+        if (towards <= 0) return float.MaxValue;            // they part
+        if (gap <= 0) return 0;
+        float speed = closing.LengthSquared(), inside = towards * towards - speed * gap;
+        return inside <= 0 ? float.MaxValue : (towards - MathF.Sqrt(inside)) / speed;
+    }
+}

@@ -1,0 +1,74 @@
+namespace Engine;
+
+public enum ObstacleShape { Box, Capsule }
+
+/// <summary>Something that walkers go around while it is enabled: a prop, or a character that stands still. It may come, go and move at any time.</summary>
+public sealed class NavigationObstacle : Component
+{
+    private Footprint? footprint;
+    private float footprintFor;
+
+    [Authored] public ObstacleShape Shape { get; set { field = value; Change(); } }
+    [Authored] public Vector3 Center { get; set { field = value; Change(); } }
+    /// <summary>Of a box.</summary>
+    [Authored] public Vector3 Size { get; set { field = value; Change(); } } = Vector3.One;
+    /// <summary>Of a capsule, which always stands upright.</summary>
+    [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
+
+    /// <summary>What it takes from walkers of that radius.</summary>
+    internal Footprint FootprintFor(float walkerRadius)
+    {
+        if (footprint is not null && footprintFor == walkerRadius) return footprint;
+        footprintFor = walkerRadius;
+        return footprint = Shape == ObstacleShape.Box ? AroundBox(walkerRadius) : AroundCircle(walkerRadius);
+    }
+
+    protected internal override void OnEnabled()
+    {
+        Transform.Moved += Change;
+        footprint = null;
+        Navigation.Add(this);
+    }
+
+    protected internal override void OnDisabled()
+    {
+        Transform.Moved -= Change;
+        Navigation.Remove(this);
+    }
+
+    private void Change()
+    {
+        footprint = null;
+        if (IsOn) Navigation.Change();
+    }
+
+    private Footprint AroundCircle(float walkerRadius)
+    {
+        const int corners = 8;
+        var scale = Vector3.Abs(Transform.WorldScale);
+        float reach = (Math.Abs(Radius) * Math.Max(scale.X, scale.Z) + walkerRadius) / MathF.Cos(MathF.PI / corners);
+        var middle = Transform.ToWorld(Center).OnGround();
+        var outline = new Vector2[corners];
+        for (int i = 0; i < corners; i++) outline[i] = middle + reach * Direction(i * MathF.Tau / corners);
+        return new Footprint(outline);
+    }
+
+    /// <summary>The box, drawn out by the radius, with its corners rounded off in two cuts.</summary>
+    private Footprint AroundBox(float walkerRadius)
+    {
+        var half = Vector3.Abs(Size) / 2;
+        var box = new Vector2[4];
+        for (int i = 0; i < 4; i++) box[i] = Transform.ToWorld(Center + new Vector3(i is 1 or 2 ? half.X : -half.X, 0, i > 1 ? half.Z : -half.Z)).OnGround();
+        if (Flat.Area(box) < 0) Array.Reverse(box);
+        var outline = new Vector2[12];
+        for (int i = 0; i < 4; i++)
+        {
+            var before = (box[i] - box[(i + 3) % 4]).Normalized();
+            float heading = MathF.Atan2(before.Y, before.X) - MathF.PI / 2;
+            for (int cut = 0; cut < 3; cut++) outline[i * 3 + cut] = box[i] + walkerRadius * Direction(heading + cut * MathF.PI / 4);
+        }
+        return new Footprint(outline);
+    }
+
+    private static Vector2 Direction(float radians) => new(MathF.Cos(radians), MathF.Sin(radians));
+}

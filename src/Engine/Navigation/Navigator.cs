@@ -1,0 +1,321 @@
+namespace Engine;
+
+/// <summary>How carefully a walker gives way to others. All but the first do it alike.</summary>
+public enum AvoidanceType { None, Low, Medium, Good, High }
+
+/// <summary>
+/// Walks its object over the <see cref="NavigationMesh"/>: along a path, in the direction that it looks to, around whoever comes its way. While
+/// it is disabled the object belongs to others; enabled again it goes on from where the object then is.
+/// </summary>
+public sealed class Navigator : Component
+{
+    private const float LongestStep = 1 / 60f + 1e-4f;      // a slow frame is walked in several, so the way does not depend on the frame rate
+    private const float Arrived = 0.01f, Creep = 0.12f;     // metres; metres a second at which the last ones are walked
+    private const float OnGround = 0.2f;                    // so near to the mesh counts as on it
+    private const float PathReach = 1;                      // start and goal may lie so far from it
+    private const float LookAgain = 0.5f;                   // seconds after which a way is searched anew
+    private const float Patience = 1.2f, Boldness = 1.5f;   // seconds of standing in a knot, and of then walking through it
+
+    private readonly NavigationPath path = new();
+    private readonly List<float> rest = [];                 // from each corner to the end
+    private int next;                                       // corner
+    private Vector3 position;
+    private float speed, sinceLook, hindered, bold;
+    private bool isPaced;                                   // code has set the speed since the last step
+    private int seen = -1;
+
+    // ---- How it walks ----
+
+    /// <summary>Metres a second, and metres a second more in each second.</summary>
+    [Authored] public float Speed { get; set; } = 2;
+    [Authored] public float Acceleration { get; set; } = 8;
+    /// <summary>Degrees a second.</summary>
+    [Authored] public float AngularSpeed { get; set; } = 400;
+    [Authored] public float StoppingDistance { get; set; }
+    /// <summary>Slows down in time to stand still at the end; otherwise it stops at once.</summary>
+    [Authored] public bool AutoBraking { get; set; } = true;
+    /// <summary>Looks for a better way while it walks, since obstacles come and go.</summary>
+    [Authored] public bool AutoRepath { get; set; } = true;
+    [Authored] public float Radius { get; set; } = 0.3f;
+    [Authored] public float Height { get; set; } = 1.2f;
+    /// <summary>How high the object floats over the ground.</summary>
+    [Authored] public float BaseOffset { get; set; }
+    /// <summary>Where it may go: a bit for each <see cref="Navigation.AreaIndex"/>.</summary>
+    [Authored] public int AreaMask { get; set; } = Navigation.AllAreas;
+    [Authored] public AvoidanceType ObstacleAvoidanceType { get; set; } = AvoidanceType.High;
+    /// <summary>Others with a smaller number go first.</summary>
+    [Authored] public int AvoidancePriority { get; set; } = 50;
+    [Authored] public bool UpdatePosition { get; set; } = true;
+    [Authored] public bool UpdateRotation { get; set; } = true;
+
+    // There is one kind of walker, no link between grounds, and everybody stands upright: these are kept for whoever sets them.
+    [Authored] public int AgentTypeID { get; set; }
+    [Authored] public bool AutoTraverseOffMeshLink { get; set; } = true;
+    [Authored] public bool UpdateUpAxis { get; set; } = true;
+
+    // ---- Where it goes ----
+
+    public bool HasPath { get; private set; }
+    public bool IsOnMesh { get; private set; }
+    /// <summary>Keeps its path, but stands.</summary>
+    public bool IsStopped { get; set; }
+
+    /// <summary>Along the path; infinite for one that sits or stands off the mesh.</summary>
+    public float RemainingDistance => HasPath ? Vector2.Distance(Place, path.CornerList[next].OnGround()) + rest[next] : IsOnMesh ? 0 : float.PositiveInfinity;
+
+    /// <summary>Setting it finds the way. Places that do not exist are ignored.</summary>
+    public Vector3 Destination
+    {
+        get => HasPath ? path.Goal : position;
+        set
+        {
+            if (ComputePath(value, path)) Begin();
+        }
+    }
+
+    /// <summary>
+    /// Setting it gives the pace from which it goes on by itself; set before each step it holds. The direction stays that of the path: straight
+    /// to the goal there may be a fence.
+    /// </summary>
+    public Vector3 Velocity
+    {
+        get => new(Way.X, 0, Way.Y);
+        set
+        {
+            if (!float.IsFinite(value.LengthSquared())) return;
+            speed = value.OnGround().Length();
+            isPaced = true;
+            Way = (Way == Vector2.Zero ? value.OnGround() : Way).Normalized() * speed;
+        }
+    }
+
+    /// <summary>Where it stands, also when it does not carry its object along.</summary>
+    public Vector3 NextPosition
+    {
+        get => position;
+        set
+        {
+            position = value;
+            Bind();
+            if (UpdatePosition) MoveObject();
+        }
+    }
+
+    /// <summary>Fills the path with the way from here. False if there is none, not even a part.</summary>
+    public bool ComputePath(Vector3 to, NavigationPath into)
+    {
+        into.CornerList.Clear();
+        into.Status = PathStatus.Invalid;
+        if (!IsActiveAndEnabled || !float.IsFinite(to.LengthSquared())) return false;
+        Notice();
+        if (Navigation.MeshAt(position, PathReach) is not { } mesh) return false;
+        into.Status = mesh.FindPath(position, to, AreaMask, PathReach, into.CornerList);
+        into.Goal = to;
+        return into.Status != PathStatus.Invalid;
+    }
+
+    /// <summary>Walks it, whole or not. An invalid one leaves it standing.</summary>
+    public void SetPath(NavigationPath walked)
+    {
+        if (!ReferenceEquals(walked, path))
+        {
+            path.CornerList.Clear();
+            path.CornerList.AddRange(walked.CornerList);
+            (path.Status, path.Goal) = (walked.Status, walked.Goal);
+        }
+        if (path.CornerList.Count == 0) ClearPath();
+        else Begin();
+    }
+
+    public void ClearPath()
+    {
+        HasPath = false;
+        hindered = bold = 0;
+    }
+
+    /// <summary>Puts it on the mesh at once, as near to the point as there is ground; it forgets its path.</summary>
+    public void Warp(Vector3 to)
+    {
+        ClearPath();
+        Stand();
+        position = Navigation.Nearest(to, float.PositiveInfinity, AreaMask, out var hit) ? hit.Point : to;
+        IsOnMesh = hit != default;
+        MoveObject();
+    }
+
+    // ---- For the crowd ----
+
+    internal Vector2 Place => position.OnGround();
+    internal Vector2 Way { get; private set; }
+
+    // ---- Steps ----
+
+    protected internal override void OnEnabled()
+    {
+        seen = -1;
+        Notice();
+        Crowd.Add(this);
+    }
+
+    protected internal override void OnDisabled()
+    {
+        Crowd.Remove(this);
+        ClearPath();
+        Stand();
+    }
+
+    protected internal override void Update()
+    {
+        if (Clock.Delta <= 0) return;
+        Notice();
+        int steps = Math.Clamp((int)MathF.Ceiling(Clock.Delta / LongestStep), 1, 10);
+        for (int i = 0; i < steps; i++) Walk(Clock.Delta / steps);
+        isPaced = false;
+    }
+
+    private void Begin()
+    {
+        HasPath = true;
+        rest.Clear();
+        var corners = path.CornerList;
+        for (int i = 0; i < corners.Count; i++) rest.Add(0);
+        for (int i = corners.Count - 2; i >= 0; i--) rest[i] = rest[i + 1] + Vector2.Distance(corners[i].OnGround(), corners[i + 1].OnGround());
+        next = Math.Min(IsOnMesh ? 1 : 0, corners.Count - 1);
+        sinceLook = 0;
+    }
+
+    private void Stand()
+    {
+        speed = 0;
+        Way = Vector2.Zero;
+    }
+
+    private void Walk(float seconds)
+    {
+        if (!HasPath && speed == 0) return;
+        if (HasPath && !IsStopped) LookForTheWay(seconds);
+
+        float left = HasPath ? RemainingDistance - StoppingDistance : 0;
+        if (HasPath && left <= Arrived)
+        {
+            ClearPath();
+            Stand();
+            return;
+        }
+        var heading = Heading();
+        var wish = Wish(left, heading);
+        var way = bold > 0 || ObstacleAvoidanceType == AvoidanceType.None ? wish : Crowd.Steer(this, wish);
+
+        heading = Turn(heading, way, seconds);
+        float pace = way.Length() * Ease(heading, way);
+        if (!isPaced || speed > pace) speed = Maths.MoveTowards(speed, pace, Math.Max(0.01f, Acceleration) * seconds * (speed > pace ? 2 : 1));
+        if (HasPath && !IsStopped && isPaced) speed = Math.Max(speed, Math.Min(pace, Creep));
+        Way = heading * speed;
+        Move(seconds, Math.Max(0, left));
+        FreeKnots(seconds, wish);
+    }
+
+    /// <summary>Goes on to the next corner, and now and then finds out whether there is a better way.</summary>
+    private void LookForTheWay(float seconds)
+    {
+        var corners = path.CornerList;
+        while (next < corners.Count - 1)
+        {
+            Vector2 corner = corners[next].OnGround(), after = corners[next + 1].OnGround();
+            if (Vector2.Distance(Place, corner) > 0.08f + speed * seconds && Vector2.Dot(Place - corner, after - corner) <= 0) break;
+            next++;
+        }
+        sinceLook += seconds;
+        if (!AutoRepath || sinceLook < LookAgain || RemainingDistance < LookAgain) return;
+        if (ComputePath(path.Goal, path)) Begin();
+        else ClearPath();
+    }
+
+    /// <summary>The velocity that would lead along the path if nobody else were there.</summary>
+    private Vector2 Wish(float left, Vector2 heading)
+    {
+        if (!HasPath || IsStopped) return Vector2.Zero;
+        var towards = path.CornerList[next].OnGround() - Place;
+        float distance = towards.Length();
+        if (distance < 1e-5f) return heading * Creep;
+        towards /= distance;
+        float wish = Speed;
+        if (AutoBraking) wish = Math.Min(wish, MathF.Sqrt(2 * Math.Max(0.01f, Acceleration) * left));
+        if (UpdateRotation && Vector2.Dot(heading, towards) < 0.999f)
+        {
+            // Too fast for its turning circle it would walk around the corner for ever.
+            float aside = Math.Abs(Flat.Cross(heading, towards));
+            wish = Math.Min(wish, AngularSpeed * Maths.ToRadians * distance / Math.Max(0.01f, 2 * aside));
+        }
+        return towards * Math.Max(wish, Creep);
+    }
+
+    private Vector2 Heading()
+    {
+        if (!UpdateRotation) return Way.Normalized();
+        var forward = Transform.Forward.OnGround().Normalized();
+        return forward == Vector2.Zero ? Vector2.UnitY : forward;
+    }
+
+    /// <summary>Turns the object towards where it wants to go, the more gently the less is missing.</summary>
+    private Vector2 Turn(Vector2 heading, Vector2 way, float seconds)
+    {
+        if (!UpdateRotation) return way == Vector2.Zero ? heading : way.Normalized();
+        if (way == Vector2.Zero) return heading;
+        float missing = MathF.Atan2(Flat.Cross(way, heading), Vector2.Dot(way, heading)) * Maths.ToDegrees;     // clockwise, as headings count
+        float turn = Math.Min(Math.Abs(missing), Math.Min(AngularSpeed, 40 + Math.Abs(missing) * 12) * seconds);
+        Transform.LocalRotation = Quaternion.Normalize(Transform.LocalRotation * Maths.Turn(MathF.CopySign(turn, missing), Vector3.UnitY));
+        seen = Transform.Version;
+        return Heading();
+    }
+
+    /// <summary>It walks the way it looks: whoever must turn around turns first.</summary>
+    private float Ease(Vector2 heading, Vector2 way) =>
+        way == Vector2.Zero ? 0 : UpdateRotation ? Math.Clamp((Vector2.Dot(heading, way.Normalized()) + 0.2f) / 1.1f, 0, 1) : 1;
+
+    private void Move(float seconds, float left)
+    {
+        var step = Way * seconds;
+        if (HasPath && step.Length() > left) step *= left / step.Length();
+        var to = Place + step;
+        if (bold <= 0) to += Crowd.PushApart(this, to, seconds * 0.8f);
+        if (Navigation.MeshAt(position, PathReach) is not { } mesh) return;
+        var kept = mesh.Keep(to, AreaMask);
+        float most = (Speed + 1) * seconds;
+        if (!IsOnMesh) IsOnMesh = Vector2.Distance(kept, to) < Arrived;
+        else if (Vector2.Distance(kept, Place) > most) to = Place + (kept - Place).Normalized() * most;     // something was put where it stands
+        else to = kept;
+        position = Navigation.Lift(to, mesh, out _);
+        if (UpdatePosition) MoveObject();
+    }
+
+    /// <summary>Those who hold each other up for long walk through each other: better than a crowd that stands for ever.</summary>
+    private void FreeKnots(float seconds, Vector2 wish)
+    {
+        bold -= seconds;
+        hindered = HasPath && !IsStopped && wish.Length() > Creep && speed < 0.25f * wish.Length() ? hindered + seconds : 0;
+        if (hindered < Patience) return;
+        (hindered, bold) = (0, Boldness);
+    }
+
+    // ---- Object and mesh ----
+
+    /// <summary>Somebody else may have moved the object.</summary>
+    private void Notice()
+    {
+        if (seen == Transform.Version) return;
+        seen = Transform.Version;
+        var at = Transform.Position - new Vector3(0, BaseOffset, 0);
+        if (!UpdatePosition && IsOnMesh || Vector3.Distance(at, position) < Arrived / 2 && IsOnMesh) return;
+        position = at;
+        Bind();
+    }
+
+    private void Bind() => IsOnMesh = Navigation.Nearest(position, Height / 2, AreaMask, out var hit) && Vector2.Distance(hit.Point.OnGround(), Place) <= OnGround;
+
+    private void MoveObject()
+    {
+        Transform.Position = position + new Vector3(0, BaseOffset, 0);
+        seen = Transform.Version;
+    }
+}

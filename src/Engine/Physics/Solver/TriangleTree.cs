@@ -1,0 +1,167 @@
+namespace Engine;
+
+/// <summary>Finds the triangles of a mesh near a place or along a ray. Boxes within boxes, each cut in two across its longest side.</summary>
+internal sealed class TriangleTree
+{
+    private const int LeafSize = 4;
+
+    private struct Node
+    {
+        public Vector3 Min, Max;
+        public int First, Count;                            // of its triangles; a node with more than a leaf's has its two halves at Left and Left + 1
+        public int Left;
+    }
+
+    private readonly Vector3[] corners;                     // three for each triangle
+    private readonly List<Node> nodes = [];
+
+    public int Count => corners.Length / 3;
+    public Box Bounds => Count == 0 ? default : Box.Between(nodes[0].Min, nodes[0].Max);
+
+    public TriangleTree(ReadOnlySpan<Vector3> points, ReadOnlySpan<int> indices)
+    {
+        int count = indices.Length / 3;
+        var middles = new Vector3[count];
+        var order = new int[count];
+        for (int i = 0; i < count; i++)
+        {
+            middles[i] = (points[indices[i * 3]] + points[indices[i * 3 + 1]] + points[indices[i * 3 + 2]]) / 3;
+            order[i] = i;
+        }
+        corners = new Vector3[count * 3];
+        if (count == 0) return;
+        nodes.Add(default);
+        Split(0, 0, count, order, middles);
+        for (int i = 0; i < count; i++)
+            for (int corner = 0; corner < 3; corner++) corners[i * 3 + corner] = points[indices[order[i] * 3 + corner]];
+        for (int i = nodes.Count - 1; i >= 0; i--) nodes[i] = Enclose(nodes[i]);
+    }
+
+    private void Split(int at, int first, int count, int[] order, Vector3[] middles)
+    {
+        var node = new Node { First = first, Count = count, Left = -1 };
+        if (count > LeafSize)
+        {
+            Vector3 min = middles[order[first]], max = min;
+            for (int i = first; i < first + count; i++) (min, max) = (Vector3.Min(min, middles[order[i]]), Vector3.Max(max, middles[order[i]]));
+            var size = max - min;
+            int axis = size.X >= size.Y && size.X >= size.Z ? 0 : size.Y >= size.Z ? 1 : 2;
+            float cut = (min[axis] + max[axis]) / 2;
+            int half = first;
+            for (int i = first; i < first + count; i++)
+                if (middles[order[i]][axis] < cut) (order[half], order[i]) = (order[i], order[half++]);
+            if (half == first || half == first + count) half = first + count / 2;       // all in one place
+            node.Left = nodes.Count;
+            nodes.Add(default);
+            nodes.Add(default);
+            Split(node.Left, first, half - first, order, middles);
+            Split(node.Left + 1, half, first + count - half, order, middles);
+        }
+        nodes[at] = node;
+    }
+
+    private Node Enclose(Node node)
+    {
+        if (node.Left >= 0)
+        {
+            node.Min = Vector3.Min(nodes[node.Left].Min, nodes[node.Left + 1].Min);
+            node.Max = Vector3.Max(nodes[node.Left].Max, nodes[node.Left + 1].Max);
+            return node;
+        }
+        node.Min = node.Max = corners[node.First * 3];
+        for (int i = node.First * 3; i < (node.First + node.Count) * 3; i++) (node.Min, node.Max) = (Vector3.Min(node.Min, corners[i]), Vector3.Max(node.Max, corners[i]));
+        return node;
+    }
+
+    public (Vector3 A, Vector3 B, Vector3 C) this[int triangle] => (corners[triangle * 3], corners[triangle * 3 + 1], corners[triangle * 3 + 2]);
+
+    /// <summary>Clears and fills a list that the caller keeps.</summary>
+    public void Find(Box box, List<int> into)
+    {
+        into.Clear();
+        if (Count == 0) return;
+        var (min, max) = (box.Min, box.Max);
+        Span<int> open = stackalloc int[64];
+        int waiting = 1;
+        open[0] = 0;
+        var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(nodes);
+        while (waiting > 0)
+        {
+            ref var node = ref all[open[--waiting]];
+            if (!Overlap(node.Min, node.Max, min, max)) continue;
+            if (node.Left >= 0 && waiting + 2 <= open.Length)
+            {
+                open[waiting++] = node.Left;
+                open[waiting++] = node.Left + 1;
+                continue;
+            }
+            for (int i = node.First; i < node.First + node.Count; i++)
+            {
+                var (a, b, c) = this[i];
+                if (Overlap(Vector3.Min(a, Vector3.Min(b, c)), Vector3.Max(a, Vector3.Max(b, c)), min, max)) into.Add(i);
+            }
+        }
+
+        static bool Overlap(Vector3 min, Vector3 max, Vector3 otherMin, Vector3 otherMax) =>
+            min.X <= otherMax.X && otherMin.X <= max.X && min.Y <= otherMax.Y && otherMin.Y <= max.Y && min.Z <= otherMax.Z && otherMin.Z <= max.Z;
+    }
+
+    /// <summary>
+    /// The first triangle whose front a line meets. Distances are in lengths of the direction, which may be any.
+    /// </summary>
+    public bool Meets(Vector3 from, Vector3 direction, out float distance, out int triangle)
+    {
+        distance = float.MaxValue;
+        triangle = -1;
+        if (Count == 0) return false;
+        var inverse = Vector3.One / direction;
+        Span<int> open = stackalloc int[64];
+        int waiting = 1;
+        open[0] = 0;
+        var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(nodes);
+        while (waiting > 0)
+        {
+            ref var node = ref all[open[--waiting]];
+            if (!Passes(node, from, inverse, distance)) continue;
+            if (node.Left >= 0 && waiting + 2 <= open.Length)
+            {
+                open[waiting++] = node.Left;
+                open[waiting++] = node.Left + 1;
+                continue;
+            }
+            for (int i = node.First; i < node.First + node.Count; i++)
+                if (Meets(i, from, direction, out float at) && at < distance) (distance, triangle) = (at, i);
+        }
+        return triangle >= 0;
+
+        static bool Passes(in Node node, Vector3 from, Vector3 inverse, float max)
+        {
+            // Flat boxes and rays along an axis make 0 * infinity: such a side counts as passed.
+            float enter = 0, leave = max;
+            for (int i = 0; i < 3; i++)
+            {
+                float a = (node.Min[i] - from[i]) * inverse[i], b = (node.Max[i] - from[i]) * inverse[i];
+                if (float.IsNaN(a) || float.IsNaN(b)) continue;
+                enter = Math.Max(enter, Math.Min(a, b));
+                leave = Math.Min(leave, Math.Max(a, b));
+            }
+            return enter <= leave * 1.00001f + 1e-6f;
+        }
+    }
+
+    private bool Meets(int triangle, Vector3 from, Vector3 direction, out float distance)
+    {
+        var (a, b, c) = this[triangle];
+        Vector3 u = b - a, v = c - a, across = Vector3.Cross(direction, v);
+        distance = 0;
+        float towards = Vector3.Dot(u, across);
+        if (towards <= 0) return false;                     // along it, or from behind
+        float dust = 1e-5f * towards;                       // rays through a shared edge must meet one of the two
+        var start = from - a;
+        var aside = Vector3.Cross(start, u);
+        float alongU = Vector3.Dot(start, across), alongV = Vector3.Dot(direction, aside);
+        if (alongU < -dust || alongV < -dust || alongU + alongV > towards + dust) return false;
+        distance = Vector3.Dot(v, aside) / towards;
+        return distance >= 0;
+    }
+}

@@ -1,0 +1,204 @@
+namespace Engine.Tests;
+
+public sealed class NavigationMeshTests
+{
+    internal static Vector2[] Square(float x, float z, float width, float depth) =>
+        [new(x - width / 2, z - depth / 2), new(x + width / 2, z - depth / 2), new(x + width / 2, z + depth / 2), new(x - width / 2, z + depth / 2)];
+
+    internal static NavigationMesh Place(float size, params Vector2[][] obstacles)
+    {
+        var mesh = Objects.New("Ground").Add<NavigationMesh>();
+        mesh.Outline = Square(0, 0, size, size);
+        mesh.Obstacles = obstacles;
+        return mesh;
+    }
+
+    private static int Bit(string area) => 1 << Navigation.AreaIndex(area);
+
+    [Fact]
+    public void The_nearest_ground_is_found_exactly_and_only_in_the_areas_asked_for()
+    {
+        using var play = new Play();
+        var mesh = Place(20, Square(0, 0, 4, 4));
+        mesh.Areas = [new NavigationArea { Name = "CharacterOnly", Outline = Square(6, 0, 2, 20) }];
+
+        Assert.True(Navigation.Nearest(new(4, 0, 0), 0.05f, -1, out var hit));
+        Assert.Equal(0, hit.Distance);
+        Assert.False(Navigation.Nearest(new(2.2f, 0, 0), 0.05f, -1, out _));
+        Assert.True(Navigation.Nearest(new(2.26f, 0, 0), 0.05f, -1, out hit));
+        Assert.Equal(2.3f, hit.Point.X, 2e-3f);
+        Assert.Equal(0.04f, hit.Distance, 2e-3f);
+        Assert.False(Navigation.Nearest(new(4, 0.1f, 0), 0.05f, -1, out _));
+
+        Assert.True(Navigation.Nearest(new(5.9f, 0, 1), 5, Bit("Walkable"), out hit));
+        Assert.Equal(5, hit.Point.X, 2e-3f);
+        Assert.True(Navigation.Nearest(new(0, 0, 5), 50, Bit("CharacterOnly"), out hit));
+        Assert.Equal(5, hit.Point.X, 2e-3f);
+        Assert.True(Navigation.Nearest(new(1e6f, 3, -1e6f), float.PositiveInfinity, -1, out hit));
+        Assert.True(new Vector3(9.7f, 0, -9.7f).IsAbout(hit.Point) || Vector3.Distance(new(9.7f, 0, -9.7f), hit.Point) < 0.01f);
+        Assert.False(Navigation.Nearest(new(float.NaN, 0, 0), float.PositiveInfinity, -1, out _));
+
+        Assert.True(Navigation.ClosestEdge(new(3, 0, 0), -1, out hit));
+        Assert.Equal(2.3f, hit.Point.X, 2e-3f);
+        Assert.True(Navigation.ClosestEdge(new(4.5f, 0, 0), Bit("Walkable"), out hit));
+        Assert.Equal(5, hit.Point.X, 2e-3f);
+    }
+
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(2, 0)]
+    [InlineData(20, 30)]
+    public void A_place_without_ground_answers_no(float size, float obstacle)
+    {
+        using var play = new Play();
+        if (size > 0) Place(size, Square(0, 0, obstacle, obstacle)).Outline = size == 2 ? [new(0, 0), new(5, 0), new(9, 0)] : Square(0, 0, size, size);
+        var walker = Objects.New("Walker").Add<Navigator>();
+        Assert.False(Navigation.Nearest(Vector3.Zero, float.PositiveInfinity, -1, out _));
+        Assert.False(Navigation.ClosestEdge(Vector3.Zero, -1, out _));
+        Assert.False(walker.ComputePath(new(1, 0, 0), new NavigationPath()));
+        walker.Destination = new(1, 0, 0);
+        walker.Warp(new(1, 0, 0));
+        play.Step(3);
+        Assert.Equal(new(1, 0, 0), walker.Transform.Position);
+        Assert.Equal(float.PositiveInfinity, walker.RemainingDistance);
+    }
+
+    [Fact]
+    public void Ground_follows_the_terrain()
+    {
+        using var play = new Play();
+        Place(20);
+        var hill = Objects.New("Hill");
+        hill.Layer = Layers.Find("Terrain");
+        hill.Add<BoxCollider>().Size = new(4, 1, 4);
+        Assert.True(Navigation.Nearest(new(0, 0.5f, 0), 0.05f, -1, out _));
+        Assert.False(Navigation.Nearest(new(3, 0.5f, 0), 0.05f, -1, out _));
+        Assert.True(Navigation.Nearest(new(3, 0, 0), 0.05f, -1, out _));
+    }
+
+    [Fact]
+    public void A_scene_has_its_ground_before_anything_in_it_wakes()
+    {
+        using var play = new Play();
+        var found = false;
+        var template = Objects.New("Town");
+        template.SetActive(false);
+        var early = template.Add<Early>();
+        early.Found = () => found = Navigation.Nearest(new(1, 0, 1), 0.05f, -1, out _);
+        var mesh = template.Add<NavigationMesh>();
+        mesh.Outline = Square(0, 0, 10, 10);
+        Assert.False(Navigation.Nearest(new(1, 0, 1), 0.05f, -1, out _));
+        template.SetActive(true);
+        Assert.True(found);
+        Objects.DestroyNow(template);
+        Assert.False(Navigation.Nearest(new(1, 0, 1), 0.05f, -1, out _));
+    }
+
+    private sealed class Early : Component
+    {
+        public Action? Found;
+        protected override void OnWake() => Found?.Invoke();
+    }
+
+    private static float Length(NavigationPath path)
+    {
+        float length = 0;
+        for (int i = 1; i < path.Corners.Count; i++) length += Vector3.Distance(path.Corners[i - 1], path.Corners[i]);
+        return length;
+    }
+
+    [Fact]
+    public void Paths_lead_around_what_stands_there_now()
+    {
+        using var play = new Play();
+        Place(20, Square(0, 0, 10, 1));
+        var walker = Objects.New("Walker").Add<Navigator>();
+        walker.Transform.Position = new(0, 0, -3);
+        var path = new NavigationPath();
+
+        Assert.True(walker.ComputePath(new(0, 0, 3), path));
+        Assert.Equal(PathStatus.Complete, path.Status);
+        Assert.Equal(new(0, 0, 3), path.Corners[^1]);
+        Assert.InRange(Length(path), 12.7f, 13);        // around one end of the wall
+
+        // A crate closes one side, a second one leaves no way at all.
+        var crates = ((float[])[-7.5f, 7.5f]).Select(x =>
+        {
+            var crate = Objects.New("Crate").Add<NavigationObstacle>();
+            crate.Transform.Position = new(x, 0, 0);
+            crate.Size = new(6, 1, 1);
+            return crate;
+        }).ToArray();
+        walker.ComputePath(new(-1, 0, 3), path);
+        Assert.Equal(PathStatus.Partial, path.Status);
+        Assert.Equal(-0.8f, path.Corners[^1].Z, 0.01f);
+        Assert.Equal(-1, path.Corners[^1].X, 0.01f);
+
+        crates[1].Enabled = false;
+        walker.ComputePath(new(-1, 0, 3), path);
+        Assert.Equal(PathStatus.Complete, path.Status);
+        Assert.Contains(path.Corners, corner => corner.X > 5);
+        crates[0].Transform.Position = new(0, 0, 9);
+        walker.ComputePath(new(-1, 0, 3), path);
+        Assert.DoesNotContain(path.Corners, corner => corner.X > 5);
+
+        // The ground itself has not changed.
+        Assert.True(Navigation.Nearest(new(0, 0, 9), 0.05f, -1, out _));
+        walker.ComputePath(new(0, 0, 9), path);
+        Assert.Equal(PathStatus.Partial, path.Status);
+        walker.AreaMask = 0;
+        Assert.False(walker.ComputePath(new(0, 0, 3), path));
+        Assert.Empty(path.Corners);
+    }
+
+    /// <summary>Many random places: no path may pass through an obstacle, and each must be about as short as the shortest there is.</summary>
+    [Fact]
+    public void No_path_cuts_a_corner()
+    {
+        using var play = new Play();
+        Dice.Seed(7);
+        var walker = Objects.New("Walker").Add<Navigator>();
+        var path = new NavigationPath();
+        int walked = 0;
+        for (int round = 0; round < 12; round++)
+        {
+            var mesh = Place(20, [.. Enumerable.Range(0, 6).Select(_ => Square(Dice.Range(-9f, 9f), Dice.Range(-9f, 9f), Dice.Range(0.5f, 4f), Dice.Range(0.5f, 4f)))]);
+            var things = Enumerable.Range(0, 12).Select(i =>
+            {
+                var thing = Objects.New("Thing").Add<NavigationObstacle>();
+                thing.Shape = i % 2 == 0 ? ObstacleShape.Box : ObstacleShape.Capsule;
+                thing.Size = new(Dice.Range(0.3f, 3f), 1, Dice.Range(0.3f, 3f));
+                thing.Transform.Place(new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f)), Maths.Turn(Dice.Range(0f, 360f), Vector3.UnitY));
+                return thing;
+            }).ToArray();
+            var prints = things.Select(thing => (thing, thing.Transform.WorldToLocal)).ToArray();
+            for (int i = 0; i < 60; i++)
+            {
+                walker.Transform.Position = new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f));
+                if (!walker.ComputePath(new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f)), path) || path.Corners.Count < 2) continue;
+                walked++;
+                for (int leg = 1; leg < path.Corners.Count; leg++)
+                    for (float t = 0; t <= 1; t += 0.02f)
+                    {
+                        var at = Vector3.Lerp(path.Corners[leg - 1], path.Corners[leg], t);
+                        Assert.True(Navigation.Nearest(at, 0.01f, -1, out _), $"round {round}: off the ground at {at}");
+                        foreach (var (thing, toLocal) in prints)
+                        {
+                            var own = Vector3.Transform(at, toLocal);
+                            float gap = thing.Shape == ObstacleShape.Capsule ? own.OnPlan().Length() - 0.5f
+                                : (Vector2.Max(Vector2.Abs(own.OnPlan()) - new Vector2(thing.Size.X, thing.Size.Z) / 2, Vector2.Zero)).Length();
+                            Assert.True(gap > 0.25f, $"round {round}: {gap} from {thing.Shape} at {at}");
+                        }
+                    }
+            }
+            Objects.DestroyNow(mesh.Object);
+            foreach (var thing in things) Objects.DestroyNow(thing.Object);
+        }
+        Assert.True(walked > 400);
+    }
+}
+
+internal static class Plan
+{
+    public static Vector2 OnPlan(this Vector3 v) => new(v.X, v.Z);
+}

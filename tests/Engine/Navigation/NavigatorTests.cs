@@ -1,0 +1,166 @@
+namespace Engine.Tests;
+
+public sealed class NavigatorTests
+{
+    private static Navigator Walker(Vector3 at, float heading = 0)
+    {
+        var o = Objects.New("Trotling");
+        o.Transform.Place(at, Maths.Turn(heading, Vector3.UnitY));
+        var walker = o.Add<Navigator>();
+        (walker.Speed, walker.StoppingDistance) = (3.5f, 0.1f);
+        return walker;
+    }
+
+    [Theory]
+    [InlineData(0, 8, 1 / 60f)]
+    [InlineData(180, 8, 1 / 60f)]
+    [InlineData(90, 8, 1 / 30f)]
+    [InlineData(90, 8, 1 / 144f)]
+    [InlineData(-170, 0.4f, 1 / 60f)]
+    public void It_turns_runs_brakes_and_stands_at_its_goal(float heading, float far, float delta)
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(30);
+        var walker = Walker(Vector3.Zero, heading);
+        walker.Destination = new(0, 0, far);
+        Assert.Equal(far, walker.RemainingDistance, 3);
+        float fastest = 0, seconds = 0;
+        while (walker.HasPath)
+        {
+            float before = walker.RemainingDistance;
+            play.Step(1, delta);
+            seconds += delta;
+            fastest = Math.Max(fastest, walker.Velocity.Length());
+            Assert.True(walker.RemainingDistance <= before + 0.06f, $"it overshoots at {seconds} s");
+            Assert.True(seconds < far / 3.5f + 1.6f, $"still walking after {seconds} s, at {walker.Transform.Position}");
+        }
+        if (far > 1) Assert.Equal(3.5f, fastest, 1e-5f);
+        Assert.Equal(Vector3.Zero, walker.Velocity);
+        Assert.Equal(0, walker.RemainingDistance);
+        Assert.InRange(Vector3.Distance(walker.Transform.Position, new(0, 0, far)), 0, 0.12f);
+    }
+
+    [Fact]
+    public void Slowed_down_each_frame_it_rolls_to_a_halt_without_a_jerk()
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(30, NavigationMeshTests.Square(0, 5, 6, 1));
+        var walker = Walker(Vector3.Zero);
+        var goal = new Vector3(0, 0, 6.5f);
+        walker.Destination = goal;
+        float last = 0;
+        for (int i = 0; i < 60 * 12 && walker.HasPath; i++)
+        {
+            float remaining = walker.RemainingDistance;
+            if (remaining is <= 2 and > 0.1f)
+            {
+                var wish = (goal - walker.Transform.Position).Normalized() * 3.5f * remaining / 2;
+                if (wish.LengthSquared() < walker.Velocity.LengthSquared()) walker.Velocity = wish;
+                Assert.True(walker.Velocity.Length() <= last + 0.02f || last < 0.5f, $"it speeds up again {remaining} before the goal");
+            }
+            last = walker.Velocity.Length();
+            play.Step();
+        }
+        Assert.False(walker.HasPath);
+        Assert.InRange(Vector3.Distance(walker.Transform.Position, goal), 0, 0.12f);
+    }
+
+    [Fact]
+    public void Others_may_move_the_object_while_it_is_disabled()
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(20);
+        var walker = Walker(Vector3.Zero);
+        walker.Destination = new(5, 0, 0);
+        play.Step(30);
+        walker.Enabled = false;
+        Assert.Equal(Vector3.Zero, walker.Velocity);
+        var seat = new Vector3(0, 0.4f, 40);
+        walker.Transform.Position = seat;
+        play.Step(5);
+        Assert.Equal(seat, walker.Transform.Position);
+
+        walker.Enabled = true;                              // only to ask for a path
+        Assert.False(walker.IsOnMesh);
+        Assert.Equal(float.PositiveInfinity, walker.RemainingDistance);
+        Assert.False(walker.ComputePath(new(1, 0, 0), new NavigationPath()));
+        walker.Enabled = false;
+        Assert.Equal(seat, walker.Transform.Position);
+
+        walker.Enabled = true;
+        walker.Warp(new(3, 2, 3));
+        Assert.Equal(new(3, 0, 3), walker.Transform.Position);
+        Assert.True(walker.IsOnMesh);
+        walker.Destination = new(float.PositiveInfinity, 0, 0);
+        Assert.False(walker.HasPath);
+        walker.Destination = new(5, 0, 3);
+        play.StepUntil(() => !walker.HasPath, 3);
+        Assert.InRange(walker.Transform.Position.X, 4.85f, 5.05f);
+    }
+
+    [Fact]
+    public void A_thing_put_down_in_its_way_is_walked_around()
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(20);
+        var walker = Walker(new(0, 0, -8));
+        walker.Destination = new(0, 0, 8);
+        play.StepFor(1);
+        var crate = Objects.New("Crate").Add<NavigationObstacle>();
+        crate.Size = new(4, 1, 1);
+        for (int i = 0; i < 60 * 8 && walker.HasPath; i++)
+        {
+            play.Step();
+            var at = walker.Transform.Position;
+            Assert.False(Math.Abs(at.X) < 2.2f && Math.Abs(at.Z) < 0.7f, $"it walks through the crate at {at}");
+        }
+        Assert.InRange(walker.Transform.Position.Z, 7.85f, 8.05f);
+    }
+
+    /// <summary>Twenty cross the square, each to the other side, so that all meet in the middle.</summary>
+    [Theory, InlineData(1 / 60f), InlineData(1 / 30f)]
+    public void Twenty_cross_the_town_square_without_a_knot(float delta)
+    {
+        using var play = new Play();
+        Vector2[][] things = [NavigationMeshTests.Square(0, 0, 3, 3), NavigationMeshTests.Square(-5, 3, 2, 1), NavigationMeshTests.Square(5, -4, 1, 3), NavigationMeshTests.Square(3, 6, 2, 2)];
+        NavigationMeshTests.Place(30, things);
+        var bench = Objects.New("Bench").Add<NavigationObstacle>();
+        bench.Transform.Position = new(-4, 0, -5);
+        bench.Size = new(2, 1, 1);
+        var standing = Objects.New("Idle").Add<NavigationObstacle>();
+        standing.Transform.Position = new(4, 0, 2);
+        (standing.Shape, standing.Radius) = (ObstacleShape.Capsule, 0.3f);
+
+        var walkers = Enumerable.Range(0, 20).Select(i =>
+        {
+            var side = Vector3.Transform(new Vector3(0, 0, 12), Maths.Turn(i * 18, Vector3.UnitY));
+            var walker = Walker(side, Dice.Range(0, 360));
+            walker.Speed = 2 + i % 4 * 0.5f;
+            walker.Destination = -side;
+            return walker;
+        }).ToArray();
+
+        var still = new float[20];
+        float longest = 0, closest = 9, seconds = 0;
+        while (walkers.Any(walker => walker.HasPath) && seconds < 25)
+        {
+            play.Step(1, delta);
+            seconds += delta;
+            for (int i = 0; i < 20; i++)
+            {
+                var at = walkers[i].Transform.Position;
+                foreach (var thing in things) Assert.False(at.X > thing[0].X - 0.25f && at.X < thing[2].X + 0.25f && at.Z > thing[0].Y - 0.25f && at.Z < thing[2].Y + 0.25f
+                    && Vector2.Distance(Vector2.Clamp(at.OnPlan(), thing[0], thing[2]), at.OnPlan()) < 0.28f, $"in an obstacle at {at}");
+                Assert.True(Vector2.Distance(Vector2.Clamp(at.OnPlan(), new(-5, -5.5f), new(-3, -4.5f)), at.OnPlan()) > 0.25f, $"in the bench at {at}");
+                Assert.True(Vector2.Distance(at.OnPlan(), new(4, 2)) > 0.58f, "in somebody who stands there");
+                still[i] = walkers[i].HasPath && walkers[i].Velocity.Length() < 0.2f ? still[i] + delta : 0;
+                longest = Math.Max(longest, still[i]);
+                for (int j = 0; j < i; j++) closest = Math.Min(closest, Vector3.Distance(at, walkers[j].Transform.Position));
+            }
+        }
+        Assert.DoesNotContain(walkers, walker => walker.HasPath);
+        Assert.True(seconds < 18, $"it took {seconds} s");
+        Assert.True(longest < 1.3f, $"somebody stood still for {longest} s");
+        Assert.True(closest > 0.3f, $"two came as near as {closest} m");
+    }
+}

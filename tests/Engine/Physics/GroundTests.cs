@@ -1,0 +1,117 @@
+namespace Engine.Tests;
+
+public sealed class GroundTests
+{
+    /// <summary>A square of small triangles around the origin, seen from above.</summary>
+    private static MeshCollider Land(Func<float, float, float> height, int cells = 40, float cell = 0.5f)
+    {
+        var points = new Vector3[(cells + 1) * (cells + 1)];
+        var corners = new List<int>();
+        for (int z = 0; z <= cells; z++)
+            for (int x = 0; x <= cells; x++)
+            {
+                float atX = (x - cells / 2) * cell, atZ = (z - cells / 2) * cell;
+                int i = z * (cells + 1) + x;
+                points[i] = new(atX, height(atX, atZ), atZ);
+                if (x < cells && z < cells) corners.AddRange([i, i + cells + 1, i + 1, i + 1, i + cells + 1, i + cells + 2]);
+            }
+        var land = Objects.New("Land").Add<MeshCollider>();
+        land.Mesh = new Mesh { Vertices = points, Triangles = [.. corners] };
+        return land;
+    }
+
+    private static Rigidbody Thing<T>(Vector3 at) where T : Collider, new()
+    {
+        var o = Objects.New(typeof(T).Name);
+        o.Transform.Position = at;
+        o.Add<T>();
+        return o.Add<Rigidbody>();
+    }
+
+    [Fact]
+    public void Rays_from_above_never_slip_between_triangles()
+    {
+        using var play = new Play();
+        static float Hill(float x, float z) => MathF.Sin(x) * 0.3f;
+        var land = Land(Hill);
+        for (float x = -9.75f; x < 9.9f; x += 0.25f)
+            for (float z = -9.75f; z < 9.9f; z += 0.25f)
+            {
+                Assert.True(Physics.Raycast(new Ray(new(x, 250, z), -Vector3.UnitY), out var hit, 500), $"nothing below {x}, {z}");
+                Assert.Equal(Hill(x, z), hit.Point.Y, 0.03f);
+                Assert.True(hit.Normal.Y > 0.9f);
+            }
+        Assert.False(Physics.Raycast(new Ray(new(0.1f, -5, 0.1f), Vector3.UnitY), out _));
+        land.Transform.Position = new(0, 1, 0);
+        land.Transform.LocalScale = new(-1, 1, 1);
+        Assert.True(Physics.Raycast(new Ray(new(1, 5, 0), -Vector3.UnitY), out var moved));
+        Assert.Equal(1 + Hill(-1, 0), moved.Point.Y, 0.02f);
+        Assert.True(moved.Normal.Y > 0.9f);
+        Assert.Single(Physics.BoxSweepAll(new(0, 4, 0), new(0.3f), Quaternion.Identity, -Vector3.UnitY, 500));
+        Assert.True(Physics.AnyInSphere(new(0, 1, 0), 0.1f));
+        Assert.False(Physics.AnyInSphere(new(0, 2, 0), 0.4f));
+    }
+
+    [Fact]
+    public void A_ball_rolls_straight_over_many_triangles_and_rests_on_them()
+    {
+        using var play = new Play();
+        Land((_, _) => 0);
+        var ball = Thing<SphereCollider>(new(0.13f, 0.6f, -5));
+        play.StepFor(1);
+        ball.AddImpulse(new(0, 0, 3), ball.Transform.Position);
+        for (int i = 0; i < 600; i++)
+        {
+            play.Step();
+            Assert.InRange(ball.Transform.Position.Y, 0.48f, 0.52f);
+        }
+        Assert.InRange(ball.Transform.Position.Z, -3, 6);
+        Assert.InRange(ball.Transform.Position.X, 0.03f, 0.23f);
+        Assert.InRange(ball.Velocity.Length(), 0, 0.05f);
+    }
+
+    [Fact]
+    public void Boxes_rest_flat_and_nothing_falls_through_however_fast()
+    {
+        using var play = new Play();
+        Land((_, _) => 0);
+        var box = Thing<BoxCollider>(new(0.1f, 2, 0.2f));
+        var stone = Thing<SphereCollider>(new(3, 8, 0));
+        stone.Velocity = new(0, -30, 0);
+        play.StepFor(4);
+        Assert.InRange(box.Transform.Position.Y, 0.48f, 0.51f);
+        Assert.InRange(Maths.Angle(box.Transform.Up, Vector3.UnitY), 0, 1);
+        Assert.InRange(stone.Transform.Position.Y, 0.48f, 0.51f);
+    }
+
+    [Fact]
+    public void A_ball_on_a_slope_rolls_into_the_valley()
+    {
+        using var play = new Play();
+        Land((x, _) => Math.Abs(x) * 0.3f);
+        var ball = Thing<SphereCollider>(new(4, 2, 0));
+        play.StepFor(20);
+        Assert.InRange(Math.Abs(ball.Transform.Position.X), 0, 0.4f);
+    }
+
+    [Fact]
+    public void A_falling_mesh_is_convex_and_lies_on_its_side()
+    {
+        using var play = new Play();
+        Land((_, _) => 0);
+        var o = Objects.New("Wedge");
+        o.Transform.Position = new(0, 1, 0);
+        o.Add<MeshCollider>().Mesh = new Mesh { Vertices = [new(0, 0, 0), new(1, 0, 0), new(0, 0, 1), new(1, 0, 1), new(0, 0.3f, 0), new(0, 0.3f, 1)], Triangles = [0, 1, 2] };
+        o.Add<Rigidbody>();
+        var flat = Objects.New("Card");
+        flat.Transform.Position = new(4, 1, 0);
+        flat.Add<MeshCollider>().Mesh = new Mesh { Vertices = [new(0, 0, 0), new(1, 0, 0), new(0, 0, 1)], Triangles = [0, 1, 2] };
+        flat.Add<Rigidbody>();
+        Objects.New("Empty").Add<MeshCollider>().Convex = true;
+        play.StepFor(3);
+        Assert.InRange(o.Transform.Position.Y, -0.02f, 0.02f);
+        Assert.InRange(flat.Transform.Position.Y, -0.02f, 0.02f);
+        Assert.True(Physics.Raycast(new Ray(new(0.2f, 5, 0.5f), -Vector3.UnitY), out var hit));
+        Assert.Equal(0.24f, hit.Point.Y, 0.02f);
+    }
+}
