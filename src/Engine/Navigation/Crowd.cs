@@ -6,11 +6,11 @@ namespace Engine;
 /// </summary>
 internal static class Crowd
 {
-    private const float Foresight = 1.8f;                   // seconds
-    private const float Caution = 0.9f, RightHand = 0.06f, Steadiness = 0.12f;
+    private const float Foresight = 2.5f;                   // seconds
+    private const float Caution = 1.2f, RightHand = 0.06f, Steadiness = 0.6f;
 
-    private static readonly float[] headings = [0, -15, 15, -32, 32, -52, 52, -78, 78, -110, 110];
-    private static readonly float[] paces = [1, 0.55f, 0.15f];
+    private static readonly float[] headings = [0, -12, 12, -25, 25, -40, 40, -60, 60, -85, 85, -115, 115];
+    private static readonly float[] paces = [1, 0.7f, 0.4f, 0.1f];
     private static readonly List<Navigator> walkers = [];
     private static readonly List<Navigator> near = [];
 
@@ -60,6 +60,17 @@ internal static class Crowd
             push += (away == Vector2.Zero ? Vector2.UnitX : away) * overlap * (other.Way == Vector2.Zero ? 1 : 0.5f);
         }
         return push.Length() > most ? push / push.Length() * most : push;
+    }
+
+    /// <summary>Somebody else stands at the goal of a walker, who now stands next to them: that is near enough.</summary>
+    public static bool HasTaken(Navigator walker, Vector2 goal)
+    {
+        foreach (var other in walkers)
+        {
+            float reach = walker.Radius + other.Radius;
+            if (!ReferenceEquals(other, walker) && other is { IsOnMesh: true, HasPath: false } && Vector2.Distance(other.Place, goal) < reach && Vector2.Distance(other.Place, walker.Place) < reach + 0.1f) return true;
+        }
+        return false;
     }
 
     /// <summary>0 for a way on which nobody is met in time; it grows as the moment comes nearer.</summary>

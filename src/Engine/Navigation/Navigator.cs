@@ -14,7 +14,7 @@ public sealed class Navigator : Component
     private const float OnGround = 0.2f;                    // so near to the mesh counts as on it
     private const float PathReach = 1;                      // start and goal may lie so far from it
     private const float LookAgain = 0.5f;                   // seconds after which a way is searched anew
-    private const float Patience = 1.2f, Boldness = 1.5f;   // seconds of standing in a knot, and of then walking through it
+    private const float Patience = 2.5f, Boldness = 1.5f;   // seconds of standing in a knot, and of then walking through it
 
     private readonly NavigationPath path = new();
     private readonly List<float> rest = [];                 // from each corner to the end
@@ -196,7 +196,7 @@ public sealed class Navigator : Component
         if (HasPath && !IsStopped) LookForTheWay(seconds);
 
         float left = HasPath ? RemainingDistance - StoppingDistance : 0;
-        if (HasPath && left <= Arrived)
+        if (HasPath && (left <= Arrived || left < Radius * 3 && Crowd.HasTaken(this, path.CornerList[^1].OnGround())))
         {
             ClearPath();
             Stand();

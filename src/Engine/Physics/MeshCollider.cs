@@ -1,34 +1,43 @@
-using System.Runtime.CompilerServices;
 using Jitter2.Collision.Shapes;
 using Jitter2.LinearMath;
 
 namespace Engine;
 
 /// <summary>
-/// The shape of a mesh. As ground it is met from the front of its triangles only and has no inside. What falls, or is a trigger, must be
-/// convex: then the mesh is taken as if it were wrapped in paper.
+/// The shape of a mesh, or, if none is given, of the whole model on its object and below it. As ground it is met from the front of its triangles
+/// only and has no inside. What falls, or is a trigger, must be convex: then it is taken as if it were wrapped in paper.
 /// </summary>
 public sealed class MeshCollider : Collider
 {
-    private static readonly ConditionalWeakTable<Mesh, TriangleTree> trees = [];
-    private static readonly ConditionalWeakTable<Mesh, Vector3[]> hulls = [];
-
+    private MeshShape? shape;
     private Surface? surface;
     private Solid? hull;
-    private Mesh? shaped;                                   // what the two were made from
     private Vector3 hullScale;
 
-    [Authored] public Mesh? Mesh { get; set { field = value; Change(); } }
+    /// <summary>After changing a mesh in place, set it anew.</summary>
+    [Authored] public Mesh? Mesh
+    {
+        get;
+        set
+        {
+            field = value;
+            shape = null;
+            Change();
+        }
+    }
+
     [Authored] public bool Convex { get; set { field = value; Change(); } }
 
-    private protected override Box Measure() => Mesh is null ? default : Mesh.Bounds.Transformed(Transform.LocalToWorld);
+    private MeshShape Form => shape ??= MeshShape.Of(Mesh is null ? Parts() : [(Mesh, Mesh.Version, Matrix4x4.Identity)]);
+
+    private protected override Box Measure() => Form.Triangles.Bounds.Transformed(Transform.LocalToWorld);
 
     internal override IShape Fit(Body body)
     {
-        if (!ReferenceEquals(shaped, Mesh)) (surface, hull, shaped) = (null, null, Mesh);
-        if (!Convex && !IsTrigger && !body.IsDynamic && Mesh is not null)
+        if (shape is null) (surface, hull) = (null, null);
+        if (!Convex && !IsTrigger && !body.IsDynamic)
         {
-            surface ??= new Surface(this, trees.GetValue(Mesh, static mesh => new TriangleTree(mesh.Vertices, mesh.Triangles)));
+            surface ??= new Surface(this, Form.Triangles);
             surface.Place(Transform.LocalToWorld);
             return surface;
         }
@@ -36,7 +45,7 @@ public sealed class MeshCollider : Collider
         if (hull is null || Vector3.DistanceSquared(scale, hullScale) > 1e-8f * scale.LengthSquared())
         {
             hullScale = scale;
-            hull = new Solid(this, Wrap(Mesh is null ? [] : hulls.GetValue(Mesh, FindHull), scale));
+            hull = new Solid(this, Wrap(Form.Hull, scale));
         }
         hull.Place(body, Transform.Position, Transform.Rotation);
         return hull;
@@ -50,30 +59,27 @@ public sealed class MeshCollider : Collider
         return meets;
     }
 
-    /// <summary>The outermost points in many directions: enough to tell the shape, and far fewer than a model has.</summary>
-    private static Vector3[] FindHull(Mesh mesh)
+    private (Mesh, int, Matrix4x4)[] Parts() =>
+        [.. Object.AllInChildren<MeshFilter>(inactive: true).Where(part => part.SharedMesh is not null).Select(part => (part.SharedMesh!, part.SharedMesh!.Version, PlaceOf(part.Transform)))];
+
+    /// <summary>From local values alone, so that it is exactly the same for all copies of a model.</summary>
+    private Matrix4x4 PlaceOf(Transform part)
     {
-        var points = new JVector[mesh.Vertices.Length];
-        for (int i = 0; i < points.Length; i++) points[i] = mesh.Vertices[i];
-        return points.Length == 0 ? [] : [.. ShapeHelper.SampleHull(points).Distinct().Select(point => (Vector3)point)];
+        var place = Matrix4x4.Identity;
+        for (var t = part; !ReferenceEquals(t, Transform); t = t.Parent!)
+            place *= Matrix4x4.CreateScale(t.LocalScale) * Matrix4x4.CreateFromQuaternion(t.LocalRotation) * Matrix4x4.CreateTranslation(t.LocalPosition);
+        return place;
     }
 
     private static PointCloudShape Wrap(Vector3[] points, Vector3 scale)
     {
-        var scaled = new List<JVector>();
-        Vector3 min = Vector3.Zero, max = Vector3.Zero;
-        foreach (var point in points)
-        {
-            var at = point * scale;
-            (min, max) = scaled.Count == 0 ? (at, at) : (Vector3.Min(min, at), Vector3.Max(max, at));
-            scaled.Add(at);
-        }
-        // What is flat gets a little of a body in that direction.
-        var half = new Vector3(Solid.Thinnest / 2);
-        if (scaled.Count == 0 || Math.Min(max.X - min.X, Math.Min(max.Y - min.Y, max.Z - min.Z)) < Solid.Thinnest)
-            foreach (var at in scaled.Count == 0 ? [JVector.Zero] : scaled.ToArray())
+        var scaled = points.Select(point => point * scale).DefaultIfEmpty().ToList();
+        var size = scaled.Aggregate(Vector3.Max) - scaled.Aggregate(Vector3.Min);
+        // What is flat gets a little of a body.
+        if (Math.Min(size.X, Math.Min(size.Y, size.Z)) < Solid.Thinnest)
+            foreach (var point in scaled.ToArray())
                 for (int corner = 0; corner < 8; corner++)
-                    scaled.Add(at + (JVector)(half * new Vector3(corner % 2 * 2 - 1, corner / 2 % 2 * 2 - 1, corner / 4 * 2 - 1)));
-        return new PointCloudShape(scaled);
+                    scaled.Add(point + Solid.Thinnest / 2 * new Vector3(corner % 2 * 2 - 1, corner / 2 % 2 * 2 - 1, corner / 4 * 2 - 1));
+        return new PointCloudShape(scaled.Select(static point => (JVector)point));
     }
 }

@@ -114,4 +114,18 @@ public sealed class GroundTests
         Assert.True(Physics.Raycast(new Ray(new(0.2f, 5, 0.5f), -Vector3.UnitY), out var hit));
         Assert.Equal(0.24f, hit.Point.Y, 0.02f);
     }
+
+    [Fact]
+    public void A_model_of_the_town_can_be_walked_on()
+    {
+        using var play = new Play();
+        var ground = Objects.Copy(Resources.Load<SceneObject>("Models/Saltmere/Ground22")!);
+        ground.Transform.Position = new(100, 0, 0);
+        var collider = ground.Add<MeshCollider>();
+        Assert.InRange(collider.Bounds.Size.X, 5, 20);
+        int found = 0;
+        for (int i = 0; i < 100; i++)
+            if (Physics.Raycast(new Ray(collider.Bounds.Center + new Vector3(i % 10 - 4.5f, 250, i / 10 - 4.5f), -Vector3.UnitY), out var hit, 500) && Math.Abs(hit.Point.Y) < 1) found++;
+        Assert.Equal(100, found);
+    }
 }
