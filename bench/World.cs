@@ -32,7 +32,11 @@ public static class World
         Say("ray down, all hits", () => Physics.RaycastAll(new Ray(Somewhere(250), -Vector3.UnitY), hits, 500));
         Say("level ray of 60 m, all hits", () => Physics.RaycastAll(new Ray(Somewhere(0.5f), Vector3.UnitX), hits, 60));
         Say("box sweep down, all hits", () => Physics.BoxSweepAll(Somewhere(5), new Vector3(0.5f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, hits));
-        Say("capsule sweep of 5 m", () => Physics.CapsuleSweepAll(Somewhere(0.5f) is var foot ? foot : default, foot + Vector3.UnitY, 0.3f, Vector3.UnitX, 5, -1, hits));
+        Say("capsule sweep of 5 m", () =>
+        {
+            var foot = Somewhere(0.5f);
+            Physics.CapsuleSweepAll(foot, foot + Vector3.UnitY, 0.3f, Vector3.UnitX, 5, -1, hits);
+        });
         Say("any in a sphere", () => Physics.AnyInSphere(Somewhere(0.5f), 0.5f));
 
         static void Say(string name, Action query)
