@@ -41,8 +41,10 @@ public sealed unsafe class Loudspeaker : IDisposable
 
     public void Dispose()
     {
+        bool answers = AudioOutput.HasDevice;
         AudioOutput.HasDevice = false;
-        if (isOpen) Raylib.UnloadAudioStream(stream);
+        if (!isOpen || !answers) return;                    // closing a card that is gone would wait for it for ever
+        Raylib.UnloadAudioStream(stream);
         Raylib.CloseAudioDevice();
     }
 

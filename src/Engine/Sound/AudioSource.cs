@@ -59,7 +59,7 @@ public sealed class AudioSource : Component
     /// <summary>The position in the clip, exact to the sample.</summary>
     public int TimeSamples
     {
-        get => Current is { } now ? (int)now.Position : start;
+        get => Current?.Position ?? start;
         set
         {
             start = Math.Clamp(value, 0, Math.Max(0, (Clip?.Samples ?? 0) - 1));

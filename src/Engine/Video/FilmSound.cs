@@ -15,7 +15,7 @@ internal sealed class FilmSound
     /// <summary>Also while its source is paused: the picture then waits for it.</summary>
     public bool IsSounding => playing is { IsOver: false, MustEnd: false };
     /// <summary>The place in the film that is heard now, in seconds.</summary>
-    public double Time => playing is null || clip is null ? 0 : playing.Position / clip.Frequency;
+    public double Time => playing is null || clip is null ? 0 : playing.Position / (double)clip.Frequency;
 
     public void Open(AudioClip? sound)
     {

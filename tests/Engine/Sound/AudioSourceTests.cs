@@ -66,6 +66,23 @@ public sealed class AudioSourceTests
     }
 
     [Fact]
+    public void A_loop_that_was_paused_at_its_very_start_still_counts_as_begun()
+    {
+        using var play = new Play();
+        var ear = new Ear();
+        var source = Source(Ear.Count(4 * Block));
+        source.Loop = true;
+        source.Play();
+        ear.Listen(4 * Block);
+        source.Pause();
+        Assert.Equal(1, source.TimeSamples);
+        ear.Listen(Block);
+        source.Play();
+        ear.Listen(Block);
+        Assert.Equal(Enumerable.Range(Block + 1, Block), ear.ListenLeft(Block));
+    }
+
+    [Fact]
     public void A_paused_delay_stands_still()
     {
         using var play = new Play();

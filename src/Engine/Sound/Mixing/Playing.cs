@@ -10,7 +10,7 @@ internal sealed class Playing(AudioClip clip, double start)
 {
     private readonly Recording recording = clip.Recording;
     private double position = start;
-    private volatile bool isOver;
+    private volatile bool isOver, hasSounded;
     private float level;                                    // 0 while silent; rises and falls within a block, so that nothing clicks
 
     /// <summary>The next one of the same voice; the mixer's own.</summary>
@@ -33,8 +33,8 @@ internal sealed class Playing(AudioClip clip, double start)
 
     // ---- How far it is ----
 
-    /// <summary>In samples of the clip.</summary>
-    public double Position => Volatile.Read(ref position);
+    /// <summary>In samples of the clip. A loop that comes by its start exactly between two blocks is one further: 0 is for what never sounded.</summary>
+    public int Position => Volatile.Read(ref position) is var now && hasSounded ? Math.Max(1, (int)now) : (int)now;
     /// <summary>Ended, and all of it has been mixed.</summary>
     public bool IsOver => isOver;
 
@@ -62,8 +62,12 @@ internal sealed class Playing(AudioClip clip, double start)
         }
         else
         {
-            if (from < frames) level = 1;
             Volatile.Write(ref position, next);
+            if (from < frames)
+            {
+                level = 1;
+                hasSounded = true;
+            }
             isOver = next >= recording.Frames || endAt <= now + frames;
         }
         return from < to && recording.Samples is not null;
@@ -73,7 +77,7 @@ internal sealed class Playing(AudioClip clip, double start)
     private double Add(Span<float> block, float level, float endLevel, double step)
     {
         int length = recording.Frames, frames = block.Length / 2;
-        double at = position;
+        double at = step == 1 ? Math.Floor(position) : position;
         level /= 32768;                                     // what the largest sample stands for is 1
         float rise = (endLevel / 32768 - level) / frames;
         for (int done = 0; done < frames && at < length;)
@@ -83,7 +87,7 @@ internal sealed class Playing(AudioClip clip, double start)
             if (recording.Samples is { } samples)
             {
                 var part = block.Slice(2 * done, 2 * count);
-                if (step == 1 && at == Math.Floor(at)) AddPlain(part, samples, (int)at, level, rise);
+                if (step == 1) AddPlain(part, samples, (int)at, level, rise);
                 else AddStretched(part, samples, at, step, level, rise);
             }
             level += count * rise;
