@@ -3,7 +3,8 @@ using Raylib_cs;
 namespace Desktop.Drawing;
 
 /// <summary>What a view's things are drawn with: where they are seen from, and the light on them.</summary>
-internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, Light Light, Shadows? Shadows, int WoolShells);
+/// <param name="Pixel">How large one is at a distance of 1.</param>
+internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, float Pixel, Light Light, Shadows? Shadows, int WoolShells);
 
 /// <summary>Draws what a view has gathered.</summary>
 internal sealed class Brush
@@ -18,12 +19,14 @@ internal sealed class Brush
     private readonly Texture? grain = LoadGrain();
     private readonly Mesh sheet = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
     private readonly GpuProgram finish = new("post", "post", []);
-    private readonly uint one = new InstanceBuffers().Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
+    private readonly InstanceBuffer one = new();
 
     private (int Source, int Destination, bool IsSeen) mixed;
 
     public int Draws { get; private set; }
     public int Triangles { get; private set; }
+
+    public Brush() => one.Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
 
     private static Texture? LoadGrain()
     {
@@ -41,7 +44,6 @@ internal sealed class Brush
     public void Draw(View view, in Setting setting)
     {
         Rlgl.EnableDepthTest();
-        Rlgl.EnableColorBlend();
         GpuProgram? current = null;
         Material? taken = null;
         bool hasWool = false;
@@ -115,7 +117,7 @@ internal sealed class Brush
         Rlgl.DisableDepthTest();
         Rlgl.DisableBackfaceCulling();
         Rlgl.DisableColorBlend();
-        GpuMesh.Of(sheet).Draw(0, one, 0, 1);
+        GpuMesh.Of(sheet).Draw(0, one.Id, 0, 1);
         Draws++;
     }
 
@@ -130,9 +132,8 @@ internal sealed class Brush
         Gpu.Bind(GpuProgram.MainSlot, picture);
         Rlgl.DisableDepthTest();
         Rlgl.DisableBackfaceCulling();
-        Rlgl.EnableColorBlend();
         Mix(with, program);
-        GpuMesh.Of(sheet).Draw(0, one, 0, 1);
+        GpuMesh.Of(sheet).Draw(0, one.Id, 0, 1);
         Draws++;
     }
 
@@ -168,8 +169,16 @@ internal sealed class Brush
     {
         var (source, destination, isSeen) = material.IsTransparent
             ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : (1, 0, material.Shader != Shader.OutlineMask);
-        if (material.IsTransparent) Rlgl.DisableDepthMask();
-        else Rlgl.EnableDepthMask();
+        if (material.IsTransparent)
+        {
+            Rlgl.DisableDepthMask();
+            Rlgl.EnableColorBlend();
+        }
+        else
+        {
+            Rlgl.EnableDepthMask();
+            Rlgl.DisableColorBlend();
+        }
         if (mixed == (source, destination, isSeen)) return;
         mixed = (source, destination, isSeen);
         Rlgl.ColorMask(isSeen, isSeen, isSeen, isSeen);
@@ -224,6 +233,7 @@ internal sealed class Brush
         GpuProgram.Set(program["time"], (float)(Clock.Time % 1000));
         if (program["grainMap"] < 0) return;
         GpuProgram.Set(program["eye"], setting.Eye);
+        GpuProgram.Set(program["pixel"], setting.Pixel * (grain?.Width ?? 1));
         GpuProgram.Set(program["sunWay"], setting.Light.Way);
         GpuProgram.Set(program["sunColour"], setting.Light.Sun);
         GpuProgram.Set(program["skyColour"], setting.Light.Sky);

@@ -7,6 +7,8 @@ namespace Desktop.Drawing;
 /// </summary>
 internal sealed unsafe class ScreenPainter : Painter
 {
+    private const float Faraway = 1e5f;
+
     private static readonly Material copy = Copying();
 
     private readonly Brush brush = new();
@@ -94,8 +96,9 @@ internal sealed unsafe class ScreenPainter : Painter
         else Begin(target, area);
         Clear(camera, mood, isApart ? null : area);
         // Seen from infinitely far, all is looked at from one side.
-        var eye = camera.Orthographic ? position - way * 1e5f : position;
-        brush.Draw(view, new Setting(viewProjection, eye, new Light(mood), mood is null ? null : shadows, detail.WoolShells));
+        var eye = camera.Orthographic ? position - way * Faraway : position;
+        float pixel = 2 / area.Height * (camera.Orthographic ? camera.OrthographicSize / Faraway : MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians));
+        brush.Draw(view, new Setting(viewProjection, eye, pixel, new Light(mood), mood is null ? null : shadows, detail.WoolShells));
         if (isApart)
         {
             Begin(target, area);
@@ -162,7 +165,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Rlgl.ColorMask(false, false, false, false);
         GpuTarget.Clear(Color.Black);                        // only the depth
         Rlgl.ColorMask(true, true, true, true);
-        brush.Draw(view, new Setting(viewProjection, new(0, 0, -1e5f), new Light(null), null, 0));
+        brush.Draw(view, new Setting(viewProjection, new(0, 0, -Faraway), 1 / Faraway, new Light(null), null, 0));
     }
 
     // ---- Filters ----

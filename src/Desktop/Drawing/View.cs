@@ -25,7 +25,7 @@ internal sealed class View
 {
     private static int lastNumber;
 
-    private readonly InstanceBuffers buffers = new();
+    private readonly InstanceBuffer buffer = new();
     private (Renderer Renderer, int Batch)[] items = new (Renderer, int)[1024];
     private Instance[] instances = new Instance[1024];
     private Batch[] batches = new Batch[256];
@@ -34,7 +34,7 @@ internal sealed class View
 
     /// <summary>A new one for each gathering.</summary>
     public int Number { get; private set; }
-    public uint Instances { get; private set; }
+    public uint Instances => buffer.Id;
     public Span<Batch> Batches => batches.AsSpan(0, batchCount);
 
     /// <param name="smallest">What seems smaller than this, as size by distance, is left out.</param>
@@ -60,7 +60,7 @@ internal sealed class View
             Add(renderer, mesh, far, wanted >= Wanted.StillShadows);
         }
         Sort();
-        Fill();
+        buffer.Load(instances.AsSpan(0, itemCount));
     }
 
     private void Add(Renderer renderer, Mesh mesh, float far, bool isShadow)
@@ -132,8 +132,6 @@ internal sealed class View
         }
         Array.Sort(orders, batches, 0, batchCount);
     }
-
-    private void Fill() => Instances = buffers.Load(instances.AsSpan(0, itemCount));
 
     /// <summary>
     /// By queue. Opaque things then the nearest first, since they spare what lies behind them; transparent ones by layer, order and distance, the

@@ -70,11 +70,14 @@ internal static class ModelReader
         var gltf = ModelRoot.ParseGLB(bytes, new ReadSettings { Validation = ValidationMode.Skip });
         var places = new Dictionary<SharpGLTF.Schema2.Node, int>();
         var nodes = new List<Node>();
+        // Without movements of its own it is made to be hung on a body: bones at rest would keep it from following those.
+        bool isWorn = gltf.LogicalAnimations.Count == 0;
         foreach (var node in gltf.DefaultScene.VisualChildren) Walk(node, -1);
         return new File([.. nodes], [.. gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(places[node])))]);
 
         void Walk(SharpGLTF.Schema2.Node node, int parent)
         {
+            if (isWorn && node.IsSkinJoint) return;
             places[node] = nodes.Count;
             var at = node.LocalTransform;
             nodes.Add(new(node.Name ?? "Node", parent, Mirrored(at.Translation), Mirrored(at.Rotation), at.Scale, node.Mesh is null ? [] : ReadMeshes(node.Mesh, node.Skin)));

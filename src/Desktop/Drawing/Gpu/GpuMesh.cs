@@ -240,26 +240,14 @@ internal sealed unsafe class GpuMesh : IDisposable
     }
 }
 
-/// <summary>
-/// Buffers for the places of copies, used in turn: one that the card may still be reading is left alone.
-/// </summary>
-internal sealed unsafe class InstanceBuffers
+/// <summary>The places of copies, as the card wants them. Each time it is a new buffer: the card may still be reading the last one.</summary>
+internal sealed unsafe class InstanceBuffer
 {
-    private readonly (uint Id, int Room)[] buffers = new (uint, int)[24];
-    private int next;
+    public uint Id { get; private set; }
 
-    public uint Load(ReadOnlySpan<Instance> instances)
+    public void Load(ReadOnlySpan<Instance> instances)
     {
-        ref var buffer = ref buffers[next = (next + 1) % buffers.Length];
-        fixed (Instance* first = instances)
-            if (instances.Length > buffer.Room)
-            {
-                if (buffer.Id != 0) Rlgl.UnloadVertexBuffer(buffer.Id);
-                buffer.Room = Math.Max(64, instances.Length * 3 / 2);
-                buffer.Id = Rlgl.LoadVertexBuffer(null, buffer.Room * sizeof(Instance), true);
-                Rlgl.UpdateVertexBuffer(buffer.Id, first, instances.Length * sizeof(Instance), 0);
-            }
-            else if (instances.Length > 0) Rlgl.UpdateVertexBuffer(buffer.Id, first, instances.Length * sizeof(Instance), 0);
-        return buffer.Id;
+        if (Id != 0) Rlgl.UnloadVertexBuffer(Id);
+        fixed (Instance* first = instances) Id = instances.Length == 0 ? 0 : Rlgl.LoadVertexBuffer(first, instances.Length * sizeof(Instance), true);
     }
 }
