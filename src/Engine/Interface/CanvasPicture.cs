@@ -51,18 +51,18 @@ internal sealed class CanvasBatch
 internal sealed class CanvasPicture(Canvas canvas)
 {
     /// <summary>A graphic joins an earlier batch only past so many others: looking farther costs more than it saves.</summary>
-    private const int FarthestLook = 12;
+    private const int FarthestLook = 12, MostTries = 4;
 
     private readonly List<Graphic> graphics = [];
-    private readonly List<CanvasBatch> batches = [], spare = [];
+    private readonly List<CanvasBatch> batches = [];        // the first ones are in use, the others wait
     private readonly Clipper clipper = new();
     private float pixelsPerUnit;
-    private int lettersRound;
+    private int used, lettersRound;
     private bool hasChanged;
 
     public bool IsOrderStale { get; set; } = true;
 
-    public bool IsEmpty => batches.Count == 0;
+    public bool IsEmpty => used == 0;
 
     /// <summary>All batches in the order of drawing, each a part of the mesh with a material of its own.</summary>
     public Mesh Mesh { get; } = new() { Name = "Canvas" };
@@ -85,13 +85,20 @@ internal sealed class CanvasPicture(Canvas canvas)
         WatchLetters();
         WatchPlaces();
         if (!hasChanged) return;
-        hasChanged = false;
         Gather();
+        // The atlas may begin anew under way, with more room: earlier letters lie elsewhere then.
+        for (int tries = 1; lettersRound != GlyphAtlas.Shared.Round; tries++)
+        {
+            if (tries == MostTries)
+            {
+                Log.WarnOnce("there are more letters on the screen than fit into their atlas; some are wrong");
+                break;
+            }
+            WatchLetters();
+            Gather();
+        }
         Fill();
-        // The atlas may begin anew under way: earlier letters lie elsewhere then.
-        if (lettersRound == GlyphAtlas.Shared.Round) return;
-        if (GlyphAtlas.Shared.IsLargest && GlyphAtlas.Shared.Round > lettersRound + 2) Log.WarnOnce("there are more letters on the screen than the atlas can hold; some are wrong");
-        else Update();
+        hasChanged = false;
     }
 
     // ---- What is in it ----
@@ -138,7 +145,7 @@ internal sealed class CanvasPicture(Canvas canvas)
         if (now == pixelsPerUnit && round == lettersRound) return;
         (pixelsPerUnit, lettersRound) = (now, round);
         foreach (var graphic in graphics)
-            if (graphic.DependsOnPixels) graphic.MarkDirty();
+            if (graphic.HasLetters) graphic.MarkDirty();
     }
 
     /// <summary>Whoever moved in the last frame and rests now is drawn once more, on whole pixels.</summary>
@@ -150,7 +157,7 @@ internal sealed class CanvasPicture(Canvas canvas)
         {
             int version = graphic.Transform.Version - whole;
             bool moves = version != graphic.SeenVersion;
-            if (moves || graphic.HasMoved && graphic.IsSharp) hasChanged = true;
+            if (moves || graphic.HasMoved && graphic.HasLetters) hasChanged = true;
             graphic.HasMoved = moves;
             graphic.SeenVersion = version;
         }
@@ -162,8 +169,7 @@ internal sealed class CanvasPicture(Canvas canvas)
     {
         // Pictures have a clear pixel around them: neighbours that only share that do not lie on each other.
         var edge = new Vector2(1.5f / Math.Max(pixelsPerUnit, 1e-3f));
-        foreach (var batch in batches) spare.Add(batch);
-        batches.Clear();
+        used = 0;
         clipper.Begin(canvas);
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
@@ -172,7 +178,7 @@ internal sealed class CanvasPicture(Canvas canvas)
             float alpha = tint.A * graphic.GroupAlpha;
             if (mesh.Count == 0 || alpha <= 0) continue;
             var toCanvas = graphic.Transform.LocalToWorld * canvas.Transform.WorldToLocal;
-            if (graphic.IsSharp && !graphic.HasMoved) LayOnPixels(ref toCanvas);
+            if (graphic.HasLetters && !graphic.HasMoved) LayOnPixels(ref toCanvas);
             var box = graphic.MeshBounds.Transformed(toCanvas);
             var place = Rect.Between(box.Min.XY() + edge, box.Max.XY() - edge);
             var fit = clipper.Compare(graphic.Clip, place);
@@ -197,7 +203,7 @@ internal sealed class CanvasPicture(Canvas canvas)
     private CanvasBatch FindBatch(Graphic graphic, Rect place)
     {
         var (texture, material) = (graphic.Texture, graphic.Material);
-        for (int i = batches.Count - 1; i >= Math.Max(0, batches.Count - FarthestLook); i--)
+        for (int i = used - 1; i >= Math.Max(0, used - FarthestLook); i--)
         {
             var candidate = batches[i];
             if (ReferenceEquals(candidate.Texture, texture) && ReferenceEquals(candidate.Material, material) && ReferenceEquals(candidate.Mask, clipper.Shape))
@@ -207,16 +213,10 @@ internal sealed class CanvasPicture(Canvas canvas)
             }
             if (Overlaps(candidate.Places, place)) break;
         }
-        CanvasBatch batch;
-        if (spare.Count > 0)
-        {
-            batch = spare[^1];
-            spare.RemoveAt(spare.Count - 1);
-        }
-        else batch = new CanvasBatch();
+        if (used == batches.Count) batches.Add(new CanvasBatch());
+        var batch = batches[used++];
         batch.Begin(texture, material, clipper.Shape);
         batch.Places.Add(place);
-        batches.Add(batch);
         return batch;
     }
 
@@ -231,16 +231,18 @@ internal sealed class CanvasPicture(Canvas canvas)
     private void Fill()
     {
         int vertices = 0, indices = 0;
-        foreach (var batch in batches)
+        bool isMasked = false;
+        foreach (var batch in CollectionsMarshal.AsSpan(batches)[..used])
         {
+            isMasked |= batch.Mask is not null;
             vertices += batch.Triangles.Count;
             indices += batch.Triangles.TriangleCount * 3;
         }
-        MakeRoom(vertices, indices);
+        MakeRoom(vertices, indices, isMasked);
         var (places, colors, uv, masks, triangles) = (Mesh.Vertices, Mesh.Colors, Mesh.Uv, Mesh.Uv2, Mesh.Triangles);
         Vector3 min = new(float.MaxValue), max = new(float.MinValue);
         int vertex = 0, index = 0;
-        for (int part = 0; part < batches.Count; part++)
+        for (int part = 0; part < used; part++)
         {
             int first = vertex;
             foreach (ref readonly var corner in batches[part].Triangles.Vertices)
@@ -259,18 +261,18 @@ internal sealed class CanvasPicture(Canvas canvas)
         Mesh.Bounds = vertex == 0 ? default : Box.Between(min, max);
     }
 
-    private void MakeRoom(int vertices, int indices)
+    private void MakeRoom(int vertices, int indices, bool isMasked)
     {
         if (Mesh.Vertices.Length < vertices || Mesh.Vertices.Length > vertices * 4 + 256)
         {
             int room = vertices + vertices / 2;
             (Mesh.Vertices, Mesh.Colors, Mesh.Uv) = (new Vector3[room], new Color32[room], new Vector2[room]);
         }
-        int maskRoom = batches.Exists(static batch => batch.Mask is not null) ? Mesh.Vertices.Length : 0;
+        int maskRoom = isMasked ? Mesh.Vertices.Length : 0;
         if (Mesh.Uv2.Length != maskRoom) Mesh.Uv2 = new Vector2[maskRoom];
         if (Mesh.Triangles.Length < indices || Mesh.Triangles.Length > indices * 4 + 384) Mesh.Triangles = new int[indices + indices / 2];
-        if (Mesh.PartEnds.Length != batches.Count) Mesh.PartEnds = new int[batches.Count];
-        if (canvas.SharedMaterials.Length != batches.Count) canvas.SharedMaterials = new Material[batches.Count];
+        if (Mesh.PartEnds.Length != used) Mesh.PartEnds = new int[used];
+        if (canvas.SharedMaterials.Length != used) canvas.SharedMaterials = new Material[used];
     }
 
     private static void Append(VertexList mesh, in Matrix4x4 toCanvas, VertexList into)

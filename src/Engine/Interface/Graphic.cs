@@ -101,10 +101,8 @@ public abstract class Graphic : Component, ILayoutSource
     public virtual void SetNativeSize() { }
 
     internal bool IsMeshStale { get; private set; } = true;
-    /// <summary>Drawn on whole pixels while it rests.</summary>
-    internal virtual bool IsSharp => false;
-    /// <summary>Built for a certain number of pixels to a unit.</summary>
-    internal virtual bool DependsOnPixels => false;
+    /// <summary>Built for a certain number of pixels to a unit, and laid on whole ones while it rests.</summary>
+    internal virtual bool HasLetters => false;
 
     internal Box MeshBounds { get; private set; }
 

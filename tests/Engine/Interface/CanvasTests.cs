@@ -165,6 +165,27 @@ public sealed class CanvasTests
         bool IsWhole() => MathF.Abs(Seen(stage.Canvas).YMin - MathF.Round(Seen(stage.Canvas).YMin)) < 1e-3f;
     }
 
+    [Fact]
+    public void Texts_find_their_letters_again_when_the_atlas_begins_anew()
+    {
+        using var stage = new Stage();
+        var old = stage.New<Text>("Old", 0, 100, 300, 50);
+        old.Value = "Saltmere";
+        stage.Play.Step(2);
+        int side = old.Texture!.Width;
+        var crowd = stage.New<Text>("Crowd", 0, 0, 1280, 80);
+        crowd.Value = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
+        for (crowd.Size = 40; crowd.Size < 200 && old.Texture.Width == side; crowd.Size++) stage.Play.Step();
+        Assert.True(old.Texture.Width > side);
+
+        crowd.Object.SetActive(false);
+        var young = stage.New<Text>("Young", 0, 200, 300, 50);
+        young.Value = "Saltmere";
+        stage.Play.Step(2);
+        var uv = stage.Canvas.DrawnMesh!.Uv;
+        Assert.Equal(uv[32..64], uv[..32]);
+    }
+
     private sealed class Diary : Component, ICanvasElement
     {
         public readonly List<string> Said = [];

@@ -34,7 +34,6 @@ internal sealed class GlyphAtlas
     /// <summary>Counts how often it began anew: places from an earlier round lead to other letters.</summary>
     public int Round { get; private set; }
     public int Side { get; private set; } = FirstSide / 2;
-    public bool IsLargest => Side == LargestSide;
 
     private GlyphAtlas() => BeginAnew();
 

@@ -24,8 +24,7 @@ public class Text : Graphic
 
     public override Texture? Texture => GlyphAtlas.Shared.Texture;
 
-    internal override bool IsSharp => true;
-    internal override bool DependsOnPixels => true;
+    internal override bool HasLetters => true;
 
     private void Change<T>(ref T part, T to)
     {
