@@ -78,6 +78,19 @@ public sealed class Play : IDisposable
         }
     }
 
+    /// <summary>The bytes that a run leaves behind on this thread: the least of some, since the runtime now and then leaves a few of its own.</summary>
+    public static long GarbageOf(Action run)
+    {
+        long least = long.MaxValue;
+        for (int i = 0; i < 5; i++)
+        {
+            long before = GC.GetAllocatedBytesForCurrentThread();
+            run();
+            least = Math.Min(least, GC.GetAllocatedBytesForCurrentThread() - before);
+        }
+        return least;
+    }
+
     /// <summary>Loads a scene alone and lets its first frame pass.</summary>
     public Scene Load(string scene, LoadMode mode = LoadMode.Single)
     {

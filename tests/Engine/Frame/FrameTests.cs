@@ -109,4 +109,30 @@ public sealed class FrameTests
         play.Step();
         Assert.Equal(["from afar"], play.Lines);
     }
+
+    [Fact]
+    public void A_steady_frame_leaves_no_garbage()
+    {
+        using var play = new Play();
+        for (int i = 0; i < 100; i++)
+        {
+            var turning = Objects.New("Turning");
+            turning.Add<Turning>();
+            Objects.New("Part", turning.Transform);
+        }
+        TaskRunner.Start(Wait());
+        play.Step(100);
+        Assert.Equal(0, Play.GarbageOf(() => play.Step(20)));
+
+        static IEnumerator Wait()
+        {
+            while (true) yield return null;
+        }
+    }
+
+    private sealed class Turning : Component
+    {
+        protected override void Update() => Transform.Rotate(Vector3.UnitY, 1);
+        protected override void LateUpdate() => _ = Transform.Child(0).Position;
+    }
 }

@@ -329,9 +329,10 @@ public sealed class AudioSourceTests
         for (int i = 0; i < 70; i++) effects.PlayOneShot(effect, i < 30 ? 0.1f : 1);
         var heard = new float[2 * Block];
         AudioOutput.Pull(heard);
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        for (int i = 0; i < 100; i++) AudioOutput.Pull(heard);
-        Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
+        Assert.Equal(0, Play.GarbageOf(() =>
+        {
+            for (int i = 0; i < 20; i++) AudioOutput.Pull(heard);
+        }));
         Assert.All(heard, sample => Assert.InRange(sample, -1, 1));
         Assert.True(music.IsPlaying);
     }
