@@ -152,6 +152,23 @@ public sealed class LayoutTests
         Assert.Equal(3 * 30 + 40 + 10 + 25, column.Size.Y);
     }
 
+    [Fact]
+    public void A_hidden_text_can_be_measured_and_a_hidden_panel_laid_out()
+    {
+        using var play = new Play();
+        var panel = New("Panel", null, 300, 10);
+        panel.Object.SetActive(false);
+        panel.Object.Add<VerticalLayoutGroup>();
+        panel.Object.Add<ContentSizeFitter>().VerticalFit = Fit.PreferredSize;
+        var text = New("Text", panel).Object.Add<Text>();
+        (text.Value, text.Size) = ("Will you help me light all of them, one after the other?", 30);
+        float row = Layout.SizesOf(text.Rect, 0).Preferred;
+        Assert.True(row > 300);
+        Layout.RebuildNow(panel);
+        Assert.InRange(panel.Size.Y, 60, 200);
+        Assert.Equal(300, text.Rect.Size.X);
+    }
+
     [Theory]
     [InlineData(GridConstraint.Flexible, 0, 2, 3)]
     [InlineData(GridConstraint.FixedColumnCount, 4, 4, 2)]

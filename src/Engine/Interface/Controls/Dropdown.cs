@@ -14,7 +14,7 @@ public sealed class DropdownOption
 public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICancelHandler
 {
     private int value;
-    private SceneObject? list, screen;
+    private SceneObject? list, sheet;
 
     [Authored] public virtual List<DropdownOption> Options { get; set; } = [];
     [Authored] public virtual LayoutRect? Template { get; set; }
@@ -61,7 +61,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
     protected internal override void OnDisabled()
     {
-        Hide();
+        Close();
         base.OnDisabled();
     }
 
@@ -69,13 +69,13 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
     public virtual void OnPointerClick(PointerEvent e)
     {
-        if (e.Button == PointerButton.Left) Show();
+        if (e.Button == PointerButton.Left) Open();
     }
 
-    public virtual void OnSubmit(EventData e) => Show();
-    public virtual void OnCancel(EventData e) => Hide();
+    public virtual void OnSubmit(EventData e) => Open();
+    public virtual void OnCancel(EventData e) => Close();
 
-    public virtual void Show()
+    public virtual void Open()
     {
         if (IsOpen || !IsActiveAndEnabled || !IsInteractable() || IsMissing(Template) || TargetCanvas is not { } canvas) return;
         var copy = Objects.Copy(Template, Template.Parent);
@@ -85,7 +85,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         Fill(copy);
 
         // Above everything else, over a sheet that takes all other clicks.
-        screen = MakeScreen(canvas);
+        sheet = MakeSheet(canvas);
         copy.Set(copy.Pivot, copy.Pivot, Vector2.Zero, copy.Size);          // no longer as wide as part of its parent
         copy.Position = Template.Position;
         copy.SetParent(canvas, keepWorld: true);
@@ -93,13 +93,13 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         StayWithin(copy, canvas);
     }
 
-    public virtual void Hide()
+    public virtual void Close()
     {
         Objects.Destroy(list);
-        Objects.Destroy(screen);
+        Objects.Destroy(sheet);
         list?.SetActive(false);
-        screen?.SetActive(false);
-        list = screen = null;
+        sheet?.SetActive(false);
+        list = sheet = null;
     }
 
     private LayoutRect? TargetCanvas => Object.InParents<Canvas>()?.Root.Transform as LayoutRect;
@@ -123,10 +123,10 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
     private void Choose(int index)
     {
         Value = index;
-        Hide();
+        Close();
     }
 
-    private SceneObject MakeScreen(LayoutRect canvas)
+    private SceneObject MakeSheet(LayoutRect canvas)
     {
         var made = Objects.New("Closes the options", canvas, layoutRectangle: true);
         ((LayoutRect)made.Transform).Set(Vector2.Zero, Vector2.One, Vector2.Zero, Vector2.Zero);
@@ -134,7 +134,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         var button = made.Add<Button>();
         button.Transition = Transition.None;
         button.Navigation.Mode = NavigationMode.None;
-        button.Click.Add(Hide);
+        button.Click.Add(Close);
         return made;
     }
 

@@ -125,38 +125,31 @@ public static class Gui
     /// <summary>Shows a part of a long column. Gives the new position back, which the wheel and a drag change; infinity is its end.</summary>
     public static Vector2 BeginScroll(Vector2 position, GuiStyle? style = null, GuiSize size = default)
     {
-        var room = size with { ExpandWidth = size.ExpandWidth ?? size.Width is null, ExpandHeight = size.ExpandHeight ?? size.Height is null, Height = size.Height ?? 0, Width = size.Width ?? 0 };
-        Begin(true, style, room);
+        // What is in it asks for no room: it takes what is free.
+        var place = Begin(true, style, new GuiSize(size.Width ?? 0, size.Height ?? 0, size.ExpandWidth ?? size.Width is null, size.ExpandHeight ?? size.Height is null));
         if (isMeasuring) return position;
-        var area = areas.Pop();
-        var place = outerPlace;
-        float hidden = Math.Max(0, area.Group.ContentSize.Y - place.Height);
+        var group = areas.Pop().Group;
+        float hidden = Math.Max(0, group.ContentSize.Y - place.Height);
         if (Inside(place, pointer))
         {
             position.Y -= Input.Scroll.Y * 40;
             if (button.Held && pressed == 0 && drag is null) position.Y -= pointer.Y - pointerBefore.Y;
         }
         position.Y = float.IsNaN(position.Y) ? 0 : Math.Clamp(position.Y, 0, hidden);
-        Enter(area.Group, place, areas.Peek().Shift - position);
+        Enter(group, place, areas.Peek().Shift - position);
         return position;
     }
 
     public static void EndScroll() => areas.Pop();
 
-    private static Rect outerPlace;
-
-    private static void Begin(bool isVertical, GuiStyle? style, GuiSize size)
+    private static Rect Begin(bool isVertical, GuiStyle? style, GuiSize size)
     {
         var above = areas.Peek();
-        if (isMeasuring)
-        {
-            areas.Push(above with { Group = above.Group.AddGroup(isVertical, style, size) });
-            return;
-        }
-        var group = above.Group.TakeGroup();
-        outerPlace = above.Group.PlaceOfLast;
-        if (style is not null) Draw(outerPlace, "", style);
+        var group = isMeasuring ? above.Group.AddGroup(isVertical, style, size) : above.Group.TakeGroup();
+        var place = above.Group.PlaceOfLast;
+        if (style is not null) Draw(place, "", style);
         areas.Push(above with { Group = group });
+        return place;
     }
 
     private static void Take(string text, GuiStyle style, GuiSize size, Action<Rect, string, GuiStyle> draw)

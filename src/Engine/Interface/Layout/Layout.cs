@@ -104,7 +104,7 @@ public static class Layout
         var parts = rect.Object.Components;
         for (int i = 0; i < parts.Count; i++)
         {
-            if (parts[i] is not ILayoutSource source || !parts[i].IsActiveAndEnabled) continue;
+            if (parts[i] is not ILayoutSource source || !IsUsed(parts[i])) continue;
             if (axis == 0) source.CalculateLayoutInputHorizontal();
             else source.CalculateLayoutInputVertical();
         }
@@ -124,11 +124,14 @@ public static class Layout
         var parts = rect.Object.Components;
         for (int i = 0; i < parts.Count; i++)
         {
-            if (parts[i] is not ILayoutController controller || controller.DrivesChildren != drivingChildren || !parts[i].IsActiveAndEnabled) continue;
+            if (parts[i] is not ILayoutController controller || controller.DrivesChildren != drivingChildren || !IsUsed(parts[i])) continue;
             if (axis == 0) controller.SetLayoutHorizontal();
             else controller.SetLayoutVertical();
         }
     }
+
+    /// <summary>What is hidden can be laid out as well, before it is shown.</summary>
+    private static bool IsUsed(Component part) => part.Enabled && !part.IsGone;
 
     private static bool HasController(LayoutRect rect, bool drivingChildren = false)
     {
@@ -146,7 +149,7 @@ public static class Layout
         var parts = rect.Object.Components;
         for (int i = 0; i < parts.Count; i++)
         {
-            if (parts[i] is not ILayoutSource source || !parts[i].IsActiveAndEnabled) continue;
+            if (parts[i] is not ILayoutSource source || !IsUsed(parts[i])) continue;
             var sizes = source.SizesAlong(axis);
             int priority = source.LayoutPriority;
             Take(sizes.Min, priority, ref min, ref minBy);
