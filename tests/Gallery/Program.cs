@@ -1,15 +1,48 @@
-// Draws anything of the content to a picture, in the game's own light:
-//   dotnet run --project tests/Gallery -- Models/Tansy tansy.png             a model or template, beside Tansy
-//   dotnet run --project tests/Gallery -- art/places/beach.json beach.png    a list of placed models
-//   dotnet run --project tests/Gallery -- SaltmereBay town.png               a scene
-// More: at=X,Z looks at another spot of the ground, far=16 from how far, heading=0, pitch=36, size=1280x720, level=High, clip=Walk, time=0.3
+// Draws anything of the content to a picture, in the game's own light (under "xvfb-run -a" where there is no screen):
+//   dotnet run --project tests/Gallery -- Models/tansy tansy.png                a model or template, with Tansy beside it for scale
+//   dotnet run --project tests/Gallery -- SaltmereBayScenery town.png at=0,-1   a scene
+//   dotnet run --project tests/Gallery -- art/places/beach.json beach.png       a list of placed models
+//   dotnet run --project tests/Gallery -- Models/Saltmere/* sheet.png           a sheet of all that lies there; "*" is everything
+// More: at=X,Z looks at another spot of the ground, far=16 from that many metres, heading=0, pitch=36, turn=20 turns a model,
+//   clip=Walk time=0.3 poses it, dye=C9D8E8,7C4A6B,FFFFFF (coat, mane, cloth), with=Models/Crowd/mare-coils,... hangs parts on it,
+//   size=1280x720, level=High, frames=3 lets so many frames pass first.
 using System.Globalization;
+using System.Reflection;
+using Desktop;
 using Gallery;
 
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-Log.Line += (text, _, kind) =>
+if (args.Length < 2)
+{
+    Console.Error.WriteLine("what shall be drawn, and into which file? See tests/Gallery/Program.cs");
+    return 1;
+}
+Log.Line += static (text, _, kind) =>
 {
     if (kind != LogKind.Info) Console.Error.WriteLine($"{kind}: {text}");
 };
-var options = args.Skip(2).Select(option => option.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[^1]);
-Picture.Take(args[0], args[1], options);
+KnownTypes.Add(Assembly.Load("Kestry"), Assembly.Load("Vellox"));
+FrameLoop.BecomeMainThread();
+FrameLoop.WaitsForWork = true;
+
+var wishes = new Wishes(args.Skip(2));
+Quality.Set(Quality.Find(wishes.Text("level", "High")));
+using var window = new Window((int)wishes.Numbers("size", "1280x720")[0], (int)wishes.Numbers("size", "1280x720")[1], "Gallery", isHidden: true);
+
+Texture picture;
+if (args[0].EndsWith('*')) picture = new Sheet().Draw(args[0].TrimEnd('*').Trim('/'));
+else
+{
+    var exhibit = new Exhibit(wishes);
+    if (!exhibit.Show(args[0]))
+    {
+        Console.Error.WriteLine($"there is no model, template, scene or list \"{args[0]}\"");
+        return 1;
+    }
+    for (int i = 0; i < wishes.Number("frames", 3); i++) FrameLoop.Step(1 / 60f);
+    Painter.Current.Read(null, picture = new Texture());
+    Console.Out.WriteLine($"{window.Painter.Draws} draws, {window.Painter.Triangles} triangles");
+}
+File.WriteAllBytes(args[1], picture.EncodePng());
+Console.Out.WriteLine(args[1]);
+return 0;

@@ -31,7 +31,7 @@ internal sealed unsafe class GpuProgram
     /// <param name="shader">Whose properties it takes from materials.</param>
     public GpuProgram(string vertexFile, string fragmentFile, string[] defines, Shader? shader = null)
     {
-        var header = "#version 330\n#extension GL_ARB_texture_gather : require\n" + string.Concat(defines.Select(define => $"#define {define}\n"));
+        var header = "#version 330\n" + string.Concat(defines.Select(define => $"#define {define}\n"));
         fixed (byte* vertex = Source(vertexFile, ".vs", header))
         fixed (byte* fragment = Source(fragmentFile, ".fs", header))
             Id = Rlgl.LoadShaderCode((sbyte*)vertex, (sbyte*)fragment);
