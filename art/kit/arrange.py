@@ -70,14 +70,17 @@ def scenery(folder, place, models, area_of, mood=None):
         thing = {"name": name, "template": entry["model"], "position": [x, high, y], "rotation": entry["turn"]}
         if entry["size"] != 1:
             thing["scale"] = entry["size"]
-        if motion_of(name):
-            thing["static"] = False
-        areas.setdefault(area_of(x, y), []).append(thing)
+        if motion := motion_of(name):
+            late = (x * 1.7 + y * 2.3) % motion[0]  # neighbours are out of step
+            player = {"type": "ClipPlayer", "Automatic": "Idle", "AutomaticTime": late}
+            thing["components"] = [player]
+        still, moving = areas.setdefault(area_of(x, y), ([], []))
+        (moving if motion else still).append(thing)
     home = folder / "Scenery" / place
     home.mkdir(parents=True, exist_ok=True)
-    for area, things in areas.items():
-        (home / f"{area}.template.json").write_text(
-            tidy({"name": area, "active": False, "static": True, "children": things}))
+    for area, (still, moving) in areas.items():
+        parts = [{"name": "Still", "static": True, "children": still}, {"name": "Moving", "children": moving}]
+        (home / f"{area}.template.json").write_text(tidy({"name": area, "active": False, "children": parts}))
     shown = [{"name": area, "template": f"Scenery/{place}/{area}", "active": True} for area in sorted(areas)]
     if mood:
         shown.insert(0, {"name": "Light", "components": [{"type": "Mood", **mood}]})
@@ -86,7 +89,7 @@ def scenery(folder, place, models, area_of, mood=None):
 
 
 def tidy(data):
-    """JSON with an entry a line and numbers in centimetres."""
+    """JSON with numbers in centimetres, broken into lines where it is long."""
 
     def rounded(value):
         if isinstance(value, dict):
@@ -98,13 +101,14 @@ def tidy(data):
         number = round(float(value), 2)
         return int(number) if number == int(number) else number
 
-    parts = []
-    for key, value in rounded(data).items():
-        if isinstance(value, list):
-            value = "[\n  " + ",\n  ".join(map(json.dumps, value)) + "\n ]"
-        elif isinstance(value, dict):
-            value = "{\n  " + ",\n  ".join(f"{json.dumps(k)}: {json.dumps(v)}" for k, v in value.items()) + "\n }"
-        else:
-            value = json.dumps(value)
-        parts.append(f' "{key}": {value}')
-    return "{\n" + ",\n".join(parts) + "\n}\n"
+    def lines(value, depth):
+        flat = json.dumps(value)
+        if len(flat) < 220:
+            return flat
+        inner, outer = "\n" + " " * (depth + 1), "\n" + " " * depth
+        if isinstance(value, dict):
+            entries = [f"{json.dumps(key)}: {lines(item, depth + 1)}" for key, item in value.items()]
+            return "{" + inner + f",{inner}".join(entries) + outer + "}"
+        return "[" + inner + f",{inner}".join(lines(item, depth + 1) for item in value) + outer + "]"
+
+    return lines(rounded(data), 0) + "\n"

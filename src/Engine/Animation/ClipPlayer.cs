@@ -22,6 +22,9 @@ public sealed class ClipPlayer : Component
     /// <summary>Begins by itself when the object is activated.</summary>
     [Authored] public string Automatic { get; set; } = "";
 
+    /// <summary>Seconds into the automatic clip, so that equal things side by side are out of step.</summary>
+    [Authored] public float AutomaticTime { get; set; }
+
     public Clip? this[string name] => State(name)?.Clip;
 
     public bool IsPlaying => playing is not null;
@@ -47,7 +50,9 @@ public sealed class ClipPlayer : Component
     protected internal override void OnEnabled()
     {
         all.Add(this);
-        if (!IsPlaying && Automatic.Length > 0) Play(Automatic);
+        if (IsPlaying || Automatic.Length == 0) return;
+        Play(Automatic);
+        if (playing is not null) playing.Time = AutomaticTime;
     }
 
     protected internal override void OnDisabled() => all.Remove(this);

@@ -163,7 +163,6 @@ public sealed class Blueprint
         string where = above.Length == 0 ? made.Name : $"{above}/{made.Name}";
         if (made.Name.Length == 0) Report(where, "name", "is missing");
         if (parent is not null) made.Transform.Hang(parent);
-        if (parent is { Object.IsStatic: true }) MarkStatic(made, true);
 
         CheckKeys(element, objectKeys, where);
         Place(made, element, where);
@@ -219,7 +218,7 @@ public sealed class Blueprint
     private void Place(SceneObject made, JsonElement element, string where)
     {
         if (element.TryGetProperty("active", out var active)) made.SetActiveFlag(Value(active, made.ActiveSelf, where, "active"));
-        if (element.TryGetProperty("static", out var isStatic)) MarkStatic(made, Value(isStatic, false, where, "static"));
+        if (element.TryGetProperty("static", out var isStatic)) made.IsStatic = Value(isStatic, false, where, "static");
         if (Text(element, "layer", where) is { } layer)
         {
             if (Layers.Find(layer) is >= 0 and var index) made.Layer = index;
@@ -235,13 +234,6 @@ public sealed class Blueprint
             made.Transform.LocalEuler = rotation.ValueKind == JsonValueKind.Number ? new Vector3(0, rotation.GetSingle(), 0) : Value(rotation, Vector3.Zero, where, "rotation");
         if (element.TryGetProperty("scale", out var scale))
             made.Transform.LocalScale = scale.ValueKind == JsonValueKind.Number ? new Vector3(scale.GetSingle()) : Value(scale, Vector3.One, where, "scale");
-    }
-
-    /// <summary>What stands still, stands still with all its parts.</summary>
-    private static void MarkStatic(SceneObject o, bool isStatic)
-    {
-        o.IsStatic = isStatic;
-        for (int i = 0; i < o.Transform.ChildCount; i++) MarkStatic(o.Transform.Child(i).Object, isStatic);
     }
 
     /// <summary>Changes within a nested template: "Path/To/Object" or "Path/To/Object:Component", an empty path being the template itself.</summary>

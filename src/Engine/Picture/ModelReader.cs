@@ -184,7 +184,8 @@ internal static class ModelReader
                 tracks.Add(new(path, property, [.. all.Select(k => k.Time)], [.. all.Select(k => k.Value)]));
             }
         }
-        return new Clip { Name = from.Name, Length = from.Duration, Tracks = [.. tracks] };
+        bool loops = from.Extras?["loops"]?.GetValue<bool>() ?? false;
+        return new Clip { Name = from.Name, Length = from.Duration, Loops = loops, Tracks = [.. tracks] };
     }
 
     private static Mesh FeltCube()

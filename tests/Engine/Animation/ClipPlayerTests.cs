@@ -47,4 +47,15 @@ public sealed class ClipPlayerTests : IDisposable
         play.StepFor(0.25f);
         Assert.InRange(player.Transform.Position.X, 2.9f, 3.2f);
     }
+
+    [Fact]
+    public void What_moves_by_itself_may_begin_in_the_middle()
+    {
+        player.Object.SetActive(false);
+        player.Automatic = "Cycle";
+        player.AutomaticTime = 0.5f;
+        player.Object.SetActive(true);
+        play.StepFor(0.25f);
+        Assert.InRange(player.Transform.Position.Y, 2.9f, 3.2f);
+    }
 }

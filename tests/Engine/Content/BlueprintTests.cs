@@ -49,20 +49,6 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Fact]
-    public void What_stands_still_does_so_with_all_its_parts()
-    {
-        using var play = new Play();
-        content.Write("room/Props/House.template.json", """{"name": "House", "children": [{"name": "Wall"}]}""");
-        content.Write("room/Scenes/Street.scene.json", """
-            {"objects": [{"name": "Street", "static": true, "children": [{"name": "House", "template": "Props/House"}, {"name": "Cat", "static": false, "children": [{"name": "Tail"}]}]}]}
-            """);
-
-        play.Load("Street");
-
-        Assert.Equal([true, true, false, false], ((string[])["House", "Wall", "Cat", "Tail"]).Select(name => Objects.Find(name)!.IsStatic));
-    }
-
-    [Fact]
     public void What_is_wrong_is_named_with_file_object_and_field_and_the_rest_stands()
     {
         using var play = new Play().ExpectErrors();
