@@ -173,7 +173,7 @@ public sealed class EventTests
         thing.Heard.Clear();
         thing.IsEager = true;
         Drag(stage, 1);
-        Assert.Equal("begin drag", thing.Heard[1]);
+        Assert.Equal(["might drag", "begin drag", "drag", "end drag"], thing.Heard);
     }
 
     [Fact]

@@ -39,7 +39,7 @@ public sealed class LookTests
         play.Step();
         var (list, caption) = (At<LayoutRect>("Options"), At<LayoutRect>("Settings/Rows/Language"));
         Assert.Equal((caption.Size.X, caption.Position.X), (list.Size.X, list.Position.X), (a, b) => Vector2.Distance(new(a.Item1, a.Item2), new(b.Item1, b.Item2)) < 0.1f);
-        hand.Tap(PlaceOf("Options/日本語"));
+        hand.Tap(PlaceOf("Options/Window/Items/日本語"));
         Assert.Equal("日本語", At<Dropdown>("Settings/Rows/Language").CaptionText!.Value);
 
         hand.Tap(PlaceOf("Settings/Rows/Name"));

@@ -90,6 +90,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         copy.Position = Template.Position;
         copy.SetParent(canvas, keepWorld: true);
         Layout.RebuildNow(copy);
+        Shrink(copy);
         StayWithin(copy, canvas);
     }
 
@@ -136,6 +137,14 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         button.Navigation.Mode = NavigationMode.None;
         button.Click.Add(Close);
         return made;
+    }
+
+    /// <summary>A list that scrolls is as high as its template, or as all options when these are fewer.</summary>
+    private static void Shrink(LayoutRect copy)
+    {
+        if (copy.Get<ScrollRect>() is not { Content: { } content, Viewport: { } view }) return;
+        float height = content.Size.Y + copy.Size.Y - view.Size.Y;
+        if (height < copy.Size.Y) copy.SetSize(1, height);
     }
 
     /// <summary>A list that would hang out of the screen opens upwards.</summary>

@@ -93,7 +93,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     }
 
     /// <summary>Moves the content at once, and stops it. Content that fits into the view stays where it is.</summary>
-    protected virtual void SetNormalizedPosition(float value, int axis)
+    public virtual void SetNormalizedPosition(float value, int axis)
     {
         if (IsMissing(Content) || float.IsNaN(value)) return;
         var (content, view) = (Bounds, View.Rect);

@@ -179,7 +179,8 @@ public class InputModule : Component
         pointer.IsDown = false;
         if (e.Dragging)
         {
-            if (!isCanceled) Events.Climb(under, EventKind.Drop, e);
+            // Nothing is dropped onto itself.
+            if (!isCanceled && Events.HandlerAbove(under, EventKind.Drop) is { } onto && onto != e.DragObject) Events.Send(onto, EventKind.Drop, e);
             Events.Send(e.DragObject, EventKind.EndDrag, e);
         }
         Events.Send(e.PressObject, EventKind.PointerUp, e);
