@@ -6,6 +6,7 @@
 // More: at=X,Z looks at another spot of the ground, far=16 from that many metres, heading=0, pitch=36, turn=20 turns a model,
 //   clip=Walk time=0.3 poses it, dye=C9D8E8,7C4A6B,FFFFFF (coat, mane, cloth), with=Models/Crowd/mare-coils,... hangs parts on it,
 //   size=1280x720, level=High, frames=3 lets so many frames pass first.
+// film="RunSpeed=0.4@0.5 MoveSpeed=1@0.5 HoofBrakeTrigger@2" length=4 makes a strip of pictures of the model in motion (see Film.cs).
 using System.Globalization;
 using System.Reflection;
 using Desktop;
@@ -27,10 +28,12 @@ FrameLoop.WaitsForWork = true;
 
 var wishes = new Wishes(args.Skip(2));
 Quality.Set(Quality.Find(wishes.Text("level", "High")));
-using var window = new Window((int)wishes.Numbers("size", "1280x720")[0], (int)wishes.Numbers("size", "1280x720")[1], "Gallery", isHidden: true);
+var size = wishes.Numbers("size", wishes.Has("film") ? "200x200" : "1280x720");
+using var window = new Window((int)size[0], (int)size[1], "Gallery", isHidden: true);
 
 Texture picture;
 if (args[0].EndsWith('*')) picture = new Sheet().Draw(args[0].TrimEnd('*').Trim('/'));
+else if (wishes.Has("film") && Resources.Load<SceneObject>(args[0]) is { } model) picture = new Film(wishes).Shoot(model);
 else
 {
     var exhibit = new Exhibit(wishes);

@@ -17,6 +17,7 @@ public sealed class Animator : Component
     private Pose? pose;
     private int controllerVersion;
     private bool isStopped, mustRestart, mustPose;
+    private readonly List<int> taken = [];                  // triggers that a transition has taken in this evaluation
     private Vector3 lastPlace;
     private bool hasLastPlace;
 
@@ -71,6 +72,7 @@ public sealed class Animator : Component
     {
         if (Prepared?.Find(hash) is not (>= 0 and var place)) return false;
         Values[place] = value;
+        taken.Remove(place);
         return true;
     }
 
@@ -148,6 +150,9 @@ public sealed class Animator : Component
     /// <summary>Metres a second over the ground, as seen by a body of its size.</summary>
     internal float GroundSpeed { get; private set; }
 
+    /// <summary>It counts for all layers of this evaluation, and is gone then.</summary>
+    internal void Take(int trigger) => taken.Add(trigger);
+
     internal BoundClip Bound(Clip planned)
     {
         if (bound.TryGetValue(planned, out var found)) return found;
@@ -178,6 +183,7 @@ public sealed class Animator : Component
         ClipsVersion = ++lastVersion;
         controllerVersion = Controller?.Version ?? 0;
         if (ReferenceEquals(wanted, plan)) return;
+        taken.Clear();
         var (before, values) = (plan, Values);
         plan = wanted;
         Values = [.. Parameters.Select(parameter => before?.Find(Hash(parameter.Name)) is >= 0 and var place ? values[place] : parameter.Default)];
@@ -226,6 +232,8 @@ public sealed class Animator : Component
         var stepped = layers;
         bool moves = mustPose;
         foreach (var layer in stepped) moves |= layer.Step(Clock.Delta, due);
+        foreach (int trigger in taken) Values[trigger] = 0;
+        taken.Clear();
         if (moves && !IsGone && ReferenceEquals(stepped, layers)) WritePose();
         NamedCall.RunAll(Transform, due);
     }

@@ -25,6 +25,7 @@ public static class Easing
         // Exactly, since some of the curves only come near to their ends.
         if (time <= 0) return 0;
         if (time >= 1) return 1;
+        if (ease == Ease.OutQuad) return time * (2 - time); // what most things use
         int family = ((int)ease - 1) / 3;
         return (((int)ease - 1) % 3) switch
         {

@@ -248,8 +248,8 @@ public abstract class Tween : IWait
         }
         if (!IsPlaying) return;
         Time += delta;
-        MoveTo(Time);
-        if (IsComplete) End();
+        Run(Time, isBackward: false);
+        if (isAtEnd) End();
     }
 
     private void End()
@@ -261,7 +261,13 @@ public abstract class Tween : IWait
     /// <summary>Shows it as it is that many seconds after its turn came, and calls whom that concerns.</summary>
     internal void MoveTo(double time, bool isBackward = false)
     {
-        if (!IsAlive || HasLostTarget || time < delay && !hasBegun) return;
+        if (IsAlive && !HasLostTarget) Run(time, isBackward);
+    }
+
+    private void Run(double time, bool isBackward)
+    {
+        double run = time - delay;
+        if (!hasBegun && run < 0) return;
         try
         {
             if (!hasBegun)
@@ -275,9 +281,9 @@ public abstract class Tween : IWait
                 started?.Invoke();
                 if (!IsAlive || !hasBegun) return;
             }
-            double run = Math.Max(0, time - delay);
-            bool ends = run >= Whole - delay;
-            int loop = ends ? LoopCount - 1 : (int)(run / Length);
+            if (run < 0) run = 0;
+            bool ends = run >= Length && run >= Whole - delay;
+            int loop = ends ? LoopCount - 1 : run < Length ? 0 : (int)(run / Length);
             Move(loop, ends ? Length : run - (loop == 0 ? 0 : loop * Length));
             if (!IsAlive || !hasBegun) return;
             updated?.Invoke();

@@ -52,10 +52,7 @@ public static class Tweens
     internal static void Step()
     {
         Step(isLate: false);
-        int kept = 0;
-        for (int i = 0; i < alive.Count; i++)
-            if (alive[i] is { IsAlive: true, IsPart: false } tween) alive[kept++] = tween;
-        alive.RemoveRange(kept, alive.Count - kept);
+        alive.RemoveAll(static tween => !tween.IsAlive || tween.IsPart);
     }
 
     /// <summary>After the late updates, over whatever they have written.</summary>

@@ -213,10 +213,10 @@ internal sealed class PlannedTransition
         return true;
     }
 
-    public void Consume(float[] values)
+    public void TakeTriggers(Animator from)
     {
         foreach (var c in conditions)
-            if (c.IsTrigger) values[c.Parameter] = 0;
+            if (c.IsTrigger) from.Take(c.Parameter);
     }
 
     private static Condition? Read(ControllerPlan plan, string text)

@@ -123,7 +123,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
             bool isAgain = ReferenceEquals(transition.To, current.State);
             if (!transition.Leaves(current.State!) || isAgain && transition.IsFromAny && !transition.HasTrigger) continue;
             if (!transition.Holds(animator.Values) || transition.After is { } part && !current.HasPassed(part)) continue;
-            transition.Consume(animator.Values);
+            transition.TakeTriggers(animator);
             // A clip that begins anew from its end goes round without a halt.
             Go(transition.To, 0, isAgain && current.Time >= 1 ? 0 : transition.Over);
             return;
