@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Text.Json;
 
 namespace Bench;
@@ -54,6 +55,12 @@ public static class World
         var mesh = Objects.New("Ground").Add<NavigationMesh>();
         mesh.Outline = Outline(town.GetProperty("walkable"));
         mesh.Obstacles = [.. town.GetProperty("obstacles").EnumerateArray().Select(Outline)];
+        var models = town.GetProperty("models").EnumerateArray().Where(model => model.GetProperty("model").GetString()!.Contains("/Ground", StringComparison.Ordinal)).ToArray();
+        foreach (var model in models) Resources.Load<SceneObject>(model.GetProperty("model").GetString()!);
+        long begin = Stopwatch.GetTimestamp();
+        int triangles = models.Sum(Lay);
+        Physics.SyncTransforms();
+        Measurements.Say($"physics: {triangles:N0} triangles of ground", Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", double.NaN);
         var (build, _) = Measurements.Time(() =>
         {
             mesh.WalkerRadius = 0.3f;                       // anything that was set has it built anew
@@ -84,6 +91,16 @@ public static class World
         Measurements.Say("navigation: one of 40 obstacles moves, a path", change, "ms", double.NaN);
 
         Vector3 Place() => Dice.Pick(places) is var at ? new(at.X, 0, at.Y) : default;
+        static int Lay(JsonElement model)
+        {
+            var o = Objects.Copy(Resources.Load<SceneObject>(model.GetProperty("model").GetString()!)!);
+            var at = model.GetProperty("at");
+            o.Transform.Place(new(at[0].GetSingle(), at[1].GetSingle(), at[2].GetSingle()), Maths.Turn(model.GetProperty("turn").GetSingle(), Vector3.UnitY));
+            o.Layer = Layers.Find("Terrain");
+            o.Add<MeshCollider>();
+            return o.AllInChildren<MeshFilter>().Sum(part => part.SharedMesh!.Triangles.Length / 3);
+        }
+
         static Vector2[] Outline(JsonElement points) => [.. points.EnumerateArray().Select(point => new Vector2(point[0].GetSingle(), point[1].GetSingle()))];
     }
 

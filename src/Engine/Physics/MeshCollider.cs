@@ -21,7 +21,7 @@ public sealed class MeshCollider : Collider
         set
         {
             field = value;
-            shape = null;
+            (shape, surface, hull) = (null, null, null);
             Change();
         }
     }
@@ -30,11 +30,12 @@ public sealed class MeshCollider : Collider
 
     private MeshShape Form => shape ??= MeshShape.Of(Mesh is null ? Parts() : [(Mesh, Mesh.Version, Matrix4x4.Identity)]);
 
+    protected internal override void OnFieldsRestored() => _ = Form;
+
     private protected override Box Measure() => Form.Triangles.Bounds.Transformed(Transform.LocalToWorld);
 
     internal override IShape Fit(Body body)
     {
-        if (shape is null) (surface, hull) = (null, null);
         if (!Convex && !IsTrigger && !body.IsDynamic)
         {
             surface ??= new Surface(this, Form.Triangles);

@@ -216,7 +216,6 @@ public static class Physics
 
     private static void Reset()
     {
-        Simulation.Reset();
         Array.Clear(hits);
         near.Clear();
         hitCount = 0;

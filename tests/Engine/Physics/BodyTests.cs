@@ -252,4 +252,44 @@ public sealed class BodyTests
         Assert.Equal(["broke"], diary.Said);
         Assert.True((lantern.Transform.Position - new Vector3(0, 2, 0)).Length() > 3);
     }
+
+    [Fact]
+    public void What_rests_on_a_thing_falls_when_that_is_switched_off_and_rides_when_it_is_moved()
+    {
+        using var play = new Play();
+        Ground();
+        var table = Objects.New("Table");
+        table.Transform.Position = new(0, 1, 0);
+        table.Add<Rigidbody>().Kinematic = true;
+        var top = Box("Top", new(0, 1, 0), new(2, 0.2f, 2));
+        top.Transform.SetParent(table.Transform);
+        var lift = Box("Lift", new(5, 0, 0), new(2, 0.2f, 2));
+        var vase = Ball(new(0, 1.5f, 0), 0.2f);
+        var guest = Ball(new(5, 0.4f, 0), 0.2f);
+        play.StepFor(4);
+        Assert.InRange(vase.Transform.Position.Y, 1.28f, 1.32f);
+
+        for (int i = 0; i < 120; i++)
+        {
+            lift.Transform.Position += new Vector3(0, 0.01f, 0);
+            play.Step();
+        }
+        Assert.InRange(guest.Transform.Position.Y, 1.45f, 1.6f);
+        top.Enabled = false;
+        play.StepFor(2);
+        Assert.InRange(vase.Transform.Position.Y, 0.15f, 0.25f);
+    }
+
+    [Fact]
+    public void Time_that_stands_still_moves_nothing()
+    {
+        using var play = new Play();
+        var ball = Ball(new(0, 5, 0));
+        Clock.TimeScale = 0;
+        play.StepFor(1);
+        Assert.Equal(5, ball.Transform.Position.Y);
+        Clock.TimeScale = 1;
+        play.Step(1, delta: 10);                            // after a hitch it goes on, and does not catch up
+        Assert.InRange(ball.Transform.Position.Y, 4.9f, 4.99f);
+    }
 }

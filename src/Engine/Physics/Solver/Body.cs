@@ -12,6 +12,8 @@ internal sealed class Body
 {
     private const float FastestPush = 20;                   // metres a second; what is faster was put there, not moved there
 
+    private const float Slow = 0.6f;
+
     private readonly List<Collider> colliders = [];
     private Vector3 center;                                 // of mass, in the object's own place and turn
     private Vector3 before;                                 // where the last step left it
@@ -113,7 +115,13 @@ internal sealed class Body
         seen = Transform.Version;
     }
 
-    public void NoteVelocity() => Velocity = Solver.Velocity;
+    public void NoteVelocity()
+    {
+        Velocity = Solver.Velocity;
+        // Seen ahead, a contact takes away the bounce. Unforeseen, it leaves things a little below the surface. So only what no longer bounces looks ahead.
+        bool isSlow = Velocity.LengthSquared() < Slow * Slow;
+        if (Solver.EnableCcd != isSlow) Solver.EnableCcd = isSlow;
+    }
 
     /// <summary>
     /// What code has moved goes the same way again within the step, at the speed that takes it there: only so it pushes what stands in its way.

@@ -135,6 +135,7 @@ internal abstract class Meetings<T> where T : Component
     private void Forget(Meeting meeting)
     {
         known.Remove((meeting.A, meeting.B));
+        (meeting.A, meeting.B) = (null!, null!);
         spare.Push(meeting);
     }
 

@@ -1,4 +1,5 @@
 using System.Runtime.CompilerServices;
+using System.Threading.Tasks;
 using Jitter2.Collision.Shapes;
 using Jitter2.LinearMath;
 
@@ -10,24 +11,33 @@ internal sealed class MeshShape
     private static readonly ConditionalWeakTable<Mesh, List<MeshShape>> known = [];
 
     private readonly (Mesh Mesh, int Version, Matrix4x4 Place)[] parts;
+    private readonly Task<TriangleTree> tree;               // made elsewhere while a scene loads; the first to ask waits
 
-    public TriangleTree Triangles { get; }
+    public TriangleTree Triangles => tree.GetAwaiter().GetResult();
     /// <summary>The outermost points in many directions: enough to tell the shape, and far fewer than a model has.</summary>
     public Vector3[] Hull => field ??= FindHull();
 
     private MeshShape((Mesh, int, Matrix4x4)[] parts)
     {
         this.parts = parts;
-        var points = new List<Vector3>();
-        var corners = new List<int>();
-        foreach (var (mesh, _, place) in this.parts)
+        tree = Task.Run(MakeTree);
+    }
+
+    private TriangleTree MakeTree()
+    {
+        var points = new Vector3[parts.Sum(static part => part.Mesh.Vertices.Length)];
+        var corners = new int[parts.Sum(static part => part.Mesh.Triangles.Length)];
+        int firstPoint = 0, firstCorner = 0;
+        foreach (var (mesh, _, place) in parts)
         {
-            bool isMirrored = place.GetDeterminant() < 0;
-            for (int i = 0; i < mesh.Triangles.Length; i += 3)
-                corners.AddRange([points.Count + mesh.Triangles[i], points.Count + mesh.Triangles[isMirrored ? i + 2 : i + 1], points.Count + mesh.Triangles[isMirrored ? i + 1 : i + 2]]);
-            points.AddRange(place.IsIdentity ? mesh.Vertices : mesh.Vertices.Select(point => Vector3.Transform(point, place)));
+            for (int i = 0; i < mesh.Vertices.Length; i++) points[firstPoint + i] = Vector3.Transform(mesh.Vertices[i], place);
+            for (int i = 0; i < mesh.Triangles.Length; i++) corners[firstCorner + i] = firstPoint + mesh.Triangles[i];
+            if (place.GetDeterminant() < 0)
+                for (int i = firstCorner; i < firstCorner + mesh.Triangles.Length; i += 3) (corners[i], corners[i + 1]) = (corners[i + 1], corners[i]);
+            firstPoint += mesh.Vertices.Length;
+            firstCorner += mesh.Triangles.Length;
         }
-        Triangles = new TriangleTree([.. points], [.. corners]);
+        return new TriangleTree(points, corners);
     }
 
     public static MeshShape Of((Mesh Mesh, int Version, Matrix4x4 Place)[] parts)

@@ -16,6 +16,8 @@ internal static class Simulation
     private static readonly List<Joint> joints = [];
     private static World? world;
 
+    static Simulation() => Statics.Resetting += Reset;
+
     /// <summary>The solver's world. It is made with the first collider.</summary>
     public static World World => world ??= new World { BroadPhaseFilter = new Filter() };
     public static bool IsEmpty => world is null && noted.Count == 0;
@@ -152,7 +154,7 @@ internal static class Simulation
     public static void Add(Joint joint) => joints.Add(joint);
     public static void Remove(Joint joint) => joints.Remove(joint);
 
-    public static void Reset()
+    private static void Reset()
     {
         noted.Clear();
         notedBodies.Clear();
@@ -185,7 +187,8 @@ internal readonly struct Near(List<Collider> into, int mask, bool withTriggers) 
 {
     public void Add(in IDynamicTreeProxy proxy)
     {
-        if (proxy is IShape { Collider: var collider } && (mask >> collider.Object.Layer & 1) != 0 && (withTriggers || !collider.IsTrigger)) into.Add(collider);
+        // Without automatic synchronising some may still be here that are disabled or gone.
+        if (proxy is IShape { Collider: { IsOn: true } collider } && (mask >> collider.Object.Layer & 1) != 0 && (withTriggers || !collider.IsTrigger)) into.Add(collider);
     }
 
     public static void Box(Box box, List<Collider> into, int mask = -1, bool withTriggers = true)

@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Engine;
 
 /// <summary>Finds the triangles of a mesh near a place or along a ray. Boxes within boxes, each cut in two across its longest side.</summary>
@@ -18,6 +20,8 @@ internal sealed class TriangleTree
     public int Count => corners.Length / 3;
     public Box Bounds => Count == 0 ? default : Box.Between(nodes[0].Min, nodes[0].Max);
 
+    // It is made once while a place loads and has no time to warm up: hence the full optimisation from the first call.
+    [MethodImpl(MethodImplOptions.AggressiveOptimization)]
     public TriangleTree(ReadOnlySpan<Vector3> points, ReadOnlySpan<int> indices)
     {
         int count = indices.Length / 3;
@@ -37,6 +41,7 @@ internal sealed class TriangleTree
         for (int i = nodes.Count - 1; i >= 0; i--) nodes[i] = Enclose(nodes[i]);
     }
 
+    [MethodImpl(MethodImplOptions.AggressiveOptimization)]
     private void Split(int at, int first, int count, int[] order, Vector3[] middles)
     {
         var node = new Node { First = first, Count = count, Left = -1 };
@@ -60,6 +65,7 @@ internal sealed class TriangleTree
         nodes[at] = node;
     }
 
+    [MethodImpl(MethodImplOptions.AggressiveOptimization)]
     private Node Enclose(Node node)
     {
         if (node.Left >= 0)
