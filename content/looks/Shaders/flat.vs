@@ -1,8 +1,9 @@
+// SKINNED: follows bones. BILLBOARD: corners around their middle, always seen from the front. BAND: corners beside a way.
 layout(location = 0) in vec3 vertexPosition;
 layout(location = 1) in vec2 vertexTexCoord;
 layout(location = 2) in vec3 vertexNormal;
 layout(location = 3) in vec4 vertexColor;
-layout(location = 4) in vec2 vertexTexCoord2;
+layout(location = 4) in vec2 vertexTexCoord2;    // on a mask; or where a corner lies from its middle
 layout(location = 5) in vec4 vertexBoneIds;
 layout(location = 6) in vec4 vertexBoneWeights;
 layout(location = 7) in vec3 smoothNormal;       // for outlines: without gaps at hard edges
@@ -12,6 +13,7 @@ layout(location = 10) in vec4 rowZ;
 layout(location = 11) in vec4 tint;
 
 uniform mat4 viewProjection;
+uniform vec3 eye, right, up;
 uniform vec4 _MainTex_Tiling;            // scale, offset
 uniform float _OutlineWidth;
 #ifdef SKINNED
@@ -35,6 +37,13 @@ void main() {
     vec4 x = rowX, y = rowY, z = rowZ;
 #endif
     place = vec3(dot(x, p), dot(y, p), dot(z, p));
+#ifdef BILLBOARD
+    place += right * vertexTexCoord2.x + up * vertexTexCoord2.y;
+#endif
+#ifdef BAND
+    vec3 way = vec3(dot(x.xyz, vertexNormal), dot(y.xyz, vertexNormal), dot(z.xyz, vertexNormal));
+    place += normalize(cross(way, eye - place) + vec3(1e-9)) * vertexTexCoord2.x;
+#endif
 #ifdef OUTLINE_FILL
     vec3 n = dot(smoothNormal, smoothNormal) > .01 ? smoothNormal : vertexNormal;
     place += normalize(vec3(dot(x.xyz, n), dot(y.xyz, n), dot(z.xyz, n))) * _OutlineWidth;

@@ -4,14 +4,17 @@ namespace Desktop.Drawing;
 
 /// <summary>What a view's things are drawn with: where they are seen from, and the light on them.</summary>
 /// <param name="Pixel">How large one is at a distance of 1.</param>
-internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, float Pixel, Light Light, Shadows? Shadows, int WoolShells);
+internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells);
+
+/// <summary>What moves the corners of a mesh.</summary>
+internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = Facing.Band, Skin }
 
 /// <summary>Draws what a view has gathered.</summary>
 internal sealed class Brush
 {
     private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
 
-    private readonly Dictionary<(Shader Shader, bool IsSkinned, bool IsPainted), GpuProgram> programs = [];
+    private readonly Dictionary<(Shader Shader, Shape Shape, bool IsPainted), GpuProgram> programs = [];
     private readonly GpuProgram depth = new("toy", "depth", ["DEPTH"]), skinnedDepth = new("toy", "depth", ["DEPTH", "SKINNED"]);
     private readonly GpuProgram wool = new("toy", "toy", ["SKINNED", "WOOL"], Shader.Toy);
     private static readonly Material clear = new(Shader.Flat);
@@ -57,7 +60,7 @@ internal sealed class Brush
                 (hasWool, current, taken) = (false, null, null);
             }
             var skin = batch.Renderer as SkinnedRenderer;
-            var program = ProgramOf(material, batch.Renderer.Block, skin?.Rig is not null);
+            var program = ProgramOf(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing);
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();
@@ -124,7 +127,7 @@ internal sealed class Brush
     /// <summary>Fills the current target with a picture.</summary>
     public void Fill(uint picture, Material with, in Matrix4x4 place)
     {
-        var program = ProgramOf(with, null, false);
+        var program = ProgramOf(with, null, Shape.Solid);
         program.Use();
         program.PreparedFor = 0;
         GpuProgram.Set(program["viewProjection"], place);
@@ -134,6 +137,19 @@ internal sealed class Brush
         Rlgl.DisableBackfaceCulling();
         Mix(with, program);
         GpuMesh.Of(sheet).Draw(0, one.Id, 0, 1);
+        Draws++;
+    }
+
+    public void DrawCopies(Mesh mesh, Material material, InstanceBuffer places, int count, View view, in Setting setting)
+    {
+        var program = ProgramOf(material, null, Shape.Solid);
+        program.Use();
+        if (program.PreparedFor != view.Number) Prepare(program, view, setting);
+        program.Take(material, null, null);
+        Mix(material, program);
+        Cull(material, isMirrored: false);
+        Rlgl.EnableDepthTest();
+        Triangles += GpuMesh.Of(mesh).Draw(-1, places.Id, 0, count);
         Draws++;
     }
 
@@ -231,8 +247,10 @@ internal sealed class Brush
         program.PreparedFor = view.Number;
         GpuProgram.Set(program["viewProjection"], setting.ViewProjection);
         GpuProgram.Set(program["time"], (float)(Clock.Time % 1000));
-        if (program["grainMap"] < 0) return;
         GpuProgram.Set(program["eye"], setting.Eye);
+        GpuProgram.Set(program["right"], setting.Right);
+        GpuProgram.Set(program["up"], setting.Up);
+        if (program["grainMap"] < 0) return;
         GpuProgram.Set(program["pixel"], setting.Pixel * (grain?.Width ?? 1));
         GpuProgram.Set(program["sunWay"], setting.Light.Way);
         GpuProgram.Set(program["sunColour"], setting.Light.Sun);
@@ -248,18 +266,17 @@ internal sealed class Brush
         Gpu.Bind(ShadowSlot, setting.Shadows?.Map ?? Rlgl.GetTextureIdDefault());
     }
 
-    private GpuProgram ProgramOf(Material material, PropertyBlock? block, bool isSkinned)
+    private GpuProgram ProgramOf(Material material, PropertyBlock? block, Shape shape)
     {
         var shader = material.Shader;
-        bool isPainted = shader == Shader.Toy && (block is not null || IsPainted(material));
-        if (programs.TryGetValue((shader, isSkinned, isPainted), out var known)) return known;
+        bool isToy = shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
+        bool isPainted = isToy && (block is not null || IsPainted(material));
+        if (programs.TryGetValue((shader, shape, isPainted), out var known)) return known;
         var defines = new List<string>(DefinesOf(shader));
-        if (isSkinned) defines.Add("SKINNED");
+        if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
         if (isPainted) defines.Add("PAINTED");
-        var file = shader == Shader.Toy ? "toy" : "flat";
-        var made = new GpuProgram(file, file, [.. defines], shader);
-        programs[(shader, isSkinned, isPainted)] = made;
-        return made;
+        var file = isToy ? "toy" : "flat";
+        return programs[(shader, shape, isPainted)] = new GpuProgram(file, file, [.. defines], shader);
     }
 
     /// <summary>Whether more than the colours of the mesh is on it. Most things have none of that, and are spared the work.</summary>

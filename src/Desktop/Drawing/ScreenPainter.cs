@@ -18,6 +18,9 @@ internal sealed unsafe class ScreenPainter : Painter
     private GpuTarget? screen, place;
     private RenderTexture? seen, shown;
     private bool isShownFilled;
+    private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Places, int Count)> copies = [];
+    private Instance[] places = [];
+    private int copyCount;                                   // of them in this frame; the others wait with their buffers
 
     public int Draws => brush.Draws;
     public int Triangles => brush.Triangles;
@@ -44,6 +47,7 @@ internal sealed unsafe class ScreenPainter : Painter
         }
         for (int i = 0; i < Camera.All.Count; i++)
             if (Camera.All[i] is { TargetDisplay: 0 } camera) Draw(camera);
+        copyCount = 0;
         DrawOverlays();
         foreach (var file in captures) Save(file);
         captures.Clear();
@@ -98,7 +102,10 @@ internal sealed unsafe class ScreenPainter : Painter
         // Seen from infinitely far, all is looked at from one side.
         var eye = camera.Orthographic ? position - way * Faraway : position;
         float pixel = 2 / area.Height * (camera.Orthographic ? camera.OrthographicSize / Faraway : MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians));
-        brush.Draw(view, new Setting(viewProjection, eye, pixel, new Light(mood), mood is null ? null : shadows, detail.WoolShells));
+        var setting = new Setting(viewProjection, eye, camera.Transform.Right, camera.Transform.Up, pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells);
+        brush.Draw(view, setting);
+        if (camera.CullingMask.Has(0))
+            for (int i = 0; i < copyCount; i++) brush.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, view, setting);
         if (isApart)
         {
             Begin(target, area);
@@ -165,7 +172,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Rlgl.ColorMask(false, false, false, false);
         GpuTarget.Clear(Color.Black);                        // only the depth
         Rlgl.ColorMask(true, true, true, true);
-        brush.Draw(view, new Setting(viewProjection, new(0, 0, -Faraway), 1 / Faraway, new Light(null), null, 0));
+        brush.Draw(view, new Setting(viewProjection, new(0, 0, -Faraway), Vector3.UnitX, Vector3.UnitY, 1 / Faraway, new Daylight(null), null, 0));
     }
 
     // ---- Filters ----
@@ -211,6 +218,22 @@ internal sealed unsafe class ScreenPainter : Painter
     private void Fill(uint picture, Material with) => brush.Fill(picture, with, Matrix4x4.Identity);
 
     // ---- At once ----
+
+    public override void DrawCopies(Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations)
+    {
+        if (positions.Count == 0) return;
+        if (places.Length < positions.Count) places = new Instance[positions.Count * 3 / 2];
+        for (int i = 0; i < positions.Count; i++)
+        {
+            var at = Matrix4x4.CreateFromQuaternion(rotations[i]);
+            at.Translation = positions[i];
+            places[i].Set(at, Color.White);
+        }
+        if (copyCount == copies.Count) copies.Add(default);
+        var buffer = copies[copyCount].Places ?? new();
+        buffer.Load(places.AsSpan(0, positions.Count));
+        copies[copyCount++] = (mesh, material, buffer, positions.Count);
+    }
 
     public override void Copy(Texture? from, RenderTexture? to, Material? with = null)
     {

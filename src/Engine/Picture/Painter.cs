@@ -12,6 +12,9 @@ public class Painter
     /// <summary>The camera's picture, into its own target, whether it is on or not.</summary>
     public virtual void Render(Camera camera) { }
 
+    /// <summary>In the next picture, for all cameras that see the first layer: a mesh many times, at places with turns.</summary>
+    public virtual void DrawCopies(Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations) { }
+
     /// <summary>Fills one picture with another one, drawn with a material where one is given. No target is the screen.</summary>
     public virtual void Copy(Texture? from, RenderTexture? to, Material? with = null) { }
 

@@ -1,5 +1,8 @@
 namespace Engine;
 
+/// <summary>Which way a mesh turns: as it lies, each quad to the viewer, or a band about its own way.</summary>
+internal enum Facing { None, Billboard, Band }
+
 /// <summary>
 /// Whatever is drawn: a mesh, its materials, a place, and what lies over what. The drawing floor walks over all that are on.
 /// </summary>
@@ -37,6 +40,8 @@ public abstract class Renderer : Component
 
     /// <summary>Stands in where neither block nor material has a main texture.</summary>
     internal virtual Texture? OwnTexture => null;
+
+    internal virtual Facing Facing => Facing.None;
 
     /// <summary>Its mesh lies in the world's space already.</summary>
     internal virtual bool IsInWorld => false;

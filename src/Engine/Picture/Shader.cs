@@ -34,12 +34,13 @@ public sealed class Shader : Asset
     }
 
     /// <summary>Every shader has "_MainTex", "_Color" and the two factors of its blending, in this order.</summary>
-    private static Shader Define(string name, bool isTransparent, params ReadOnlySpan<ShaderProperty> more) => Define(name, isTransparent ? 3000 : 2000, isTransparent, more);
+    private static Shader Define(string name, bool isTransparent, params ReadOnlySpan<ShaderProperty> more) =>
+        isTransparent ? Define(name, 3000, 5, 10, more) : Define(name, 2000, 1, 0, more);
 
-    private static Shader Define(string name, int queue, bool isTransparent, params ReadOnlySpan<ShaderProperty> more) =>
+    private static Shader Define(string name, int queue, float source, float destination, params ReadOnlySpan<ShaderProperty> more) =>
         byName[name] = new Shader(name, queue,
         [
-            new("_MainTex"), new("_Color", Color.White), new("_SourceBlend", isTransparent ? 5 : 1), new("_DestinationBlend", isTransparent ? 10 : 0), .. more
+            new("_MainTex"), new("_Color", Color.White), new("_SourceBlend", source), new("_DestinationBlend", destination), .. more
         ]);
 
     private static readonly ShaderProperty top = new("_PositionTop", 1e9f), bottom = new("_PositionBottom", -1e9f);
@@ -57,7 +58,7 @@ public sealed class Shader : Asset
     public static readonly Shader TextClipHeight = Define("Kestry Studios/Clipped Height 3D Text Shader", true, top, bottom);
     public static readonly Shader TextClipWidth = Define("Kestry Studios/Clipped Width 3D Text Shader", true, top, bottom);
     /// <summary>Light that is added to what lies behind.</summary>
-    public static readonly Shader Halo = Define("Halo", true, new ShaderProperty("_AlphaScale", 1));
+    public static readonly Shader Halo = Define("Halo", 3000, 5, 1, new ShaderProperty("_AlphaScale", 1));
     public static readonly Shader Gauge = Define("Gauge", true, new("_FillRatio", 1), new("_PulseRatio", 0));
     public static readonly Shader TabRamp = Define("Tab Ramp", true, new("_RampTex"), new("_RampPosition", 0));
     public static readonly Shader Grayscale = Define("Grayscale", true,
@@ -68,7 +69,7 @@ public sealed class Shader : Asset
     public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
     public static readonly Shader Shine = Define("Shine", true, new("_ShineLocation", -1), new("_ShineWidth", 0.1f));
     /// <summary>Marks where a thing is, so that its <see cref="OutlineFill"/> is seen only around it.</summary>
-    public static readonly Shader OutlineMask = Define("Outline Mask", 2100, false);
-    public static readonly Shader OutlineFill = Define("Outline Fill", 2110, false, new ShaderProperty("_OutlineWidth", 0.02f));
+    public static readonly Shader OutlineMask = Define("Outline Mask", 2100, 1, 0);
+    public static readonly Shader OutlineFill = Define("Outline Fill", 2110, 1, 0, new ShaderProperty("_OutlineWidth", 0.02f));
     public static readonly Shader Particle = Define("Particle", true);
 }

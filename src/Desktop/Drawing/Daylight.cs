@@ -1,12 +1,12 @@
 namespace Desktop.Drawing;
 
 /// <summary>The light of a place, as the shaders want it. Things shown outside of places, such as a creature on a button, have one of their own.</summary>
-internal readonly struct Light
+internal readonly struct Daylight
 {
     public readonly Vector3 Way, Sun, Sky, Ground, Haze;
     public readonly Vector2 HazeRange;
 
-    public Light(Mood? mood)
+    public Daylight(Mood? mood)
     {
         Way = (mood?.SunWay ?? new(-0.6f, 1, -0.75f)).Normalized();
         Sun = Linear(mood?.Sun ?? new Color32(0xFF, 0xF0, 0xD2, 255)) * (mood?.SunPower ?? 0.88f);
