@@ -62,7 +62,7 @@ public class Canvas : Renderer
 
     internal CanvasPicture Picture => picture;
 
-    public override Mesh? DrawnMesh => picture.IsEmpty ? null : picture.Mesh;
+    public override Mesh? DrawnMesh => picture.Mesh;
     public override bool IsOverlay => Root.Mode == RenderMode.ScreenOverlay;
 
     protected LayoutRect? Rect => HasOwner ? Transform as LayoutRect : null;

@@ -2,48 +2,6 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Triangles of one canvas that share a texture and a material, in the canvas's own space.</summary>
-internal sealed class CanvasBatch
-{
-    private Material? drawn, original;
-    private int originalVersion;
-
-    public VertexList Triangles { get; } = new();
-    /// <summary>What each graphic in it covers.</summary>
-    public List<Rect> Places { get; } = [];
-    public Texture? Texture { get; private set; }
-    public Material? Material { get; private set; }
-    public Texture? Mask { get; private set; }
-
-    public void Begin(Texture? texture, Material? material, Texture? mask)
-    {
-        (Texture, Material, Mask) = (texture, material, mask);
-        Triangles.Clear();
-        Places.Clear();
-    }
-
-    /// <summary>Several pictures may share a material of their own, each with its own texture in it.</summary>
-    public Material Drawn
-    {
-        get
-        {
-            if (drawn is null || !ReferenceEquals(original, Material) || Material is not null && Material.Version != originalVersion)
-            {
-                drawn = Material?.Copy() ?? new Material();
-                (original, originalVersion) = (Material, Material?.Version ?? 0);
-            }
-            if (Material is null)
-            {
-                var shader = Mask is null ? Shader.Flat : Shader.MaskedWidget;
-                if (drawn.Shader != shader) drawn.Shader = shader;
-                if (Mask is not null && !ReferenceEquals(drawn.Get<Texture>("_MaskTex"), Mask)) drawn.Set("_MaskTex", Mask);
-            }
-            if (!ReferenceEquals(drawn.MainTexture, Texture)) drawn.MainTexture = Texture;
-            return drawn;
-        }
-    }
-}
-
 /// <summary>
 /// What a canvas shows: the graphics below it in the order of the tree, gathered into as few batches as their overlaps allow. A frame in which
 /// nothing changes costs one look at each graphic.
@@ -54,18 +12,16 @@ internal sealed class CanvasPicture(Canvas canvas)
     private const int FarthestLook = 12, MostTries = 4;
 
     private readonly List<Graphic> graphics = [];
-    private readonly List<CanvasBatch> batches = [];        // the first ones are in use, the others wait
+    private readonly List<Batch> batches = [];        // the first ones are in use, the others wait
     private readonly Clipper clipper = new();
+    private readonly BatchMesh mesh = new(canvas);
     private float pixelsPerUnit;
     private int used, lettersRound;
     private bool hasChanged;
 
     public bool IsOrderStale { get; set; } = true;
 
-    public bool IsEmpty => used == 0;
-
-    /// <summary>All batches in the order of drawing, each a part of the mesh with a material of its own.</summary>
-    public Mesh Mesh { get; } = new() { Name = "Canvas" };
+    public Mesh? Mesh => mesh.Drawn;
 
     /// <summary>In the order of drawing: the last one lies on top.</summary>
     public IReadOnlyList<Graphic> Graphics
@@ -97,7 +53,7 @@ internal sealed class CanvasPicture(Canvas canvas)
             WatchLetters();
             Gather();
         }
-        Fill();
+        mesh.Fill(CollectionsMarshal.AsSpan(batches)[..used]);
         hasChanged = false;
     }
 
@@ -173,10 +129,10 @@ internal sealed class CanvasPicture(Canvas canvas)
         clipper.Begin(canvas);
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
-            var mesh = graphic.Mesh;
+            var triangles = graphic.Mesh;
             var tint = graphic.Tint;
             float alpha = tint.A * graphic.GroupAlpha;
-            if (mesh.Count == 0 || alpha <= 0) continue;
+            if (triangles.Count == 0 || alpha <= 0) continue;
             var toCanvas = graphic.Transform.LocalToWorld * canvas.Transform.WorldToLocal;
             if (graphic.HasLetters && !graphic.HasMoved) LayOnPixels(ref toCanvas);
             var box = graphic.MeshBounds.Transformed(toCanvas);
@@ -185,8 +141,8 @@ internal sealed class CanvasPicture(Canvas canvas)
             if (fit == ClipFit.Outside) continue;
             var batch = FindBatch(graphic, place);
             int first = batch.Triangles.Count;
-            if (fit == ClipFit.Inside) Append(mesh, toCanvas, batch.Triangles);
-            else clipper.Append(mesh, toCanvas, batch.Triangles);
+            if (fit == ClipFit.Inside) Append(triangles, toCanvas, batch.Triangles);
+            else clipper.Append(triangles, toCanvas, batch.Triangles);
             Dye(batch.Triangles.Vertices[first..], tint.WithAlpha(alpha));
         }
     }
@@ -200,7 +156,7 @@ internal sealed class CanvasPicture(Canvas canvas)
     }
 
     /// <summary>The last batch that it may join without being drawn below something that it lies on.</summary>
-    private CanvasBatch FindBatch(Graphic graphic, Rect place)
+    private Batch FindBatch(Graphic graphic, Rect place)
     {
         var (texture, material) = (graphic.Texture, graphic.Material);
         for (int i = used - 1; i >= Math.Max(0, used - FarthestLook); i--)
@@ -213,7 +169,7 @@ internal sealed class CanvasPicture(Canvas canvas)
             }
             if (Overlaps(candidate.Places, place)) break;
         }
-        if (used == batches.Count) batches.Add(new CanvasBatch());
+        if (used == batches.Count) batches.Add(new Batch());
         var batch = batches[used++];
         batch.Begin(texture, material, clipper.Shape);
         batch.Places.Add(place);
@@ -225,54 +181,6 @@ internal sealed class CanvasPicture(Canvas canvas)
         foreach (var other in CollectionsMarshal.AsSpan(places))
             if (other.Overlaps(place)) return true;
         return false;
-    }
-
-    /// <summary>The mesh keeps arrays that are larger than needed, so that a moving picture leaves no garbage; its parts end where the triangles do.</summary>
-    private void Fill()
-    {
-        int vertices = 0, indices = 0;
-        bool isMasked = false;
-        foreach (var batch in CollectionsMarshal.AsSpan(batches)[..used])
-        {
-            isMasked |= batch.Mask is not null;
-            vertices += batch.Triangles.Count;
-            indices += batch.Triangles.TriangleCount * 3;
-        }
-        MakeRoom(vertices, indices, isMasked);
-        var (places, colors, uv, masks, triangles) = (Mesh.Vertices, Mesh.Colors, Mesh.Uv, Mesh.Uv2, Mesh.Triangles);
-        Vector3 min = new(float.MaxValue), max = new(float.MinValue);
-        int vertex = 0, index = 0;
-        for (int part = 0; part < used; part++)
-        {
-            int first = vertex;
-            foreach (ref readonly var corner in batches[part].Triangles.Vertices)
-            {
-                (places[vertex], colors[vertex], uv[vertex]) = (corner.Position, corner.Color, corner.UV);
-                if (masks.Length > 0) masks[vertex] = corner.MaskUV;
-                min = Vector3.Min(min, corner.Position);
-                max = Vector3.Max(max, corner.Position);
-                vertex++;
-            }
-            foreach (int corner in batches[part].Triangles.Triangles) triangles[index++] = first + corner;
-            Mesh.PartEnds[part] = index;
-            canvas.SharedMaterials[part] = batches[part].Drawn;
-        }
-        Mesh.Apply();
-        Mesh.Bounds = vertex == 0 ? default : Box.Between(min, max);
-    }
-
-    private void MakeRoom(int vertices, int indices, bool isMasked)
-    {
-        if (Mesh.Vertices.Length < vertices || Mesh.Vertices.Length > vertices * 4 + 256)
-        {
-            int room = vertices + vertices / 2;
-            (Mesh.Vertices, Mesh.Colors, Mesh.Uv) = (new Vector3[room], new Color32[room], new Vector2[room]);
-        }
-        int maskRoom = isMasked ? Mesh.Vertices.Length : 0;
-        if (Mesh.Uv2.Length != maskRoom) Mesh.Uv2 = new Vector2[maskRoom];
-        if (Mesh.Triangles.Length < indices || Mesh.Triangles.Length > indices * 4 + 384) Mesh.Triangles = new int[indices + indices / 2];
-        if (Mesh.PartEnds.Length != used) Mesh.PartEnds = new int[used];
-        if (canvas.SharedMaterials.Length != used) canvas.SharedMaterials = new Material[used];
     }
 
     private static void Append(VertexList mesh, in Matrix4x4 toCanvas, VertexList into)

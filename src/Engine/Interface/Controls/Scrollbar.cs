@@ -34,8 +34,10 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
         }
     }
 
-    private int Axis => Direction is SlideDirection.LeftToRight or SlideDirection.RightToLeft ? 0 : 1;
-    private bool IsReversed => Direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
+    private int Axis => Direction.Axis();
+    private bool IsReversed => Direction.IsReversed();
+    /// <summary>Where the handle begins, as a part of its track.</summary>
+    private float HandleStart => (IsReversed ? 1 - value : value) * (1 - size);
 
     public virtual void SetWithoutNotice(float to)
     {
@@ -51,19 +53,14 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
 
     private void ShowValue()
     {
-        if (IsMissing(HandleRect)) return;
-        float start = (IsReversed ? 1 - value : value) * (1 - size);
-        var (min, max) = (HandleRect.AnchorMin, HandleRect.AnchorMax);
-        (min[Axis], max[Axis]) = (start, start + size);
-        HandleRect.Set(min, max, HandleRect.AnchoredPosition, HandleRect.SizeDelta);
+        if (!IsMissing(HandleRect)) HandleRect.Span(Axis, HandleStart, HandleStart + size);
     }
 
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
         if (!TryPart(e, out float at)) return;
-        float start = (IsReversed ? 1 - value : value) * (1 - size);
-        grip = at >= start && at <= start + size ? at - start : size / 2;
+        grip = at >= HandleStart && at <= HandleStart + size ? at - HandleStart : size / 2;
         Follow(at);
     }
 

@@ -231,21 +231,20 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     private Selectable? FindNearest(MoveDirection direction)
     {
-        var towards = direction switch { MoveDirection.Left => -Vector2.UnitX, MoveDirection.Right => Vector2.UnitX, MoveDirection.Up => Vector2.UnitY, _ => -Vector2.UnitY };
-        var (from, to) = (PlaceOf(this), PlaceOf(null));
+        var towards = direction.AsVector();
+        var from = PlaceOf(this);
         Selectable? best = null, farthest = null;
         float bestScore = 0, farthestWay = 0;
         foreach (var other in all)
         {
             if (other == this || !other.IsInteractable() || other.Navigation.Mode == NavigationMode.None) continue;
-            to = PlaceOf(other);
-            var way = to - from;
+            var way = PlaceOf(other) - from;
             float along = Vector2.Dot(way, towards);
             if (along > 0 && along / way.LengthSquared() > bestScore) (best, bestScore) = (other, along / way.LengthSquared());     // near, and straight ahead
             if (along < farthestWay) (farthest, farthestWay) = (other, along);
         }
         return best ?? (Navigation.WrapAround ? farthest : null);
 
-        static Vector2 PlaceOf(Selectable? s) => s is null ? default : s.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)).XY() : s.Transform.Position.XY();
+        static Vector2 PlaceOf(Selectable s) => s.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)).XY() : s.Transform.Position.XY();
     }
 }

@@ -2,6 +2,20 @@ namespace Engine;
 
 public enum SlideDirection { LeftToRight, RightToLeft, BottomToTop, TopToBottom }
 
+internal static class SlideDirections
+{
+    public static int Axis(this SlideDirection direction) => direction is SlideDirection.LeftToRight or SlideDirection.RightToLeft ? 0 : 1;
+    public static bool IsReversed(this SlideDirection direction) => direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
+
+    /// <summary>Spreads a handle or a filling over a part of its parent along one axis.</summary>
+    public static void Span(this LayoutRect rect, int axis, float from, float to)
+    {
+        var (min, max) = (rect.AnchorMin, rect.AnchorMax);
+        (min[axis], max[axis]) = (from, to);
+        rect.Set(min, max, rect.AnchoredPosition, rect.SizeDelta);
+    }
+}
+
 /// <summary>A knob on a line. Anchors of the handle and of the filling follow the value, each within its parent.</summary>
 public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
@@ -25,8 +39,8 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
         set => Value = MinValue + (MaxValue - MinValue) * value;
     }
 
-    private int Axis => Direction is SlideDirection.LeftToRight or SlideDirection.RightToLeft ? 0 : 1;
-    private bool IsReversed => Direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
+    private int Axis => Direction.Axis();
+    private bool IsReversed => Direction.IsReversed();
 
     public virtual void SetWithoutNotice(float to) => Set(to, isTold: false);
 
@@ -63,15 +77,8 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     protected virtual void ShowValue()
     {
         float at = IsReversed ? 1 - NormalizedValue : NormalizedValue;
-        if (!IsMissing(FillRect)) Anchor(FillRect, IsReversed ? at : 0, IsReversed ? 1 : at);
-        if (!IsMissing(HandleRect)) Anchor(HandleRect, at, at);
-    }
-
-    private void Anchor(LayoutRect rect, float from, float to)
-    {
-        var (min, max) = (rect.AnchorMin, rect.AnchorMax);
-        (min[Axis], max[Axis]) = (from, to);
-        rect.Set(min, max, rect.AnchoredPosition, rect.SizeDelta);
+        if (!IsMissing(FillRect)) FillRect.Span(Axis, IsReversed ? at : 0, IsReversed ? 1 : at);
+        if (!IsMissing(HandleRect)) HandleRect.Span(Axis, at, at);
     }
 
     // ---- Events ----

@@ -14,10 +14,21 @@ public class EventData(EventSystem? system = null)
 
 public enum MoveDirection { Left, Up, Right, Down, None }
 
+public static class MoveDirections
+{
+    public static Vector2 AsVector(this MoveDirection direction) => direction switch
+    {
+        MoveDirection.Left => -Vector2.UnitX,
+        MoveDirection.Right => Vector2.UnitX,
+        MoveDirection.Up => Vector2.UnitY,
+        MoveDirection.Down => -Vector2.UnitY,
+        _ => Vector2.Zero
+    };
+}
+
 /// <summary>An arrow key was pressed, or a stick pushed.</summary>
 public sealed class MoveEvent(EventSystem? system = null) : EventData(system)
 {
-    public Vector2 Vector { get; set; }
     public MoveDirection Direction { get; set; } = MoveDirection.None;
 }
 

@@ -203,7 +203,6 @@ public class InputModule : Component
             move ??= new MoveEvent(system);
             move.Renew();
             move.Direction = direction;
-            move.Vector = direction switch { MoveDirection.Left => -Vector2.UnitX, MoveDirection.Right => Vector2.UnitX, MoveDirection.Up => Vector2.UnitY, _ => -Vector2.UnitY };
             Events.Send(system.Selected, EventKind.Move, move);
         }
         lastMove = direction;

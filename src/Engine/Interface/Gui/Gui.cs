@@ -166,7 +166,11 @@ public static class Gui
     {
         if (Drawing is null)
         {
-            picture?.Clear();
+            if (picture is { DrawnMesh: not null })
+            {
+                picture.Clear();
+                picture.Fill();
+            }
             return;
         }
         FollowPointer();
