@@ -42,6 +42,7 @@ internal sealed class OpenBundle
     private IBundleResource? resource;
     private Exception? error;
     private int users;
+    private bool isFetching;
 
     static OpenBundle() => Statics.Resetting += () =>
     {
@@ -59,12 +60,8 @@ internal sealed class OpenBundle
 
     public static Handle<T> Load<T>(Location asset) where T : class
     {
-        if (!open.TryGetValue(asset.Bundle!, out var bundle))
-        {
-            open[asset.Bundle!] = bundle = new OpenBundle(asset.Bundle!);
-            bundle.Fetch();
-        }
-        bundle.users++;
+        if (!open.TryGetValue(asset.Bundle!, out var bundle)) open[asset.Bundle!] = bundle = new OpenBundle(asset.Bundle!);
+        if (bundle.users++ == 0 && !bundle.isFetching) bundle.Fetch();
         var handle = new Handle<T>();
         handle.Holds(bundle.Leave);
         if (bundle.fetched.IsDone) FrameLoop.Post(Take);
@@ -79,18 +76,32 @@ internal sealed class OpenBundle
         }
     }
 
-    private void Fetch() => provider.Provide(new BundleWish(location, (given, failure) =>
+    private void Fetch()
     {
-        (resource, error) = (given, failure);
-        fetched.Finish();
-        if (users == 0 && open.GetValueOrDefault(location) != this) provider.Release(location, resource);      // all had left before it came
-    }));
+        isFetching = true;
+        provider.Provide(new BundleWish(location, (given, failure) =>
+        {
+            (resource, error) = (given, failure);
+            if (error is not null) Forget();                // the next who wants it has it fetched again
+            fetched.Finish();
+            if (users == 0) Close();                        // all had left before it came
+        }));
+    }
 
     private void Leave()
     {
-        if (--users > 0) return;
-        open.Remove(location);
-        if (fetched.IsDone) provider.Release(location, resource);
+        if (--users == 0 && fetched.IsDone) Close();
+    }
+
+    private void Close()
+    {
+        Forget();
+        provider.Release(location, resource);
+    }
+
+    private void Forget()
+    {
+        if (open.GetValueOrDefault(location) == this) open.Remove(location);
     }
 
     /// <summary>Opens the file where it lies.</summary>

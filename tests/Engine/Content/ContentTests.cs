@@ -157,9 +157,11 @@ public sealed class ContentTests : IDisposable
         Assert.Equal("hello", first.Result!.Text);
         Assert.Same(first.Result, second.Result);
         first.Release();
+        first.Release();
         play.Step(2);
         Assert.Equal("far_assets_all", Assert.Single(Bundle.Loaded).Name);
         second.Release();
+        Content.Load<TextAsset>("Far").Release();
         var again = Content.Load<TextAsset>("Far");         // waits until the old one has gone
         play.Step(4);
         Assert.Equal("hello", again.Result!.Text);
@@ -182,5 +184,40 @@ public sealed class ContentTests : IDisposable
         File.WriteAllBytes(file + "2", whole[..^3]);
         Assert.Null(Bundle.Load(file + "2"));
         Assert.Equal(3, play.Errors.Count);
+    }
+
+    private sealed class Courier : IBundleProvider, IBundleResource
+    {
+        public List<string> Said = [];
+        public Bundle? Bundle;
+        public BundleWish? Wish;
+        public Bundle? GetAssetBundle() => Bundle;
+        public void Provide(BundleWish request) => Said.Add($"bring {(Wish = request).Location.PrimaryKey}");
+        public void Release(Location location, object? resource) => Said.Add($"take back {location.PrimaryKey}");
+    }
+
+    [Fact]
+    public void A_provider_fetches_what_the_catalogue_gives_to_it_and_is_asked_again_after_a_failure()
+    {
+        using var play = new Play();
+        var file = Path.Combine(content.Path, "some.bundle");
+        Bundle.Write(file, Files.At("Texts/Hello"));
+        content.Write("c/Catalogue.json", """{"Far": {"bundle": "packs/far_assets_all.bundle", "asset": "Hello", "provider": "Courier"}}""");
+        var courier = new Courier();
+        Content.RegisterProvider("Courier", courier);
+
+        var lost = Content.Load<TextAsset>("Far");
+        courier.Wish!.Complete(null, false);
+        Assert.False(lost.IsDone);
+        play.Step();
+        Assert.Equal((LoadStatus.Failed, "bundle far_assets_all.bundle could not be loaded"), (lost.Status, lost.Error!.Message));
+
+        var found = Content.Load<TextAsset>("Far");
+        courier.Bundle = Bundle.Load(file);
+        courier.Wish.Complete(courier, true);
+        play.Step();
+        Assert.Equal("hello", found.Result!.Text);
+        found.Release();
+        Assert.Equal(["bring far_assets_all.bundle", "bring far_assets_all.bundle", "take back far_assets_all.bundle"], courier.Said);
     }
 }
