@@ -186,6 +186,19 @@ public sealed class CanvasTests
         Assert.Equal(uv[32..64], uv[..32]);
     }
 
+    [Fact]
+    public void Chinese_and_Japanese_write_the_same_character_each_in_its_own_form()
+    {
+        using var stage = new Stage();
+        Font.Language = "ja";
+        stage.New<Text>("Text", 0, 100, 300, 50).Value = "骨";
+        stage.Play.Step(2);
+        var before = stage.Canvas.DrawnMesh!.Uv[0];
+        Font.Language = "zh-Hans";
+        stage.Play.Step();
+        Assert.NotEqual(before, stage.Canvas.DrawnMesh.Uv[0]);
+    }
+
     private sealed class Diary : Component, ICanvasElement
     {
         public readonly List<string> Said = [];

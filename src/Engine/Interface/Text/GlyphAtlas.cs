@@ -31,7 +31,7 @@ internal sealed class GlyphAtlas
     public Texture Texture { get; } = new() { Name = "Letters" };
     public static GlyphAtlas Shared { get; } = new();
 
-    /// <summary>Counts how often it began anew: places from an earlier round lead to other letters.</summary>
+    /// <summary>Changes when places that were given out are no longer right.</summary>
     public int Round { get; private set; }
     public int Side { get; private set; } = FirstSide / 2;
 
@@ -47,6 +47,9 @@ internal sealed class GlyphAtlas
 
     public Rect PlaceOf(in GlyphPicture picture) =>
         new((float)picture.X / Side, (float)picture.Y / Side, (float)picture.Width / Side, (float)picture.Height / Side);
+
+    /// <summary>Whoever shows letters builds them again: they may come from other fonts now.</summary>
+    public void AskAllAnew() => Round++;
 
     private void BeginAnew()
     {

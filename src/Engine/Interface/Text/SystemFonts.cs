@@ -21,6 +21,7 @@ internal static class SystemFonts
             byScript.Clear();
             ShapedText.Forget();
             Round++;
+            GlyphAtlas.Shared.AskAllAnew();
         }
     } = "en";
 
