@@ -81,6 +81,16 @@ public static class World
         var (sample, _) = Measurements.Time(() => { for (int i = 0; i < 100; i++) Navigation.Nearest(Somewhere(0), 0.05f, 1, out var _); });
         Measurements.Say("navigation: ground within 0.05", sample * 10, "µs", double.NaN);
 
+        var (candidate, _) = Measurements.Time(() =>
+        {
+            for (int i = 0; i < 100; i++)
+            {
+                var at = Somewhere(0);
+                if (Navigation.Nearest(at, 2, 1, out var ground)) Physics.BoxSweepAll(ground.Point with { Y = 1 }, new(0.4f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, hits);
+            }
+        });
+        Measurements.Say("both: trying a place for a prop", candidate * 10, "µs", double.NaN);
+
         var crates = Enumerable.Range(0, 40).Select(_ => Objects.New("Crate").Add<NavigationObstacle>()).ToArray();
         foreach (var crate in crates) crate.Transform.Position = Somewhere(0);
         var (change, _) = Measurements.Time(() =>

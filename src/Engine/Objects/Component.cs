@@ -74,7 +74,8 @@ public abstract class Component : EngineObject
     protected internal virtual void OnDestroyed() { }
 
     // The physics calls these within its step, on disabled components, too. They reach the components beside the collider and beside its
-    // Rigidbody. What ends because something was disabled or deactivated is told in the next step, never within the call that did it.
+    // Rigidbody. What ends because something was disabled or deactivated is told in the next step, never within the call that did it; what ends
+    // because it is destroyed is told just before, while it can still be asked who it was.
 
     /// <summary>Two solid colliders touch.</summary>
     /// <param name="other">The object of the other one's Rigidbody, or its own if it has none.</param>

@@ -37,6 +37,8 @@ public abstract class Collider : Component
     /// <summary>What stands for it in the solver while it is enabled.</summary>
     internal IShape? Shape { get; set; }
     internal bool IsNoted { get; set; }
+    /// <summary>When the simulation last looked.</summary>
+    internal bool WasTrigger { get; set; }
     internal bool HearsMeetings => Object.HearsMeetings || Body?.Rigidbody is { Object.HearsMeetings: true };
 
     private protected abstract Box Measure();

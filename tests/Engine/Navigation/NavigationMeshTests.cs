@@ -94,6 +94,26 @@ public sealed class NavigationMeshTests
         Assert.False(Navigation.Nearest(new(1, 0, 1), 0.05f, -1, out _));
     }
 
+    [Fact]
+    public void A_place_is_written_as_text()
+    {
+        using var play = new Play();
+        using var content = new ContentFolder();
+        content.Write("room/Layers.json", """{"Terrain": 8}""");
+        content.Write("room/Scenes/Yard.scene.json", """
+            {"objects": [
+                {"name": "Hill", "layer": "Terrain", "components": [{"type": "BoxCollider", "Center": [3, 0, 3], "Size": [2, 1, 2]}]},
+                {"name": "Yard", "components": [{"type": "NavigationMesh", "Outline": [[-5, -5], [5, -5], [5, 5], [-5, 5]], "Obstacles": [[[-1, -1], [1, -1], [1, 1], [-1, 1]]],
+                    "Areas": [{"Name": "CharacterOnly", "Outline": [[2, -5], [5, -5], [5, 5], [2, 5]]}]}]}]}
+            """);
+        play.Load("Yard");
+        Assert.True(Navigation.Nearest(new(3, 0.5f, 3), 0.05f, Bit("CharacterOnly"), out _));
+        Assert.False(Navigation.Nearest(new(3, 0, 3), 0.05f, -1, out _));
+        Assert.False(Navigation.Nearest(new(3, 0.5f, 3), 0.05f, Bit("Walkable"), out _));
+        Assert.False(Navigation.Nearest(new(0, 0, 1), 0.05f, -1, out _));
+        Assert.True(Navigation.Nearest(new(0, 0, -3), 0.05f, Bit("Walkable"), out _));
+    }
+
     private sealed class Early : Component
     {
         public Action? Found;

@@ -99,6 +99,26 @@ public sealed class NavigatorTests
     }
 
     [Fact]
+    public void Stopped_it_keeps_its_path_and_alone_it_leaves_its_object_behind()
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(20);
+        var walker = Walker(new(0, 0, -8));
+        walker.Destination = new(0, 0, 8);
+        play.StepFor(1);
+        walker.IsStopped = true;
+        play.StepFor(1);
+        var at = walker.Transform.Position;
+        Assert.Equal(Vector3.Zero, walker.Velocity);
+        Assert.InRange(walker.RemainingDistance, 11, 14);
+
+        walker.IsStopped = walker.UpdatePosition = false;
+        play.StepFor(6);
+        Assert.Equal(at, walker.Transform.Position);
+        Assert.Equal(8, walker.NextPosition.Z, 0.12f);
+    }
+
+    [Fact]
     public void A_thing_put_down_in_its_way_is_walked_around()
     {
         using var play = new Play();

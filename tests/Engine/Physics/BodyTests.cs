@@ -60,8 +60,8 @@ public sealed class BodyTests
         Assert.Equal(at, ball.Transform.Position.Z, 2);
     }
 
-    [Fact]
-    public void A_walker_moved_by_code_kicks_the_ball_ahead()
+    [Theory, InlineData(1), InlineData(2)]
+    public void A_walker_moved_by_code_kicks_the_ball_ahead(int stepsInAFrame)
     {
         using var play = new Play();
         Ground();
@@ -70,10 +70,11 @@ public sealed class BodyTests
         walker.Add<CapsuleCollider>().Center = new(0, 1, 0);
         walker.Transform.Position = new(0, 0, -2);
         play.StepFor(2);
-        for (int i = 0; i < 90; i++)
+        for (int i = 0; i < 90 / stepsInAFrame; i++)
         {
-            walker.Transform.Position += new Vector3(0, 0, 2 / 60f);
-            play.Step();
+            walker.Transform.Position += new Vector3(0, 0, 2 / 60f * stepsInAFrame);
+            play.Step(1, stepsInAFrame / 60f);
+            Assert.Single(Physics.OverlapSphere(walker.Transform.Position + new Vector3(0, 1.5f, -0.49f), 0.02f));
             Assert.True(ball.Transform.Position.Z - walker.Transform.Position.Z > 0.6f, $"the ball is inside the walker at {i}");
         }
         Assert.InRange(ball.Velocity.Z, 1.4f, 4);
@@ -275,9 +276,11 @@ public sealed class BodyTests
             play.Step();
         }
         Assert.InRange(guest.Transform.Position.Y, 1.45f, 1.6f);
+        lift.IsTrigger = true;
         top.Enabled = false;
         play.StepFor(2);
         Assert.InRange(vase.Transform.Position.Y, 0.15f, 0.25f);
+        Assert.InRange(guest.Transform.Position.Y, 0.15f, 0.25f);
     }
 
     [Fact]

@@ -10,19 +10,18 @@ namespace Engine;
 /// </summary>
 internal sealed class Body
 {
-    private const float FastestPush = 20;                   // metres a second; what is faster was put there, not moved there
+    // Metres a second: what is faster was put there, not moved there; what is slower no longer bounces.
+    private const float FastestPush = 20, Slow = 0.6f;
 
-    private const float Slow = 0.6f;
-
-    private readonly List<Collider> colliders = [];
     private Vector3 center;                                 // of mass, in the object's own place and turn
-    private Vector3 before;                                 // where the last step left it
+    private Vector3 before, goal;                           // where the last step left it, and where code wants it
     private int seen = -1;                                  // version of the transform that the solver knows
 
     public Transform Transform { get; }
     public Rigidbody? Rigidbody { get; }
     public RigidBody Solver { get; }
-    public IReadOnlyList<Collider> Colliders => colliders;
+    /// <summary>Only <see cref="Fit"/> and <see cref="Remove"/> change it.</summary>
+    public List<Collider> Colliders { get; } = [];
     /// <summary>Mass and centre no longer fit the shapes.</summary>
     public bool IsUnweighed { get; set; }
     public bool IsCarried { get; set; }
@@ -40,7 +39,7 @@ internal sealed class Body
         solver.Damping = (0.002f, 0.03f);
         solver.DeactivationThreshold = (0.2f, 0.05f);
         Follow();
-        before = solver.Position;
+        before = goal;
     }
 
     // ---- Shapes ----
@@ -58,18 +57,21 @@ internal sealed class Body
         if (ReferenceEquals(collider.Shape, shape) && ReferenceEquals(collider.Body, this)) return;
         collider.Body?.Remove(collider);
         Solver.AddShape((RigidBodyShape)shape, MassInertiaUpdateMode.Preserve);
-        colliders.Add(collider);
+        Colliders.Add(collider);
         (collider.Body, collider.Shape) = (this, shape);
         Simulation.NoteWeight(this);
     }
 
     public void Remove(Collider collider)
     {
-        if (!colliders.Remove(collider)) return;
+        if (!Colliders.Remove(collider)) return;
         Solver.RemoveShape((RigidBodyShape)collider.Shape!, MassInertiaUpdateMode.Preserve);
         (collider.Body, collider.Shape) = (null, null);
         Simulation.NoteWeight(this);
     }
+
+    /// <summary>Lets go of all that it touches, which may have to fall now.</summary>
+    public void Loosen() => Solver.Position = Solver.Position;
 
     /// <summary>Finds the centre of mass, about which it will turn, and spreads the mass over the shapes.</summary>
     public void Weigh()
@@ -78,7 +80,7 @@ internal sealed class Body
         if (!IsDynamic) return;
         var sum = Vector3.Zero;
         float weight = 0;
-        foreach (var collider in colliders)
+        foreach (var collider in Colliders)
         {
             ((RigidBodyShape)collider.Shape!).CalculateMassInertia(out _, out var middle, out float mass);
             sum += (Vector3)middle * mass;
@@ -87,7 +89,7 @@ internal sealed class Body
         if (weight > 0 && (sum / weight).Length() > Solid.Dust)
         {
             center += sum / weight;
-            foreach (var collider in colliders) collider.Fit(this);
+            foreach (var collider in Colliders) collider.Fit(this);
             seen = -1;
             Follow();
         }
@@ -102,8 +104,8 @@ internal sealed class Body
         if (seen == Transform.Version) return;
         seen = Transform.Version;
         var turn = Transform.Rotation;
-        JVector place = Transform.Position + Vector3.Transform(center, turn);
-        if (Solver.Position != place) Solver.Position = place;
+        goal = Transform.Position + Vector3.Transform(center, turn);
+        if (Solver.Position != (JVector)goal) Solver.Position = goal;
         if (Solver.Orientation != (JQuaternion)turn) Solver.Orientation = turn;
     }
 
@@ -118,7 +120,7 @@ internal sealed class Body
     public void NoteVelocity()
     {
         Velocity = Solver.Velocity;
-        // Seen ahead, a contact takes away the bounce. Unforeseen, it leaves things a little below the surface. So only what no longer bounces looks ahead.
+        // A contact that is seen ahead takes away the bounce, one that is not leaves things a little below the surface.
         bool isSlow = Velocity.LengthSquared() < Slow * Slow;
         if (Solver.EnableCcd != isSlow) Solver.EnableCcd = isSlow;
     }
@@ -130,7 +132,7 @@ internal sealed class Body
     public void Push(float seconds, bool canPush)
     {
         if (IsDynamic) return;
-        var way = (Vector3)Solver.Position - before;
+        var way = goal - before;
         Velocity = way / seconds;
         if (way.LengthSquared() > FastestPush * FastestPush * seconds * seconds) Velocity = Vector3.Zero;
         else if (canPush && way != Vector3.Zero && IsSolid())
@@ -144,7 +146,7 @@ internal sealed class Body
 
         bool IsSolid()
         {
-            foreach (var collider in colliders)
+            foreach (var collider in Colliders)
                 if (!collider.IsTrigger) return true;
             return false;
         }

@@ -84,6 +84,8 @@ internal static class Simulation
         var old = collider.Body;
         Carry(body);
         body.Fit(collider);
+        if (collider.IsTrigger && !collider.WasTrigger) body.Loosen();
+        collider.WasTrigger = collider.IsTrigger;
         if (old is { Rigidbody: null } && old != body) End(old);
     }
 

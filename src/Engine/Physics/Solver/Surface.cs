@@ -72,8 +72,12 @@ internal sealed class Surface : RigidBodyShape, IShape
         var far = direction * (all.Max - all.Min).Length();
         Find(Vector3.Min(box.Min, box.Min + far), Vector3.Max(box.Max, box.Max + far));
         foreach (int i in found)
-            if (NarrowPhase.Sweep(other, At(i), turn, JQuaternion.Identity, from, JVector.Zero, direction, JVector.Zero, out _, out var at, out var towards, out float way) && way < distance)
+        {
+            var triangle = At(i);
+            if (triangle.Earliest(box, direction) > distance - Solid.Thinnest) continue;     // on level ground all but the first
+            if (NarrowPhase.Sweep(other, triangle, turn, JQuaternion.Identity, from, JVector.Zero, direction, JVector.Zero, out _, out var at, out var towards, out float way) && way < distance)
                 (distance, point, normal) = (way, at, -(Vector3)towards);
+        }
         return distance < float.MaxValue;
     }
 
@@ -150,6 +154,17 @@ internal sealed class Surface : RigidBodyShape, IShape
             return IsLeft(a, b) && IsLeft(b, c) && IsLeft(c, a);
 
             bool IsLeft(Vector3 from, Vector3 to) => Vector3.Dot(Vector3.Cross(to - from, point - from), normal) >= 0;
+        }
+
+        /// <summary>How far a box must go before its sides can reach those of the box around the triangle.</summary>
+        public float Earliest(in JBoundingBox box, Vector3 direction)
+        {
+            Vector3 min = Vector3.Min(a, Vector3.Min(b, c)), max = Vector3.Max(a, Vector3.Max(b, c));
+            float earliest = 0;
+            for (int i = 0; i < 3; i++)
+                if (Math.Abs(direction[i]) > 1e-6f)
+                    earliest = Math.Max(earliest, direction[i] > 0 ? (min[i] - ((Vector3)box.Max)[i]) / direction[i] : (max[i] - ((Vector3)box.Min)[i]) / direction[i]);
+            return earliest;
         }
 
         public void SupportMap(in JVector direction, out JVector result)
