@@ -10,7 +10,7 @@ from mathutils import Vector
 from mathutils.geometry import delaunay_2d_cdt
 from mathutils.kdtree import KDTree
 
-from toykit import PAPER, WATER, Shape, curve, cutout, dice, join, mix, rgb, sheet, stitches
+from toykit import PAPER, WATER, WOOD, Shape, curve, dice, join, mix, rgb, sheet
 
 
 def inside(points, outline):
@@ -123,17 +123,24 @@ def patch(outline,
 
 def seam(outline, inset=.16, top=.04, colour="cream", smooth=True, length=.13):
     """A running stitch along the edge of a patch."""
-    line = shrink(loop(outline, .35, smooth), inset)
-    return stitches([(x, y, top) for x, y in (*line, line[0])], colour, length, .017)
+    line = shrink(loop(outline, length * 1.8, smooth), inset)
+    along = np.roll(line, -1, axis=0) - line
+    way = along / np.maximum(np.linalg.norm(along, axis=1, keepdims=True), 1e-9)
+    side, ends = np.stack([-way[:, 1], way[:, 0]], 1) * .02, line + way * length
+    threads = []
+    for a, b, s in zip(line, ends, side):
+        verts = [(*(a - s), top), (*(b - s), top), (*a, top + .02), (*b, top + .02), (*(a + s), top), (*(b + s), top)]
+        threads.append(Shape(verts, [(0, 1, 3), (0, 3, 2), (2, 3, 5), (2, 5, 4)], colour, PAPER))
+    return join(threads)
 
 
-def slab(corners, top=.015, colour="F1DFBF", drop=.06, soft=.035, surface=PAPER):
+def slab(corners, top=.015, colour="F1DFBF", drop=.06, soft=.035, surface=PAPER, cut=.09):
     """A flat stone with cut corners and no underside."""
     corners = np.array(corners, float)
     outer = []
     for before, here, after in zip(np.roll(corners, 1, axis=0), corners, np.roll(corners, -1, axis=0)):
         for other in (before, after):
-            outer.append(here + (other - here) * min(.5, .09 / max(np.linalg.norm(other - here), .01)))
+            outer.append(here + (other - here) * min(.5, cut / max(np.linalg.norm(other - here), .01)))
     outer = np.array(outer)
     centre = outer.mean(axis=0)
     inner = centre + (outer - centre) * (1 - soft / np.linalg.norm(outer - centre, axis=1, keepdims=True))
@@ -176,6 +183,21 @@ def paving(path, width=2.6, size=.68, colours=CLAY, worn=.12, top=.015):
                 continue
             corners = [at(s0 + gap, t0 + gap), at(s1 - gap, t0 + gap), at(s1 - gap, t1 - gap), at(s0 + gap, t1 - gap)]
             out.append(slab(corners, top, dice.choice(colours)).vary(.02))
+    return join(out)
+
+
+def decking(wide, deep, colour="birch", top=0):
+    """Boards across X, row after row along Y; wide floors have joints out of line, and dark beams show through gaps."""
+    beams = sheet([[(x, y, top - .07) for x in (-wide / 2 + .02, wide / 2 - .02)] for y in (0, deep)], "walnut", WOOD)
+    out, y = [beams], 0
+    while y < deep:
+        board = dice.uniform(.24, .34)
+        joints = np.arange(-wide / 2 + 2.6 * dice.random(), wide / 2 - .5, 2.6)[1:] if wide > 3 else []
+        cuts = [-wide / 2 - dice.uniform(0, .05), *joints, wide / 2 + dice.uniform(0, .05)]
+        for a, b in zip(cuts, cuts[1:]):
+            corners = (a + .01, y + .012), (b - .01, y + .012), (b - .01, y + board - .012), (a + .01, y + board - .012)
+            out.append(slab(corners, top, colour, .1, .02, WOOD, .02).vary(.09))
+        y += board
     return join(out)
 
 

@@ -510,10 +510,6 @@ LILAC = "E6DCEC", "DCCFE6", "F1E9F0", "E9D6DE"
 CLOUDY = "DDEAF0", "E6DCEC", "F7EBD3", "CFE2EA"
 
 
-def planks(length, width=1.7):
-    return boardwalk(length, width).move(0, 0, -.108)
-
-
 def shapes():
     """Everything placed, in its place: the ground takes its soft shade from it."""
     made, out = {}, []
@@ -616,9 +612,9 @@ def land(near):
         target().move(-13.4, -16.2),
         hopscotch().turn(z=-78).move(-15.6, -1.5),
         sand_path([(7.4, -14.2), (11, -14.4), (14.5, -14.0), (17.2, -12.8), (18.8, -10.8), (19.6, -8.8)], 1.5),
-        planks(18.8).move(4.55, -8.8),
-        planks(7.6, 2.2).turn(z=-90).move(5.4, -4.6),
-        planks(7, 6).move(16.1, -6.1)
+        decking(1.7, 18.8).move(4.55, -8.8),
+        decking(2.2, 7.6).turn(z=-90).move(5.4, -4.6),
+        decking(6, 7).move(16.1, -6.1)
     ]
     pile = lathe([(.14, -1.2), (.14, -.06)], "walnut", WOOD, 8)
     out += [pile.copy().move(x, y) for x in (7.5, 10.5) for y in (-5.6, -3.6)]
@@ -627,9 +623,22 @@ def land(near):
     return join(out), plain
 
 
+def grass(colour):
+    """Three blades of few triangles."""
+    blade = lathe([(.045, -.02), (0, .25)], colour, FELT, 3)
+    return join([blade.copy().vary(.1).turn(y=tilt).move(tilt / 600) for tilt in (-24, 0, 26)])
+
+
+def daisy(colour):
+    rim = [(x * k, y * k, 0) for (x, y), k in zip(around(12), (.13, .075) * 6)]
+    petals = Shape([(0, 0, .02), *rim], [(0, i + 1, (i + 1) % 12 + 1) for i in range(12)], colour, FELT)
+    head = join(petals, lathe([(.045, 0), (.03, .03), (0, .045)], "apricot" if colour == "honey" else "honey", FELT, 5))
+    return join(head.turn(x=28).move(0, 0, .2), lathe([(.016, 0), (.016, .2)], "moss", FELT, 3))
+
+
 def scatter(near):
     """Grass and small flowers on the lawns, pebbles and clover in the town, dry grass on the sand."""
-    blades, blooms, dry = tuft(), [flower(c, .22) for c in ("cream", "rose", "honey")], tuft("C8B466")
+    blades, blooms, dry = grass("moss"), [daisy(c) for c in ("white", "rose", "honey")], grass("C8B466")
     out = []
     for lawn_ in LAWNS + [[(-28, -23), (-8.8, -23), (-8.8, -4.8), (-28, -4.8)]]:
         area = loop(lawn_, .5)
