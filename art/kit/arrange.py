@@ -59,6 +59,35 @@ def check(walkable, obstacles, start, spots, radius=.4, step=.2):
         raise ValueError(f"nobody can walk from {start} to {lost}")
 
 
+def ways(folder, place, plan):
+    """Write the walkable ground, and the spots that the game looks for by name, as a template; `scenery` adds it."""
+
+    def spots(name, entries):
+        return {
+            "name": name,
+            "children": [{"name": key, "position": spot["at"], "rotation": spot.get("turn", 0)} for key, spot in entries
+                        ]
+        }
+
+    def numbered(name, key):
+        places = [spot if isinstance(spot, dict) else {"at": [spot[0], 0, spot[1]]} for spot in plan[key]]
+        return spots(name, [(str(i + 1), spot) for i, spot in enumerate(places)])
+
+    ground = {"type": "NavigationMesh", "Outline": plan["walkable"], "Obstacles": plan["obstacles"]}
+    home = folder / "Scenery" / place
+    home.mkdir(parents=True, exist_ok=True)
+    (home / "Ways.template.json").write_text(
+        tidy({
+            "name": "Ways", "components": [ground], "children": [
+                spots("SpawnPoints", plan["spawnPoints"].items()),
+                spots("WaysOut", plan["waysOut"].items()),
+                numbered("Seats", "seats"),
+                numbered("Lamps", "lamps"),
+                numbered("Stroll", "stroll")
+            ]
+        }))
+
+
 def scenery(folder, place, models, area_of, mood=None):
     """Write each area's models as a template, inactive until somebody wants to see it, and a scene that shows all.
 
@@ -82,6 +111,8 @@ def scenery(folder, place, models, area_of, mood=None):
         parts = [{"name": "Still", "static": True, "children": still}, {"name": "Moving", "children": moving}]
         (home / f"{area}.template.json").write_text(tidy({"name": area, "active": False, "children": parts}))
     shown = [{"name": area, "template": f"Scenery/{place}/{area}", "active": True} for area in sorted(areas)]
+    if (home / "Ways.template.json").exists():
+        shown.insert(0, {"name": "Ways", "template": f"Scenery/{place}/Ways"})
     if mood:
         shown.insert(0, {"name": "Light", "components": [{"type": "Mood", **mood}]})
     (folder / "Scenes").mkdir(exist_ok=True)
@@ -103,8 +134,8 @@ def tidy(data):
 
     def lines(value, depth):
         flat = json.dumps(value)
-        if len(flat) < 220:
-            return flat
+        if len(flat) < 220 or isinstance(value, list) and isinstance(value[0], list) and len(value[0]) == 2:
+            return flat  # an outline stays on its line
         inner, outer = "\n" + " " * (depth + 1), "\n" + " " * depth
         if isinstance(value, dict):
             entries = [f"{json.dumps(key)}: {lines(item, depth + 1)}" for key, item in value.items()]

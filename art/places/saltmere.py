@@ -16,7 +16,7 @@ sys.path.insert(0, str(HERE.parent / "kit"))
 from glb import trim, write, write_jointed
 from ground import *
 from animals import *
-from arrange import check, footprints, scenery, tidy
+from arrange import check, footprints, scenery, tidy, ways
 from harbour import *
 from houses import *
 from landmarks import *
@@ -783,12 +783,13 @@ def arrange(folder, grounds):
     def spots(table):
         return {name: {"at": [x, 0, y], "turn": turn[0] if turn else 0} for name, (x, y, *turn) in table.items()}
 
-    (HERE / "saltmere.json").write_text(
-        tidy({
-            "models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS),
-            "waysOut": spots(WAYS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
-            "stroll": STROLL
-        }))
+    plan = {
+        "models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS),
+        "waysOut": spots(WAYS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
+        "stroll": STROLL
+    }
+    (HERE / "saltmere.json").write_text(tidy(plan))
+    ways(folder, "SaltmereBay", plan)
     scenery(folder, "SaltmereBay", models, area_of)
 
 
