@@ -12,12 +12,15 @@ namespace Desktop;
 public sealed unsafe class Loudspeaker : IDisposable
 {
     private const double Patience = 0.5;                    // seconds without a call before the card counts as gone
+    private const double Hurry = 1;                         // seconds that it may be ahead of the clock
 
-    private static int calls;
+    private static long pulled;                             // samples, by all cards so far
 
     private readonly AudioStream stream;
-    private readonly bool isOpen;
-    private int heardCalls;
+    private readonly double openedAt;
+    private readonly long pulledBefore;
+    private bool isOpen;
+    private long heard;
     private double heardAt;
 
     public Loudspeaker()
@@ -29,6 +32,7 @@ public sealed unsafe class Loudspeaker : IDisposable
             return;
         }
         isOpen = true;
+        (openedAt, pulledBefore) = (Clock.RealTime, pulled);
         stream = Raylib.LoadAudioStream(AudioClock.SampleRate, 32, 2);
         Raylib.SetAudioStreamVolume(stream, 1 / 0.6875f);   // the library plays a centred stream at that volume
         Raylib.SetAudioStreamCallback(stream, &Fill);
@@ -44,16 +48,24 @@ public sealed unsafe class Loudspeaker : IDisposable
         bool answers = AudioOutput.HasDevice;
         AudioOutput.HasDevice = false;
         if (!isOpen || !answers) return;                    // closing a card that is gone would wait for it for ever
+        isOpen = false;
         Raylib.UnloadAudioStream(stream);
         Raylib.CloseAudioDevice();
     }
 
     private void Watch()
     {
-        int now = Volatile.Read(ref calls);
-        if (now != heardCalls)
+        if (!isOpen) return;
+        long now = Interlocked.Read(ref pulled);
+        if ((double)(now - pulledBefore) / AudioClock.SampleRate > Clock.RealTime - openedAt + Hurry)
         {
-            (heardCalls, heardAt) = (now, Clock.UnscaledTime);
+            // Some machines without a card offer one that swallows sound as fast as it can.
+            Dispose();
+            Log.Warning("The sound card keeps no time; the game goes on in silence");
+        }
+        else if (now != heard)
+        {
+            (heard, heardAt) = (now, Clock.UnscaledTime);
             AudioOutput.HasDevice = true;
         }
         else if (AudioOutput.HasDevice && Clock.UnscaledTime - heardAt > Patience)
@@ -66,7 +78,7 @@ public sealed unsafe class Loudspeaker : IDisposable
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void Fill(void* samples, uint frames)
     {
-        Interlocked.Increment(ref calls);
+        Interlocked.Add(ref pulled, frames);
         var span = new Span<float>(samples, (int)frames * 2);
         try
         {

@@ -54,21 +54,42 @@ public sealed class LoudspeakerTests
     }
 
     [RecordedFact]
-    public void When_the_sound_card_goes_away_the_sound_keeps_the_games_time()
+    public void While_the_sound_card_does_not_answer_the_sound_keeps_the_games_time()
     {
         using var play = new Play();
-        var card = new RecordedSound();
+        using var card = new RecordedSound();
         using var loudspeaker = new Loudspeaker();
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = new AudioClip("Long", new short[48000 * 20], 1, AudioClock.SampleRate);
         source.Play();
         RecordedSound.Until(() => source.TimeSamples > 4800);
 
-        card.Dispose();
+        card.Freeze(true);
         int before = source.TimeSamples;
         play.StepFor(3);
         Assert.False(AudioOutput.HasDevice);
-        Assert.InRange((source.TimeSamples - before) / 48000.0, 2.4, 3.1);
+        Assert.InRange((source.TimeSamples - before) / 48000.0, 2.4, 3.2);
         Assert.Single(play.Lines, line => line.Contains("no longer answers"));
+
+        card.Freeze(false);
+        RecordedSound.Until(() =>
+        {
+            play.Step();
+            return AudioOutput.HasDevice;
+        });
+    }
+
+    [RecordedFact]
+    public void A_sound_card_that_keeps_no_time_is_not_used()
+    {
+        using var play = new Play();
+        using var card = new HastyCard();
+        using var loudspeaker = new Loudspeaker();
+        RecordedSound.Until(() => !AudioOutput.HasDevice || AudioClock.Dsp > 3);
+        play.Step();
+        Assert.False(AudioOutput.HasDevice);
+        double begin = AudioClock.Dsp;
+        play.StepFor(1);
+        Assert.Equal(1, AudioClock.Dsp - begin, 0.05);
     }
 }

@@ -25,9 +25,8 @@ internal sealed class RecordedSound : IDisposable
 
     public RecordedSound()
     {
-        // The sound library reads the environment of the process itself, which .NET only copies.
-        setenv("PULSE_SERVER", $"unix:{folder}/socket", 1);
-        setenv("PULSE_COOKIE", $"{folder}/cookie", 1);
+        Environ.Set("PULSE_SERVER", $"unix:{folder}/socket");
+        Environ.Set("PULSE_COOKIE", $"{folder}/cookie");
         // Without "norewinds" the sink comes to a stand after a moment.
         server = Run("pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
             "-L", "module-null-sink sink_name=card rate=48000 format=float32le channels=2 norewinds=1",
@@ -55,6 +54,12 @@ internal sealed class RecordedSound : IDisposable
         lock (heard) return [.. MemoryMarshal.Cast<byte, float>(heard.ToArray().AsSpan(0, (int)heard.Length / 8 * 8)).ToArray().Where((_, i) => i % 2 == 0)];
     }
 
+    public void Freeze(bool on)
+    {
+        const int stop = 19, goOn = 18;
+        kill(server.Id, on ? stop : goOn);
+    }
+
     public static void Until(Func<bool> isSo)
     {
         if (!SpinWait.SpinUntil(isSo, TimeSpan.FromSeconds(10))) Assert.Fail("it did not happen within 10 s");
@@ -66,8 +71,8 @@ internal sealed class RecordedSound : IDisposable
         listening.Join();
         server.Kill();
         server.WaitForExit();
-        unsetenv("PULSE_SERVER");
-        unsetenv("PULSE_COOKIE");
+        Environ.Set("PULSE_SERVER", null);
+        Environ.Set("PULSE_COOKIE", null);
         folder.Delete(recursive: true);
     }
 
@@ -81,6 +86,39 @@ internal sealed class RecordedSound : IDisposable
         running.ErrorDataReceived += static (_, _) => { };
         running.BeginErrorReadLine();
         return running;
+    }
+
+    [DllImport("libc")]
+    private static extern int kill(int process, int signal);
+}
+
+/// <summary>A sound card that swallows everything at once.</summary>
+internal sealed class HastyCard : IDisposable
+{
+    private readonly string settings = Path.GetTempFileName();
+
+    public HastyCard()
+    {
+        File.WriteAllText(settings, "pcm.!default { type null }\nctl.!default { type null }\n");
+        Environ.Set("PULSE_SERVER", "unix:/nowhere");
+        Environ.Set("ALSA_CONFIG_PATH", settings);
+    }
+
+    public void Dispose()
+    {
+        Environ.Set("PULSE_SERVER", null);
+        Environ.Set("ALSA_CONFIG_PATH", null);
+        File.Delete(settings);
+    }
+}
+
+/// <summary>The environment that native libraries see; .NET has only a copy of it.</summary>
+internal static class Environ
+{
+    public static void Set(string name, string? value)
+    {
+        if (value is null) unsetenv(name);
+        else setenv(name, value, 1);
     }
 
     [DllImport("libc")]
