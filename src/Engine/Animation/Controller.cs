@@ -96,7 +96,8 @@ public sealed class BlendPoint
     /// <summary>At this value of the float it plays alone.</summary>
     [Authored] public float At { get; set; }
     /// <summary>
-    /// Metres a second that its steps are made for. Then it plays just as fast as the object really moves, so that feet stay where they are put.
+    /// Metres a second that its steps are made for. While the object moves, the clips made for its speed are played, and just as fast as it really
+    /// moves, so that feet stay where they are put. The float only says then that it walks by itself.
     /// </summary>
     [Authored] public float MadeFor { get; set; }
 }

@@ -65,4 +65,32 @@ public sealed class TrotlingMotionTests : IDisposable
         play.StepFor(0.3f);
         Assert.True(animator.Current(3).Is("None"));
     }
+
+    [Theory, InlineData(0.4f), InlineData(0.8f), InlineData(1.2f), InlineData(1.7f), InlineData(2.6f)]
+    public void A_hoof_on_the_ground_stays_where_it_was_put(float speed)
+    {
+        Transform[] hooves = [.. ((string[])["hoof.L", "hoof.R", "heel.L", "heel.R"]).Select(name => animator.Transform.FindBelow(name)!)];
+        float length = hooves[0].Position.Y;                // from the joint down to the sole
+        animator.SetFloat("RunSpeed", 1);
+        var before = new Vector3[hooves.Length];
+        float slid = 0;
+        int steps = 0;
+        for (int frame = 0; frame < 240; frame++)
+        {
+            animator.Transform.Position += new Vector3(0, 0, speed / 60);
+            play.Step();
+            for (int i = 0; i < hooves.Length; i++)
+            {
+                var sole = hooves[i].ToWorld(new(0, -length, 0));
+                if (frame > 60 && sole.Y < 0.002f && before[i].Y < 0.002f)
+                {
+                    slid += Math.Abs(sole.Z - before[i].Z) * 60;
+                    steps++;
+                }
+                before[i] = sole;
+            }
+        }
+        Assert.True(steps > 20);
+        Assert.InRange(slid / steps, 0, speed * 0.12f);
+    }
 }

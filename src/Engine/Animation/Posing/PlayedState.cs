@@ -3,10 +3,12 @@ namespace Engine;
 /// <summary>A state being played.</summary>
 internal sealed class PlayedState(Animator animator)
 {
+    private const float Standing = 0.02f, SmallestStep = 0.6f, GaitChange = 0.2f;
+
     private double before;
     private float rest;                                     // seconds, for clips that do not follow the steps
     private bool hasBegun;
-    private float[] weights = [];
+    private float[] weights = [], wanted = [];
     private BoundClip[] clips = [];
     private AnimatorState? clipsOf;
     private int clipsVersion;
@@ -69,7 +71,7 @@ internal sealed class PlayedState(Animator animator)
             Time = Math.Max(1, Time + delta);
             return;
         }
-        Weigh(animator.Values);
+        Weigh(delta);
         int main = 0;
         for (int i = 1; i < weights.Length; i++)
             if (weights[i] > weights[main]) main = i;
@@ -89,21 +91,59 @@ internal sealed class PlayedState(Animator animator)
         hasBegun = true;
     }
 
-    private void Weigh(float[] values)
+    /// <summary>How much of each clip there is.</summary>
+    private void Weigh(float delta)
     {
         var motions = State!.Motions;
-        if (weights.Length != motions.Length) weights = new float[motions.Length];
-        Array.Clear(weights);
-        float value = State.BlendBy < 0 ? 0 : values[State.BlendBy];
+        float value = State.BlendBy < 0 ? 0 : animator.Values[State.BlendBy];
+        bool isFirst = weights.Length != motions.Length || !hasBegun;
+        if (weights.Length != motions.Length) (weights, wanted) = (new float[motions.Length], new float[motions.Length]);
+        Array.Clear(wanted);
+        if (State.FollowsGround && value > 0.01f && animator.GroundSpeed > Standing) ChooseGait(motions, animator.GroundSpeed);
+        else Divide(motions, value);
+
+        if (!State.FollowsGround || isFirst)
+        {
+            wanted.CopyTo(weights, 0);
+            return;
+        }
+        // Legs need a moment to fall into another step.
+        float sum = 0;
+        for (int i = 0; i < weights.Length; i++) sum += weights[i] = Maths.MoveTowards(weights[i], wanted[i], delta / GaitChange);
+        for (int i = 0; i < weights.Length; i++) weights[i] /= sum;
+    }
+
+    private void Divide(AnimatorState.Motion[] motions, float value)
+    {
         int above = 0;
         while (above < motions.Length && motions[above].At < value) above++;
-        if (above == 0 || motions.Length == 1) weights[0] = 1;
-        else if (above == motions.Length) weights[^1] = 1;
+        if (above == 0 || motions.Length == 1) wanted[0] = 1;
+        else if (above == motions.Length) wanted[^1] = 1;
         else
         {
-            weights[above] = (value - motions[above - 1].At) / (motions[above].At - motions[above - 1].At);
-            weights[above - 1] = 1 - weights[above];
+            wanted[above] = (value - motions[above - 1].At) / (motions[above].At - motions[above - 1].At);
+            wanted[above - 1] = 1 - wanted[above];
         }
+    }
+
+    /// <summary>
+    /// The one that is made for nearly this speed, alone: half a walk and half a gallop is neither. Only towards standing still steps become smaller.
+    /// </summary>
+    private void ChooseGait(AnimatorState.Motion[] motions, float speed)
+    {
+        int best = -1;
+        float least = float.MaxValue;
+        for (int i = 0; i < motions.Length; i++)
+        {
+            if (motions[i].MadeFor <= 0) continue;
+            float away = Math.Abs(MathF.Log(speed / motions[i].MadeFor));
+            if (weights[i] > 0.5f) away -= 0.1f;            // who runs goes on running at a speed between two gaits
+            if (away >= least) continue;
+            (best, least) = (i, away);
+        }
+        float part = best > 0 && motions[best - 1].MadeFor <= 0 ? Math.Min(1, speed / motions[best].MadeFor / SmallestStep) : 1;
+        wanted[best] = part;
+        if (part < 1) wanted[best - 1] = 1 - part;
     }
 
     /// <summary>Loops a second.</summary>
@@ -114,15 +154,15 @@ internal sealed class PlayedState(Animator animator)
         float stride = 0, usual = 0, steps = 0;
         for (int i = 0; i < motions.Length; i++)
         {
-            if (motions[i].Stride <= 0) continue;
-            stride += weights[i] * motions[i].Stride;
+            if (motions[i].MadeFor <= 0) continue;
+            stride += weights[i] * motions[i].MadeFor * Seconds(i);
             usual += weights[i] / Seconds(i);
             steps += weights[i];
         }
         if (steps < 0.01f) return 1 / Seconds(main);
         usual /= steps;
         // One that runs on the spot, in a picture or on a wheel, runs as the clip was made. Short tugs must not make legs whirl.
-        return groundSpeed < 0.02f ? usual : Math.Clamp(groundSpeed / stride, usual * 0.4f, usual * 2.5f);
+        return groundSpeed < Standing ? usual : Math.Clamp(groundSpeed / stride, usual * 0.4f, usual * 2.5f);
 
         float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);
         float Mixed()
@@ -151,7 +191,7 @@ internal sealed class PlayedState(Animator animator)
         for (int i = 0; i < clips.Length && i < weights.Length; i++)
         {
             if (weights[i] <= 0) continue;
-            double time = !State!.FollowsGround || State.Motions[i].Stride > 0 ? Time : rest / Math.Max(1e-3f, clips[i].Length);
+            double time = !State!.FollowsGround || State.Motions[i].MadeFor > 0 ? Time : rest / Math.Max(1e-3f, clips[i].Length);
             double part = loops ? time - Math.Floor(time) : Math.Clamp(time, 0, 1);
             pose.Add(mix, clips[i], (float)part * clips[i].Length, weight * weights[i]);
         }
