@@ -21,6 +21,7 @@ public sealed class Blueprint
     private readonly JsonDocument document;
     private readonly List<(EngineObject Target, JsonElement Fields, string Where)> toFill = [];
     private readonly Dictionary<ContentFile, object> needs = [];
+    private readonly HashSet<string> seen = [];
     private IReadOnlyList<SceneObject> roots = [];
     private ILookup<string, SceneObject>? byName;
 
@@ -209,7 +210,7 @@ public sealed class Blueprint
 
     private void CheckKeys(JsonElement element, HashSet<string> known, string where)
     {
-        var seen = new HashSet<string>();
+        seen.Clear();
         foreach (var property in element.EnumerateObject())
             if (!known.Contains(property.Name)) Report(where, property.Name, "an object has no such part");
             else if (!seen.Add(property.Name)) Report(where, property.Name, "is given twice; the last one counts");
@@ -271,10 +272,15 @@ public sealed class Blueprint
     private void Fill(object target, JsonElement fields, string where, string except, object? owner = null)
     {
         var members = Members.Of(target.GetType());
-        var given = new HashSet<string>();
-        foreach (var (name, value) in Properties(fields, where, ""))
+        Span<bool> given = stackalloc bool[members.All.Length];
+        if (fields.ValueKind != JsonValueKind.Object)
         {
-            if (!given.Add(name)) Report(where, name, "is given twice; the last one counts");
+            Report(where, "", "has no fields");
+            return;
+        }
+        foreach (var field in fields.EnumerateObject())
+        {
+            var (name, value) = (field.Name, field.Value);
             if (name == except) continue;
             if (name == "enabled" && target is Component component)
             {
@@ -286,6 +292,8 @@ public sealed class Blueprint
                 Report(where, name, $"{target.GetType().Name} has no such field");
                 continue;
             }
+            if (given[member.Place]) Report(where, name, "is given twice; the last one counts");
+            given[member.Place] = true;
             try
             {
                 member.Set(target, Values.Read(value, member.Type, new Scope(this, owner ?? target, where, name)));

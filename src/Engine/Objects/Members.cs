@@ -15,6 +15,8 @@ internal sealed class Member
 
     public string Name { get; }
     public Type Type { get; }
+    /// <summary>In the list of its type's members.</summary>
+    public int Place { get; internal set; }
     /// <summary>Copies share the value: it has no content that a copy could change or must redirect.</summary>
     public bool IsPlain => isPlain ??= Members.IsPlain(Type);
 
@@ -88,6 +90,7 @@ internal sealed class Members
                 all.Add(made);
             }
         All = [.. all];
+        for (int i = 0; i < All.Length; i++) All[i].Place = i;
     }
 
     public static Members Of(Type type) => known.GetOrAdd(type, static t => new Members(t));
