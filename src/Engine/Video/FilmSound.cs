@@ -10,7 +10,7 @@ internal sealed class FilmSound
     public VideoSoundOutput Output { get; set; }
     public int Track { get; set; }
     public AudioSource? Target { get; set; }
-    public float Volume { get; set; } = 1;
+    public float Volume { get; set => field = direct.Left = direct.Right = value; } = 1;
 
     /// <summary>Also while its source is paused: the picture then waits for it.</summary>
     public bool IsSounding => playing is { IsOver: false, MustEnd: false };
@@ -36,7 +36,6 @@ internal sealed class FilmSound
     public void Attune(float speed)
     {
         if (playing is not null) playing.Speed = speed;
-        direct.Left = direct.Right = Volume;
     }
 
     public void End()

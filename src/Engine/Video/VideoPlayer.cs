@@ -76,7 +76,7 @@ public sealed class VideoPlayer : Component
         {
             time = Math.Clamp(value, 0, film?.Length ?? double.MaxValue);
             mustJump = mustTellSeek = true;
-            if (IsPlaying) sound.Begin(time);
+            if (IsPlaying) BeginSound();
         }
     }
 
@@ -122,9 +122,14 @@ public sealed class VideoPlayer : Component
         {
             if (film != open || sound.Track != track) return;
             sound.Open(read);
-            if (IsPlaying) sound.Begin(time);
+            if (IsPlaying) BeginSound();
         });
-        else if (isElsewhere && IsPlaying) sound.Begin(time);
+        else if (isElsewhere && IsPlaying) BeginSound();
+    }
+
+    private void BeginSound()
+    {
+        if (ControlledTracks > 0) sound.Begin(time);
     }
 
     // ---- Its life ----
@@ -138,8 +143,8 @@ public sealed class VideoPlayer : Component
         }
         Close();
         openFor = Wanted;
-        int number = opening, track = sound.Track;
-        FrameLoop.Work(() => Open(openFor, time, track), opened =>
+        var (wanted, from, track, number) = (openFor, time, sound.Track, opening);
+        FrameLoop.Work(() => Open(wanted, from, track), opened =>
         {
             if (number == opening) Take(opened.Film, opened.Reader, opened.Sound);
             else opened.Reader.Dispose();
@@ -225,7 +230,7 @@ public sealed class VideoPlayer : Component
         hasStarted = IsPlaying = true;
         IsPaused = false;
         lastDsp = AudioClock.Dsp;
-        if (ControlledTracks > 0) sound.Begin(time);
+        BeginSound();
     }
 
     private void Fail(string why)
@@ -272,7 +277,7 @@ public sealed class VideoPlayer : Component
         if (TimeSource == VideoTimeSource.Audio) time = sound.Time;
         else if (Math.Abs(sound.Time - time) > Drift)
         {
-            sound.Begin(time);
+            BeginSound();
             ClockResynced?.Invoke(this, time);
         }
     }
@@ -319,7 +324,7 @@ public sealed class VideoPlayer : Component
         if (Looping)
         {
             (time, mustJump) = (0, true);
-            if (ControlledTracks > 0) sound.Begin(0);
+            BeginSound();
         }
         else
         {
