@@ -39,7 +39,6 @@ internal sealed unsafe class ScreenPainter : Painter
     {
         Gpu.BeginFrame();
         brush.BeginFrame();
-        Camera.SortByDepth();
         if (Camera.All.Count > 0)                            // or the last picture stays
         {
             Screen.Begin();

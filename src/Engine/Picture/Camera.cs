@@ -19,7 +19,15 @@ public class Camera : Component
     [Authored] public float FieldOfView { get; set; } = 30;
     [Authored] public float Near { get; set; } = 0.3f;
     [Authored] public float Far { get; set; } = 1000;
-    [Authored] public float Depth { get; set; }
+    [Authored] public float Depth
+    {
+        get;
+        set
+        {
+            field = value;
+            if (all.Remove(this)) Insert();
+        }
+    }
     /// <summary>The part of the screen that it fills, 0 to 1.</summary>
     [Authored] public Rect Viewport { get; set; } = new(0, 0, 1, 1);
     [Authored] public ClearMode Clear { get; set; } = ClearMode.Color;
@@ -95,19 +103,13 @@ public class Camera : Component
     private float Slope => MathF.Tan(FieldOfView / 2 * Maths.ToRadians);
     private float HalfHeight(float depth) => Orthographic ? OrthographicSize : depth == 0 ? 1e-6f : Slope * depth;
 
-    protected internal override void OnEnabled()
+    protected internal override void OnEnabled() => Insert();
+    protected internal override void OnDisabled() => all.Remove(this);
+
+    private void Insert()
     {
         int place = all.Count;
         while (place > 0 && all[place - 1].Depth > Depth) place--;
         all.Insert(place, this);
-    }
-
-    protected internal override void OnDisabled() => all.Remove(this);
-
-    /// <summary>For the drawing floor, once a frame: depths may have changed.</summary>
-    internal static void SortByDepth()
-    {
-        for (int i = 1; i < all.Count; i++)
-            for (int j = i; j > 0 && all[j - 1].Depth > all[j].Depth; j--) (all[j - 1], all[j]) = (all[j], all[j - 1]);
     }
 }

@@ -16,6 +16,9 @@ public sealed class SkinnedRenderer : Renderer
 
     public override Mesh? DrawnMesh => Mesh is { IsGone: false } mesh ? mesh : null;
 
+    /// <summary>Those that it follows now, in the order of the mesh's; empty when it hangs on none.</summary>
+    public IReadOnlyList<Transform?> Bones => Rig?.Objects ?? [];
+
     /// <summary>None when it hangs on no bones.</summary>
     internal Rig? Rig
     {
@@ -43,16 +46,16 @@ public sealed class SkinnedRenderer : Renderer
 internal sealed class Rig
 {
     private readonly Bone[] bones;
-    private readonly Transform?[] objects;
-    private readonly Vector4[] pose;
+        private readonly Vector4[] pose;
     private int posedIn = -1;
 
     public Transform Root { get; }
+    public Transform?[] Objects { get; }
 
     public Rig(Transform root, Bone[] bones)
     {
         (Root, this.bones) = (root, bones);
-        objects = Array.ConvertAll(bones, bone => root.FindBelow(bone.Name));
+        Objects = Array.ConvertAll(bones, bone => root.FindBelow(bone.Name));
         pose = new Vector4[bones.Length * 3];
     }
 
@@ -71,7 +74,7 @@ internal sealed class Rig
         posedIn = frame;
         for (int i = 0; i < bones.Length; i++)
         {
-            var m = objects[i] is { IsGone: false } bone ? bones[i].AtRest * bone.LocalToWorld : Root.LocalToWorld;
+            var m = Objects[i] is { IsGone: false } bone ? bones[i].AtRest * bone.LocalToWorld : Root.LocalToWorld;
             pose[i * 3] = new(m.M11, m.M21, m.M31, m.M41);
             pose[i * 3 + 1] = new(m.M12, m.M22, m.M32, m.M42);
             pose[i * 3 + 2] = new(m.M13, m.M23, m.M33, m.M43);

@@ -1,0 +1,213 @@
+using Desktop.Drawing;
+
+namespace Desktop.Tests;
+
+/// <summary>Small scenes drawn for real, and a look at single pixels. Needs a screen, as "./test" gives one.</summary>
+public sealed class PictureTests : IDisposable
+{
+    private static readonly Color red = new(1, 0, 0), green = new(0, 1, 0), blue = new(0, 0, 1);
+
+    private readonly Play play = new();
+    private readonly Window window;
+
+    public PictureTests() => window = new Window(640, 360, "Test", isHidden: true);
+
+    public void Dispose()
+    {
+        window.Dispose();
+        play.Dispose();
+    }
+
+    private static Camera Gui(float depth = 0)
+    {
+        var camera = Objects.New("GUICamera").Add<Camera>();
+        (camera.Orthographic, camera.OrthographicSize, camera.Depth, camera.Background) = (true, 180, depth, Color.Black);
+        camera.Transform.LocalPosition = new(0, 0, -600);
+        return camera;
+    }
+
+    private static SpriteRenderer Plate(Color color, Vector3 at, int order = 0, float size = 100)
+    {
+        var plate = Objects.New("Plate").Add<SpriteRenderer>();
+        var picture = new Texture((int)size, (int)size);
+        picture.Pixels.Fill(new Color32(255, 255, 255, 255));
+        (plate.Sprite, plate.Color, plate.SortingOrder, plate.Transform.LocalPosition) = (Sprite.Of(picture), color, order, at);
+        return plate;
+    }
+
+    /// <summary>What is seen there, in pixels from the middle of the screen.</summary>
+    private static Color At(float x, float y, RenderTexture? of = null)
+    {
+        var picture = new Texture();
+        Painter.Current.Read(of, picture);
+        return picture.Pixels[(int)(picture.Height / 2f + y) * picture.Width + (int)(picture.Width / 2f + x)];
+    }
+
+    private static void AssertNear(Color wanted, Color seen) =>
+        Assert.True(Vector4.Distance(wanted.AsVector, seen.AsVector) < 0.05f, $"wanted {wanted}, saw {seen}");
+
+    // ---- Order ----
+
+    [Theory]
+    [InlineData(0, -3, 0, 0, true)]                          // the nearer one lies on top, whichever came first
+    [InlineData(-3, 0, 0, 0, false)]
+    [InlineData(-500, -2.9f, 0, 0, false)]
+    [InlineData(-3, 0, 0, 1, true)]                          // unless their order says otherwise
+    [InlineData(0, 0, 0, 0, true)]                           // of equal ones the younger
+    public void Flat_things_lie_over_each_other_by_their_z(float firstZ, float secondZ, int firstOrder, int secondOrder, bool secondIsOnTop)
+    {
+        Gui();
+        Plate(red, new(0, 0, firstZ), firstOrder);
+        Plate(green, new(0, 0, secondZ), secondOrder);
+        play.Step();
+        AssertNear(secondIsOnTop ? green : red, At(0, 0));
+    }
+
+    [Fact]
+    public void Cameras_draw_over_each_other_by_depth_and_see_only_their_layers()
+    {
+        var (low, high) = (Gui(), Gui(depth: 1));
+        (high.Clear, high.CullingMask) = (ClearMode.Depth, new LayerMask(1 << 5));
+        Plate(red, new(0, 0, -50));
+        Plate(green, Vector3.Zero, size: 50).Object.Layer = 5;
+        low.CullingMask = new LayerMask(1);
+        play.Step();
+        AssertNear(green, At(0, 0));
+        AssertNear(red, At(40, 0));
+        AssertNear(Color.Black, At(80, 0));
+    }
+
+    // ---- Filters, targets, the last picture ----
+
+    private sealed class Swap : Component, IPictureFilter
+    {
+        public Texture? Other;
+        public void OnPicture(RenderTexture picture, RenderTexture shown)
+        {
+            if (Other is not null) Painter.Current.Copy(Other, shown);
+        }
+    }
+
+    [Fact]
+    public void A_filter_leaves_the_picture_or_puts_another_one_in_its_place()
+    {
+        var camera = Gui();
+        Plate(red, Vector3.Zero);
+        var filter = camera.Object.Add<Swap>();
+        play.Step();
+        AssertNear(red, At(0, 0));
+        filter.Other = new Texture(4, 4);
+        filter.Other.Pixels.Fill(new Color32(0, 0, 255, 255));
+        play.Step();
+        AssertNear(blue, At(0, 0));
+        filter.Enabled = false;
+        play.Step();
+        AssertNear(red, At(0, 0));
+    }
+
+    [Fact]
+    public void A_camera_that_is_off_draws_once_into_a_texture()
+    {
+        var camera = Gui();
+        Plate(red, Vector3.Zero);
+        camera.Enabled = false;
+        camera.Target = new RenderTexture(320, 180);
+        camera.Render();
+        var picture = camera.Target;
+        camera.Target = null;
+        AssertNear(red, At(0, 0, picture));
+        AssertNear(Color.Black, At(100, 0, picture));
+    }
+
+    [Fact]
+    public void The_last_picture_stays_while_no_camera_draws()
+    {
+        var camera = Gui();
+        var plate = Plate(red, Vector3.Zero);
+        play.Step();
+        camera.Enabled = false;
+        plate.Color = green;
+        play.Step(3);
+        AssertNear(red, At(0, 0));
+        camera.Enabled = true;
+        play.Step();
+        AssertNear(green, At(0, 0));
+    }
+
+    [Fact]
+    public void What_a_viewport_leaves_free_stays_black()
+    {
+        var camera = Gui();
+        (camera.Viewport, camera.Background) = (new(0.25f, 0, 0.5f, 1), red);
+        play.Step();
+        AssertNear(red, At(0, 0));
+        AssertNear(Color.Black, At(-200, 0));
+        AssertNear(Color.Black, At(200, 0));
+    }
+
+    // ---- Places ----
+
+    private static (Camera Camera, SceneObject Tansy) Place()
+    {
+        Objects.New("Light").Add<Mood>();
+        var camera = Objects.New("Camera").Add<Camera>();
+        camera.IsMain = true;
+        camera.Transform.LocalRotation = Maths.FromEuler(36, 0, 0);
+        camera.Transform.LocalPosition = new Vector3(0, 0.9f, 0) - camera.Transform.Forward * 16;
+        var tansy = Objects.Copy(Resources.Load<SceneObject>("Models/tansy")!);
+        tansy.Transform.LocalPosition = new(2, 0, 1);
+        return (camera, tansy);
+    }
+
+    [Theory, InlineData("Low"), InlineData("Medium"), InlineData("High")]
+    public void A_click_on_a_Trotling_meets_it(string level)
+    {
+        Quality.Set(Quality.Find(level));
+        var (camera, tansy) = Place();
+        play.Step();
+        var haze = At(-300, 170);
+        var body = tansy.InChildren<SkinnedRenderer>()!.WorldBounds;
+        var click = camera.WorldToScreen(body.Center).XY();
+        Assert.True(body.Meets(camera.ScreenRay(click), out _));
+        var seen = At(click.X - 320, click.Y - 180);
+        Assert.True(seen.R > seen.B + 0.2f, $"no honey-coloured coat there, but {seen} in {haze}");
+    }
+
+    [Fact]
+    public void Still_things_throw_shadows_and_so_do_walkers()
+    {
+        Place().Tansy.SetActive(false);
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
+        play.Step();
+        // The sun stands behind on the left: shadows fall to the right.
+        var bare = At(70, 0);
+        var crate = Objects.New("Still");
+        crate.IsStatic = true;
+        var box = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, crate.Transform);
+        box.Transform.LocalScale = new(3);
+        play.Step();
+        Assert.True(At(70, 0).R < bare.R - 0.1f);
+        box.Transform.LocalPosition = new(0, 0, 40);         // moved after all
+        play.Step();
+        AssertNear(bare, At(70, 0));
+        var walker = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
+        walker.Transform.LocalScale = new(3);
+        play.Step();
+        Assert.True(At(70, 0).R < bare.R - 0.1f);
+    }
+
+    [Fact]
+    public void A_steady_picture_leaves_no_garbage()
+    {
+        var (_, tansy) = Place();
+        Objects.New("Sparkles").Add<ParticleSystem>();
+        play.Step(120);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 60; i++)
+        {
+            tansy.Transform.LocalEuler = new(0, i, 0);
+            FrameLoop.Step(1 / 60f);
+        }
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+    }
+}
