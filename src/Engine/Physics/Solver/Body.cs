@@ -39,6 +39,7 @@ internal sealed class Body
         solver.Damping = (0.002f, 0.03f);
         solver.DeactivationThreshold = (0.2f, 0.05f);
         Follow();
+        Settle();
         before = goal;
     }
 
@@ -92,21 +93,27 @@ internal sealed class Body
             foreach (var collider in Colliders) collider.Fit(this);
             seen = -1;
             Follow();
+            Settle();
         }
         Solver.SetMassInertia(Rigidbody!.Mass);
     }
 
     // ---- Place ----
 
-    /// <summary>Code may have moved the object.</summary>
+    /// <summary>Code may have moved the object: finds out where it wants the body.</summary>
     public void Follow()
     {
         if (seen == Transform.Version) return;
         seen = Transform.Version;
         var turn = Transform.Rotation;
         goal = Transform.Position + Vector3.Transform(center, turn);
-        if (Solver.Position != (JVector)goal) Solver.Position = goal;
         if (Solver.Orientation != (JQuaternion)turn) Solver.Orientation = turn;
+    }
+
+    /// <summary>Takes the solver's body to where the object is.</summary>
+    public void Settle()
+    {
+        if (Solver.Position != (JVector)goal) Solver.Position = goal;
     }
 
     /// <summary>The solver has moved it.</summary>
@@ -138,10 +145,11 @@ internal sealed class Body
         else if (canPush && way != Vector3.Zero && IsSolid())
         {
             if (Solver.MotionType == MotionType.Static) Solver.MotionType = MotionType.Kinematic;
-            Solver.Position = before;
+            if (Solver.Position != (JVector)before) Solver.Position = before;
             Solver.Velocity = Velocity;
             return;
         }
+        Settle();
         if (Solver.MotionType == MotionType.Kinematic && Solver.Velocity != JVector.Zero) Solver.Velocity = JVector.Zero;
 
         bool IsSolid()

@@ -52,26 +52,27 @@ internal static class Simulation
         unweighed.Add(body);
     }
 
-    public static void Sync()
+    /// <param name="isStep">What code moves without forces is left where it was: the step will take it along.</param>
+    public static void Sync(bool isStep = false)
     {
         if (noted.Count + notedBodies.Count + unweighed.Count == 0) return;
         foreach (var rigidbody in notedBodies)
         {
             rigidbody.IsNoted = false;
-            if (rigidbody.Body is { } body) Carry(body);
+            if (rigidbody.Body is { } body) Carry(body, isStep);
         }
         notedBodies.Clear();
         for (int i = 0; i < noted.Count; i++)
         {
             noted[i].IsNoted = false;
-            Take(noted[i]);
+            Take(noted[i], isStep);
         }
         noted.Clear();
         for (int i = 0; i < unweighed.Count; i++) unweighed[i].Weigh();
         unweighed.Clear();
     }
 
-    private static void Take(Collider collider)
+    private static void Take(Collider collider, bool isStep)
     {
         Meetings.Stir(collider);
         if (!collider.IsOn || !IsSound(collider))
@@ -82,16 +83,17 @@ internal static class Simulation
         var rigidbody = collider.Rigidbody;
         var body = rigidbody is not null ? rigidbody.Body! : collider.Body is { Rigidbody: null } own ? own : new Body(collider.Transform, null, World.CreateRigidBody());
         var old = collider.Body;
-        Carry(body);
+        Carry(body, isStep);
         body.Fit(collider);
         if (collider.IsTrigger && !collider.WasTrigger) body.Loosen();
         collider.WasTrigger = collider.IsTrigger;
         if (old is { Rigidbody: null } && old != body) End(old);
     }
 
-    private static void Carry(Body body)
+    private static void Carry(Body body, bool isStep)
     {
         body.Follow();
+        if (!isStep || body.IsDynamic) body.Settle();
         if (body.IsCarried || body.IsDynamic) return;
         body.IsCarried = true;
         carried.Add(body);
@@ -125,7 +127,7 @@ internal static class Simulation
     /// <param name="left">Steps of this frame that are still to come, with this one.</param>
     public static void Step(float seconds, int left)
     {
-        Sync();
+        Sync(isStep: true);
         foreach (var joint in joints) joint.Tie();
         foreach (var body in carried) body.Push(seconds * left, Movers > 0);
         foreach (var solver in World.RigidBodies.Active)
@@ -175,10 +177,11 @@ internal static class Simulation
     {
         bool IBroadPhaseFilter.Filter(IDynamicTreeProxy a, IDynamicTreeProxy b)
         {
-            if (a is not IShape { Collider.IsTrigger: false } || b is not IShape { Collider.IsTrigger: false }) return false;
+            if (a is not IShape { Collider: { IsTrigger: false, Body: { } bodyA } } || b is not IShape { Collider: { IsTrigger: false, Body: { } bodyB } }) return false;
+            if (!bodyA.IsDynamic && !bodyB.IsDynamic) return false;
             if (a is not Surface && b is not Surface) return true;
             // Ground finds its contacts itself.
-            if ((a as Surface ?? b as Surface) is { } ground && (a as Solid ?? b as Solid) is { RigidBody.MotionType: MotionType.Dynamic } solid) ground.Touch(solid);
+            if ((a as Solid ?? b as Solid) is { } solid) (a as Surface ?? (Surface)b).Touch(solid);
             return false;
         }
     }
