@@ -12,22 +12,21 @@ public sealed class Animator : Component
 
     private readonly List<ClipInfo> clips = [];
     private readonly Dictionary<Clip, BoundClip> bound = [];
+    private readonly List<int> taken = [];                  // triggers that a transition has taken in this evaluation
     private ControllerPlan? plan;
     private LayerPlayer[] layers = [];
     private Pose? pose;
     private int controllerVersion;
-    private bool isStopped, mustRestart, mustPose;
-    private readonly List<int> taken = [];                  // triggers that a transition has taken in this evaluation
-    private Vector3 lastPlace;
-    private bool hasLastPlace;
+    private bool isStopped, mustFollow, mustRestart, mustPose;
+    private Vector3? lastPlace;
 
     static Animator() => Statics.Resetting += all.Clear;
 
     /// <summary>The number by which a name goes. Content stores it: it is the same for ever.</summary>
-    public static int Hash(string name)
+    public static int Hash(string? name)
     {
         uint hash = 2166136261;
-        foreach (char letter in name) hash = (hash ^ letter) * 16777619;
+        foreach (char letter in name ?? "") hash = (hash ^ letter) * 16777619;
         return (int)hash;
     }
 
@@ -39,7 +38,7 @@ public sealed class Animator : Component
         set
         {
             field = value;
-            if (HasOwner) Follow();
+            mustFollow = true;
         }
     }
 
@@ -127,10 +126,17 @@ public sealed class Animator : Component
     /// <summary>Begins anew with the first state, and looks for what its clips move. Parameters keep their values.</summary>
     public void Rebind()
     {
-        mustRestart = true;
+        BeginAnew();
         bound.Clear();
         ClipsVersion = ++lastVersion;
         pose?.Refresh();
+    }
+
+    /// <summary>With the next evaluation; what is asked for meanwhile counts from then on.</summary>
+    private void BeginAnew()
+    {
+        mustRestart = true;
+        foreach (var layer in layers) layer.Ask(null);
     }
 
     /// <summary>Those of all states, in the order of the controller.</summary>
@@ -170,7 +176,7 @@ public sealed class Animator : Component
     {
         get
         {
-            if (plan is null && !IsMissing(Controller)) Follow();
+            if (mustFollow) Follow();
             return plan;
         }
     }
@@ -178,10 +184,11 @@ public sealed class Animator : Component
     /// <summary>Takes over another plan. With the same one in another dress it goes on where it is.</summary>
     private void Follow()
     {
+        mustFollow = false;
         var wanted = IsMissing(Controller) ? null : Controller.Plan;
         bound.Clear();
         ClipsVersion = ++lastVersion;
-        controllerVersion = Controller?.Version ?? 0;
+        controllerVersion = wanted is null ? 0 : Controller!.Version;
         if (ReferenceEquals(wanted, plan)) return;
         taken.Clear();
         var (before, values) = (plan, Values);
@@ -198,7 +205,7 @@ public sealed class Animator : Component
 
     protected internal override void OnEnabled()
     {
-        hasLastPlace = false;
+        lastPlace = null;
         all.Add(this);
     }
 
@@ -206,7 +213,7 @@ public sealed class Animator : Component
     {
         all.Remove(this);
         if (Object.ActiveInHierarchy || KeepStateOnDisable || plan is null) return;
-        mustRestart = true;
+        BeginAnew();
         for (int i = 0; i < Values.Length; i++)
             if (Parameters[i].Kind == ParameterKind.Trigger) Values[i] = 0;
     }
@@ -241,10 +248,9 @@ public sealed class Animator : Component
     private void Measure()
     {
         var place = Transform.Position;
-        if (hasLastPlace && Clock.Delta > 0)
-            GroundSpeed = ((place - lastPlace) with { Y = 0 }).Length() / Clock.Delta / Math.Max(1e-3f, Math.Abs(Transform.WorldScale.Y));
+        if (lastPlace is { } before && Clock.Delta > 0)
+            GroundSpeed = ((place - before) with { Y = 0 }).Length() / Clock.Delta / Math.Max(1e-3f, Math.Abs(Transform.WorldScale.Y));
         lastPlace = place;
-        hasLastPlace = true;
     }
 
     private void WritePose()

@@ -109,3 +109,6 @@ public sealed class PlayState(Clip clip)
         return clip.Loops || (Speed < 0 ? Time > 0 : Time < Length);
     }
 }
+
+/// <summary>What happens at the end of a clip, for those who play clips in their own way.</summary>
+public enum WrapMode { Default = 0, Once = 1, Loop = 2, PingPong = 4, ClampForever = 8 }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Whatever gives an object its colour: a group, a graphic, a sprite or its material.</summary>
+/// <summary>Whatever gives an object its colour: a group, a graphic, a sprite, a text or its material.</summary>
 internal sealed class Colored(Component carrier)
 {
     public Component Carrier => carrier;
@@ -16,6 +16,7 @@ internal sealed class Colored(Component carrier)
             CanvasGroup group => Color.White.WithAlpha(group.Alpha),
             Graphic graphic => graphic.Color,
             SpriteRenderer sprite => sprite.Color,
+            TextMesh text => text.Color,
             Renderer renderer => renderer.Material?.Color ?? Color.White,
             _ => Color.White
         };
@@ -24,6 +25,7 @@ internal sealed class Colored(Component carrier)
             if (carrier is CanvasGroup group) group.Alpha = value.A;
             else if (carrier is Graphic graphic) graphic.Color = value;
             else if (carrier is SpriteRenderer sprite) sprite.Color = value;
+            else if (carrier is TextMesh text) text.Color = value;
             else if (carrier is Renderer renderer)
                 foreach (var material in renderer.Materials) material.Color = value;
         }

@@ -20,6 +20,11 @@ public static class LookTweens
     public static Tween FadeTo(this SpriteRenderer sprite, float alpha, float seconds) =>
         new ValueTween(sprite, seconds, () => new(sprite.Color.A), v => sprite.Color = sprite.Color.WithAlpha(v.X), new(alpha));
 
+    public static Tween ColorTo(this TextMesh text, Color to, float seconds) =>
+        new ValueTween(text, seconds, () => text.Color.AsVector, v => text.Color = Color.From(v), to.AsVector);
+    public static Tween FadeTo(this TextMesh text, float alpha, float seconds) =>
+        new ValueTween(text, seconds, () => new(text.Color.A), v => text.Color = text.Color.WithAlpha(v.X), new(alpha));
+
     public static Tween FadeTo(this CanvasGroup group, float alpha, float seconds) =>
         new ValueTween(group, seconds, () => new(group.Alpha), v => group.Alpha = v.X, new(alpha));
 }

@@ -276,7 +276,17 @@ public sealed class AnimatorTests : IDisposable
         Assert.Equal(["start", "end"], diary.Lines);
         Assert.Equal((3, 0.5f), (lid.LocalPosition.Y, prop.Current(0).Length));
 
+        // Bound and played within one frame, by a blend.
+        over["Custom001"] = open;
+        prop.Rebind();
+        prop.CrossFade("Custom001", 0.1f);
+        play.Step();
+        Assert.True(prop.Next(0).Is("Custom001"));
+        play.StepFor(1);
+
         // The same one again, as a loop by its end would.
+        prop.Play("Custom000", normalizedTime: 1);
+        play.Step();
         prop.SetTrigger("Custom000");
         play.StepFor(0.25f);
         Assert.InRange(lid.LocalPosition.Y, 1, 2);

@@ -80,14 +80,13 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 
     // ---- Steer ----
 
-    public void Ask(Request wanted) => request = wanted;
+    public void Ask(Request? wanted) => request = wanted;
 
     /// <summary>As if it had never played. Nobody hears of the state that is left.</summary>
     public void Restart()
     {
         current.Begin(plan.Start, 0, isEntered: false);
         next.State = null;
-        request = null;
     }
 
     private void Go(AnimatorState to, float at, float seconds)
