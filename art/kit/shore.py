@@ -680,9 +680,12 @@ def drawing():
 
 def lobster_pot():
     """A wicker dome with a rope and nobody in it."""
-    ribs = [tube([(r * cos(a), y, r * sin(a) + .05) for a in np.linspace(0, pi, 7)], .025, "birch", WOOD, 5) for y, r in ((-.4, .3), (-.13, .32), (.13, .32), (.4, .3))]
-    bars = [tube([(.31 * cos(a), -.42, .31 * sin(a) + .05), (.31 * cos(a), .42, .31 * sin(a) + .05)], .018, "walnut", WOOD, 4) for a in np.linspace(0, pi, 7)]
-    return join(box(.68, .9, .06, "birch"), ribs, bars, lathe([(.13, 0), (.17, .03), (.17, .08), (.1, .1)], "coral", FELT, 9).move(.1, -.1, .38))
+    arc = np.linspace(0, pi, 9)
+    basket = sheet([[(.31 * cos(a), y, .31 * sin(a) + .05) for a in arc[::-1]] for y in np.linspace(-.42, .42, 5)], mix("walnut", "ink", .3), WOOD)
+    ribs = [tube([(.34 * cos(a), y, .34 * sin(a) + .05) for a in arc], .035, "birch", WOOD, 5) for y in (-.42, -.14, .14, .42)]
+    bars = [tube([(.345 * cos(a), -.44, .345 * sin(a) + .05), (.345 * cos(a), .44, .345 * sin(a) + .05)], .024, "oat", WOOD, 4) for a in arc[1:-1]]
+    ends = [cutout([(.31 * cos(a), .31 * sin(a) + .05) for a in arc], .03, mix("walnut", "ink", .2), WOOD, 0).move(0, y) for y in (-.43, .43)]
+    return join(box(.74, .94, .07, "birch"), basket, ribs, bars, ends, lathe([(.13, 0), (.17, .03), (.17, .08), (.1, .1)], "coral", FELT, 9).move(.1, -.1, .40))
 
 
 def islet():

@@ -67,9 +67,9 @@ def things():
         ("StarfishCoral", -4.2, 7.3, 10), ("Shells", 2.2, 4.4, 0), ("Lookout", 10.2, -.6, 14), ("SurfboardTeal", 8.0, -2.2, 12),
         ("SurfboardCoral", 8.65, -2.0, -4), ("SurfboardHoney", 9.3, -2.3, 8), ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30),
         ("DeckChairHoney", -4.7, -4.4, 28), ("TowelMint", -2.2, -5.0, -18), ("Scallop", -6.3, -1.2, 30), ("Hoofprints", 2.6, -4.6, 40),
-        ("Hoofprints", -6.6, 6.2, -60), ("Gull", -6.9, 7.6, 60), ("KiteTeal", 9.6, -6.6, 20), ("Drawing", -2.2, -.9, 14), ("Hoofprints", 6.2, -6.4, 100)]
+        ("Hoofprints", -6.6, 6.2, -60), ("Gull", -6.9, 7.6, 60), ("KiteTeal", 6.2, -6.2, 10), ("Drawing", -2.2, -.9, 14), ("Hoofprints", 6.2, -6.4, 100)]
     cove = [
-        ("RockPool", 19.6, 2.0, 10), ("Crab", 17.4, .9, 30), ("Crab", 21.8, .2, -40), ("Boulder", 21.9, 4.3, 0), ("BoulderWide", 23.6, 6.3, 40),
+        ("RockPool", 19.6, 2.0, 10), ("Crab", 17.2, .9, 30, 1.35), ("Crab", 21.9, -.3, -40, 1.2), ("Boulder", 21.9, 4.3, 0), ("BoulderWide", 23.6, 6.3, 40),
         ("Boulder", 20.4, 5.6, 100), ("Stone", 18.1, 3.6, 0), ("Stone", 16.6, 1.8, 60), ("StarfishRose", 16.2, .1, 0), ("StarfishHoney", 21.2, -1.5, 0),
         ("Shells", 14.2, -.4, 0), ("Snail", 12.6, .8, 20), ("Driftwood", 14.6, -2.2, 12), ("Lighthouse", 27.2, 12.2, 8), ("BoulderWide", 26.0, 9.7, 90),
         ("BoulderWide", 28.6, 10.0, 200), ("Boulder", 25.0, 13.6, 0), ("BoulderWide", 29.6, 13.6, 20), ("Boulder", 22.3, 9.8, 70), ("Stone", 20.6, 9.6, 0),

@@ -1,0 +1,90 @@
+"""Packs the rendered pictures and lays them out: sprites, and a template of each screen's picture without its buttons.
+
+python3 layers.py ../../content      after worldmap.py and opening.py; needs pngquant
+"""
+import json
+import re
+import struct
+import subprocess
+import sys
+from pathlib import Path
+
+HERE = Path(__file__).parent
+HIGH = 768  # the canvas is that many units high, whatever the window
+PIECE = HIGH / 12  # a unit of the map's board
+
+
+def size_of(picture):
+    return struct.unpack(">II", picture.read_bytes()[16:24])
+
+
+def pack(picture):
+    """256 colours, well chosen and mixed, are enough for paper and wool."""
+    subprocess.run(["pngquant", "--force", "--strip", "--speed", "1", "--quality", "70-100", "--ext", ".png", picture], check=True)
+
+
+def sprites(room, name):
+    """One sprite for each picture of a room: {its name: (width, height) on the canvas, for a picture of the whole screen}."""
+    out = {}
+    (room / "Sprites" / name).mkdir(parents=True, exist_ok=True)
+    for picture in sorted((room / "Textures" / name).glob("*.png")):
+        if picture.read_bytes()[25] != 3:  # not packed yet
+            pack(picture)
+        wide, high = size_of(picture)
+        asset = {"type": "Sprite", "Texture": f"Textures/{name}/{picture.stem}", "Rect": [0, 0, wide, high]}
+        (room / "Sprites" / name / f"{picture.stem}.asset.json").write_text(json.dumps(asset) + "\n")
+        out[picture.stem] = wide, high
+    return out
+
+
+def layer(name, sprite, x, y, wide, high):
+    numbers = [[round(a, 1) for a in pair] for pair in ((x, y), (wide, high))]
+    return {"name": name, "layer": "UI", "rect": {"AnchoredPosition": numbers[0], "SizeDelta": numbers[1]},
+            "components": [{"type": "Image", "Sprite": sprite, "ReceivesRays": False}]}
+
+
+def template(path, name, children):
+    path.parent.mkdir(parents=True, exist_ok=True)
+    lines = ",\n".join("  " + json.dumps(child) for child in children)
+    path.write_text(f'{{"name": "{name}", "layer": "UI", "rect": {{"Fill": [0, 0, 0, 0]}}, "children": [\n{lines}\n]}}\n')
+
+
+def full(name, sprite, size):
+    """A picture as high as the screen and wide enough for any."""
+    return layer(name, sprite, 0, 0, HIGH * size[0] / size[1], HIGH)
+
+
+def world_map(content):
+    room = content / "worldmap"
+    sizes, script = sprites(room, "WorldMap"), (HERE / "worldmap.py").read_text()
+    spots = eval(re.search(r"SPOTS = (\{.*?\n\})", script, re.S)[1])
+    high, middle = map(float, re.search(r"HIGH, MIDDLE = ([\d.]+), ([\d.]+)", script).groups())
+    places = [layer(name, f"Sprites/WorldMap/{name}", x * HIGH / 720, (y + middle * 60 * .7071) * HIGH / 720, high * PIECE, high * PIECE)
+              for name, (x, y) in sorted(spots.items(), key=lambda item: -item[1][1])]
+    template(room / "Interface/WorldMapPicture.template.json", "WorldMapPicture", [full("Board", "Sprites/WorldMap/Background", sizes["Background"]), *places])
+
+
+def opening(content):
+    room = content / "opening"
+    sizes = sprites(room, "Opening")
+
+    def picture(name, x, y, high):
+        wide = high * sizes[name][0] / sizes[name][1]
+        return layer(name, f"Sprites/Opening/{name}", x, y, wide, high)
+
+    template(room / "Interface/SplashPicture.template.json", "SplashPicture", [picture("SplashMark", 0, 20, 560)])
+    template(room / "Interface/LandingPicture.template.json", "LandingPicture",
+             [full(name, f"Sprites/Opening/{name}", sizes[name]) for name in ("LandingBay", "LandingHill")])
+    waves = []
+    for i in range(6):  # from the back to the front; the boat sails between the third and the fourth
+        strip = picture("LoadingWave" + ("Mint", "Sea", "Deep")[i % 3], (-90, 70, -30, 110, -70, 40)[i], 250 - 135 * i, 0)
+        strip["name"] = f"Wave{i + 1}"
+        strip["rect"]["SizeDelta"] = [1920, 320]
+        waves.append(strip)
+    waves.insert(3, picture("LoadingBoat", 0, 120, 330))
+    template(room / "Interface/LoadingPicture.template.json", "LoadingPicture", waves)
+
+
+if __name__ == "__main__":
+    for make in (world_map, opening):
+        make(Path(sys.argv[1]).resolve())
