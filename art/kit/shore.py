@@ -317,7 +317,7 @@ def hull(length=2.6, wide=.62, colour="coral", inside="birch"):
         outer.append(ringlet + [(-x, y, z) for x, y, z in ringlet[::-1]])
     strakes = [sheet([row[i:i + 2] for row in outer], tone, WOOD).vary(.03) for i, tone in
                enumerate(("cream", colour, mix(colour, "ink", .18), mix(colour, "ink", .3), mix(colour, "ink", .18), colour, "cream"))]
-    lining = sheet([[(x * .93, y * .97, z + .03) for x, y, z in row][::-1] for row in outer], inside, WOOD)
+    lining = sheet([[(x * .90, y * .93, z + .03) for x, y, z in row][::-1] for row in outer], inside, WOOD)
     stern = outer[-1]
     board = cutout([(x, z) for x, _, z in stern], .07, colour, WOOD, 0).move(0, stern[0][1])
     rims = [tube([row[i] for row in outer], .045, "walnut") for i in (0, -1)]

@@ -129,6 +129,9 @@ class Studio:
 
     def add(self, shape, wool=0, length=.018, seed=1):
         """Puts a shape on the table; `wool` is how many loose hairs stand off its felt."""
+        middles = np.round(shape.verts[shape.faces].mean(axis=1), 4)
+        shape = shape.copy()  # cloth that has two sides for the game would shade itself here
+        shape.faces = shape.faces[np.sort(np.unique(middles, axis=0, return_index=True)[1])]
         mesh = bpy.data.meshes.new("Shape")
         mesh.from_pydata(shape.verts.tolist(), [], shape.faces.tolist())
         corners = shape.faces.ravel()

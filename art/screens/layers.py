@@ -19,8 +19,10 @@ def size_of(picture):
 
 
 def pack(picture):
-    """256 colours, well chosen and mixed, are enough for paper and wool."""
-    subprocess.run(["pngquant", "--force", "--strip", "--speed", "1", "--quality", "70-100", "--ext", ".png", picture], check=True)
+    """256 colours, well chosen and mixed, are enough for most pictures; those that would suffer (99) keep all."""
+    result = subprocess.run(["pngquant", "--force", "--strip", "--speed", "1", "--quality", "75-100", "--ext", ".png", picture])
+    if result.returncode not in (0, 99):
+        sys.exit(f"{picture} could not be packed")
 
 
 def sprites(room, name):

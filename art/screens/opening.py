@@ -145,7 +145,7 @@ def bay(folder, fine):
     sky = join(sky)
     sky.normals[:] = np.array([.05, -.95, .3])  # lit as if it leaned back a little
     studio.add(sky)
-    studio.add(join(cutout(disc(2.9, 0, 0, 60), .2, "FFDF98", GLOW, 0), cutout(disc(2.2, 0, 0, 60), .5, "FFF0C0", GLOW, 0)).move(-8.6, 103.5, .9))
+    studio.add(join(cutout(disc(2.9, 0, 0, 60), .2, "F5BE74", GLOW, 0), cutout(disc(2.2, 0, 0, 60), .5, "FFF0C0", GLOW, 0)).move(-8.6, 103.5, .9))
     studio.add(join(rows_of_waves()))
 
     right = felt([Lump(place, 1, colour=tone, squash=size) for tone, size, place in
@@ -187,7 +187,7 @@ def hill(folder, fine):
     """The five on their hill, to be laid over the bay."""
     studio = morning()
     ground = sheet([[(x, y, hill_height(x, y)) for x in np.arange(-9, 9.1, .2)] for y in np.arange(-8, 4.1, .2)], "A5C763", FELT)
-    ground.colours = np.clip(ground.colours * (1 + .05 * np.sin(ground.verts[:, :1] * 1.3 + 2 * np.sin(ground.verts[:, 1:2] * .9))) * .80, 0, 1)
+    ground.colours = np.clip(ground.colours * (1 + .05 * np.sin(ground.verts[:, :1] * 1.3 + 2 * np.sin(ground.verts[:, 1:2] * .9))) * .88, 0, 1)
     studio.add(ground, wool=520000, length=.055)
     for i, (name, x, y, turn, clip, time, hoof) in enumerate(FRIENDS):
         shape = hero(name, clip, time, greeting(hoof, 106, -14) if hoof else {"head": (14, 0, 0)})

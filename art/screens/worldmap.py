@@ -11,7 +11,7 @@ from pathlib import Path
 
 HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
-import town
+import landmarks
 from places import *
 from shore import *
 from studio import Studio
@@ -98,8 +98,8 @@ def flight_show():
     star = [(x * k, z * k) for (x, z), k in zip(around(10, .52, pi / 2), (1, .46) * 5)]
     ground = [lathe([(r, .02), (r - .02, .045 + .012 * i)], tone, FELT, 40) for i, (r, tone) in enumerate(((1.42, "cream"), (1.28, "coral"), (.94, "cream"), (.80, "sky")))]
     return join(stand("A9C66A", "birch"), ground, cutout(star, .05, "honey", ENAMEL, .01).turn(x=-90).move(0, -.1, .10),
-                hoop("coral", 2.0).turn(z=28).move(-1.02, .55), hoop("teal", 2.6).turn(z=-24).move(.95, .95), small(town.windsock, .66, 1.72, .0, 0),
-                glider().scale(1.5).turn(x=14, y=-16).turn(z=-38).move(.0, -.15, 1.75), small(town.pennant, .62, -1.72, -.05, 0, "honey"))
+                hoop("coral", 2.0).turn(z=28).move(-1.02, .55), hoop("teal", 2.6).turn(z=-24).move(.95, .95), small(landmarks.windsock, .66, 1.72, .0, 0),
+                glider().scale(1.5).turn(x=14, y=-16).turn(z=-38).move(.0, -.15, 1.75), small(landmarks.pennant, .62, -1.72, -.05, 0, "honey"))
 
 
 def hoop(colour, height, radius=.72):
