@@ -1,3 +1,4 @@
+using System.Threading;
 using Raylib_cs;
 
 namespace Desktop.Drawing;
@@ -8,11 +9,16 @@ internal sealed unsafe class GpuTexture : IDisposable
     private const int WrapX = 0x2802, WrapY = 0x2803, Repeat = 0x2901, ClampToEdge = 0x812F;
     private const int Smaller = 0x2801, Larger = 0x2800, Linear = 0x2601, LinearMipmapLinear = 0x2703;
 
+    private static int count;
+
     private readonly int window = Gpu.Window;
     private int version, width, height, releases;
     private TextureWrap wrap;
     private uint id;
     private GpuTarget? target;
+
+    /// <summary>Those on the card now.</summary>
+    public static int Count => count;
 
     private GpuTexture() { }
     ~GpuTexture() => End();
@@ -51,7 +57,8 @@ internal sealed unsafe class GpuTexture : IDisposable
             if (id != 0 && (width, height) == (from.Width, from.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);
             else
             {
-                Gpu.End(Rlgl.UnloadTexture, id, window);
+                End();
+                Interlocked.Increment(ref count);
                 (width, height) = (from.Width, from.Height);
                 id = Rlgl.LoadTexture(pixels, width, height, PixelFormat.UncompressedR8G8B8A8, 1);
             }
@@ -89,6 +96,8 @@ internal sealed unsafe class GpuTexture : IDisposable
 
     private void End()
     {
+        if (id == 0) return;
+        Interlocked.Decrement(ref count);
         Gpu.End(Rlgl.UnloadTexture, id, window);
         id = 0;
     }
