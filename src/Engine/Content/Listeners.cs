@@ -125,3 +125,22 @@ public sealed class Listeners<T> : ListenerList<Action<T>>
             }
     }
 }
+
+/// <summary>For events that tell who sends them and what happened.</summary>
+public sealed class Listeners<TSender, T> : ListenerList<Action<TSender, T>>
+{
+    public void Invoke(TSender sender, T value)
+    {
+        if (HasAuthored) RunAuthored(sender, value);
+        if (Listeners is not { } code) return;
+        foreach (var listener in Delegate.EnumerateInvocationList(code))
+            try
+            {
+                listener(sender, value);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+            }
+    }
+}

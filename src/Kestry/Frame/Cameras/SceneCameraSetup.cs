@@ -1,0 +1,32 @@
+namespace Kestry.Cameras;
+
+/// <summary>How much the standing cameras see on which screen.</summary>
+public sealed class SceneCameraSetup : SettingsAsset
+{
+    private const string Path = "Prefabs/Cameras/SceneCameraSetup";
+
+    [Authored] private bool _respectSafeAreas = true;
+    [Authored] private float _defaultCameraOrthographicSize = 384;
+    [Authored] private float _minSupportAspectRatio = 1.3333334f;
+    [Authored] private float _orthographicSize = 320;
+    [Authored] private List<string> _sceneKeys = [];
+
+    public static SceneCameraSetup? GetCameraSetup() => Resources.Load<SceneCameraSetup>(Path);
+
+    public void RefreshCamerasForScene(string? sceneKey)
+    {
+        if (!ShouldApplyCameraChanges()) return;
+        if (ContainsKeyForScene(sceneKey)) CameraManager.Instance.ChangeOrthographicSize(_orthographicSize);
+        else ReloadDefaults();
+    }
+
+    /// <summary>On a screen of exactly the smallest ratio the cameras are right as they are.</summary>
+    public bool ShouldApplyCameraChanges()
+    {
+        var screen = Display.Main.RenderingSize;
+        return _respectSafeAreas && Math.Abs(screen.X / screen.Y - _minSupportAspectRatio) > float.Epsilon;
+    }
+
+    public bool ContainsKeyForScene(string? sceneKey) => sceneKey is not null && _sceneKeys.Contains(sceneKey);
+    public void ReloadDefaults() => CameraManager.Instance.ChangeOrthographicSize(_defaultCameraOrthographicSize);
+}

@@ -1,0 +1,180 @@
+using Kestry.Patterns.Observer;
+
+namespace Kestry.Flow;
+
+public enum ViewStateId { Loaded, Opening, Opened, Closing, Closed, FocusLosing, FocusLost }
+
+/// <summary>
+/// A screen of the flow: the root component of a scene that is named like its object. The flow takes it through its life; whoever plays a
+/// transition overrides the step that starts it and calls the step that ends it when it is over.
+/// </summary>
+public class View : SubjectObserver
+{
+    public string? Key { get; set; }
+    public ViewStateId State { get; private set; } = ViewStateId.Closed;
+    /// <summary>While it is set, the flow waits before it shows the view.</summary>
+    public bool IsLoading { get; private set; }
+    /// <summary>Which screen was open before, and which action has led here.</summary>
+    public string FromViewKey { get; private set; } = "";
+    public string FromActionKey { get; private set; } = "";
+
+    /// <summary>What it was last told.</summary>
+    protected Dictionary<string, object?>? Parameters { get; private set; }
+    protected List<ViewComponent> ViewComponents { get; } = [];
+
+    /// <summary>False keeps waiting actions waiting while it is on top.</summary>
+    public virtual bool HandlesQueuedActions => true;
+    protected virtual bool InitialLoadingState => false;
+
+    public void StartLoading() => IsLoading = true;
+    public void StopLoading() => IsLoading = false;
+    public object? GetParameter(string key) => Parameters?.GetValueOrDefault(key);
+
+    protected override void OnWake()
+    {
+        State = ViewStateId.Closed;
+        IsLoading = InitialLoadingState;
+        InitViewComponents();
+    }
+
+    public void InitViewComponents()
+    {
+        ViewComponents.Clear();
+        Object.AllInChildren(ViewComponents, inactive: true);
+        foreach (var component in ViewComponents) component.CurrentView = this;
+    }
+
+    // ---- What the flow calls ----
+
+    /// <summary>It has just been found in its scene; <see cref="StartLoading"/> holds the flow up here.</summary>
+    public virtual void OnViewLoading(Dictionary<string, object?>? parameters) => Tell(parameters, static (component, given) => component.OnViewLoading(given));
+
+    public virtual void OnViewLoaded(Dictionary<string, object?>? parameters)
+    {
+        Enter(ViewStateId.Loaded, parameters);
+        Tell(parameters, static (component, given) => component.OnViewLoaded(given));
+        if (FlowManager.IsInstanceNull) return;
+        FromViewKey = FlowManager.Instance.LastActiveViewKey;
+        FromActionKey = FlowManager.Instance.LastUsedActionKey;
+    }
+
+    public virtual void OpenView(Dictionary<string, object?>? parameters)
+    {
+        Enter(ViewStateId.Opening, parameters);
+        Tell(parameters, static (component, given) => component.OpenView(given));
+        StartOpeningSequence();
+    }
+
+    /// <summary>What lay over it has gone.</summary>
+    public virtual void GainFocus(Dictionary<string, object?>? parameters)
+    {
+        Enter(ViewStateId.Opening, parameters);
+        Tell(parameters, static (component, given) => component.GainFocus(given));
+        StartFocusGainingSequence();
+    }
+
+    public virtual void CloseView(Dictionary<string, object?>? parameters)
+    {
+        Enter(ViewStateId.Closing, parameters);
+        Tell(parameters, static (component, given) => component.CloseView(given));
+        StartClosingSequence();
+    }
+
+    /// <summary>Something comes to lie over it.</summary>
+    public virtual void LoseFocus(Dictionary<string, object?>? parameters)
+    {
+        Enter(ViewStateId.FocusLosing, parameters);
+        Tell(parameters, static (component, given) => component.LoseFocus(given));
+        StartFocusLosingSequence();
+    }
+
+    /// <summary>An action leads to the view while it is on top.</summary>
+    public virtual void HandleAction(string? action, Dictionary<string, object?>? parameters) =>
+        Tell((action, parameters), static (component, given) => component.HandleAction(given.action, given.parameters));
+
+    /// <summary>False keeps the flow from carrying the action out.</summary>
+    public virtual bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters)
+    {
+        bool isAllowed = true;
+        Tell(0, (component, _) => isAllowed &= component.OnTriggerAction(action, parameters));
+        return isAllowed;
+    }
+
+    // ---- Transitions: these do without, and go on at once ----
+
+    protected virtual void StartOpeningSequence()
+    {
+        Tell(0, static (component, _) => component.StartOpeningSequence());
+        OnViewOpened();
+    }
+
+    protected virtual void StartFocusGainingSequence()
+    {
+        Tell(0, static (component, _) => component.StartFocusGainingSequence());
+        OnFocusGain();
+    }
+
+    protected virtual void StartClosingSequence()
+    {
+        Tell(0, static (component, _) => component.StartClosingSequence());
+        OnViewClosed();
+    }
+
+    protected virtual void StartFocusLosingSequence()
+    {
+        Tell(0, static (component, _) => component.StartFocusLosingSequence());
+        OnFocusLost();
+    }
+
+    // ---- The flow hears first, and may go on before the components hear ----
+
+    protected virtual void OnViewOpened()
+    {
+        Enter(ViewStateId.Opened, Parameters);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewOpenedOrFocusGained(this);
+        Tell(0, static (component, _) => component.OnViewOpened());
+    }
+
+    protected virtual void OnFocusGain()
+    {
+        Enter(ViewStateId.Opened, Parameters);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewOpenedOrFocusGained(this);
+        Tell(0, static (component, _) => component.OnFocusGain());
+    }
+
+    protected virtual void OnViewClosed()
+    {
+        Enter(ViewStateId.Closed, Parameters);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this, Parameters);
+        Tell(0, static (component, _) => component.OnViewClosed());
+    }
+
+    protected virtual void OnFocusLost()
+    {
+        Enter(ViewStateId.FocusLost, Parameters);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this, Parameters);
+        Tell(0, static (component, _) => component.OnFocusLost());
+    }
+
+    private void Enter(ViewStateId state, Dictionary<string, object?>? parameters)
+    {
+        State = state;
+        Parameters = parameters;
+        NotifyObservers(parameters);
+    }
+
+    /// <summary>One failing component must neither silence the others nor leave the flow waiting for this view.</summary>
+    private void Tell<T>(T given, Action<ViewComponent, T> what)
+    {
+        foreach (var component in ViewComponents.ToArray())
+            if (component != null)
+                try
+                {
+                    what(component, given);
+                }
+                catch (Exception e)
+                {
+                    Log.Exception(e, component);
+                }
+    }
+}

@@ -1,0 +1,64 @@
+using System.Xml.Linq;
+
+namespace Kestry.Flow;
+
+/// <summary>One screen of the flow graph: the scene that holds it, its parameters, and the actions that lead on from it alone.</summary>
+public sealed class ViewNode
+{
+    private const float DefaultOverlayOffset = 1;
+
+    private readonly FlowParameters _parameters;
+
+    public string Key { get; }
+    /// <summary>Of its scene, and of the object in it that carries the view.</summary>
+    public string? Name { get; }
+    /// <summary>What the back button does here.</summary>
+    public string? DefaultAction { get; }
+    /// <summary>How far behind the screen on top the dimming lies.</summary>
+    public float? OverlayOffset { get; }
+    /// <summary>The back button asks whether to quit.</summary>
+    public bool ExitsOnBack { get; set; }
+    public bool TrackTelemetry { get; } = true;
+    /// <summary>Actions that still wait when this screen has opened are dropped.</summary>
+    public bool ClearActionQueue { get; }
+    public string? ContextName { get; }
+    public Dictionary<string, object?> Parameters => _parameters.Table;
+    public Dictionary<string, ActionNode> Actions { get; } = [];
+
+    public ViewNode(string key, string? name, float? overlayOffset, bool exitOnBack, string? contextName, bool trackTelemetry)
+    {
+        (Key, Name, OverlayOffset, ExitsOnBack, ContextName, TrackTelemetry) = (key, name, overlayOffset, exitOnBack, contextName, trackTelemetry);
+        _parameters = new("view", key);
+    }
+
+    public ViewNode(XElement element) : this(element, null) { }
+
+    /// <summary>What the element does not say is taken from the base, but for how it is dimmed, tracked and cleared.</summary>
+    public ViewNode(XElement element, ViewNode? baseView)
+    {
+        Key = element.Text("key") ?? baseView?.Key ?? element.NeededText("key");
+        Name = element.Text("name") ?? baseView?.Name;
+        DefaultAction = element.Text("defaultAction") ?? baseView?.DefaultAction;
+        ExitsOnBack = element.Text("exitsOnBack") is { } exits ? exits == "true" : baseView?.ExitsOnBack ?? false;
+        ContextName = element.Text("contextName") ?? element.Text("name") ?? baseView?.ContextName;
+        TrackTelemetry = element.Flag("trackTelemetry", true);
+        ClearActionQueue = element.Flag("clearActionQueue", false);
+        OverlayOffset = element.Number("overlayOffset", DefaultOverlayOffset);
+
+        _parameters = new("view", Key);
+        _parameters.Add(element);
+        foreach (var action in element.Elements("action")) AddAction(new ActionNode(action));
+        foreach (var action in baseView?.Actions.Values.ToArray() ?? []) AddAction(action);
+        foreach (var (key, value) in baseView?.Parameters.ToArray() ?? []) AddParameter(key, value);
+    }
+
+    public void AddParameter(string key, object? value) => _parameters.Add(key, value);
+
+    public void AddAction(ActionNode action)
+    {
+        if (!Actions.TryAdd(action.Key!, action)) Log.Info($"An action with the key {action.Key} already exists in the view {Key}");
+    }
+
+    public object? GetParameter(string key) => Parameters.GetValueOrDefault(key);
+    public ActionNode? GetAction(string key) => Actions.GetValueOrDefault(key);
+}

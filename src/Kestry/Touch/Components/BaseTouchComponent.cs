@@ -1,0 +1,38 @@
+namespace Kestry.TouchInput;
+
+/// <summary>The way of a scene object into the touch manager: its owner creates it, registers it, and unregisters it at the end.</summary>
+public abstract class BaseTouchComponent : ITouchHandler
+{
+    private readonly SceneObject _owner;
+
+    /// <param name="owner">A component; its object's colliders are what is touched.</param>
+    protected BaseTouchComponent(object? owner, bool swallowsTouches, string error)
+    {
+        if (owner is not Component { Object: { } carrier }) throw new ArgumentException(error, nameof(owner));
+        _owner = carrier;
+        TouchHandler = new() { SwallowsTouches = swallowsTouches, Delegate = this };
+    }
+
+    public virtual SceneObject? Owner => _owner == null ? null : _owner;
+    public TouchHandler TouchHandler { get; }
+
+    public TouchHandler GetTouchHandler() => TouchHandler;
+
+    public void RegisterTouchComponent() => RegisterTouchComponent(TouchHandler.DefaultPriority);
+
+    public void RegisterTouchComponent(TouchPriority priority)
+    {
+        TouchHandler.Priority = priority;
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.AddTouchHandler(TouchHandler);
+    }
+
+    public void UnregisterTouchComponent()
+    {
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.RemoveTouchHandler(TouchHandler);
+    }
+
+    public abstract bool FingerBegin(TouchEvent touch);
+    public abstract void FingerCancel(TouchEvent touch);
+    public abstract void FingerEnd(TouchEvent touch);
+    public abstract void FingerMove(TouchEvent touch);
+}

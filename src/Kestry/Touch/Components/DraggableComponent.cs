@@ -1,0 +1,46 @@
+namespace Kestry.TouchInput;
+
+public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
+
+/// <summary>Moves its owner with the finger, at the depth where the owner was, along the axes that are let free.</summary>
+public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseTouchComponent(owner, swallowsTouches: true, "What is dragged must be a component.")
+{
+    private Vector3 _offSet, _screenPoint;
+
+    public DraggableComponent(ITouchable owner) : this(owner, Camera.Main) { }
+
+    public DragAxis Axis { get; set; } = DragAxis.AllAxis;
+    public Camera? AssignedCamera { get; set; } = camera;
+    public ITouchable DraggableObj { get; } = owner;
+
+    public override bool FingerBegin(TouchEvent touch)
+    {
+        if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } dragged || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
+        var place = dragged.Transform.Position;
+        _screenPoint = AssignedCamera!.WorldToScreen(place);
+        _offSet = Choose(place - PointUnder(touch.Position), place);
+        return true;
+    }
+
+    public override void FingerMove(TouchEvent touch)
+    {
+        SetPosition(new(touch.Position, 0));
+        DraggableObj.OnTouchMoved(touch);
+    }
+
+    /// <param name="screenPoint">Its depth does not count.</param>
+    public void SetPosition(Vector3 screenPoint)
+    {
+        if (Owner is { } dragged && AssignedCamera != null) dragged.Transform.Position = Choose(_offSet + PointUnder(screenPoint.XY()), _offSet);
+    }
+
+    public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
+    public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
+
+    private Vector3 PointUnder(Vector2 screenPoint) => AssignedCamera!.ScreenToWorld(new(screenPoint, _screenPoint.Z));
+
+    private Vector3 Choose(Vector3 free, Vector3 held) => new(
+        Axis is DragAxis.XAxis or DragAxis.XyAxis or DragAxis.XzAxis or DragAxis.AllAxis ? free.X : held.X,
+        Axis is DragAxis.YAxis or DragAxis.XyAxis or DragAxis.YzAxis or DragAxis.AllAxis ? free.Y : held.Y,
+        Axis is DragAxis.ZAxis or DragAxis.XzAxis or DragAxis.YzAxis or DragAxis.AllAxis ? free.Z : held.Z);
+}

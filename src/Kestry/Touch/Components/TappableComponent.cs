@@ -1,0 +1,13 @@
+namespace Kestry.TouchInput;
+
+/// <summary>Hears only that a finger has come.</summary>
+public sealed class TappableComponent(object? owner)
+    : BaseTouchComponent(owner as ITappable, swallowsTouches: true, "GameObject must implement a TappableInterface to use a TappableComponent.")
+{
+    public ITappable TappableObj { get; } = (owner as ITappable)!;
+
+    public override bool FingerBegin(TouchEvent touch) => TappableObj.OnTapped(touch);
+    public override void FingerMove(TouchEvent touch) { }
+    public override void FingerEnd(TouchEvent touch) { }
+    public override void FingerCancel(TouchEvent touch) { }
+}

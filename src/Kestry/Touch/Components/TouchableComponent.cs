@@ -1,0 +1,37 @@
+namespace Kestry.TouchInput;
+
+public enum TouchableComponentState { TouchBegan, TouchMoved, TouchEnded, TouchCancel }
+
+/// <summary>Follows a finger; its owner hears a cancel as an end, once.</summary>
+public sealed class TouchableComponent(object? owner, bool swallowsTouches)
+    : BaseTouchComponent(owner as ITouchable, swallowsTouches, $"GameObject must implement a DraggableInterface to use a TouchableComponent. For: {owner}")
+{
+    public TouchableComponentState TouchComponentState { get; private set; } = TouchableComponentState.TouchCancel;
+    public ITouchable DraggableObj { get; } = (owner as ITouchable)!;
+
+    public override bool FingerBegin(TouchEvent touch)
+    {
+        TouchComponentState = TouchableComponentState.TouchBegan;
+        return DraggableObj.OnTouchBegan(touch);
+    }
+
+    public override void FingerMove(TouchEvent touch)
+    {
+        TouchComponentState = TouchableComponentState.TouchMoved;
+        DraggableObj.OnTouchMoved(touch);
+    }
+
+    public override void FingerEnd(TouchEvent touch)
+    {
+        if (TouchComponentState == TouchableComponentState.TouchCancel) return;
+        TouchComponentState = TouchableComponentState.TouchEnded;
+        DraggableObj.OnTouchEnded(touch);
+    }
+
+    public override void FingerCancel(TouchEvent touch)
+    {
+        if (TouchComponentState == TouchableComponentState.TouchEnded) return;
+        TouchComponentState = TouchableComponentState.TouchCancel;
+        DraggableObj.OnTouchEnded(touch);
+    }
+}

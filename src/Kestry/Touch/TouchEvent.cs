@@ -1,0 +1,24 @@
+namespace Kestry.TouchInput;
+
+/// <summary>What a finger, or the mouse, does in one frame; points are pixels of the screen.</summary>
+public readonly record struct TouchEvent(int FingerId, Vector2 Position, Vector2 DeltaPosition, float DeltaTime, int TapCount, TouchPhase Phase);
+
+/// <summary>Who is offered a new finger first.</summary>
+public enum TouchPriority
+{
+    Critical, Interface1, Interface2, Interface3, Interface4, Interface5, Interface6, High, High2, Medium, Low, Low2, Lowest
+}
+
+/// <summary>A finger over the collider of somebody who wants to be touched. Sorted, the first in line comes first.</summary>
+public struct TouchHit(Transform colliderTransform, float distance, int fingerId, TouchPriority priority) : IComparable<TouchHit>
+{
+    public readonly Transform ColliderTransform = colliderTransform;
+    public readonly float Distance = distance;
+    public int FingerId { get; set; } = fingerId;
+    public TouchPriority TouchPriority { get; set; } = priority;
+
+    public readonly int CompareTo(TouchHit other) =>
+        TouchPriority != other.TouchPriority ? TouchPriority.CompareTo(other.TouchPriority) : Distance.CompareTo(other.Distance);
+
+    public override readonly string ToString() => $"[sTouchHit: CT={ColliderTransform}, D={Distance}, FId={FingerId}]";
+}

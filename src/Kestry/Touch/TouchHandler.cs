@@ -1,0 +1,81 @@
+namespace Kestry.TouchInput;
+
+/// <summary>Decides about the fingers on an object, and hears what they do.</summary>
+public interface ITouchHandler
+{
+    /// <summary>True claims the finger until it is lifted.</summary>
+    bool FingerBegin(TouchEvent touch);
+    void FingerCancel(TouchEvent touch);
+    void FingerEnd(TouchEvent touch);
+    void FingerMove(TouchEvent touch);
+    /// <summary>Its colliders are those that the finger must meet.</summary>
+    SceneObject? Owner { get; }
+}
+
+/// <summary>An object's place among all that can be touched: when it is asked, what it does to the others, which fingers it holds.</summary>
+[Known]
+public sealed class TouchHandler
+{
+    public const TouchPriority DefaultPriority = TouchPriority.Lowest;
+    public const TouchPriority HighestPriority = TouchPriority.Critical;
+
+    private int? _ending;                                    // a finger whose end is being told cannot be cancelled any more
+
+    /// <summary>Whoever stands behind it is not offered a finger that it has claimed.</summary>
+    [Authored] public bool SwallowsTouches { get; set; }
+    [Authored] public bool IsEnabled { get; set; } = true;
+    /// <summary>It also takes a finger while others are on the screen.</summary>
+    [Authored] public bool HandleMultipleTouch { get; set; }
+    /// <summary>With several fingers: the newest one counts, the others are cancelled.</summary>
+    [Authored] public bool ShouldCancelPreviousTouches { get; set; }
+    [Authored] public TouchPriority Priority { get; set; } = DefaultPriority;
+    public ITouchHandler? Delegate { get; set; }
+
+    /// <summary>The fingers it holds, each as it was when it came.</summary>
+    public Dictionary<int, TouchEvent> ClaimedTouches { get; } = [];
+
+    public SceneObject? Owner => Delegate?.Owner;
+
+    public bool TouchBegan(TouchEvent touch)
+    {
+        if (!IsEnabled || Delegate is null) return false;
+        if (!HandleMultipleTouch && !IsAlone) return false;
+        if (HandleMultipleTouch && ShouldCancelPreviousTouches) CancelPreviousTouches(touch);
+        return Delegate.FingerBegin(touch);
+    }
+
+    public void TouchMoved(TouchEvent touch) => Delegate?.FingerMove(touch);
+    public void TouchCanceled(TouchEvent touch) => Delegate?.FingerCancel(touch);
+
+    public void TouchEnded(TouchEvent touch)
+    {
+        _ending = touch.FingerId;
+        try
+        {
+            Delegate?.FingerEnd(touch);
+        }
+        finally
+        {
+            _ending = null;
+        }
+    }
+
+    public void CancelAllTouches() => Cancel(except: null);
+    public void CancelPreviousTouches(TouchEvent current) => Cancel(current.FingerId);
+
+    public override string ToString() =>
+        $"[TouchHandler: priority={Priority}, owner={(Owner is { } owner && owner != null ? owner.Name : "NULL")}, depth={(Owner is { } there && there != null ? there.Transform.Position.Z : float.NaN)}]";
+
+    /// <summary>One finger on the screen, or one that lands just as the other lifts.</summary>
+    private static bool IsAlone => Input.TouchCount < 2 || Input.TouchCount == 2 && IsChange(Input.GetTouch(0).Phase, Input.GetTouch(1).Phase);
+
+    private static bool IsChange(TouchPhase a, TouchPhase b) =>
+        a == TouchPhase.Began && b is TouchPhase.Ended or TouchPhase.Canceled || b == TouchPhase.Began && a is TouchPhase.Ended or TouchPhase.Canceled;
+
+    private void Cancel(int? except)
+    {
+        foreach (int finger in ClaimedTouches.Keys.ToArray())
+            if (finger != except && finger != _ending && ClaimedTouches.Remove(finger, out var claimed)) TouchCanceled(claimed with { Phase = TouchPhase.Canceled });
+        ClaimedTouches.Clear();
+    }
+}

@@ -1,0 +1,321 @@
+using Kestry.Debugging;
+using Kestry.Patterns.Singleton;
+
+namespace Kestry.TouchInput;
+
+/// <summary>
+/// Brings fingers and mouse to the things in the world: finds out what lies under a new finger, offers it to those handlers by priority and
+/// distance, and tells whoever claims it what the finger does until it is lifted.
+/// </summary>
+public sealed class TouchManager : SingletonComponent<TouchManager>
+{
+    public const string TracewellTag = "KESTRY_TOUCH_INPUT";
+
+    private const float StillDistanceSquared = 1e-10f;
+
+    [Authored] private int _defaultMouseId = 0;              // the button that stands for a finger, and the finger that it is
+
+    private readonly List<Camera> _cameras = [];
+    private readonly List<TouchHandler> _touchHandlers = [];
+    private readonly Dictionary<SceneObject, TouchHandler> _sceneObjectTouchHandlerMap = [];
+    private readonly List<TouchHandler> _activeTouchHandlers = [];             // in the order in which they claimed a finger
+    private readonly List<TouchHandler> _activeTouchHandlersToRemove = [];
+    private readonly List<TouchHandler> _allowedTouchHandlers = [];
+    private readonly Dictionary<int, List<TouchHit>> _previousTouchHits = [];
+    private readonly HashSet<object> _blockers = [];
+    private readonly List<Collider2D> _flat = [];
+    private Hit[] _hits = new Hit[32];
+    private bool _isHandlingTouches = true, _isMouseDown;
+    private Vector2 _previousMousePosition;
+    private double _previousTouchTimestamp;
+
+    public event Action<TouchEvent>? OnTouchBegan;
+    public event Action<TouchEvent>? OnTouchMoved;
+    public event Action<TouchEvent>? OnTouchEnded;
+
+    /// <summary>How many fingers count in a frame.</summary>
+    public int MaxTouchesCount { get; set; } = 5;
+
+    public bool IsAppleTv => false;
+    public bool IsUsingRemoteDevice => false;
+
+    /// <summary>Off, all fingers are cancelled and nothing is told any more. It is also off while somebody blocks it.</summary>
+    public bool IsHandlingTouches
+    {
+        get => _isHandlingTouches && _blockers.Count == 0;
+        set => SetIsHandlingTouches(value);
+    }
+
+    public override void Initialize()
+    {
+        base.Initialize();
+        if (_cameras.Count == 0 && Camera.Main is { } main) AddCamera(main);
+    }
+
+    public override void Clear()
+    {
+        base.Clear();
+        _touchHandlers.Clear();
+        _activeTouchHandlers.Clear();
+        _activeTouchHandlersToRemove.Clear();
+    }
+
+    protected override void Update()
+    {
+        if (IsHandlingTouches) UpdateTouchInput();
+    }
+
+    // ---- Who takes part ----
+
+    /// <summary>One handler for each object.</summary>
+    public void AddTouchHandler(TouchHandler touchHandler)
+    {
+        if (touchHandler.Owner is not { } owner) throw new ArgumentException("a touch handler needs a delegate with an owner", nameof(touchHandler));
+        if (_touchHandlers.Contains(touchHandler) || !_sceneObjectTouchHandlerMap.TryAdd(owner, touchHandler))
+        {
+            Tracewell.LogWarning(TracewellTag, $"Didn't add touch handler on gameobject {owner.Name} since it was already registered!");
+            return;
+        }
+        _touchHandlers.Add(touchHandler);
+        _activeTouchHandlersToRemove.Remove(touchHandler);   // it was away for a moment only, and keeps its fingers
+    }
+
+    /// <summary>It hears of its fingers until the end of this frame.</summary>
+    public void RemoveTouchHandler(TouchHandler touchHandler)
+    {
+        if (!_touchHandlers.Remove(touchHandler)) return;
+        foreach (var (owner, handler) in _sceneObjectTouchHandlerMap)
+            if (handler == touchHandler)
+            {
+                _sceneObjectTouchHandlerMap.Remove(owner);
+                break;
+            }
+        if (_activeTouchHandlers.Contains(touchHandler)) _activeTouchHandlersToRemove.Add(touchHandler);
+        _allowedTouchHandlers.Remove(touchHandler);
+    }
+
+    public void AddCamera(Camera camera)
+    {
+        if (!_cameras.Contains(camera)) _cameras.Add(camera);
+    }
+
+    public void RemoveCamera(Camera camera) => _cameras.Remove(camera);
+    public bool HasCamera(Camera camera) => _cameras.Contains(camera);
+
+    /// <summary>As long as there are some, only those are offered new fingers.</summary>
+    public void AddToAllowableTouches(TouchHandler touchHandler)
+    {
+        if (!_allowedTouchHandlers.Contains(touchHandler)) _allowedTouchHandlers.Add(touchHandler);
+    }
+
+    public void AddToAllowableTouches(List<TouchHandler> touchHandlers) => touchHandlers.ForEach(AddToAllowableTouches);
+    public void RemoveFromAllowableTouches(TouchHandler touchHandler) => _allowedTouchHandlers.Remove(touchHandler);
+    public void RemoveFromAllowableTouches(List<TouchHandler> touchHandlers) => touchHandlers.ForEach(RemoveFromAllowableTouches);
+    public void ClearAllowableTouches() => _allowedTouchHandlers.Clear();
+
+    // ---- On and off ----
+
+    public void SetIsHandlingTouches(bool isHandlingTouches)
+    {
+        if (!isHandlingTouches) LetGo();
+        _isHandlingTouches = isHandlingTouches;
+    }
+
+    /// <summary>Off until all who have blocked it let it go: a screen that opens must not end the block of another one.</summary>
+    public void Block(object by)
+    {
+        LetGo();
+        _blockers.Add(by);
+    }
+
+    public void Unblock(object by) => _blockers.Remove(by);
+
+    private void LetGo()
+    {
+        if (!IsHandlingTouches) return;
+        CancelAllTouches();
+        _isMouseDown = false;
+    }
+
+    public void CancelAllTouches()
+    {
+        foreach (var handler in _touchHandlers.ToArray()) handler.CancelAllTouches();
+    }
+
+    /// <summary>What the finger is over, first in line first; as of when it came or was last moved.</summary>
+    public List<TouchHit> GetRaycastHitsList(int fingerId) => _previousTouchHits[fingerId];
+
+    internal bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
+
+    // ---- A frame ----
+
+    public void UpdateTouchInput(Func<TouchEvent, TouchEvent>? modifier = null)
+    {
+        DropRemoved();                                       // those unregistered since the last frame
+        if (Input.TouchCount == 0) HandleMouse(modifier);
+        else
+            for (int i = 0; i < Math.Min(Input.TouchCount, MaxTouchesCount); i++)
+            {
+                var touch = Input.GetTouch(i);
+                var phase = touch.Phase == TouchPhase.Began && !IsSeen(touch.Position) ? TouchPhase.Canceled : touch.Phase;
+                Handle(new(touch.Id, touch.Position, touch.Delta, touch.DeltaTime, touch.TapCount, phase), modifier);
+            }
+        DropRemoved();
+    }
+
+    private void HandleMouse(Func<TouchEvent, TouchEvent>? modifier)
+    {
+        var place = Input.MousePosition;
+        var phase = FollowMouse(place);
+        double now = Clock.UnscaledTime;
+        var mouse = new TouchEvent(_defaultMouseId, place, place - _previousMousePosition, (float)(now - _previousTouchTimestamp), 1, phase);
+        (_previousMousePosition, _previousTouchTimestamp) = (place, now);
+        Handle(mouse, modifier);
+    }
+
+    /// <summary>A click may be shorter than a frame: what has begun is ended all the same. Idle, the mouse is a cancelled finger that nobody holds.</summary>
+    private TouchPhase FollowMouse(Vector2 place)
+    {
+        if (Input.MousePressed(_defaultMouseId))
+        {
+            _isMouseDown = IsSeen(place);
+            return _isMouseDown ? TouchPhase.Began : TouchPhase.Canceled;
+        }
+        if (!_isMouseDown) return TouchPhase.Canceled;
+        if (Input.MouseHeld(_defaultMouseId)) return Vector2.DistanceSquared(place, _previousMousePosition) < StillDistanceSquared ? TouchPhase.Stationary : TouchPhase.Moved;
+        _isMouseDown = false;
+        return App.IsFocused ? TouchPhase.Ended : TouchPhase.Canceled;         // the window was taken away under it
+    }
+
+    private bool IsSeen(Vector2 place)
+    {
+        foreach (var camera in _cameras)
+            if (camera != null && camera.PixelRect.Contains(place)) return true;
+        return false;
+    }
+
+    private void DropRemoved()
+    {
+        foreach (var handler in _activeTouchHandlersToRemove)
+        {
+            _activeTouchHandlers.Remove(handler);
+            handler.ClaimedTouches.Clear();                  // or it would refuse the same finger for ever when it comes back
+        }
+        _activeTouchHandlersToRemove.Clear();
+    }
+
+    // ---- One event ----
+
+    private void Handle(TouchEvent touch, Func<TouchEvent, TouchEvent>? modifier)
+    {
+        if (modifier is not null) touch = modifier(touch);
+        switch (touch.Phase)
+        {
+            case TouchPhase.Began: OnTouchBegan?.Invoke(touch); break;
+            case TouchPhase.Moved: OnTouchMoved?.Invoke(touch); break;
+            case TouchPhase.Ended: OnTouchEnded?.Invoke(touch); break;
+        }
+        if (touch.Phase == TouchPhase.Began) Offer(touch);
+        else if (touch.Phase != TouchPhase.Stationary) Deliver(touch);
+    }
+
+    private void Offer(TouchEvent touch)
+    {
+        var hits = FindHits(touch);
+        for (int i = 0; i < hits.Count; i++)
+        {
+            if (hits[i].ColliderTransform is not { } met || met == null || !_sceneObjectTouchHandlerMap.TryGetValue(met.Object, out var handler)) continue;
+            if (_allowedTouchHandlers.Count > 0 && !_allowedTouchHandlers.Contains(handler) || handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
+            if (!Accepts(handler, touch)) continue;
+            handler.ClaimedTouches[touch.FingerId] = touch;
+            if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
+            if (handler.SwallowsTouches) return;
+        }
+    }
+
+    private static bool Accepts(TouchHandler handler, TouchEvent touch)
+    {
+        try
+        {
+            return handler.TouchBegan(touch);
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, handler.Owner);
+            return false;
+        }
+    }
+
+    /// <summary>To those who hold the finger, the newest first.</summary>
+    private void Deliver(TouchEvent touch)
+    {
+        for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
+        {
+            var handler = _activeTouchHandlers[i];
+            if (!handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
+            if (touch.Phase == TouchPhase.Moved) FindHits(touch);
+            try
+            {
+                if (touch.Phase == TouchPhase.Moved) handler.TouchMoved(touch);
+                else if (touch.Phase == TouchPhase.Ended) handler.TouchEnded(touch);
+                else handler.TouchCanceled(touch);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e, handler.Owner);
+            }
+            if (touch.Phase == TouchPhase.Moved) continue;
+            handler.ClaimedTouches.Remove(touch.FingerId);
+            if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.Remove(handler);
+        }
+    }
+
+    // ---- What lies under a finger ----
+
+    /// <summary>Fills the finger's own list, which stays the same one.</summary>
+    private List<TouchHit> FindHits(TouchEvent touch)
+    {
+        if (!_previousTouchHits.TryGetValue(touch.FingerId, out var found)) _previousTouchHits[touch.FingerId] = found = [];
+        found.Clear();
+        foreach (var camera in _cameras)
+        {
+            if (camera == null || !camera.Object.ActiveInHierarchy) continue;
+            if (camera.Target == null)
+            {
+                AddSolid(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask);
+                AddFlat(found, touch.FingerId, camera, touch.Position);
+            }
+            else if (camera.Orthographic) AddSolid(found, touch.FingerId, RayThroughTarget(camera, touch.Position), Physics.DefaultMask);
+        }
+        found.Sort();
+        return found;
+    }
+
+    private void AddSolid(List<TouchHit> found, int finger, Ray ray, int mask)
+    {
+        int count = Physics.RaycastAll(ray, _hits, mask: mask);
+        while (count == _hits.Length)
+        {
+            Array.Resize(ref _hits, _hits.Length * 2);
+            count = Physics.RaycastAll(ray, _hits, mask: mask);
+        }
+        for (int i = 0; i < count; i++)
+            if (_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler)) found.Add(new(_hits[i].Transform, _hits[i].Distance, finger, handler.Priority));
+    }
+
+    private void AddFlat(List<TouchHit> found, int finger, Camera camera, Vector2 place)
+    {
+        Physics2D.OverlapPoint(camera.ScreenToWorld(new(place, 0)).XY(), _flat, camera.CullingMask);
+        foreach (var collider in _flat)
+            if (_sceneObjectTouchHandlerMap.TryGetValue(collider.Object, out var handler))
+                found.Add(new(collider.Transform, collider.Transform.Position.Z - camera.Transform.Position.Z, finger, handler.Priority));
+    }
+
+    /// <summary>The camera draws into a picture that fills the screen.</summary>
+    private static Ray RayThroughTarget(Camera camera, Vector2 place)
+    {
+        var screen = Display.Main.RenderingSize;
+        var at = (place / screen - new Vector2(0.5f)) * 2 * camera.OrthographicSize;
+        return new(camera.Transform.ToWorld(new(at.X * screen.X / screen.Y, at.Y, 0)), camera.Transform.Forward);
+    }
+}
