@@ -1,0 +1,103 @@
+namespace Kestry.UI;
+
+/// <summary>An element that comes and goes with a transition, or at once.</summary>
+public class UIElementBehaviour : Component, IUIElement
+{
+    [Authored] private string _id = "";
+    [Authored] private TransitionAsset? _hideTransition = null, _showTransition = null;
+    private TransitionAsset? _hideTransitionInstance, _showTransitionInstance;
+
+    public virtual event Action<IHideable>? Hidden;
+    public virtual event Action<IShowable>? Shown;
+    public event Action? ShowTransitionStarted;
+    public event Action? HideTransitionStarted;
+
+    public virtual string ID { get => _id; set => _id = value; }
+    public TransitionAsset? ShowTransitionInstance => _showTransitionInstance;
+    public TransitionAsset? HideTransitionInstance => _hideTransitionInstance;
+
+    public virtual void Show()
+    {
+        if (_hideTransitionInstance != null) _hideTransitionInstance!.StopTransition();
+        // One without a hide transition was deactivated.
+        Object.SetActive(true);
+        if (_showTransitionInstance == null)
+        {
+            Shown?.Invoke(this);
+            return;
+        }
+        _showTransitionInstance!.StartTransition();
+        ShowTransitionStarted?.Invoke();
+    }
+
+    public virtual void Hide()
+    {
+        if (_showTransitionInstance != null) _showTransitionInstance!.StopTransition();
+        if (_hideTransitionInstance == null)
+        {
+            Object.SetActive(false);
+            Hidden?.Invoke(this);
+            return;
+        }
+        _hideTransitionInstance!.StartTransition();
+        HideTransitionStarted?.Invoke();
+    }
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        _hideTransitionInstance = OwnCopy(_hideTransition);
+        _showTransitionInstance = OwnCopy(_showTransition);
+    }
+
+    private TransitionAsset? OwnCopy(TransitionAsset? transition)
+    {
+        if (transition == null) return null;
+        var copy = Objects.Copy(transition!);
+        copy.Subject = Transform;
+        return copy;
+    }
+
+    protected override void OnEnabled()
+    {
+        if (_hideTransitionInstance != null) _hideTransitionInstance!.Stopped += OnHideStopped;
+        if (_showTransitionInstance != null) _showTransitionInstance!.Stopped += OnShowStopped;
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_hideTransitionInstance != null) _hideTransitionInstance!.Stopped -= OnHideStopped;
+        if (_showTransitionInstance != null) _showTransitionInstance!.Stopped -= OnShowStopped;
+    }
+
+    protected override void OnDestroyed()
+    {
+        Objects.Destroy(_hideTransitionInstance);
+        Objects.Destroy(_showTransitionInstance);
+    }
+
+    private void OnHideStopped(ITransition transition)
+    {
+        ArgumentNullException.ThrowIfNull(transition);
+        Hidden?.Invoke(this);
+    }
+
+    private void OnShowStopped(ITransition transition)
+    {
+        ArgumentNullException.ThrowIfNull(transition);
+        Shown?.Invoke(this);
+    }
+}
+
+/// <summary>Decides by itself whether it is to be seen; whoever changes what it looks at has it look again.</summary>
+public abstract class ConditionalElementBehaviour : UIElementBehaviour
+{
+    public abstract bool ShouldShow();
+
+    public void Refresh()
+    {
+        if (ShouldShow()) Show();
+        else Hide();
+    }
+}

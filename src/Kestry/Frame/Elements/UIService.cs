@@ -1,0 +1,102 @@
+namespace Kestry.UI;
+
+/// <summary>Elements are registered by whoever owns them, who also takes them off before they go.</summary>
+public sealed class UIService : IUIService, IDisposable
+{
+    private readonly List<IUIElement?> _elements = [];
+    private readonly Dictionary<string, IScreenSpaceReservation> _screenSpaceReservations = new(StringComparer.OrdinalIgnoreCase);
+
+    public void Dispose()
+    {
+        _elements.Clear();
+        _screenSpaceReservations.Clear();
+    }
+
+    // ---- Elements ----
+
+    public void Add(IUIElement element)
+    {
+        ArgumentNullException.ThrowIfNull(element);
+        _elements.Add(element);
+    }
+
+    public void Remove(IUIElement element)
+    {
+        ArgumentNullException.ThrowIfNull(element);
+        _elements.Remove(element);
+    }
+
+    /// <summary>The first one of that id, in large or small letters.</summary>
+    public IUIElement? Get(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return _elements.Find(element => string.Equals(element?.ID, id, StringComparison.OrdinalIgnoreCase));
+    }
+
+    public List<IUIElement> GetAllRegisteredElements() => [.. _elements.OfType<IUIElement>()];
+
+    // ---- Show and hide: who is told may add and remove others ----
+
+    public void Show(IUIElement element)
+    {
+        ArgumentNullException.ThrowIfNull(element);
+        element.Show();
+    }
+
+    public void Show(IList<IUIElement> elements)
+    {
+        ArgumentNullException.ThrowIfNull(elements);
+        foreach (var element in elements.ToArray()) element.Show();
+    }
+
+    public void ShowAll() => Show(GetAllRegisteredElements());
+
+    public void Hide(IUIElement element)
+    {
+        ArgumentNullException.ThrowIfNull(element);
+        element.Hide();
+    }
+
+    public void Hide(IList<IUIElement> elements)
+    {
+        ArgumentNullException.ThrowIfNull(elements);
+        foreach (var element in elements.ToArray()) element.Hide();
+    }
+
+    public void HideAll()
+    {
+        foreach (var element in _elements.ToArray()) element?.Hide();
+    }
+
+    public void HideAllExcept(IList<IUIElement> exceptions)
+    {
+        ArgumentNullException.ThrowIfNull(exceptions);
+        foreach (var element in _elements.Distinct().ToArray())
+            if (element is not null && !exceptions.Contains(element)) element.Hide();
+    }
+
+    // ---- Room on the screen ----
+
+    public void Add(IScreenSpaceReservation reservation)
+    {
+        ArgumentNullException.ThrowIfNull(reservation);
+        _screenSpaceReservations.Add(reservation.ID, reservation);
+    }
+
+    /// <summary>False when nothing is known of it; then it is not added.</summary>
+    public bool RefreshOccupiedSpace(IScreenSpaceReservation reservation)
+    {
+        ArgumentNullException.ThrowIfNull(reservation);
+        if (!_screenSpaceReservations.ContainsKey(reservation.ID)) return false;
+        _screenSpaceReservations[reservation.ID] = reservation;
+        return true;
+    }
+
+    public IEnumerable<IScreenSpaceReservation> GetScreenSpaceReservations() => _screenSpaceReservations.Values;
+
+    public void Remove(IScreenSpaceReservation reservation)
+    {
+        ArgumentNullException.ThrowIfNull(reservation);
+        _screenSpaceReservations.Remove(reservation.ID);
+    }
+}

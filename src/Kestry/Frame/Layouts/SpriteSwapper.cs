@@ -1,0 +1,28 @@
+namespace Kestry.UI;
+
+/// <summary>Shows one picture of several, and the next one when asked.</summary>
+public class SpriteSwapper : Component
+{
+    [Authored] private Image? _image = null;
+    [Authored] private Sprite?[] _sprites = [];
+    [Authored] private int _index = 0;
+
+    public void Next() => StepBy(1);
+    public void Previous() => StepBy(-1);
+    public void UpdateImage() => UpdateImage(_image, _sprites, _index);
+
+    public static void UpdateImage(Image? image, Sprite?[] sprites, int index)
+    {
+        if (image != null && index >= 0 && index < sprites.Length && sprites[index] is { } sprite && sprite != null) image!.Sprite = sprite;
+    }
+
+    /// <summary>Never below 0.</summary>
+    public static int Modulo(int x, int n) => (x % n + n) % n;
+
+    private void StepBy(int step)
+    {
+        if (_sprites.Length == 0) return;
+        _index = Modulo(_index + step, _sprites.Length);
+        UpdateImage();
+    }
+}

@@ -1,0 +1,36 @@
+namespace Kestry.UI;
+
+/// <summary>A small movement of something, told when it begins and when it is over.</summary>
+public interface ITransition
+{
+    event Action<ITransition>? Started;
+    event Action<ITransition>? Stopped;
+    event Action<ITransition, float>? Updated;
+    float Delay { get; set; }
+    float Duration { get; set; }
+    EngineObject? Subject { get; set; }
+    void StartTransition();
+    void StopTransition();
+}
+
+/// <summary>Holds the state of its one running movement: who plays one plays a copy.</summary>
+public abstract class TransitionAsset : SettingsAsset, ITransition
+{
+    [Authored] private float _delay = 0, _duration = 0;
+    private EngineObject? _subject;
+
+    public virtual event Action<ITransition>? Started;
+    public virtual event Action<ITransition>? Stopped;
+    public virtual event Action<ITransition, float>? Updated;
+
+    public virtual float Delay { get => _delay; set => _delay = value; }
+    public virtual float Duration { get => _duration; set => _duration = value; }
+    public virtual EngineObject? Subject { get => _subject; set => _subject = value; }
+
+    public abstract void StartTransition();
+    public abstract void StopTransition();
+
+    protected void OnStarted() => Started?.Invoke(this);
+    protected void OnStopped() => Stopped?.Invoke(this);
+    protected void OnUpdated(float progress) => Updated?.Invoke(this, progress);
+}

@@ -1,0 +1,8 @@
+namespace Kestry.UI;
+
+// Parts of the toolkit that screens are to find as widgets of the framework.
+
+public class KUIMask : Mask, IKUIElement;
+public class KUIRectMask2D : RectMask, IKUIElement;
+public class KUIScrollRect : ScrollRect, IKUIElement;
+public class KUILayoutElement : LayoutElement, IKUIElement;

@@ -1,0 +1,106 @@
+namespace Kestry.UI;
+
+/// <summary>On or off, with the events of a button.</summary>
+public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
+{
+    [Authored] private KUIStyleResource? _style = null;
+    [Authored] public KUIStyleMask DefaultStyleMask = KUIStyleMask.Default;
+    [Authored] public PlatformStyleMaskDictionary PlatformSpecificStyleMasks = new();
+    protected KUIStyleMask ActiveStyleMask = KUIStyleMask.Default;
+
+    protected bool IsPointerInside { get; private set; }
+
+    public event Action<IKUIButton>? Deselected;
+    public event Action<IKUIButton>? Pressed;
+    public event Action<IKUIButton>? Released;
+    public event Action<IKUIButton>? Selected;
+    public event Action<bool>? ValueChanged;
+
+    public KUIStyleResource? Style { get => _style; set => SetStyle(value); }
+
+    public virtual void SetStyle(KUIStyleResource? style)
+    {
+        _style = style;
+        SetActiveStyleMask();
+    }
+
+    /// <summary>Anew with each style.</summary>
+    public void SetActiveStyleMask() => ActiveStyleMask = PlatformSpecificStyleMasks.MaskOr(DefaultStyleMask);
+
+    // ---- Life ----
+
+    protected override void OnFieldsRestored()
+    {
+        base.OnFieldsRestored();
+        PlatformSpecificStyleMasks.OnAfterDeserialize();
+    }
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        SetStyle(_style);
+    }
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        Changed.Add(OnValueChanged);
+    }
+
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        Changed.Remove(OnValueChanged);
+    }
+
+    // ---- Events ----
+
+    protected virtual void OnValueChanged(bool value) => ValueChanged?.Invoke(value);
+
+    public override void OnPointerEnter(PointerEvent e)
+    {
+        base.OnPointerEnter(e);
+        IsPointerInside = true;
+    }
+
+    public override void OnPointerExit(PointerEvent e)
+    {
+        base.OnPointerExit(e);
+        IsPointerInside = false;
+    }
+
+    public override void OnPointerDown(PointerEvent e)
+    {
+        base.OnPointerDown(e);
+        Tell(Pressed);
+    }
+
+    public override void OnPointerUp(PointerEvent e)
+    {
+        base.OnPointerUp(e);
+        if (IsPointerInside && !e.Dragging) Tell(Released);
+    }
+
+    public override void OnSubmit(EventData e)
+    {
+        base.OnSubmit(e);
+        Tell(Released);
+    }
+
+    public override void OnSelect(EventData e)
+    {
+        base.OnSelect(e);
+        Tell(Selected);
+    }
+
+    public override void OnDeselect(EventData e)
+    {
+        base.OnDeselect(e);
+        Tell(Deselected);
+    }
+
+    private void Tell(Action<IKUIButton>? who)
+    {
+        if (IsInteractable()) who?.Invoke(this);
+    }
+}
