@@ -203,7 +203,8 @@ public sealed class Blueprint
                 copy.Name = name.Length == 0 ? template.Name : name;
                 return copy;
             }
-            Report(where, "template", $"there is no \"{path}\"");
+            Report(where, "template", $"there is no \"{path}\"; a felt cube stands in its place");
+            return ModelReader.StandIn(name);
         }
         return new SceneObject(name, element.TryGetProperty("rect", out _) ? new LayoutRect() : new Transform(), isTemplate: true);
     }

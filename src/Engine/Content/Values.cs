@@ -40,7 +40,7 @@ public static class Values
             var text = value.GetString()!;
             if (Converter(type) is { } convert) return convert(text);
             if (typeof(EngineObject).IsAssignableFrom(type) || type.IsInterface)
-                return text.StartsWith('#') ? scope.Refer(text, type) : Resources.Load(text, type) ?? throw new FormatException($"there is no {type.Name} \"{text}\"");
+                return text.StartsWith('#') ? scope.Refer(text, type) : Resources.Load(text, type) ?? StandIn(text, type, scope);
         }
         if (type == typeof(object)) return value.ValueKind switch
         {
@@ -185,6 +185,15 @@ public static class Values
 
     private static Type[] Generic(Type type, Type definition) =>
         type.GetInterfaces().First(i => i.IsGenericType && i.GetGenericTypeDefinition() == definition).GetGenericArguments();
+
+    /// <summary>A missing picture is seen, so that somebody puts it there.</summary>
+    private static object StandIn(string path, Type type, Blueprint.Scope scope)
+    {
+        var missing = $"there is no {type.Name} \"{path}\"";
+        if (type != typeof(Texture) && type != typeof(Sprite)) throw new FormatException(missing);
+        scope.Report($"{missing}; a checked pattern stands in its place");
+        return type == typeof(Texture) ? TextureFile.Checked : Sprite.Of(TextureFile.Checked);
+    }
 
     private static int Layer(string name) => Layers.Find(name) is >= 0 and var layer ? 1 << layer : throw new FormatException($"there is no layer \"{name}\"");
     private static FormatException Expected(string what) => new($"expected {what}");

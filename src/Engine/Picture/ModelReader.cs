@@ -29,40 +29,53 @@ internal static class ModelReader
         }
     }
 
+    /// <summary>For a model that isn't there.</summary>
+    public static SceneObject StandIn(string name)
+    {
+        var cube = new SceneObject(name, new Transform(), isTemplate: true);
+        cube.Attach(new MeshFilter { SharedMesh = FeltCube() });
+        cube.Attach(new MeshRenderer { SharedMaterials = [Material.Toy] });
+        return cube;
+    }
+
     public static SceneObject Make(File file, ContentFile from)
     {
         var root = new SceneObject(Path.GetFileName(from.Path), new Transform(), isTemplate: true);
-        Add(root, new Model { Clips = file.Clips });
+        root.Attach(new Model { Clips = file.Clips });
+        // One for each model: who writes into a shared material means this thing, not the whole world.
+        var material = new Material { Name = "Toy" };
         var made = new SceneObject[file.Nodes.Length];
         for (int i = 0; i < made.Length; i++)
         {
             var node = file.Nodes[i];
-            made[i] = new SceneObject(node.Name, new Transform(), isTemplate: true);
+            // Most props are a single mesh: they need no object below their own.
+            bool isAll = made.Length == 1 && file.Clips.Length == 0 && (node.Position, node.Rotation, node.Scale) == (default, Quaternion.Identity, Vector3.One);
+            made[i] = isAll ? root : New(node.Name, node.Parent < 0 ? root : made[node.Parent]);
             made[i].Transform.LocalPosition = node.Position;
             made[i].Transform.LocalRotation = node.Rotation;
             made[i].Transform.LocalScale = node.Scale;
-            made[i].Transform.Hang(node.Parent < 0 ? root.Transform : made[node.Parent].Transform);
-            for (int part = 0; part < node.Meshes.Length; part++)
-            {
-                var carrier = made[i];
-                if (part > 0)
-                {
-                    carrier = new SceneObject($"{node.Name} {part + 1}", new Transform(), isTemplate: true);
-                    carrier.Transform.Hang(made[i].Transform);
-                }
-                var mesh = node.Meshes[part];
-                mesh.Name = root.Name;
-                if (mesh.Bones.Length > 0) Add(carrier, new SkinnedRenderer { Mesh = mesh, SharedMaterials = [Material.Toy] });
-                else
-                {
-                    Add(carrier, new MeshFilter { SharedMesh = mesh });
-                    Add(carrier, new MeshRenderer { SharedMaterials = [Material.Toy] });
-                }
-            }
+            for (int part = 0; part < node.Meshes.Length; part++) Dress(part == 0 ? made[i] : New($"{node.Name} {part + 1}", made[i]), node.Meshes[part]);
         }
         return root;
 
-        static void Add(SceneObject to, Component component) => to.Attach(component);
+        void Dress(SceneObject carrier, Mesh mesh)
+        {
+            mesh.Name = root.Name;
+            if (mesh.Bones.Length > 0)
+            {
+                carrier.Attach(new SkinnedRenderer { Mesh = mesh, SharedMaterials = [material] });
+                return;
+            }
+            carrier.Attach(new MeshFilter { SharedMesh = mesh });
+            carrier.Attach(new MeshRenderer { SharedMaterials = [material] });
+        }
+
+        static SceneObject New(string name, SceneObject parent)
+        {
+            var child = new SceneObject(name, new Transform(), isTemplate: true);
+            child.Transform.Hang(parent.Transform);
+            return child;
+        }
     }
 
     private static File Read(byte[] bytes)

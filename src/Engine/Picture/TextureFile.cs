@@ -7,6 +7,22 @@ internal static class TextureFile
     {
         if (DecodedPicture.Read(file.ReadBytes()) is { } read) return read;
         Log.Error($"{file}: is no picture; a checked pattern stands in its place");
+        return Pattern();
+    }
+
+    /// <summary>For a picture that isn't there.</summary>
+    public static Texture Checked
+    {
+        get
+        {
+            var texture = new Texture { Name = "Missing" };
+            texture.Take(Pattern());
+            return texture;
+        }
+    }
+
+    private static DecodedPicture Pattern()
+    {
         var pixels = new Color32[64 * 64];
         for (int i = 0; i < pixels.Length; i++) pixels[i] = (i / 8 + i / 512) % 2 == 0 ? new(229, 112, 92, 255) : new(247, 235, 211, 255);
         return new(64, 64, pixels);
