@@ -13,12 +13,12 @@ public static class Animation
             made.AllInChildren<Renderer>().ToList().ForEach(static part => part.Enabled = false);
             var animator = made.Add<Animator>();
             animator.Controller = Resources.Load<Controller>("Animation/Trotling");
-            animator.SetFloat("RunSpeed", 0.5f);            // between walk and run
+            animator.SetFloat("RunSpeed", 0.5f);            // at 0.3 m/s: between standing and walking
             walkers.Add(animator);
         }
         var (milliseconds, bytes) = Measurements.Time(() =>
         {
-            foreach (var walker in walkers) walker.Transform.LocalPosition += new Vector3(0, 0, 0.02f);
+            foreach (var walker in walkers) walker.Transform.LocalPosition += new Vector3(0, 0, 0.005f);
             FrameLoop.Step(1 / 60f);
         }, 1000, 1000);
         Measurements.Say("frame of 40 Trotlings, a blend each", milliseconds, "ms", 0.6);

@@ -17,7 +17,7 @@ public sealed class Animator : Component
     private LayerPlayer[] layers = [];
     private Pose? pose;
     private int controllerVersion;
-    private bool isStopped, mustFollow, mustRestart, mustPose;
+    private bool isStopped, isStepping, mustFollow, mustRestart, mustPose;
     private Vector3? lastPlace;
 
     static Animator() => Statics.Resetting += all.Clear;
@@ -177,6 +177,7 @@ public sealed class Animator : Component
         get
         {
             if (mustFollow) Follow();
+            if (mustRestart && !isStepping) Restart();
             return plan;
         }
     }
@@ -196,7 +197,7 @@ public sealed class Animator : Component
         Values = [.. Parameters.Select(parameter => before?.Find(Hash(parameter.Name)) is >= 0 and var place ? values[place] : parameter.Default)];
         foreach (var layer in layers) layer.EndBehaviours();
         layers = [.. (plan?.Layers ?? []).Select((layer, index) => new LayerPlayer(this, layer, index))];
-        foreach (var layer in layers) layer.Restart();
+        mustRestart = true;
     }
 
     // ---- Life ----
@@ -212,7 +213,7 @@ public sealed class Animator : Component
     protected internal override void OnDisabled()
     {
         all.Remove(this);
-        if (Object.ActiveInHierarchy || KeepStateOnDisable || plan is null) return;
+        if (Object.ActiveInHierarchy || KeepStateOnDisable) return;
         BeginAnew();
         for (int i = 0; i < Values.Length; i++)
             if (Parameters[i].Kind == ParameterKind.Trigger) Values[i] = 0;
@@ -223,26 +224,32 @@ public sealed class Animator : Component
         foreach (var layer in layers) layer.EndBehaviours();
     }
 
+    private void Restart()
+    {
+        mustRestart = false;
+        mustPose = true;
+        foreach (var layer in layers) layer.Restart();
+    }
+
     private void Evaluate()
     {
         if (Prepared is null || isStopped) return;
         if (Controller!.Version != controllerVersion) Follow();
-        if (mustRestart)
-        {
-            mustRestart = false;
-            mustPose = true;
-            foreach (var layer in layers) layer.Restart();
-        }
+        var root = Transform;
         Measure();
 
-        // What is called on the way may set another controller, or end this animator: this evaluation goes on with what it began with.
+        // State behaviours may end this animator or give it another controller: then the rest of this evaluation is nobody's any more.
         var stepped = layers;
         bool moves = mustPose;
-        foreach (var layer in stepped) moves |= layer.Step(Clock.Delta, due);
+        isStepping = true;
+        bool IsStillMine() => !IsGone && !mustFollow && ReferenceEquals(stepped, layers);
+        for (int i = 0; i < stepped.Length && IsStillMine(); i++) moves |= stepped[i].Step(Clock.Delta, due);
+        isStepping = false;
         foreach (int trigger in taken) Values[trigger] = 0;
         taken.Clear();
-        if (moves && !IsGone && ReferenceEquals(stepped, layers)) WritePose();
-        NamedCall.RunAll(Transform, due);
+        if (!IsStillMine()) due.Clear();
+        else if (moves) WritePose();
+        NamedCall.RunAll(root, due);
     }
 
     private void Measure()

@@ -180,6 +180,28 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Fact]
+    public void A_state_behaviour_may_end_its_animator_or_give_it_another_controller()
+    {
+        content.Write("room/Other.asset.json", """{"type": "Controller", "clips": ["Close"], "Layers": [{"States": {"Close": {"Clip": "Close"}}}]}""");
+        var (ended, first, _) = MakeChest();
+        first.Heard = what =>
+        {
+            if (what == "open enter") Objects.DestroyNow(ended.Object);
+        };
+        var (changed, second, lid) = MakeChest();
+        second.Heard = what =>
+        {
+            if (what == "open enter") changed.Controller = Resources.Load<Controller>("Other");
+        };
+        ended.SetTrigger("Open");
+        changed.SetTrigger("Open");
+        play.StepFor(1);
+        Assert.True(changed.Current(0).Is("Close"));
+        Assert.Equal(0, lid.LocalPosition.Y);
+        Assert.DoesNotContain("start", first.Lines.Concat(second.Lines));
+    }
+
+    [Fact]
     public void Switched_off_it_freezes_and_an_inactive_object_begins_anew()
     {
         var (chest, _, lid) = MakeChest();

@@ -105,7 +105,7 @@ internal sealed class LayerPlan
     public LayerPlan(ControllerPlan plan, ControllerLayer from, int index)
     {
         Source = from;
-        States = [.. from.States.Select(entry => new AnimatorState(plan, from, entry.Key, entry.Value))];
+        States = [.. from.States.Select((entry, place) => new AnimatorState(plan, from, entry.Key, entry.Value, place))];
         Start = from.Start.Length > 0 ? Find(plan, from.Start, "the start of a layer") : States.FirstOrDefault();
         var transitions = new List<PlannedTransition>();
         foreach (var t in from.Transitions)
@@ -137,6 +137,8 @@ internal sealed class AnimatorState
     /// <summary>A clip of a state: alone, or one of a blend.</summary>
     public readonly record struct Motion(Clip Clip, float At, float MadeFor);
 
+    /// <summary>Its place among the states of its layer.</summary>
+    public int Index { get; }
     public string Name { get; }
     public string Group { get; }
     public string Path { get; }
@@ -152,8 +154,9 @@ internal sealed class AnimatorState
     /// <summary>It is played as fast as the object moves.</summary>
     public bool FollowsGround { get; }
 
-    public AnimatorState(ControllerPlan plan, ControllerLayer layer, string name, ControllerState from)
+    public AnimatorState(ControllerPlan plan, ControllerLayer layer, string name, ControllerState from, int index)
     {
+        Index = index;
         int slash = name.LastIndexOf('/');
         Name = name[(slash + 1)..];
         Group = slash < 0 ? "" : name[..slash];

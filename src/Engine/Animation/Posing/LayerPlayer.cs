@@ -60,7 +60,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     {
         if (playing.State is not { } state) return;
         behaviours ??= Make();
-        foreach (var behaviour in behaviours[Array.IndexOf(plan.States, state)])
+        foreach (var behaviour in behaviours[state.Index])
             try
             {
                 switch (moment)
