@@ -1,0 +1,29 @@
+namespace Kestry.Localization;
+
+/// <summary>A country, or a part of the world, by its codes. It compares as <see cref="Language"/> does.</summary>
+[Known]
+public readonly struct Region(string? name = null, RegionCodes.ISO31662.Alpha2 alpha2 = default, RegionCodes.ISO31662.Alpha3 alpha3 = default, RegionCodes.Unm49.Numeric numeric = default) : IEquatable<Region>
+{
+    public string Name { get; } = name ?? "";
+    public RegionCodes.ISO31662.Alpha2 Alpha2 { get; } = alpha2;
+    public RegionCodes.ISO31662.Alpha3 Alpha3 { get; } = alpha3;
+    public RegionCodes.Unm49.Numeric Numeric { get; } = numeric;
+
+    /// <summary>Null for no region at all.</summary>
+    public string? GetTag() =>
+        Alpha2 != default ? Alpha2.ToString()
+        : Alpha3 != default ? Alpha3.ToString()
+        : Numeric != default ? Numeric.ToString().TrimStart('_') : null;
+
+    public bool Equals(Region other) =>
+        Alpha2 == default && Alpha3 == default && Numeric == default
+            ? other.Alpha2 == default && other.Alpha3 == default && other.Numeric == default
+            : Alpha2 != default && Alpha2 == other.Alpha2 || Alpha3 != default && Alpha3 == other.Alpha3 || Numeric != default && Numeric == other.Numeric;
+
+    public override bool Equals(object? obj) => obj is Region other && Equals(other);
+    public override int GetHashCode() => 0;
+    public static bool operator ==(Region left, Region right) => left.Equals(right);
+    public static bool operator !=(Region left, Region right) => !left.Equals(right);
+
+    public override string ToString() => $"{nameof(Region)}(Alpha2={Alpha2}, Alpha3={Alpha3}, Name=\"{Name}\", Numeric={Numeric})";
+}

@@ -1,0 +1,20 @@
+namespace Kestry.Localization;
+
+/// <summary>What a language is written in, where it has more than one way.</summary>
+[Known]
+public readonly struct Script(string? name = null, ScriptCodes.ISO15924.Alpha4 alpha4 = default) : IEquatable<Script>
+{
+    public string Name { get; } = name ?? "";
+    public ScriptCodes.ISO15924.Alpha4 Alpha4 { get; } = alpha4;
+
+    /// <summary>Such as "Hans"; null for no script.</summary>
+    public string? GetTag() => Alpha4 == default ? null : Alpha4.ToString()[..1] + Alpha4.ToString()[1..].ToLowerInvariant();
+
+    public bool Equals(Script other) => Alpha4 == other.Alpha4;
+    public override bool Equals(object? obj) => obj is Script other && Equals(other);
+    public override int GetHashCode() => (int)Alpha4;
+    public static bool operator ==(Script left, Script right) => left.Equals(right);
+    public static bool operator !=(Script left, Script right) => !left.Equals(right);
+
+    public override string ToString() => $"{nameof(Script)}(Alpha4={Alpha4}, Name=\"{Name}\")";
+}

@@ -1,0 +1,28 @@
+namespace Kestry.Localization;
+
+/// <summary>Letters for languages that the usual font does not cover.</summary>
+[Known]
+public sealed class LocalizedFont
+{
+    [Authored] public Font? Font { get; private set; }
+    /// <summary>How far texts are moved in it.</summary>
+    [Authored] public Vector3 Offset { get; private set; }
+    [Authored] public float Scale { get => field == 0 ? 1 : field; private set; } = 1;
+    [Authored] public List<Locale?> Locales { get; private set; } = [];
+    /// <summary>Empty: all fonts.</summary>
+    [Authored] public List<Font?> ReplacedFonts { get; private set; } = [];
+
+    private LocalizedFont() { }
+
+    public LocalizedFont(Font font, IEnumerable<Locale> locales)
+    {
+        ArgumentNullException.ThrowIfNull(font);
+        Font = font;
+        Locales.AddRange(locales);
+    }
+
+    /// <summary>Such as "ja, ko: Hopround → Meadow".</summary>
+    public string Name =>
+        (Locales.Count > 0 ? string.Join(", ", Locales.Select(locale => locale?.ID)) + ": " : "") +
+        (ReplacedFonts.Count > 0 ? string.Join(", ", ReplacedFonts.Select(font => font?.Name)) : "*") + " " + (Font is null ? "" : "→ " + Font.Name);
+}

@@ -1,0 +1,21 @@
+using System.Globalization;
+
+namespace Kestry.Platforms;
+
+public sealed class AndroidApplicationService : IApplicationService
+{
+    public string Name => App.ProductName;
+    public string Revision => Math.Max(0, Phone.Current.VersionCode).ToString(CultureInfo.InvariantCulture);
+    public IStreamingAssets StreamingAssets { get; } = new AndroidStreamingAssets();
+    public string Version => App.Version;
+}
+
+/// <summary>Takes a whole path, or one within the packaged folder.</summary>
+public sealed class AndroidStreamingAssets : IStreamingAssets
+{
+    public bool FileExists(string uri)
+    {
+        ArgumentNullException.ThrowIfNull(uri);
+        return File.Exists(Path.Combine(App.PackagedFolder, uri));
+    }
+}

@@ -1,0 +1,12 @@
+namespace Kestry.Platforms;
+
+public sealed class AndroidNativeSpinner : INativeSpinner
+{
+    public event Action? Hidden;
+    public event Action? Shown;
+
+    public bool IsOverlayVisible { private get; set; }
+
+    public void Hide() => Hidden?.Invoke();
+    public void Show() => Shown?.Invoke();
+}

@@ -1,0 +1,38 @@
+namespace Kestry.Platforms;
+
+public sealed class AndroidPlatformService : IPlatformService
+{
+    public IUriHandler UriHandler { get; } = new EngineUriHandler();
+    /// <summary>Null for a bare "13".</summary>
+    public Version? Version => System.Version.TryParse(Phone.Current.Release, out var version) ? version : null;
+    public string Family => Device.OperatingSystemFamily;
+    public string Name => Device.OperatingSystem;
+    public Platform Type => Platform.Android;
+
+    public INativeDialog CreateNativeDialog() => new AndroidNativeDialog();
+    public INativeSpinner CreateNativeSpinner() => new AndroidNativeSpinner();
+
+    public bool IsInstalled(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return Phone.Current.InstalledPackages?.Contains(id) == true;
+    }
+
+    public void LogNative(string tag, string message)
+    {
+        ArgumentNullException.ThrowIfNull(tag);
+        ArgumentNullException.ThrowIfNull(message);
+        Log.Info($"{tag}: {message}");
+    }
+
+    public string GetExternalStorageDirectory() => Environment.GetFolderPath(Environment.SpecialFolder.MyDocuments);
+}
+
+public sealed class EngineUriHandler : IUriHandler
+{
+    public void Open(string uri)
+    {
+        ArgumentNullException.ThrowIfNull(uri);
+        App.OpenUrl(uri);
+    }
+}

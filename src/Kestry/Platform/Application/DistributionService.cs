@@ -1,0 +1,38 @@
+using System.Collections.Specialized;
+
+namespace Kestry.Platforms;
+
+/// <summary>The shop that sells the program.</summary>
+public interface IDistributionService;
+
+public abstract class DistributionService : IDistributionService
+{
+    /// <param name="parameters">Added to the address.</param>
+    public abstract void OpenProductPage(string appIdentifier, NameValueCollection? parameters = null);
+
+    public static string ToQueryString(NameValueCollection parameters)
+    {
+        ArgumentNullException.ThrowIfNull(parameters);
+        return string.Join('&', parameters.AllKeys.SelectMany(key => (parameters.GetValues(key) ?? []).Select(value => $"{Uri.EscapeDataString(key ?? "")}={Uri.EscapeDataString(value)}")));
+    }
+
+    protected static void OpenProductPage(string page, string idParameter, string appIdentifier, NameValueCollection? parameters)
+    {
+        ArgumentNullException.ThrowIfNull(appIdentifier);
+        parameters ??= [];
+        parameters.Set(idParameter, appIdentifier);
+        App.OpenUrl($"{page}?{ToQueryString(parameters)}");
+    }
+}
+
+public sealed class GoogleDistributionService : DistributionService
+{
+    public override void OpenProductPage(string appIdentifier, NameValueCollection? parameters = null) =>
+        OpenProductPage("https://play.google.com/store/apps/details", "id", appIdentifier, parameters);
+}
+
+public sealed class AmazonDistributionService : DistributionService
+{
+    public override void OpenProductPage(string appIdentifier, NameValueCollection? parameters = null) =>
+        OpenProductPage("https://www.amazon.com/gp/mas/dl/android", "p", appIdentifier, parameters);
+}

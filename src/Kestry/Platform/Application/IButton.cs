@@ -1,0 +1,7 @@
+namespace Kestry.Platforms;
+
+public interface IButton
+{
+    event Action? Pressed;
+    event Action? Released;
+}

@@ -1,0 +1,37 @@
+using Kestry.Debugging;
+
+namespace Kestry.UserData;
+
+/// <summary>The id that stands for this install, made by chance at the first start. Who knows it may change the player's saved cloud data.</summary>
+public sealed class KestryUserData : LoadUserData<KestryUserData>
+{
+    public const string PrivateIdKey = "KESTRY_UNIQUE_USER_ID";
+
+    private string _privateId = "";
+    private bool _newPrivateId;
+
+    public string PrivateId => _privateId;
+    /// <summary>This run made it.</summary>
+    public bool NewPrivateId => _newPrivateId;
+
+    protected override void LoadData()
+    {
+        if (_privateId.Length > 0) return;
+        LegacyDataConverter.ConvertOldUserIdToNewFormat();
+        LoadString(PrivateIdKey, OnPrivateIdLoaded);
+    }
+
+    private void OnPrivateIdLoaded(string text)
+    {
+        _privateId = text;
+        if (text.Length > 0)
+        {
+            Tracewell.Log(nameof(KestryUserData), "Loaded the private ID");
+            return;
+        }
+        _newPrivateId = true;
+        _privateId = Guid.NewGuid().ToString();
+        UserDataManager.SaveString(PrivateIdKey, _privateId);
+        Tracewell.Log(nameof(KestryUserData), "Created a new private ID");
+    }
+}

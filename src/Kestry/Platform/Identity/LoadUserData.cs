@@ -1,0 +1,55 @@
+using Kestry.Patterns.Singleton;
+
+namespace Kestry.UserData;
+
+/// <summary>Loads texts about the user, and tells those who wait when all are there.</summary>
+public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, new()
+{
+    private Action? _loadComplete;
+    private bool _userDataLoaded, _dataLoadInitialized;
+    private int _loadingKeys;
+
+    public bool UserDataLoaded => _userDataLoaded;
+
+    public override void Initialize() => LoadData(null);
+
+    /// <summary>Starts to load what belongs to it.</summary>
+    protected abstract void LoadData();
+
+    /// <summary>Calls back when nothing is being loaded, which may be at once.</summary>
+    public void LoadData(Action? loadComplete)
+    {
+        _loadComplete += loadComplete;
+        if (!_dataLoadInitialized)
+        {
+            _dataLoadInitialized = true;
+            LoadData();
+        }
+        OnLoadComplete();
+    }
+
+    public bool IsLoadInProgress() => _loadingKeys > 0;
+
+    protected void LoadString(string key, Action<string>? loadComplete)
+    {
+        _loadingKeys++;
+        Log.Info("LoadUserData Incrementing loading counter for key: " + key);
+        UserDataManager.LoadString(key, text =>
+        {
+            Log.Info("LoadUserData decrementing loading counter for key: " + key);
+            _loadingKeys--;
+            loadComplete?.Invoke(text);
+            OnLoadComplete();
+        });
+    }
+
+    public void OnLoadComplete()
+    {
+        if (_loadingKeys != 0) return;
+        _userDataLoaded = true;
+        if (_loadComplete is not { } waiting) return;
+        _loadComplete = null;
+        Log.Info("LoadUserData OnLoadComplete");
+        waiting();
+    }
+}

@@ -1,0 +1,25 @@
+using System.Globalization;
+
+namespace Kestry.Platforms;
+
+/// <summary>
+/// The phone that the program believes to run on. It answers as a desk can; a test gives other answers.
+/// </summary>
+public sealed class Phone
+{
+    static Phone() => Statics.Resetting += static () => Current = new();
+
+    public static Phone Current { get; private set; } = new();
+
+    public string Release { get; set; } = "13.0";
+    /// <summary>10203 for version 1.2.3; negative when there is none.</summary>
+    public int VersionCode { get; set; } = Version.Parse(App.Version) is var version ? version.Major * 10000 + version.Minor * 100 + version.Build : 0;
+    /// <summary>The other programs on it; null when it will not tell.</summary>
+    public IReadOnlyList<string>? InstalledPackages { get; set; } = [];
+    /// <summary>Its language, such as "pt-BR"; empty when it has none.</summary>
+    public string LocaleId { get; set; } = CultureInfo.CurrentUICulture.Name;
+    /// <summary>What the user does not let the program use.</summary>
+    public HashSet<PermissionMediaType> Refused { get; } = [];
+    /// <summary>Lets the user pick a picture, and hands it in as Base64 text of a PNG or JPEG file. A desk has no gallery.</summary>
+    public Action<Action<string>>? PhotoPicker { get; set; }
+}
