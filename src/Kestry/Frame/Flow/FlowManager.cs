@@ -1,5 +1,5 @@
-using Kestry.LoadingScreens;
 using Kestry.Patterns.Singleton;
+using Kestry.TouchInput;
 
 namespace Kestry.Flow;
 
@@ -11,46 +11,286 @@ public interface IConfirmationDialog
     void Show();
 }
 
-/// <summary>Leads from screen to screen, by the actions of the flow graph.</summary>
+/// <summary>
+/// Leads from screen to screen, by the actions of the flow graph. One action is carried out at a time: first the screens that it removes or covers
+/// close or lose focus, each in its own time; then the next one is loaded and opens. Hooks of screens may end such a step, or begin the next
+/// action, within the very call that started them.
+/// </summary>
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
 {
+    /// <summary>An action that came while another one was carried out, and the screen that it is meant for, if it is for that alone.</summary>
+    private sealed record QueuedAction(string Key, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? ViewNode);
+
+    private readonly List<View> _viewStack = [];             // the one at the end is on top
+    private readonly List<View> _closingViews = [];          // asked to close or to lose focus, and not done yet
+    private readonly List<(View View, OnViewDisplayed? Displayed)> _openingViews = [];
+    private List<QueuedAction> _queuedActions = [];
+    private bool _isTriggeringAction, _isLoading, _isReplaying;
+
+    // The action that waits for the closing views.
+    private ActionNode? _currentActionNode;
+    private Dictionary<string, object?>? _currentParameters;
+    private OnViewDisplayed? _currentOnViewDisplayedDelegate;
+    private LoadMode _currentLoadSceneMode = LoadMode.Additive;
+    private ViewNode? _viewNodeOnActionTriggered;
+
+    private CloudSyncListener? _cloudSyncListener;
+
     public Dictionary<string, ViewNode> Views { get; private set; } = [];
     public Dictionary<string, ActionNode> FlowActions { get; private set; } = [];
 
-    public View? CurrentView => throw new NotImplementedException("on its way");
-    public ViewNode? CurrentViewNode => throw new NotImplementedException("on its way");
+    public View? CurrentView => _viewStack.Count > 0 ? _viewStack[^1] : null;
+    public ViewNode? CurrentViewNode => CurrentView?.Key is { } key ? Views.GetValueOrDefault(key) : null;
     /// <summary>An action is being carried out.</summary>
-    public bool IsBusy => throw new NotImplementedException("on its way");
+    public bool IsBusy => _isTriggeringAction || _isLoading || _closingViews.Count > 0 || _openingViews.Count > 0;
+
     public string LastActiveViewKey { get; private set; } = "";
     public string LastUsedActionKey { get; private set; } = "";
     /// <summary>Nobody can touch anything while an action is carried out.</summary>
     public bool IsIgnoringTouches { get; set; } = true;
-    public LoadingScreen? LoadingScreen { get; set; }
-    public LoadingScreen? LoadingScreenTemplate { private get; set; }
-    public SceneObject? OverlayTemplate { private get; set; }
+
+    /// <summary>May lead an action to another screen. Of several answers the last one counts.</summary>
+    public event Func<ActionNode, string?>? RedirectAction;
+    public event Action<ScreenOrientation>? OrientationChanged;
+
     public IConfirmationDialog? AppQuitConfirmationDialog { private get; set; }
-    public bool IsCloudSyncOnSceneChangeEnabled { set { } }
+
+    public bool IsCloudSyncOnSceneChangeEnabled
+    {
+        set
+        {
+            if (_cloudSyncListener != null) _cloudSyncListener!.AllowPushCloudValues = value;
+        }
+    }
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        _cloudSyncListener = Object.Add<CloudSyncListener>();
+        LastActiveViewKey = "";
+    }
+
+    public bool IsViewOnTheStack(string viewKey) => _viewStack.Exists(view => view.Key == viewKey);
+
+    /// <summary>A message from the device.</summary>
+    public void OnOrientationChange(string message) => OrientationChanged?.Invoke(message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
+
+    // ---- An action begins ----
+
+    /// <summary>True when it has been started. While another one is carried out it waits, if the flow graph lets it, or is dropped.</summary>
+    /// <param name="parameters">Win over those of the flow graph.</param>
+    /// <param name="onViewDisplayed">Once, when the screen stands to which the action has led.</param>
+    public bool TriggerAction(string actionKey, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null, LoadMode loadingMode = LoadMode.Additive)
+    {
+        ArgumentNullException.ThrowIfNull(actionKey);
+        if (IsBusy)
+        {
+            Defer(actionKey, parameters, onViewDisplayed, loadingMode);
+            return false;
+        }
+        if (CurrentView is not { } top || CurrentViewNode is not { } node) return Refuse("as the current view is null");
+        if ((node.GetAction(actionKey) ?? FlowActions.GetValueOrDefault(actionKey)) is not { } action) return Refuse($"as it isn't defined in the view {node.Key}");
+        LastUsedActionKey = action.Key!;
+        if (action.View is { } target && !Views.ContainsKey(target)) return Refuse($"as the view {target} isn't defined");
+        if (action.View is null && _viewStack.Count == 1) return Refuse($"as nothing lies under the view {node.Key}");
+
+        _isTriggeringAction = true;
+        var merged = new Dictionary<string, object?>(parameters ?? []);
+        foreach (var (key, value) in action.Parameters) AddParameter(merged, key, value);
+        Debugging.Tracewell.LogBacktraceBreadcrumb($"Kestry:Flow:Action: {actionKey}", LogKind.Info, merged.ToDictionary(entry => entry.Key, entry => entry.Value?.ToString() ?? "null"));
+        bool isAllowed = true;
+        Call(top, () => isAllowed = top.OnTriggerAction(actionKey, merged));
+        if (!isAllowed)
+        {
+            _isTriggeringAction = false;
+            return Refuse($"as the current view {top.Key} canceled it in the virtual function OnTriggerAction");
+        }
+
+        if (IsIgnoringTouches) TouchManager.Instance.Block(this);
+        _viewNodeOnActionTriggered = node;
+        (_currentActionNode, _currentParameters, _currentOnViewDisplayedDelegate, _currentLoadSceneMode) = (action, merged, onViewDisplayed, loadingMode);
+        if (!CloseOrDefocus(action, merged)) StartDisplay();
+        _isTriggeringAction = false;
+        return true;
+
+        bool Refuse(string reason)
+        {
+            Log.Info($"Can't trigger the action {actionKey} {reason}");
+            return false;
+        }
+    }
+
+    /// <summary>False when nobody has to go or to step back, so that the next screen can come at once.</summary>
+    private bool CloseOrDefocus(ActionNode action, Dictionary<string, object?> parameters)
+    {
+        var top = _viewStack[^1];
+        bool isOnTheStack = action.View is { } target && IsViewOnTheStack(target);
+        // What replaces a whole stack of screens ends them without asking; an action that unstacks popups asks them all.
+        bool asks = isOnTheStack || _viewStack.Count < 2 || action.Popup || action.View is null || action.UnstackAllPopup || action.UnstackPreviousPopup;
+        if (!asks) return false;
+
+        _closingViews.AddRange(_viewStack.Skip(CountStaying(action, action.View)));
+        if (_closingViews.Count > 0)
+        {
+            foreach (var view in _closingViews.ToArray())
+            {
+                view.IsLeaving = true;
+                if (!Call(view, () => view.CloseView(parameters))) OnViewClosedOrFocusLost(view);
+            }
+            return true;
+        }
+        if (action.View is null || top.Key == action.View) return false;
+        _closingViews.Add(top);
+        if (top.IsYetToOpen) StartTask(LoseFocusOnceOpened(top, parameters));
+        else LoseFocus(top, parameters);
+        return true;
+    }
+
+    /// <summary>How many screens an action leaves on the stack, from the bottom.</summary>
+    private int CountStaying(ActionNode action, string? target)
+    {
+        int count = _viewStack.Count;
+        if (string.IsNullOrEmpty(target)) return action.UnstackAllPopup ? Math.Min(count, 1) : count - 1;
+        int place = _viewStack.FindIndex(view => view.Key == target);
+        if (place >= 0 && !action.Reload) return place + 1;
+        if (!action.Popup) return Math.Max(place, 0);
+        int staying = place >= 0 ? place : count;
+        if (action.UnstackAllPopup) staying = Math.Min(staying, 1);
+        else if (action.UnstackPreviousPopup && count > 1) staying = Math.Min(staying, count - 1);
+        return staying;
+    }
+
+    private void LoseFocus(View view, Dictionary<string, object?> parameters)
+    {
+        if (!Call(view, () => view.LoseFocus(parameters))) OnViewClosedOrFocusLost(view);
+    }
+
+    /// <summary>The action came from a screen that has just been loaded: it opens first, and then steps back.</summary>
+    private IEnumerator LoseFocusOnceOpened(View view, Dictionary<string, object?> parameters)
+    {
+        do yield return null;
+        while (view != null && (view.IsYetToOpen || _openingViews.Exists(opening => opening.View == view)));
+        if (view != null) LoseFocus(view, parameters);
+    }
+
+    // ---- Screens report ----
+
+    /// <summary>The last one of those that were asked lets the next screen come.</summary>
+    /// <remarks>A screen may also close by itself, as a film does at its end: it stays where it is until the next action, and nobody waits for it.</remarks>
+    internal void OnViewClosedOrFocusLost(View view)
+    {
+        if (_closingViews.Remove(view) && _closingViews.Count == 0) StartDisplay();
+    }
+
+    internal void OnViewOpenedOrFocusGained(View view)
+    {
+        int place = _openingViews.FindIndex(opening => ReferenceEquals(opening.View, view));
+        if (place < 0) return;
+        var displayed = _openingViews[place].Displayed;
+        _openingViews.RemoveAt(place);
+        OnLoadingSequenceCompleted(displayed);
+        if (_queuedActions.Count > 0) StartTask(CheckSoon());                  // after a transition, its display has ended long ago
+    }
+
+    /// <summary>Nobody waits for a screen that is gone.</summary>
+    internal void OnViewDestroyed(View view)
+    {
+        Forget(view);
+        OnViewOpenedOrFocusGained(view);
+        OnViewClosedOrFocusLost(view);
+    }
+
+    private void OnLoadingSequenceCompleted(OnViewDisplayed? onViewDisplayed)
+    {
+        Call(null, () => onViewDisplayed?.Invoke());
+        AllowTouches();
+    }
+
+    private void AllowTouches()
+    {
+        if (!IsBusy && !TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
+    }
+
+    // ---- Actions that wait ----
+
+    private void Defer(string actionKey, Dictionary<string, object?>? parameters, OnViewDisplayed? onViewDisplayed, LoadMode loadingMode)
+    {
+        ViewNode? boundTo = null;
+        ActionNode? action;
+        if (_viewNodeOnActionTriggered?.GetAction(actionKey) is { } own) (action, boundTo) = (own, _viewNodeOnActionTriggered);
+        else action = CurrentViewNode?.GetAction(actionKey) ?? FlowActions.GetValueOrDefault(actionKey);
+        if (action is { Queue: true }) _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
+    }
+
+    private IEnumerator CheckSoon()
+    {
+        yield return null;
+        CheckForQueuedActions();
+    }
+
+    /// <summary>Whenever a screen stands: carries out what has waited, the oldest first, as long as the flow is free.</summary>
+    private void CheckForQueuedActions()
+    {
+        if (IsBusy || _isReplaying) return;
+        _viewNodeOnActionTriggered = null;
+        if (_queuedActions.Count == 0) return;
+        var waiting = _queuedActions;
+        _queuedActions = [];                                 // what comes meanwhile waits for the next time, or this might never end
+        _isReplaying = true;
+        int left = 0;
+        foreach (var queued in waiting)
+            if (IsBusy || CurrentView is not { HandlesQueuedActions: true } || queued.ViewNode is { } boundTo && boundTo != CurrentViewNode) _queuedActions.Insert(left++, queued);
+            else TriggerAction(queued.Key, queued.Parameters, queued.Displayed, queued.Mode);
+        _isReplaying = false;
+        if (!IsBusy && (GraphSettings.ClearActionQueue || CurrentViewNode is { ClearActionQueue: true })) _queuedActions.Clear();
+    }
+
+    // ---- The back button ----
 
     /// <summary>As long as somebody listens, nothing else happens when the back button is released.</summary>
     public event Action? BackButtonReleased;
-    public event Action<ScreenOrientation>? OrientationChanged;
-    /// <summary>May lead an action to another screen.</summary>
-    public event Func<ActionNode, string?>? RedirectAction;
 
     public Action? BackButtonReleasedAction() => BackButtonReleased;
     public void ClearBackButtonAction() => BackButtonReleased = null;
 
-    public bool IsViewOnTheStack(string viewKey) => throw new NotImplementedException("on its way");
+    private void OnBackButtonReleased()
+    {
+        if (TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
+        if (BackButtonReleased is { } instead) instead();
+        else if (node.ExitsOnBack) AppQuitConfirmationDialog?.Show();
+        else if (node.DefaultAction is { } action) TriggerAction(action);
+    }
 
-    /// <summary>True when it has been started. While another one is carried out it waits, if the flow graph lets it, or is dropped.</summary>
-    public bool TriggerAction(string actionKey, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null, LoadMode loadingMode = LoadMode.Additive) =>
-        throw new NotImplementedException("on its way");
+    // ---- Scenes ----
 
-    public void SetActiveScene(View view) => throw new NotImplementedException("on its way");
-    public void ResetActiveScene() => throw new NotImplementedException("on its way");
+    /// <summary>New objects join the view's scene.</summary>
+    public void SetActiveScene(View view) => Scene.Active = view.Object.Scene!;
 
-    public void OnOrientationChange(string message) => OrientationChanged?.Invoke(message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
+    public void ResetActiveScene()
+    {
+        if (Scene.ByName(InitializationSceneName) is { } first) Scene.Active = first;
+    }
 
-    internal void OnViewOpenedOrFocusGained(View view) => _ = RedirectAction;
-    internal void OnViewClosedOrFocusLost(View view, Dictionary<string, object?>? parameters) { }
+    // ---- Helpers ----
+
+    /// <summary>What a table holds already stays.</summary>
+    private static void AddParameter(Dictionary<string, object?> table, string key, object? value)
+    {
+        if (!table.TryAdd(key, value)) Log.Info($"Tried to add the parameter {key} twice with the values \"{table[key]}\" and \"{value}\"");
+    }
+
+    /// <summary>An error in one screen must not leave the flow busy for ever. False after one.</summary>
+    private static bool Call(View? view, Action hook)
+    {
+        try
+        {
+            hook();
+            return true;
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, view);
+            return false;
+        }
+    }
 }

@@ -18,6 +18,10 @@ public class View : SubjectObserver
     public string FromViewKey { get; private set; } = "";
     public string FromActionKey { get; private set; } = "";
 
+    // How far the flow is with it: a screen may begin the next action before it was opened itself.
+    internal bool IsYetToOpen { get; set; }
+    internal bool IsLeaving { get; set; }
+
     /// <summary>What it was last told.</summary>
     protected Dictionary<string, object?>? Parameters { get; private set; }
     protected List<ViewComponent> ViewComponents { get; } = [];
@@ -42,6 +46,12 @@ public class View : SubjectObserver
         ViewComponents.Clear();
         Object.AllInChildren(ViewComponents, inactive: true);
         foreach (var component in ViewComponents) component.CurrentView = this;
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        if (!FlowManager.IsInstanceNull && !App.IsQuitting) FlowManager.Instance.OnViewDestroyed(this);
     }
 
     // ---- What the flow calls ----
@@ -145,14 +155,14 @@ public class View : SubjectObserver
     protected virtual void OnViewClosed()
     {
         Enter(ViewStateId.Closed, Parameters);
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this, Parameters);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this);
         Tell(0, static (component, _) => component.OnViewClosed());
     }
 
     protected virtual void OnFocusLost()
     {
         Enter(ViewStateId.FocusLost, Parameters);
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this, Parameters);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this);
         Tell(0, static (component, _) => component.OnFocusLost());
     }
 

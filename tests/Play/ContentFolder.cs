@@ -1,4 +1,4 @@
-namespace Engine.Tests;
+namespace Engine;
 
 /// <summary>Content of a test's own, in rooms, in place of the game's.</summary>
 public sealed class ContentFolder : IDisposable

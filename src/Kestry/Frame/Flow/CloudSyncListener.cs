@@ -1,0 +1,27 @@
+using Kestry.Patterns.Observer;
+using Kestry.Saving;
+
+namespace Kestry.Flow;
+
+/// <summary>Each new screen is a good moment to hand saved values to the cloud.</summary>
+public sealed class CloudSyncListener : Observer
+{
+    public bool AllowPushCloudValues { get; set; }
+
+    protected override void OnStart()
+    {
+        base.OnStart();
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.RegisterObserver(this);
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.UnregisterObserver(this);
+    }
+
+    public override void OnNotify(ISubject subject, object? args)
+    {
+        if (AllowPushCloudValues && subject is FlowManager && args is Dictionary<string, object?> parameters && parameters.ContainsKey("FROM")) SaveManager.Instance.PushCloudValues();
+    }
+}

@@ -1,0 +1,87 @@
+using Kestry.TouchInput;
+
+namespace Kestry.Tests.Frame.Flow;
+
+public sealed class FlowManagerTests
+{
+    public static TheoryData<string, string, string> Ways => new()
+    {
+        { "B", "A close, B loaded, B open", "B" },
+        { "B.loading", "A close, B loaded, B open", "B" },
+        { "P", "A blur, P loaded, P open", "A P" },
+        { "P CLOSE", "A blur, P loaded, P open, P close, A focus", "A" },
+        { "P Q", "A blur, P loaded, P open, P blur, Q loaded, Q open", "A P Q" },
+        { "P Q CLOSE", "A blur, P loaded, P open, P blur, Q loaded, Q open, Q close, P focus", "A P" },
+        { "P Q CloseAll", "A blur, P loaded, P open, P blur, Q loaded, Q open, P close, Q close, A focus", "A" },
+        { "P Q A", "A blur, P loaded, P open, P blur, Q loaded, Q open, P close, Q close, A focus", "A" },
+        { "P Q.forP", "A blur, P loaded, P open, P close, Q loaded, Q open", "A Q" },
+        { "Q.forP", "A blur, Q loaded, Q open", "A Q" },
+        { "P Q.forAll", "A blur, P loaded, P open, P close, Q loaded, Q open", "A Q" },
+        { "P B.forAll", "A blur, P loaded, P open, A close, P close, B loaded, B open", "B" },
+        { "P P.anew", "A blur, P loaded, P open, P close, P loaded, P open", "A P" },
+        { "P Q.loading", "A blur, P loaded, P open, P blur, Q loaded, Q open", "A P Q" },
+        { "A", "A handle", "A" },
+        { "P P", "A blur, P loaded, P open, P handle", "A P" },
+        { "A.reload", "A close, A loaded, A open", "A" },
+        { "A.reloading", "A close, A loaded, A open", "A" },
+        // The last screen stays, or there would be no way on.
+        { "CLOSE", "", "A" },
+        { "CloseAll", "", "A" },
+        { "P CLOSE CLOSE", "A blur, P loaded, P open, P close, A focus", "A" }
+    };
+
+    [Theory, MemberData(nameof(Ways))]
+    public void Each_screen_is_asked_what_concerns_it(string actions, string notes, string stack)
+    {
+        foreach (int frames in (int[])[0, 3])                // whether screens come and go at once or in their own time
+        {
+            using var stage = new FlowStage().Launch();
+            (stage.TransitionFrames, stage.LoadingFrames) = (frames, frames);
+            foreach (var action in actions.Split(' '))
+            {
+                stage.Trigger(action);
+                stage.Settle();
+            }
+            Assert.Equal(notes, stage.TakeNotes());
+            Assert.Equal(stack, stage.Scenes);
+            Assert.True(TouchManager.Instance.IsHandlingTouches);
+        }
+    }
+
+    /// <summary>What happens when a screen begins the next action from within one of its own hooks.</summary>
+    public static TheoryData<string, string, string, string, string> Turns => new()
+    {
+        // first, at this note, trigger -> notes, displayed
+        { "B", "B loaded", "CLOSE", "A close, B loaded, B open", "B" },
+        { "P", "P loaded", "CLOSE", "A blur, P loaded, P close, A focus", "CLOSE" },
+        { "P", "P loaded", "B.forAll", "A blur, P loaded, A close, P close, B loaded, B open", "B.forAll" },
+        { "P", "P loaded", "Q", "A blur, P loaded, P open, P blur, Q loaded, Q open", "P Q" },
+        { "B", "B loaded", "A", "A close, B loaded, B close, A loaded, A open", "A" },
+        { "B.loading", "B loaded", "A", "A close, B loaded, B close, A loaded, A open", "A" },
+        { "B.loading", "B loaded", "P", "A close, B loaded, B open, B blur, P loaded, P open", "B.loading P" },
+        { "P", "P opened", "CLOSE", "A blur, P loaded, P open, P close, A focus", "P CLOSE" },
+        { "P", "P opened", "Q", "A blur, P loaded, P open, P blur, Q loaded, Q open", "P Q" },
+        // Busy: dropped without "queue", else carried out when the screen stands.
+        { "P", "A blur", "Q", "A blur, P loaded, P open", "P" },
+        { "P", "P open", "CLOSE", "A blur, P loaded, P open", "P" },
+        { "P", "P open", "CLOSE.later", "A blur, P loaded, P open, P close, A focus", "P CLOSE.later" },
+        { "P", "A blur", "Q.later", "A blur, P loaded, P open, P blur, Q loaded, Q open", "P Q.later" },
+        { "B", "A close", "Q.later", "A close, B loaded, B open, B blur, Q loaded, Q open", "B Q.later" }
+    };
+
+    [Theory, MemberData(nameof(Turns))]
+    public void A_screen_may_begin_the_next_action(string first, string at, string then, string notes, string displayed)
+    {
+        foreach (int frames in (int[])[0, 3])
+        {
+            using var stage = new FlowStage().Launch();
+            stage.TransitionFrames = frames;
+            stage.On(at, then);
+            stage.Trigger(first);
+            stage.Settle();
+            Assert.Equal(notes, stage.TakeNotes());
+            Assert.Equal(displayed, string.Join(" ", stage.Displayed));
+            Assert.True(TouchManager.Instance.IsHandlingTouches);
+        }
+    }
+}
