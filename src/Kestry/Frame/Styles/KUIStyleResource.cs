@@ -1,4 +1,5 @@
 using Kestry.Colors;
+using Kestry.Extensions;
 
 namespace Kestry.UI;
 
@@ -44,4 +45,73 @@ public class KUIStyleResource : SettingsAsset
 
     public static bool ShouldStyleBackground(KUIStyleMask mask) => mask.HasFlag(KUIStyleMask.Background);
     public static bool ShouldStyleText(KUIStyleMask mask) => mask.HasFlag(KUIStyleMask.Text);
+
+    // ---- The material for grey pictures ----
+
+    protected override void OnEnabled()
+    {
+        if (GrayscaleShader == null) return;
+        GrayscaleMaterial = new Material(GrayscaleShader!) { Name = "Grayscale" };
+        foreach (var keyword in (string[])["USE_GRAYSCALE_COLORING", "USE_VERTEX_COLORS", "USE_INTERFACE"]) GrayscaleMaterial.Keyword(keyword, true);
+        SetColor(GrayscaleMaterial, "_GrayscaleBaseColor", _grayscaleColors.BaseColor);
+        SetColor(GrayscaleMaterial, "_GrayscaleHighlightColor", _grayscaleColors.HighlightColor);
+        SetColor(GrayscaleMaterial, "_GrayscaleOutlineColor", _grayscaleColors.OutlineColor);
+    }
+
+    protected override void OnDisabled()
+    {
+        if (GrayscaleMaterial != null) Objects.Destroy(GrayscaleMaterial);
+        GrayscaleMaterial = null;
+    }
+
+    public static void SetColor(Material? material, string propertyName, Color color)
+    {
+        if (material != null && material!.Has(propertyName)) material.Set(propertyName, color);
+    }
+
+    // ---- Colour schemes ----
+
+    /// <summary>All colours but the primary, the neutral and the disabled one, made from those.</summary>
+    public void GenerateColorSchemeFromPrimaryColor()
+    {
+        var (primary, neutral, disabled) = (_primaryColor, _neutralColor, _disabledColor);
+        var text = SetCommonColors();
+        var black = new Color32(0, 0, 0, 255);
+        Paint(ref _buttonColors, neutral, neutral, Mix(neutral, black, 0.1f), disabled);
+        Paint(ref _buttonTextColors, text, Light(primary), primary, Mix(text, disabled, 0.5f));
+        Paint(ref _toggleButtonColors, neutral, neutral, Mix(neutral, primary, 0.5f), disabled);
+        Paint(ref _toggleButtonTextColors, primary, Light(primary), text, Mix(primary, disabled, 0.5f));
+        _toggleSwitchColors.Highlighted = ToggleSwitchActiveColor.Darken(0.5f);
+
+        static Color32 Light(Color32 color) => ((Color)color).Lighten(0.25f);
+    }
+
+    /// <summary>For a remote control, where the chosen widget must be seen from afar.</summary>
+    public void InitializeAppleTvColors()
+    {
+        var (primary, neutral, disabled) = (_primaryColor, _neutralColor, _disabledColor);
+        var text = SetCommonColors();
+        var (chosen, pressed) = (primary.Darken(0.25f * DarkeningFactor), primary.Darken(DarkeningFactor));
+        Paint(ref _buttonColors, neutral, chosen, pressed, disabled);
+        Paint(ref _buttonTextColors, text, primary, neutral, disabled);
+        Paint(ref _toggleButtonColors, neutral, chosen, pressed, disabled);
+        Paint(ref _toggleButtonTextColors, new Color32(0, 0, 0, 255), neutral, neutral, disabled);
+        _toggleSwitchColors.Highlighted = ToggleSwitchInactiveColor.Darken(0.5f);
+    }
+
+    private Color32 SetCommonColors()
+    {
+        _textColor = _neutralColor.Invert(includeAlpha: false);
+        _backgroundColor = _primaryColor;
+        _grayscaleColors = new GrayscaleColorBlock(_primaryColor, Color.White, _primaryColor.Darken(DarkeningFactor));
+        _toggleSwitchColors.Normal = ToggleSwitchActiveColor;
+        _toggleSwitchColors.Pressed = ToggleSwitchActiveColor.Darken(0.5f);
+        _toggleSwitchColors.Disabled = ToggleSwitchInactiveColor;
+        return _textColor;
+    }
+
+    private static void Paint(ref ColorBlock block, Color32 normal, Color32 highlighted, Color32 pressed, Color32 disabled) =>
+        (block.Normal, block.Highlighted, block.Pressed, block.Disabled) = (normal, highlighted, pressed, disabled);
+
+    private static Color32 Mix(Color32 from, Color32 to, float part) => Color.Lerp(from, to, part);
 }

@@ -4,6 +4,7 @@ namespace Kestry.UI;
 public class KUIToggleButton : KUIToggle
 {
     [Authored] private KUIText? _text = null;
+    private ColorBlock _backgroundColors = ColorBlock.Default, _textColors = ColorBlock.Default;
 
     public string Text
     {
@@ -23,5 +24,102 @@ public class KUIToggleButton : KUIToggle
         {
             if (_text != null) _text!.SetStyle(value);
         }
+    }
+
+    public override void SetStyle(KUIStyleResource? style)
+    {
+        base.SetStyle(style);
+        if (style == null) return;
+        _backgroundColors = KUIStyleResource.ShouldStyleBackground(ActiveStyleMask) ? style!.ToggleButtonColors : ColorBlock.Default;
+        if (KUIStyleResource.ShouldStyleText(ActiveStyleMask))
+        {
+            _textColors = style!.ToggleButtonTextColors;
+            if (_text != null) _text!.Color = _textColors.Normal;
+        }
+        ShowValue();
+    }
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        // Until the screen gives it a style, the background has the colours that it was made with.
+        _backgroundColors = Colors;
+    }
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        ShowValue();
+    }
+
+    // ---- Colours ----
+
+    private void ShowValue(bool immediate = false) => ShowColors(Value ? SelectionState.Pressed : SelectionState.Normal, immediate);
+
+    private void ShowColors(SelectionState state, bool immediate = false)
+    {
+        if (!IsActiveAndEnabled) return;
+        if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask))
+            TargetGraphic!.CrossFade(_backgroundColors.For(state), immediate ? 0 : _backgroundColors.FadeDuration);
+        if (_text == null || !KUIStyleResource.ShouldStyleText(ActiveStyleMask)) return;
+        _text!.Color = Color.White;
+        _text.CrossFade(_textColors.For(state), immediate ? 0 : _textColors.FadeDuration);
+    }
+
+    protected override void DoState(SelectionState state, bool instant)
+    {
+        base.DoState(state, instant);
+        if (Value) ShowColors(SelectionState.Pressed, instant);
+        else ShowColors(state is SelectionState.Highlighted or SelectionState.Pressed ? state : SelectionState.Normal, instant);
+    }
+
+    // ---- Events: after each it shows what the finger does, and then its value again ----
+
+    protected override void OnValueChanged(bool value)
+    {
+        base.OnValueChanged(value);
+        ShowValue();
+    }
+
+    public override void OnPointerEnter(PointerEvent e)
+    {
+        base.OnPointerEnter(e);
+        ShowColors(SelectionState.Highlighted);
+    }
+
+    public override void OnPointerExit(PointerEvent e)
+    {
+        base.OnPointerExit(e);
+        ShowValue();
+    }
+
+    public override void OnPointerDown(PointerEvent e)
+    {
+        base.OnPointerDown(e);
+        ShowColors(SelectionState.Pressed);
+    }
+
+    public override void OnPointerUp(PointerEvent e)
+    {
+        base.OnPointerUp(e);
+        ShowValue();
+    }
+
+    public override void OnSelect(EventData e)
+    {
+        base.OnSelect(e);
+        ShowColors(SelectionState.Highlighted);
+    }
+
+    public override void OnDeselect(EventData e)
+    {
+        base.OnDeselect(e);
+        ShowValue(immediate: true);
+    }
+
+    public override void OnSubmit(EventData e)
+    {
+        base.OnSubmit(e);
+        ShowColors(SelectionState.Pressed);
     }
 }

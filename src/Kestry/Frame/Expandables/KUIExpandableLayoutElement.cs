@@ -1,0 +1,126 @@
+namespace Kestry.UI;
+
+/// <summary>A part of a list that opens and closes, and pushes what lies below it.</summary>
+public class KUIExpandableLayoutElement : KUILayoutElement
+{
+    /// <summary>A machine with less memory than so many megabytes opens and closes at once.</summary>
+    public const int RamThresholdForAnimations = 1024;
+
+    [Authored] private bool _matchContentWidth = false, _matchContentHeight = false;
+    [Authored] private Ease _closeEaseType = Ease.InQuad;
+    [Authored] private float _closeDuration = 0.25f, _closedHeight = 0, _closedWidth = 300;
+    [Authored] private Ease _openEaseType = Ease.OutQuad;
+    [Authored] private float _openDuration = 0.25f, _openedWidth = 300, _openedHeight = 300;
+    [Authored] private List<SceneObject?> _toggleObjects = [];
+
+    private CanvasElementEvents? _canvasElementEvents;
+    private bool _wasLayoutRebuilt;
+    private Tween? _animation;
+
+    public event Action? Closed;
+    public event Action? OpenStarted;
+    public event Action? Opened;
+
+    public bool IsOpen() => PreferredHeight > 0 && PreferredHeight == _openedHeight;
+    public bool IsClosed() => PreferredHeight == -1 || PreferredHeight == _closedHeight;
+
+    public void Open()
+    {
+        OpenStarted?.Invoke();
+        SetObjectsActive(true);
+        UpdateConstraints();
+        Animate(0, 1, _openDuration, _openEaseType, () => Opened?.Invoke());
+    }
+
+    public void Close() => Animate(1, 0, _closeDuration, _closeEaseType, OnCloseCompleted);
+
+    /// <summary>After its content has changed: measures how large it is when it is open.</summary>
+    public void UpdateConstraints()
+    {
+        bool wasOpen = IsOpen();
+        PreferredHeight = -1;
+        if ((_matchContentWidth || _matchContentHeight) && Transform is LayoutRect rect)
+        {
+            Layout.RebuildNow(rect);
+            var size = GetMaxPreferredSize(Object.AllInChildren<LayoutRect>(inactive: true), rect);
+            if (_matchContentWidth) _openedWidth = size.X;
+            if (_matchContentHeight) _openedHeight = size.Y;
+        }
+        _closedWidth = Math.Max(0, _closedWidth);
+        _closedHeight = Math.Max(0, _closedHeight);
+        _openedWidth = Math.Max(0, _openedWidth);
+        _openedHeight = Math.Max(0, _openedHeight);
+        if (wasOpen) Apply(1);
+    }
+
+    public static Vector2 GetMaxPreferredSize(IEnumerable<LayoutRect> rects, LayoutRect root)
+    {
+        var largest = new Vector2(Layout.SizesOf(root, 0).Preferred, Layout.SizesOf(root, 1).Preferred);
+        foreach (var rect in rects) largest = Vector2.Max(largest, new(Layout.SizesOf(rect, 0).Preferred, Layout.SizesOf(rect, 1).Preferred));
+        return largest;
+    }
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        _canvasElementEvents = Get<CanvasElementEvents>();
+        if (Device.MemoryMegabytes < RamThresholdForAnimations) _openDuration = _closeDuration = 0;
+    }
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        if (_canvasElementEvents != null) _canvasElementEvents!.LayoutCompleted += OnLayoutCompleted;
+    }
+
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        if (_canvasElementEvents != null) _canvasElementEvents!.LayoutCompleted -= OnLayoutCompleted;
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        _animation?.Kill();
+    }
+
+    private void OnLayoutCompleted() => _wasLayoutRebuilt = true;
+
+    protected override void LateUpdate()
+    {
+        if (!_wasLayoutRebuilt) return;
+        _wasLayoutRebuilt = false;
+        if (IsClosed()) OnCloseCompleted();
+    }
+
+    // ---- Movement ----
+
+    private void Animate(float from, float to, float duration, Ease ease, Action whenDone)
+    {
+        _animation?.Kill();
+        _animation = Tweens.Value(from, to, duration, Apply).Ease(ease).Target(this).OnComplete(whenDone);
+    }
+
+    private void Apply(float part)
+    {
+        part = Math.Clamp(part, 0, 1);
+        PreferredHeight = _closedHeight + part * (_openedHeight - _closedHeight);
+        PreferredWidth = _closedWidth + part * (_openedWidth - _closedWidth);
+    }
+
+    private void OnCloseCompleted()
+    {
+        SetObjectsActive(false);
+        KUIEventSystem.SetSelected(null);
+        Closed?.Invoke();
+    }
+
+    private void SetObjectsActive(bool isActive)
+    {
+        foreach (var item in _toggleObjects)
+            if (item != null) item!.SetActive(isActive);
+    }
+}

@@ -1,0 +1,99 @@
+using Kestry.Cameras;
+using Kestry.Types;
+
+namespace Kestry.UI;
+
+/// <summary>Places, turns, scales and shows things by the proportions of the screen, between those of a narrow and of a wide one.</summary>
+public class AspectRatioTransform : Component
+{
+    public const int AspectPrecision = 1000;
+
+    public enum ClampMode { AllAspects, ClampToRange, ClampToMinOnly, ClampToMaxOnly }
+
+    [Authored] private bool _rescaleOnAwake = true;
+    [Authored] private List<Transformer> _transformers = [];
+
+    protected override void OnWake()
+    {
+        if (_rescaleOnAwake) Rescale();
+    }
+
+    public void Rescale()
+    {
+        if (_transformers.Count == 0 || CameraManager.Instance.GUICamera is not { } camera) return;
+        int aspect = ToCode(camera.Aspect);
+        foreach (var transformer in _transformers) transformer.Apply(aspect);
+    }
+
+    /// <summary>A ratio as a number that can be compared.</summary>
+    private static int ToCode(float ratio) => (int)MathF.Floor(ratio * AspectPrecision);
+
+    [Known]
+    public sealed class Transformer
+    {
+        [Authored] private Vector2 _aspectMin = new(4, 3), _aspectMax = new(16, 9);
+        [Authored] private ClampMode _clampMode = ClampMode.ClampToRange;
+        [Authored] private List<Activator> _activators = [];
+        [Authored] private List<Transformable> _transformables = [];
+
+        public void Apply(int currentAspect)
+        {
+            int min = ToCode(_aspectMin.X / _aspectMin.Y), max = ToCode(_aspectMax.X / _aspectMax.Y);
+            bool isMeant = _clampMode switch
+            {
+                ClampMode.AllAspects => true,
+                // At the narrow end itself it counts in the first way only.
+                ClampMode.ClampToMinOnly => currentAspect >= min && (currentAspect < max || currentAspect > min),
+                ClampMode.ClampToMaxOnly => currentAspect >= min && currentAspect < max || currentAspect >= max,
+                _ => currentAspect >= min && currentAspect < max
+            };
+            if (!isMeant) return;
+            foreach (var activator in _activators) activator.Apply();
+            ApplyTransformables(min == max ? 0 : Math.Clamp((currentAspect - min) / (float)(max - min), 0, 1));
+        }
+
+        public void ApplyTransformables(float ratio)
+        {
+            foreach (var transformable in _transformables) transformable.Apply(ratio);
+        }
+    }
+
+    [Known]
+    public sealed class Activator
+    {
+        [Authored] private SceneObject?[] _roots = [];
+        [Authored] private bool _isActive = true;
+
+        public void Apply()
+        {
+            foreach (var root in _roots)
+                if (root != null) root!.SetActive(_isActive);
+        }
+    }
+
+    [Known]
+    public sealed class Transformable
+    {
+        [Authored] private Transform?[] _roots = [];
+        [Authored] private bool _scale = false;
+        [Authored] private MinMaxFloat _scaleRange = new(1, 1);
+        [Authored] private bool _splitAxes = false;
+        [Authored] private Vector3 _scaleMin = Vector3.One, _scaleMax = Vector3.One;
+        [Authored] private bool _reposition = false;
+        [Authored] private Vector3 _localPositionMin = default, _localPositionMax = default;
+        [Authored] private bool _rotate = false;
+        [Authored] private Vector3 _localRotationMin = default, _localRotationMax = default;
+
+        public void Apply(float ratio)
+        {
+            foreach (var root in _roots)
+            {
+                if (root == null) continue;
+                if (_scale) root!.LocalScale = new Vector3(_scaleRange.Lerp(ratio));
+                else if (_splitAxes) root!.LocalScale = Vector3.Lerp(_scaleMin, _scaleMax, ratio);
+                if (_reposition) root!.LocalPosition = Vector3.Lerp(_localPositionMin, _localPositionMax, ratio);
+                if (_rotate) root!.LocalEuler = Vector3.Lerp(_localRotationMin, _localRotationMax, ratio);
+            }
+        }
+    }
+}

@@ -1,0 +1,95 @@
+namespace Kestry.UI;
+
+/// <summary>Children side by side, and in a new row when the next one does not fit, like words. Below, the last ones come first.</summary>
+public class FlowLayoutGroup : LayoutGroup
+{
+    [Authored] private Vector2 _spacing = default;
+    [Authored] private bool _expandHorizontalSpacing = false, _childForceExpandWidth = false, _childForceExpandHeight = false;
+    private readonly List<LayoutRect> _rowList = [];
+    private float _layoutHeight;
+
+    protected bool IsCenterAligned => ChildAlignment is Alignment.UpperCenter or Alignment.MiddleCenter or Alignment.LowerCenter;
+    protected bool IsRightAligned => ChildAlignment is Alignment.UpperRight or Alignment.MiddleRight or Alignment.LowerRight;
+    protected bool IsMiddleAligned => ChildAlignment is Alignment.MiddleLeft or Alignment.MiddleCenter or Alignment.MiddleRight;
+    protected bool IsLowerAligned => ChildAlignment is Alignment.LowerLeft or Alignment.LowerCenter or Alignment.LowerRight;
+
+    // ---- The steps of a layout ----
+
+    public override void CalculateLayoutInputHorizontal()
+    {
+        base.CalculateLayoutInputHorizontal();
+        SetInput(GetMaxMinChildWidth() + Padding.Along(0), -1, -1, 0);
+    }
+
+    public override void CalculateLayoutInputVertical() => _layoutHeight = SetLayout(axis: 1, layoutInput: true);
+    public override void SetLayoutHorizontal() => SetLayout(axis: 0, layoutInput: false);
+    public override void SetLayoutVertical() => SetLayout(axis: 1, layoutInput: false);
+
+    public float GetMaxMinChildWidth()
+    {
+        float widest = 0;
+        foreach (var child in Children) widest = Math.Max(widest, Layout.SizesOf(child, 0).Min);
+        return widest;
+    }
+
+    /// <summary>Goes through the rows, and places them unless only their height is asked for, which comes back.</summary>
+    public float SetLayout(int axis, bool layoutInput)
+    {
+        float groupHeight = Rect.Size.Y, room = Rect.Size.X - Padding.Along(0);
+        float y = IsLowerAligned ? Padding.Bottom : Padding.Top, rowWidth = 0, rowHeight = 0;
+        _rowList.Clear();
+        for (int i = 0; i < Children.Count; i++)
+        {
+            var child = Children[IsLowerAligned ? Children.Count - 1 - i : i];
+            float width = Math.Min(Layout.SizesOf(child, 0).Preferred, room);
+            if (rowWidth + width > room)
+            {
+                if (!layoutInput) LayoutRow(_rowList, rowWidth - _spacing.X, rowHeight, room, Padding.Left, CalculateRowVerticalOffset(groupHeight, y, rowHeight), axis);
+                _rowList.Clear();
+                y += rowHeight + _spacing.Y;
+                rowWidth = rowHeight = 0;
+            }
+            _rowList.Add(child);
+            rowWidth += width;
+            rowHeight = Math.Max(rowHeight, Layout.SizesOf(child, 1).Preferred);
+            if (i < Children.Count - 1) rowWidth += _spacing.X;
+        }
+        if (!layoutInput)
+            LayoutRow(_rowList, rowWidth - _spacing.X, rowHeight, _rowList.Count > 1 ? room - _spacing.X : room, Padding.Left, CalculateRowVerticalOffset(groupHeight, y, rowHeight), axis);
+        _rowList.Clear();
+        float height = y + rowHeight + (IsLowerAligned ? Padding.Top : Padding.Bottom);
+        if (layoutInput && axis == 1) SetInput(height, height, -1, 1);
+        return height;
+    }
+
+    public float CalculateRowVerticalOffset(float groupHeight, float yOffset, float currentRowHeight) =>
+        IsLowerAligned ? groupHeight - yOffset - currentRowHeight
+        : IsMiddleAligned ? groupHeight / 2 - _layoutHeight / 2 + yOffset
+        : yOffset;
+
+    public void LayoutRow(IList<LayoutRect> contents, float rowWidth, float rowHeight, float maxWidth, float xOffset, float yOffset, int axis)
+    {
+        float x = xOffset, extraWidth = 0, extraSpacing = 0, free = maxWidth - rowWidth;
+        if (_childForceExpandWidth) extraWidth = free / Math.Max(1, contents.Count);
+        else
+        {
+            float before = IsCenterAligned ? 0.5f : IsRightAligned ? 1 : 0;
+            x += free * before;
+            if (_expandHorizontalSpacing && contents.Count > 1)
+            {
+                extraSpacing = free / (contents.Count - 1);
+                x -= free * before;
+            }
+        }
+        for (int i = 0; i < contents.Count; i++)
+        {
+            var child = contents[IsLowerAligned ? contents.Count - 1 - i : i];
+            float width = Math.Min(Layout.SizesOf(child, 0).Preferred + extraWidth, maxWidth);
+            float height = _childForceExpandHeight ? rowHeight : Layout.SizesOf(child, 1).Preferred;
+            if (i > 0) x += extraSpacing;
+            if (axis == 0) SetChild(child, 0, x, width);
+            else SetChild(child, 1, yOffset + (IsMiddleAligned ? (rowHeight - height) / 2 : IsLowerAligned ? rowHeight - height : 0), height);
+            x += width + _spacing.X;
+        }
+    }
+}

@@ -1,0 +1,53 @@
+using Kestry.Extensions;
+
+namespace Kestry.UI;
+
+[Flags]
+public enum LayoutComponentMask
+{
+    AspectRatioFitter = 1,
+    CanvasScalar = 2,
+    ContentSizeFitter = 4,
+    LayoutElement = 8,
+    LayoutGroup = 16,
+    Default = int.MaxValue
+}
+
+/// <summary>Switches layout off once it has settled, for screens that never change again.</summary>
+public class LayoutFinalizer : Component
+{
+    [Authored] private LayoutComponentMask _componentsMask = LayoutComponentMask.Default;
+    [Authored] private bool _includeChildren = false, _includeSelf = true;
+    [Authored] private NavigationLayout? _navigationLayout = null;
+    private CanvasElementEvents _canvasElementEvents = null!;
+
+    protected override void OnWake()
+    {
+        _canvasElementEvents = Object.GetOrAddComponent<CanvasElementEvents>();
+        if (_navigationLayout != null) _navigationLayout!.Initialize(_canvasElementEvents);
+    }
+
+    protected override void OnEnabled() => _canvasElementEvents.LayoutCompleted += FinalizeLayout;
+    protected override void OnDisabled() => _canvasElementEvents.LayoutCompleted -= FinalizeLayout;
+
+    public void FinalizeLayout()
+    {
+        SwitchOff<AspectRatioFitter>(LayoutComponentMask.AspectRatioFitter);
+        SwitchOff<ContentSizeFitter>(LayoutComponentMask.ContentSizeFitter);
+        SwitchOff<LayoutElement>(LayoutComponentMask.LayoutElement);
+        SwitchOff<LayoutGroup>(LayoutComponentMask.LayoutGroup);
+    }
+
+    private void SwitchOff<T>(LayoutComponentMask kind) where T : Component
+    {
+        if (IsFlagSet(_componentsMask, kind)) SetBehavioursEnabled<T>(Object, false, _includeChildren, _includeSelf);
+    }
+
+    public static bool IsFlagSet(LayoutComponentMask mask, LayoutComponentMask flag) => (mask & flag) == flag;
+
+    public static void SetBehavioursEnabled<T>(SceneObject root, bool isEnabled, bool includeChildren, bool includeSelf) where T : Component
+    {
+        foreach (var part in includeChildren ? root.AllInChildren<T>(inactive: true) : root.GetAll<T>())
+            if (includeSelf || part.Object != root) part.Enabled = isEnabled;
+    }
+}

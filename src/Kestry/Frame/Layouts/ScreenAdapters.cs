@@ -1,0 +1,59 @@
+namespace Kestry.UI;
+
+public enum Orientation { Landscape, Portrait }
+
+/// <summary>Scales what it stands on, on screens that are held one way.</summary>
+public class OrientationSpecificScaler : Component
+{
+    [Authored] private Orientation _orientation = Orientation.Landscape;
+    [Authored] private Vector3 _scale = Vector3.One;
+
+    protected override void OnWake()
+    {
+        if (IsEqualToScreenOrientation(_orientation)) Transform.LocalScale *= _scale;
+    }
+
+    /// <summary>A square screen is neither.</summary>
+    public static bool IsEqualToScreenOrientation(Orientation orientation)
+    {
+        var screen = Display.Main.RenderingSize;
+        return orientation == Orientation.Portrait ? screen.X < screen.Y : screen.X > screen.Y;
+    }
+}
+
+/// <summary>Makes the cells of a grid with a fixed number of columns as wide as its container allows.</summary>
+public class GridLayoutGroupScaler : Component
+{
+    [Authored] private LayoutRect? _parentRectTransform = null;
+    private GridLayoutGroup? _layoutGroup;
+    private Vector2 _initialCellSize, _initialSpacing;
+
+    protected override void OnWake() => _layoutGroup = Get<GridLayoutGroup>();
+    protected override void OnEnabled() => BackupInitialValues();
+    protected override void OnDisabled() => RestoreInitialValues();
+    protected override void OnRectChanged() => UpdateCellSize();
+
+    /// <summary>The first ones, however often it is switched off and on.</summary>
+    public void BackupInitialValues()
+    {
+        if (_layoutGroup == null) return;
+        if (_initialCellSize == default) _initialCellSize = _layoutGroup!.CellSize;
+        if (_initialSpacing == default) _initialSpacing = _layoutGroup!.Spacing;
+    }
+
+    public void RestoreInitialValues()
+    {
+        if (_layoutGroup == null) return;
+        _layoutGroup!.CellSize = _initialCellSize;
+        _layoutGroup.Spacing = _initialSpacing;
+    }
+
+    public void UpdateCellSize()
+    {
+        if (_parentRectTransform == null || _layoutGroup is not { Constraint: GridConstraint.FixedColumnCount, ConstraintCount: >= 1 } group) return;
+        int columns = group.ConstraintCount;
+        float cell = _parentRectTransform!.Size.X / columns - columns * group.Spacing.X / 2;
+        group.CellSize = new Vector2(cell);
+        if (_initialCellSize.X > 0) group.Spacing = _initialSpacing * cell / _initialCellSize.X;
+    }
+}

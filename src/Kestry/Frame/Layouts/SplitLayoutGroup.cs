@@ -1,0 +1,94 @@
+namespace Kestry.UI;
+
+/// <summary>A picture at the left and what belongs to it at the right, both as high as the picture is at its share of the width.</summary>
+public class SplitLayoutGroup : HorizontalLayoutGroup
+{
+    [Authored] private Image? _image = null;
+    [Authored] private LayoutRect? _parentRectTransform = null, _leftTransform = null, _rightTransform = null;
+    [Authored] private List<LayoutRect?> _leftChildren = [], _rightChildren = [];
+    [Authored] private float _widthRatio = 0.75f, _defaultInverseRatio = 1;
+    private LayoutElement? _layoutElement;
+    private Vector2 _imageSize, _remainderSize;
+    private float _imageAspectRatio;
+
+    private float SharedWidth => _parentRectTransform != null ? _parentRectTransform!.Size.X - Spacing : 0;
+
+    protected override void OnWake()
+    {
+        _layoutElement = Get<LayoutElement>();
+        _imageAspectRatio = GetNativeImageInverseAspectRatio(_image, _defaultInverseRatio);
+    }
+
+    /// <summary>Height to width.</summary>
+    public static float GetNativeImageInverseAspectRatio(Image? image, float defaultRatio) =>
+        image != null && image!.Sprite is { Rect: { Width: > 0 } picture } ? picture.Height / picture.Width : defaultRatio;
+
+    public int GetActiveChildrenCount(List<LayoutRect?> children) => children.Count(static child => child != null && child!.Object.ActiveInHierarchy);
+
+    public void RecalculateContainerSize()
+    {
+        float width = SharedWidth * _widthRatio, height = width * _imageAspectRatio;
+        _imageSize = new(width, height);
+        _remainderSize = new(SharedWidth - width, height);
+    }
+
+    public void SetContainerPreferredHeight(float height)
+    {
+        if (_layoutElement != null) _layoutElement!.PreferredHeight = height;
+    }
+
+    // ---- Layout ----
+
+    protected override void OnRectChanged()
+    {
+        base.OnRectChanged();
+        RecalculateContainerSize();
+    }
+
+    public override void CalculateLayoutInputVertical()
+    {
+        RecalculateContainerSize();
+        SetContainerPreferredHeight(_imageSize.Y);
+        base.CalculateLayoutInputVertical();
+    }
+
+    public override void SetLayoutHorizontal()
+    {
+        base.SetLayoutHorizontal();
+        UpdateTransformSizes();
+    }
+
+    public override void SetLayoutVertical()
+    {
+        base.SetLayoutVertical();
+        UpdateTransformSizes();
+    }
+
+    /// <summary>A column without anything in it leaves its room to the other one.</summary>
+    public void UpdateTransformSizes()
+    {
+        int left = GetActiveChildrenCount(_leftChildren), right = GetActiveChildrenCount(_rightChildren);
+        if (left == _leftChildren.Count && right == _rightChildren.Count)
+        {
+            SetSizes(_imageSize, _remainderSize);
+            return;
+        }
+        if (left == 0 && _rightChildren.Count > 0) _widthRatio = right / (float)(_rightChildren.Count * _rightChildren.Count);
+        else if (right == 0 && _leftChildren.Count > 0) _widthRatio = left / (float)(_leftChildren.Count * _leftChildren.Count);
+        float width = SharedWidth * _widthRatio, height = width * _imageAspectRatio, all = SharedWidth + Spacing;
+        SetSizes(new(left == 0 ? 0 : right == 0 ? all : width, height), new(right == 0 ? 0 : left == 0 ? all : SharedWidth - width, height));
+    }
+
+    private void SetSizes(Vector2 left, Vector2 right)
+    {
+        SetSize(_leftTransform, left);
+        SetSize(_rightTransform, right);
+
+        static void SetSize(LayoutRect? column, Vector2 size)
+        {
+            if (column == null) return;
+            column!.SetSize(0, size.X);
+            column.SetSize(1, size.Y);
+        }
+    }
+}

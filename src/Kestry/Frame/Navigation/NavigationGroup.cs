@@ -1,0 +1,24 @@
+namespace Kestry.UI;
+
+/// <summary>Links all controls below it with each other by where they lie.</summary>
+public class NavigationGroup : Component
+{
+    private Selectable[] _selectables = [];
+
+    public Selectable[] Selectables => _selectables;
+
+    public void UpdateChildSelectables() => _selectables = Object.AllInChildren<Selectable>(inactive: true);
+
+    public void UpdateNavigationLinks()
+    {
+        UpdateChildSelectables();
+        foreach (var selectable in _selectables)
+            if (selectable.Navigation.Mode != NavigationMode.None)
+                selectable.Navigation = new NavigationLinks
+                {
+                    Mode = NavigationMode.Explicit,
+                    Up = selectable.FindSelectableOnUp(_selectables), Down = selectable.FindSelectableOnDown(_selectables),
+                    Left = selectable.FindSelectableOnLeft(_selectables), Right = selectable.FindSelectableOnRight(_selectables)
+                };
+    }
+}

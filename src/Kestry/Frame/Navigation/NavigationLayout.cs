@@ -1,0 +1,58 @@
+namespace Kestry.UI;
+
+/// <summary>Links the controls of a screen for arrow keys, and anew whenever its layout has changed.</summary>
+public abstract class NavigationLayout : Component
+{
+    protected CanvasElementEvents? CanvasElementEvents { get; private set; }
+
+    protected override void OnDestroyed() => ClearCanvasElementEvents();
+
+    public abstract void UpdateNavigationLinks();
+
+    public virtual void Initialize(CanvasElementEvents events)
+    {
+        ClearCanvasElementEvents();
+        CanvasElementEvents = events;
+        UpdateNavigationLinks();
+        SetupCanvasElementEvents();
+    }
+
+    public void SetupCanvasElementEvents()
+    {
+        if (CanvasElementEvents == null) return;
+        CanvasElementEvents!.LayoutCompleted += UpdateNavigationLinks;
+        CanvasElementEvents.Rebuilt += UpdateNavigationLinks;
+    }
+
+    public void ClearCanvasElementEvents()
+    {
+        if (CanvasElementEvents is null) return;
+        CanvasElementEvents.LayoutCompleted -= UpdateNavigationLinks;
+        CanvasElementEvents.Rebuilt -= UpdateNavigationLinks;
+        CanvasElementEvents = null;
+    }
+}
+
+/// <summary>A dialog's buttons with each other, and all of them with the one that closes it, which lies above.</summary>
+public class DialogNavigationLayout : NavigationLayout
+{
+    [Authored] private NavigationGroup? _buttonNavigationGroup = null;
+    [Authored] private Selectable? _closeButton = null;
+
+    public override void UpdateNavigationLinks()
+    {
+        if (_buttonNavigationGroup == null) return;
+        _buttonNavigationGroup!.UpdateNavigationLinks();
+        if (_closeButton == null) return;
+        var links = _closeButton!.Navigation.Clone();
+        links.Mode = NavigationMode.Explicit;
+        links.Down = _closeButton.FindNearestSelectable(_buttonNavigationGroup.Selectables);
+        _closeButton.Navigation = links;
+        foreach (var selectable in _buttonNavigationGroup.Selectables)
+        {
+            var own = selectable.Navigation.Clone();
+            own.Up = _closeButton;
+            selectable.Navigation = own;
+        }
+    }
+}

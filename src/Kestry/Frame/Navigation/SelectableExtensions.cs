@@ -1,0 +1,80 @@
+namespace Kestry.UI;
+
+public enum SelectableDirection { Up, Down, Left, Right }
+
+/// <summary>Finds the control that an arrow key should lead to, among given ones.</summary>
+public static class SelectableExtensions
+{
+    public const int BottomLeftCornerIndex = 0, TopLeftCornerIndex = 1, TopRightCornerIndex = 2, BottomRightCornerIndex = 3;
+
+    private const float FarthestAngle = 90, CornerAngle = 45;
+
+    /// <summary>An edge of a control, as seen by who looks out over it.</summary>
+    public readonly record struct QuadrantInfo(Vector3 LeftCorner, Vector3 RightCorner, Vector3 Direction);
+
+    public static Selectable? FindSelectableOnUp(this Selectable selectable, IEnumerable<Selectable?> others) =>
+        selectable.FindOver(others, TopLeftCornerIndex, TopRightCornerIndex, Vector3.UnitY);
+    public static Selectable? FindSelectableOnDown(this Selectable selectable, IEnumerable<Selectable?> others) =>
+        selectable.FindOver(others, BottomRightCornerIndex, BottomLeftCornerIndex, -Vector3.UnitY);
+    public static Selectable? FindSelectableOnLeft(this Selectable selectable, IEnumerable<Selectable?> others) =>
+        selectable.FindOver(others, BottomLeftCornerIndex, TopLeftCornerIndex, -Vector3.UnitX);
+    public static Selectable? FindSelectableOnRight(this Selectable selectable, IEnumerable<Selectable?> others) =>
+        selectable.FindOver(others, TopRightCornerIndex, BottomRightCornerIndex, Vector3.UnitX);
+
+    public static Selectable? FindNearestSelectable(this Selectable selectable, IEnumerable<Selectable?> others, SelectableDirection direction) => direction switch
+    {
+        SelectableDirection.Up => selectable.FindSelectableOnUp(others),
+        SelectableDirection.Down => selectable.FindSelectableOnDown(others),
+        SelectableDirection.Left => selectable.FindSelectableOnLeft(others),
+        SelectableDirection.Right => selectable.FindSelectableOnRight(others),
+        _ => null
+    };
+
+    /// <summary>In any direction. Of equally near ones the first counts.</summary>
+    public static Selectable? FindNearestSelectable(this Selectable selectable, IEnumerable<Selectable?> others) => FindNearest(selectable, others, static _ => true);
+
+    public static Selectable? FindNearestSelectableInQuadrant(this Selectable selectable, IEnumerable<Selectable?> others, QuadrantInfo quadrant) =>
+        FindNearest(selectable, others, other =>
+            Math.Abs(GetSignedAngle(quadrant.Direction, PlaceOf(other) - PlaceOf(selectable))) <= FarthestAngle &&
+            GetSignedAngle(quadrant.Direction, PlaceOf(other) - quadrant.LeftCorner) >= -CornerAngle &&
+            GetSignedAngle(quadrant.Direction, PlaceOf(other) - quadrant.RightCorner) <= CornerAngle);
+
+    /// <summary>In degrees, seen flat; clockwise is above 0.</summary>
+    public static float GetSignedAngle(Vector3 from, Vector3 to)
+    {
+        Vector2 a = from.XY(), b = to.XY();
+        float lengths = MathF.Sqrt(a.LengthSquared() * b.LengthSquared());
+        float angle = lengths < 1e-15f ? 0 : MathF.Acos(Math.Clamp(Vector2.Dot(a, b) / lengths, -1, 1)) * Maths.ToDegrees;
+        return a.X * b.Y - a.Y * b.X >= 0 ? -angle : angle;
+    }
+
+    private static Selectable? FindOver(this Selectable selectable, IEnumerable<Selectable?> others, int leftCorner, int rightCorner, Vector3 direction)
+    {
+        if (selectable.Transform is not LayoutRect rect) return null;
+        Span<Vector3> corners = stackalloc Vector3[4];
+        rect.Corners(corners);
+        return selectable.FindNearestSelectableInQuadrant(others, new(corners[leftCorner], corners[rightCorner], direction));
+    }
+
+    private static Selectable? FindNearest(Selectable selectable, IEnumerable<Selectable?> others, Func<Selectable, bool> isMeant)
+    {
+        Selectable? nearest = null;
+        float shortest = float.PositiveInfinity;
+        foreach (var other in others)
+        {
+            if (other == null || other == selectable || !other!.Object.ActiveInHierarchy || other.Navigation.Mode == NavigationMode.None || !isMeant(other)) continue;
+            float way = Vector2.Distance(PlaceOf(selectable).XY(), PlaceOf(other).XY());
+            if (way < shortest) (nearest, shortest) = (other, way);
+        }
+        return nearest;
+    }
+
+    private static Vector3 PlaceOf(Selectable selectable) => selectable.Transform.Position;
+}
+
+public static class NavigationExtensions
+{
+    /// <summary>The same links; whether they lead round from end to end is not carried over.</summary>
+    public static NavigationLinks Clone(this NavigationLinks navigation) =>
+        new() { Mode = navigation.Mode, Up = navigation.Up, Down = navigation.Down, Left = navigation.Left, Right = navigation.Right };
+}

@@ -1,0 +1,6 @@
+namespace Kestry.UI;
+
+// What only a television would look at; screens that carry these are the same everywhere.
+
+public class tvOSHighlightedColor : Component;
+public class tvOSScrollBar : Scrollbar;

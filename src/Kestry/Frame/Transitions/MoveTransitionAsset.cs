@@ -1,0 +1,59 @@
+namespace Kestry.UI;
+
+/// <summary>Moves its subject to a place, or by a way.</summary>
+public class MoveTransitionAsset : TransitionAsset
+{
+    [Authored] private Ease _easeType = Ease.OutQuad;
+    [Authored] private bool _isRelative = false;
+    [Authored] private Vector3 _target = default;
+
+    private Tween? _tweener;
+    private Vector3 _initialPosition, _targetPosition;
+    private Transform? _transform;
+
+    private Vector3 Position
+    {
+        get => _transform is LayoutRect rect ? rect.AnchoredPosition3 : _transform!.LocalPosition;
+        set
+        {
+            if (_transform is LayoutRect rect) rect.AnchoredPosition3 = value;
+            else _transform!.LocalPosition = value;
+        }
+    }
+
+    public override void StartTransition()
+    {
+        _tweener?.Kill();
+        _transform = Subject as Transform;
+        if (_transform != null) _initialPosition = Position;
+        _targetPosition = _isRelative ? _initialPosition + _target : _target;
+        _tweener = Tweens.Value(0, 1, Duration, Move).Delay(Delay).Ease(_easeType).OnComplete(StopTransition);
+        OnStarted();
+    }
+
+    public override void StopTransition()
+    {
+        Forget();
+        OnStopped();
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        Forget();
+    }
+
+    private void Forget()
+    {
+        _initialPosition = _targetPosition = default;
+        _transform = null;
+        _tweener?.Kill();
+        _tweener = null;
+    }
+
+    /// <summary>No ease leads beyond the goal.</summary>
+    private void Move(float part)
+    {
+        if (_transform != null) Position = Vector3.Lerp(_initialPosition, _targetPosition, Math.Clamp(part, 0, 1));
+    }
+}

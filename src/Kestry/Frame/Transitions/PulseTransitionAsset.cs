@@ -1,0 +1,53 @@
+namespace Kestry.UI;
+
+/// <summary>Lets its subject swell and shrink some times, or for ever when the count is -1.</summary>
+public class PulseTransitionAsset : TransitionAsset
+{
+    [Authored] private Ease _easeType = Ease.InOutSine;
+    [Authored] private Vector3 _target = Vector3.One;
+    [Authored] private int _pulseCount = 1;
+    [Authored] private float _pulseInterval = 0;
+
+    private Sequence? _sequence;
+    private Vector3 _initialScale = Vector3.One;
+    private bool _isStopping;
+
+    public override void StartTransition()
+    {
+        // Who starts it again while it runs means the size that it had before.
+        if (_sequence is { IsAlive: true }) End();
+        if (Subject is Transform subject && subject != null)
+        {
+            _initialScale = subject.LocalScale;
+            _sequence = new Sequence().Append(subject.ScaleTo(_target, Duration)).Append(subject.ScaleTo(_initialScale, Duration)).AppendInterval(_pulseInterval);
+            _sequence.Delay(Delay).Ease(_easeType).Loops(_pulseCount).OnComplete(StopTransition);
+        }
+        OnStarted();
+    }
+
+    /// <summary>The subject has its first size back at once.</summary>
+    public override void StopTransition()
+    {
+        if (_isStopping) return;
+        End();
+        OnStopped();
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        _sequence?.Kill();
+        _sequence = null;
+    }
+
+    private void End()
+    {
+        if (_sequence is null) return;
+        _isStopping = true;                                  // completing it leads here again
+        _sequence.Complete();
+        _sequence.Kill();
+        _isStopping = false;
+        _sequence = null;
+        if (Subject is Transform subject && subject != null) subject.LocalScale = _initialScale;
+    }
+}
