@@ -1,3 +1,6 @@
+using Kestry.Core;
+using Kestry.Hardware;
+
 namespace Kestry.UI;
 
 /// <summary>Keeps a rectangle off the parts of the screen that a camera or a round corner hides.</summary>
@@ -10,6 +13,9 @@ public class SafeAreaPadding : Component
 
     public static void ApplySafeArea(LayoutRect rect)
     {
-        throw new NotImplementedException("on its way");
+        if (CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is not { } display) return;
+        var screen = Display.Main.RenderingSize;
+        rect.AnchorMin = display.SafeArea.Min / screen;
+        rect.AnchorMax = display.SafeArea.Max / screen;
     }
 }

@@ -1,0 +1,34 @@
+namespace Kestry.UI;
+
+/// <summary>A text that lies on a circle; its middle is at the top.</summary>
+public class KUICurvedText : KUIText
+{
+    [Authored] public float radius = 0.5f, wrapAngle = 360, scaleFactor = 100;
+    private float _radius = -1, _scaleFactor = -1, _circumference = -1;
+
+    public float Circumference
+    {
+        get
+        {
+            if (radius == _radius && scaleFactor == _scaleFactor) return _circumference;
+            (_radius, _scaleFactor) = (radius, scaleFactor);
+            return _circumference = radius * MathF.Tau * scaleFactor;
+        }
+    }
+
+    protected override void Update() => Rect.SetSize(0, Circumference * wrapAngle / 360);
+
+    /// <summary>Each corner goes round by its way from the middle, and out by its height over the line.</summary>
+    public override void BuildMesh(VertexList into)
+    {
+        int first = into.Count;
+        base.BuildMesh(into);
+        float distance = radius * scaleFactor;
+        foreach (ref var vertex in into.Vertices[first..])
+        {
+            var (sin, cos) = MathF.SinCos(vertex.Position.X / Circumference * MathF.Tau);
+            float way = vertex.Position.Y + distance;
+            vertex.Position = new(sin * way, cos * way - distance, 0);
+        }
+    }
+}
