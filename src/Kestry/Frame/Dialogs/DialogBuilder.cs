@@ -1,10 +1,15 @@
+using Kestry.Flow;
+
 namespace Kestry.UI;
 
 /// <summary>Describes a dialog and shows it. Its buttons do not close it: whoever hears of them does that.</summary>
+/// <example><code>
+/// var question = new DialogBuilder { MessageText = "Tidy up?", ConfirmButtonText = "Yes" };
+/// question.Confirmed += TidyUp;
+/// question.ShowDialog();
+/// </code></example>
 public sealed class DialogBuilder
 {
-    public const string LogTag = "KestryUI";
-
     public static class FlowActionKeys
     {
         public const string Close = "CLOSE";
@@ -14,6 +19,7 @@ public sealed class DialogBuilder
     private readonly List<LayoutRect> _dynamicContent = [];
 
     public event Action? Cancelled;
+    /// <summary>Whatever closed it.</summary>
     public event Action? Closed;
     public event Action? Confirmed;
     public event Action? Opened;
@@ -35,7 +41,7 @@ public sealed class DialogBuilder
     public int TextSizeOverride { get; set; } = -1;
     /// <summary>The action of the flow graph that leads to the dialog.</summary>
     public string? FlowAction { get; set; } = "GO_TO_DIALOG_PROMPT";
-    /// <summary>What else the screen is told; it goes before what the builder says.</summary>
+    /// <summary>What else the screen is told; it counts before what the builder says.</summary>
     public Dictionary<string, object?> FlowParameters { get; } = [];
 
     public void AddButton(string? text, Action? action)
@@ -48,5 +54,40 @@ public sealed class DialogBuilder
         if (content != null) _dynamicContent.Add(content!);
     }
 
-    public void ShowDialog() => throw new NotImplementedException("on its way" + Cancelled + Closed + Confirmed + Opened);
+    public void ShowDialog() => TriggerFlowAction(FlowAction, CreateFlowParameters());
+
+    /// <summary>Who comes to listen while the dialog is open is heard, too.</summary>
+    public Dictionary<string, object?> CreateFlowParameters()
+    {
+        var parameters = new Dictionary<string, object?>
+        {
+            [KUIView.FlowParameterKeys.Style] = Style,
+            [DialogPromptView.FlowParameterKeys.DynamicButtons] = _dynamicButtons,
+            [DialogPromptView.FlowParameterKeys.DynamicContent] = _dynamicContent,
+            [DialogPromptView.FlowParameterKeys.IsBackgroundButtonEnabled] = IsBackgroundButtonEnabled,
+            [DialogPromptView.FlowParameterKeys.IsOverlayEnabled] = IsOverlayEnabled,
+            [DialogPromptView.FlowParameterKeys.IsLocalized] = IsLocalized,
+            [DialogPromptView.FlowParameterKeys.IsCloseButtonActive] = IsCloseButtonActive,
+            [DialogPromptView.FlowParameterKeys.IsInternetEnabled] = IsInternetEnabled,
+            [DialogPromptView.FlowParameterKeys.IsConfirmButtonEnabled] = Confirmed is not null || !string.IsNullOrEmpty(ConfirmButtonText),
+            [DialogPromptView.FlowParameterKeys.IsCancelButtonEnabled] = Cancelled is not null || !string.IsNullOrEmpty(CancelButtonText),
+            [DialogPromptView.FlowParameterKeys.Actions.Cancelled] = () => Cancelled?.Invoke(),
+            [DialogPromptView.FlowParameterKeys.Actions.Closed] = () => Closed?.Invoke(),
+            [DialogPromptView.FlowParameterKeys.Actions.Confirmed] = () => Confirmed?.Invoke(),
+            [DialogPromptView.FlowParameterKeys.Actions.Opened] = () => Opened?.Invoke(),
+            [DialogPromptView.FlowParameterKeys.Text.NoButton] = CancelButtonText,
+            [DialogPromptView.FlowParameterKeys.Text.YesButton] = ConfirmButtonText,
+            [DialogPromptView.FlowParameterKeys.Text.Message] = MessageText,
+            [DialogPromptView.FlowParameterKeys.Text.ScrollableMessage] = ScrollMessageText,
+            [DialogPromptView.FlowParameterKeys.Text.Title] = TitleText,
+            [DialogPromptView.FlowParameterKeys.Text.SizeOverride] = TextSizeOverride
+        };
+        foreach (var (key, value) in FlowParameters) parameters[key] = value;
+        return parameters;
+    }
+
+    public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters)
+    {
+        if (!string.IsNullOrEmpty(action) && !FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(action, parameters);
+    }
 }

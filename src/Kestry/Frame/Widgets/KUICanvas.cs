@@ -1,3 +1,5 @@
+using Kestry.Cameras;
+
 namespace Kestry.UI;
 
 /// <summary>The sheet of a screen: picks the camera that sees it, and lets fingers through or not.</summary>
@@ -17,7 +19,8 @@ public class KUICanvas : Component, IKUIElement
         if (_canvasGroup != null) _canvasGroup!.BlocksRays = isTouchable;
     }
 
-    public Camera? GetCamera() => throw new NotImplementedException("on its way");
+    /// <summary>Its own, or the one that all screens share.</summary>
+    public Camera? GetCamera() => _renderCamera != null ? _renderCamera : CameraManager.Instance.GUICamera;
 
     /// <summary>The nearer to the viewer, the more it is below 0.</summary>
     public void SetDepth(float depth)

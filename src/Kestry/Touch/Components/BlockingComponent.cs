@@ -12,7 +12,7 @@ public sealed class BlockingComponent : BaseTouchComponent
 }
 
 /// <summary>No finger gets through the colliders of its object.</summary>
-public sealed class TouchBlocker : Component
+public class TouchBlocker : Component
 {
     [Authored] public TouchPriority Priority { get; set; } = TouchPriority.Interface6;
 

@@ -1,0 +1,221 @@
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Hardware;
+
+namespace Kestry.UI;
+
+/// <summary>The dialog that <see cref="DialogBuilder"/> describes. It shows what it is told and reports what is pressed.</summary>
+public class DialogPromptView : KUIView
+{
+    private const int PhoneTextSize = 50;
+    private const float LargestPhone = 6;                   // inches from corner to corner
+
+    public static new class FlowParameterKeys
+    {
+        public const string DynamicButtons = "DYNAMIC_BUTTONS", DynamicContent = "DYNAMIC_CONTENT";
+        public const string IsBackgroundButtonEnabled = "IS_BACKGROUND_BUTTON_ENABLED", IsOverlayEnabled = "IS_OVERLAY_ENABLED";
+        public const string IsLocalized = "IS_LOCALIZED", IsCloseButtonActive = "IS_CLOSE_BUTTON_ACTIVE", IsInternetEnabled = "IS_INTERNET_ENABLED";
+        public const string IsConfirmButtonEnabled = "IS_CONFIRM_BUTTON_ENABLED", IsCancelButtonEnabled = "IS_CANCEL_BUTTON_ENABLED";
+
+        public static class Actions
+        {
+            public const string Cancelled = "CANCELLED_ACTION", Closed = "CLOSED_ACTION", Confirmed = "CONFIRMED_ACTION", Opened = "OPENED_ACTION";
+        }
+
+        public static class Text
+        {
+            public const string NoButton = "NO_BUTTON", YesButton = "YES_BUTTON";
+            public const string Message = "MESSAGE", Title = "TITLE", ScrollableMessage = "SCROLLABLE_MESSAGE", SizeOverride = "TEXT_SIZE_OVERRIDE";
+        }
+    }
+
+    [Authored] private KUIButton? _backgroundButton = null, _cancelButton = null, _closeButton = null, _confirmButton = null;
+    [Authored] private KUIText? _message = null, _title = null;
+    [Authored] private KUITextContent? _scrollableMessage = null;
+    [Authored] private LayoutRect? _buttonsContainer = null, _messageContainer = null, _scrollableMessageContainer = null, _titleContainer = null;
+    [Authored] private SceneObject? _overlay = null;
+    [Authored] private bool _shouldCloseOnFocusGain = true;
+
+    private Action? _cancelled, _closed, _confirmed, _opened;
+    private bool _isLocalized;
+
+    /// <summary>Closes whatever lies on top.</summary>
+    public static void CloseView() => DialogBuilder.TriggerFlowAction(DialogBuilder.FlowActionKeys.Close, null);
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        SetText(LabelOf(_cancelButton), "", isLocalized: false);
+        SetText(LabelOf(_confirmButton), "", isLocalized: false);
+        SetText(_message, "", isLocalized: false);
+        SetText(_title, "", isLocalized: false);
+    }
+
+    public override void OnViewLoaded(Dictionary<string, object?>? parameters)
+    {
+        base.OnViewLoaded(parameters);
+        _isLocalized = parameters?.GetValueOrDefault(FlowParameterKeys.IsLocalized) is true;
+        SetupActions(parameters);
+        SetupButtons(parameters);
+        SetupContent(parameters);
+    }
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        _opened?.Invoke();
+    }
+
+    protected override void OnFocusGain()
+    {
+        base.OnFocusGain();
+        // It has led somewhere, and the question is settled.
+        if (_shouldCloseOnFocusGain && !FlowManager.IsInstanceNull && FlowManager.Instance.LastActiveViewKey != FromViewKey) CloseView();
+    }
+
+    protected override void OnViewClosed()
+    {
+        base.OnViewClosed();
+        TellClosed();
+    }
+
+    /// <summary>Another screen may have taken its place without asking it.</summary>
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        TellClosed();
+    }
+
+    private void TellClosed()
+    {
+        var closed = _closed;
+        _closed = null;
+        closed?.Invoke();
+    }
+
+    // ---- What it is told ----
+
+    private void SetupActions(Dictionary<string, object?>? parameters)
+    {
+        _cancelled += GetAction(FlowParameterKeys.Actions.Cancelled);
+        _closed += GetAction(FlowParameterKeys.Actions.Closed);
+        _confirmed = GetAction(FlowParameterKeys.Actions.Confirmed);
+        _opened = GetAction(FlowParameterKeys.Actions.Opened);
+
+        Action? GetAction(string key) => parameters?.GetValueOrDefault(key) as Action;
+    }
+
+    private void SetupButtons(Dictionary<string, object?>? parameters)
+    {
+        if (_backgroundButton != null) _backgroundButton!.Enabled = GetParameterValue<bool>(FlowParameterKeys.IsBackgroundButtonEnabled);
+        var dynamicButtons = GetParameterValue<Dictionary<string, Action>>(FlowParameterKeys.DynamicButtons);
+        bool canCancel = GetParameterValue<bool>(FlowParameterKeys.IsCancelButtonEnabled), canConfirm = GetParameterValue<bool>(FlowParameterKeys.IsConfirmButtonEnabled);
+        if (canCancel || canConfirm || dynamicButtons is { Count: > 0 })
+        {
+            // Copies of the button that confirms, before that one has its own text.
+            foreach (var (text, action) in dynamicButtons ?? []) CreateButton(text, action);
+            SetupButton(_cancelButton, canCancel, GetFlowParameterText(parameters, FlowParameterKeys.Text.NoButton), OnCancelButtonReleased);
+            SetupButton(_confirmButton, canConfirm, GetFlowParameterText(parameters, FlowParameterKeys.Text.YesButton), OnConfirmButtonReleased);
+        }
+        else SetActive(_buttonsContainer, false);
+
+        if (_closeButton == null) return;
+        _closeButton!.Object.SetActive(GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive));
+        _closeButton.Released -= OnCloseButtonReleased;
+        _closeButton.Released += OnCloseButtonReleased;
+    }
+
+    private void SetupButton(KUIButton? button, bool isEnabled, string text, Action<IKUIButton> released)
+    {
+        if (button == null) return;
+        if (!isEnabled)
+        {
+            button!.Object.SetActive(false);
+            return;
+        }
+        if (text.Length > 0)
+        {
+            SetText(button!.Text, text, _isLocalized);
+            LimitSize(button.Text);
+        }
+        button!.Released -= released;
+        button.Released += released;
+    }
+
+    private void CreateButton(string text, Action? action)
+    {
+        if (text.Length == 0 || action is null || _confirmButton == null) return;
+        var button = Objects.Copy(_confirmButton!, _confirmButton!.Transform.Parent);
+        button.Object.Name = $"{text}Button";
+        button.Released += _ => action();
+        SetText(button.Text, text, _isLocalized);
+    }
+
+    private void SetupContent(Dictionary<string, object?>? parameters)
+    {
+        var message = GetFlowParameterText(parameters, FlowParameterKeys.Text.Message);
+        SetActive(_messageContainer, message.Length > 0);
+        SetText(_message, message, _isLocalized && message.Length > 0);
+        if (message.Length > 0) LimitSize(_message);
+
+        var longMessage = GetFlowParameterText(parameters, FlowParameterKeys.Text.ScrollableMessage);
+        SetActive(_scrollableMessageContainer, longMessage.Length > 0);
+        if (_scrollableMessage != null) _scrollableMessage!.SetContent(_isLocalized && longMessage.Length > 0 ? KUIText.GetLocalizedText(longMessage, null) : longMessage);
+
+        var title = GetFlowParameterText(parameters, FlowParameterKeys.Text.Title);
+        if (title.Length == 0) SetActive(_titleContainer, false);
+        else
+        {
+            SetText(_title, title, _isLocalized);
+            LimitSize(_title);
+        }
+
+        foreach (var item in GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) ?? []) TakeIn(item);
+        if (_overlay != null) _overlay!.SetActive(GetParameterValue<bool>(FlowParameterKeys.IsOverlayEnabled));
+    }
+
+    private void TakeIn(LayoutRect item)
+    {
+        if (item == null || _messageContainer == null) return;
+        item.SetParent(_messageContainer, keepWorld: false);
+        foreach (var stylable in item.Object.AllInChildren<IKUIStylable>()) stylable.Style = Style;
+    }
+
+    // ---- Buttons ----
+
+    private void OnCancelButtonReleased(IKUIButton button) => _cancelled?.Invoke();
+    private void OnConfirmButtonReleased(IKUIButton button) => _confirmed?.Invoke();
+    protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
+
+    // ---- Texts ----
+
+    /// <summary>Texts that come from afar write a new line as a backslash and an n.</summary>
+    private static string GetFlowParameterText(Dictionary<string, object?>? parameters, string key) =>
+        parameters?.GetValueOrDefault(key) is string text ? text.Replace("\\n", "\n") : "";
+
+    private static void SetText(KUIText? label, string text, bool isLocalized)
+    {
+        if (label == null) return;
+        if (isLocalized) label!.LocalizationKey = text;
+        else label!.Value = text;
+    }
+
+    private static KUIText? LabelOf(KUIButton? button) => button != null ? button!.Text : null;
+
+    /// <summary>On a phone texts may grow no larger than this.</summary>
+    private void LimitSize(KUIText? label)
+    {
+        if (label == null || IsTablet) return;
+        int size = GetParameterValue<int>(FlowParameterKeys.Text.SizeOverride);
+        label!.MaxSize = size < 0 ? PhoneTextSize : size;
+    }
+
+    private static bool IsTablet => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { PhysicalSize: > LargestPhone };
+
+    private static void SetActive(LayoutRect? container, bool isActive)
+    {
+        if (container != null) container!.Object.SetActive(isActive);
+    }
+}

@@ -1,0 +1,52 @@
+namespace Kestry.UI;
+
+/// <summary>Scrolls a list until the button that is selected can be seen.</summary>
+public class KUIAutoScroller : Component
+{
+    private const int BottomLeftCornerIndex = 0;
+    private const float ScrollerHeightScaler = 0.75f;
+
+    [Authored] private Ease _easeType = Ease.OutQuad;
+    [Authored] private float _animationDuration = 0.5f, _edgePadding = 100;
+
+    private readonly Vector3[] _scrollerWorldCorners = new Vector3[4];
+    private KUIScrollRect? _scroller;
+    private IKUIButton[] _selectableElements = [];
+    private Tween? _animation;
+
+    protected override void OnWake()
+    {
+        _scroller = Object.InChildren<KUIScrollRect>(inactive: true);
+        _selectableElements = Object.AllInChildren<IKUIButton>(inactive: true);
+        foreach (var element in _selectableElements) element.Selected += OnSelected;
+    }
+
+    protected override void OnDestroyed()
+    {
+        foreach (var element in _selectableElements) element.Selected -= OnSelected;
+        _animation?.Kill();
+    }
+
+    private void OnSelected(IKUIButton button)
+    {
+        if (button is Component { Transform: var target } && !IsPositionOnScreen(target.Position, -_edgePadding)) ScrollToPosition(target);
+    }
+
+    /// <summary>A buffer below 0 leaves out a strip along the edges.</summary>
+    public static bool IsPositionOnScreen(Vector3 position, float edgeBuffer) => ScreenUtility.IsPointOnScreen(position, edgeBuffer);
+
+    public void ScrollToPosition(Transform target)
+    {
+        if (_scroller == null) return;
+        _animation?.Kill();
+        _animation = Tweens.Value(_scroller!.VerticalNormalized, GetVerticalNormalizedPosition(target), _animationDuration, to => _scroller.VerticalNormalized = to).Ease(_easeType).Target(_scroller);
+    }
+
+    /// <summary>0 is the lower end. What lies in the upper quarter brings the top into view.</summary>
+    public float GetVerticalNormalizedPosition(Transform target)
+    {
+        if (_scroller == null || _scroller!.Content is not { } content) return 0;
+        content.Corners(_scrollerWorldCorners);
+        return Math.Clamp((target.Position.Y - _scrollerWorldCorners[BottomLeftCornerIndex].Y) / (content.Size.Y * ScrollerHeightScaler), 0, 1);
+    }
+}

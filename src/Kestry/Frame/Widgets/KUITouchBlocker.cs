@@ -1,0 +1,14 @@
+using Kestry.TouchInput;
+
+namespace Kestry.UI;
+
+/// <summary>Keeps fingers on a part of the screen from what lies behind it in the world.</summary>
+public class KUITouchBlocker : TouchBlocker
+{
+    protected override void OnWake() => MatchSize(Get<BoxCollider>(), Transform as LayoutRect);
+
+    public static void MatchSize(BoxCollider? collider, LayoutRect? rect)
+    {
+        if (collider != null && rect != null) collider!.Size = new(rect!.Size, 0);
+    }
+}

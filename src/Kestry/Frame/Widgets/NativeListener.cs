@@ -1,0 +1,26 @@
+using Kestry.Flow;
+
+namespace Kestry.UI;
+
+/// <summary>Hears the device's messages under the name of its type, and can answer with a dialog or another screen.</summary>
+public abstract class NativeListener : Component
+{
+    public static class FlowActions
+    {
+        public const string Close = "CLOSE";
+    }
+
+    public static void RegisterListener<T>() where T : NativeListener, new() => Objects.New(typeof(T).Name).Add<T>();
+
+    protected void BuildDialogBox(string confirmationButtonText, string message)
+    {
+        var dialog = new DialogBuilder { IsLocalized = true, ConfirmButtonText = confirmationButtonText, MessageText = message };
+        dialog.Confirmed += static () => TriggerFlowAction(FlowActions.Close, null);
+        dialog.ShowDialog();
+    }
+
+    protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters)
+    {
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(action, parameters);
+    }
+}
