@@ -31,7 +31,6 @@ PINE, PINK = ("pine", "moss"), ("coral", "rose")
 
 SHARED = {  # these stand in content/props
     "bench": bench, "lantern": lantern, "gazebo": gazebo, "crate": crate, "barrel": barrel, "tree": tree,
-    "bush": bush, "gift": gift,
 }
 
 
@@ -383,6 +382,7 @@ def garden_way():
     put("SunflowerHoney", (-19.7, 17.6), (-18.4, 20.6))
     put("SunflowerRose", (-13.4, 17.4), (-20.8, 17.3))
     put("SunflowerLilac", (-12.3, 17.6), (-19.6, 21.2))
+    put("KiteCoral", (-22.4, 20.2))
     put("LilyPond", (-21.4, 14.0))
     put("Greenhouse", (-10.6, 15.9, -10))
     put("Vegetables", (-12.4, 12.9, 3))
