@@ -7,6 +7,8 @@ from math import cos, pi, sin
 from pathlib import Path
 
 sys.path.insert(0, str(Path(__file__).parent))
+from glb import trim
+from motion import write_toy
 from props import *
 
 SAND, DAMP = "F3DDB3", "DDB684"
@@ -279,7 +281,7 @@ def palm(height=2.8, lean=.9):
     leaves = [frond(1.55 + .15 * (i % 3)).turn(y=(i % 2) * 14 - 6).turn(z=i * 45 + 8) for i in range(8)]
     leaves += [frond(1.0, ("C2CF74", "leaf")).turn(y=-28).turn(z=i * 120 + 30) for i in range(3)]
     nuts = [ball(.13, "walnut", WOOD, 8).move(x, y, -.1) for x, y in around(3, .17)]
-    return join(out, join(leaves, nuts).move(*top), lathe([(.5, -.03), (.3, .05), (.16, .09)], SAND, PAPER, 12))
+    return join(out, join(leaves, nuts).move(*top).bone("crown"), lathe([(.5, -.03), (.3, .05), (.16, .09)], SAND, PAPER, 12))
 
 
 def dune_grass(colour="A9B673", blades=15):
@@ -383,21 +385,6 @@ def lighthouse():
     panes = [window(.3, .42).move(0, -r - .02, z).turn(z=a) for a, z, r in ((-12, 1.75, .84), (20, 3.3, .72))]
     return join(out, lathe([(1.25, 0), (1.28, .1), (1.2, .32)], "stone", WOOD, 18), lathe([(.8, height - .12), (.86, height), (.86, height + .07), (.4, height + .09)], "cream", WOOD, 18),
                 rail, hoop, light, bars, hat, ball(.1, "honey", ENAMEL, 8).move(0, 0, height + 1.72), panes, opening(.6, 1.15, "cream", "teal").move(0, -1.0, .3))
-
-
-def gull(spread=False):
-    """A felt gull; it stands, or it glides with its wings out."""
-    white = "FBF6EE"
-    body = felt([Lump((0, 0, .30), .15, (0, .22, .31), .08, white, squash=(1, 1, .95)), Lump((0, -.13, .46), .10, colour=white)], .05, .03)
-    beak = lathe([(.035, 0), (.02, .08), (0, .12)], "apricot", ENAMEL, 6).turn(x=100).move(0, -.21, .45)
-    eyes = [ball(.018, "ink", ENAMEL, 6).move(*p) for p in drape(body, [(x * .08, -.2, .5) for x in (-1, 1)], .002)]
-    if spread:
-        wing = felt([Lump((.08, .03, .36), .07, (.42, .0, .46), .06, white, squash=(1, 1.5, .5)), Lump((.42, 0, .46), .05, (.75, .12, .40), .025, "slate", squash=(1, 1.6, .5))], .055, .02)
-        return join(body, beak, eyes, wing, wing.copy().scale(-1, 1, 1))
-    wing = felt([Lump((.11, -.02, .33), .09, (.08, .30, .34), .03, mix("slate", "sky", .5), squash=(.5, 1, .8))], .05, .02)
-    legs = [tube([(x, .02, 0), (x, .02, .2)], .016, "apricot") for x in (-.05, .05)]
-    feet = [box(.07, .11, .025, "apricot", ENAMEL, .01).move(x, -.01) for x in (-.05, .05)]
-    return join(body, beak, eyes, wing, wing.copy().scale(-1, 1, 1), legs, feet)
 
 
 def crab(colour="coral"):
@@ -538,7 +525,7 @@ def kite(colour="coral", other="honey", high=3.4):
     sail = join(sails, spars, tube(tail, .012, "cream", FELT, 3), [bow.copy().turn(y=20 * i).move(*tail[i]) for i in (3, 5, 7, 9)])
     string = curve([(0, 0, .2), (.5, .3, high * .45), (1.2, .8, high)], 4)
     peg = lathe([(.05, -.02), (.07, .2), (.1, .24), (0, .28)], "walnut", WOOD, 8)
-    return join(peg, tube(string, .011, "cream", FELT, 3), sail.turn(x=-38, y=14).move(1.2, .8, high + .1))
+    return join(peg, join(tube(string, .011, "cream", FELT, 3), sail.turn(x=-38, y=14).move(1.2, .8, high + .1)).bone("kite"))
 
 
 def driftwood():
@@ -551,7 +538,7 @@ def campfire():
     stones = [ball(.13, mix("stone", "lilac", i % 3 * .2), PAPER, 7).scale(1, 1, .75).move(x, y, .07) for i, (x, y) in enumerate(around(9, .52))]
     logs = [tube([(x, y, .06), (-x * .1, -y * .1, .42)], .06, "walnut") for x, y in around(5, .34)]
     flames = [lathe([(.05, 0), (r, h * .28), (r * .6, h * .65), (0, h)], tone, GLOW, 7).move(x, y, .2) for x, y, r, h, tone in ((0, 0, .17, .62, "F6A04D"), (.09, -.08, .11, .42, "FFD070"), (-.1, -.05, .1, .36, "FFD070"))]
-    return join(stones, logs, flames)
+    return join(stones, logs, join(flames).bone("fire"))
 
 
 def chest():
@@ -574,19 +561,19 @@ def hammock():
         rows = [[(x, y * (1 - (abs(x) / 1.25) ** 4 * .7), .42 + .62 * (x / 1.25) ** 2 + .5 * y * y) for y in (y0, y1)][::-1] for x in np.linspace(-1.25, 1.25, 9)]
         out.append(both(sheet(rows, ("teal", "cream")[i % 2], FELT)))
     ropes = [tube([(x * 1.2, y, 1.0), (x * 1.67, 0, 1.3)], .02, "cream", FELT, 4) for x in (-1, 1) for y in (-.12, .12)]
-    return join(posts, out, ropes, box(.34, .5, .14, "coral", FELT, .06, 2).turn(y=24).move(-.85, 0, .74))
+    return join(posts, join(out, ropes, box(.34, .5, .14, "coral", FELT, .06, 2).turn(y=24).move(-.85, 0, .74)).bone("cloth"))
 
 
 def pinwheel(colour="coral", height=1.0):
     blade = [(0, 0), (.34, .02), (.23, .19), (.06, .11)]
     wheel = [cutout(blade, .02, (colour, "cream")[i % 2], PAPER, 0).turn(x=14).turn(y=i * 60) for i in range(6)]
-    return join(tube([(0, 0, 0), (0, 0, height)], .022, "birch"), join(wheel, ball(.045, "honey", ENAMEL, 7)).turn(x=-25).move(0, -.06, height))
+    return join(tube([(0, 0, 0), (0, 0, height)], .022, "birch"), join(wheel, ball(.045, "honey", ENAMEL, 7)).move(0, -.06, height).bone("wheel"))
 
 
 def bunting_line(length=5):
     """Two thin posts with flags between them."""
     post = lathe([(.13, 0), (.14, .04), (.045, .1), (.04, 1.95), (.07, 1.99), (0, 2.08)], "cream", WOOD, 8)
-    return join(post, post.copy().move(length), bunting((0, 0, 1.98), (length, 0, 1.98), .35, round(length * 1.7))).move(-length / 2)
+    return join(post, post.copy().move(length), bunting((0, 0, 1.98), (length, 0, 1.98), .35, round(length * 1.7)).bone("flags")).move(-length / 2)
 
 
 def hoofprints():
@@ -644,7 +631,8 @@ def puppet_booth():
     sun = join(rays, ball(.17, "F7D27A", FELT, 10).scale(1, .5, 1).move(0, -.05)).move(-.34, -.18, 1.52)
     moon = felt([Lump((.17 * cos(a), 0, .17 * sin(a)), .03 + .055 * sin((a - 1) / 4.28 * pi), colour="lilac", squash=(1, .7, 1)) for a in np.linspace(1, 5.28, 11)], .035, .01).move(.40, -.18, 1.52)
     sleeves = [lathe([(.11, 1.14), (.07, 1.36)], tone, FELT, 8).move(x, -.16) for x, tone in ((-.34, "coral"), (.36, "sky"))]
-    return join(boards, posts, stage, back, drapes, crown, sun, moon, sleeves, box(2.1, 1.1, .08, "walnut"))
+    sun, moon = (join(puppet, sleeve).bone(name) for puppet, sleeve, name in zip((sun, moon), sleeves, ("sun", "moon")))
+    return join(boards, posts, stage, back, drapes, crown, sun, moon, box(2.1, 1.1, .08, "walnut"))
 
 
 def swan_boat(colour="white"):
@@ -723,8 +711,10 @@ def washing():
             rows = [[(x + u, .05 * sin(u * 9 + x) * k * 4 - .1 * k, 1.52 - long * (i + k2) / 5) for u in np.linspace(-wide / 2, wide / 2, 4)] for k, k2 in (((i + 1) / 5, 1), (i / 5, 0))]
             out.append(both(sheet(rows, tones[i % 2], FELT)))
         out += [box(.05, .06, .11, "birch", round=.01).move(x + u, 0, 1.47) for u in (-wide / 2 + .06, wide / 2 - .06)]
-    return join(posts, tube(cord, .014, "cream", FELT, 4), out)
+    return join(posts, tube(cord, .014, "cream", FELT, 4), join(out).bone("wash"))
 
+
+HIGH = "Bunting", "Kite", "KiteTeal", "Raft", "SwanBoat", "SwimDeck", "AfloatRing", "Buoy", "Whale", "Islet"  # no floor shades these
 
 VARIANTS = {
     "ParasolCoral": lambda: parasol(), "ParasolTeal": lambda: parasol("teal"), "ParasolHoney": lambda: parasol("honey"), "ParasolSea": lambda: parasol("sea", "cream", -9),
@@ -734,15 +724,15 @@ VARIANTS = {
     "HutSea": lambda: bathing_hut(), "HutCoral": lambda: bathing_hut("coral", "brick", "teal", "fish"), "HutTeal": lambda: bathing_hut("teal", "coral", "honey", "sun"),
     "HutHoney": lambda: bathing_hut("honey", "teal", "coral", "boat"), "HutRose": lambda: bathing_hut("rose", "deep", "sea", "shell"),
     "SandCastle": sand_castle, "LittleCastle": little_castle, "BucketCoral": lambda: bucket(), "BucketTeal": lambda: bucket("teal"),
-    "Shells": shells, "Scallop": scallop, "Snail": snail, "StarfishCoral": lambda: starfish(), "StarfishHoney": lambda: starfish("honey"), "StarfishRose": lambda: starfish("rose"),
+    "Shells": shells, "Scallop": scallop, "TurretShell": snail, "StarfishCoral": lambda: starfish(), "StarfishHoney": lambda: starfish("honey"), "StarfishRose": lambda: starfish("rose"),
     "Boulder": boulder, "BoulderWide": lambda: boulder(1.5, 3), "Stone": lambda: pebble(.42, "lilac", 20), "RockPool": rock_pool,
     "Palm": palm, "PalmSmall": lambda: palm(2.0, .5), "DuneGrass": dune_grass, "DuneGrassPale": lambda: dune_grass("C9C08A", 11), "Thrift": thrift,
-    "RowingBoat": rowing_boat, "Raft": raft, "Buoy": buoy, "SwimRing": swim_ring, "SwimRingTeal": lambda: swim_ring("teal"),
+    "RowingBoat": rowing_boat, "Raft": raft, "Buoy": buoy, "SwimRing": swim_ring, "SwimRingTeal": lambda: swim_ring("teal"), "AfloatRing": swim_ring,
     "SurfboardTeal": lambda: surfboard(), "SurfboardCoral": lambda: surfboard("coral", "sea"), "SurfboardHoney": lambda: surfboard("honey", "coral"),
-    "Lighthouse": lighthouse, "Gull": gull, "GullFlying": lambda: gull(True), "Crab": crab,
+    "Lighthouse": lighthouse, "Crab": crab,
     "Pier": pier, "JettyHead": jetty_head, "Planks": planks, "Lookout": lookout, "Cafe": cafe, "Stool": stool, "StoolTeal": lambda: stool("teal"),
     "CafeTable": cafe_table, "CafeTableTeal": lambda: cafe_table("teal"), "TownGate": town_gate, "Net": net, "Kite": kite, "KiteTeal": lambda: kite("teal", "cream", 2.8),
-    "Driftwood": driftwood, "Campfire": campfire, "Chest": chest, "Hammock": hammock, "Pinwheel": pinwheel, "PinwheelTeal": lambda: pinwheel("teal", 1.2),
+    "Driftwood": driftwood, "Campfire": campfire, "Chest": chest, "Hammock": hammock, "Pinwheel": pinwheel, "PinwheelTeal": lambda: pinwheel("teal"),
     "Bunting": bunting_line, "Hoofprints": hoofprints, "Whale": whale,
     "TentCoral": tent, "TentSea": lambda: tent("sea"), "PuppetBooth": puppet_booth, "SwanBoat": swan_boat, "DuneFence": dune_fence, "Drawing": drawing, "LobsterPot": lobster_pot,
     "Islet": islet, "SwimDeck": swim_deck, "Washing": washing,
@@ -752,4 +742,5 @@ if __name__ == "__main__":
     folder, *names = sys.argv[sys.argv.index("--") + 1:]
     Path(folder).mkdir(parents=True, exist_ok=True)
     for name in names or VARIANTS:
-        save(Path(folder) / f"{name}.glb", VARIANTS[name]())
+        dice.seed(name)  # a toy comes out the same, whatever is made before it
+        write_toy(Path(folder) / f"{name}.glb", trim(shade(VARIANTS[name](), ground=name not in HIGH)))

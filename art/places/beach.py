@@ -15,8 +15,10 @@ import numpy as np
 
 HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
-from arrange import check, footprints, scenery, tidy
+from animals import gull
+from arrange import check, footprints, scenery, tidy, ways
 from glb import write
+from harbour import rowboat
 from shore import *
 
 LEVEL = -.26  # of the calm sea
@@ -58,7 +60,7 @@ def scatter(models, count, inside, seed, size=(.8, 1.2)):
 def things():
     huts = [("HutCoral", -21.4, 2.2, 20), ("HutTeal", -18.7, 3.4, 11), ("HutSea", -15.9, 3.9, 2), ("HutHoney", -13.1, 3.4, -9),
             ("HutRose", -5.6, 3.2, -14)]
-    nets = [("Washing", -17.2, 7.6, -8), ("StarfishRose", -14.2, 8.4, 0), ("LobsterPot", -7.6, 9.0, 20), ("LobsterPot", -6.8, 8.6, -40), ("LobsterPot", -10.9, 17.9, 10), ("Gull", -8.1, 18.6, -60), ("SurfboardHoney", -12.0, 6.6, 10), ("LobsterPot", -11.0, 18.8, 60)]
+    nets = [("Washing", -17.2, 7.6, -8), ("StarfishRose", -14.2, 8.4, 0), ("LobsterPot", -7.6, 9.0, 20), ("LobsterPot", -6.8, 8.6, -40), ("LobsterPot", -10.9, 17.9, 10), ("SurfboardHoney", -12.0, 6.6, 10), ("LobsterPot", -11.0, 18.8, 60)]
     jetty = nets + [("Pier", -9.6, 8.3, 0), ("Pier", -9.6, 12.5, 0), ("JettyHead", -9.6, 16.7, 0)]
     centre = [
         ("ParasolCoral", .6, 1.2, 15), ("TowelSea", -.7, .2, 24), ("TowelHoney", 1.7, -.1, -12), ("ParasolTeal", 5.2, 2.8, 160),
@@ -67,13 +69,13 @@ def things():
         ("StarfishCoral", -4.2, 7.3, 10), ("Shells", 2.2, 4.4, 0), ("Lookout", 10.2, -.6, 14), ("SurfboardTeal", 8.0, -2.2, 12),
         ("SurfboardCoral", 8.65, -2.0, -4), ("SurfboardHoney", 9.3, -2.3, 8), ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30),
         ("DeckChairHoney", -4.7, -4.4, 28), ("TowelMint", -2.2, -5.0, -18), ("Scallop", -6.3, -1.2, 30), ("Hoofprints", 2.6, -4.6, 40),
-        ("Hoofprints", -6.6, 6.2, -60), ("Gull", -6.9, 7.6, 60), ("KiteTeal", 6.2, -6.2, 10), ("Drawing", -2.2, -.9, 14), ("Hoofprints", 6.2, -6.4, 100)]
+        ("Hoofprints", -6.6, 6.2, -60), ("KiteTeal", 6.2, -6.2, 10), ("Drawing", -2.2, -.9, 14), ("Hoofprints", 6.2, -6.4, 100)]
     cove = [
         ("RockPool", 19.6, 2.0, 10), ("Crab", 17.2, .9, 30, 1.35), ("Crab", 21.9, -.3, -40, 1.2), ("Boulder", 21.9, 4.3, 0), ("BoulderWide", 23.6, 6.3, 40),
         ("Boulder", 20.4, 5.6, 100), ("Stone", 18.1, 3.6, 0), ("Stone", 16.6, 1.8, 60), ("StarfishRose", 16.2, .1, 0), ("StarfishHoney", 21.2, -1.5, 0),
-        ("Shells", 14.2, -.4, 0), ("Snail", 12.6, .8, 20), ("Driftwood", 14.6, -2.2, 12), ("Lighthouse", 27.2, 12.2, 8), ("BoulderWide", 26.0, 9.7, 90),
+        ("Shells", 14.2, -.4, 0), ("TurretShell", 12.6, .8, 20), ("Driftwood", 14.6, -2.2, 12), ("Lighthouse", 27.2, 12.2, 8), ("BoulderWide", 26.0, 9.7, 90),
         ("BoulderWide", 28.6, 10.0, 200), ("Boulder", 25.0, 13.6, 0), ("BoulderWide", 29.6, 13.6, 20), ("Boulder", 22.3, 9.8, 70), ("Stone", 20.6, 9.6, 0),
-        ("BoulderWide", 26.4, 4.6, 140), ("Gull", 20.4, 5.5, 40)]
+        ("BoulderWide", 26.4, 4.6, 140)]
     kiosk = [
         ("Cafe", 3.2, -12.6, 8), ("CafeTable", 7.4, -12.0, 0), ("CafeTableTeal", -.9, -13.0, 0), ("Stool", 6.3, -12.5, 0), ("StoolTeal", 8.4, -11.5, 0),
         ("Stool", 7.5, -13.2, 0), ("StoolTeal", -2.0, -13.5, 0), ("Stool", .1, -12.4, 0), ("StoolTeal", 1.6, -14.4, 0), ("Stool", 4.6, -14.5, 0),
@@ -91,13 +93,14 @@ def things():
     town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -12.6, -4.4, 0), ("DeckChairTeal", -13.6, -5.3, 30), ("DeckChairCoral", -15.1, -4.7, 8),
             ("TowelSea", -16.6, -1.2, 70), ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0)]
     sea = [("Raft", 2.6, 15.4, 25, 1, -.12), ("Buoy", -2.2, 14.8, 0, 1, -.15), ("Buoy", 7.6, 11.8, 0, 1, -.15), ("Islet", 17.4, 15.6, 0), ("SwimDeck", 12.6, 9.4, -14, 1, -.12),
-           ("SwimRing", -.4, 12.0, 0, 1, -.2), ("Whale", -1.5, 24.5, 15, 1, -.2), ("SwanBoat", -12.6, 13.4, 100, 1, -.30), ("SwanBoat", -12.9, 16.0, 74, 1, -.30), ("RowingBoat", -6.4, 13.2, 170, 1, -.30),
-           ("GullFlying", 6.5, 10.5, 30, 1, 2.4), ("GullFlying", -16.5, 15.0, -50, 1, 2.6), ("GullFlying", 13.0, 18.5, 100, 1, 2.2)]
+           ("AfloatRing", -.4, 12.0, 0, 1, -.2), ("Whale", -1.5, 24.5, 15, 1, -.2), ("SwanBoat", -12.6, 13.4, 100, 1, -.30), ("SwanBoat", -12.9, 16.0, 74, 1, -.30),
+           ]
     out = [(BEACH + name, *rest) for name, *rest in huts + jetty + centre + cove + kiosk + grove + booth + fences + town + sea]
     out += walkway([(-27.5, .6), (-24.4, -2.2), (-20.9, -5.4), (-16.6, -8.2), (-9.4, -9.0), (-1.2, -9.4), (6.4, -10.2)])
     out += walkway([(-8.8, -8.2), (-8.6, -2), (-9.4, 3.6), (-9.6, 8.4)])
     out += [(PROP + name, *rest) for name, *rest in (
-        ("boat", 9.4, 17.6, -60, 1.3, -.3), ("boat", -20.4, 19.4, 50, 1.2, -.3), ("boat", 24.5, 21.5, 120, 1.2, -.3),
+        ("Saltmere/Gull", -8.1, 18.6, -60), ("Saltmere/Gull", -6.9, 7.6, 60), ("Saltmere/Gull", 20.4, 5.5, 40), ("Saltmere/RowboatHoney", -6.4, 13.2, 170, 1.15, -.36), ("Saltmere/GullFlying", 6.5, 10.5, 30, 1, 2.4), ("Saltmere/GullFlying", -16.5, 15.0, -50, 1, 2.6), ("Saltmere/GullFlying", 13.0, 18.5, 100, 1, 2.2),
+        ("Saltmere/SailTeal", 9.4, 17.6, -60, 1.3, -.38), ("Saltmere/SailHoney", -20.4, 19.4, 50, 1.2, -.38), ("Saltmere/SailCoral", 24.5, 21.5, 120, 1.2, -.38),
         ("boat", -20.6, 8.4, 38, 1.05, -.14), ("boat", -22.4, 9.6, 30, 1.05, -.14), ("lantern", -7.0, -10.6, 0), ("lantern", -14.4, -9.6, 0), ("lantern", .6, -10.9, 0), ("lantern", -11.3, 8.3, 0),
         ("bench", -12.0, -10.6, 200), ("bench", -4.4, -8.0, 10), ("barrel", -7.9, 20.4, 0), ("barrel", -8.1, 19.6, 0, .85), ("crate", -11.2, 20.4, 12),
         ("crate", 5.3, -11.4, 20, .8), ("toy_ball", 1.6, -2.9, 0, 1.3), ("toy_ball", -6.6, -14.4, 0), 
@@ -115,7 +118,7 @@ def things():
     dunes = scatter(("DuneGrass", "DuneGrassPale", "DuneGrass"), 170, lambda x, z: clear(x, z) and not inside(x, z, .2) and x > -29, 3)
     tufts = scatter(("DuneGrass", "DuneGrassPale"), 16, lambda x, z: clear(x, z, 1.6) and inside(x, z) and not inside(x, z, 2.2), 4, (.6, .9))
     flowers = scatter(("Thrift",), 26, lambda x, z: clear(x, z) and not inside(x, z, .4) and x > -30, 5)
-    litter = scatter(("Shells", "Scallop", "Stone", "StarfishHoney", "Snail"), 26, lambda x, z: clear(x, z, 1.5) and inside(x, z, 1), 6, (.5, .9))
+    litter = scatter(("Shells", "Scallop", "Stone", "StarfishHoney", "TurretShell"), 26, lambda x, z: clear(x, z, 1.5) and inside(x, z, 1), 6, (.5, .9))
     return out + dunes + tufts + flowers + litter
 
 
@@ -277,10 +280,13 @@ def blocks(folder, name, shape, wide, deep):
     return out
 
 
+BORROWED = {"Gull": gull, "GullFlying": lambda: gull(True), "RowboatHoney": rowboat, "SailTeal": boat, "SailHoney": boat, "SailCoral": boat}
+
+
 def shape_of(model, made={}):
     if model not in made:
         name = model.split("/")[-1]
-        made[model] = VARIANTS[name]() if model.startswith(BEACH) else next(make for make in PROPS if make.__name__ == name)()
+        made[model] = (VARIANTS[name] if model.startswith(BEACH) else BORROWED.get(name) or next(make for make in PROPS if make.__name__ == name))()
     return made[model]
 
 
@@ -300,7 +306,7 @@ def pieces(folder, props):
 
 # ---- for the game: where one may walk, sit, arrive and leave ----------------------------------------------
 
-UNDERFOOT = ("Towel", "Hoofprints", "Drawing", "Planks", "Pier", "Jetty", "Scallop", "Shells", "Snail", "Starfish", "DuneGrass", "Thrift", "GullFlying",
+UNDERFOOT = ("Towel", "Hoofprints", "Drawing", "Planks", "Pier", "Jetty", "Scallop", "Shells", "TurretShell", "Starfish", "DuneGrass", "Thrift", "GullFlying",
              "Crab", "Sand", "Sea", "Surf")  # nobody minds walking over these
 
 
@@ -330,13 +336,14 @@ def spot(x, z, face=0):
     return {"at": [x, 0, z], "turn": (180 - face) % 360}
 
 
-def game():
+def game(props):
     return {
         "walkable": outline(),
         "spawnPoints": {
             "BeachCenterSpawnPoint": spot(1.2, -4.6), "BeachTownAccessSpawnPoint": spot(-17.4, -7.6, 50),
         },
         "waysOut": {"SaltmereBay": spot(-24.0, -2.6, 215)},
+        "lamps": [[x, z] for model, x, z, *_ in props if model == PROP + "lantern"],
         "seats": [spot(-12.0, -10.2, 200), spot(-4.4, -8.4, 10), spot(13.6, -12.6, 80), spot(17.0, -15.5, 180), spot(18.8, -12.2, 250),
                   spot(-2.2, -5.2, -18), spot(1.7, -.3, -12), spot(-.7, 0, 24), spot(-16.6, -1.2, 20), spot(7.2, 3.0, -30)],
         "stroll": [(-18, -1), (-14.6, -11.8), (-12, 6.5), (-9.6, 11), (-9.6, 19), (-6, 0), (-3, 3.4), (2.8, -2.8), (6.5, 5), (7, -6.5),
@@ -363,8 +370,9 @@ if __name__ == "__main__":
         ground = pieces(folder, props)
     else:
         ground = [thing for thing in json.loads(target.read_text())["models"] if thing["model"].rstrip("0123456789") in GROUND]
-    plan = {"models": ground + placed(props), "obstacles": obstacles(props), **game()}
+    plan = {"models": ground + placed(props), "obstacles": obstacles(props), **game(props)}
     spots = [spot["at"][::2] for key in ("spawnPoints", "waysOut") for spot in plan[key].values()]
     check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["BeachCenterSpawnPoint"]["at"][::2], spots + plan["stroll"])
     target.write_text(tidy(plan))
+    ways(folder.parents[1], "Beach", plan)
     scenery(folder.parents[1], "Beach", plan["models"], area, {"Haze": "D6EDEA", "Sun": "FFF1CF", "Ground": "E0B98A"})
