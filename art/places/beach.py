@@ -227,9 +227,10 @@ def sea(first, last, row=ROW, scale=SCALE):
     fall = np.abs(np.sin(angle))
     for i in range(first, last):
         x = angle / pi * scale - 46.2 + i % 2 * scale / 2
-        lines = [np.stack([x, i * row - (start + wide * fall) * row * 1.5, LEVEL + start * .22 + 0 * x], 1)
-                 for start, wide in ((.77, .40), (.73, .36), (.66, .28), (0, 0))]
         far = -coast_distance(x, np.full_like(x, i * row - .4))
+        swelling = np.clip((far - 1.5) / 2.5, .1, 1)  # waves rise from under the surf
+        lines = [np.stack([x, i * row - (start + wide * fall) * row * 1.5, LEVEL + start * .22 * swelling], 1)
+                 for start, wide in ((.77, .40), (.73, .36), (.66, .28), (0, 0))]
         if far.max() < 1.5:
             continue
         strip = sheet(lines, surface=WATER)
@@ -251,12 +252,14 @@ def surf():
         phase = (u / wide + layer * .43 + .35 * np.sin(u * .21 + layer)) * pi
         edge = reach + .30 * np.abs(np.sin(phase)) + .22 * np.sin(u * .37 + layer * 2)
         lines = []
-        for back, lift in ((0, .02), (.05, .045), (.16, .05), (.55, .045), (1.5 + .55 * (layer == 2), .03)):
+        for back, lift in ((0, .02), (.05, .045), (.16, .05), (.55, .045), (1.5, .03), (3, 0)):
             place = LINE - OUT * (edge - back)[:, None]
             high = np.maximum(land(place[:, 0], place[:, 1], edge - back), LEVEL + .10) + lift + layer * .022
+            if back == 3:
+                high = np.full(len(LINE), LEVEL - .05)  # the sheets dive under the waves
             lines.append(np.column_stack([place, high]))
         strip = sheet(lines, surface=WATER)
-        dyes = [rim, rim, tone, tone, tone]
+        dyes = [rim, rim, tone, tone, tone, tone]
         strip.colours = np.repeat([rgb(dye) for dye in dyes], len(u), axis=0).astype(float)
         out.append(strip)
     return join(out)
