@@ -11,15 +11,21 @@ public static class IDictionaryExtensions
     public static T? GetValue<T>(this IDictionary self, object key, T? defaultValue = default)
     {
         ArgumentNullException.ThrowIfNull(self);
-        if (!self.Contains(key)) return defaultValue;
-        var value = self[key];
+        return self.Contains(key) && TryConvert(self[key], out T? value) ? value : defaultValue;
+    }
+
+    /// <summary>False when it does not fit.</summary>
+    internal static bool TryConvert<T>(object? value, out T? converted)
+    {
         try
         {
-            return (T?)(typeof(T).IsEnum ? ToEnum(value, typeof(T)) : Convert(value, typeof(T)));
+            converted = (T?)(typeof(T).IsEnum ? ToEnum(value, typeof(T)) : Convert(value, typeof(T)));
+            return true;
         }
         catch (Exception e) when (e is InvalidCastException or FormatException or OverflowException or ArgumentException or NullReferenceException or IndexOutOfRangeException)
         {
-            return defaultValue;
+            converted = default;
+            return false;
         }
     }
 

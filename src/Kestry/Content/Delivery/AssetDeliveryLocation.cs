@@ -1,0 +1,46 @@
+using Kestry.Serialization.Json;
+
+namespace Kestry.AssetDelivery;
+
+/// <summary>Where a bundle lies: its place as the catalogue gives it, and what follows from that for a pack of content.</summary>
+public sealed class AssetDeliveryLocation
+{
+    private static readonly string[] s_contentSuffixes = ["_assets", "_scenes"];
+    private static readonly char[] s_separators = ['\\', '/'];
+
+    public string InternalId { get; }
+    /// <summary>The bundle's file name.</summary>
+    public string PrimaryKey { get; }
+    /// <summary>The group of content that was packed into it, such as "cylinder" of "cylinder_assets_all.bundle".</summary>
+    public string AddressableGroupName { get; }
+    public string AssetPackFolderName { get; }
+    public string BundleLocationInAssetPack { get; }
+
+    public AssetDeliveryLocation(string internalId, string primaryKey)
+    {
+        (InternalId, PrimaryKey) = (internalId, primaryKey);
+        int suffix = s_contentSuffixes.Max(ending => primaryKey.IndexOf(ending, StringComparison.OrdinalIgnoreCase));
+        AddressableGroupName = suffix > 0 ? LastPart(primaryKey[..suffix]) : "";
+        AssetPackFolderName = FolderOf(internalId, AddressableGroupName);
+        int inside = internalId.IndexOf(AssetPackFolderName, StringComparison.Ordinal) + AssetPackFolderName.Length + 1;
+        BundleLocationInAssetPack = inside < internalId.Length ? internalId[inside..] : "";
+    }
+
+    public AssetDeliveryLocation(Location location) : this(location.InternalId, location.PrimaryKey) { }
+
+    public override string ToString() => KestryJson.JSONEncode(new List<KeyValuePair<string, object?>>
+    {
+        new("_InternalId", InternalId), new("_PrimaryKey", PrimaryKey), new("_AddressableGroupName", AddressableGroupName),
+        new("_AssetPackFolderName", AssetPackFolderName), new("_BundleLocationInAssetPack", BundleLocationInAssetPack), new("_EditorPath", InternalId)
+    }, humanReadable: true)!;
+
+    private static string FolderOf(string internalId, string groupName)
+    {
+        int group = internalId.IndexOf(groupName, StringComparison.Ordinal);
+        if (group <= 0) return internalId;
+        var above = internalId[..(group - 1)];
+        return above.LastIndexOfAny(s_separators) is > 0 and var separator ? above[(separator + 1)..] : internalId;
+    }
+
+    private static string LastPart(string path) => path.LastIndexOfAny(s_separators) is > 0 and var separator ? path[(separator + 1)..] : path;
+}

@@ -1,0 +1,40 @@
+namespace Kestry.Assets;
+
+/// <summary>Loads content by key while the caller waits, and holds it until somebody releases the key.</summary>
+public static class SyncAddressables
+{
+    private static readonly Dictionary<object, Handle> s_handles = [];
+    private static bool s_initialized;
+
+    static SyncAddressables() => Statics.Resetting += static () =>
+    {
+        s_handles.Clear();
+        s_initialized = false;
+    };
+
+    /// <summary>Once the first scene stands.</summary>
+    public static void Init() => Engine.Content.Initialize().Completed += static () => s_initialized = true;
+
+    public static T LoadAsset<T>(object key) where T : class
+    {
+        if (!s_initialized) throw new InvalidOperationException("SyncAddressables not Initialized!");
+        if (s_handles.TryGetValue(key, out var held) && held is Handle<T> { Result: { } known }) return known;
+        var handle = Engine.Content.Load<T>(key);
+        if (handle.WaitForCompletion() is not { } loaded)
+        {
+            var error = handle.Error;
+            handle.Release();
+            throw new InvalidOperationException($"Sync LoadAsset has null result {key}{(error is null ? "" : $" Exception: {error}")}");
+        }
+        held?.Release();                                    // of another type
+        s_handles[key] = handle;
+        return loaded;
+    }
+
+    /// <summary>For all who loaded it.</summary>
+    public static void Release(object key)
+    {
+        if (s_handles.Remove(key, out var handle)) handle.Release();
+        else Log.Error($"No Handle found for key {key}, nothing will be released.");
+    }
+}

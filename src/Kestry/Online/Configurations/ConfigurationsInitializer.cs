@@ -1,0 +1,24 @@
+using Kestry.Debugging;
+using Kestry.Initialization;
+
+namespace Kestry.Configurations.Initialization;
+
+/// <summary>Starts the data server's client and the general switches.</summary>
+public sealed class ConfigurationsInitializer : ModuleInitializer<ConfigurationsSettings>
+{
+    public override bool IsModuleInitialized => !DataServerClient.IsInstanceNull && !ConfigurationManager.IsInstanceNull;
+
+    protected override void InitializeModule()
+    {
+        if (Settings is not { HasAppKeys: true } settings)
+        {
+            Tracewell.LogError("DataServerClient: No app keys for the current platform exist. Please write the brand's and the app's names for it into the configurations settings.");
+            OnFailure();
+            return;
+        }
+        DataServerClient.IsOffline = settings.IsOffline;
+        DataServerClient.Instance.Initialize(settings, null, DataServerCallbackMode.Single);
+        ConfigurationManager.Instance.Initialize();
+        OnSuccess();
+    }
+}

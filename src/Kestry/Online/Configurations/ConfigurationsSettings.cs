@@ -1,0 +1,17 @@
+using Kestry.Initialization;
+
+namespace Kestry.Configurations;
+
+public sealed class ConfigurationsSettings : ModuleSettings
+{
+    [Authored] private string _brandName = "";
+    [Authored] private string _appName = "";
+    [Authored] private bool _isOffline = false;
+
+    /// <summary>By the brand and the app the data server knows which documents are meant.</summary>
+    public string BrandName => _brandName;
+    public string AppName => _appName;
+    /// <summary>The program keeps to the documents that came with it.</summary>
+    public bool IsOffline => _isOffline;
+    public bool HasAppKeys => _brandName.Length > 0 && _appName.Length > 0;
+}

@@ -1,0 +1,180 @@
+using System.Globalization;
+using Kestry.Authentication.Services;
+using Kestry.Core;
+using Kestry.Debugging;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Configurations;
+
+/// <summary>
+/// Values that can be changed from afar. They begin as the code has them; the document of their <see cref="Key"/> changes them: first the copy on
+/// this device, then what the data server sends.
+/// </summary>
+public abstract class DynamicConfiguration : SettingsAsset
+{
+    public enum Location { None = 0, Local = 1, DataServer = 2, AbTest = 8 }
+
+    private const string LogTag = "DynamicConfiguration", SourceProperty = "CONFIG_";
+
+    private static readonly Dictionary<Location, string> LocationMap = new() { [Location.Local] = "local", [Location.DataServer] = "dataServer", [Location.AbTest] = "abTest" };
+
+    private readonly Metadata _metadata = new();
+    private Location _location = Location.Local;
+    private Location _previousLocation = Location.None;
+
+    static DynamicConfiguration() => Statics.Resetting += static () => UserProperties = null;
+
+    /// <summary>The fields have been read from another document.</summary>
+    public event Action<DynamicConfiguration>? Updated;
+    /// <summary>The server has sent a document, be it the same as before.</summary>
+    public event Action<DynamicConfiguration>? ServerResponseReceived;
+    /// <summary>It has sent none, or nobody could ask it.</summary>
+    public event Action<DynamicConfiguration>? ErrorReceived;
+
+    /// <summary>Who is told where the documents come from.</summary>
+    public static IUserProperties? UserProperties { private get; set; }
+
+    /// <summary>The name of its document.</summary>
+    public abstract string Key { get; }
+
+    /// <summary>Without it only the server's own answer counts.</summary>
+    public virtual bool IsCacheEnabled => true;
+
+    /// <summary>The document that was applied last.</summary>
+    public JsonFile? Configuration { get; private set; }
+    public bool IsGdprComplianceRequired { get; private set; } = true;
+    public bool DidReceiveDataServerCallback { get; private set; }
+    public bool DidReceiveDataFromServer { get; private set; }
+
+    /// <summary>Nothing is loaded yet.</summary>
+    public static T Create<T>() where T : DynamicConfiguration => Resources.Create<T>();
+
+    protected override void OnEnabled()
+    {
+        DataServerClient.OnDataServerInitialized += OnDataServerClientInitialized;
+        _metadata.VersionChanged += OnVersionChanged;
+    }
+
+    protected override void OnDisabled()
+    {
+        DataServerClient.OnDataServerInitialized -= OnDataServerClientInitialized;
+        _metadata.VersionChanged -= OnVersionChanged;
+    }
+
+    // ---- Where the document comes from ----
+
+    public virtual void Load() => Load(Key);
+
+    public virtual void Load(string key)
+    {
+        if (!IsCacheEnabled) DataServerClient.DeleteFromCache(key);
+        var path = DataServerClient.GetLocalFilePath(key);
+        if (!DataServerClient.IsInstanceNull || string.IsNullOrEmpty(path) || !IsCacheEnabled) OnDataServerClientInitialized();
+        else Reload(JsonFileExtensions.ReadFile(path));
+    }
+
+    private void OnDataServerClientInitialized()
+    {
+        IsGdprComplianceRequired = DataServerClient.IsGdprComplianceRequired(Key);
+        var local = DataServerClient.GetJsonFileForKey(Key, OnDataServerResponse);
+        if (IsCacheEnabled) Reload(local);
+    }
+
+    private void OnDataServerResponse(DataServerRequest? request)
+    {
+        if (request is null) return;
+        DidReceiveDataServerCallback = true;
+        IsGdprComplianceRequired = request.IsGdprComplianceRequired;
+        if (request.DidError || string.IsNullOrEmpty(request.Data))
+        {
+            OnServerResponseError(request);
+            return;
+        }
+        _location = Location.DataServer;
+        LoadFromJsonString(request.Data);
+        DidReceiveDataFromServer = true;
+        ServerResponseReceived?.Invoke(this);
+    }
+
+    protected virtual void OnServerResponseError(DataServerRequest request) => ErrorReceived?.Invoke(this);
+
+    /// <summary>What follows the first value of the text, such as a signature, does not count.</summary>
+    public void LoadFromJsonString(string? json)
+    {
+        if (string.IsNullOrEmpty(json)) return;
+        var document = Resources.Create<JsonFile>();
+        document.FileKey = Key;
+        document.ParseFromString(json);
+        Reload(document);
+    }
+
+    // ---- What it does with it ----
+
+    public virtual void Reload(JsonFile? document)
+    {
+        if (document is null || document.Values.Count == 0) return;
+        Preprocess(document);
+        TellSource();
+        if (document.IsEqualByValue(Configuration)) return;
+        Configuration = document;
+        _metadata.Load(document.Values);
+        ReadFields(document);
+        Tracewell.LogFormat(LogTag, "Updated configuration: \"{0}\".", Key);
+        if (IsDeviceAuthenticated() && DataServerClient.GetDebugFilePath(Key) is { } path) document.WriteFile(path);
+        Updated?.Invoke(this);
+    }
+
+    /// <summary>A value of the wrong kind leaves the fields that were not read yet as they are.</summary>
+    protected void ReadFields(JsonFile document)
+    {
+        try
+        {
+            LoadFromJsonFile(document);
+        }
+        catch (Exception e) when (e is InvalidCastException or NullReferenceException or FormatException or OverflowException or ArgumentException)
+        {
+            Log.WarnOnce($"document \"{Key}\": {e.Message} What follows it keeps its values");
+        }
+    }
+
+    protected abstract void LoadFromJsonFile(JsonFile document);
+
+    /// <summary>Before the document is compared with the last one.</summary>
+    protected virtual void Preprocess(JsonFile document) { }
+
+    protected virtual void OnVersionChanged(Version previous, Version current) { }
+
+    /// <summary>For tools that change fields directly.</summary>
+    public virtual void OnFieldsModified() => Updated?.Invoke(this);
+
+    protected void InvokeUpdatedEvent(DynamicConfiguration configuration) => Updated?.Invoke(configuration);
+
+    /// <summary>Where the next document comes from.</summary>
+    public void SetLocation(Location location) => _location = location;
+
+    /// <summary>Whether this is a device of the staff.</summary>
+    public static bool IsDeviceAuthenticated() => CoreServices.Get<IAuthenticationService>()?.IsAuthenticated == true;
+
+    private void TellSource()
+    {
+        if (_location == _previousLocation) return;
+        _previousLocation = _location;
+        if (UserProperties is { } properties && LocationMap.TryGetValue(_location, out var source)) properties[SourceProperty + Key.ToUpper(CultureInfo.InvariantCulture)] = source;
+    }
+}
+
+/// <summary>Takes facts about the user that go with all telemetry.</summary>
+public interface IUserProperties
+{
+    string this[string key] { set; }
+}
+
+/// <summary>A component that is handed its configuration.</summary>
+public interface IConfigurable<in T>
+{
+    T Configuration { set; }
+}
+
+/// <summary>Tools make no document from this class.</summary>
+[AttributeUsage(AttributeTargets.Class)]
+public sealed class IgnoreJsonCreationAttribute : Attribute;

@@ -1,0 +1,71 @@
+using Kestry.Extensions;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Configurations;
+
+/// <summary>Reads, compares and copies documents.</summary>
+public static class JsonFileExtensions
+{
+    public static JsonFile ReadFile(string? path)
+    {
+        var document = Resources.Create<JsonFile>();
+        document.Initialize(path);
+        return document;
+    }
+
+    /// <summary>A value of the top level. One of another kind becomes it where that makes sense; else it is named in the log, and the default counts.</summary>
+    public static T? Read<T>(this JsonFile document, string key, T? defaultValue)
+    {
+        if (!document.ContainsKey(key)) return defaultValue;
+        if (IDictionaryExtensions.TryConvert(document.Values[key], out T? value)) return value;
+        Log.WarnOnce($"document \"{document.FileKey}\": \"{key}\" is {document.Values[key]}, which is no {typeof(T).Name}; it stays {defaultValue}");
+        return defaultValue;
+    }
+
+    /// <summary>By value, at every depth but for the hashes that the server adds.</summary>
+    public static bool IsEqualByValue(this JsonFile? a, JsonFile? b) => ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
+
+    public static JsonFile Clone(this JsonFile document)
+    {
+        ArgumentNullException.ThrowIfNull(document);
+        var copy = Resources.Create<JsonFile>();
+        copy.FileKey = document.FileKey;
+        copy.Values = (Hashtable)CopyOf(document.Values)!;
+        return copy;
+    }
+
+    /// <summary>For people to read.</summary>
+    public static void WriteFile(this JsonFile document, string path)
+    {
+        ArgumentNullException.ThrowIfNull(document);
+        ArgumentNullException.ThrowIfNull(path);
+        if (path.Length == 0 || document.Values.Count == 0) return;
+        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+        File.WriteAllText(path, KestryJson.JSONEncode(document.Values, humanReadable: true));
+    }
+
+    private static bool AreEqual(object? a, object? b) => (a, b) switch
+    {
+        (Hashtable x, Hashtable y) => AreEqual(x, y),
+        (ArrayList x, ArrayList y) => x.Count == y.Count && Enumerable.Range(0, x.Count).All(i => AreEqual(x[i], y[i])),
+        _ => Equals(a, b)
+    };
+
+    private static bool AreEqual(Hashtable a, Hashtable b) => ReferenceEquals(a, b) || Has(a, b) && Has(b, a) && Members(a).All(key => AreEqual(a[key], b[key]));
+
+    private static bool Has(Hashtable all, Hashtable of) => Members(of).All(all.ContainsKey);
+    private static IEnumerable<object> Members(Hashtable table) => table.Keys.Cast<object>().Where(static key => key is not DataServerClient.HashKey);
+
+    private static object? CopyOf(object? value)
+    {
+        switch (value)
+        {
+            case Hashtable table:
+                var copy = new Hashtable(table.Count);
+                foreach (DictionaryEntry entry in table) copy[entry.Key] = CopyOf(entry.Value);
+                return copy;
+            case ArrayList list: return new ArrayList(list.Cast<object?>().Select(CopyOf).ToArray());
+            default: return value;
+        }
+    }
+}

@@ -1,0 +1,123 @@
+using System.Text;
+using Kestry.Core;
+using Kestry.Debugging;
+using Kestry.Hardware;
+
+namespace Kestry.Configurations;
+
+/// <summary>Keeps what the data server sent, signature and all, for the next start: a file for each version of the program, key, country and region.</summary>
+public sealed class DataServerClientCache
+{
+    public const string CacheFileExtension = ".json";
+    private const long MinRequiredDiskSpace = 5, Megabyte = 1 << 20;
+
+    private readonly DataServerClientLocale _locale;
+    private readonly string _path;
+    private readonly Dictionary<string, string> _cachedConfigurations = [];
+
+    public DataServerClientCache(string path, DataServerClientLocale locale)
+    {
+        if (string.IsNullOrEmpty(path)) throw new ArgumentException("Path cannot be null/empty.");
+        ArgumentNullException.ThrowIfNull(locale);
+        (_path, _locale) = (Path.GetFullPath(path), locale);
+        try
+        {
+            Directory.CreateDirectory(_path);
+        }
+        catch (IOException)
+        {
+            const string problem = "Could not create new directory.";
+            long free = GetAvailableFreeSpace(CoreServices.Get<IHardwareService>()) / Megabyte;
+            Tracewell.LogException(nameof(DataServerClientCache), free > MinRequiredDiskSpace ? problem : $"{problem} Available disk space: {free} MB.");
+        }
+    }
+
+    /// <summary>Empty when there is none.</summary>
+    public string Read(string key)
+    {
+        if (_cachedConfigurations.TryGetValue(key, out var known)) return known;
+        var file = GetFilePath(key);
+        if (!File.Exists(file)) return "";
+        try
+        {
+            return _cachedConfigurations[key] = File.ReadAllText(file);
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            Tracewell.LogExceptionFormat(nameof(DataServerClientCache), "Unable to read config from disk: {0}", e.Message);
+            return "";
+        }
+    }
+
+    /// <summary>A disk that is full or refuses costs nothing but the copy: this run has it in memory.</summary>
+    public void Write(string key, string content)
+    {
+        _cachedConfigurations[key] = content;
+        if (Encoding.UTF8.GetByteCount(content) >= GetAvailableFreeSpace(CoreServices.Get<IHardwareService>())) return;
+        try
+        {
+            var file = GetFilePath(key);
+            Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+            File.Delete(GetLegacyFilePath(key));
+            SafeFile.Write(file, content);
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            Tracewell.LogWarning(nameof(DataServerClientCache), e.Message);
+        }
+    }
+
+    /// <summary>What this run has read of it stays in memory.</summary>
+    public void Delete(string key)
+    {
+        if (string.IsNullOrEmpty(key))
+        {
+            Log.Error($"Unable to delete config from disk. Key: {key}");
+            return;
+        }
+        try
+        {
+            foreach (var file in (string[])[GetLegacyFilePath(key), GetFilePath(key)])
+                if (File.Exists(file)) File.Delete(file);
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            Tracewell.LogErrorFormat(nameof(DataServerClientCache), "Unable to delete config from disk: {0}", e.Message);
+        }
+    }
+
+    public void Delete()
+    {
+        try
+        {
+            if (Directory.Exists(_path)) Directory.Delete(_path, recursive: true);
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            Log.Exception(e);
+        }
+    }
+
+    // ---- Where things lie ----
+
+    public string GetFilePath(string key) => Path.Combine(FolderOf(key), NameOf(_locale.CountryCode), NameOf(_locale.RegionCode), Path.ChangeExtension(NameOf(key), CacheFileExtension));
+
+    /// <summary>Where earlier versions kept it.</summary>
+    public string GetLegacyFilePath(string key) => Path.Combine(_path, NameOf(key));
+
+    /// <summary>The countries in which this device was when it received the document.</summary>
+    public IReadOnlyList<string> GetUsedCountryCodes(string key) =>
+        Directory.Exists(FolderOf(key)) ? [.. Directory.GetDirectories(FolderOf(key)).Select(static folder => Path.GetFileName(folder))] : [];
+
+    /// <summary>In bytes; -1 when nobody knows.</summary>
+    public static long GetAvailableFreeSpace(IHardwareService? service) => service?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? -1;
+
+    private string FolderOf(string key) => Path.Combine(_path, App.Version, NameOf(key));
+
+    // Country and region come from the net, and nobody signs them: whatever they say, they name one folder.
+    private static string NameOf(string element)
+    {
+        var name = string.Concat(element.Select(static c => char.IsControl(c) || "/\\:*?\"<>|".Contains(c) ? '_' : c));
+        return name.All(static c => c is '.' or ' ') ? "_" : name;
+    }
+}

@@ -1,0 +1,22 @@
+using Kestry.Serialization.Json;
+
+namespace Kestry.Configurations;
+
+/// <summary>The data server can send its clients to another address.</summary>
+public sealed class DataServerClientConfiguration : FilterableConfiguration
+{
+    private string _productionURL = OnlineServices.Instance?.ProductionURL ?? "";
+    private string _developmentURL = OnlineServices.Instance?.DevelopmentURL ?? "";
+
+    public override string Key => "DataServerClient";
+    public override bool IsCacheEnabled => false;
+
+    public string ProductionURL => _productionURL;
+    public string DevelopmentURL => _developmentURL;
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        _productionURL = document.Read("ProductionURL", _productionURL)!;
+        _developmentURL = document.Read("DevelopmentURL", _developmentURL)!;
+    }
+}

@@ -1,0 +1,54 @@
+using Kestry.Saving;
+
+namespace Kestry.Configurations;
+
+/// <summary>The country and region that the data server last saw this device in.</summary>
+public sealed class DataServerClientLocale
+{
+    private const string CountryKey = "LastKnownCountryCode", RegionKey = "LastKnownRegionCode";
+
+    private string _countryCode = "";
+    private string _regionCode = "";
+
+    public string CountryCode
+    {
+        get => _countryCode = Known(_countryCode, CountryKey);
+        set => Set(ref _countryCode, value, CountryKey);
+    }
+
+    public string RegionCode
+    {
+        get => _regionCode = Known(_regionCode, RegionKey);
+        set => Set(ref _regionCode, value, RegionKey);
+    }
+
+    public static bool IsUnknownCountryCode(string countryCode) => countryCode == CountryCodes.Unknown;
+    public static bool IsGDPRComplianceRequired(string countryCode) => CountryCodes.GDPR.Contains(countryCode);
+    public static bool IsGdprComplianceRequired(IEnumerable<string> countryCodes) => countryCodes.Any(IsGDPRComplianceRequired);
+
+    private static string Known(string code, string key)
+    {
+        if (code is not ("" or CountryCodes.Unknown)) return code;
+        return !SaveManager.IsInstanceNull && SaveManager.Instance.Load(key, CountryCodes.Unknown) is { Length: > 0 } saved ? saved : CountryCodes.Unknown;
+    }
+
+    private static void Set(ref string code, string? value, string key)
+    {
+        if (string.IsNullOrEmpty(value)) value = CountryCodes.Unknown;
+        if (value != code && !SaveManager.IsInstanceNull) SaveManager.Instance.Save(key, value);
+        code = value;
+    }
+}
+
+public static class CountryCodes
+{
+    public const string Unknown = "XX", Wildcard = "*";
+
+    /// <summary>Where the European rules on private data hold.</summary>
+    public static readonly IReadOnlyList<string> GDPR =
+    [
+        "AT", "BE", "BG", "CY", "CZ", "DE", "DK", "EE", "ES", "FI", "FR", "GB", "GR", "HR", "HU", "IE", "IT", "LT", "LU", "LV", "MT", "NL", "PL", "PT", "RO", "SE", "SI", "SK",
+        "GF", "GP", "ME", "MF", "MQ", "RE", "YT", "AX", "GI", "AI", "AW", "BL", "BM", "CW", "FK", "GL", "GS", "IO", "KY", "MS", "NC", "PF", "PM", "PN", "SH", "SX", "TC", "TF",
+        "VG", "WF", "AD", "LI", "MC", "SM", "VA", "GG", "JE"
+    ];
+}

@@ -1,0 +1,57 @@
+namespace Kestry.Configurations;
+
+/// <summary>One kind of condition.</summary>
+public interface IFilter
+{
+    void Process(FilterableConfiguration configuration, object? data);
+}
+
+/// <summary>Goes through a list of entries; each that holds brings its "Overrides". The last one that sets a value wins.</summary>
+public abstract class ConfigurationFilter : IFilter
+{
+    public class Keys
+    {
+        public virtual string Overrides => "Overrides";
+    }
+
+    private readonly Keys _filterKeys = new();
+
+    public virtual Keys FilterKeys => _filterKeys;
+
+    public virtual void Process(FilterableConfiguration configuration, object? data) => configuration?.SetOverrides(GetOverrides(data as ArrayList));
+
+    protected abstract bool AreRequirementsMet(Hashtable entry);
+
+    public virtual Hashtable GetOverrides(ArrayList? entries)
+    {
+        var overrides = new Hashtable();
+        foreach (var element in entries ?? [])
+            if (element is Hashtable entry && AreRequirementsMet(entry) && entry[FilterKeys.Overrides] is Hashtable values)
+                foreach (DictionaryEntry pair in values)
+                    if (pair.Key is string { Length: > 0 }) overrides[pair.Key] = pair.Value;
+        return overrides;
+    }
+}
+
+/// <summary>Holds when any entry of one list does and all of another do. Both lists empty is no condition, and fails.</summary>
+public abstract class AnyAllFilter : ConfigurationFilter
+{
+    public abstract class AnyAllKeys : Keys
+    {
+        public abstract string AnyKey { get; }
+        public abstract string AllKey { get; }
+    }
+
+    public abstract AnyAllKeys AnyAllFilterKeys { get; }
+    public override Keys FilterKeys => AnyAllFilterKeys;
+
+    protected abstract bool IsAnyValid(ArrayList array);
+    protected abstract bool IsAllValid(ArrayList array);
+
+    protected override bool AreRequirementsMet(Hashtable entry)
+    {
+        var any = entry[AnyAllFilterKeys.AnyKey] as ArrayList ?? [];
+        var all = entry[AnyAllFilterKeys.AllKey] as ArrayList ?? [];
+        return any.Count + all.Count > 0 && (any.Count == 0 || IsAnyValid(any)) && (all.Count == 0 || IsAllValid(all));
+    }
+}

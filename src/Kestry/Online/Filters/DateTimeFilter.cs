@@ -1,0 +1,26 @@
+using System.Globalization;
+using Kestry.Debugging;
+
+namespace Kestry.Configurations;
+
+/// <summary>Between two moments, both in UTC.</summary>
+public sealed class DateTimeFilter : ConfigurationFilter
+{
+    private const string StartKey = "StartTime", EndKey = "EndTime", Format = "MM/dd/yyyy HH:mm:ss";
+
+    protected override bool AreRequirementsMet(Hashtable entry)
+    {
+        var now = Clock.UtcNow;
+        return At(StartKey) <= now && At(EndKey) >= now;
+
+        DateTime At(string key) => entry.ContainsKey(key) ? ParseDateTime(entry[key] as string, now) : now;
+    }
+
+    public static DateTime ParseDateTime(string? text, DateTime now)
+    {
+        if (DateTime.TryParseExact(text, Format, CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal, out var time)) return time;
+        Tracewell.LogWarningFormat(nameof(DateTimeFilter),
+            "Unable to parse a date time to the format '{0}'. The parse was attempted on '{1}'. Returning UTC Time instead of config filter value.", Format, text);
+        return now;
+    }
+}

@@ -1,0 +1,119 @@
+using Kestry.Debugging;
+using Kestry.Extensions;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Configurations;
+
+/// <summary>
+/// A configuration whose document may hold values for certain days, places, players or devices only. Its block "Filters" has a table for each kind
+/// of condition; what holds is written over the document before the fields are read.
+/// </summary>
+public abstract class FilterableConfiguration : DynamicConfiguration
+{
+    public const string RootJsonKey = "Filters", PriorityKey = "Priority", ContentKey = "Content";
+    private const string LogTag = "FilterConfiguration";
+
+    // Documents come from afar: they choose among these, and make nothing else.
+    private static readonly Dictionary<string, Func<IFilter>> s_filters = new()
+    {
+        [nameof(DateTimeFilter)] = static () => new DateTimeFilter(),
+        [nameof(OSVersionFilter)] = static () => new OSVersionFilter(),
+        [nameof(RegionFilter)] = static () => new RegionFilter(),
+        [nameof(SaveManagerFilter)] = static () => new SaveManagerFilter(),
+        [nameof(InternalDeviceFilter)] = static () => new InternalDeviceFilter()
+    };
+
+    private readonly Hashtable _overrides = [];
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        FilterStatusHandler.RegisterCallback(ReloadOverrides);
+    }
+
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        FilterStatusHandler.DeregisterCallback(ReloadOverrides);
+    }
+
+    protected override void Preprocess(JsonFile document)
+    {
+        _overrides.Clear();
+        ProcessFilters(document, this);
+        ApplyOverrides(document, _overrides);
+    }
+
+    /// <summary>Asks the conditions again. What held before and no longer does stays until the next document.</summary>
+    public virtual void ReloadOverrides()
+    {
+        if (Configuration is not null) Preprocess(Configuration);
+    }
+
+    protected virtual void ApplyOverrides(JsonFile document, Hashtable overrides)
+    {
+        foreach (DictionaryEntry entry in overrides) document.Values[entry.Key] = entry.Value;
+        ReadFields(document);
+    }
+
+    public void SetOverrides(Hashtable overrides)
+    {
+        foreach (DictionaryEntry entry in overrides) _overrides[entry.Key] = entry.Value;
+    }
+
+    /// <summary>Of two kinds that set the same value, the one with the higher priority wins.</summary>
+    public static void ProcessFilters(JsonFile? document, FilterableConfiguration configuration)
+    {
+        if (document is null || GetRootObject<Hashtable>(document, RootJsonKey) is not { } filters) return;
+        foreach (var name in ByPriority(filters, document.FileKey).Values)
+        {
+            var data = filters[name];
+            if (data is Hashtable table && (data = table[ContentKey] as ArrayList) is null)
+                Tracewell.LogErrorFormat(LogTag, "Incorrect format of filter 'Content' detected within JSON: {0}. Filter overrides will not be applied.", document.FileKey);
+            else if (CreateFilter(name) is { } filter) filter.Process(configuration, data);
+            else
+                Tracewell.LogErrorFormat(LogTag,
+                    "The Filter Type '{0}' could not be found. This filter was requested by the json file '{1}'. You might have a spelling mistake in the filter name or an out of date module.", name, document.FileKey);
+        }
+    }
+
+    /// <summary>Null when the document has none, or one of another kind.</summary>
+    public static T? GetRootObject<T>(JsonFile? document, string key) where T : class => document is null ? null : document.Values.GetValue<T>(key);
+
+    // Who comes to a place that is taken goes one further down.
+    private static SortedList<int, string> ByPriority(Hashtable filters, string fileKey)
+    {
+        var ordered = new SortedList<int, string>();
+        foreach (DictionaryEntry entry in filters)
+        {
+            if (entry is not { Key: string { Length: > 0 } name, Value: { } value }) continue;
+            int priority = 0;
+            if (value is Hashtable table) priority = table.GetValue(PriorityKey, 0);
+            else
+                Tracewell.LogWarningFormat(LogTag,
+                    "Old format of filter detected for JSON: {0}. This may still work but filter priorities or content could be wrong when dealing with multiple filters.", fileKey);
+            while (ordered.ContainsKey(priority)) priority--;
+            ordered[priority] = name;
+        }
+        return ordered;
+    }
+
+    private static IFilter? CreateFilter(string name)
+    {
+        if (s_filters.TryGetValue(name, out var make)) return make();
+        Tracewell.LogExceptionFormat(LogTag, "Invalid filter type: \"{0}\".", $"{typeof(FilterableConfiguration).Namespace}.{name}");
+        return null;
+    }
+}
+
+/// <summary>Lets all configurations ask their conditions again.</summary>
+public static class FilterStatusHandler
+{
+    private static Action? s_onFiltersReloadRequired;
+
+    static FilterStatusHandler() => Statics.Resetting += static () => s_onFiltersReloadRequired = null;
+
+    public static void RegisterCallback(Action callback) => s_onFiltersReloadRequired = s_onFiltersReloadRequired - callback + callback;
+    public static void DeregisterCallback(Action callback) => s_onFiltersReloadRequired -= callback;
+    public static void UpdateFilterStatuses() => s_onFiltersReloadRequired?.Invoke();
+}

@@ -1,0 +1,49 @@
+using System.Buffers.Binary;
+
+namespace Kestry.Ntp;
+
+public enum NtpMode { Reserved, SymmetricActive, SymmetricPassive, Client, Server, Broadcast, NtpControlMessage, ReservedForPrivateUse }
+public enum NtpVersion { Unspecified, V1, V2, V3, V4 }
+public enum LeapSecondIndicator { NoWarning, PlusOneSecond, MinusOneSecond, Reserved }
+
+/// <summary>The 48 bytes in which one asks a time server, and in which it answers.</summary>
+public readonly struct NtpDatagram
+{
+    public const int Length = 48;
+    private const int TransmitTimestampOffset = 40;
+    // Seconds are counted since 1900 in 32 bits. They run over in 2036; what looks like a time before 1968 is one after that.
+    private const uint TopBit = 1u << 31;
+
+    public byte[] Bytes { get; }
+
+    public NtpDatagram(NtpMode mode, NtpVersion version, LeapSecondIndicator leapIndicator)
+    {
+        Bytes = new byte[Length];
+        Bytes[0] = (byte)((int)leapIndicator << 6 | (int)version << 3 | (int)mode);
+    }
+
+    public NtpDatagram(byte[] bytes)
+    {
+        ArgumentNullException.ThrowIfNull(bytes);
+        if (bytes.Length != Length) throw new ArgumentException($"a datagram has {Length} bytes, not {bytes.Length}");
+        Bytes = bytes;
+    }
+
+    public NtpMode CurrentMode => (NtpMode)(Bytes[0] & 7);
+    public NtpVersion CurrentVersion => (NtpVersion)(Bytes[0] >> 3 & 7);
+    public LeapSecondIndicator LeapIndicator => (LeapSecondIndicator)(Bytes[0] >> 6);
+
+    /// <summary>When the server sent it, in milliseconds since 1900.</summary>
+    public ulong TransmitTimestamp => ToTimestamp(Bytes, TransmitTimestampOffset);
+
+    public static ulong ToTimestamp(byte[] data, int offset)
+    {
+        ArgumentNullException.ThrowIfNull(data);
+        ArgumentOutOfRangeException.ThrowIfNegative(offset);
+        ArgumentOutOfRangeException.ThrowIfGreaterThan(offset, data.Length - 8);
+        ulong seconds = BinaryPrimitives.ReadUInt32BigEndian(data.AsSpan(offset)), fraction = BinaryPrimitives.ReadUInt32BigEndian(data.AsSpan(offset + 4));
+        if (seconds + fraction == 0) return 0;
+        if (seconds < TopBit) seconds += 1ul << 32;
+        return seconds * 1000 + (fraction * 1000 >> 32);
+    }
+}

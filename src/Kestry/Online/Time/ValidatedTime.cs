@@ -1,0 +1,149 @@
+using System.Globalization;
+using Kestry.Configurations;
+using Kestry.Debugging;
+using Kestry.Networking;
+using Kestry.Patterns.Singleton;
+using Kestry.Saving;
+
+namespace Kestry.Ntp;
+
+/// <summary>
+/// What time it is, whatever the device's clock says, once a time server has told; and whether that can be trusted.
+/// </summary>
+public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
+{
+    private const string ServerTimeKey = "UtcServerTime", SecondsKey = "SecondsSinceServerResponse", LogTag = nameof(ValidatedTime);
+    private const float TimeoutOfAttempt = 1;
+
+    private static readonly Dictionary<string, string> s_written = [];
+    private static ValidatedTimeConfiguration? s_configuration;
+    private static NtpClient? s_ntpClient;
+    private static bool s_hasReceivedServerResponse;
+    private static DateTime s_referenceTime = Clock.UtcNow;
+    private static double s_referenceTimestamp = Clock.RealTime;
+
+    private bool _hasRegisteredKeys;
+    private int _lastSecond;
+
+    static ValidatedTime() => Statics.Resetting += static () =>
+    {
+        s_written.Clear();
+        s_configuration = null;
+        s_ntpClient = null;
+        s_hasReceivedServerResponse = false;
+        UtcTime = Clock.UtcNow;
+        ResponseReceived = null;
+        TrustChanged = null;
+    };
+
+    /// <summary>A server has told a later time than the last one did.</summary>
+    public static event Action<ValidatedTime>? ResponseReceived;
+    public static event Action<bool>? TrustChanged;
+
+    public static DateTime UtcTime
+    {
+        get => s_referenceTime.AddSeconds(Clock.RealTime - s_referenceTimestamp);
+        set => (s_referenceTime, s_referenceTimestamp) = (value, Clock.RealTime);
+    }
+
+    public static DateTime LocalTime => UtcTime.ToLocalTime();
+
+    /// <summary>Of the last answer, perhaps in an earlier run.</summary>
+    public static DateTime UtcServerTime
+    {
+        get => DateTime.TryParse(Load(ServerTimeKey), CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal, out var time) ? time : DateTime.MinValue;
+        private set => Save(ServerTimeKey, value.ToString(CultureInfo.InvariantCulture));
+    }
+
+    public static int SecondsSinceServerResponse
+    {
+        get => int.TryParse(Load(SecondsKey), CultureInfo.InvariantCulture, out int seconds) ? seconds : 0;
+        private set => Save(SecondsKey, value.ToString(CultureInfo.InvariantCulture));
+    }
+
+    public static bool IsTrusted =>
+        s_configuration is { ErrorMargin: var margin } && (UtcTime - UtcServerTime).Duration() <= margin && margin.TotalSeconds > SecondsSinceServerResponse;
+
+    public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"IsTrusted=\"{IsTrusted}\", LocalTime=\"{LocalTime}\", UtcTime=\"{UtcTime}\"");
+
+    /// <summary>Asks a time server, if there is a way to one.</summary>
+    public static void Refresh()
+    {
+        if (!s_hasReceivedServerResponse) UtcTime = Clock.UtcNow;
+        if (!KestryInternetReachability.IsInternetReachable || OnlineServices.Instance is not { TimeServer: { Length: > 0 } server }) return;
+        s_ntpClient ??= new NtpClient(server);
+        s_ntpClient.RequestInternetTime(Accept, null, TimeoutOfAttempt);
+    }
+
+    private static void Accept(DateTime time)
+    {
+        Tracewell.Log(LogTag, string.Create(CultureInfo.InvariantCulture, $"NTP Time Received: {time}"));
+        if (time <= UtcServerTime) return;
+        bool wasTrusted = IsTrusted;
+        s_hasReceivedServerResponse = true;
+        SecondsSinceServerResponse = 0;
+        UtcServerTime = time;
+        UtcTime = time;
+        ResponseReceived?.Invoke(Instance);
+        if (IsTrusted is var isTrusted && isTrusted != wasTrusted) TrustChanged?.Invoke(isTrusted);
+    }
+
+    // ---- Its life ----
+
+    public override void Initialize()
+    {
+        base.Initialize();
+        s_configuration = DynamicConfiguration.Create<ValidatedTimeConfiguration>();
+        RegisterKeys();
+        Refresh();
+    }
+
+    protected override void OnEnabled() => KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
+    protected override void OnDisabled() => KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
+
+    protected override void OnPaused(bool paused)
+    {
+        if (!paused) Refresh();
+    }
+
+    protected override void Update()
+    {
+        // It is older than the save store, without which nothing can be kept.
+        if (!_hasRegisteredKeys && RegisterKeys()) Refresh();
+        if (s_configuration is not { RefreshInterval: var interval }) return;
+        if (interval > 0)
+        {
+            int second = (int)Clock.RealTime, before = _lastSecond;
+            _lastSecond = second;
+            if (second / interval == before / interval) return;
+            SecondsSinceServerResponse += interval;
+        }
+        if (!IsTrusted) Refresh();
+    }
+
+    private static void OnReachabilityChanged(bool isReachable)
+    {
+        if (isReachable) Refresh();
+    }
+
+    // ---- What it keeps ----
+
+    private bool RegisterKeys()
+    {
+        if (SaveManager.IsInstanceNull) return false;
+        SaveManager.Instance.AddEncryptedKey(SecondsKey);
+        SaveManager.Instance.AddEncryptedKey(ServerTimeKey);
+        return _hasRegisteredKeys = true;
+    }
+
+    private static void Save(string key, string text)
+    {
+        if (SaveManager.IsInstanceNull) return;
+        s_written[key] = text;
+        SaveManager.Instance.SaveThreadSafe(key, text);
+    }
+
+    // The store writes in a later frame what it was given.
+    private static string? Load(string key) =>
+        SaveManager.IsInstanceNull ? null : s_written.TryGetValue(key, out var written) ? written : SaveManager.Instance.Load(key, (string?)null);
+}

@@ -1,0 +1,18 @@
+using Kestry.Assets;
+using Kestry.Networking;
+using Kestry.Ntp;
+using Kestry.Utilities;
+
+namespace Kestry;
+
+/// <summary>What the framework does by itself around the first scene. The program asks for it before it loads that scene.</summary>
+public static class StartHooks
+{
+    public static void Add()
+    {
+        App.Starting += UpdateRunner.CreateInstance;
+        App.Starting += KestryInternetReachability.PrewarmInstance;
+        App.Started += SyncAddressables.Init;
+        App.Started += ValidatedTime.PrewarmInstance;
+    }
+}

@@ -1,0 +1,41 @@
+using Kestry.Configurations;
+using Kestry.Initialization;
+using Kestry.Patterns.Singleton;
+
+namespace Kestry.Analytics.Initialization;
+
+public sealed class AnalyticsSettings : ModuleSettings
+{
+    [Authored] private bool _isSearchAdAttributionEnabled = true;
+    [Authored] private string _telemetryConsolePath = "Prefabs/TelemetryConsole";
+
+    public bool IsSearchAdAttributionEnabled => _isSearchAdAttributionEnabled;
+    public string TelemetryConsolePath => _telemetryConsolePath;
+    public bool IsTelemetryConsoleEnabled => false;
+}
+
+/// <summary>Starts the telemetry. Back ends join by initializers of their own.</summary>
+public sealed class AnalyticsInitializer : ModuleInitializer<AnalyticsSettings>
+{
+    public override bool IsModuleInitialized => true;
+
+    protected override void InitializeModule()
+    {
+        DynamicConfiguration.UserProperties = new ConfigurationsUserProperties();
+        KestryTelemetry.Initialize();
+        if (Settings!.IsSearchAdAttributionEnabled) SearchAdAttributionDetailsListener.PrewarmInstance();
+        OnSuccess();
+    }
+}
+
+/// <summary>Lets the configurations report where their documents came from.</summary>
+public sealed class ConfigurationsUserProperties : IUserProperties
+{
+    public string this[string key] { set => KestryTelemetry.SetUserProperty(key, value); }
+}
+
+/// <summary>Passes on which advertisement brought the player here. The store that this program is built for never tells.</summary>
+public sealed class SearchAdAttributionDetailsListener : SingletonComponent<SearchAdAttributionDetailsListener>
+{
+    public void AttributionTokenReceived(string token) => KestryTelemetry.AttributionTokenReceived(token);
+}

@@ -1,0 +1,60 @@
+using Kestry.Analytics.Events;
+
+namespace Kestry.Analytics.Events
+{
+    /// <summary>An event with a type of its own.</summary>
+    public interface IEvent
+    {
+        TelemetryEvent? TelemetryEvent { get; }
+        void Create();
+        void AddProperty(string key, string value);
+    }
+
+    public abstract class Event : IEvent
+    {
+        public virtual string? EventName => null;
+        public TelemetryEvent? TelemetryEvent { get; private set; }
+
+        public void Create()
+        {
+            if (EventName is not { Length: > 0 } name) throw new InvalidOperationException("EventName cannot be null or empty");
+            TelemetryEvent ??= new TelemetryEvent(name);
+        }
+
+        public void AddProperty(string key, string value) => TelemetryEvent?.AddParameter(key, value);
+    }
+}
+
+namespace Kestry.Analytics.Services
+{
+    /// <summary>Holds one event of each type while its properties are gathered, until it is logged.</summary>
+    public interface IEventService
+    {
+        T Create<T>() where T : IEvent, new();
+        T Get<T>() where T : IEvent, new();
+        void LogEvent<T>() where T : IEvent, new();
+    }
+
+    public sealed class EventService : IEventService
+    {
+        private static readonly Dictionary<Type, IEvent> s_events = [];
+
+        static EventService() => Statics.Resetting += s_events.Clear;
+
+        public T Create<T>() where T : IEvent, new()
+        {
+            if (s_events.TryGetValue(typeof(T), out var held)) return (T)held;
+            var made = new T();
+            made.Create();
+            s_events[typeof(T)] = made;
+            return made;
+        }
+
+        public T Get<T>() where T : IEvent, new() => Create<T>();
+
+        public void LogEvent<T>() where T : IEvent, new()
+        {
+            if (s_events.Remove(typeof(T), out var held)) KestryTelemetry.LogEvent(held.TelemetryEvent!, false);
+        }
+    }
+}

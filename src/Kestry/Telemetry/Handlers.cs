@@ -1,0 +1,25 @@
+namespace Kestry.Analytics;
+
+// Who wants to be told on this device of what is reported, such as a developer's console.
+
+public interface IEventHandler
+{
+    void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted);
+}
+
+public interface ISavedEventHandler
+{
+    void OnEventLoaded(string name, Dictionary<string, string>? parameters, bool isWhitelisted);
+}
+
+public interface ITimedEventHandler
+{
+    void OnTimedEventEnded(string name, Dictionary<string, string>? parameters, bool isWhitelisted);
+    void OnTimedEventStarted(string name, Dictionary<string, string>? parameters, bool isWhitelisted);
+}
+
+public interface IUserPropertyHandler
+{
+    void OnUserPropertyUpdated(string name, string? value);
+    void OnUserPropertyUpdated(string name, Dictionary<string, string>? parameters);
+}

@@ -1,0 +1,242 @@
+using Kestry.Analytics.Services;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Localization;
+using Kestry.Metadata;
+using Kestry.Networking;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Analytics;
+
+/// <summary>
+/// Where all parts of the program report what happens, and facts about the user. It passes them to the analytics back ends that are there, which
+/// may be none, and to handlers on this device.
+/// </summary>
+public static class KestryTelemetry
+{
+    private static readonly HashSet<IEventHandler> s_eventHandlers = [];
+    private static readonly HashSet<ISavedEventHandler> s_savedEventHandlers = [];
+    private static readonly HashSet<ITimedEventHandler> s_timedEventHandlers = [];
+    private static readonly HashSet<IUserPropertyHandler> s_userPropertyHandlers = [];
+    private static readonly Stack<TelemetryContext> s_contexts = [];
+    private static KestryTelemetryWrapperConfiguration? s_configuration;
+    private static Action<string>? s_attributionTokenReceived;
+    private static bool s_isInitialized;
+
+    static KestryTelemetry() => Statics.Resetting += static () =>
+    {
+        s_eventHandlers.Clear();
+        s_savedEventHandlers.Clear();
+        s_timedEventHandlers.Clear();
+        s_userPropertyHandlers.Clear();
+        s_contexts.Clear();
+        TelemetryEventNames = [];
+        s_configuration = null;
+        s_attributionTokenReceived = null;
+        s_isInitialized = false;
+    };
+
+    /// <summary>Names of events that were ever logged, while they are collected; 1 for those that no list holds back.</summary>
+    public static Hashtable TelemetryEventNames { get; private set; } = [];
+
+    /// <summary>For advertising on another platform. A handler is held once.</summary>
+    public static event Action<string> OnAttributionTokenReceived
+    {
+        add => s_attributionTokenReceived = s_attributionTokenReceived - value + value;
+        remove => s_attributionTokenReceived -= value;
+    }
+
+    public static void AttributionTokenReceived(string token) => s_attributionTokenReceived?.Invoke(token);
+
+    // ---- What it can be tuned by ----
+
+    public static KestryTelemetryWrapperConfiguration Configuration
+    {
+        get
+        {
+            if (s_configuration is not null) return s_configuration;
+            s_configuration = DynamicConfiguration.Create<KestryTelemetryWrapperConfiguration>();
+            s_configuration.Load();
+            return s_configuration;
+        }
+    }
+
+    public static string? AppName => CoreServices.Get<ILocalizationService>()?.GetText(Configuration.AppNameLocalizationKey, null);
+    public static string EmailRecipient => Configuration.EmailRecipient;
+    public static bool IsConsoleEnabled => Configuration.IsConsoleEnabled;
+    public static bool IsSearchAdAttributesEnabled => Configuration.IsSearchAdAttributesEnabled;
+    public static int TimerCutoffThreshold => Configuration.TimerCutoff;
+
+    // ---- Start ----
+
+    /// <summary>Again: only the versions of the modules are told anew.</summary>
+    public static void Initialize()
+    {
+        if (!s_isInitialized)
+        {
+            s_isInitialized = true;
+            CoreServices.Set<IEventService>(new EventService());
+            DataServerClient.LocaleUpdated += OnDataServerLocaleUpdated;
+            OnDataServerLocaleUpdated(DataServerClient.Locale);
+            if (CoreServices.Get<ILocalizationService>() is { } localization) localization.LocaleUpdated += static _ => TelemetryServiceManager.UpdateUserProperties();
+            Configuration.Updated += static _ => Initialize();
+            LoadEventNames();
+            SetUserProperty("ICLOUD_ENABLED", (!SaveManager.IsInstanceNull && SaveManager.Instance.IsCloudEnabled).ToString());
+        }
+        foreach (var id in Configuration.PackagesUserProperties)
+            if (id.Length > 0 && ProjectMetadata.Instance?.GetModuleMetadata(id) is { Name: { Length: > 0 } name, Version: { } version } module && Version(module.SdkVersion, version) is { Length: > 0 } text)
+                SetUserProperty("PACKAGE_" + name, text);
+
+        static string Version(SerializableVersion? sdk, SerializableVersion own) => sdk is { Value.Length: > 0 } ? $"{sdk.Value}_{own.Value}" : own.Value;
+    }
+
+    private static void OnDataServerLocaleUpdated(DataServerClientLocale locale)
+    {
+        ArgumentNullException.ThrowIfNull(locale);
+        SetUserProperty("DATA_SERVER_COUNTRY", locale.CountryCode);
+        SetUserProperty("DATA_SERVER_REGION", locale.RegionCode);
+    }
+
+    // ---- Events ----
+
+    public static void LogEvent(TelemetryEvent telemetryEvent, bool ignoreWhitelist = false) => LogEvent(telemetryEvent.EventName, telemetryEvent.GetParameters(), ignoreWhitelist);
+
+    /// <summary>A back end's own lists decide what it sends on; the flag is only written down.</summary>
+    public static void LogEvent(string eventName, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
+    {
+        Collect(eventName, ignoreWhitelist);
+        if (eventName.Contains("..", StringComparison.Ordinal)) eventName = string.Join('.', eventName.Split('.').Select(static part => part.Length == 0 ? "UNKNOWN" : part));
+        foreach (var service in TelemetryServiceManager.ListOfServices)
+            if (!service.IsEnabled || service.CanQueueEvents() && KestryInternetReachability.IsInternetReachable) service.QueueEvent(eventName, parameters);
+            else if (service.CanLogEvent(eventName)) service.LogEvent(eventName, parameters);
+        foreach (var handler in s_eventHandlers) handler.OnEventLogged(eventName, parameters, true);
+    }
+
+    /// <summary>For things that should not happen.</summary>
+    public static void LogDebug(string typeName, Dictionary<string, string>? parameters = null)
+    {
+        parameters ??= [];
+        parameters.TryAdd("TYPE", typeName);
+        LogEvent("DEBUG", parameters, true);
+    }
+
+    public static void StartTimedEvent(string name, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
+    {
+        Collect(name, ignoreWhitelist);
+        TelemetryServiceManager.StartTimedEvent(name, parameters);
+        foreach (var handler in s_timedEventHandlers) handler.OnTimedEventStarted(name, parameters, true);
+    }
+
+    public static void EndTimedEvent(string name, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
+    {
+        Collect(name, ignoreWhitelist);
+        TelemetryServiceManager.EndTimedEvent(name, parameters);
+        foreach (var handler in s_timedEventHandlers) handler.OnTimedEventEnded(name, parameters, true);
+    }
+
+    public static bool IsEventWhitelisted(string name, bool ignoreWhitelist) => true;
+
+    // ---- Names of events ----
+
+    public static int GetTotalEventCounts() => TelemetryEventNames.Count;
+    public static string GetTelemetryEventsFilePath() => Path.Combine(App.PersistentFolder, "TelemetryEvents.json");
+
+    private static void Collect(string name, bool ignoreWhitelist)
+    {
+        if (s_configuration is not { IsEventNameCollectionEnabled: true }) return;
+        TelemetryEventNames[name] = ignoreWhitelist ? 1 : 0;
+        try
+        {
+            SafeFile.Write(GetTelemetryEventsFilePath(), KestryJson.JSONEncode(TelemetryEventNames, humanReadable: true)!);
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            Log.WarnOnce($"the names of events cannot be kept: {e.Message}");
+        }
+    }
+
+    private static void LoadEventNames()
+    {
+        if (!File.Exists(GetTelemetryEventsFilePath())) return;
+        if (KestryJson.JSONDecode(File.ReadAllText(GetTelemetryEventsFilePath())) is Hashtable names) TelemetryEventNames = names;
+        foreach (DictionaryEntry entry in TelemetryEventNames)
+            if (entry.Value is double or int)
+                foreach (var handler in s_savedEventHandlers) handler.OnEventLoaded((string)entry.Key, null, true);
+    }
+
+    // ---- Facts about the user ----
+
+    public static void SetUserProperty(string key, string? value)
+    {
+        TelemetryServiceManager.SetUserProperty(key, value);
+        foreach (var handler in s_userPropertyHandlers) handler.OnUserPropertyUpdated(key, value);
+    }
+
+    /// <summary>The value is asked for each time the facts are sent.</summary>
+    public static void SetUserProperty(string key, Func<string?>? value)
+    {
+        value ??= static () => UserProperties.Null;
+        TelemetryServiceManager.SetUserProperty(key, value);
+        foreach (var handler in s_userPropertyHandlers) handler.OnUserPropertyUpdated(key, value());
+    }
+
+    public static void AddUserProperty(string key, Dictionary<string, string>? parameters)
+    {
+        TelemetryServiceManager.AddUserProperty(key, parameters);
+        foreach (var handler in s_userPropertyHandlers) handler.OnUserPropertyUpdated(key, parameters);
+    }
+
+    public static void AppendUserProperty(string key, Dictionary<string, string>? parameters)
+    {
+        TelemetryServiceManager.AppendUserProperty(key, parameters);
+        foreach (var handler in s_userPropertyHandlers) handler.OnUserPropertyUpdated(key, parameters);
+    }
+
+    public static void SetUserProperties(IDictionary properties)
+    {
+        TelemetryServiceManager.SetUserProperties(properties);
+        foreach (DictionaryEntry entry in properties)
+            if (entry.Value is not null)
+                foreach (var handler in s_userPropertyHandlers) handler.OnUserPropertyUpdated(UserProperties.TextOf(entry.Key), UserProperties.TextOf(entry.Value));
+    }
+
+    public static void UpdateUserProperties() => TelemetryServiceManager.UpdateUserProperties();
+
+    // ---- Where the player is ----
+
+    public static void StartContext(TelemetryContext context) => s_contexts.Push(context);
+
+    /// <summary>Logs what the context has gathered.</summary>
+    public static void EndContext()
+    {
+        if (!s_contexts.TryPeek(out var context)) return;
+        context.LogEvents();
+        s_contexts.Pop();
+    }
+
+    public static void ClearContext() => s_contexts.Clear();
+
+    public static TelemetryContext? GetCurrentContext()
+    {
+        if (s_contexts.TryPeek(out var context)) return context;
+        Log.Error("There is no context on the stack");
+        return null;
+    }
+
+    /// <summary>From the outermost to the innermost, each with a dot behind it.</summary>
+    public static string GetFullContext() => string.Concat(s_contexts.Reverse().Select(static context => context.ContextName + "."));
+
+    // ---- Who listens here ----
+
+    public static void AddEventHandler(IEventHandler handler) => Add(s_eventHandlers, handler);
+    public static void AddSavedEventHandler(ISavedEventHandler handler) => Add(s_savedEventHandlers, handler);
+    public static void AddTimedEventHandler(ITimedEventHandler handler) => Add(s_timedEventHandlers, handler);
+    public static void AddUserPropertyHandler(IUserPropertyHandler handler) => Add(s_userPropertyHandlers, handler);
+
+    private static void Add<T>(HashSet<T> handlers, T handler) where T : class
+    {
+        ArgumentNullException.ThrowIfNull(handler);
+        handlers.Add(handler);
+    }
+}

@@ -1,0 +1,48 @@
+using Kestry.Configurations;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Analytics;
+
+public sealed class KestryTelemetryWrapperConfiguration : FilterableConfiguration
+{
+    private const string ServicesKey = "ListOfServices";
+
+    private static readonly string[] s_defaultModules =
+    [
+        "com.kestry.age-gates", "com.kestry.analytics.amplitude", "com.amplitude.sdk", "com.kestry.purchasing", "com.kestry.purchasing.legacy", "com.kestry.settings",
+        "com.kestry.analytics", "com.kestry.ab-testing", "com.kestry.kestrynetwork", "com.kestry.configurations", "com.kestry.ratings", "com.kestry.unified-store",
+        "com.kestry.unified-store.advertising", "com.kestry.unified-store.ui"
+    ];
+
+    public override string Key => "Telemetry";
+
+    public bool IsConsoleEnabled { get; private set; }
+    /// <summary>Only for a tool that sets it: no document can.</summary>
+    public bool IsEventNameCollectionEnabled { get; set; }
+    public bool IsServiceDebuggingEnabled { get; private set; }
+    public bool IsServiceLoggingEnabled { get; private set; }
+    public bool IsSearchAdAttributesEnabled { get; private set; }
+    public string AppNameLocalizationKey { get; private set; } = "APP_TITLE";
+    public string EmailRecipient { get; private set; } = "";
+    /// <summary>In seconds: a timed event that took longer does not count.</summary>
+    public int TimerCutoff { get; private set; } = 60 * 24 * 60 * 60;
+    /// <summary>Back ends that are to hear of events.</summary>
+    public ArrayList ListOfServices { get; private set; } = [];
+    /// <summary>Modules whose versions go with the telemetry.</summary>
+    public IReadOnlyList<string> PackagesUserProperties { get; private set; } = s_defaultModules;
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        IsConsoleEnabled = document.Read("ShowConsoleWindow", false);
+        IsServiceDebuggingEnabled = document.Read("EnableServiceDebug", false);
+        IsServiceLoggingEnabled = document.Read("EnableServiceLogging", false);
+        IsSearchAdAttributesEnabled = document.Read("EnableSearchAdsAttributes", false);
+        AppNameLocalizationKey = document.Read("AppTitleLocalizationKey", "APP_TITLE")!;
+        EmailRecipient = document.Read("EmailRecipient", "")!;
+        TimerCutoff = document.Read("TimerCutoff", TimerCutoff);
+        ListOfServices = document.Read<ArrayList>(ServicesKey, null) ?? [];
+        TelemetryServiceManager.UpdateActiveServices(ListOfServices, useAllServices: !document.ContainsKey(ServicesKey));
+        if (document.Read<ArrayList>("ModulesUserProperties", null) is { } modules) PackagesUserProperties = [.. s_defaultModules, .. modules.OfType<string>()];
+        IsEventNameCollectionEnabled = false;
+    }
+}

@@ -1,0 +1,55 @@
+using System.Globalization;
+
+namespace Kestry.Analytics;
+
+/// <summary>Facts about the user: texts, and questions that are asked whenever the facts are wanted. A text wins over a question.</summary>
+public sealed class UserProperties
+{
+    public const string Null = "null";
+
+    private readonly Dictionary<string, Func<string?>> _dynamicProperties = [];
+    private readonly Dictionary<string, string> _staticProperties = [];
+
+    public Dictionary<string, string> KeyValuePairs => GetUserProperties();
+
+    public void Set(string? key, Func<string?>? callback)
+    {
+        if (!string.IsNullOrEmpty(key)) _dynamicProperties[key] = callback ?? (static () => Null);
+    }
+
+    public void Set(string? key, string? text)
+    {
+        if (!string.IsNullOrEmpty(key)) _staticProperties[key] = text ?? Null;
+    }
+
+    public string? Get(string? key) =>
+        string.IsNullOrEmpty(key) ? null : _staticProperties.TryGetValue(key, out var text) ? text : _dynamicProperties.TryGetValue(key, out var ask) ? ask() : null;
+
+    public void Remove(string? key)
+    {
+        if (string.IsNullOrEmpty(key)) return;
+        _dynamicProperties.Remove(key);
+        _staticProperties.Remove(key);
+    }
+
+    public Dictionary<string, string> GetUserProperties()
+    {
+        var all = _dynamicProperties.ToDictionary(static pair => pair.Key, static pair => pair.Value() ?? Null);
+        foreach (var (key, text) in _staticProperties) all[key] = text;
+        return all;
+    }
+
+    public void ClearAll()
+    {
+        ClearDynamic();
+        ClearStatic();
+    }
+
+    public void ClearDynamic() => _dynamicProperties.Clear();
+    public void ClearStatic() => _staticProperties.Clear();
+
+    public override string ToString() => $"{nameof(UserProperties)} {{m_Properties=\"{ToString(GetUserProperties())}\"}}";
+    public static string ToString(Dictionary<string, string> properties) => string.Concat(properties.Select(static pair => $"{pair.Key}: '{pair.Value}', ")).Trim(',', ' ');
+
+    internal static string TextOf(object value) => Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
+}

@@ -1,0 +1,23 @@
+using Kestry.Analytics;
+
+/// <summary>Where the player is, such as a screen. Its events are logged when it ends.</summary>
+public sealed class TelemetryContext(string contextName, bool trackTelemetry)
+{
+    private readonly List<TelemetryEvent> _events = [];
+
+    public string ContextName { get; } = contextName;
+    public bool TrackTelemetry { get; } = trackTelemetry;
+
+    public void AddEvent(TelemetryEvent telemetryEvent)
+    {
+        if (telemetryEvent.IsUniqueEvent) _events.Clear();
+        _events.Add(telemetryEvent);
+    }
+
+    public void ClearEvents() => _events.Clear();
+
+    public void LogEvents()
+    {
+        foreach (var telemetryEvent in _events) KestryTelemetry.LogEvent(telemetryEvent, false);
+    }
+}
