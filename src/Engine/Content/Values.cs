@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Runtime.CompilerServices;
 using System.Text.Json;
 
 namespace Engine;
@@ -22,7 +23,9 @@ public static class Values
         [typeof(AssetReference)] = AssetReference.Read
     };
 
-    /// <summary>A type that content writes as a text.</summary>
+    private static readonly HashSet<Type> begun = [];
+
+    /// <summary>A type that content writes as a text. It says so in its static constructor.</summary>
     public static void Register<T>(Func<string, T> read) => fromText[typeof(T)] = text => read(text);
 
     /// <summary>A type that content writes as a text, with all that derive from it.</summary>
@@ -71,6 +74,8 @@ public static class Values
 
     private static Func<string, object?>? Converter(Type type)
     {
+        // Types of other floors register themselves in their static constructors, which nobody may have needed yet.
+        if (begun.Add(type)) RuntimeHelpers.RunClassConstructor(type.TypeHandle);
         if (fromText.TryGetValue(type, out var convert)) return convert;
         for (var t = type; t is not null && t != typeof(object); t = t.BaseType)
             if (familiesFromText.TryGetValue(t, out var family)) return text => family(text, type);

@@ -1,4 +1,5 @@
 using System.Globalization;
+using Kestry.Hardware;
 
 namespace Kestry.Platforms;
 
@@ -13,7 +14,7 @@ public sealed class Phone
 
     public string Release { get; set; } = "13.0";
     /// <summary>10203 for version 1.2.3; negative when there is none.</summary>
-    public int VersionCode { get; set; } = Version.Parse(App.Version) is var version ? version.Major * 10000 + version.Minor * 100 + version.Build : 0;
+    public int VersionCode { get; set; } = App.Version.Split('.').Aggregate(0, static (code, part) => code * 100 + int.Parse(part, CultureInfo.InvariantCulture));
     /// <summary>The other programs on it; null when it will not tell.</summary>
     public IReadOnlyList<string>? InstalledPackages { get; set; } = [];
     /// <summary>Its language, such as "pt-BR"; empty when it has none.</summary>
@@ -22,4 +23,6 @@ public sealed class Phone
     public HashSet<PermissionMediaType> Refused { get; } = [];
     /// <summary>Lets the user pick a picture, and hands it in as Base64 text of a PNG or JPEG file. A desk has no gallery.</summary>
     public Action<Action<string>>? PhotoPicker { get; set; }
+    /// <summary>How large a picked picture may be.</summary>
+    public PhotoGalleryImageQuality PhotoQuality { get; set; }
 }

@@ -8,6 +8,8 @@ public sealed class Locale
 {
     private static readonly ReferenceData s_referenceData = new();
 
+    static Locale() => Values.Register(static text => Parse(text) ?? throw new FormatException($"\"{text}\" is no language such as \"pt-BR\""));
+
     public string ID { get; }
     public Language Language { get; }
     public Region Region { get; }

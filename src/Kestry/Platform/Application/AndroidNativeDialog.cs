@@ -3,10 +3,12 @@ namespace Kestry.Platforms;
 public sealed class AndroidNativeDialog : INativeDialog
 {
     private readonly SortedDictionary<int, NativeDialogButton> _buttons = [];
+    private DialogPanel? _panel;
 
     public string Message { private get; set; } = "";
     public string Title { private get; set; } = "";
-    public bool IsCancellable { private get; set; }
+    /// <summary>A tap beside it closes it without an answer.</summary>
+    public bool IsCancellable { private get; set; } = true;
 
     /// <summary>Takes the place of an earlier one with the same index.</summary>
     public void AddButton(NativeDialogButton button)
@@ -15,6 +17,16 @@ public sealed class AndroidNativeDialog : INativeDialog
         _buttons[button.Index] = button;
     }
 
-    public void Show() => throw new NotImplementedException("native dialogs are being built");
-    public void Hide() => throw new NotImplementedException("native dialogs are being built");
+    public void Show()
+    {
+        Hide();
+        _panel = DialogPanel.Open(Title, Message, _buttons.Values.Where(button => button.Text is not null), IsCancellable, OnButtonPressed);
+    }
+
+    public void Hide()
+    {
+        if (_panel != null) _panel!.Close();
+    }
+
+    public void OnButtonPressed(int index) => _buttons.GetValueOrDefault(index)?.Action?.Invoke();
 }

@@ -1,0 +1,22 @@
+namespace Kestry.Localization;
+
+/// <summary>
+/// Chinese, Japanese, Korean and Thai have no blanks between words. Their texts mark with "␠" where a line may break.
+/// </summary>
+public sealed class SegmentationProcessor : ITextProcessor
+{
+    private const char WordBoundary = '\u2420', ZeroWidthSpace = '\u200B';
+
+    private static readonly Language[] s_languages =
+    [
+        new(null, LanguageCodes.ISO6391.Alpha2.JA), new(null, LanguageCodes.ISO6391.Alpha2.KO), new(null, LanguageCodes.ISO6391.Alpha2.TH), new(null, LanguageCodes.ISO6391.Alpha2.ZH)
+    ];
+
+    public bool IsSupported(Locale locale)
+    {
+        ArgumentNullException.ThrowIfNull(locale);
+        return Array.Exists(s_languages, language => language == locale.Language);
+    }
+
+    public string Process(string value) => string.IsNullOrEmpty(value) ? value : value.Replace(WordBoundary, ZeroWidthSpace);
+}

@@ -1,0 +1,14 @@
+using Kestry.Serialization.Json;
+
+namespace Kestry.Localization;
+
+/// <summary>Tables such as {"QUIT": "Quit"}, in folders that are called by the language's tag.</summary>
+public sealed class JsonContentProvider : FileContentProvider
+{
+    protected override string PathOf(Locale locale, string? fileName) => $"Configs/Localization/{locale.ID}/{fileName}";
+
+    protected override IEnumerable<(string, string)> Read(string file) =>
+        KestryJson.JSONDecode(file) is Hashtable table
+            ? from DictionaryEntry entry in table where entry.Value is string select ((string)entry.Key, (string)entry.Value!)
+            : throw new FormatException("it is no table in braces");
+}

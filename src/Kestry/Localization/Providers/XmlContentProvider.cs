@@ -1,0 +1,35 @@
+using System.Xml;
+using System.Xml.Linq;
+
+namespace Kestry.Localization;
+
+/// <summary>Tables of "LocalizedString" elements, in folders with names such as "PT_BR".</summary>
+public sealed class XmlContentProvider : FileContentProvider
+{
+    /// <summary>The folder name of a language. Some are older than the tags.</summary>
+    public static string GetKestryLocaleID(Locale locale)
+    {
+        ArgumentNullException.ThrowIfNull(locale);
+        if (locale.Language.Alpha2 == LanguageCodes.ISO6391.Alpha2.ZH && locale.Script.Alpha4 == ScriptCodes.ISO15924.Alpha4.HANS) return nameof(LanguageCodes.ISO6391.Alpha2.ZH);
+        if (locale.Language.Alpha2 == LanguageCodes.ISO6391.Alpha2.ES && locale.Region.Numeric == RegionCodes.Unm49.Numeric._419) return "ES_LA";
+        return locale.ID.Replace('-', '_').ToUpperInvariant();
+    }
+
+    protected override string PathOf(Locale locale, string? fileName) => $"XML/LocalizedStrings/{GetKestryLocaleID(locale)}/{fileName}";
+
+    protected override IEnumerable<(string, string)> Read(string file)
+    {
+        try
+        {
+            return [.. from entry in XDocument.Parse(file, LoadOptions.PreserveWhitespace).Descendants("LocalizedString")
+                       let key = entry.Element("Key")?.Value
+                       let text = entry.Element("Value")?.Value
+                       where !string.IsNullOrEmpty(key) && text is not null
+                       select (key, text.Replace("\\n", "\n"))];
+        }
+        catch (XmlException e)
+        {
+            throw new FormatException(e.Message, e);
+        }
+    }
+}

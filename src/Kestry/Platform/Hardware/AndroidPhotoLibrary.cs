@@ -1,0 +1,29 @@
+using Kestry.Platforms;
+
+namespace Kestry.Hardware;
+
+/// <summary>Pictures that the user picks. The last one is kept; the next one takes its place.</summary>
+public sealed class AndroidPhotoLibrary : IPhotoLibrary
+{
+    private Texture? _photo;
+
+    public event Action<Texture>? OnImageSelected;
+
+    public void OpenDeviceLibrary() => Phone.Current.PhotoPicker?.Invoke(OnPhotoSelected);
+    public void SetPhotoGalleryImageMaxQuality(PhotoGalleryImageQuality quality) => Phone.Current.PhotoQuality = quality;
+    public Texture? GetLastSelectedPhotoFromLibrary() => _photo;
+
+    /// <summary>On any thread; the picture is there in the next frame.</summary>
+    public void OnPhotoSelected(string? data) => FrameLoop.Post(() =>
+    {
+        if (!string.IsNullOrEmpty(data)) Take(Convert.FromBase64String(data));
+        if (_photo is not null) OnImageSelected?.Invoke(_photo);
+    });
+
+    private void Take(byte[] file)
+    {
+        if (_photo is not null) Objects.Destroy(_photo);
+        _photo = new Texture();
+        _photo.Decode(file);
+    }
+}

@@ -1,0 +1,132 @@
+using System.Collections.Specialized;
+using Kestry.Hardware;
+using Kestry.Platforms;
+
+namespace Kestry.Tests.Platforms;
+
+public sealed class PlatformTests : IDisposable
+{
+    private readonly Play play = new();
+
+    public void Dispose() => play.Dispose();
+
+    [Theory, InlineData("4.4.2", "4.4.2"), InlineData("13", null), InlineData("8.1.0", "8.1.0"), InlineData("Tiramisu", null)]
+    public void The_system_tells_its_version(string release, string? version)
+    {
+        Phone.Current.Release = release;
+        Assert.Equal(version, new AndroidPlatformService().Version?.ToString());
+    }
+
+    [Theory, InlineData(-1, "0"), InlineData(1042, "1042")]
+    public void A_build_has_a_number(int code, string revision)
+    {
+        Phone.Current.VersionCode = code;
+        Assert.Equal(revision, new AndroidApplicationService().Revision);
+    }
+
+    [Fact]
+    public void A_dialog_closes_before_its_answer_counts()
+    {
+        var pressed = "";
+        var dialog = new AndroidNativeDialog { Title = "Full", Message = "No room", IsCancellable = false };
+        dialog.AddButton(new(1, "Later", () => pressed += "later"));
+        dialog.AddButton(new(0, "Overwritten", null));
+        dialog.AddButton(new(0, "OK", () => pressed += Objects.Find("Dialog") is null ? "ok" : "ok, but it is still there"));
+        dialog.AddButton(new(2, null, null));
+        dialog.Show();
+        play.Step(2);
+        Assert.Equal(["OK", "Later"], Objects.FindActive<Button>().Where(button => button.Object.InParents<HorizontalLayoutGroup>() != null).Select(button => button.Object.Name));
+        Assert.True(Play.PointOf(Objects.Find("OK")!).X < Play.PointOf(Objects.Find("Later")!).X);
+        play.Hand.Tap(new(5, 5));
+        play.Tap("OK");
+        play.Step();
+        Assert.Equal("ok", pressed);
+        Assert.Null(Objects.Find("Dialog"));
+    }
+
+    [Fact]
+    public void Escape_leads_back_unless_the_way_is_closed()
+    {
+        var heard = "";
+        var back = BackButton.Create();
+        back.Pressed += () => heard += "pressed ";
+        back.Released += () => heard += "released ";
+        play.Step();
+        play.Hand.Strike(Key.Escape);
+        back.IsEnabled = false;
+        play.Hand.Strike(Key.Escape);
+        back.Press();
+        Assert.Equal("pressed released ", heard);
+    }
+
+    [Fact]
+    public void A_product_page_is_opened_with_what_else_is_known()
+    {
+        string? opened = null;
+        App.UrlOpener = address => opened = address.AbsoluteUri;
+        new GoogleDistributionService().OpenProductPage("com.kestry.vellox", new NameValueCollection { { "id", "other" }, { "a", "1" }, { "a", "2" }, { "b", "x y&" } });
+        Assert.EndsWith("?id=com.kestry.vellox&a=1&a=2&b=x%20y%26", opened);
+    }
+
+    [Fact]
+    public void A_letter_keeps_its_words_to_itself()
+    {
+        string? opened = null;
+        App.UrlOpener = address => opened = address.AbsoluteUri;
+        EmailManager.SendEmail("a@b.example", "Hello & goodbye?", "1\n2&bcc=all", false, null, null, null, false);
+        Assert.Equal("mailto:a@b.example?subject=Hello%20%26%20goodbye%3F&body=1%0A2%26bcc%3Dall", opened);
+    }
+
+    [Fact]
+    public void A_permission_is_asked_for_once_and_answered_by_name()
+    {
+        Phone.Current.Refused.Add(PermissionMediaType.Camera);
+        var service = new PermissionsService();
+        var heard = new List<string>();
+        service.Updated += permission => heard.Add(permission.ID);
+        service.Request(service.Microphone);                // is granted: nobody asks
+        service.Request(new Permission("Permission.Camera"));
+        service.Request(service.Camera);
+        play.Step();
+        Assert.Equal(["Permission.Camera", "Permission.Camera"], heard);
+        Assert.False(service.IsAllowed(service.Camera));
+        Phone.Current.Refused.Clear();
+        Assert.True(service.IsAllowed(new Permission("Permission.Camera")));
+    }
+
+    [Theory, InlineData(160, 1), InlineData(300, 0), InlineData(326, 2), InlineData(458, 3)]
+    public void A_display_tells_how_fine_it_is(float dpi, float scale)
+    {
+        Display.Main.Dpi = dpi;
+        Assert.Equal(scale, new HardwareService().GetDevice<IDisplay>()!.DensityScale);
+    }
+
+    [Fact]
+    public void The_hardware_is_what_a_desk_has()
+    {
+        var hardware = new HardwareService { SystemMemorySize = -5 };
+        Assert.Equal(0, hardware.SystemMemorySize);
+        Assert.True(hardware.GetDevice<IStorage>(0)!.AvailableFreeSpace > 0);
+        Assert.Null(hardware.GetDevice<IStorage>(1));
+        Assert.Null(hardware.GetDevice<ICamera>(0));
+        Assert.Throws<ArgumentOutOfRangeException>(() => hardware.GetDevice<IStorage>(-1));
+    }
+
+    [Fact]
+    public void A_picked_photo_takes_the_place_of_the_last_one()
+    {
+        var pictures = new Queue<string>([Convert.ToBase64String(new Texture(3, 2).EncodePng()), Convert.ToBase64String(new Texture(5, 4).EncodePng()), ""]);
+        Phone.Current.PhotoPicker = done => done(pictures.Dequeue());
+        var library = new HardwareService().GetDevice<IPhotoLibrary>()!;
+        var picked = new List<Texture>();
+        library.OnImageSelected += picked.Add;
+        for (int i = 0; i < 3; i++)
+        {
+            library.OpenDeviceLibrary();
+            play.Step(2);
+        }
+        Assert.Equal([3, 5, 5], picked.Select(photo => photo.Width));
+        Assert.True(picked[0] == null);
+        Assert.True(picked[1] != null);
+    }
+}

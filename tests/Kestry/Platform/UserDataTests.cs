@@ -1,0 +1,75 @@
+using Kestry.Saving;
+using Kestry.UserData;
+
+namespace Kestry.Tests.Platforms;
+
+public sealed class UserDataTests : IDisposable
+{
+    private const string Id = KestryUserData.PrivateIdKey;
+
+    private readonly Play play = new();
+
+    public void Dispose() => play.Dispose();
+
+    private static string? Saved(string key) => SaveManager.Instance.Load(key, "");
+
+    [Fact]
+    public void A_new_install_makes_an_id_and_keeps_it()
+    {
+        var id = KestryUserData.Instance.PrivateId;
+        Assert.True(Guid.TryParseExact(id, "D", out _));
+        Assert.True(KestryUserData.Instance.NewPrivateId);
+        Assert.Equal((id, Id, 1), (Saved(Id), Saved(AndroidUserDataProvider.BackupKeys), GoogleBackupInterop.Changes));
+
+        Preferences.Save();
+        Statics.Reset();
+        Assert.Equal((id, false, 0), (KestryUserData.Instance.PrivateId, KestryUserData.Instance.NewPrivateId, GoogleBackupInterop.Changes));
+    }
+
+    [Theory]
+    [InlineData("save file", "old"), InlineData("network", "old"), InlineData("phone's network", "old"), InlineData("phone", "old"), InlineData("phone's other record", "stored")]
+    public void An_id_moves_here_from_where_it_was_once_kept(string place, string expected)
+    {
+        UserDataManager.SaveString(Id, "stored");
+        switch (place)
+        {
+            case "save file":
+                SaveManager.Instance.Remove(Id);
+                SaveManager.Instance.AddEncryptedKey(Id);
+                SaveManager.Instance.Save(Id, "old");
+                SaveManager.Instance.Save();
+                Preferences.Save();
+                Statics.Reset();
+                break;
+            case "network": SaveManager.Instance.Save("KestryNetwork", """{"KestryID":"old","Plays":3}"""); break;
+            case "phone's network": GoogleBackupInterop.SaveKestryTelemetrySharedPreferencesValue("KestryNetwork", """{"KestryID":"old","Plays":3}"""); break;
+            case "phone's other record": GoogleBackupInterop.SaveKestryTelemetrySharedPreferencesValue("KestryNetwork", """{"Plays":3}"""); break;
+            default: GoogleBackupInterop.SaveKestryTelemetrySharedPreferencesValue(Id, "old"); break;
+        }
+        Assert.Equal(expected, KestryUserData.Instance.PrivateId);
+        Assert.Equal(expected, Saved(Id));
+        Assert.False(SaveManager.Instance.ContainsEncryptedKey(Id));
+        Assert.Equal(GoogleBackupInterop.NoValue, GoogleBackupInterop.LoadKestryTelemetrySharedPreferencesValue("KestryNetwork"));
+        if (place.Contains("network") || place.Contains("record")) Assert.Equal("""{"Plays":3}""", Saved("KestryNetwork"));
+    }
+
+    [Fact]
+    public void Keys_for_the_backup_are_listed_once_and_whole()
+    {
+        SaveManager.Instance.Save(AndroidUserDataProvider.RemovedKeys, "ID,Other");
+        UserDataManager.SaveString("USER_ID", "1");
+        UserDataManager.SaveString("ID", "1");
+        UserDataManager.SaveString("ID", "1");
+        UserDataManager.SaveString("ID", "2");
+        Assert.Equal(("USER_ID,ID", "Other", 3), (Saved(AndroidUserDataProvider.BackupKeys), Saved(AndroidUserDataProvider.RemovedKeys), GoogleBackupInterop.Changes));
+    }
+
+    [Fact]
+    public void Who_waits_for_what_is_there_is_called_at_once()
+    {
+        int calls = 0;
+        KestryUserData.Instance.LoadData(() => calls++);
+        KestryUserData.Instance.LoadData(() => calls++);
+        Assert.Equal(2, calls);
+    }
+}
