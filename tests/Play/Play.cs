@@ -23,7 +23,7 @@ public sealed class Play : IDisposable
     public Play()
     {
         Hand = new Hand(this);
-        CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
+        CultureInfo.CurrentCulture = CultureInfo.CurrentUICulture = CultureInfo.InvariantCulture;
         foreach (var name in (string[])["Kestry", "Vellox"])
             if (File.Exists(Path.Combine(AppContext.BaseDirectory, name + ".dll"))) KnownTypes.Add(Assembly.Load(name));
         foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies())

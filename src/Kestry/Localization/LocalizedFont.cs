@@ -14,7 +14,7 @@ public sealed class LocalizedFont
 
     private LocalizedFont() { }
 
-    public LocalizedFont(Font font, IEnumerable<Locale> locales)
+    public LocalizedFont(Font font, IEnumerable<Locale?> locales)
     {
         ArgumentNullException.ThrowIfNull(font);
         Font = font;

@@ -1,18 +1,106 @@
+using Kestry.Configurations;
+using Kestry.Flow;
 using Kestry.Patterns.Singleton;
+using Kestry.UI;
 
 namespace Kestry.WebViews;
 
-/// <summary>Shows pages for parents, such as the privacy policy.</summary>
+/// <summary>Shows pages for parents, such as the privacy policy. The game hears no hands meanwhile.</summary>
 public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManager>
 {
-    public void OpenNativeWebView(string url, params NativeWebViewOption?[] options) => throw new NotImplementedException("web views are being built");
+    private readonly NativeWebViewWorker _worker = new();
+    private NativeWebViewConfiguration? _configuration;
+    private EventSystem[]? _silenced;
+
+    public override void Initialize()
+    {
+        base.Initialize();
+        _configuration ??= DynamicConfiguration.Create<NativeWebViewConfiguration>();
+        CallbackHandler.Native.Clear();                      // an earlier manager's
+        CallbackHandler.Native.Register(NativeWebViewCallbackKey.Close, OnClose);
+        CallbackHandler.Native.Register(NativeWebViewCallbackKey.Timeout, OnTimeout);
+        CallbackHandler.Native.Register(NativeWebViewCallbackKey.PageLoad, OnPageLoad);
+    }
+
+    // ---- Open and close ----
+
+    /// <summary>A page that is still open is closed first.</summary>
+    public void OpenNativeWebView(string url, params NativeWebViewOption?[]? options)
+    {
+        if (_silenced is not null) CloseNativeWebView();
+        NativeWebViewTelemetry.TellOpened(url);
+        foreach (var option in options ?? [])
+            if (option is not null) Apply(option);
+        if (_configuration!.HasWhitelist) SetupDomainWhitelist(_configuration.Whitelist);
+        else if (_configuration.HasBlacklist) SetupDomainBlacklist(_configuration.Blacklist);
+        _worker.OpenURL(url);
+        _silenced = Objects.FindActive<EventSystem>();
+        SetEnabled(_silenced, false);
+    }
+
     public static void NativeWebViewShowView(string url) => Instance.OpenNativeWebView(url);
-}
 
-public static class NativeWebViewTelemetry
-{
-    static NativeWebViewTelemetry() => Statics.Resetting += static () => PrivacyPolicyUrl = "";
+    /// <summary>Without all that belongs to it.</summary>
+    public void OpenUrlInNativeWebView(string url) => _worker.OpenURL(url);
 
-    /// <summary>Opening this page is worth an event.</summary>
-    public static string PrivacyPolicyUrl { get; set; } = "";
+    public void CloseCurrentWebView(string? message) => CloseNativeWebView();
+    public void CloseNativeWebView() => _worker.CloseView();
+
+    private void Apply(NativeWebViewOption option)
+    {
+        switch (option.OptionType)
+        {
+            case NativeWebViewOptionType.Javascript:
+                if (option.OptionAs<string>() is { Length: > 0 } source) SetupPageLoadJavascript(source);
+                break;
+            case NativeWebViewOptionType.IsScrollable: SetupAllowScrolling(option.OptionAs<bool>()); break;
+            case NativeWebViewOptionType.IsZoomable: SetupAllowZooming(option.OptionAs<bool>()); break;
+            default:
+                if (option.OptionAs<Action>() is { } callback) CallbackHandler.User.Register(option, callback);
+                break;
+        }
+    }
+
+    public void SetupDomainWhitelist(string csv) => _worker.SetupDomainWhitelist(csv);
+    public void SetupDomainBlacklist(string csv) => _worker.SetupDomainBlacklist(csv);
+    public void SetupPageLoadJavascript(string source) => _worker.SetupPageLoadJavascript(source);
+    public void SetupAllowScrolling(bool flag) => _worker.SetupAllowScrolling(flag);
+    public void SetupAllowZooming(bool flag) => _worker.SetupAllowZooming(flag);
+
+    // ---- What the web view reports ----
+
+    public void HandleWebViewCallback(string? callbackName)
+    {
+        if (callbackName is not null && Enum.IsDefined(typeof(NativeWebViewCallbackKey), callbackName)) CallbackHandler.Native.Invoke(Enum.Parse<NativeWebViewCallbackKey>(callbackName));
+    }
+
+    private void OnClose()
+    {
+        try
+        {
+            CallbackHandler.User.Invoke(NativeWebViewOptionType.CloseCallback);
+        }
+        finally
+        {
+            if (_silenced is not null) SetEnabled(_silenced, true);
+            _silenced = null;
+            CallbackHandler.User.Clear();
+        }
+    }
+
+    private void OnTimeout()
+    {
+        var dialog = new DialogBuilder { IsLocalized = true, MessageText = "NO_INTERNET_POPUP_MSG", ConfirmButtonText = "CONFIRM_BUTTON_MSG", IsCloseButtonActive = false };
+        dialog.Confirmed += static () => FlowManager.Instance.TriggerAction(DialogBuilder.FlowActionKeys.Close);
+        dialog.ShowDialog();
+        CallbackHandler.User.Invoke(NativeWebViewOptionType.TimeoutCallback);
+    }
+
+    private void OnPageLoad() => CallbackHandler.User.Invoke(NativeWebViewOptionType.PageLoadedCallback);
+
+    public static void SetEnabled(IEnumerable<Component?> behaviours, bool isEnabled)
+    {
+        foreach (var behaviour in behaviours)
+            if (behaviour != null) behaviour!.Enabled = isEnabled;
+    }
 }

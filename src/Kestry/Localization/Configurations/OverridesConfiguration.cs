@@ -1,0 +1,22 @@
+using Kestry.Configurations;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Localization.Configurations;
+
+/// <summary>Texts by language that replace those of the string tables.</summary>
+public sealed class OverridesConfiguration : FilterableConfiguration
+{
+    private const string HashKey = ":hash";
+
+    private static readonly Dictionary<string, string> s_none = [];
+
+    private Dictionary<string, Dictionary<string, string>> _overrides = [];
+
+    public override string Key => "LocalizationOverrides";
+
+    public IReadOnlyDictionary<string, string> Get(Locale locale) => _overrides.GetValueOrDefault(locale.ID, s_none);
+
+    protected override void LoadFromJsonFile(JsonFile document) =>
+        _overrides = (from DictionaryEntry entry in document.Values where entry.Value is Hashtable && (string)entry.Key != HashKey select entry)
+            .ToDictionary(entry => (string)entry.Key, entry => LocalizationConfiguration.Texts((Hashtable)entry.Value!));
+}

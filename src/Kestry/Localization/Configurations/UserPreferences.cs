@@ -1,0 +1,15 @@
+using Kestry.Saving;
+
+namespace Kestry.Localization.Configurations;
+
+/// <summary>What the player chose.</summary>
+public sealed class UserPreferences
+{
+    private static readonly string s_preferredLocaleKey = $"{typeof(UserPreferences).FullName}.{nameof(PreferredLocale)}";
+
+    public Locale? PreferredLocale
+    {
+        get => !SaveManager.IsInstanceNull && SaveManager.Instance.Load(s_preferredLocaleKey, "") is { Length: > 0 } tag ? Locale.Parse(tag) : null;
+        set => SaveManager.Instance.Save(s_preferredLocaleKey, value?.ID ?? "");
+    }
+}

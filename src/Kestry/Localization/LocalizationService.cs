@@ -1,0 +1,141 @@
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Debugging;
+using Kestry.Extensions;
+using Kestry.Localization.Configurations;
+using Kestry.Saving.Cloud;
+
+namespace Kestry.Localization;
+
+/// <summary>
+/// Speaks the language that the player chose, else the computer's, else the default one. A text that a language lacks comes from the next one in
+/// its list of fallbacks.
+/// </summary>
+public sealed class LocalizationService : ILocalizationService
+{
+    private const string LogTag = "Localization", AllFiles = "strings";
+
+    private readonly LocalizationConfiguration _configuration;
+    private readonly Localized<LocalizedFont> _fonts;
+    private readonly IInterop _interop = new AndroidInterop();
+    private readonly ITextProcessor[] _textProcessors = [new SegmentationProcessor()];
+    private readonly IContentProvider[] _contentProviders = [new XmlContentProvider(), new JsonContentProvider()];
+    private readonly UserPreferences _userPreferences = new();
+    private Dictionary<string, string>? _content;
+    private Locale? _locale;
+
+    public event Action<Locale>? LocaleUpdated;
+
+    public LocalizationService(IEnumerable<LocalizedFont?> fonts)
+    {
+        _configuration = DynamicConfiguration.Create<LocalizationConfiguration>();
+        _configuration.Updated += _ => Refresh(setPreferredLocal: false);
+        _configuration.Load();
+        _fonts = new(from font in fonts where font is not null from locale in font.Locales where locale is not null select (locale, font));
+        if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += () => Refresh(setPreferredLocal: true);
+    }
+
+    // ---- The language ----
+
+    public Locale? Locale { get => _locale; set => SetLocale(value!); }
+    public Locale? DefaultLocale => _configuration.DefaultLocale;
+    public Locale? PreferredLocale { set => _userPreferences.PreferredLocale = value; }
+    public IReadOnlyList<Locale?>? SupportedLocales => _configuration.SupportedLocales;
+    public Locale? SystemLocale => _interop.CurrentLocale;
+
+    public void SetLocale(Locale locale)
+    {
+        ArgumentNullException.ThrowIfNull(locale);
+        if (FindSupported(locale) is not { } supported)
+        {
+            Tracewell.LogErrorFormat(LogTag, "Locale unsupported: \"{0}\". Fallback cannot be determined.", locale.ID);
+            return;
+        }
+        if (supported != locale) Tracewell.LogWarningFormat(LogTag, "Locale unsupported: \"{0}\". Using fallback: \"{1}\".", locale.ID, supported.ID);
+        _locale = new Locale(supported);
+        _content = LoadContent(_locale);
+        Font.Language = _locale.ID;
+        Tracewell.LogFormat(LogTag, "Locale set: \"{0}\".", _locale.ID);
+        LocaleUpdated?.Invoke(_locale);
+    }
+
+    private void Refresh(bool setPreferredLocal)
+    {
+        var preferred = _userPreferences.PreferredLocale;
+        foreach (var candidate in (ReadOnlySpan<Locale?>)[preferred, SystemLocale, DefaultLocale])
+        {
+            if (candidate is null || FindSupported(candidate) is not { } supported) continue;
+            if (preferred is null && setPreferredLocal) _userPreferences.PreferredLocale = supported;
+            SetLocale(supported);
+            return;
+        }
+    }
+
+    private Locale? FindSupported(Locale locale) => IsSupported(locale) ? locale : GetFallbacks(locale).FirstOrDefault(IsSupported);
+
+    private bool IsSupported(Locale locale) => SupportedLocales?.Any(supported => string.Equals(supported?.ID, locale.ID, StringComparison.OrdinalIgnoreCase)) == true;
+
+    // ---- Fallbacks ----
+
+    public IReadOnlyList<Locale> GetFallbacks(Locale locale)
+    {
+        ArgumentNullException.ThrowIfNull(locale);
+        var fallbacks = new List<Locale> { locale };
+
+        var visited = new HashSet<string> { locale.ID };
+        for (var id = locale.ID; _configuration.LocaleFallbacks.TryGetValue(id, out var next) && next.Length > 0 && visited.Add(next); id = next) Add(Locale.Parse(next));
+
+        if (locale.Script != default) Add(new Locale(locale.Language, script: locale.Script));
+        if (locale.Region != default) Add(new Locale(locale.Language, locale.Region));
+        if (locale.Script != default || locale.Region != default) Add(new Locale(locale.Language));
+
+        // The list grows while it is walked: what is added may have a fallback of its own.
+        for (int i = 0; i < fallbacks.Count; i++)
+            if (_configuration.CustomFallbacks.TryGetValue(fallbacks[i].ID, out var other)) Add(Locale.Parse(other));
+        return fallbacks;
+
+        void Add(Locale? fallback)
+        {
+            if (fallback is not null && !fallbacks.Exists(known => known.ID == fallback.ID)) fallbacks.Add(fallback);
+        }
+    }
+
+    // ---- Texts ----
+
+    public string? GetText(string key, string? defaultValue)
+    {
+        ArgumentNullException.ThrowIfNull(key);
+        if (_content?.GetValueOrDefault(key) is not { } text) return defaultValue;
+        foreach (var processor in _textProcessors)
+            if (processor.IsSupported(_locale!)) text = processor.Process(text);
+        return text;
+    }
+
+    public string? FormatCurrency(Locale locale, decimal value) => _interop.FormatCurrency(locale, value);
+
+    private Dictionary<string, string> LoadContent(Locale locale)
+    {
+        var content = new Dictionary<string, string>(StringComparer.Ordinal);
+        foreach (var from in GetFallbacks(locale).Reverse())
+        {
+            foreach (var provider in _contentProviders)
+            {
+                content.AddRange(provider.GetStrings(from), overwriteExisting: true);
+                content.AddRange(provider.GetStrings(from, AllFiles), overwriteExisting: true);
+            }
+            content.AddRange(_configuration.GetOverrides(from), overwriteExisting: true);
+        }
+        return content;
+    }
+
+    // ---- Fonts ----
+
+    public LocalizedFont? GetFont(Locale locale, Font? font)
+    {
+        ArgumentNullException.ThrowIfNull(locale);
+        if (_fonts.IsEmpty) return null;                     // asked for each text of a screen
+        foreach (var fallback in GetFallbacks(locale))
+            if (_fonts[fallback] is { } localized && (localized.ReplacedFonts.Count == 0 || font is not null && localized.ReplacedFonts.Contains(font))) return localized;
+        return null;
+    }
+}

@@ -1,0 +1,16 @@
+using Kestry.Analytics;
+
+namespace Kestry.WebViews;
+
+public static class NativeWebViewTelemetry
+{
+    static NativeWebViewTelemetry() => Statics.Resetting += static () => PrivacyPolicyUrl = "";
+
+    /// <summary>Opening this page is worth an event.</summary>
+    public static string PrivacyPolicyUrl { get; set; } = "";
+
+    internal static void TellOpened(string url)
+    {
+        if (PrivacyPolicyUrl.Length > 0 && PrivacyPolicyUrl == url) KestryTelemetry.LogEvent("MainMenu_PrivacyPolicy");
+    }
+}
