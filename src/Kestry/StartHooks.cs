@@ -1,6 +1,7 @@
 using Kestry.Assets;
 using Kestry.Networking;
 using Kestry.Ntp;
+using Kestry.UI;
 using Kestry.Utilities;
 
 namespace Kestry;
@@ -12,6 +13,7 @@ public static class StartHooks
     {
         App.Starting += UpdateRunner.CreateInstance;
         App.Starting += KestryInternetReachability.PrewarmInstance;
+        App.Starting += KUIInitializer.OnApplicationLaunch;
         App.Started += SyncAddressables.Init;
         App.Started += ValidatedTime.PrewarmInstance;
     }

@@ -90,7 +90,7 @@ internal sealed unsafe class ScreenPainter : Painter
         var (position, way) = (camera.Transform.Position, camera.Transform.Forward);
         var viewProjection = ViewProjection(camera);
 
-        if (mood is not null) shadows.Draw(brush, camera, mood, detail.ShadowSize, detail.ShadowPace);
+        if (mood is not null) shadows.Draw(brush, camera, mood, detail.ShadowSize);
         view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, camera.Orthographic ? 0 : detail.Smallest);
 
         // What lies below a picture of its own would be lost.
@@ -108,7 +108,7 @@ internal sealed unsafe class ScreenPainter : Painter
         if (isApart)
         {
             Begin(target, area);
-            if (detail.HasFinish) brush.Finish(place!, area, mood!.Miniature, PostVolume.For(camera));
+            if (detail.HasFinish) brush.Finish(place!, mood!.Miniature);
             else Fill(place!.Color, copy);
         }
         Filter(camera, target, area);

@@ -1,6 +1,7 @@
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Hardware;
+using Kestry.Networking;
 
 namespace Kestry.UI;
 
@@ -9,6 +10,8 @@ public class DialogPromptView : KUIView
 {
     private const int PhoneTextSize = 50;
     private const float LargestPhone = 6;                   // inches from corner to corner
+    private const float UnreachableCloseButtonScale = 1.25f; // all that is left to do
+    private const string NoInternetPopupMsgKey = "NO_INTERNET_POPUP_MSG";
 
     public static new class FlowParameterKeys
     {
@@ -60,6 +63,7 @@ public class DialogPromptView : KUIView
         SetupActions(parameters);
         SetupButtons(parameters);
         SetupContent(parameters);
+        if (GetParameterValue<bool>(FlowParameterKeys.IsInternetEnabled) && !KestryInternetReachability.IsInstanceNull) KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
     }
 
     protected override void OnViewOpened()
@@ -93,6 +97,7 @@ public class DialogPromptView : KUIView
         var closed = _closed;
         _closed = null;
         closed?.Invoke();
+        KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
     }
 
     // ---- What it is told ----
@@ -188,6 +193,20 @@ public class DialogPromptView : KUIView
     private void OnCancelButtonReleased(IKUIButton button) => _cancelled?.Invoke();
     private void OnConfirmButtonReleased(IKUIButton button) => _confirmed?.Invoke();
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
+
+    // ---- The internet comes and goes ----
+
+    private void OnReachabilityChanged(bool isReachable)
+    {
+        var message = GetFlowParameterText(Parameters, FlowParameterKeys.Text.Message);
+        if (_isLocalized && message.Length > 0) message = KUIText.GetLocalizedText(message, "") ?? "";
+        if (!isReachable) message = $"{KUIText.GetLocalizedText(NoInternetPopupMsgKey, "")}\n\n{message}";
+        SetActive(_messageContainer, message.Length > 0);
+        SetText(_message, "", isLocalized: true);            // or the next change of the language would bring the first text back
+        SetText(_message, message, isLocalized: false);
+        if (_confirmButton != null && GetFlowParameterText(Parameters, FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton!.Interactable = isReachable;
+        if (_closeButton != null && GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)) _closeButton!.Transform.LocalScale = isReachable ? Vector3.One : new(UnreachableCloseButtonScale, UnreachableCloseButtonScale, 1);
+    }
 
     // ---- Texts ----
 

@@ -43,7 +43,12 @@ public class KUIToggleSwitch : KUIToggle
     {
         base.OnStart();
         _isInitialized = Value == _wasOnInAwake;
-        PlaceAtOnce();                                       // by now the canvas has its size
+    }
+
+    /// <summary>Its places move with its edges.</summary>
+    protected override void OnRectChanged()
+    {
+        if (_animation is not { IsPlaying: true }) PlaceAtOnce();
     }
 
     protected override void OnDestroyed()

@@ -1,16 +1,34 @@
+using Kestry.Configurations;
+
 namespace Kestry.UI;
 
 /// <summary>Loads the configuration of the widgets before the first scene, and tells all effects of its changes.</summary>
 public static class KUIInitializer
 {
-    public static KestryUIConfiguration? Configuration { get; private set; }
-    public static event Action<KestryUIConfiguration>? ConfigurationUpdated;
-
-    private static void OnConfigurationUpdated(KestryUIConfiguration configuration) => ConfigurationUpdated?.Invoke(configuration);
+    private const string OverrideConfigPath = "DynamicConfigs/KestryUI";
 
     static KUIInitializer() => Statics.Resetting += static () =>
     {
         Configuration = null;
         ConfigurationUpdated = null;
     };
+
+    public static KestryUIConfiguration? Configuration { get; private set; }
+    public static event Action<KestryUIConfiguration>? ConfigurationUpdated;
+
+    public static void OnApplicationLaunch() => LaunchActions();
+
+    public static void LaunchActions()
+    {
+        Configuration = Load<KestryUIConfiguration>(OverrideConfigPath);
+        Configuration.Updated += static updated => ConfigurationUpdated?.Invoke((KestryUIConfiguration)updated);
+    }
+
+    /// <summary>The settings at the path, or the usual ones, with their document read.</summary>
+    public static T Load<T>(string resourcePath) where T : DynamicConfiguration
+    {
+        var configuration = Resources.Load<T>(resourcePath) ?? DynamicConfiguration.Create<T>();
+        configuration.Load();
+        return configuration;
+    }
 }

@@ -1,4 +1,4 @@
-namespace Engine.Tests;
+namespace Engine;
 
 /// <summary>A canvas over the whole screen with an event system, and a hand to use what stands on it.</summary>
 public sealed class Stage : IDisposable
@@ -25,6 +25,8 @@ public sealed class Stage : IDisposable
         if (!typeof(T).IsSubclassOf(typeof(Graphic))) rect.Object.Add<Image>();
         return rect.Object.Add<T>();
     }
+
+    public void Tap(Component widget) => Hand.Tap(Play.PointOf(widget.Object));
 
     public void Dispose() => Play.Dispose();
 }

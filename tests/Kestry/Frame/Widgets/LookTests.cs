@@ -1,4 +1,4 @@
-namespace Engine.Tests;
+namespace Kestry.Tests.Frame.Widgets;
 
 /// <summary>The widgets as they come from their templates, used by a finger.</summary>
 public sealed class LookTests

@@ -1,0 +1,40 @@
+using Kestry.Networking;
+
+namespace Kestry.UI;
+
+/// <summary>Stands before what needs the internet, and says so when there is none.</summary>
+public static class NetworkReachabilityDialog
+{
+    private static class LocalizationKeys
+    {
+        public const string DialogConfirmButton = "CONFIRM_BUTTON_MSG";
+        public const string NetworkUnreachableDialogMessage = "NO_INTERNET2_POPUP_MSG_2", NetworkUnreachableDialogTitle = "NO_INTERNET2_POPUP_MSG";
+    }
+
+    public static bool IsNetworkReachable() => KestryInternetReachability.IsInternetReachable;
+
+    /// <summary>True when it can go on.</summary>
+    /// <param name="onNetworkUnreachable">Once the player has closed the dialog.</param>
+    public static bool EvaluateConnectivity(Action? onNetworkReachable, Action? onNetworkUnreachable)
+    {
+        if (!IsNetworkReachable())
+        {
+            ShowNetworkUnreachable(onNetworkUnreachable);
+            return false;
+        }
+        onNetworkReachable?.Invoke();
+        return true;
+    }
+
+    public static void ShowNetworkUnreachable(Action? onClosed)
+    {
+        var dialog = new DialogBuilder
+        {
+            IsLocalized = true, TitleText = LocalizationKeys.NetworkUnreachableDialogTitle, MessageText = LocalizationKeys.NetworkUnreachableDialogMessage,
+            ConfirmButtonText = LocalizationKeys.DialogConfirmButton
+        };
+        dialog.Confirmed += DialogPromptView.CloseView;
+        dialog.Closed += onClosed;
+        dialog.ShowDialog();
+    }
+}

@@ -1,0 +1,46 @@
+using Kestry.Analytics;
+
+namespace Kestry.UI;
+
+/// <summary>Reports what happens to the button.</summary>
+public class TelemetryButtonEffect : KUIButtonEffect
+{
+    private const string UserType = "Paid", TokenDelimiter = ".", StateDelimiter = "_", Toggled = "Toggled";
+
+    [Authored] private string _eventName = "";
+    [Authored] private bool _logDeselectedEvent = false, _logPressedEvent = false, _logReleasedEvent = false, _logSelectedEvent = false;
+    [Authored] private bool _prependUserType = true, _ignoreWhitelist = true;
+
+    public Dictionary<string, string> Parameters { get; } = [];
+
+    protected override void OnButtonDeselected(IKUIButton button)
+    {
+        base.OnButtonDeselected(button);
+        if (_logDeselectedEvent) LogEvent("Deselected");
+    }
+
+    protected override void OnButtonPressed(IKUIButton button)
+    {
+        base.OnButtonPressed(button);
+        if (_logPressedEvent) LogEvent("Tapped");
+    }
+
+    protected override void OnButtonReleased(IKUIButton button)
+    {
+        base.OnButtonReleased(button);
+        if (_logReleasedEvent) LogEvent("Released");
+    }
+
+    protected override void OnButtonSelected(IKUIButton button)
+    {
+        base.OnButtonSelected(button);
+        if (_logSelectedEvent) LogEvent("Selected");
+    }
+
+    private void LogEvent(string eventType)
+    {
+        // Its value changes only after the finger is lifted: this is what it will be then.
+        if (Button is KUIToggle toggle) Parameters[Toggled] = (!toggle.Value).ToString();
+        KestryTelemetry.LogEvent((_prependUserType ? UserType + TokenDelimiter : "") + _eventName + StateDelimiter + eventType, Parameters, _ignoreWhitelist);
+    }
+}
