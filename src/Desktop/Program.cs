@@ -29,6 +29,7 @@ while (!App.HasQuit)
 {
     float seconds = window.WaitForFrame();
     mouseAndKeys.Tell();
+    if (Raylib.IsKeyPressed(KeyboardKey.F11)) Window.ToggleFullScreen();
     if (Raylib.WindowShouldClose()) App.Quit();
     App.Follow(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
     FrameLoop.Step(seconds);

@@ -27,6 +27,7 @@ internal sealed class Window : IDisposable
         if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetWindowMinSize(640, 360);
         Raylib.SetExitKey(KeyboardKey.Null);                 // Escape is the back button
+        ShowIcon();
         shape = (float)width / height;
         Gpu.BeginWindow();
         Engine.Painter.Current = Painter = new ScreenPainter();
@@ -38,6 +39,9 @@ internal sealed class Window : IDisposable
         Counters.Register("Used Textures Count", static () => GpuTexture.Count);
         FrameLoop.Draw = Draw;
     }
+
+    public static void ToggleFullScreen() =>
+        Display.Main.Resize(Display.Main.RenderingSize, Display.Main.FullScreen ? FullScreenMode.Windowed : FullScreenMode.FullScreenWindow);
 
     /// <summary>Waits until the next frame is due, and tells how long the last one took.</summary>
     public float WaitForFrame()
@@ -75,6 +79,14 @@ internal sealed class Window : IDisposable
         bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
         if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();
         if (mode == FullScreenMode.Windowed) Raylib.SetWindowSize((int)size.X, (int)size.Y);
+    }
+
+    private static void ShowIcon()
+    {
+        if (Files.At("Textures/Icon") is not [var file, ..]) return;
+        var icon = Raylib.LoadImageFromMemory(".png", file.ReadBytes());
+        Raylib.SetWindowIcon(icon);
+        Raylib.UnloadImage(icon);
     }
 
     public void Dispose()

@@ -25,6 +25,13 @@ internal sealed unsafe class ScreenPainter : Painter
     public int Draws => brush.Draws;
     public int Triangles => brush.Triangles;
 
+    public ScreenPainter()
+    {
+        Counters.Register("Draw Calls Count", () => Draws);
+        Counters.Register("Total Batches Count", () => Draws);
+        Counters.Register("Triangles Count", () => Triangles);
+    }
+
     private static Material Copying()
     {
         var made = new Material(Shader.Flat) { Queue = 2000 };

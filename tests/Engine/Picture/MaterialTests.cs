@@ -65,4 +65,16 @@ public sealed class MaterialTests : IDisposable
         wood.Queue = 2000;
         Assert.False(wood.IsTransparent);
     }
+
+    [Fact]
+    public void Content_writes_one_as_a_file()
+    {
+        using var content = new ContentFolder();
+        content.Write("town/Looks/Bar.asset.json", """{"type": "Material", "shaderName": "Gauge", "numbers": {"_FillRatio": 0.4}, "colors": {"_Color": "FF0000"}}""");
+        var bar = Resources.Load<Material>("Looks/Bar")!;
+        Assert.Same(Shader.Gauge, bar.Shader);
+        Assert.Equal(0.4f, bar.Get<float>("_FillRatio"));
+        Assert.Equal(new Color(1, 0, 0), bar.Color);
+        Assert.Equal(0.4f, bar.Copy().Get<float>("_FillRatio"));
+    }
 }
