@@ -26,7 +26,9 @@ public static class Picture
         FrameLoop.WaitsForWork = true;
         using var window = new Window(width, height, "Bench", isHidden: true);
         var crowd = Arrange();
-        var (milliseconds, bytes) = Measurements.Time(Frame, times: isOurShare ? 300 : 30, warmUp: isOurShare ? 100 : 5);
+        // What brings the picture to the screen copies it, where there is no card that would.
+        if (isOurShare) FrameLoop.Draw = window.Painter.Draw;
+        var (milliseconds, bytes) = Measurements.Time(Frame, times: isOurShare ? 1000 : 30, warmUp: isOurShare ? 300 : 5);
         var name = $"Picture.Town {level} {width}x{height}{(isOurShare ? " our share" : "")}";
         Measurements.Say(name, milliseconds, "ms", most);
         Measurements.Say(name, bytes, "bytes", 1);

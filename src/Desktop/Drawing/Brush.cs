@@ -21,7 +21,7 @@ internal sealed class Brush
 
     private readonly Texture? grain = LoadGrain();
     private readonly Mesh sheet = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
-    private readonly GpuProgram finish = new("post", "post", []);
+    private readonly GpuProgram sharpFinish = new("post", "post", []), softFinish = new("post", "post", ["SOFT"]);
     private readonly InstanceBuffer one = new();
 
     private (int Source, int Destination, bool IsSeen) mixed;
@@ -109,19 +109,37 @@ internal sealed class Brush
         }
     }
 
-    /// <summary>The last touch to the picture of a place.</summary>
-    public void Finish(GpuTarget picture, float softness)
+    /// <summary>The last touch to the picture of a place, which then lies in that area of the current target.</summary>
+    public void Finish(GpuTarget picture, Rect area, float softness, PostProfile? profile)
     {
-        finish.Use();
-        GpuProgram.Set(finish["texel"], new Vector2(1f / picture.Width, 1f / picture.Height));
-        GpuProgram.Set(finish["miniature"], softness);
-        GpuProgram.Set(finish["texture0"], 0);
-        Gpu.Bind(0, picture.Color);
+        const float front = 0.22f, back = 0.7f;              // between them all is sharp, and takes half the work
         Rlgl.DisableDepthTest();
         Rlgl.DisableBackfaceCulling();
         Rlgl.DisableColorBlend();
-        GpuMesh.Of(sheet).Draw(0, one.Id, 0, 1);
-        Draws++;
+        Rlgl.EnableScissorTest();
+        Gpu.Bind(0, picture.Color);
+        if (softness <= 0) Band(sharpFinish, 0, 1);
+        else
+        {
+            Band(softFinish, 0, front);
+            Band(sharpFinish, front, back);
+            Band(softFinish, back, 1);
+        }
+        Rlgl.DisableScissorTest();
+
+        void Band(GpuProgram finish, float from, float to)
+        {
+            int low = (int)(area.Y + area.Height * from), high = (int)(area.Y + area.Height * to);
+            Rlgl.Scissor((int)area.X, low, (int)area.Width, high - low);
+            finish.Use();
+            GpuProgram.Set(finish["texel"], new Vector2(1f / picture.Width, 1f / picture.Height));
+            GpuProgram.Set(finish["miniature"], softness);
+            GpuProgram.Set(finish["vignette"], profile?.Vignette ?? 1);
+            GpuProgram.Set(finish["saturation"], profile?.Saturation ?? 1);
+            GpuProgram.Set(finish["texture0"], 0);
+            GpuMesh.Of(sheet).Draw(0, one.Id, 0, 1);
+            Draws++;
+        }
     }
 
     /// <summary>Fills the current target with a picture.</summary>

@@ -97,7 +97,7 @@ internal sealed unsafe class ScreenPainter : Painter
         var (position, way) = (camera.Transform.Position, camera.Transform.Forward);
         var viewProjection = ViewProjection(camera);
 
-        if (mood is not null) shadows.Draw(brush, camera, mood, detail.ShadowSize);
+        if (mood is not null) shadows.Draw(brush, camera, mood, detail.ShadowSize, detail.ShadowPace);
         view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, camera.Orthographic ? 0 : detail.Smallest);
 
         // What lies below a picture of its own would be lost.
@@ -115,7 +115,7 @@ internal sealed unsafe class ScreenPainter : Painter
         if (isApart)
         {
             Begin(target, area);
-            if (detail.HasFinish) brush.Finish(place!, mood!.Miniature);
+            if (detail.HasFinish) brush.Finish(place!, area, mood!.Miniature, PostVolume.For(camera));
             else Fill(place!.Color, copy);
         }
         Filter(camera, target, area);

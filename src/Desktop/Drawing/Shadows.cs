@@ -19,8 +19,9 @@ internal sealed class Shadows
     public Matrix4x4 Sun { get; private set; } = Matrix4x4.Identity;
     public uint Map { get; private set; }
 
-    public void Draw(Brush brush, Camera camera, Mood mood, int size)
+    public void Draw(Brush brush, Camera camera, Mood mood, int size, int pace)
     {
+        bool isDue = Gpu.Frame % pace == 0;
         if (still?.Width != size)
         {
             still?.Dispose();
@@ -38,7 +39,9 @@ internal sealed class Shadows
             still.Begin();
             GpuTarget.Clear(Color.White);
             brush.DrawShadows(view, Sun);
+            isDue = true;
         }
+        if (!isDue) return;
         view.Gather(Wanted.MovingShadows, Sun, center, way, camera.CullingMask, isFlat: true);
         Map = still.Depth;
         if (view.Batches.Length == 0) return;

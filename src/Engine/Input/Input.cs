@@ -73,8 +73,15 @@ public static class Input
             touches[i] = before with { Position = place, Delta = place - before.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase };
         }
         foreach (var (id, place) in Hands.Fingers)
-            if (!touches.Exists(touch => touch.Id == id)) touches.Add(new Touch(id, place, Vector2.Zero, 0, CountTap(place), TouchPhase.Began));
+            if (!IsDown(id)) touches.Add(new Touch(id, place, Vector2.Zero, 0, CountTap(place), TouchPhase.Began));
         Hands.HasLostFingers = false;
+    }
+
+    private static bool IsDown(int finger)
+    {
+        foreach (var touch in touches)
+            if (touch.Id == finger) return true;
+        return false;
     }
 
     private static int CountTap(Vector2 place)

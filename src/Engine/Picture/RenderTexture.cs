@@ -12,7 +12,8 @@ public sealed class RenderTexture : Texture
     };
 
     /// <summary>Bits: 0, 16 or 24.</summary>
-    public int Depth { get; }
+    [Authored] public int Depth { get; private set; }
+    [Authored] private Vector2Int size { get => new(Width, Height); set => Resize(value.X, value.Y); }
 
     /// <summary>What is drawn at once goes there; none is the screen.</summary>
     public static RenderTexture? Active { get; set; }

@@ -208,6 +208,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     private void Handle(TouchEvent touch, Func<TouchEvent, TouchEvent>? modifier)
     {
+        if (!IsHandlingTouches) return;                      // an earlier finger of this frame has switched it off
         if (modifier is not null) touch = modifier(touch);
         switch (touch.Phase)
         {
@@ -227,8 +228,16 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (hits[i].ColliderTransform is not { } met || met == null || !_sceneObjectTouchHandlerMap.TryGetValue(met.Object, out var handler)) continue;
             if (_allowedTouchHandlers.Count > 0 && !_allowedTouchHandlers.Contains(handler) || handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
             if (!Accepts(handler, touch)) continue;
-            handler.ClaimedTouches[touch.FingerId] = touch;
-            if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
+            if (!IsHandlingTouches)
+            {
+                handler.TouchCanceled(touch with { Phase = TouchPhase.Canceled });             // it did so itself, and will not hear of the end
+                return;
+            }
+            if (_touchHandlers.Contains(handler))            // it may have unregistered itself
+            {
+                handler.ClaimedTouches[touch.FingerId] = touch;
+                if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
+            }
             if (handler.SwallowsTouches) return;
         }
     }

@@ -1,23 +1,26 @@
 namespace Kestry.Cameras;
 
-/// <summary>Knows the program's cameras by name, and fits each of them to the screen.</summary>
+/// <summary>Knows the program's cameras by name, fits each of them to the screen, and makes the two that stand in every place.</summary>
 public sealed class CameraManager : Component
 {
+    private const string MainCameraName = "MainCamera", GUICameraName = "GUICamera", TemplateFolder = "Prefabs/Cameras/";
+
     private static CameraManager? s_instance;
 
     private readonly Dictionary<string, Camera> _cameras = [];
+    private readonly CameraSizeCalculator _cameraResizer = new();
 
     static CameraManager() => Statics.Resetting += static () =>
     {
         s_instance = null;
-        OnOrthograpicCameraSizeChanged = null;
+        OnOrthograpicCameraSizeChanged = PreAwake = PostAwake = PreDestroy = PostDestroy = null;
     };
 
     public static event Action? OnOrthograpicCameraSizeChanged;
-    public event Action? PreAwake;
-    public event Action? PostAwake;
-    public event Action? PreDestroy;
-    public event Action? PostDestroy;
+    public static event Action? PreAwake;
+    public static event Action? PostAwake;
+    public static event Action? PreDestroy;
+    public static event Action? PostDestroy;
 
     public static bool IsInstanceNull => s_instance == null;
 
@@ -30,26 +33,114 @@ public sealed class CameraManager : Component
         }
     }
 
-    public static void Init() => throw new NotImplementedException("on its way");
+    public static void Init()
+    {
+        if (IsInstanceNull) Objects.New(nameof(CameraManager)).Add<CameraManager>().Object.KeepAcrossScenes();
+    }
 
-    public Camera? this[string cameraName] => throw new NotImplementedException("on its way");
-    public Camera? MainCamera => throw new NotImplementedException("on its way");
+    // ---- Cameras ----
+
+    public Camera? this[string cameraName]
+    {
+        get
+        {
+            if (Find(cameraName) is { } camera) return camera;
+            Log.Error("Camera is not registered");
+            return null;
+        }
+    }
+
+    internal Camera? Find(string cameraName) => _cameras.TryGetValue(cameraName, out var camera) && camera != null ? camera : null;
+
+    public Camera? MainCamera { get; private set; }
     /// <summary>The one that screens are laid out for.</summary>
-    public Camera? GUICamera => this["GUICamera"];
+    public Camera? GUICamera => this[GUICameraName];
     public List<string> RegisteredKeys => [.. _cameras.Keys];
+    /// <summary>How much each screen sees; none leaves it to the screen's shape.</summary>
     public SceneCameraSetup? CameraSetup { get; set; }
 
-    public void RegisterCamera(string? cameraName, Camera camera, bool applyAspect) => throw new NotImplementedException("on its way");
-    public void UnregisterCamera(string cameraName) => throw new NotImplementedException("on its way");
-    public void ApplyAspect(Camera camera) => throw new NotImplementedException("on its way");
-    public void RecalculateAspect() => throw new NotImplementedException("on its way");
-    public void ChangeOrthographicSize(float size) => OnOrthograpicCameraSizeChanged?.Invoke();
+    public void RegisterCamera(string? cameraName, Camera camera, bool applyAspect)
+    {
+        if (string.IsNullOrEmpty(cameraName)) Log.Error("Cannot register a camera with a null or empty string name.");
+        else if (!_cameras.TryAdd(cameraName, camera)) Log.Error("Camera with this name already exists!");
+        else if (applyAspect) ApplyAspect(camera);
+    }
+
+    public void UnregisterCamera(string cameraName)
+    {
+        if (!_cameras.Remove(cameraName)) Log.Warning("Camera already removed!");
+    }
+
+    public void ApplyAspect(Camera camera) => _cameraResizer.ApplyAspect(camera);
+
+    public void RecalculateAspect()
+    {
+        _cameraResizer.CalculateAspect();
+        foreach (var camera in _cameras.Values)
+            if (camera != null) ApplyAspect(camera);
+    }
+
+    /// <summary>Of the two standing cameras.</summary>
+    public void ChangeOrthographicSize(float size)
+    {
+        if (MainCamera != null) MainCamera!.OrthographicSize = size;
+        if (Find(GUICameraName) is { } gui) gui.OrthographicSize = size;
+        OnOrthograpicCameraSizeChanged?.Invoke();
+    }
 
     public void SetAllCamerasEnabled(bool isEnabled, IEnumerable<string>? excludedKeys = null)
     {
+        foreach (var (name, camera) in _cameras)
+            if (camera != null && excludedKeys?.Contains(name) != true) camera.Enabled = isEnabled;
+    }
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        if (!IsInstanceNull)
+        {
+            Log.Warning("CameraManager has already been initialized.");
+            return;
+        }
+        s_instance = this;
+        CameraSetup = SceneCameraSetup.GetCameraSetup();
+        _cameraResizer.CalculateAspect();
         PreAwake?.Invoke();
+        MainCamera = Create(MainCameraName);
+        Create(GUICameraName);
         PostAwake?.Invoke();
+        RecalculateAspect();
+        App.DisplaysChanged += FollowScreen;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (s_instance != this) return;                      // a second one, which never did anything
+        App.DisplaysChanged -= FollowScreen;
         PreDestroy?.Invoke();
+        s_instance = null;
         PostDestroy?.Invoke();
+    }
+
+    /// <summary>A window may get another shape at any time.</summary>
+    private void FollowScreen()
+    {
+        RecalculateAspect();
+        OnOrthograpicCameraSizeChanged?.Invoke();
+    }
+
+    private Camera? Create(string name)
+    {
+        if (Resources.Load<Camera>(TemplateFolder + name) is not { } template)
+        {
+            Log.Error($"There is no camera \"{TemplateFolder}{name}\"");
+            return null;
+        }
+        var camera = Objects.Copy(template);
+        camera.Transform.LocalPosition = new(template.Transform.Position.XY(), template.Transform.LocalPosition.Z);
+        camera.Object.KeepAcrossScenes();
+        RegisterCamera(name, camera, applyAspect: false);
+        return camera;
     }
 }

@@ -247,15 +247,39 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     // ---- The back button ----
 
+    private Platforms.IButton? _backButton;
+    private View? _backButtonPressedOn;
+    private bool _isBackButtonPressed;
+
     /// <summary>As long as somebody listens, nothing else happens when the back button is released.</summary>
     public event Action? BackButtonReleased;
+
+    public Platforms.IButton? BackButton { get => _backButton; set => SetBackButton(value); }
+
+    public void SetBackButton(Platforms.IButton? button)
+    {
+        if (_backButton is not null)
+        {
+            _backButton.Pressed -= OnBackButtonPressed;
+            _backButton.Released -= OnBackButtonReleased;
+        }
+        _backButton = button;
+        if (button is null) return;
+        button.Pressed += OnBackButtonPressed;
+        button.Released += OnBackButtonReleased;
+    }
 
     public Action? BackButtonReleasedAction() => BackButtonReleased;
     public void ClearBackButtonAction() => BackButtonReleased = null;
 
+    private void OnBackButtonPressed() => (_isBackButtonPressed, _backButtonPressedOn) = (true, CurrentView);
+
     private void OnBackButtonReleased()
     {
-        if (TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
+        // Some screens go as soon as the button is pressed. The next one must not take the release for an answer to itself.
+        bool isMeantForAnother = _isBackButtonPressed && _backButtonPressedOn != CurrentView;
+        (_isBackButtonPressed, _backButtonPressedOn) = (false, null);
+        if (isMeantForAnother || TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
         if (BackButtonReleased is { } instead) instead();
         else if (node.ExitsOnBack) AppQuitConfirmationDialog?.Show();
         else if (node.DefaultAction is { } action) TriggerAction(action);

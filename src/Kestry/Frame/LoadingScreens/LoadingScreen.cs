@@ -9,6 +9,8 @@ public class LoadingScreen : Component
     [Authored] private bool _destroyOnHidden = false;
     [Authored] protected bool DeactivateAfterLoading = true;
 
+    private bool _isWanted;
+
     protected Action? ShowDelegate { get; set; }
     protected Action? HideDelegate { get; set; }
     protected Dictionary<string, object?>? FlowParameters { get; private set; }
@@ -20,6 +22,7 @@ public class LoadingScreen : Component
 
     public virtual void Show(Action? show = null, Dictionary<string, object?>? flowParameters = null)
     {
+        _isWanted = true;
         FlowParameters = flowParameters;
         ShowDelegate += show;
         Object.SetActive(true);
@@ -29,6 +32,7 @@ public class LoadingScreen : Component
 
     public virtual void Hide(Action? hide = null)
     {
+        _isWanted = false;
         HideDelegate += hide;
         IsBusy = true;
         StartHideSequence();
@@ -52,6 +56,7 @@ public class LoadingScreen : Component
         var hidden = HideDelegate;
         HideDelegate = null;
         hidden?.Invoke();
+        if (_isWanted) return;                               // whoever heard of it has shown it again
         IsBusy = false;
         if (DeactivateAfterLoading) Object.SetActive(false);
         if (DestroyOnHidden) DestroyLoadingScreen();

@@ -1,10 +1,18 @@
+using Kestry.TouchInput;
+
 namespace Kestry.LoadingScreens;
 
 /// <summary>Shows one loading screen at a time, each from a scene of its own, and keeps touches away meanwhile.</summary>
 public sealed class LoadingScreenService : ILoadingScreensService
 {
+    private const int LoadPriority = 100;
+
     private readonly ILoadingScreenDescriptor _defaultDescriptor;
     private readonly Dictionary<string, ILoadingScreenDescriptor> _descriptors = new(StringComparer.OrdinalIgnoreCase);
+    private string? _activeId;                               // from the request until its scene is gone again
+    private Handle<SceneInstance>? _activeHandle;
+    private ILoadingScreen? _activeScreen;
+    private bool _isShown, _isHiding;
 
     public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
     public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;
@@ -15,6 +23,8 @@ public sealed class LoadingScreenService : ILoadingScreensService
         _defaultDescriptor = defaultDescriptor;
         AddScreen(defaultDescriptor);
     }
+
+    // ---- Which there are ----
 
     public void AddScreen(ILoadingScreenDescriptor descriptor)
     {
@@ -35,13 +45,115 @@ public sealed class LoadingScreenService : ILoadingScreensService
         else _descriptors.Remove(id);
     }
 
+    // ---- Show ----
+
     public void ShowScreen() => ShowScreen(_defaultDescriptor.ID);
 
     public void ShowScreen(string id, bool fallbackDefault = true)
     {
         ArgumentNullException.ThrowIfNull(id);
-        LoadingScreenShown?.Invoke(this, null);
+        if (_activeId is not null) throw new InvalidOperationException($"Attempted to show \"{id}\" while \"{_activeScreen?.ID ?? _activeId}\" is active.");
+        if ((GetDescriptor(id) ?? (fallbackDefault ? _defaultDescriptor : null)) is { } descriptor) Load(descriptor);
+        else Tell(LoadingScreenShown, null);
     }
 
-    public void HideScreen() => LoadingScreenHidden?.Invoke(this, null);
+    private void Load(ILoadingScreenDescriptor descriptor)
+    {
+        if (descriptor.SceneReference is not { } reference)
+        {
+            Log.Warning($"The loading screen \"{descriptor.ID}\" has no scene; nothing is shown");
+            Tell(LoadingScreenShown, null);
+            return;
+        }
+        (_activeId, _isShown, _isHiding) = (descriptor.ID, false, false);
+        _activeHandle = reference.LoadScene(LoadMode.Additive, activate: true, LoadPriority);
+        _activeHandle.Completed += OnLoaded;
+    }
+
+    private void OnLoaded(Handle<SceneInstance> handle)
+    {
+        if (handle.Error is { } error) Log.Exception(error);
+        var screen = handle.Result?.Scene?.Roots.Select(static root => root.Get<ILoadingScreen>()).FirstOrDefault(static found => found is not null);
+        if (screen is null)
+        {
+            // Whoever waits for it travels on without.
+            Log.Error($"The loading screen \"{_activeId}\" cannot be shown");
+            bool isHideAsked = _isHiding;
+            Unload(() =>
+            {
+                Tell(LoadingScreenShown, null);
+                if (isHideAsked) Tell(LoadingScreenHidden, null);
+            });
+            return;
+        }
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.Block(this);
+        _activeScreen = screen;
+        screen.Hidden += OnHidden;
+        screen.Shown += OnShown;
+        screen.Show();
+    }
+
+    private void OnShown(ILoadingScreen screen)
+    {
+        screen.Shown -= OnShown;
+        _isShown = true;
+        bool isHideAsked = _isHiding;
+        Tell(LoadingScreenShown, screen);
+        if (isHideAsked) screen.Hide();
+    }
+
+    // ---- Hide ----
+
+    public void HideScreen()
+    {
+        if (_activeId is null)
+        {
+            Tell(LoadingScreenHidden, null);
+            return;
+        }
+        if (_isHiding) return;
+        _isHiding = true;
+        if (_isShown) _activeScreen!.Hide();                 // else it first comes, for those who wait for that
+    }
+
+    private void OnHidden(ILoadingScreen screen)
+    {
+        screen.Hidden -= OnHidden;
+        Unload(() =>
+        {
+            if (!TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
+            Tell(LoadingScreenHidden, screen);
+        });
+    }
+
+    private void Unload(Action done)
+    {
+        if (_activeHandle?.Result is not { } scene)
+        {
+            Forget();
+            return;
+        }
+        Content.UnloadScene(scene).Completed += _ => Forget();
+
+        void Forget()
+        {
+            _activeHandle?.Release();
+            (_activeHandle, _activeScreen, _activeId) = (null, null, null);
+            done();
+        }
+    }
+
+    /// <summary>One failing listener must not leave the others behind a loading screen for ever.</summary>
+    private void Tell(Action<ILoadingScreensService, ILoadingScreen?>? listeners, ILoadingScreen? screen)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
+            try
+            {
+                listener(this, screen);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+            }
+    }
 }

@@ -1,0 +1,32 @@
+namespace Kestry.Tracing;
+
+/// <summary>Draws how far a child has traced.</summary>
+public interface ITracingVisual
+{
+    /// <param name="points">Those reached so far, in their order.</param>
+    void SetTracingPoints(List<Vector3> points);
+    void ResetTracingVisual();
+}
+
+/// <summary>Draws it as a line, which grows without being drawn anew.</summary>
+public sealed class LineRendererTracingVisual(LineRenderer lineRenderer) : ITracingVisual, IDisposable
+{
+    private LineRenderer? _lineRenderer = lineRenderer;
+    private int _nextIndexToDraw;
+
+    public void SetTracingPoints(List<Vector3> points)
+    {
+        if (_lineRenderer == null) return;
+        _lineRenderer!.PointCount = points.Count;
+        for (; _nextIndexToDraw < points.Count; _nextIndexToDraw++) _lineRenderer.SetPoint(_nextIndexToDraw, points[_nextIndexToDraw]);
+        _nextIndexToDraw = points.Count;
+    }
+
+    public void ResetTracingVisual()
+    {
+        _nextIndexToDraw = 0;
+        if (_lineRenderer != null) _lineRenderer!.PointCount = 0;
+    }
+
+    public void Dispose() => _lineRenderer = null;
+}

@@ -1,0 +1,130 @@
+using Kestry.TouchInput;
+
+namespace Kestry.Tracing;
+
+/// <summary>
+/// A child traces a path with a finger, from point to point. Who strays too far or lifts the finger begins again. The handler's object needs a
+/// collider where the finger may come down.
+/// </summary>
+public sealed class TracingHandler : Component, ITouchable
+{
+    [Authored] private float _traceFailureRange = 10;
+    [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
+    [Authored] private Transform? _cursor = null;
+
+    private ITracingVisual? _tracingVisual;
+    private TouchableComponent? _touchableComponent;
+    private Camera? _camera;
+    private float _cameraDistance;
+    private readonly List<Vector3> _pointsReached = [];
+    private readonly List<Vector3> _pointsToTrace = [];
+
+    /// <summary>The whole path was traced.</summary>
+    public event Action<TracingHandler>? Completed;
+
+    public int FailureCount { get; set; }
+    public bool IsTracingCompleted => _pointsReached.Count > 0 && Vector3.Distance(_pointsReached[^1], _pointsToTrace[^1]) < 1e-5f;
+
+    public void PrepareForTracing(IEnumerable<Vector3> points, ITracingVisual tracingVisual, Camera tracingCamera)
+    {
+        ArgumentNullException.ThrowIfNull(tracingVisual);
+        ArgumentNullException.ThrowIfNull(tracingCamera);
+        Vector3[] path = [.. points];
+        if (path.Length == 0) throw new ArgumentException("Points to trace collection cannot be empty");
+        StartTouchHandling();
+        (_tracingVisual, _camera) = (tracingVisual, tracingCamera);
+        _cameraDistance = Math.Abs(tracingCamera.Transform.Position.Z - Transform.Position.Z);
+        FailureCount = 0;
+        _pointsToTrace.Clear();
+        _pointsToTrace.AddRange(path);
+        ResetPointsReached();
+        _cursor?.Object.SetActive(true);
+    }
+
+    public void ResetTracing()
+    {
+        _pointsReached.Clear();
+        _pointsToTrace.Clear();
+        _cursor?.Object.SetActive(false);
+        _tracingVisual?.ResetTracingVisual();
+    }
+
+    protected override void OnDestroyed()
+    {
+        Completed = null;
+        _camera = null;
+        _pointsReached.Clear();
+        _pointsToTrace.Clear();
+        _tracingVisual?.ResetTracingVisual();
+        _tracingVisual = null;
+        StopTouchHandling();
+    }
+
+    // ---- The finger ----
+
+    private void StartTouchHandling()
+    {
+        if (_touchableComponent is not null) return;
+        _touchableComponent = new(this, swallowsTouches: true);
+        _touchableComponent.TouchHandler.HandleMultipleTouch = true;
+        _touchableComponent.RegisterTouchComponent(_touchPriority);
+    }
+
+    public void StopTouchHandling()
+    {
+        _touchableComponent?.UnregisterTouchComponent();
+        _touchableComponent = null;
+    }
+
+    public bool OnTouchBegan(TouchEvent touch)
+    {
+        TryTracePoint(touch.Position);
+        return true;
+    }
+
+    public void OnTouchMoved(TouchEvent touch) => TryTracePoint(touch.Position);
+    public void OnTouchEnded(TouchEvent touch) => Fail();
+
+    private void TryTracePoint(Vector2 screenPosition)
+    {
+        // A quick finger passes several points between two frames.
+        while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
+        {
+            var next = _pointsToTrace[_pointsReached.Count];
+            var finger = _camera!.ScreenToWorld(new(screenPosition, _cameraDistance));
+            if (Vector3.Distance(next, finger) >= _traceFailureRange)
+            {
+                Fail();
+                return;
+            }
+            if (Vector2.Dot((next - finger).XY(), (next - _pointsReached[^1]).XY()) >= 0) return;
+            _pointsReached.Add(next);
+            RefreshVisuals();
+            if (!IsTracingCompleted) continue;
+            StopTouchHandling();
+            Completed?.Invoke(this);
+            return;
+        }
+    }
+
+    private void Fail()
+    {
+        ResetPointsReached();
+        FailureCount++;
+    }
+
+    private void ResetPointsReached()
+    {
+        _pointsReached.Clear();
+        _tracingVisual?.ResetTracingVisual();
+        if (_pointsToTrace.Count > 0) _pointsReached.Add(_pointsToTrace[0]);
+        RefreshVisuals();
+    }
+
+    private void RefreshVisuals()
+    {
+        var place = _pointsReached.Count > 0 ? _pointsReached[^1] : Vector3.Zero;
+        if (_cursor is { } cursor) cursor.Position = place with { Z = cursor.Position.Z };
+        _tracingVisual?.SetTracingPoints(_pointsReached);
+    }
+}

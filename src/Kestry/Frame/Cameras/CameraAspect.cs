@@ -1,0 +1,25 @@
+namespace Kestry.Cameras;
+
+public enum CameraDimension { Width, Height }
+
+/// <summary>The shapes of screens that the pictures are made for. Others get bars.</summary>
+public sealed class CameraAspect : SettingsAsset
+{
+    [Authored] private bool _changeOrthographicSize = true;
+    [Authored] private Vector2 _screenSizeTallest = Vector2.One;
+    [Authored] private Vector2 _screenSizeWidest = Vector2.One;
+    [Authored] private CameraDimension _fitTo = CameraDimension.Width;
+    [Authored] private float _fixedCameraWidth = 768;
+
+    public bool ChangeOrthographicSize => _changeOrthographicSize;
+    /// <summary>What is always seen whole.</summary>
+    public CameraDimension FitTo => _fitTo;
+    public float FixedCameraWidth => _fixedCameraWidth;
+
+    /// <summary>The narrowest and the widest one, as width to height.</summary>
+    public void Get(out float min, out float max)
+    {
+        float tallest = _screenSizeTallest.X / _screenSizeTallest.Y, widest = _screenSizeWidest.X / _screenSizeWidest.Y;
+        (min, max) = (Math.Min(tallest, widest), Math.Max(tallest, widest));
+    }
+}

@@ -1,0 +1,25 @@
+using Kestry.Initialization;
+
+namespace Kestry.Cameras;
+
+public sealed class CamerasSettings : ModuleSettings
+{
+    [Authored] private bool _isOverlayEnabled = true;
+    [Authored] private SceneObject?[] _overlayTemplates = [];
+
+    public bool IsOverlayEnabled => _isOverlayEnabled;
+    /// <summary>Stand in front of every screen for the whole run.</summary>
+    public SceneObject?[] OverlayTemplates => _overlayTemplates;
+}
+
+public sealed class CamerasInitializer : ModuleInitializer<CamerasSettings>
+{
+    public override bool IsModuleInitialized => !CameraManager.IsInstanceNull;
+
+    protected override void InitializeModule()
+    {
+        CameraManager.Init();
+        if (Settings is { IsOverlayEnabled: true }) InitializerUtility.DontDestroyOnLoad(InitializerUtility.Instantiate(Settings.OverlayTemplates));
+        OnSuccess();
+    }
+}

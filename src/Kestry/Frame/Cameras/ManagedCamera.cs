@@ -1,0 +1,56 @@
+using Kestry.TouchInput;
+
+namespace Kestry.Cameras;
+
+/// <summary>Makes a camera known by a name, and fits it to the screen.</summary>
+public sealed class ManagedCamera : Component
+{
+    [Authored] public string CameraName { get; set; } = "";
+    [Authored] private Camera? _camera = null;
+
+    protected override void OnFieldsRestored() => _camera ??= Get<Camera>();
+
+    protected override void OnWake()
+    {
+        if (_camera != null) CameraManager.Instance.RegisterCamera(CameraName, _camera!, applyAspect: true);
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (!CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(CameraName);
+    }
+}
+
+/// <summary>What its camera sees can be touched.</summary>
+public sealed class CameraSetup : Component
+{
+    [Authored] public bool AddToTouchManager { get; set; }
+
+    protected override void OnStart()
+    {
+        if (AddToTouchManager && Get<Camera>() is { } camera) TouchManager.Instance.AddCamera(camera);
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (AddToTouchManager && Get<Camera>() is { } camera && !TouchManager.IsInstanceNull) TouchManager.Instance.RemoveCamera(camera);
+    }
+}
+
+/// <summary>Draws over all cameras that have a name.</summary>
+public sealed class DepthModifier : Component
+{
+    [Authored] private Camera? _camera = null;
+
+    protected override void OnFieldsRestored() => _camera ??= Get<Camera>();
+
+    protected override void OnEnabled()
+    {
+        if (_camera == null || CameraManager.IsInstanceNull) return;
+        var cameras = CameraManager.Instance;
+        float? highest = null;
+        foreach (var name in cameras.RegisteredKeys)
+            if (cameras.Find(name) is { } camera && !(camera.Depth <= highest)) highest = camera.Depth;
+        if (highest is { } depth) _camera!.Depth = depth + 1;
+    }
+}

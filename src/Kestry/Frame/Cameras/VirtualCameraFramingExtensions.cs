@@ -1,0 +1,11 @@
+namespace Kestry.Cameras;
+
+public static class VirtualCameraFramingExtensions
+{
+    /// <summary>How slowly the camera follows, the same in all directions.</summary>
+    public static void SetDamping(this Framing self, float value)
+    {
+        ArgumentNullException.ThrowIfNull(self);
+        self.DampingX = self.DampingY = self.DampingZ = value;
+    }
+}

@@ -1,0 +1,101 @@
+using Kestry.Core;
+using Kestry.Hardware;
+using Kestry.Initialization;
+using Kestry.LoadingScreens;
+using Kestry.Localization;
+using Kestry.Platforms;
+
+namespace Kestry.Flow;
+
+public sealed class FlowSettings : ModuleSettings
+{
+    [Authored] private string _flowResourcePath = "XML/Flow";
+    [Authored] private PlatformSpecificString _initialViewKey = new("SPLASH");
+    [Authored] private LoadingScreen? _loadingScreen = null;
+    [Authored] private SceneObject? _overlay = null;
+    [Authored] private string _storageErrorButtonKey = "OK";
+    [Authored] private string _storageErrorMessageKey = "Insufficient free space.";
+    [Authored] private string _storageErrorTitleKey = "Error";
+    [Authored] private long _requiredFreeSpace = -1;
+    [Authored] private bool _isCloudSyncOnSceneChangeEnabled = true;
+
+    public string FlowResourcePath => _flowResourcePath;
+    public string? InitialViewKey => _initialViewKey.Value;
+    public LoadingScreen? LoadingScreen => _loadingScreen;
+    /// <summary>Dims what lies behind a popup.</summary>
+    public SceneObject? Overlay => _overlay;
+    public string StorageErrorButtonKey => _storageErrorButtonKey;
+    public string StorageErrorMessageKey => _storageErrorMessageKey;
+    public string StorageErrorTitleKey => _storageErrorTitleKey;
+    /// <summary>In bytes.</summary>
+    public long RequiredFreeSpace => _requiredFreeSpace;
+    public bool IsCloudSyncOnSceneChangeEnabled => _isCloudSyncOnSceneChangeEnabled;
+}
+
+/// <summary>Makes the flow ready; <see cref="FlowPostInitializationAction"/> shows the first screen when the game stands, too.</summary>
+public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
+{
+    public override bool IsModuleInitialized => !FlowManager.IsInstanceNull;
+
+    protected override void InitializeModule()
+    {
+        var settings = Settings!;
+        var flow = FlowManager.Instance;
+        flow.SetBackButton(CreateBackButton());
+        flow.LoadingScreenTemplate = settings.LoadingScreen;
+        flow.OverlayTemplate = settings.Overlay;
+        flow.IsCloudSyncOnSceneChangeEnabled = settings.IsCloudSyncOnSceneChangeEnabled;
+        flow.Initialize(settings.FlowResourcePath, settings.InitialViewKey);
+        if (flow.Views.Count == 0) Fail($"\"{settings.FlowResourcePath}\" holds no screen");
+
+        if (CoreServices.Get<IHardwareService>() is not { } hardware || GetAvailableFreeSpace(hardware) >= GetRequiredFreeSpace(settings)) OnSuccess();
+        else if (!ShowInsufficientFreeSpaceDialog(settings, OnFailure)) Fail("Too little free space, and no dialog to say so.");
+    }
+
+    private static Platforms.IButton CreateBackButton()
+    {
+        var button = BackButton.Create();
+        button.Object.KeepAcrossScenes();
+        return button;
+    }
+
+    /// <summary>-1 when there is nothing that could be full.</summary>
+    public static long GetAvailableFreeSpace(IHardwareService service)
+    {
+        ArgumentNullException.ThrowIfNull(service);
+        return service.GetDevice<IStorage>()?.AvailableFreeSpace ?? -1;
+    }
+
+    public static long GetRequiredFreeSpace(FlowSettings settings)
+    {
+        ArgumentNullException.ThrowIfNull(settings);
+        return settings.RequiredFreeSpace;
+    }
+
+    /// <summary>False when there is nobody who could show it.</summary>
+    public static bool ShowInsufficientFreeSpaceDialog(FlowSettings settings, Action onConfirm)
+    {
+        ArgumentNullException.ThrowIfNull(settings);
+        if (CoreServices.Get<IPlatformService>()?.CreateNativeDialog() is not { } dialog) return false;
+        dialog.Message = GetLocalizedText(settings.StorageErrorMessageKey) ?? settings.StorageErrorMessageKey;
+        dialog.Title = GetLocalizedText(settings.StorageErrorTitleKey) ?? settings.StorageErrorTitleKey;
+        dialog.AddButton(new(0, GetLocalizedText(settings.StorageErrorButtonKey) ?? settings.StorageErrorButtonKey, onConfirm));
+        dialog.Show();
+        return true;
+    }
+
+    public static string? GetLocalizedText(string key)
+    {
+        ArgumentNullException.ThrowIfNull(key);
+        return CoreServices.Get<ILocalizationService>()?.GetText(key, key);
+    }
+}
+
+/// <summary>Shows the first screen.</summary>
+public sealed class FlowPostInitializationAction : ScriptableAction
+{
+    public override void Invoke()
+    {
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.LaunchFromScene(Scene.Active);
+    }
+}

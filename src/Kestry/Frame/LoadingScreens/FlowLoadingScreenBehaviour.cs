@@ -1,0 +1,25 @@
+namespace Kestry.LoadingScreens;
+
+/// <summary>Stands on the root of a loading screen's scene, and hands on to the screen in it.</summary>
+public sealed class FlowLoadingScreenBehaviour : Component, ILoadingScreen
+{
+    [Authored] private string _id = "";
+    [Authored] private LoadingScreen? _instance = null;
+
+    public event Action<ILoadingScreen>? Hidden;
+    public event Action<ILoadingScreen>? Shown;
+
+    public string ID => _id;
+
+    public void Show()
+    {
+        if (_instance != null) _instance!.Show(() => Shown?.Invoke(this));
+        else Shown?.Invoke(this);
+    }
+
+    public void Hide()
+    {
+        if (_instance != null) _instance!.Hide(() => Hidden?.Invoke(this));
+        else Hidden?.Invoke(this);
+    }
+}

@@ -1,0 +1,94 @@
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Events;
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Vellox.Activities;
+
+/// <summary>Lives as long as its place. It drives no activity: each one says itself when it begins and ends.</summary>
+public sealed class ActivitiesService : IActivitiesService, IDisposable
+{
+    private readonly Dictionary<string, IActivity?> _activities = new(StringComparer.Ordinal);
+    private bool _isMissionActive;
+    private IActivity? _activeMission;
+
+    public event Action? MissionCancelled;
+    public event Action? MissionEnded;
+    public event Action? MissionStarted;
+
+    public bool IsMissionActive => _isMissionActive;
+    public IActivity? ActiveMission => _activeMission;
+
+    public void Dispose()
+    {
+        foreach (var activity in _activities.Values.ToArray()) activity?.CleanupActivity();
+        _activities.Clear();
+    }
+
+    // ---- The one mission ----
+
+    /// <remarks>Who hears of it asks each activity whether it is the one that runs, so that is settled first. The others hide themselves.</remarks>
+    public void StartMission(IActivity activity)
+    {
+        activity.IsActive = true;
+        MissionStarted?.Invoke();
+        CoreServices.Get<IAudioService>()?.StopVoiceovers();
+        (_activeMission, _isMissionActive) = (activity, true);
+    }
+
+    public void EndMission(IActivity activity)
+    {
+        activity.IsActive = false;
+        (_activeMission, _isMissionActive) = (null, false);
+        MissionEnded?.Invoke();
+    }
+
+    public void CancelMission()
+    {
+        MissionCancelled?.Invoke();
+        if (_isMissionActive && _activeMission is { } running)
+        {
+            if (running is IActivityMission mission) mission.AbortActivity();
+            else running.IsActive = false;
+        }
+        (_activeMission, _isMissionActive) = (null, false);
+    }
+
+    // ---- All of them ----
+
+    public void AddActivity(string id, IActivity? activity)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        _activities.TryAdd(id, activity);
+    }
+
+    public IActivity? GetActivity(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return _activities.GetValueOrDefault(id);
+    }
+
+    public ICollection<IActivity> GetActivities(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return [.. _activities.Where(entry => entry.Key.Contains(id, StringComparison.Ordinal)).Select(entry => entry.Value).OfType<IActivity>()];
+    }
+
+    public void PauseActivities()
+    {
+        foreach (var activity in _activities.Values.ToArray())
+            if (activity is { IsActive: true }) activity.PauseActivity();
+    }
+
+    public void ResumeActivities()
+    {
+        foreach (var activity in _activities.Values.ToArray())
+            if (activity is { IsActive: true }) activity.ResumeActivity();
+    }
+}
+
+/// <summary>Tells content of a mission.</summary>
+public sealed class ActivityEvent : ScriptableEvent<IActivityMission>;
+
+/// <summary>What can be tuned of activities from afar.</summary>
+public abstract class ActivityConfiguration : FilterableConfiguration;

@@ -1,0 +1,9 @@
+using Kestry.Tagging;
+
+namespace Kestry.Vellox.Activities;
+
+public sealed class ActivitiesTags(string value) : Tag(value)
+{
+    /// <summary>Where an activity begins.</summary>
+    public static readonly ActivitiesTags ActivityHotspot = new("ActivityHotspot");
+}

@@ -1,0 +1,75 @@
+using Kestry.Timing;
+using Kestry.TouchInput;
+
+namespace Kestry.Vellox.Utilities;
+
+/// <summary>Tells when nobody has touched the screen for a while, and when the next touch comes after that.</summary>
+public sealed class InactivityTimer : IDisposable
+{
+    private bool _isInactive;
+    private AutoTimer? _autoTimer;
+
+    public event Action<InactivityTimer>? InactivityDetected;
+    public event Action<InactivityTimer>? InactivityStopped;
+
+    /// <param name="inactivityDuration">Seconds.</param>
+    public InactivityTimer(float inactivityDuration)
+    {
+        _autoTimer = new(this, inactivityDuration);
+        _autoTimer.Completed += OnTimerCompleted;
+    }
+
+    public void StartInactivityDetection()
+    {
+        EnableInactivityDetection();
+        _autoTimer?.Start();
+    }
+
+    public void StopInactivityDetection()
+    {
+        DisableInactivityDetection();
+        _autoTimer?.Stop();
+    }
+
+    public void Dispose()
+    {
+        InactivityDetected = InactivityStopped = null;
+        DisableInactivityDetection();
+        _autoTimer?.Dispose();
+        _autoTimer = null;
+    }
+
+    private void EnableInactivityDetection()
+    {
+        if (TouchManager.IsInstanceNull) return;
+        DisableInactivityDetection();
+        TouchManager.Instance.OnTouchBegan += OnTouchBegan;
+        TouchManager.Instance.OnTouchEnded += OnTouchEnded;
+    }
+
+    private void DisableInactivityDetection()
+    {
+        if (TouchManager.IsInstanceNull) return;
+        TouchManager.Instance.OnTouchBegan -= OnTouchBegan;
+        TouchManager.Instance.OnTouchEnded -= OnTouchEnded;
+    }
+
+    private void OnTimerCompleted(ITimer timer)
+    {
+        _isInactive = true;
+        InactivityDetected?.Invoke(this);
+    }
+
+    private void OnTouchBegan(TouchEvent touch)
+    {
+        if (_isInactive) InactivityStopped?.Invoke(this);
+        _isInactive = false;
+        _autoTimer?.Stop();
+    }
+
+    private void OnTouchEnded(TouchEvent touch)
+    {
+        _isInactive = false;
+        _autoTimer?.Start();
+    }
+}

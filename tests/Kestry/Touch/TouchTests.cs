@@ -1,0 +1,212 @@
+using Kestry.TouchInput;
+
+namespace Kestry.Tests.Touch;
+
+/// <summary>A box in the world that notes what fingers do to it.</summary>
+public sealed class Toy : Component, ITouchable, ITappable, IButton
+{
+    public readonly List<string> Notes = [];
+    public bool Refuses { get; set; }
+    public Action? Began { get; set; }
+    public Action? Ended { get; set; }
+
+    public string TakeNotes()
+    {
+        var notes = string.Join(" ", Notes);
+        Notes.Clear();
+        return notes;
+    }
+
+    public bool OnTouchBegan(TouchEvent touch) => Note("began", Began);
+    public void OnTouchMoved(TouchEvent touch) => Note("moved");
+    public void OnTouchEnded(TouchEvent touch) => Note("ended", Ended);
+    public bool OnTapped(TouchEvent touch) => Note("tapped", Began);
+    public bool OnButtonDown() => Note("down");
+    public void OnButtonUp() => Note("up");
+    public void OnButtonFire() => Note("fire", Ended);
+    public void OnButtonCancel() => Note("cancel");
+
+    private bool Note(string what, Action? then = null)
+    {
+        Notes.Add(what);
+        then?.Invoke();
+        return !Refuses;
+    }
+}
+
+public sealed class TouchTests : IDisposable
+{
+    private readonly Play _play = new();
+    private static readonly Vector2 Middle = new(640, 360), Beside = new(900, 360);
+
+    public TouchTests()
+    {
+        var camera = Objects.New("Camera").Add<Camera>();
+        camera.Transform.Position = new(0, 0, -10);
+        (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 5);
+        _ = TouchManager.Instance;
+    }
+
+    public void Dispose() => _play.Dispose();
+
+    private static Toy Toy(string name, float z = 0)
+    {
+        var toy = Objects.New(name).Add<Toy>();
+        toy.Transform.Position = new(0, 0, z);
+        toy.Object.Add<BoxCollider>();
+        return toy;
+    }
+
+    [Theory]
+    [InlineData(TouchPriority.Interface6, TouchPriority.Lowest, "first")]      // by priority
+    [InlineData(TouchPriority.Lowest, TouchPriority.Interface6, "second")]
+    [InlineData(TouchPriority.Medium, TouchPriority.Medium, "second")]         // or the nearer one
+    public void The_first_in_line_takes_the_finger(TouchPriority first, TouchPriority second, string taker)
+    {
+        var (far, near) = (Toy("first", 3), Toy("second"));
+        new TouchableComponent(far, swallowsTouches: true).RegisterTouchComponent(first);
+        new TouchableComponent(near, swallowsTouches: true).RegisterTouchComponent(second);
+        _play.Hand.Tap(Middle);
+        Assert.Equal("began ended", (taker == "first" ? far : near).TakeNotes());
+        Assert.Equal("", (taker == "first" ? near : far).TakeNotes());
+    }
+
+    [Fact]
+    public void Who_refuses_a_finger_leaves_it_to_the_next_one()
+    {
+        var (front, back) = (Toy("front"), Toy("back", 3));
+        front.Refuses = true;
+        new TouchableComponent(front, swallowsTouches: true).RegisterTouchComponent();
+        new TouchableComponent(back, swallowsTouches: true).RegisterTouchComponent();
+        _play.Hand.Tap(Middle);
+        Assert.Equal("began", front.TakeNotes());
+        Assert.Equal("began ended", back.TakeNotes());
+    }
+
+    [Theory]
+    [InlineData(0, "down up down fire")]                     // it may slide off and back
+    [InlineData(50, "down cancel up")]                       // or not farther than this
+    public void A_button_counts_where_the_finger_is_lifted(float threshold, string notes)
+    {
+        var toy = Toy("button");
+        new ButtonComponent(toy) { CancelThreshold = threshold }.RegisterTouchComponent();
+        _play.Hand.Press(Middle);
+        _play.Hand.Move(Beside);
+        _play.Hand.Move(Middle);
+        _play.Hand.Lift();
+        Assert.Equal(notes, toy.TakeNotes());
+
+        _play.Hand.Press(Middle);
+        _play.Hand.Lift();
+        Assert.Equal("down fire", toy.TakeNotes());
+    }
+
+    [Fact]
+    public void The_mouse_is_a_finger_and_its_click_may_be_shorter_than_a_frame()
+    {
+        var toy = Toy("button");
+        new ButtonComponent(toy).RegisterTouchComponent();
+        _play.Hand.Mouse(Middle, held: true);
+        _play.Hand.Mouse(Middle);
+        Assert.Equal("down fire", toy.TakeNotes());
+        _play.Step(3);
+        Assert.Equal("", toy.TakeNotes());
+
+        _play.Hand.Mouse(Middle, held: true);                // the window is taken away under it
+        App.Follow(isVisible: true, isFocused: false);
+        _play.Hand.Mouse(Middle);
+        Assert.Equal("down cancel", toy.TakeNotes());
+    }
+
+    /// <summary>What may happen to a toy under the finger. Afterwards a new finger reaches it again, though it has the same number.</summary>
+    [Theory]
+    [InlineData("unregistered"), InlineData("switched off"), InlineData("switched off at once"), InlineData("unregistered at once"), InlineData("failing")]
+    public void A_finger_is_never_held_for_ever(string fate)
+    {
+        var toy = Toy("toy");
+        var component = new TouchableComponent(toy, swallowsTouches: true);
+        component.RegisterTouchComponent();
+        toy.Began = fate switch
+        {
+            "switched off at once" => () => TouchManager.Instance.IsHandlingTouches = false,
+            "unregistered at once" => component.UnregisterTouchComponent,
+            _ => null
+        };
+        if (fate == "failing") toy.Ended = () => throw new InvalidOperationException("on purpose");
+        _play.Hand.Press(Middle);
+        if (fate == "unregistered") component.UnregisterTouchComponent();
+        if (fate == "switched off") TouchManager.Instance.IsHandlingTouches = false;
+        _play.Hand.Lift();
+        Assert.Equal(fate.StartsWith("unregistered", StringComparison.Ordinal) ? "began" : "began ended", toy.TakeNotes());
+
+        toy.Began = toy.Ended = null;
+        TouchManager.Instance.IsHandlingTouches = true;
+        if (fate.StartsWith("unregistered", StringComparison.Ordinal)) component.RegisterTouchComponent();
+        _play.Hand.Tap(Middle);
+        Assert.Equal("began ended", toy.TakeNotes());
+        if (fate == "failing") _play.ExpectErrors();
+    }
+
+    [Fact]
+    public void A_second_finger_is_only_for_those_who_want_it()
+    {
+        var (one, many) = (Toy("one"), Toy("many"));
+        many.Transform.Position = new(3, 0, 0);
+        new TouchableComponent(one, swallowsTouches: true).RegisterTouchComponent();
+        var component = new TouchableComponent(many, swallowsTouches: true);
+        (component.TouchHandler.HandleMultipleTouch, component.TouchHandler.ShouldCancelPreviousTouches) = (true, true);
+        component.RegisterTouchComponent();
+        var there = Camera.Main!.WorldToScreen(many.Transform.Position).XY();
+
+        Input.Hands.Fingers[4] = there;
+        _play.Step();
+        Input.Hands.Fingers[5] = Middle;
+        Input.Hands.Fingers[6] = there;
+        _play.Step();
+        Assert.Equal("", one.TakeNotes());
+        Assert.Equal("began ended began", many.TakeNotes());
+    }
+
+    [Fact]
+    public void A_block_lasts_until_all_who_set_it_let_go()
+    {
+        var toy = Toy("toy");
+        new TappableComponent(toy).RegisterTouchComponent();
+        object flow = new(), screen = new();
+        TouchManager.Instance.Block(flow);
+        TouchManager.Instance.Block(screen);
+        TouchManager.Instance.Unblock(flow);
+        _play.Hand.Tap(Middle);
+        Assert.Equal("", toy.TakeNotes());
+        TouchManager.Instance.Unblock(screen);
+        _play.Hand.Tap(Middle);
+        Assert.Equal("tapped", toy.TakeNotes());
+    }
+
+    [Theory]
+    [InlineData(DragAxis.XAxis, 1, 0), InlineData(DragAxis.YAxis, 0, 1), InlineData(DragAxis.XzAxis, 1, 0), InlineData(DragAxis.AllAxis, 1, 1)]
+    public void A_dragged_thing_follows_along_its_free_axes(DragAxis axis, float right, float up)
+    {
+        var toy = Toy("toy");
+        new DraggableComponent(toy) { Axis = axis }.RegisterTouchComponent();
+        _play.Hand.Press(Middle + new Vector2(20, 0));       // held beside its middle, it does not jump
+        _play.Hand.Move(Middle + new Vector2(92, 72));       // 72 pixels are one metre
+        Assert.Equal(0, Vector3.Distance(new(right, up, 0), toy.Transform.Position), 1e-4f);
+    }
+
+    [Fact]
+    public void Fingers_on_the_move_leave_no_garbage()
+    {
+        var toy = Toy("toy");
+        new DraggableComponent(toy).RegisterTouchComponent();
+        _play.Hand.Press(Middle);
+        int frame = 0;
+        toy.Notes.EnsureCapacity(10000);
+        void Drag()
+        {
+            for (int i = 0; i < 20; i++) _play.Hand.Move(Middle + new Vector2(frame++ % 50, 0));
+        }
+        Drag();
+        Assert.Equal(0, Play.GarbageOf(Drag));
+    }
+}
