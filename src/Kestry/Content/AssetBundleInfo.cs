@@ -1,0 +1,69 @@
+using System.Buffers.Binary;
+using System.Runtime.InteropServices;
+
+namespace Kestry.Assets;
+
+public enum AssetBundleFormat { Unknown = 0, Format10To25 = 1, Format26To34 = 2, Format35To40 = 3, Format41To46 = 4, Format50To52 = 5, Format53AndAbove = 6 }
+
+/// <summary>Looks at the head of a bundle's file, to know whether all of it has arrived.</summary>
+public sealed class AssetBundleInfo
+{
+    public AssetBundleFormat Format { get; }
+    public bool IsValid { get; }
+
+    public AssetBundleInfo(string filePath)
+    {
+        if (string.IsNullOrEmpty(filePath) || !File.Exists(filePath)) return;
+        using var reader = new BinaryReader(File.OpenRead(filePath));
+        long length = reader.BaseStream.Length;
+        var signature = reader.ReadBytes(Bundle.Signature.Length).AsSpan();
+        reader.BaseStream.Position = 0;
+        if (signature.SequenceEqual(Bundle.Signature) && length >= Marshal.SizeOf<StreamedBundleHeader>())
+        {
+            var header = reader.ReadStructure<StreamedBundleHeader>();
+            (Format, IsValid) = ((AssetBundleFormat)header.Format, header.FileSize == length);
+        }
+        else if (signature.SequenceEqual(RawBundleHeader.Signature))
+        {
+            Log.Error($"The bundle {filePath} has the deprecated raw format: pack it again with version 5.3 or later");
+            if (length < Marshal.SizeOf<RawBundleHeader>()) return;
+            var header = reader.ReadStructure<RawBundleHeader>();
+            (Format, IsValid) = ((AssetBundleFormat)header.Format, header.FileSize == length);
+        }
+    }
+}
+
+// Numbers in both heads have their highest byte first.
+
+[StructLayout(LayoutKind.Explicit, Size = 34)]
+public readonly struct StreamedBundleHeader
+{
+    [FieldOffset(8)] private readonly int _format;
+    [FieldOffset(26)] private readonly long _fileSize;
+
+    public int Format => BinaryPrimitives.ReverseEndianness(_format);
+    public long FileSize => BinaryPrimitives.ReverseEndianness(_fileSize);
+}
+
+/// <summary>Its format is spread over four words, of which only the lowest bytes count.</summary>
+[StructLayout(LayoutKind.Explicit, Size = 46)]
+public readonly struct RawBundleHeader
+{
+    [FieldOffset(12)] private readonly byte _first;
+    [FieldOffset(16)] private readonly byte _second;
+    [FieldOffset(20)] private readonly byte _third;
+    [FieldOffset(24)] private readonly byte _fourth;
+    [FieldOffset(42)] private readonly int _fileSize;
+
+    public static ReadOnlySpan<byte> Signature => "RawSatch"u8;
+
+    public int Format => _first << 24 | _second << 16 | _third << 8 | _fourth;
+    public int FileSize => BinaryPrimitives.ReverseEndianness(_fileSize);
+}
+
+public static class BinaryReaderExtensions
+{
+    /// <summary>Reads as many bytes as the structure has, and takes them for it.</summary>
+    public static T ReadStructure<T>(this BinaryReader reader) where T : unmanaged => BytesToStructure<T>(reader.ReadBytes(Marshal.SizeOf<T>()));
+    public static T BytesToStructure<T>(byte[] bytes) where T : unmanaged => MemoryMarshal.Read<T>(bytes);
+}

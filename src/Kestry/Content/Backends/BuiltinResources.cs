@@ -1,0 +1,75 @@
+namespace Kestry.Assets;
+
+/// <summary>Assets of the program's own content, by their path below a folder.</summary>
+public sealed class BuiltinResources(string path) : AssetResources
+{
+    private readonly Dictionary<string, ResourceRequest> _loadOperations = [];
+
+    public string Path { get; } = path;
+    /// <summary>One for all handles of a key.</summary>
+    public IDictionary<string, ResourceRequest> LoadOperations => _loadOperations;
+
+    protected override IAssetHandle<T> CreateHandle<T>(string key) => new BuiltinAssetHandle<T>(this, key);
+    protected override IAssetHandle CreateHandle(string key, Type? type) => new BuiltinAssetHandle<EngineObject>(this, key, type);
+    protected override void Forget(string key) => _loadOperations.Remove(key);
+}
+
+public sealed class BuiltinResourcesAsset : AssetResourcesAsset
+{
+    [Authored] private string _path = "";
+
+    protected override AssetResources Create() => new BuiltinResources(_path);
+}
+
+public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key, Type? type = null) : AssetHandle<T, BuiltinResources>(resources, key, type) where T : EngineObject
+{
+    private ResourceRequest? _loadOperation;
+
+    private string ResourcePath => Path.Combine(Resources.Path, Path.ChangeExtension(Key, null));
+
+    public override void Load()
+    {
+        if (!CheckUsable() || _loadOperation is not null) return;
+        if (IsLoaded)
+        {
+            Log.Warning($"Handle is already loaded (Key=\"{Key}\").");
+            return;
+        }
+        if (!Resources.LoadOperations.TryGetValue(Key, out var operation)) Resources.LoadOperations[Key] = operation = Engine.Resources.LoadAsync(ResourcePath, typeof(T));
+        _loadOperation = operation;
+        operation.Completed += OnCompleted;
+    }
+
+    public override void Unload()
+    {
+        if (!CheckUsable()) return;
+        if (!IsLoaded && _loadOperation is null)
+        {
+            Log.Warning($"Handle is already unloaded (Key=\"{Key}\").");
+            return;
+        }
+        if (_loadOperation is not null) _loadOperation.Completed -= OnCompleted;
+        _loadOperation = null;
+        Asset = null;
+        if (IsLoaded) OnUnloaded();
+    }
+
+    protected override string AssetPathToKey(string path) =>
+        Resources.Path.Length == 0 ? path : path.IndexOf(Resources.Path, StringComparison.Ordinal) is >= 0 and var at && at + Resources.Path.Length + 1 < path.Length ? path[(at + Resources.Path.Length + 1)..] : "";
+
+    private void OnCompleted()
+    {
+        var found = _loadOperation!.Asset;
+        _loadOperation = null;
+        if (found is T asset)
+        {
+            Asset = asset;
+            OnLoaded();
+            return;
+        }
+        Dispose();
+        AssetExceptions.Handle(found is null
+            ? new IndexOutOfRangeException($"Resources does not contain the requested key (\"{ResourcePath}\").")
+            : new InvalidCastException($"Loaded asset type mismatch (Expected: \"{typeof(T).Name}\")."));
+    }
+}

@@ -1,0 +1,175 @@
+namespace Kestry.Assets;
+
+/// <summary>Assets out of one bundle, which is opened when the first one is wanted.</summary>
+public class BundleResources : AssetResources
+{
+    private readonly string _path = "";
+    private readonly Dictionary<string, AssetRequest> _loadOperations = [];
+    private readonly List<IAssetProcessor> _assetProcessors = [new BundleAssetProcessor()];
+    private Bundle? _assetBundle;
+    private BundleRequest? _createOperation;
+
+    public BundleResources(string path)
+    {
+        if (string.IsNullOrEmpty(path)) AssetExceptions.Handle(new ArgumentException("path is empty/null."));
+        else _path = path;
+    }
+
+    /// <summary>With null when it could not be opened.</summary>
+    public event Action<Bundle?>? AssetBundleLoaded;
+
+    public Bundle? AssetBundle => _assetBundle;
+    public bool IsLoading => _createOperation is { IsDone: false };
+    public IDictionary<string, AssetRequest> LoadOperations => _loadOperations;
+    /// <summary>What came out of the bundle ends with it.</summary>
+    public bool DestroyAssetsOnUnload { private get; set; }
+
+    protected override IAssetHandle<T> CreateHandle<T>(string key) => new BundleAssetHandle<T>(this, key);
+    protected override IAssetHandle CreateHandle(string key, Type? type) => new BundleAssetHandle<EngineObject>(this, key, type);
+
+    public void Load()
+    {
+        if (_assetBundle is not null) return;
+        if (AssetBundleUtility.GetLoadedByPath(_path) is { } open) OnBundleLoaded(open);
+        else CreateAssetBundle(_path);
+    }
+
+    public void Unload()
+    {
+        if (_assetBundle is not null) OnCleared();
+    }
+
+    protected virtual void CreateAssetBundle(string path)
+    {
+        if (_createOperation is not null) return;
+        _createOperation = AssetBundleUtility.LoadFromFileAsync(path);
+        if (_createOperation is not null) _createOperation.Completed += OnCreated;
+    }
+
+    protected override void OnLoaded(IAssetHandle handle)
+    {
+        base.OnLoaded(handle);
+        if (_assetBundle is null) return;
+        foreach (var processor in _assetProcessors) processor.Process(handle.Asset, _assetBundle);
+    }
+
+    protected override void Forget(string key) => _loadOperations.Remove(key);
+
+    protected override void OnCleared()
+    {
+        if (_createOperation is not null) _createOperation.Completed -= OnCreated;
+        if (_assetBundle is not null) AssetBundleUtility.UnloadByPath(_path, DestroyAssetsOnUnload);
+        _loadOperations.Clear();
+        _assetBundle = null;
+        _createOperation = null;
+        AssetBundleLoaded = null;
+        base.OnCleared();
+    }
+
+    private void OnCreated()
+    {
+        var opened = _createOperation!.Bundle;
+        if (opened is null)                                 // the next one who wants something tries again
+        {
+            AssetBundleUtility.Forget(_path);
+            _createOperation = null;
+        }
+        OnBundleLoaded(opened);
+    }
+
+    private void OnBundleLoaded(Bundle? bundle)
+    {
+        _assetBundle = bundle;
+        AssetBundleLoaded?.Invoke(bundle);
+    }
+}
+
+public sealed class BundleResourcesAsset : AssetResourcesAsset
+{
+    [Authored] private string _path = "";
+    [Authored] private bool _destroyAssetsOnUnload = false;
+
+    private BundleResources? _resources;
+
+    public void Load() => _resources?.Load();
+    public void Unload() => _resources?.Unload();
+
+    protected override AssetResources Create()
+    {
+        var path = _path.Replace("[PersistentData]", App.PersistentFolder).Replace("[StreamingAssets]", App.PackagedFolder);
+        return _resources = new BundleResources(path) { DestroyAssetsOnUnload = _destroyAssetsOnUnload };
+    }
+}
+
+public sealed class BundleAssetHandle<T>(BundleResources resources, string key, Type? type = null) : AssetHandle<T, BundleResources>(resources, key, type) where T : EngineObject
+{
+    private AssetRequest? _loadOperation;
+    private bool _isAwaitingBundle;
+
+    public override void Load()
+    {
+        if (!CheckUsable()) return;
+        if (IsLoaded) Log.Warning($"Handle is already loaded (Key=\"{Key}\").");
+        else if (Resources.AssetBundle is not { } bundle) AwaitBundle();
+        else if (_loadOperation is null) LoadFrom(bundle);
+    }
+
+    public override void Unload()
+    {
+        if (!CheckUsable()) return;
+        if (!IsLoaded && _loadOperation is null && !_isAwaitingBundle)
+        {
+            Log.Warning($"Handle is already unloaded (Key=\"{Key}\").");
+            return;
+        }
+        if (_loadOperation is not null) _loadOperation.Completed -= OnCompleted;
+        StopAwaitingBundle();
+        _loadOperation = null;
+        Asset = null;
+        if (IsLoaded) OnUnloaded();
+    }
+
+    protected override string AssetPathToKey(string path) => path;
+
+    private void AwaitBundle()
+    {
+        if (_isAwaitingBundle) return;
+        _isAwaitingBundle = true;
+        Resources.AssetBundleLoaded += OnBundleLoaded;
+        if (!Resources.IsLoading) Resources.Load();
+    }
+
+    private void StopAwaitingBundle()
+    {
+        _isAwaitingBundle = false;
+        Resources.AssetBundleLoaded -= OnBundleLoaded;
+    }
+
+    // Without a bundle it stays unloaded; the log says why.
+    private void OnBundleLoaded(Bundle? bundle)
+    {
+        StopAwaitingBundle();
+        if (bundle is not null) Load();
+    }
+
+    private void LoadFrom(Bundle bundle)
+    {
+        var name = Path.GetFileNameWithoutExtension(Key);
+        if (!bundle.Contains(name))
+        {
+            Dispose();
+            AssetExceptions.Handle(new IndexOutOfRangeException($"AssetBundle (\"{bundle.Name}\") does not contain key \"{Key}\"."));
+            return;
+        }
+        if (!Resources.LoadOperations.TryGetValue(Key, out var operation)) Resources.LoadOperations[Key] = operation = bundle.LoadWithSubAssets(name, typeof(T));
+        _loadOperation = operation;
+        operation.Completed += OnCompleted;
+    }
+
+    private void OnCompleted()
+    {
+        Asset = _loadOperation!.Asset as T;
+        _loadOperation = null;
+        OnLoaded();
+    }
+}

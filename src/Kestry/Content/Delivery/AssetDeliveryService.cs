@@ -1,0 +1,37 @@
+namespace Kestry.AssetDelivery;
+
+/// <summary>Stands in the first scene and stays for the whole run.</summary>
+public sealed class AssetDeliveryService : Component, IAssetDeliveryService
+{
+    private static readonly string[] s_groupSuffixes = ["_assets", "_scenes"];
+
+    private AssetDeliveryConfiguration? _config;
+    private AssetDeliveryWorker? _worker;
+
+    protected override void OnWake()
+    {
+        _config = new AssetDeliveryConfiguration();
+        _worker = new GooglePlayWorker(_config);
+    }
+
+    public IEnumerator DownloadAssetPacks() => _worker!.DownloadAssetPacks();
+
+    public void GetAssetBundleAsync(string bundleName, Action<Bundle?> onLoaded) => GetAssetBundleAsync(bundleName, bundleName, onLoaded);
+    public void GetAssetBundleAsync(string packName, string bundleName, Action<Bundle?> onLoaded) => StartTask(_worker!.GetAssetBundleAsync(packName, bundleName, onLoaded));
+    public void GetAddressableBundleAsync(string bundleRelativePath, Action<Bundle?> onLoaded) => GetAssetBundleAsync(AssetDeliveryWorker.AddressablePackName, bundleRelativePath, onLoaded);
+
+    public Bundle? GetAssetBundle(string packName, string bundleName) => _worker!.GetAssetBundle(packName, bundleName);
+    public Bundle? GetAddressableBundle(string bundleName) => _worker!.GetAddressableBundle(bundleName);
+
+    public bool IsAssetPack(AssetDeliveryLocation location) => IsAddressableAssetPack(location.AddressableGroupName);
+    public bool IsAddressableAssetPack(string packName) => _config?.IsAddressableGroup(packName) == true;
+    public bool IsNamedAssetPack(string path) => _config?.AssetPacks.ContainsKey(Path.GetFileNameWithoutExtension(path)) == true;
+
+    /// <summary>Such as "cylinder" of "cylinder_assets_all.bundle"; empty when there is none.</summary>
+    public static string GetGroupName(string path)
+    {
+        foreach (var suffix in s_groupSuffixes)
+            if (path.IndexOf(suffix, StringComparison.OrdinalIgnoreCase) is > 0 and var end) return path[..end];
+        return "";
+    }
+}

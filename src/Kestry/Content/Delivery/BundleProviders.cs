@@ -1,0 +1,64 @@
+using Kestry.Core;
+
+namespace Kestry.AssetDelivery;
+
+/// <summary>
+/// Fetches the bundles that the catalogue gives to it: out of the pack for them all when their group lies there, else from where the catalogue says.
+/// </summary>
+public abstract class KestryAssetBundleProvider(bool isAsync) : IBundleProvider
+{
+    public void Provide(BundleWish request) => new KestryAssetBundleResource(isAsync).Start(request);
+
+    public void Release(Location location, object? resource)
+    {
+        ArgumentNullException.ThrowIfNull(location);
+        if (resource is null) Log.Warning($"Releasing null asset bundle from location {location}.  This is an indication that the bundle failed to load.");
+        else (resource as KestryAssetBundleResource)?.Unload();
+    }
+}
+
+public sealed class KestryAsyncAssetBundleProvider() : KestryAssetBundleProvider(isAsync: true)
+{
+    public const string DisplayName = "Kestry/Asset Delivery/Async Bundle Provider";
+}
+
+public sealed class KestrySyncAssetBundleProvider() : KestryAssetBundleProvider(isAsync: false)
+{
+    public const string DisplayName = "Kestry/Asset Delivery/Sync Bundle Provider";
+}
+
+/// <summary>A bundle that was fetched, and belongs to whoever releases it.</summary>
+public sealed class KestryAssetBundleResource(bool isAsync) : IBundleResource
+{
+    private Bundle? _assetBundle;
+
+    public Bundle? GetAssetBundle() => _assetBundle;
+
+    public void Start(BundleWish request)
+    {
+        var location = new AssetDeliveryLocation(request.Location);
+        var delivery = CoreServices.Get<IAssetDeliveryService>() as AssetDeliveryService;
+        bool isInPack = delivery != null && delivery!.IsAssetPack(location);
+        if (isInPack && isAsync) delivery!.GetAddressableBundleAsync(location.BundleLocationInAssetPack, Complete);
+        else if (isInPack) Complete(delivery!.GetAddressableBundle(location.BundleLocationInAssetPack));
+        else if (!isAsync) Complete(Bundle.Load(location.InternalId));
+        else
+        {
+            var opening = Bundle.LoadAsync(location.InternalId);
+            opening.Completed += () => Complete(opening.Bundle);
+        }
+
+        void Complete(Bundle? bundle)
+        {
+            _assetBundle = bundle;
+            request.Complete(this, bundle is not null);
+        }
+    }
+
+    public void Unload()
+    {
+        if (isAsync) _assetBundle?.UnloadAsync(true);
+        else _assetBundle?.Unload(true);
+        _assetBundle = null;
+    }
+}

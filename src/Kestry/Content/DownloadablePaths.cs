@@ -1,0 +1,85 @@
+using Kestry.Configurations;
+using Kestry.Debugging;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Downloads;
+
+/// <summary>A table of texts that a document sets anew each time.</summary>
+public abstract class BaseConfiguration : FilterableConfiguration, IEnumerable<string>
+{
+    protected Dictionary<string, string> ConfigurationContent { get; } = [];
+
+    /// <summary>Empty when there is none.</summary>
+    public string this[string path] => ConfigurationContent.GetValueOrDefault(path, "");
+    public bool ContainsKey(string key) => ConfigurationContent.ContainsKey(key);
+
+    /// <summary>The keys in their order.</summary>
+    public IEnumerator<string> GetEnumerator() => ConfigurationContent.Keys.Order(StringComparer.Ordinal).ToList().GetEnumerator();
+    IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
+}
+
+/// <summary>Where things that can be downloaded lie, each under a short key.</summary>
+public sealed class PathsConfiguration : BaseConfiguration
+{
+    public override string Key => "DLCPaths";
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        ConfigurationContent.Clear();
+        foreach (var key in document.GetAllKeys())
+            if (document.GetObjectValue(key, null) is string { Length: > 0 } path) ConfigurationContent[key] = path;
+    }
+}
+
+/// <summary>What things are called, such as "Hats.Summer.Straw", and the key under which each lies.</summary>
+public sealed class StructureConfiguration : BaseConfiguration
+{
+    private const string Separator = ".";
+
+    public override string Key => "DLCStructure";
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        ConfigurationContent.Clear();
+        foreach (var key in document.GetAllKeys())
+            if (document.GetObjectValue(key, null) is Hashtable table) Flatten(key, table);
+    }
+
+    private void Flatten(string name, Hashtable table)
+    {
+        foreach (DictionaryEntry entry in table)
+            if (entry.Value is Hashtable inner) Flatten(name + Separator + entry.Key, inner);
+            else if (entry.Value is string pathKey) ConfigurationContent[name + Separator + entry.Key] = pathKey;
+    }
+}
+
+/// <summary>Finds the path of something that can be downloaded.</summary>
+public static class FileManager
+{
+    private const string LogTag = "AssetManager_DLC";
+
+    private static PathsConfiguration? s_paths;
+    private static StructureConfiguration? s_structure;
+
+    static FileManager() => Statics.Resetting += static () => (s_paths, s_structure) = (null, null);
+
+    public static void Load()
+    {
+        s_paths = DynamicConfiguration.Create<PathsConfiguration>();
+        s_paths.Load();
+        s_structure = DynamicConfiguration.Create<StructureConfiguration>();
+        s_structure.Load();
+    }
+
+    /// <summary>Empty when nobody knows it.</summary>
+    public static string GetPath(string key)
+    {
+        var pathKey = s_structure?[key] ?? "";
+        if (s_structure?.ContainsKey(key) != true) Tracewell.LogWarningFormat(LogTag, "Key {0} not found in DLC Structure!", key);
+        if (pathKey.Length == 0) return "";
+        if (s_paths!.ContainsKey(pathKey)) return s_paths[pathKey];
+        Tracewell.LogWarningFormat(LogTag, "Path Key {0} not found in DLC Paths!", pathKey);
+        Tracewell.Log(LogTag, $"Path Key {pathKey} Not found in DLC Paths!");
+        return "";
+    }
+}

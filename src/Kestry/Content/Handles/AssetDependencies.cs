@@ -1,0 +1,32 @@
+namespace Kestry.Assets;
+
+/// <summary>An asset that another one needs.</summary>
+public sealed class AssetDependency
+{
+    /// <summary>Loaded together with it.</summary>
+    [Authored] public bool IsHandled { get; private set; }
+    [Authored] public string Path { get; private set; } = "";
+    [Authored] public string TypeName { get; private set; } = "";
+}
+
+/// <summary>Lists what a template needs.</summary>
+public sealed class AssetDependencies : Component
+{
+    [Authored] private AssetDependency[] _dependencies = [];
+
+    public AssetHandleCollection GetAssetHandles(IAssetResources resources, Func<string, string> getAssetKey)
+    {
+        var handles = new AssetHandleCollection();
+        foreach (var dependency in _dependencies)
+            if (dependency.IsHandled && getAssetKey(dependency.Path) is { Length: > 0 } key && dependency.TypeName.Length > 0 && GetAssetHandle(resources, key, dependency.TypeName) is { } handle)
+                handles.Add(handle);
+        return handles;
+    }
+
+    public static IAssetHandle? GetAssetHandle(IAssetResources? resources, string? key, string typeName)
+    {
+        if (resources is not null && key is not null) return resources.GetHandle(key, KnownTypes.Find(typeName, typeof(EngineObject)));
+        AssetExceptions.Handle(new ArgumentNullException(null, resources is null ? "resources is null." : "key is null."));
+        return null;
+    }
+}

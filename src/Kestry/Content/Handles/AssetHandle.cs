@@ -1,0 +1,120 @@
+namespace Kestry.Assets;
+
+/// <summary>What all handles have in common. How an asset is loaded and let go, each back end knows for itself.</summary>
+public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> where TAsset : EngineObject where TResources : AssetResources
+{
+    private readonly string _key = "";
+    private Action<IAssetHandle>? _loaded, _unloaded, _disposed;
+    private Action<IAssetHandle<TAsset>>? _loadedGeneric, _unloadedGeneric;
+    private AssetHandleCollection? _dependencies;
+
+    protected AssetHandle(TResources resources, string key, Type? type = null)
+    {
+        Resources = resources;
+        Type = type ?? typeof(TAsset);
+        if (resources is null || key is null) AssetExceptions.Handle(new ArgumentNullException(resources is null ? nameof(resources) : nameof(key)));
+        else _key = key;
+    }
+
+    public event Action<IAssetHandle<TAsset>>? Loaded { add => _loadedGeneric += value; remove => _loadedGeneric -= value; }
+    public event Action<IAssetHandle<TAsset>>? Unloaded { add => _unloadedGeneric += value; remove => _unloadedGeneric -= value; }
+    public event Action<IAssetHandle>? Disposed { add => _disposed += value; remove => _disposed -= value; }
+    event Action<IAssetHandle>? IAssetHandle.Loaded { add => _loaded += value; remove => _loaded -= value; }
+    event Action<IAssetHandle>? IAssetHandle.Unloaded { add => _unloaded += value; remove => _unloaded -= value; }
+
+    protected TResources Resources { get; }
+    /// <summary>Its copies.</summary>
+    protected List<EngineObject> Instances { get; } = [];
+
+    public string Key => _key;
+    public Type Type { get; }
+    public TAsset? Asset { get; protected set; }
+    EngineObject? IAssetHandle.Asset => Asset;
+    public bool IsLoaded { get; private set; }
+    public bool IsDisposed { get; private set; }
+
+    /// <summary>The copies go with the asset.</summary>
+    protected virtual bool DestroyAllOnUnload => true;
+
+    // ---- What a back end does ----
+
+    public abstract void Load();
+    public abstract void Unload();
+    /// <summary>Of another asset that this one needs.</summary>
+    protected abstract string AssetPathToKey(string path);
+
+    /// <summary>Call it when <see cref="Asset"/> is there.</summary>
+    protected virtual void OnLoaded()
+    {
+        IsLoaded = true;
+        _dependencies = GetDependencies(Asset, Resources, AssetPathToKey);
+        _dependencies?.Load();
+        _loaded?.Invoke(this);
+        _loadedGeneric?.Invoke(this);
+    }
+
+    /// <summary>Call it when <see cref="Asset"/> is gone.</summary>
+    protected virtual void OnUnloaded()
+    {
+        IsLoaded = false;
+        if (DestroyAllOnUnload) DestroyAll(Instances);
+        _dependencies?.Unload();
+        _unloaded?.Invoke(this);
+        _unloadedGeneric?.Invoke(this);
+    }
+
+    /// <summary>False, after a complaint, once it is disposed.</summary>
+    protected bool CheckUsable()
+    {
+        if (IsDisposed) AssetExceptions.Handle(new ObjectDisposedException(null, $"Handle has already been disposed (Key=\"{Key}\")."));
+        return !IsDisposed;
+    }
+
+    // ---- Copies ----
+
+    public virtual TAsset? Instantiate()
+    {
+        if (Asset == null)
+        {
+            AssetExceptions.Handle(new ArgumentNullException(null, "Instantiation failed (asset is null)."));
+            return null;
+        }
+        var instance = Objects.Copy(Asset!);
+        Instances.Add(instance);
+        return instance;
+    }
+
+    protected virtual void DestroyAll(List<EngineObject> instances)
+    {
+        foreach (var instance in instances)
+            if (instance != null) Objects.Destroy(instance is Component component ? component.Object : instance);
+        instances.Clear();
+    }
+
+    // ---- Its end ----
+
+    public void Dispose()
+    {
+        if (!CheckUsable()) return;
+        if (IsLoaded) Unload();
+        OnDisposed();
+        GC.SuppressFinalize(this);
+    }
+
+    protected virtual void OnDisposed()
+    {
+        IsDisposed = true;
+        _dependencies?.Dispose();
+        _disposed?.Invoke(this);
+        _disposed = _loaded = _unloaded = null;
+        _loadedGeneric = _unloadedGeneric = null;
+    }
+
+    // ---- What it needs ----
+
+    private static AssetHandleCollection? GetDependencies(TAsset? asset, IAssetResources resources, Func<string, string> getAssetKey)
+    {
+        if (asset == null) AssetExceptions.Handle(new ArgumentNullException(null, "asset is null."));
+        return (asset as SceneObject)?.Get<AssetDependencies>()?.GetAssetHandles(resources, getAssetKey);
+    }
+}

@@ -1,0 +1,78 @@
+namespace Kestry.Assets;
+
+public abstract class AssetHandlerBehaviour : Component
+{
+    [Authored] protected AssetResourcesAsset? _resources = null;
+    [Authored] protected string _key = "";
+    [Authored] protected bool _loadOnEnable = true;
+    [Authored] protected bool _unloadOnDisable = true;
+
+    /// <summary>Asks for a handle of what is now its key.</summary>
+    public abstract void RefreshHandle();
+}
+
+/// <summary>Shows an asset while it is enabled.</summary>
+public abstract class AssetHandlerBehaviour<T> : AssetHandlerBehaviour, IAssetHandler where T : EngineObject
+{
+    private IAssetHandle<T>? _assetHandle;
+
+    public IAssetHandle<T>? AssetHandle
+    {
+        get => _assetHandle;
+        set => SetHandle(value);
+    }
+
+    /// <summary>Null when it was let go.</summary>
+    protected abstract void HandleAsset(T? asset);
+
+    public void Load() => _assetHandle?.Load();
+    public void Unload() => _assetHandle?.Unload();
+
+    public override void RefreshHandle()
+    {
+        if (_resources == null || string.IsNullOrEmpty(_key) || _resources!.GetHandle<T>(_key) is not { } fresh) return;
+        bool isWanted = _assetHandle is { IsLoaded: true } || IsActiveAndEnabled && _loadOnEnable;
+        SetHandle(fresh);
+        if (isWanted) fresh.Load();
+    }
+
+    public virtual void Handle(IAssetHandle handle)
+    {
+        if (handle is not null) HandleAsset(_assetHandle?.Asset);
+    }
+
+    public virtual void Handle(IAssetHandle<T> handle)
+    {
+        if (handle is not null) HandleAsset(handle.Asset);
+    }
+
+    protected override void OnWake() => RefreshHandle();
+
+    protected override void OnEnabled()
+    {
+        if (_loadOnEnable && _assetHandle is { IsLoaded: false }) Load();
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_unloadOnDisable) Unload();
+    }
+
+    protected override void OnDestroyed() => SetHandle(null);
+
+    private void SetHandle(IAssetHandle<T>? handle)
+    {
+        if (ReferenceEquals(handle, _assetHandle)) return;
+        if (_assetHandle is { } old)
+        {
+            old.Loaded -= Handle;
+            old.Unloaded -= Handle;
+            old.Dispose();
+        }
+        _assetHandle = handle;
+        if (handle is null) return;
+        handle.Loaded += Handle;
+        handle.Unloaded += Handle;
+        Handle(handle);
+    }
+}

@@ -1,0 +1,44 @@
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Configurations;
+
+/// <summary>Values that come before those that the player saved.</summary>
+public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
+{
+    private const string OverridesKey = "SaveManagerOverrides";
+
+    public override string Key => "SaveManager";
+
+    /// <summary>What a later document leaves out stays.</summary>
+    public Dictionary<string, object?> Overrides { get; } = [];
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        foreach (DictionaryEntry entry in document.Read<Hashtable>(OverridesKey, null) ?? [])
+            if (entry.Key is string { Length: > 0 } key) Overrides[key] = entry.Value;
+    }
+}
+
+public sealed class SaveDataOverrides
+{
+    private readonly SaveDataOverridesConfiguration _configuration;
+    private readonly SaveManager _manager;
+
+    public SaveDataOverrides(SaveManager manager)
+    {
+        ArgumentNullException.ThrowIfNull(manager);
+        _configuration = DynamicConfiguration.Create<SaveDataOverridesConfiguration>();
+        _configuration.Load();
+        _manager = manager;
+    }
+
+    public void Apply() => Apply(_manager, _configuration);
+
+    public static void Apply(SaveManager manager, SaveDataOverridesConfiguration configuration)
+    {
+        ArgumentNullException.ThrowIfNull(manager);
+        ArgumentNullException.ThrowIfNull(configuration);
+        foreach (var (key, value) in configuration.Overrides) manager.Overrides[key] = value;
+    }
+}
