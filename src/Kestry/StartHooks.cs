@@ -1,6 +1,7 @@
 using Kestry.Assets;
 using Kestry.Networking;
 using Kestry.Ntp;
+using Kestry.Pausing;
 using Kestry.UI;
 using Kestry.Utilities;
 
@@ -12,6 +13,7 @@ public static class StartHooks
     public static void Add()
     {
         App.Starting += UpdateRunner.CreateInstance;
+        App.Starting += AnimationPauseHandler.Initialize;
         App.Starting += KestryInternetReachability.PrewarmInstance;
         App.Starting += KUIInitializer.OnApplicationLaunch;
         App.Started += SyncAddressables.Init;

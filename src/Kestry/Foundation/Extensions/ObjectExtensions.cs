@@ -16,6 +16,22 @@ public static class GameObjectExtensions
         ArgumentNullException.ThrowIfNull(self);
         return self.Get<T>() ?? self.Add<T>();
     }
+
+    /// <summary>On it and all below it. A shader that is not there changes nothing.</summary>
+    public static void ReplaceShader(this SceneObject self, Shader? originalShader, Shader? newShader)
+    {
+        if (originalShader is null || newShader is null) return;
+        foreach (var material in MaterialsOf(self))
+            if (material.Shader == originalShader) material.Shader = newShader;
+    }
+
+    public static void ChangeShaderMainColor(this SceneObject self, Color color)
+    {
+        foreach (var material in MaterialsOf(self)) material.Color = color;
+    }
+
+    private static IEnumerable<Material> MaterialsOf(SceneObject self) =>
+        self.AllInChildren<Renderer>(inactive: true).SelectMany(static renderer => renderer.Materials).Where(static material => material != null);
 }
 
 public static class TransformExtensions

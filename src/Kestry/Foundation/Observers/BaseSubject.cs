@@ -3,7 +3,7 @@ namespace Kestry.Patterns.Observer;
 /// <summary>The list of those who want to be told, for a subject that is no component, or behind one that is.</summary>
 public class BaseSubject : ISubject
 {
-    private int _next;                                       // the place of the observer to be told next, while some are
+    private readonly List<int> _walks = [];                  // how far each notification under way has come: one may lead to another
 
     public ISubject Subject { get; }
     public List<IObserver> ObserverList { get; } = [];
@@ -21,14 +21,22 @@ public class BaseSubject : ISubject
         int place = ObserverList.IndexOf(observer);
         if (place < 0) return;
         ObserverList.RemoveAt(place);
-        if (place < _next) _next--;                         // or the one behind it would be passed over
+        for (int i = 0; i < _walks.Count; i++)
+            if (place < _walks[i]) _walks[i]--;             // or the one behind it would be passed over
     }
 
     /// <summary>In the order of registration; who registers meanwhile is told, too.</summary>
     public virtual void NotifyObservers(object? args)
     {
-        int outer = _next;
-        for (_next = 0; _next < ObserverList.Count;) ObserverList[_next++].OnNotify(Subject, args);
-        _next = Math.Min(outer, ObserverList.Count);
+        int walk = _walks.Count;
+        _walks.Add(0);
+        try
+        {
+            while (_walks[walk] < ObserverList.Count) ObserverList[_walks[walk]++].OnNotify(Subject, args);
+        }
+        finally
+        {
+            _walks.RemoveAt(walk);
+        }
     }
 }

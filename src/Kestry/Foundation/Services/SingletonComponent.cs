@@ -24,18 +24,21 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
 {
     private static T? s_instance;
 
+    // Last steps of other objects must not bring it back to life while the program closes.
+    private static bool s_isClosing;
+
     static SingletonComponent()
     {
+        App.Quitting += OnQuitting;
         Statics.Resetting += static () =>
         {
             s_instance = null;
             s_isClosing = false;
+            App.Quitting += OnQuitting;
         };
-        App.Quitting += static () => s_isClosing = true;
     }
 
-    // Last steps of other objects must not bring it back to life while the program closes.
-    private static bool s_isClosing;
+    private static void OnQuitting() => s_isClosing = true;
 
     /// <summary>Null only while the program closes and it is gone already.</summary>
     public static T Instance

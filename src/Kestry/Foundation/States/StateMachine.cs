@@ -50,12 +50,17 @@ public sealed class StateMachine
     /// <summary>Asking again for the state that is already on its way does not hurry it.</summary>
     public void SetState(string name)
     {
+        if (name is null)
+        {
+            _state?.Exit();                                 // it is over, and nothing follows
+            throw new ArgumentNullException(nameof(name));
+        }
         if (_state is null)
         {
             ChangeState(name);
             return;
         }
-        if (_nextState == name && name is not null) return;
+        if (_nextState == name) return;
         _nextState = name;
         _state.Exit();
     }

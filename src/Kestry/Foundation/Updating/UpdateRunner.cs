@@ -1,3 +1,5 @@
+using System.Threading;
+
 namespace Kestry.Utilities;
 
 public delegate void UpdateDelegate();
@@ -8,16 +10,25 @@ public sealed class UpdateRunner : Component
     public const string GameObjectName = "Update Runner";
 
     private static UpdateRunner? s_instance;
+    private static UpdateDelegate? s_updateCallback, s_lateUpdateCallback;
 
     static UpdateRunner() => Statics.Resetting += static () =>
     {
         s_instance = null;
-        UpdateCallback = LateUpdateCallback = null;
+        s_updateCallback = s_lateUpdateCallback = null;
     };
 
-    // The compiler's own subscribing swaps the whole list at once.
-    public static event UpdateDelegate? UpdateCallback;
-    public static event UpdateDelegate? LateUpdateCallback;
+    public static event UpdateDelegate? UpdateCallback
+    {
+        add => Change(ref s_updateCallback, value, Delegate.Combine);
+        remove => Change(ref s_updateCallback, value, Delegate.Remove);
+    }
+
+    public static event UpdateDelegate? LateUpdateCallback
+    {
+        add => Change(ref s_lateUpdateCallback, value, Delegate.Combine);
+        remove => Change(ref s_lateUpdateCallback, value, Delegate.Remove);
+    }
 
     public static UpdateRunner Instance
     {
@@ -38,8 +49,18 @@ public sealed class UpdateRunner : Component
         s_instance.Object.KeepAcrossScenes();
     }
 
-    protected override void Update() => Run(UpdateCallback);
-    protected override void LateUpdate() => Run(LateUpdateCallback);
+    protected override void Update() => Run(s_updateCallback);
+    protected override void LateUpdate() => Run(s_lateUpdateCallback);
+
+    private static void Change(ref UpdateDelegate? callbacks, UpdateDelegate? callback, Func<Delegate?, Delegate?, Delegate?> change)
+    {
+        UpdateDelegate? before;
+        do before = callbacks;
+        while (Interlocked.CompareExchange(ref callbacks, (UpdateDelegate?)change(before, callback), before) != before);
+        if (s_instance is not null) return;
+        if (FrameLoop.IsMainThread) CreateInstance();
+        else FrameLoop.Post(CreateInstance);
+    }
 
     // One that fails in every frame must not silence those behind it.
     private static void Run(UpdateDelegate? callbacks)

@@ -1,3 +1,4 @@
+using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Initialization;
 using Kestry.Saving.Experimental.Security;
@@ -14,13 +15,19 @@ public sealed class SavingSettings : ModuleSettings
 /// <summary>Starts the saving service with its two stores: one for secure keys, one for all others.</summary>
 public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
 {
+    private const string UseSnapshotConfigKey = "UseSnapshotSavingService";
+
     public override bool IsModuleInitialized => CoreServices.Get<ISavingService>() is not null;
 
     protected override void InitializeModule()
     {
         var service = CoreServices.Get<ISavingService>();
-        if (service is null) CoreServices.Set(service = new SavingService());
-
+        if (service is null)
+        {
+            CoreServices.Set(service = new SavingService());
+            ConfigurationManager.OnConfigManagerInitialized += OnConfigurationsInitialized;
+            OnConfigurationsInitialized();
+        }
         var secure = CreateSecureStorage(Settings!.SecureKeys!);
         secure.Load();
         service.AddStorage(secure);
@@ -28,6 +35,13 @@ public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
         preferences.Load();
         service.AddStorage(preferences);
         OnSuccess();
+    }
+
+    /// <summary>Documents can have snapshots kept of all that is saved. The new service has the stores of the one before.</summary>
+    public static void OnConfigurationsInitialized()
+    {
+        if (!ConfigurationManager.IsInstanceNull && ConfigurationManager.Instance.GetBoolValue(UseSnapshotConfigKey, false))
+            CoreServices.Set<ISavingService>(new SnapshotSavingService(CoreServices.Get<ISavingService>()!));
     }
 
     public static SecureStorage CreateSecureStorage(IList<string> keys)

@@ -1,0 +1,53 @@
+namespace Kestry.Colors;
+
+/// <summary>A row of colours that shaders look up, painted from a gradient.</summary>
+public sealed class ColorRampResource : SettingsAsset
+{
+    [Authored] private Gradient? _gradient;
+    [Authored] private int _textureWidth = 256;
+    [Authored] private int _textureHeight = 1;
+    private Texture? _texture;
+
+    public Gradient? Gradient { get => _gradient; set => _gradient = value; }
+    public int Width { get => _textureWidth; set => _textureWidth = value; }
+    public int Height { get => _textureHeight; set => _textureHeight = value; }
+    public Texture? Texture => GetTexture();
+
+    /// <summary>Painted anew each time; null without a gradient.</summary>
+    public Texture? GetTexture()
+    {
+        if (_gradient is null) return null;
+        if (_texture == null || (_texture!.Width, _texture.Height) != (_textureWidth, _textureHeight)) _texture = new Texture(_textureWidth, _textureHeight) { Name = Name };
+        return GradientToTexture(_gradient, _texture);
+    }
+
+    public static Texture? GradientToTexture(Gradient? gradient, Texture? texture)
+    {
+        if (gradient is null || texture == null) return null;
+        texture!.SetPixels(ExtrudeColors(RasterizeGradient(gradient, texture.Width), texture.Height));
+        return texture;
+    }
+
+    /// <summary>The first colour is that of the gradient's start; its very end is not reached.</summary>
+    public static Color32[] RasterizeGradient(Gradient? gradient, int width)
+    {
+        var colors = new Color32[width];
+        if (gradient is null) return colors;
+        float time = 0;
+        do
+        {
+            colors[Math.Clamp((int)MathF.Round(time * width, MidpointRounding.ToEven), 0, width - 1)] = gradient.At(time);
+            time += 1f / width;
+        }
+        while (time < 1);
+        return colors;
+    }
+
+    /// <summary>The same row again and again.</summary>
+    public static Color32[] ExtrudeColors(Color32[] colors, int height)
+    {
+        var all = new Color32[colors.Length * height];
+        for (int row = 0; row < height; row++) colors.CopyTo(all, row * colors.Length);
+        return all;
+    }
+}

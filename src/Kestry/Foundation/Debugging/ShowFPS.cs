@@ -1,0 +1,57 @@
+namespace Kestry.Debugging;
+
+/// <summary>How many pictures a second there are, now and on the whole, for developers.</summary>
+public sealed class ShowFPS : Component
+{
+    private const float UpdateInterval = 0.5f;
+
+    [Authored] private bool _showFPS = false;
+    private double _accumulatedTime, _totalAccumulated;
+    private float _timeLeft;
+    private int _frames, _totalFrames;
+    private string _outputText = "";
+
+    protected override void OnStart() => _timeLeft = UpdateInterval;
+    protected override void OnEnabled() => Gui.Drawing += Draw;
+    protected override void OnDisabled() => Gui.Drawing -= Draw;
+
+    protected override void Update()
+    {
+        if (Clock.Delta <= 0) return;                       // time stands still
+        float rate = Clock.TimeScale / Clock.Delta;
+        _timeLeft -= Clock.Delta;
+        _accumulatedTime += rate;
+        _totalAccumulated += rate;
+        _frames++;
+        _totalFrames++;
+        if (_timeLeft > 0) return;
+        _outputText = $"{_accumulatedTime / _frames:F2} fps {_totalAccumulated / _totalFrames:F2} avg fps";
+        _accumulatedTime = 0;
+        _timeLeft = UpdateInterval;
+        _frames = 0;
+    }
+
+    private void Draw()
+    {
+        if (!_showFPS || _outputText.Length == 0) return;
+        Gui.BeginHorizontal(Gui.Skin.Box);
+        Gui.Label(_outputText);
+        Gui.EndHorizontal();
+    }
+}
+
+/// <summary>Where developers' buttons stand, as shares of the screen, and whether they are shown.</summary>
+public sealed class DisplayDebugButtons : Component
+{
+    public const string SaveKey = "ShowDebug";
+
+    [Authored] public Vector2 ScreenSpacePosition = new(0.75f, 0);
+    [Authored] public Vector2 ScreenPercentageSize = new(0.25f, 0.1f);
+    [Authored] public float FontSize = 0.02f;
+
+    public static bool DisplayDebugButton
+    {
+        get => Preferences.GetInt(SaveKey, 1) == 1;
+        set => Preferences.Set(SaveKey, value ? 1 : 0);
+    }
+}

@@ -1,0 +1,32 @@
+namespace Kestry.Pausing;
+
+/// <summary>While the game is paused, clips that play by themselves stand still.</summary>
+public static class AnimationPauseHandler
+{
+    private static readonly List<ClipPlayer> s_animations = [];
+
+    static AnimationPauseHandler() => Statics.Resetting += s_animations.Clear;
+
+    /// <summary>Before the first scene loads.</summary>
+    public static void Initialize()
+    {
+        PauseManager.Paused += Pause;
+        PauseManager.Resumed += Resume;
+    }
+
+    private static void Pause()
+    {
+        foreach (var animation in Objects.FindActive<ClipPlayer>().Where(static animation => animation is { Enabled: true, IsPlaying: true }).ToArray())
+        {
+            animation.Enabled = false;
+            s_animations.Add(animation);
+        }
+    }
+
+    private static void Resume()
+    {
+        foreach (var animation in s_animations)
+            if (animation != null) animation.Enabled = true;
+        s_animations.Clear();
+    }
+}

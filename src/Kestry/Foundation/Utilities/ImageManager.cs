@@ -1,0 +1,60 @@
+namespace Kestry.Utilities;
+
+/// <summary>Takes pictures with a camera, and keeps pictures as files.</summary>
+public static class ImageManager
+{
+    private static readonly Color s_clearColor = new(0, 0, 0, 0);
+
+    /// <param name="destination">Takes the picture; without one a new texture does.</param>
+    /// <param name="renderTexturePath">A render texture below "Textures/" that the camera keeps drawing into. Otherwise one is borrowed.</param>
+    public static Texture? RenderToTexture(Camera? cameraToRender, int textureWidth, int textureHeight, TextureFormat format = TextureFormat.Rgb24,
+        TextureFormat renderTextureFormat = TextureFormat.Default, Texture? destination = null, bool apply = true, bool respectAspect = false,
+        string? renderTexturePath = null, int depthBuffer = 0, bool clearColourBuffer = false, bool garbageCollect = true)
+    {
+        if (cameraToRender == null) return destination;
+        var target = string.IsNullOrEmpty(renderTexturePath)
+            ? RenderTexture.Take(textureWidth, textureHeight, depthBuffer, renderTextureFormat)
+            : Resources.Load<RenderTexture>("Textures/" + renderTexturePath);
+        if (clearColourBuffer) Painter.Current.Clear(target, true, true, s_clearColor);
+        if (respectAspect) cameraToRender!.Aspect = textureWidth / (float)textureHeight;
+        cameraToRender!.Target = target;
+        cameraToRender.Render();
+        destination ??= new Texture(textureWidth, textureHeight, format);
+        Painter.Current.Read(target, destination);
+        if (apply) destination.Apply();
+        if (string.IsNullOrEmpty(renderTexturePath))
+        {
+            cameraToRender.Target = null;
+            RenderTexture.GiveBack(target);
+        }
+        Resources.UnloadUnused();
+        if (garbageCollect) GC.Collect();
+        return destination;
+    }
+
+    public static void SaveTextureToDisk(string directory, string filename, Texture texture)
+    {
+        Directory.CreateDirectory(directory);
+        File.WriteAllBytes(Path.Combine(directory, filename), texture.EncodePng());
+    }
+
+    /// <summary>Null when there is no such file.</summary>
+    public static Texture? LoadTextureFromDisk(string directory, string filename)
+    {
+        var path = Path.Combine(directory, filename);
+        if (!File.Exists(path)) return null;
+        var texture = new Texture(0, 0, TextureFormat.Rgb24);
+        texture.Decode(File.ReadAllBytes(path));
+        return texture;
+    }
+
+    public static void DeleteFileFromDisk(string directory, string filename)
+    {
+        if (Path.Combine(directory, filename) is var path && File.Exists(path)) File.Delete(path);
+    }
+
+    public static void RenameFileFromDisk(string oldDirectory, string oldFilename, string newDirectory, string newFilename)
+    {
+        if (Path.Combine(oldDirectory, oldFilename) is var path && File.Exists(path)) File.Move(path, Path.Combine(newDirectory, newFilename));
+    }
+}
