@@ -29,6 +29,19 @@ internal sealed class Brush
     public int Draws { get; private set; }
     public int Triangles { get; private set; }
 
+    /// <summary>With fewer looks at shadows and grain. Shaders are made anew when it changes.</summary>
+    public bool IsPlain
+    {
+        get;
+        set
+        {
+            if (field == value) return;
+            field = value;
+            foreach (var program in programs.Values) program.Dispose();
+            programs.Clear();
+        }
+    }
+
     public Brush() => one.Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
 
     private static Texture? LoadGrain()
@@ -293,6 +306,7 @@ internal sealed class Brush
         var defines = new List<string>(DefinesOf(shader));
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
         if (isPainted) defines.Add("PAINTED");
+        if (IsPlain) defines.Add("PLAIN");
         var file = isToy ? "toy" : "flat";
         return programs[(shader, shape, isPainted)] = new GpuProgram(file, file, [.. defines], shader);
     }

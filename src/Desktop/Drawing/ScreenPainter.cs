@@ -46,6 +46,7 @@ internal sealed unsafe class ScreenPainter : Painter
     {
         Gpu.BeginFrame();
         brush.BeginFrame();
+        brush.IsPlain = Detail.Of(Quality.Level).IsPlain;
         if (Camera.All.Count > 0)                            // or the last picture stays
         {
             Screen.Begin();

@@ -6,7 +6,7 @@ namespace Desktop.Drawing;
 /// <summary>
 /// A compiled shader. It remembers the values of a material's properties that it has, so that only those which differ are handed over.
 /// </summary>
-internal sealed unsafe class GpuProgram
+internal sealed unsafe class GpuProgram : IDisposable
 {
     /// <summary>Of "_MainTex". Other textures of materials follow; below lie the grain and the shadows.</summary>
     public const int MainSlot = 4;
@@ -60,6 +60,8 @@ internal sealed unsafe class GpuProgram
             fixed (byte* name = Encoding.ASCII.GetBytes(uniform + "\0")) return places[uniform] = Rlgl.GetLocationUniform(Id, (sbyte*)name);
         }
     }
+
+    public void Dispose() => Rlgl.UnloadShaderProgram(Id);
 
     public void Use() => Rlgl.EnableShader(Id);
 
