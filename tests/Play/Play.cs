@@ -28,11 +28,24 @@ public sealed class Play : IDisposable
             if (File.Exists(Path.Combine(AppContext.BaseDirectory, name + ".dll"))) KnownTypes.Add(Assembly.Load(name));
         foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies())
             if (assembly.GetName().Name!.EndsWith(".Tests", StringComparison.Ordinal)) KnownTypes.Add(assembly);
+        Begin();
+        Log.Line += Hear;
+    }
+
+    private void Begin()
+    {
         Statics.Reset();
         App.UserFolder = folder;
         FrameLoop.WaitsForWork = true;
         WebHosts.Others = _ => WebAnswer.Unreachable;       // no test talks to the world
-        Log.Line += Hear;
+    }
+
+    /// <summary>The player closes the program and starts it again. Nothing is left but the files.</summary>
+    public void Restart()
+    {
+        App.Quit();
+        Step();
+        Begin();
     }
 
     /// <summary>All that was logged, whatever its kind.</summary>

@@ -5,6 +5,7 @@ namespace Kestry.Proxies;
 public class ObjectProxyData
 {
     [Authored] public AssetReference? AssetReference { get; set; }
+    /// <summary>Around the object, as seen from the proxy's place.</summary>
     [Authored] public Box Bounds { get; set; } = new(Vector3.Zero, Vector3.One);
     [Authored] public SerializableGuid? ID { get; set; } = SerializableGuid.NewGuid();
     [Authored] public string? Name { get; set; }
@@ -12,6 +13,9 @@ public class ObjectProxyData
     /// <summary>Degrees.</summary>
     [Authored] public Vector3 Rotation { get; set; }
     [Authored] public Vector3 Scale { get; set; } = Vector3.One;
+    /// <summary>Off, it is neither written nor read: the object always is as it was authored.</summary>
     [Authored] public bool SerializeData { get; set; } = true;
     [Authored] public IList<string>? Tags { get; set; } = new List<string>();
+
+    public static string GetFilePath(SerializableGuid id) => Path.Combine(App.PersistentFolder, "Proxies", $"{id}.object");
 }

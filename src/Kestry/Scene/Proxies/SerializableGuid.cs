@@ -1,11 +1,20 @@
+using System.Runtime.Serialization;
+using System.Security.Cryptography;
+using System.Text;
+
 namespace Kestry.Proxies;
 
-/// <summary>An identifier of 128 bits as text: 36 characters in small letters, however it was given.</summary>
-[Known]
-public sealed class SerializableGuid : IEquatable<SerializableGuid>
+/// <summary>
+/// An identifier of 128 bits as text: 36 characters in small letters, however it was given. In content any other text will do, too, such as
+/// "Beach/RedBucket": it always makes the same identifier.
+/// </summary>
+[Known, DataContract]
+public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable<SerializableGuid>
 {
-    private int _hashCode;
+    [DataMember] private int _hashCode;
     private string _value = "";
+
+    static SerializableGuid() => Values.Register<SerializableGuid>(static text => Guid.TryParse(text, out var guid) ? guid : new Guid(MD5.HashData(Encoding.UTF8.GetBytes(text))));
 
     public SerializableGuid() => Value = Guid.NewGuid().ToString();
 
@@ -15,7 +24,9 @@ public sealed class SerializableGuid : IEquatable<SerializableGuid>
         Value = value;
     }
 
-    public string Value
+    public static readonly SerializableGuid Empty = new(Guid.Empty.ToString());
+
+    [DataMember] public string Value
     {
         get => _value;
         set
@@ -27,9 +38,17 @@ public sealed class SerializableGuid : IEquatable<SerializableGuid>
     }
 
     public static SerializableGuid NewGuid() => new();
+    public static bool IsNullOrEmpty(SerializableGuid? id) => id is null || id == Empty;
 
-    public bool Equals(SerializableGuid? other) => other is not null && _value == other._value;
+    public static implicit operator SerializableGuid(Guid guid) => new(guid.ToString());
+    public static implicit operator Guid(SerializableGuid id) => Guid.Parse(id._value);
+
+    public static bool operator ==(SerializableGuid? a, SerializableGuid? b) => a?._value == b?._value;
+    public static bool operator !=(SerializableGuid? a, SerializableGuid? b) => !(a == b);
+
+    public bool Equals(SerializableGuid? other) => this == other;
     public override bool Equals(object? other) => Equals(other as SerializableGuid);
     public override int GetHashCode() => _hashCode;
+    public int CompareTo(SerializableGuid? other) => string.CompareOrdinal(_value, other?._value);
     public override string ToString() => _value;
 }

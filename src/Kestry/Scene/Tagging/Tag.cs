@@ -1,17 +1,179 @@
+using System.Diagnostics.CodeAnalysis;
+using System.Runtime.CompilerServices;
+using Newtonsoft.Json;
+
 namespace Kestry.Tagging;
 
-/// <summary>A name for objects that code looks for.</summary>
-[Known]
-public class Tag
+/// <summary>
+/// A name under which objects and components are found. Whoever wants to be found adds itself; all tags of the same value know the same ones.
+/// Each room declares its tags as constants in a class of its own, and only declared ones can be written in content.
+/// </summary>
+/// <example><code>
+/// public sealed class GardenTags(string value) : Tag(value)
+/// {
+///     public static readonly GardenTags FlowerDirt = new("FlowerDirt");
+/// }
+/// </code></example>
+[Known, JsonObject]
+public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 {
-    public string Value { get; set; }
-    public bool IsReadOnly { get; set; }
+    private static readonly Dictionary<string, List<EngineObject>> s_tagToObjects = [];
+    private static readonly List<EngineObject> nothing = [];
+    private static readonly Dictionary<Type, List<Tag>> s_typeDictionary = [];
 
-    public Tag() : this("") { }
+    public static readonly Tag None = new("None");
+
+    static Tag()
+    {
+        Statics.Resetting += s_tagToObjects.Clear;
+        Engine.Values.Register<Tag>(static text => text);
+    }
+
+    public Tag() { }
 
     public Tag(string value)
     {
         ArgumentNullException.ThrowIfNull(value);
         Value = value;
     }
+
+    public string Value
+    {
+        get;
+        set
+        {
+            bool isNew = field.Length == 0 && value.Length > 0;
+            field = value;
+            if (isNew) Declare();
+        }
+    } = "";
+
+    /// <summary>Nobody can be added any more.</summary>
+    public bool IsReadOnly { get; set; }
+
+    // ---- Declared tags ----
+
+    /// <summary>Those of the same class.</summary>
+    [JsonIgnore] public IReadOnlyList<Tag> Values => s_typeDictionary[GetType()];
+
+    private void Declare()
+    {
+        if (!s_typeDictionary.TryGetValue(GetType(), out var declared)) s_typeDictionary[GetType()] = declared = [];
+        if (!declared.Contains(this)) declared.Add(this);
+    }
+
+    public static bool TryGetValue(string value, [NotNullWhen(true)] out Tag? tag)
+    {
+        tag = Find(value);
+        if (tag is not null) return true;
+        DeclareAll();
+        tag = Find(value);
+        return tag is not null;
+
+        static Tag? Find(string value)
+        {
+            foreach (var declared in s_typeDictionary.Values)
+                foreach (var tag in declared)
+                    if (tag.Value == value) return tag;
+            return null;
+        }
+    }
+
+    public static bool TryGetCastedValue<T>(string value, [NotNullWhen(true)] out T? tag) where T : Tag
+    {
+        RuntimeHelpers.RunClassConstructor(typeof(T).TypeHandle);
+        tag = s_typeDictionary.GetValueOrDefault(typeof(T))?.Find(declared => declared.Value == value) as T;
+        return tag is not null;
+    }
+
+    public static T CastedImplicitOperator<T>(string value) where T : Tag => TryGetCastedValue<T>(value, out var tag) ? tag : throw new InvalidCastException();
+
+    /// <summary>Constants exist only once their class was used, but their names may be read from a file before that.</summary>
+    private static void DeclareAll()
+    {
+        var own = typeof(Tag).Assembly;
+        foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies())
+            if (assembly == own || assembly.GetReferencedAssemblies().Any(used => used.Name == own.GetName().Name))
+                foreach (var type in assembly.GetTypes())
+                    if (type.IsSubclassOf(typeof(Tag)) && !type.IsAbstract) RuntimeHelpers.RunClassConstructor(type.TypeHandle);
+    }
+
+    public static implicit operator Tag(string? value) =>
+        string.IsNullOrEmpty(value) ? None : TryGetValue(value, out var tag) ? tag : throw new InvalidCastException($"Value: {value}");
+
+    public static implicit operator string(Tag tag) => tag.Value;
+
+    // ---- Who carries it ----
+
+    /// <summary>Of all values that somebody was added to.</summary>
+    [JsonIgnore] public static IReadOnlyDictionary<string, List<EngineObject>> All => s_tagToObjects;
+    [JsonIgnore] public List<EngineObject> List => s_tagToObjects[Value];
+    private List<EngineObject> Carriers => s_tagToObjects.GetValueOrDefault(Value) ?? nothing;
+
+    [JsonIgnore] public int Count => Carriers.Count;
+
+    /// <summary>Once for each object.</summary>
+    public void Add(EngineObject item)
+    {
+        ThrowIfReadOnly();
+        if (!s_tagToObjects.TryGetValue(Value, out var carriers)) s_tagToObjects[Value] = carriers = [];
+        if (!carriers.Contains(item)) carriers.Add(item);
+    }
+
+    public bool Remove(EngineObject item) => Carriers.Remove(item);
+    public bool Contains(EngineObject item) => Carriers.Contains(item);
+
+    public void Clear()
+    {
+        ThrowIfReadOnly();
+        Carriers.Clear();
+    }
+
+    public void CopyTo(EngineObject[] array, int arrayIndex) => CopyTo(Carriers, array, arrayIndex);
+
+    /// <summary>Fills the output anew with the living carriers of that type, in the order in which they came.</summary>
+    public void GetElements<T>(ICollection<T> output) where T : class => Select(Carriers, output, null);
+
+    public void GetElements<T>(ICollection<T> output, Predicate<T> predicate) where T : class
+    {
+        ArgumentNullException.ThrowIfNull(output);
+        ArgumentNullException.ThrowIfNull(predicate);
+        Select(Carriers, output, predicate);
+    }
+
+    internal static void Select<T>(List<EngineObject> from, ICollection<T> output, Predicate<T>? predicate) where T : class
+    {
+        ArgumentNullException.ThrowIfNull(output);
+        output.Clear();
+        for (int i = 0; i < from.Count; i++)
+            if (from[i] is T found && !EngineObject.IsMissing(found) && predicate?.Invoke(found) != false) output.Add(found);
+    }
+
+    internal static void CopyTo<T>(ICollection<T> from, T[] array, int arrayIndex)
+    {
+        ArgumentNullException.ThrowIfNull(array);
+        ArgumentOutOfRangeException.ThrowIfNegative(arrayIndex);
+        if (from.Count == 0) return;
+        if (from.Count > array.Length - arrayIndex) throw new ArgumentException("there is not enough room", nameof(arrayIndex));
+        from.CopyTo(array, arrayIndex);
+    }
+
+    private void ThrowIfReadOnly()
+    {
+        if (IsReadOnly) throw new NotSupportedException($"the tag \"{Value}\" is read-only");
+    }
+
+    public IEnumerator<EngineObject> GetEnumerator() => Carriers.GetEnumerator();
+    IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
+
+    // ---- The value is all that counts ----
+
+    public static bool operator ==(Tag? a, Tag? b) => a?.Value == b?.Value;
+    public static bool operator !=(Tag? a, Tag? b) => !(a == b);
+
+    public bool Equals(Tag? other) => this == other;
+    public override bool Equals(object? other) => Equals(other as Tag);
+    public override int GetHashCode() => Value.GetHashCode();
+    public int CompareTo(Tag? other) => other is null ? -1 : string.CompareOrdinal(Value, other.Value);
+    public override string ToString() => Value;
 }

@@ -1,0 +1,174 @@
+namespace Kestry.Graphs;
+
+public delegate float GraphCostFunction<in T>(T from, T to);
+
+public enum CostFunctionType { None, Custom, Distance, Equidistance }
+
+/// <summary>Who is linked with whom: each with all others, or each with the next one, in a ring or a line, both ways or one way only.</summary>
+public enum TopologyType { None, Complete, Cyclic, CyclicDirectional, Linear, LinearDirectional }
+
+/// <summary>Ways between things in a scene. They are laid once, when it wakes; what moves later changes no cost.</summary>
+public abstract class ComponentGraph<TComponent> : Component where TComponent : Component
+{
+    [Authored] private CostFunctionType _costFunction = CostFunctionType.Equidistance;
+    [Authored] private TopologyType _topology = TopologyType.Complete;
+    /// <summary>In frames.</summary>
+    [Authored] private int _updateInterval = 1;
+    [Authored] private List<TComponent> _items = [];
+
+    private readonly Graph<TComponent> _graph = new();
+    private readonly Dictionary<TComponent, Vector3> _itemPositions = [];
+    private GraphCostFunction<TComponent>? _customCostFunction;
+    private float[,] _costMatrix = new float[0, 0];
+
+    /// <summary>Something in it has moved. With real distances between all this is never raised.</summary>
+    public event Action<ComponentGraph<TComponent>>? Updated;
+
+    // What is set here counts when the ways are laid.
+    public CostFunctionType CostFunction { get => _costFunction; set => _costFunction = value; }
+    public TopologyType Topology { get => _topology; set => _topology = value; }
+    public int UpdateInterval { get => _updateInterval; set => _updateInterval = value; }
+    public GraphCostFunction<TComponent>? CustomCostFunction { set => _customCostFunction = value; }
+
+    public List<TComponent> Items => _items;
+    public NodeList<TComponent> Nodes => _graph.Nodes;
+
+    protected override void OnWake()
+    {
+        Rebuild();
+        CalculateShortestPathCosts(ref _costMatrix, _items.Count);
+    }
+
+    protected override void Update()
+    {
+        if (_updateInterval == 0 ? FrameLoop.FrameCount != 0 : FrameLoop.FrameCount % _updateInterval != 0) return;
+        if (_costFunction == CostFunctionType.Distance && _topology == TopologyType.Complete || !HasMoved()) return;
+        CalculateShortestPathCosts(ref _costMatrix, _items.Count);
+        Updated?.Invoke(this);
+    }
+
+    private bool HasMoved()
+    {
+        bool hasMoved = false;
+        foreach (var item in _items)
+        {
+            if (IsMissing(item)) continue;
+            var place = item.Transform.Position;
+            hasMoved |= !_itemPositions.TryGetValue(item, out var last) || !last.IsAbout(place);
+            _itemPositions[item] = place;
+        }
+        return hasMoved;
+    }
+
+    // ---- Questions ----
+
+    public TComponent? GetNearest(Vector3 position)
+    {
+        TComponent? nearest = null;
+        float best = float.PositiveInfinity;
+        for (int i = 0; i < Nodes.Count; i++)
+            if (Nodes[i].Value is { } value && !IsMissing(value) && Vector3.DistanceSquared(position, value.Transform.Position) is var distance && distance < best)
+                (nearest, best) = (value, distance);
+        return nearest;
+    }
+
+    public GraphNode<TComponent>? GetNode(TComponent value) => _graph.GetNode(value);
+
+    /// <summary>-1 for what is not in it.</summary>
+    public int GetNodeIndex(TComponent value)
+    {
+        ThrowIfMissing(value, nameof(value));
+        return GetNode(value) is { } node ? Nodes.IndexOf(node) : -1;
+    }
+
+    public float GetShortestPathCost(int sourceIndex, int destinationIndex)
+    {
+        ArgumentOutOfRangeException.ThrowIfNegative(sourceIndex);
+        ArgumentOutOfRangeException.ThrowIfNegative(destinationIndex);
+        return _costMatrix[sourceIndex, destinationIndex];
+    }
+
+    // ---- Laying the ways ----
+
+    /// <summary>Without a way to count the costs all stays as it was.</summary>
+    public void Rebuild()
+    {
+        if (GetCostFunction(_costFunction) is { } costs) Build(_graph, _items, costs, _topology);
+    }
+
+    public GraphCostFunction<TComponent>? GetCostFunction(CostFunctionType type) => type switch
+    {
+        CostFunctionType.Distance => GetDistance,
+        CostFunctionType.Equidistance => GetEquidistance,
+        CostFunctionType.Custom => _customCostFunction,
+        _ => null
+    };
+
+    public static float GetEquidistance(TComponent from, TComponent to) => 1;
+
+    public static float GetDistance(TComponent from, TComponent to)
+    {
+        ThrowIfMissing(from, nameof(from));
+        ThrowIfMissing(to, nameof(to));
+        return Vector3.Distance(from.Transform.Position, to.Transform.Position);
+    }
+
+    public static void Build(Graph<TComponent> graph, List<TComponent> items, GraphCostFunction<TComponent> costFunction, TopologyType type)
+    {
+        ArgumentNullException.ThrowIfNull(graph);
+        ArgumentNullException.ThrowIfNull(items);
+        if (type == TopologyType.Complete) BuildCompleteGraph(graph, items, costFunction);
+        else if (type != TopologyType.None)
+            BuildLinearGraph(graph, items, costFunction, type is TopologyType.Cyclic or TopologyType.CyclicDirectional, type is TopologyType.CyclicDirectional or TopologyType.LinearDirectional);
+    }
+
+    public static void AddRange(Graph<TComponent> graph, IEnumerable<TComponent> elements)
+    {
+        ArgumentNullException.ThrowIfNull(graph);
+        ArgumentNullException.ThrowIfNull(elements);
+        foreach (var element in elements)
+            if (!IsMissing(element)) graph.AddNode(element);
+    }
+
+    public static void BuildCompleteGraph(Graph<TComponent> graph, List<TComponent> items, GraphCostFunction<TComponent> costFunction)
+    {
+        ArgumentNullException.ThrowIfNull(graph);
+        ArgumentNullException.ThrowIfNull(items);
+        ArgumentNullException.ThrowIfNull(costFunction);
+        graph.Clear();
+        AddRange(graph, items);
+        foreach (GraphNode<TComponent> from in graph.Nodes)
+            foreach (GraphNode<TComponent> to in graph.Nodes)
+                if (from.Value != to.Value) graph.AddDirectedEdge(from, to, costFunction(from.Value!, to.Value!));
+    }
+
+    /// <summary>Who is missing in the row breaks it.</summary>
+    public static void BuildLinearGraph(Graph<TComponent> graph, List<TComponent> items, GraphCostFunction<TComponent> costFunction, bool isCyclic, bool isDirectional)
+    {
+        ArgumentNullException.ThrowIfNull(graph);
+        ArgumentNullException.ThrowIfNull(costFunction);
+        ArgumentNullException.ThrowIfNull(items);
+        graph.Clear();
+        AddRange(graph, items);
+        for (int i = 0; i < items.Count; i++)
+        {
+            int next = (i + 1) % items.Count;
+            if (next == 0 && !isCyclic || IsMissing(items[i]) || IsMissing(items[next])) continue;
+            GraphNode<TComponent> from = graph.GetNode(items[i])!, to = graph.GetNode(items[next])!;
+            float cost = costFunction(items[i], items[next]);
+            if (isDirectional) graph.AddDirectedEdge(from, to, cost);
+            else graph.AddUndirectedEdge(from, to, cost);
+        }
+    }
+
+    public void CalculateShortestPathCosts(ref float[,] costMatrix, int count)
+    {
+        if (costMatrix.Length != count * count || count != Nodes.Count) costMatrix = _graph.GetShortestPathCostMatrix();
+        else if (_costFunction != CostFunctionType.Distance || _topology != TopologyType.Complete) _graph.GetShortestPathCostMatrixNonAlloc(ref costMatrix);
+    }
+
+    private static void ThrowIfMissing(TComponent value, string name)
+    {
+        if (IsMissing(value)) throw new ArgumentNullException(name);
+    }
+}

@@ -1,0 +1,88 @@
+using Kestry.Hotspots.Volumes;
+using Kestry.States;
+using Kestry.Tagging;
+
+namespace Kestry.Hotspots;
+
+/// <summary>How near the players are to a hotspot. They are points.</summary>
+public abstract class HotspotState : State
+{
+    protected static readonly TaggedGameObjectLocator Locator = new();
+    private static List<SceneObject> players = [];
+
+    protected Tag PlayerTag { get; }
+    protected Transform HotspotTransform { get; }
+
+    protected HotspotState(string name, Tag playerTag, Transform hotspotTransform) : base(name)
+    {
+        ArgumentNullException.ThrowIfNull(playerTag);
+        (PlayerTag, HotspotTransform) = (playerTag, hotspotTransform);
+    }
+
+    /// <summary>A list that the next call uses again.</summary>
+    protected List<SceneObject> PlayersWithin(float range)
+    {
+        players.Clear();
+        Locator.GetAllInRangeNonAlloc(PlayerTag, HotspotTransform.Position, range, ref players);
+        return players;
+    }
+
+    protected bool IsInside(BoundingVolume volume, SceneObject player, float offset = 0) => volume.Refresh(HotspotTransform.Position, player.Transform, Vector3.Zero, offset);
+}
+
+public sealed class IdleState : HotspotState
+{
+    private readonly BoundingVolume _enterVolume;
+
+    public IdleState(string name, Tag playerTag, Transform hotspotTransform, BoundingVolume enterVolume) : base(name, playerTag, hotspotTransform)
+    {
+        ArgumentNullException.ThrowIfNull(enterVolume);
+        _enterVolume = enterVolume;
+    }
+
+    public override string Update() =>
+        Locator.GetNearestInRange(PlayerTag, HotspotTransform.Position, _enterVolume.Range) is { } player && IsInside(_enterVolume, player) ? nameof(EnteredState) : Name;
+}
+
+public sealed class EnteredState : HotspotState
+{
+    private readonly BoundingVolume _startVolume, _endVolume;
+    private readonly float _endVolumeOffset;
+
+    public EnteredState(string name, Tag playerTag, Transform hotspotTransform, BoundingVolume startVolume, BoundingVolume endVolume, float endVolumeOffset) : base(name, playerTag, hotspotTransform)
+    {
+        ArgumentNullException.ThrowIfNull(startVolume);
+        ArgumentNullException.ThrowIfNull(endVolume);
+        (_startVolume, _endVolume, _endVolumeOffset) = (startVolume, endVolume, endVolumeOffset);
+    }
+
+    public override string Update()
+    {
+        bool isAnybodyNear = false;
+        foreach (var player in PlayersWithin(_endVolume.Range + _endVolumeOffset))
+        {
+            if (IsInside(_startVolume, player)) return nameof(StartedState);
+            isAnybodyNear |= IsInside(_endVolume, player, _endVolumeOffset);
+        }
+        return isAnybodyNear ? Name : nameof(IdleState);
+    }
+}
+
+public sealed class StartedState : HotspotState
+{
+    private readonly BoundingVolume _exitVolume;
+    private readonly float _exitVolumeOffset;
+
+    public StartedState(string name, Tag playerTag, Transform hotspotTransform, BoundingVolume exitVolume, float exitVolumeOffset) : base(name, playerTag, hotspotTransform)
+    {
+        ArgumentNullException.ThrowIfNull(exitVolume);
+        (_exitVolume, _exitVolumeOffset) = (exitVolume, exitVolumeOffset);
+    }
+
+    public override string Update()
+    {
+        foreach (var player in PlayersWithin(_exitVolume.Range + _exitVolumeOffset))
+            if (IsInside(_exitVolume, player, _exitVolumeOffset)) return Name;
+        return nameof(EnteredState);
+    }
+}

@@ -1,0 +1,72 @@
+using Kestry.Core;
+
+namespace Kestry.Occlusions;
+
+/// <summary>Something that shall be seen, and hears when it is hidden.</summary>
+public interface IOccludable
+{
+    event Action<IOccludable>? OcclusionEnded;
+    event Action<IOccludable>? OcclusionStarted;
+    bool IsOccluded { get; }
+    /// <summary>What lies between it and a point; tells how many hits it wrote.</summary>
+    int GetHitsNonAlloc(Hit[] results, Vector3 origin, int layerMask);
+    void OnOcclusionEnded();
+    void OnOcclusionStarted();
+}
+
+public abstract class OccludableBehaviour : Component, IOccludable
+{
+    [Authored] private Listeners<IOccludable> _occlusionEnded = new();
+    [Authored] private Listeners<IOccludable> _occlusionStarted = new();
+
+    public event Action<IOccludable>? OcclusionEnded;
+    public event Action<IOccludable>? OcclusionStarted;
+
+    public bool IsOccluded { get; private set; }
+
+    protected override void OnEnabled() => CoreServices.Get<IOcclusionsService>()?.Add(this);
+    protected override void OnDisabled() => CoreServices.Get<IOcclusionsService>()?.Remove(this);
+
+    public abstract int GetHitsNonAlloc(Hit[] results, Vector3 origin, int layerMask);
+
+    public void OnOcclusionStarted()
+    {
+        IsOccluded = true;
+        _occlusionStarted.Invoke(this);
+        OcclusionStarted?.Invoke(this);
+    }
+
+    public void OnOcclusionEnded()
+    {
+        IsOccluded = false;
+        _occlusionEnded.Invoke(this);
+        OcclusionEnded?.Invoke(this);
+    }
+}
+
+/// <summary>Looks out of a capsule's whole width.</summary>
+public sealed class OccludableCapsule : OccludableBehaviour
+{
+    [Authored] private CapsuleCollider? _collider = null;
+
+    public override int GetHitsNonAlloc(Hit[] results, Vector3 origin, int layerMask)
+    {
+        var (start, end) = GetCapsulePoints(_collider!);
+        var way = origin - _collider!.Transform.ToWorld(_collider.Center);
+        return Physics.CapsuleSweepAll(start, end, _collider.Radius, way, way.Length(), layerMask, results);
+    }
+
+    /// <summary>The middles of its round ends.</summary>
+    public static (Vector3 Start, Vector3 End) GetCapsulePoints(CapsuleCollider collider)
+    {
+        ArgumentNullException.ThrowIfNull(collider);
+        var half = GetDirectionVector(collider) * (collider.Height / 2 - collider.Radius);
+        return (collider.Transform.ToWorld(collider.Center + half), collider.Transform.ToWorld(collider.Center - half));
+    }
+
+    public static Vector3 GetDirectionVector(CapsuleCollider collider)
+    {
+        ArgumentNullException.ThrowIfNull(collider);
+        return collider.Axis switch { 0 => Vector3.UnitX, 1 => Vector3.UnitY, 2 => Vector3.UnitZ, _ => Vector3.Zero };
+    }
+}

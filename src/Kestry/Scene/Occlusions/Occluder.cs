@@ -1,0 +1,36 @@
+namespace Kestry.Occlusions;
+
+/// <summary>Something that may hide others, and hears when it does, so that it can fade.</summary>
+public interface IOccluder
+{
+    event Action<IOccluder>? OcclusionEnded;
+    event Action<IOccluder>? OcclusionStarted;
+    bool IsOccluding { get; }
+    void OnOcclusionEnded();
+    void OnOcclusionStarted();
+}
+
+public sealed class OccluderBehaviour : Component, IOccluder
+{
+    [Authored] private Listeners<IOccluder> _occlusionEnded = new();
+    [Authored] private Listeners<IOccluder> _occlusionStarted = new();
+
+    public event Action<IOccluder>? OcclusionEnded;
+    public event Action<IOccluder>? OcclusionStarted;
+
+    public bool IsOccluding { get; private set; }
+
+    public void OnOcclusionStarted()
+    {
+        IsOccluding = true;
+        _occlusionStarted.Invoke(this);
+        OcclusionStarted?.Invoke(this);
+    }
+
+    public void OnOcclusionEnded()
+    {
+        IsOccluding = false;
+        _occlusionEnded.Invoke(this);
+        OcclusionEnded?.Invoke(this);
+    }
+}

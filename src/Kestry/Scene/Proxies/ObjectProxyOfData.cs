@@ -1,0 +1,254 @@
+using Kestry.Proxies.States;
+using Kestry.States;
+using Kestry.Tagging;
+
+namespace Kestry.Proxies;
+
+/// <summary>
+/// Carries out what is asked of a proxy, one thing at a time and in the order in which it was asked. A request that is already waiting is not
+/// put in again and takes its opposite out; one that has become pointless when its turn comes is dropped. So probes may repeat theirs each frame.
+/// </summary>
+/// <typeparam name="T">What is stored of it.</typeparam>
+public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, new()
+{
+    [Authored] private AssetReference? _assetReference = null;
+    [Authored] private T _data = new();
+    [Authored] private GameObjectTags? _tags = null;
+
+    private readonly StateMachine _stateMachine = new();
+    private readonly List<ObjectProxyState> _stateQueue = [];
+    private ObjectProxyState? _activatingState, _deactivatingState, _idleState, _loadingAssetsState, _loadingDataState, _savingDataState, _unloadingAssetsState;
+    private bool _isInitialized, _isDataRead, _isDataLocked, _hasFailed;
+
+    public T Data { get => _data; set => _data = value; }
+    public StateMachine StateMachine => _stateMachine;
+    public override Type DataType => typeof(T);
+    public override GameObjectTags? Tags { get => _tags != null ? _tags : null; set => _tags = value; }
+    public override Box Bounds => _data.Bounds;
+    /// <summary>Otherwise what is stored of it is not read.</summary>
+    public virtual bool IsPresentable => true;
+
+    public override bool HasFailed => _hasFailed;
+    public override bool IsAwaitingData => !_isDataRead && (_isInitialized || _data.SerializeData && IsPresentable);
+    public override bool IsLoading => _stateMachine.State is LoadingAssetsState;
+    public override bool IsUnloading => _stateMachine.State is UnloadingAssetsState || IsQueued(_unloadingAssetsState);
+    public override bool IsSaving => _stateMachine.State is SavingDataState || IsQueued(_savingDataState);
+    internal bool MayWriteData => !IsAwaitingData && !_isDataLocked;
+
+    // Either of them may be authored.
+    protected override void OnFieldsRestored()
+    {
+        _assetReference = _data.AssetReference ?? _assetReference;
+        _data.AssetReference = _assetReference;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (IsQueued(_savingDataState) && MayWriteData) RecordFiles.Write(ObjectProxyData.GetFilePath(ID), _data, static () => { });
+        _stateQueue.Clear();
+        _stateMachine.SetAutoUpdateEnabled(false);
+    }
+
+    // ---- What it stands for ----
+
+    public override AssetReference? AssetReference
+    {
+        get => _assetReference;
+        set
+        {
+            if (!string.IsNullOrEmpty(value?.AssetGUID)) SetAssetReference(value);
+        }
+    }
+
+    public override void SetAssetReference(AssetReference reference)
+    {
+        ArgumentNullException.ThrowIfNull(reference);
+        _assetReference = _data.AssetReference = reference;
+        _hasFailed = false;
+        foreach (var state in _stateMachine.States)
+            if (state is ObjectProxyState own) own.AssetReference = reference;
+    }
+
+    /// <summary>The asset has come. Whoever sets the instance up calls the base first.</summary>
+    protected virtual void OnInstanceCreated(object instance)
+    {
+        AssetInstance = instance;
+        foreach (var state in (ObjectProxyState?[])[_activatingState, _deactivatingState, _unloadingAssetsState])
+            if (state is not null) state.AssetInstance = instance;
+    }
+
+    // ---- Requests ----
+
+    public override void LoadAssets()
+    {
+        Initialize();
+        Enqueue(_loadingAssetsState!);
+    }
+
+    public override void Activate()
+    {
+        Initialize();
+        Enqueue(_activatingState!);
+    }
+
+    // There is nothing yet that they could end.
+    public override void Deactivate()
+    {
+        if (_isInitialized) Enqueue(_deactivatingState!);
+    }
+
+    public override void UnloadAssets()
+    {
+        if (_isInitialized) Enqueue(_unloadingAssetsState!);
+    }
+
+    public override void LoadData(string path)
+    {
+        ArgumentNullException.ThrowIfNull(path);
+        if (!IsPresentable || !_data.SerializeData) return;
+        Initialize();
+        Enqueue(_loadingDataState!);
+    }
+
+    public override void SaveData(string path)
+    {
+        ArgumentNullException.ThrowIfNull(path);
+        if (!_data.SerializeData) return;
+        Initialize();
+        SetSaveData();
+        Enqueue(_savingDataState!);
+    }
+
+    public override void DeleteData(string path)
+    {
+        ArgumentNullException.ThrowIfNull(path);
+        RecordFiles.Delete(path);
+    }
+
+    public override void SetSaveData()
+    {
+        _data.Bounds = Bounds;
+        _data.ID = ID;
+        _data.Name = Name;
+        _data.Position = Transform.LocalPosition;
+        _data.Rotation = Transform.LocalEuler;
+        _data.Scale = Transform.LocalScale;
+        if (Tags is { } tags) _data.Tags = tags.ToStrings();
+    }
+
+    internal void OnDataRead(T? record, bool isLocked)
+    {
+        _isDataRead = true;
+        _isDataLocked = isLocked;
+        if (record is null) return;
+        record.ID = ID;                                      // under which it was found, whatever the file says
+        _data = record;
+        if (string.IsNullOrEmpty(record.AssetReference?.AssetGUID)) record.AssetReference = _assetReference;
+        else SetAssetReference(record.AssetReference);
+        if (record.Name is { } name) Name = name;
+        Transform.LocalPosition = record.Position;
+        Transform.LocalEuler = record.Rotation;
+        Transform.LocalScale = record.Scale;
+        if (record.Tags is { } tags) Tags?.FromStrings(tags);
+    }
+
+    // ---- One thing at a time ----
+
+    public override void Initialize()
+    {
+        if (_isInitialized) return;
+        _isInitialized = true;
+        _activatingState = CreateActivatingState(ProxyStateNames.Activating);
+        _deactivatingState = CreateDeactivatingState(ProxyStateNames.Deactivating);
+        _idleState = CreateIdleState(ProxyStateNames.Idle);
+        _loadingAssetsState = CreateLoadingAssetsState(ProxyStateNames.LoadingAssets);
+        _loadingDataState = CreateLoadingDataState(ProxyStateNames.LoadingData);
+        _savingDataState = CreateSavingDataState(ProxyStateNames.SavingData);
+        _unloadingAssetsState = CreateUnloadingAssetsState(ProxyStateNames.UnloadingAssets);
+        foreach (var state in (ObjectProxyState[])[_idleState, _activatingState, _deactivatingState, _loadingAssetsState, _loadingDataState, _savingDataState, _unloadingAssetsState])
+        {
+            state.StateMachine = _stateMachine;
+            state.AssetReference = _assetReference;
+            _stateMachine.Add(state);
+        }
+        _stateMachine.SetState(ProxyStateNames.Idle);
+        _stateMachine.Name = Name;
+        _stateMachine.StateExited += OnStateExited;
+        _isDataRead = !IsPresentable || !_data.SerializeData;
+        LoadData();
+    }
+
+    protected virtual ActivatingState CreateActivatingState(string name) => new(name);
+    protected virtual IdleState CreateIdleState(string name) => new(name);
+    protected virtual DeactivatingState CreateDeactivatingState(string name) => new(name);
+    protected virtual LoadingAssetsState CreateLoadingAssetsState(string name) => new(name);
+    protected virtual LoadingDataState CreateLoadingDataState(string name) => new LoadingDataState<T>(name, this, ObjectProxyData.GetFilePath(ID));
+    protected virtual SavingDataState CreateSavingDataState(string name) => new SavingDataState<T>(name, this, ObjectProxyData.GetFilePath(ID));
+    protected virtual UnloadingAssetsState CreateUnloadingAssetsState(string name) => new(name);
+
+    private bool IsQueued(ObjectProxyState? state) => state is not null && _stateQueue.Contains(state);
+
+    private void Enqueue(ObjectProxyState state)
+    {
+        var opposite = state == _loadingAssetsState ? _unloadingAssetsState : state == _unloadingAssetsState ? _loadingAssetsState
+            : state == _activatingState ? _deactivatingState : state == _deactivatingState ? _activatingState : null;
+        if (opposite is not null) _stateQueue.Remove(opposite);
+        if (!_stateQueue.Contains(state)) _stateQueue.Add(state);
+        ProcessQueue();
+    }
+
+    private void ProcessQueue()
+    {
+        while (_stateQueue.Count > 0 && _stateMachine.State == _idleState)
+        {
+            var next = _stateQueue[0];
+            _stateQueue.RemoveAt(0);
+            if (!IsDue(next)) continue;
+            if (next == _loadingAssetsState) next.AssetInstance = AssetInstance;
+            _stateMachine.SetState(next.Name);
+        }
+    }
+
+    private bool IsDue(ObjectProxyState request) =>
+        request == _activatingState ? IsLoaded && !IsActive
+        : request == _deactivatingState ? IsLoaded && IsActive
+        : request == _loadingAssetsState ? !IsLoaded && !_hasFailed
+        : request != _unloadingAssetsState || IsLoaded;
+
+    private void OnStateExited(IState state)
+    {
+        if (state == _idleState) return;                     // it makes way for the next request, which begins right after this
+        if (state == _activatingState)
+        {
+            IsActive = true;
+            OnActivated();
+        }
+        else if (state == _deactivatingState || state == _unloadingAssetsState) IsActive = false;
+        else if (state == _loadingAssetsState) _hasFailed = !IsLoaded;
+        _stateMachine.SetState(ProxyStateNames.Idle);
+        ProcessQueue();
+    }
+
+    /// <summary>For the exit of a state that brings the asset.</summary>
+    protected void OnLoadingAssetsStateExited(IState state)
+    {
+        ArgumentNullException.ThrowIfNull(state);
+        if (state is not LoadingAssetsState { AssetInstance: { } instance }) return;
+        try
+        {
+            OnInstanceCreated(instance);
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, this);                          // it goes on without what this would have set up, and holds nobody up
+        }
+    }
+
+    /// <summary>For the exit of a state that lets the asset go.</summary>
+    protected void OnUnloadingAssetsStateExited(IState state)
+    {
+        ArgumentNullException.ThrowIfNull(state);
+        AssetInstance = null;
+        OnUnload();
+    }
+}

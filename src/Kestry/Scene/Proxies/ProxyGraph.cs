@@ -1,0 +1,127 @@
+using Kestry.Graphs;
+
+namespace Kestry.Proxies.Probes;
+
+/// <summary>Proxies that are reached one after the other, such as rooms behind rooms.</summary>
+public sealed class ProxyGraph : ComponentGraph<ObjectProxy>
+{
+    public ProxyGraph()
+    {
+        CostFunction = CostFunctionType.Distance;
+        Topology = TopologyType.Linear;
+    }
+
+    protected override void OnFieldsRestored()
+    {
+        if (CostFunction == CostFunctionType.None) CostFunction = Instead(CostFunctionType.None, "is invalid in this context.", CostFunctionType.Distance);
+        if (Topology == TopologyType.Complete) Topology = Instead(TopologyType.Complete, $"is unsupported. Use {nameof(ProxyCullingGroup)} instead.", TopologyType.Linear);
+        if (Topology == TopologyType.None) Topology = Instead(TopologyType.None, "is invalid in this context.", TopologyType.Linear);
+    }
+
+    private T Instead<T>(T value, string complaint, T other)
+    {
+        Log.Warning($"{value} {complaint}", this);
+        return other;
+    }
+}
+
+/// <summary>Has the proxies of a graph loaded and shown by how far the way is to them, not by how near they lie.</summary>
+public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
+{
+    private static readonly List<ProxyGraphProbe> s_probes = [];
+
+    [Authored] private ProxyGraph? _graph = null;
+    /// <summary>In frames.</summary>
+    [Authored] private int _updateInterval = 1;
+
+    private int _lastVersion = -1;
+
+    static ProxyGraphProbe() => Statics.Resetting += s_probes.Clear;
+
+    [Authored] public float ActiveDistance { get; set; }
+    [Authored] public float LoadedDistance { get; set; }
+    public ProxyGraph? Graph { get => _graph; set => _graph = value; }
+    public virtual ProxyProbeStatus Status { get; private set; }
+
+    protected override void OnEnabled()
+    {
+        if (_graph == null) return;
+        s_probes.Add(this);
+        _graph!.Updated += OnGraphUpdated;
+    }
+
+    protected override void OnDisabled()
+    {
+        s_probes.Remove(this);
+        if (_graph is not null) _graph.Updated -= OnGraphUpdated;
+    }
+
+    protected override void Update()
+    {
+        bool isDue = _updateInterval == 0 ? FrameLoop.FrameCount == 0 : FrameLoop.FrameCount % _updateInterval == 0;
+        if (!isDue && Transform.Version == _lastVersion) return;
+        _lastVersion = Transform.Version;
+        Refresh();
+    }
+
+    public virtual void Dispose() => Objects.Destroy(Object);
+
+    private void OnGraphUpdated(ComponentGraph<ObjectProxy> graph) => Refresh();
+
+    private void Refresh()
+    {
+        if (_graph != null && _graph!.GetNearest(Transform.Position) is { } nearest) Status = Refresh(s_probes, _graph, nearest);
+    }
+
+    public static ProxyProbeStatus Refresh(List<ProxyGraphProbe> probes, ProxyGraph graph, ObjectProxy nearest)
+    {
+        ArgumentNullException.ThrowIfNull(probes);
+        ArgumentNullException.ThrowIfNull(graph);
+        ArgumentNullException.ThrowIfNull(nearest);
+        var status = new ProxyProbeStatus { IsKnown = true, TotalCount = graph.Items.Count };
+        int source = graph.GetNodeIndex(nearest);
+        foreach (var proxy in graph.Items)
+        {
+            if (IsMissing(proxy) || proxy.IsProbeExempt || proxy.HasFailed) continue;
+            var (isWantedLoaded, isWantedActive) = Want(probes, graph, source, proxy);
+            if (isWantedActive)
+            {
+                status.ExpectedActiveCount++;
+                if (proxy.IsActive) status.ActiveCount++;
+                proxy.LoadAssets();
+                proxy.Activate();
+            }
+            else if (isWantedLoaded)
+            {
+                status.ExpectedLoadedCount++;
+                if (proxy.IsLoaded) status.LoadedCount++;
+                else if (proxy.IsLoading) status.LoadingCount++;
+                proxy.LoadAssets();
+                proxy.Deactivate();
+            }
+            else
+            {
+                status.ExpectedIdleCount++;
+                if (proxy.IsLoaded) status.UnloadingCount++;
+                proxy.UnloadAssets();
+                proxy.Deactivate();
+            }
+        }
+        return status;
+    }
+
+    private static (bool Loaded, bool Active) Want(List<ProxyGraphProbe> probes, ProxyGraph graph, int source, ObjectProxy proxy)
+    {
+        bool isLoaded = false;
+        foreach (var probe in probes)
+        {
+            if (probe._graph != graph) continue;
+            if (probe.ActiveDistance < Vector3.Distance(probe.Transform.Position, proxy.Transform.Position)) proxy.UpdateProxyPosition();
+            float cost = graph.GetShortestPathCost(source, graph.GetNodeIndex(proxy));
+            if (cost > probe.LoadedDistance) continue;
+            isLoaded = true;
+            if (cost <= probe.ActiveDistance) return (true, true);
+        }
+        return (isLoaded, false);
+    }
+}

@@ -1,0 +1,118 @@
+using Kestry.Proxies.States;
+
+namespace Kestry.Proxies.Scenes;
+
+/// <summary>Stands for a whole scene, which is loaded beside the others. Nothing is stored of it.</summary>
+public class SceneProxy : ObjectProxy<ObjectProxyData>
+{
+    private SceneLoadingAssetsState? _loadingAssetsState;
+
+    public SceneInstance? SceneInstance { get; set; }
+    public override bool IsLoaded => SceneInstance is { Scene.IsLoaded: true };
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        if (SceneInstance is { } left) Content.UnloadScene(left);
+        SceneInstance = null;
+    }
+
+    public override void SetPriority(int priority)
+    {
+        base.SetPriority(priority);
+        if (_loadingAssetsState is { } loading) loading.Priority = priority;
+    }
+
+    public override void SaveData(string path) { }
+
+    protected override LoadingAssetsState CreateLoadingAssetsState(string name) => _loadingAssetsState = new SceneLoadingAssetsState(name) { Proxy = this };
+    protected override ActivatingState CreateActivatingState(string name) => new SceneActivatingState(name) { Proxy = this };
+    protected override DeactivatingState CreateDeactivatingState(string name) => new SceneDeactivatingState(name) { Proxy = this };
+
+    protected override UnloadingAssetsState CreateUnloadingAssetsState(string name)
+    {
+        var state = new SceneUnloadingAssetsState(name) { Proxy = this };
+        state.Exited += OnUnloadingAssetsStateExited;
+        return state;
+    }
+}
+
+/// <summary>Loads the scene; when that fails it ends without.</summary>
+public sealed class SceneLoadingAssetsState(string name) : LoadingAssetsState(name)
+{
+    public int Priority { get; set; }
+    public SceneProxy? Proxy { get; set; }
+
+    public override void Enter()
+    {
+        base.Enter();
+        BeginWork();
+        if (AssetReference is { KeyIsValid: true } reference) Content.LoadScene(reference, priority: Priority).Completed += OnCompleted;
+        else Fail("no scene is set");
+    }
+
+    private void OnCompleted(Handle<SceneInstance> handle)
+    {
+        if (handle.Result is not { } loaded) Fail(handle.Error!.Message);
+        else if (Proxy == null) Content.UnloadScene(loaded); // it has come too late
+        else Proxy!.SceneInstance = loaded;
+        IsDone = true;
+    }
+
+    private void Fail(string why)
+    {
+        if (Proxy != null) Log.Error($"{Proxy!.Name}: {why}; its place stays empty");
+        IsDone = true;
+    }
+}
+
+public sealed class SceneActivatingState(string name) : ActivatingState(name)
+{
+    public SceneProxy? Proxy { get; set; }
+
+    public override void Enter()
+    {
+        base.Enter();
+        BeginWork();
+        if (Proxy?.SceneInstance?.Scene is { IsLoaded: true } scene) SetActive(scene.Roots, true);
+        IsDone = true;
+    }
+
+    public static void SetActive(IReadOnlyList<SceneObject> gameObjects, bool isActive)
+    {
+        ArgumentNullException.ThrowIfNull(gameObjects);
+        for (int i = gameObjects.Count - 1; i >= 0; i--) gameObjects[i].SetActive(isActive);
+    }
+}
+
+public sealed class SceneDeactivatingState(string name) : DeactivatingState(name)
+{
+    public SceneProxy? Proxy { get; set; }
+
+    public override void Enter()
+    {
+        base.Enter();
+        BeginWork();
+        if (Proxy?.SceneInstance?.Scene is { IsLoaded: true } scene) SceneActivatingState.SetActive(scene.Roots, false);
+        IsDone = true;
+    }
+}
+
+public sealed class SceneUnloadingAssetsState(string name) : UnloadingAssetsState(name)
+{
+    public SceneProxy? Proxy { get; set; }
+
+    public override void Enter()
+    {
+        base.Enter();
+        BeginWork();
+        if (Proxy?.SceneInstance is { } loaded) Content.UnloadScene(loaded).Completed += _ => End();
+        else End();
+    }
+
+    private void End()
+    {
+        if (Proxy != null) Proxy!.SceneInstance = null;
+        IsDone = true;
+    }
+}

@@ -1,0 +1,85 @@
+namespace Kestry.Tagging;
+
+/// <summary>The tags of an object, under which it is found as long as it exists.</summary>
+public sealed class GameObjectTags : Component
+{
+    [Authored] private List<Tag> _tags = [];
+
+    private bool _isRetired;
+
+    public event Action<GameObjectTags, Tag>? TagAdded;
+    public event Action<GameObjectTags, Tag>? TagRemoved;
+
+    public IReadOnlyList<Tag> Tags => _tags;
+
+    protected override void OnWake() => Register();
+    protected override void OnDestroyed() => UnRegister();
+
+    public void Register()
+    {
+        if (_isRetired) return;
+        foreach (var tag in _tags) tag.Add(Object);
+    }
+
+    public void UnRegister()
+    {
+        foreach (var tag in _tags) tag.Remove(Object);
+    }
+
+    /// <summary>It is not found any more, though it may still exist for a while.</summary>
+    public void Retire()
+    {
+        UnRegister();
+        _isRetired = true;
+    }
+
+    public void Add(Tag tag)
+    {
+        ArgumentNullException.ThrowIfNull(tag);
+        if (_tags.Contains(tag)) return;
+        _tags.Add(tag);
+        tag.Add(Object);
+        TagAdded?.Invoke(this, tag);
+    }
+
+    public void Add(IEnumerable<Tag> tags)
+    {
+        ArgumentNullException.ThrowIfNull(tags);
+        foreach (var tag in tags) Add(tag);
+    }
+
+    public void Remove(Tag tag)
+    {
+        ArgumentNullException.ThrowIfNull(tag);
+        if (!_tags.Remove(tag)) return;
+        tag.Remove(Object);
+        TagRemoved?.Invoke(this, tag);
+    }
+
+    public void Remove(IEnumerable<Tag> tags)
+    {
+        ArgumentNullException.ThrowIfNull(tags);
+        foreach (var tag in tags.ToArray()) Remove(tag);
+    }
+
+    public void Clear() => Remove(_tags);
+
+    public bool Contains(Tag tag)
+    {
+        ArgumentNullException.ThrowIfNull(tag);
+        return _tags.Contains(tag);
+    }
+
+    /// <summary>Takes these in place of its own. One that nobody declares any more, as in an old file, is left out.</summary>
+    public void FromStrings(IEnumerable<string> names)
+    {
+        ArgumentNullException.ThrowIfNull(names);
+        Clear();
+        foreach (var name in names)
+            if (string.IsNullOrEmpty(name)) continue;
+            else if (Tag.TryGetValue(name, out var tag)) Add(tag);
+            else Log.WarnOnce($"{Name}: nobody declares the tag \"{name}\"; it is left out");
+    }
+
+    public List<string> ToStrings() => [.. _tags.Select(tag => tag.Value)];
+}

@@ -1,0 +1,100 @@
+namespace Kestry.Tagging;
+
+/// <summary>A set that is an asset: what content lists in it, and what code adds while the program runs.</summary>
+public abstract class SetAsset<T> : SettingsAsset, ISet<T>, IReadOnlyCollection<T> where T : class
+{
+    [Authored] protected List<T> List = [];
+    [Authored] private bool _isReadOnly = false;
+
+    private readonly HashSet<T> _set = [];
+
+    public int Count => _set.Count;
+    /// <summary>It is not changed as a collection; a set's own way to add stays open.</summary>
+    public bool IsReadOnly => _isReadOnly;
+
+    protected override void OnFieldsRestored() => _set.UnionWith(List);
+
+    public bool Add(T item)
+    {
+        ArgumentNullException.ThrowIfNull(item);
+        if (!List.Contains(item)) List.Add(item);
+        return _set.Add(item);
+    }
+
+    void ICollection<T>.Add(T item)
+    {
+        ThrowIfReadOnly();
+        Add(item);
+    }
+
+    public bool Remove(T item)
+    {
+        ThrowIfReadOnly();
+        List.Remove(item);
+        return _set.Remove(item);
+    }
+
+    public void Clear()
+    {
+        ThrowIfReadOnly();
+        List.Clear();
+        _set.Clear();
+    }
+
+    public bool Contains(T item) => _set.Contains(item);
+    public void CopyTo(T[] array, int arrayIndex) => Tag.CopyTo(_set, array, arrayIndex);
+    public IEnumerator<T> GetEnumerator() => _set.GetEnumerator();
+    IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
+
+    public void UnionWith(IEnumerable<T> other) => Change(other, _set.UnionWith);
+    public void IntersectWith(IEnumerable<T> other) => Change(other, _set.IntersectWith);
+    public void ExceptWith(IEnumerable<T> other) => Change(other, _set.ExceptWith);
+    public void SymmetricExceptWith(IEnumerable<T> other) => Change(other, _set.SymmetricExceptWith);
+    public bool IsSubsetOf(IEnumerable<T> other) => _set.IsSubsetOf(other);
+    public bool IsSupersetOf(IEnumerable<T> other) => _set.IsSupersetOf(other);
+    public bool IsProperSubsetOf(IEnumerable<T> other) => _set.IsProperSubsetOf(other);
+    public bool IsProperSupersetOf(IEnumerable<T> other) => _set.IsProperSupersetOf(other);
+    public bool Overlaps(IEnumerable<T> other) => _set.Overlaps(other);
+    public bool SetEquals(IEnumerable<T> other) => _set.SetEquals(other);
+
+    private void Change(IEnumerable<T> other, Action<IEnumerable<T>> how)
+    {
+        ArgumentNullException.ThrowIfNull(other);
+        how(other);
+        List.Clear();
+        List.AddRange(_set);
+    }
+
+    private void ThrowIfReadOnly()
+    {
+        if (_isReadOnly) throw new NotSupportedException($"\"{Name}\" is read-only");
+    }
+}
+
+/// <summary>A tag that is an asset, found by its name.</summary>
+public sealed class ScriptableTag : SetAsset<EngineObject>
+{
+    private static readonly Dictionary<string, ScriptableTag> s_tagsByName = [];
+
+    static ScriptableTag() => Statics.Resetting += s_tagsByName.Clear;
+
+    public static IReadOnlyDictionary<string, ScriptableTag> All => s_tagsByName;
+
+    public static ScriptableTag GetOrCreate(string name)
+    {
+        ArgumentNullException.ThrowIfNull(name);
+        if (s_tagsByName.TryGetValue(name, out var known) && known != null) return known;
+        var made = Resources.Create<ScriptableTag>();
+        made.Name = name;
+        return s_tagsByName[name] = made;
+    }
+
+    public void GetElements<T>(ICollection<T> output) where T : class => Tag.Select(List, output, null);
+
+    public void GetElements<T>(ICollection<T> output, Predicate<T> predicate) where T : class
+    {
+        ArgumentNullException.ThrowIfNull(output);
+        ArgumentNullException.ThrowIfNull(predicate);
+        Tag.Select(List, output, predicate);
+    }
+}

@@ -1,0 +1,63 @@
+using Kestry.Proxies;
+using Kestry.Proxies.Probes;
+using Kestry.Tagging;
+
+namespace Kestry.Theatre;
+
+/// <summary>One kind of things on a stage, such as the scenery or the props, and the probe that has those loaded that are near.</summary>
+[Known]
+public sealed class StageComposition : IStageSerializable
+{
+    [Authored] private ProxyCullingGroupProbe? _proxyProbe = null;
+    [Authored] private ProxyCullingGroup? _proxyGroup = null;
+    [Authored] private Tag _tag = Tag.None;
+
+    public ProxyCullingGroupProbe? Probe => _proxyProbe != null ? _proxyProbe : null;
+    public ProxyCullingGroup? ProxyGroup => _proxyGroup != null ? _proxyGroup : null;
+    public Tag Tag => _tag;
+
+    /// <summary>Something is still on its way. Without a probe nobody waits.</summary>
+    public bool IsLoading => Probe is { Status.IsLoaded: false };
+
+    public void Load() { }
+
+    public void Load(Vector3 startPosition)
+    {
+        if (Probe is { } probe) probe.Transform.Position = startPosition;
+        Load();
+    }
+
+    public void Save() => ForEach(static proxy => proxy.SaveData());
+
+    public void Unload()
+    {
+        Probe?.Object.SetActive(false);
+        ForEach(static proxy => proxy.UnloadAssets());
+    }
+
+    public void Add(ObjectProxy proxy)
+    {
+        ArgumentNullException.ThrowIfNull(proxy);
+        ProxyGroup?.Add(proxy);
+    }
+
+    public void Remove(ObjectProxy proxy)
+    {
+        ArgumentNullException.ThrowIfNull(proxy);
+        ProxyGroup?.Remove(proxy);
+    }
+
+    public ObjectProxy? GetProxyByID(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        foreach (var proxy in ProxyGroup?.Members ?? [])
+            if (proxy != null && string.Equals(proxy.ID.Value, id, StringComparison.OrdinalIgnoreCase)) return proxy;
+        return null;
+    }
+
+    private void ForEach(Action<ObjectProxy> what)
+    {
+        foreach (var proxy in ProxyGroup?.Members ?? [])
+            if (proxy != null) what(proxy);
+    }
+}

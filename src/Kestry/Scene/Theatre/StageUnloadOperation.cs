@@ -1,0 +1,53 @@
+using Kestry.Hotspots;
+using Kestry.Proxies;
+using Kestry.Tagging;
+using Kestry.Timing;
+
+namespace Kestry.Theatre;
+
+/// <summary>Keeps a stage that was left alive until its things have stored their state and let their assets go, and then ends it.</summary>
+public sealed class StageUnloadOperation
+{
+    /// <summary>Seconds after which it ends whatever is still under way.</summary>
+    public const float UnloadingTimerTimeout = 10;
+
+    private readonly Stage _stage;
+    private readonly List<ObjectProxy> _proxiesToUnload = [];
+    private readonly AutoTimer _timer;
+
+    public StageUnloadOperation(Stage stage)
+    {
+        ArgumentNullException.ThrowIfNull(stage);
+        _stage = stage;
+        stage.Object.KeepAcrossScenes();
+        stage.StartTask(LeaveSight());
+        foreach (var composition in stage.Compositions) _proxiesToUnload.AddRange(composition.ProxyGroup?.Members ?? []);
+        _timer = new AutoTimer(this, UnloadingTimerTimeout);
+        _timer.Updated += _ => Check();
+        _timer.Completed += _ => Dispose();
+        _timer.Start();
+    }
+
+    /// <summary>When all who close it are done: the place that comes next must neither see it nor find anything of it.</summary>
+    private IEnumerator LeaveSight()
+    {
+        yield return Wait.EndOfFrame;
+        foreach (var tags in _stage.Object.AllInChildren<GameObjectTags>(inactive: true)) tags.Retire();
+        foreach (var hotspot in _stage.Object.AllInChildren<Hotspot>(inactive: true)) hotspot.Retire();
+        _stage.Object.SetActive(false);
+    }
+
+    private void Check()
+    {
+        while (_proxiesToUnload.Count > 0 && (_proxiesToUnload[^1] is not { } last || last == null || last is { IsSaving: false, IsUnloading: false }))
+            _proxiesToUnload.RemoveAt(_proxiesToUnload.Count - 1);
+        if (_proxiesToUnload.Count == 0) Dispose();
+    }
+
+    private void Dispose()
+    {
+        _timer.Stop();
+        _timer.Dispose();
+        if (_stage != null) Objects.Destroy(_stage.Object);
+    }
+}

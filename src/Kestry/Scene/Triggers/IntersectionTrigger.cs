@@ -1,0 +1,119 @@
+namespace Kestry.Triggers.Behaviours;
+
+/// <summary>Tells of things that come into its colliders and leave them.</summary>
+public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionTrigger where TCollider : Component
+{
+    /// <summary>Without others, those of its own object.</summary>
+    [Authored] private List<TCollider>? _colliders = null;
+    [Authored] private IntersectionTriggerEventFlags _eventMask;
+    /// <summary>It moves all the time, and that means nothing.</summary>
+    [Authored] private bool _isDynamic = false;
+    [Authored] private LayerMask _layerMask = LayerMask.None;
+    [Authored] private Listeners<IIntersectionTrigger, SceneObject> _entered = new();
+    [Authored] private Listeners<IIntersectionTrigger, SceneObject> _exited = new();
+    [Authored] private Listeners<IIntersectionTrigger, SceneObject> _updated = new();
+
+    private readonly HashSet<TCollider> _contents = [];
+    private double? _reactivationTimestamp;
+    private int _version;
+
+    public event Action<IIntersectionTrigger, SceneObject> Entered { add => _entered.Add(value); remove => _entered.Remove(value); }
+    public event Action<IIntersectionTrigger, SceneObject> Exited { add => _exited.Add(value); remove => _exited.Remove(value); }
+    /// <summary>In each step of the physics, for each thing inside.</summary>
+    public event Action<IIntersectionTrigger, SceneObject> Updated { add => _updated.Add(value); remove => _updated.Remove(value); }
+
+    public IntersectionTriggerEventFlags EventMask { get => _eventMask; set => _eventMask = value; }
+    /// <summary>Disabled it still follows who is inside, but tells nobody.</summary>
+    public bool IsEnabled { get => IsActiveAndEnabled; set => Enabled = value; }
+    public List<Box> Bounds => [.. Colliders.Select(BoundsOf)];
+
+    public bool Contains(Vector3 point) => Bounds.Exists(box => box.Contains(point));
+
+    protected IEnumerable<TCollider> Colliders => (_colliders ?? []).Where(static collider => collider != null);
+    protected abstract Box BoundsOf(TCollider collider);
+
+    protected override void OnWake() => _colliders ??= [.. Object.GetAll<TCollider>()];
+
+    protected bool Counts(TCollider other) => _layerMask.Has(other.Object.Layer);
+
+    protected void Enter(TCollider other)
+    {
+        _contents.Add(other);
+        Raise(IntersectionTriggerEventFlags.Entered, _entered, other);
+    }
+
+    protected void Exit(TCollider other)
+    {
+        _contents.Remove(other);
+        Raise(IntersectionTriggerEventFlags.Exited, _exited, other);
+    }
+
+    protected void Stay(TCollider other)
+    {
+        if (_contents.Contains(other) && Counts(other)) Raise(IntersectionTriggerEventFlags.Updated, _updated, other);
+    }
+
+    private void Raise(IntersectionTriggerEventFlags flag, Listeners<IIntersectionTrigger, SceneObject> told, TCollider other)
+    {
+        if ((_eventMask & flag) != 0 && ShouldRaiseEvents()) told.Invoke(this, other.Object);
+    }
+
+    /// <summary>
+    /// A trigger that is put elsewhere meets and leaves things without anybody having moved but itself. When it has moved again within a step, the
+    /// next event is such a one and does not count.
+    /// </summary>
+    private bool ShouldRaiseEvents()
+    {
+        bool passes = IsActiveAndEnabled;
+        if (_isDynamic || Transform.Version == _version) return passes;
+        _version = Transform.Version;
+        passes &= _reactivationTimestamp is not { } time || Physics.Time > time;
+        _reactivationTimestamp = Physics.Time + Physics.Step;
+        return passes;
+    }
+}
+
+/// <summary>For solid things. One may meet several of its colliders: it has come when it overlaps one, and gone when it overlaps none.</summary>
+public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
+{
+    protected override Box BoundsOf(Collider collider) => collider.Bounds;
+
+    protected override void OnTriggerEntered(Collider other)
+    {
+        if (Counts(other) && ComputePenetration(Colliders, other)) Enter(other);
+    }
+
+    protected override void OnTriggerExited(Collider other)
+    {
+        if (Counts(other) && !ComputePenetration(Colliders, other)) Exit(other);
+    }
+
+    protected override void OnTriggerStayed(Collider other) => Stay(other);
+
+    public static bool ComputePenetration(IEnumerable<Collider> colliders, Collider other)
+    {
+        ArgumentNullException.ThrowIfNull(colliders);
+        ArgumentNullException.ThrowIfNull(other);
+        foreach (var collider in colliders)
+            if (collider != null && Physics.Penetrate(collider, other)) return true;
+        return false;
+    }
+}
+
+/// <summary>For flat things.</summary>
+public sealed class IntersectionTrigger2D : IntersectionTrigger<Collider2D>
+{
+    protected override Box BoundsOf(Collider2D collider) => collider.Bounds;
+
+    protected override void OnTriggerEntered(Collider2D other)
+    {
+        if (Counts(other)) Enter(other);
+    }
+
+    protected override void OnTriggerExited(Collider2D other)
+    {
+        if (Counts(other)) Exit(other);
+    }
+
+    protected override void OnTriggerStayed(Collider2D other) => Stay(other);
+}
