@@ -174,6 +174,7 @@ public sealed partial class FlowManager
     private static void End(View view)
     {
         if (view == null) return;
+        view.EndContext();                                   // not all were asked to close
         var scene = view.Object.Scene;
         view.Object.SetActive(false);
         if (scene?.Name == view.Name) Scene.Unload(scene);

@@ -1,3 +1,4 @@
+using Kestry.Analytics;
 using Kestry.Patterns.Observer;
 
 namespace Kestry.Flow;
@@ -25,6 +26,7 @@ public class View : SubjectObserver
     /// <summary>What it was last told.</summary>
     protected Dictionary<string, object?>? Parameters { get; private set; }
     protected List<ViewComponent> ViewComponents { get; } = [];
+    protected TelemetryContext? TelemetryContext { get; private set; }
 
     /// <summary>False keeps waiting actions waiting while it is on top.</summary>
     public virtual bool HandlesQueuedActions => true;
@@ -143,6 +145,7 @@ public class View : SubjectObserver
         Enter(ViewStateId.Opened, Parameters);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewOpenedOrFocusGained(this);
         Tell(0, static (component, _) => component.OnViewOpened());
+        if (State is not (ViewStateId.Closing or ViewStateId.Closed)) StartContext();          // somebody may have closed it already
     }
 
     protected virtual void OnFocusGain()
@@ -157,6 +160,7 @@ public class View : SubjectObserver
         Enter(ViewStateId.Closed, Parameters);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this);
         Tell(0, static (component, _) => component.OnViewClosed());
+        EndContext();
     }
 
     protected virtual void OnFocusLost()
@@ -164,6 +168,25 @@ public class View : SubjectObserver
         Enter(ViewStateId.FocusLost, Parameters);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this);
         Tell(0, static (component, _) => component.OnFocusLost());
+    }
+
+    private void StartContext()
+    {
+        if (FlowManager.IsInstanceNull || Key is null || FlowManager.Instance.Views.GetValueOrDefault(Key) is not { } node) return;
+        TelemetryContext = new(node.ContextName ?? "", node.TrackTelemetry);
+        if (!TelemetryContext.TrackTelemetry) return;
+        KestryTelemetry.StartContext(TelemetryContext);
+        KestryTelemetry.StartTimedEvent(TelemetryContext.ContextName);
+    }
+
+    internal void EndContext()
+    {
+        if (TelemetryContext is { TrackTelemetry: true } context)
+        {
+            KestryTelemetry.EndTimedEvent(context.ContextName);
+            KestryTelemetry.EndContext();
+        }
+        TelemetryContext = null;
     }
 
     private void Enter(ViewStateId state, Dictionary<string, object?>? parameters)

@@ -84,4 +84,60 @@ public sealed class FlowManagerTests
             Assert.True(TouchManager.Instance.IsHandlingTouches);
         }
     }
+
+    /// <summary>What may go wrong on the way to a screen. Afterwards the flow is free, and the screen before can be used again.</summary>
+    [Theory, InlineData("Nowhere"), InlineData("Nowhere.loading")]
+    public void A_screen_that_cannot_be_shown_leaves_the_one_before(string action)
+    {
+        using var stage = new FlowStage().Launch();
+        stage.Play.ExpectErrors();
+        stage.Trigger(action);
+        stage.Settle();
+        Assert.Equal("A blur, A focus", stage.TakeNotes());
+        Assert.Empty(stage.Displayed);
+        Assert.DoesNotContain(true, stage.Flow.OverlayStack);
+        Assert.True(TouchManager.Instance.IsHandlingTouches);
+        Assert.True(stage.Trigger("B"));
+    }
+
+    [Theory, InlineData("A close"), InlineData("B loaded"), InlineData("B open")]
+    public void A_screen_that_fails_in_a_hook_holds_nobody_up(string at)
+    {
+        using var stage = new FlowStage().Launch();
+        stage.Play.ExpectErrors();
+        stage.Fail(at);
+        stage.Trigger("B");
+        stage.Settle();
+        Assert.Equal("B", stage.Scenes);
+        Assert.Equal(["B"], stage.Displayed);
+        Assert.Contains(stage.Play.Errors, static error => error.Contains("on purpose"));
+    }
+
+    [Theory, InlineData("A"), InlineData("P")]
+    public void Nobody_waits_for_a_screen_that_is_gone(string gone)
+    {
+        using var stage = new FlowStage().Launch();
+        if (gone == "A") stage.TransitionFrames = 1000;      // never done with stepping back
+        stage.Trigger("P");
+        stage.TransitionFrames = 1000 - stage.TransitionFrames;                // or never done with opening
+        stage.Play.Step(10);
+        Assert.True(stage.Flow.IsBusy);
+        Objects.Destroy(Objects.Find(gone));
+        stage.Settle();
+        Assert.True(TouchManager.Instance.IsHandlingTouches);
+    }
+
+    [Fact]
+    public void What_waits_comes_in_its_order_each_when_a_screen_stands()
+    {
+        using var stage = new FlowStage().Launch();
+        stage.TransitionFrames = 5;
+        stage.Trigger("P");
+        Assert.False(stage.Trigger("CLOSE.later"));
+        Assert.False(stage.Trigger("B.later"));
+        Assert.False(stage.Trigger("Q"));                    // the flow graph does not let it wait
+        stage.Settle();
+        Assert.Equal("A blur, P loaded, P open, P close, A focus, A close, B loaded, B open", stage.TakeNotes());
+        Assert.Equal(["P", "CLOSE.later", "B.later"], stage.Displayed);
+    }
 }

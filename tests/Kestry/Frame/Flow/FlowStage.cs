@@ -133,6 +133,8 @@ public sealed class FlowStage : IDisposable
     /// <summary>Has an action triggered from within a hook.</summary>
     public void On(string note, string action) => _reactions[note] = action;
 
+    public void Fail(string note) => _reactions[note] = "";
+
     public void Note(string what)
     {
         _notes.Add(what);
@@ -141,14 +143,16 @@ public sealed class FlowStage : IDisposable
 
     public void React(string what)
     {
-        if (_reactions.Remove(what, out var action)) Trigger(action);
+        if (!_reactions.Remove(what, out var action)) return;
+        if (action.Length == 0) throw new InvalidOperationException("on purpose");
+        Trigger(action);
     }
 
+    /// <summary>Until nothing has happened for some frames.</summary>
     public void Settle()
     {
-        Play.StepUntil(() => !Flow.IsBusy, seconds: 5);
-        Play.Step(3);
-        Play.StepUntil(() => !Flow.IsBusy, seconds: 5);
+        int calm = 0;
+        Play.StepUntil(() => (calm = Flow.IsBusy ? 0 : calm + 1) > 5, seconds: 5);
     }
 
     public string TakeNotes()
