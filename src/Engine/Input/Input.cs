@@ -54,11 +54,15 @@ public static class Input
         Scroll = Hands.TakeScroll();
         TypedText = Hands.TakeText();
         for (int i = 0; i < buttons.Length; i++) (buttonsBefore[i], buttons[i]) = (buttons[i], Hands.MouseButtons[i]);
-        keysBefore.Clear();
-        keysBefore.UnionWith(keys);
-        keys.Clear();
-        keys.UnionWith(Hands.Keys);
+        TakeOver(keys, keysBefore);
+        TakeOver(Hands.Keys, keys);
         StepTouches();
+    }
+
+    private static void TakeOver(HashSet<Key> from, HashSet<Key> to)
+    {
+        to.Clear();
+        foreach (var key in from) to.Add(key);               // the set's own way leaves garbage
     }
 
     private static void StepTouches()

@@ -68,9 +68,17 @@ public class Texture : Asset
     {
         var read = DecodedPicture.Read(file);
         if (read is null) (Width, Height, pixels) = (1, 1, [new Color32(255, 255, 255, 255)]);
-        else (Width, Height, pixels) = (read.Width, read.Height, read.Pixels);
+        else (Width, Height, pixels) = (read.Width, read.Height, Format == TextureFormat.Alpha8 ? AsMask(read.Pixels) : read.Pixels);
         Apply();
         return read is not null;
+    }
+
+    /// <summary>Of a picture without anything clear in it the brightness tells what is masked.</summary>
+    private static Color32[] AsMask(Color32[] picture)
+    {
+        if (!Array.Exists(picture, static pixel => pixel.A < 255))
+            foreach (ref var pixel in picture.AsSpan()) pixel = pixel with { A = (byte)((pixel.R * 3 + pixel.G * 6 + pixel.B) / 10) };
+        return picture;
     }
 
     public byte[] EncodePng()

@@ -1,0 +1,42 @@
+namespace Engine.Tests;
+
+public sealed class TextureTests : IDisposable
+{
+    private readonly Play play = new();
+
+    public void Dispose() => play.Dispose();
+
+    [Fact]
+    public void A_picture_survives_its_file_the_right_way_up()
+    {
+        var picture = new Texture(3, 2);
+        picture.Pixels[0] = new(10, 20, 30, 255);            // lower left
+        picture.Pixels[5] = new(40, 50, 60, 128);            // upper right
+        var read = new Texture(0, 0);
+        Assert.True(read.Decode(picture.EncodePng()));
+        Assert.Equal((3, 2), (read.Width, read.Height));
+        Assert.Equal(picture.Pixels[0], read.Pixels[0]);
+        Assert.Equal(picture.Pixels[5], read.Pixels[5]);
+        Assert.False(read.Decode("no picture"u8));
+        Assert.Equal((1, 1), (read.Width, read.Height));
+    }
+
+    [Fact]
+    public void A_grey_picture_makes_a_mask()
+    {
+        var grey = new Texture(2, 1);
+        (grey.Pixels[0], grey.Pixels[1]) = (new(255, 255, 255, 255), new(0, 0, 0, 255));
+        var mask = new Texture(0, 0, TextureFormat.Alpha8);
+        mask.Decode(grey.EncodePng());
+        Assert.Equal((255, 0), (mask.Pixels[0].A, mask.Pixels[1].A));
+    }
+
+    [Theory, InlineData(TextureWrap.Clamp, 0), InlineData(TextureWrap.Repeat, 0.5f)]
+    public void Beyond_its_edge_it_ends_or_begins_anew(TextureWrap wrap, float red)
+    {
+        var picture = new Texture(2, 1) { Wrap = wrap };
+        (picture.Pixels[0], picture.Pixels[1]) = (new(0, 0, 0, 255), new(255, 0, 0, 255));
+        Assert.Equal(red, picture.Sample(0, 0.5f).R, 2);
+        Assert.Equal(0.5f, picture.Sample(0.5f, 0.5f).R, 2);
+    }
+}
