@@ -9,6 +9,14 @@ public sealed class ContentFolder : IDisposable
 
     public ContentFolder() => Files.Root = Path;
 
+    /// <summary>The game's own rooms stand beside those of the test.</summary>
+    public ContentFolder WithGame()
+    {
+        foreach (var room in Directory.GetDirectories(usual)) Directory.CreateSymbolicLink(System.IO.Path.Combine(Path, System.IO.Path.GetFileName(room)), room);
+        Files.Root = Path;
+        return this;
+    }
+
     public void Write(string path, string text)
     {
         var full = System.IO.Path.Combine(Path, path);
@@ -20,6 +28,8 @@ public sealed class ContentFolder : IDisposable
     public void Dispose()
     {
         Files.Root = usual;
+        foreach (var room in Directory.GetDirectories(Path))
+            if (new DirectoryInfo(room).LinkTarget is not null) Directory.Delete(room);      // the link, not what lies behind it
         Directory.Delete(Path, true);
     }
 }
