@@ -1,0 +1,82 @@
+using System.Globalization;
+
+namespace Kestry.Benchmarking;
+
+/// <summary>The score from which on a machine is of a level.</summary>
+[Known]
+public sealed class PerformanceTier
+{
+    [Authored] public PerformanceLevel Level { get; set; }
+    [Authored] public long Threshold { get; set; }
+}
+
+/// <summary>A benchmark whose score is kept, and read as a level.</summary>
+public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
+{
+    public enum ComparisonOperator { Less = -2, LEqual = -1, Equal = 0, GEqual = 1, Greater = 2, NotEqual = int.MaxValue }
+
+    [Authored] private string? _id = null;
+    [Authored] private ComparisonOperator _comparison = ComparisonOperator.GEqual;
+    [Authored] private List<PerformanceTier?> _tiers = [];
+    [Authored] private string _guid = "";
+
+    public event Action<IBenchmark>? Ended;
+    public event Action<IBenchmark>? Started;
+
+    public string? ID => _id;
+    public abstract string Units { get; }
+
+    /// <summary>0 without one.</summary>
+    public long Score
+    {
+        get => long.TryParse(Preferences.GetText(_guid), NumberStyles.Any, CultureInfo.InvariantCulture, out long score) ? score : 0;
+        protected set => Preferences.Set(_guid, value.ToString(CultureInfo.InvariantCulture));
+    }
+
+    /// <summary>The highest whose tier the score reaches.</summary>
+    public PerformanceLevel PerformanceLevel
+    {
+        get
+        {
+            long score = Score;
+            var level = PerformanceLevel.None;
+            foreach (var tier in _tiers)
+                if (tier is not null && tier.Level > level && Reaches(score, tier.Threshold)) level = tier.Level;
+            return level == PerformanceLevel.None ? PerformanceLevel.Low : level;
+        }
+    }
+
+    public abstract void Run(bool force = false);
+
+    protected bool IsDue(bool force) => force || Score < 1;
+
+    protected override void OnWake()
+    {
+        if (_guid.Length == 0) _guid = Guid.NewGuid().ToString();
+    }
+
+    protected void OnStarted() => Started?.Invoke(this);
+
+    protected void OnEnded()
+    {
+        TidyUp();
+        Ended?.Invoke(this);
+    }
+
+    /// <summary>What was only needed for measuring must not stay in the memory.</summary>
+    internal static void TidyUp()
+    {
+        Resources.UnloadUnused();
+        GC.Collect();
+    }
+
+    private bool Reaches(long score, long threshold) => _comparison switch
+    {
+        ComparisonOperator.Less => score < threshold,
+        ComparisonOperator.LEqual => score <= threshold,
+        ComparisonOperator.Equal => score == threshold,
+        ComparisonOperator.GEqual => score >= threshold,
+        ComparisonOperator.Greater => score > threshold,
+        _ => score != threshold
+    };
+}

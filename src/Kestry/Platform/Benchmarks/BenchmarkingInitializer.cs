@@ -1,0 +1,40 @@
+using Kestry.Core;
+using Kestry.Initialization;
+
+namespace Kestry.Benchmarking;
+
+public sealed class BenchmarkingSettings : ModuleSettings
+{
+    [Authored] private BenchmarkAsset?[]? _benchmarks = null;
+    [Authored] private bool _isForced = false;
+    [Authored] private bool _isSummaryEnabled = false;
+    [Authored] private BenchmarkingSplashScreen? _splashScreen = null;
+
+    public BenchmarkAsset?[]? Benchmarks => _benchmarks;
+    /// <summary>Measures at each start.</summary>
+    public bool IsForced => _isForced;
+    public bool IsSummaryEnabled => _isSummaryEnabled;
+    public BenchmarkingSplashScreen? SplashScreen => _splashScreen;
+}
+
+/// <summary>Measures the machine at the first start. The module has started when all is measured.</summary>
+public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSettings>
+{
+    public override bool IsModuleInitialized => CoreServices.Get<IBenchmarkingService>() is not null;
+
+    protected override void InitializeModule()
+    {
+        var service = new BenchmarkingService { SplashScreen = Settings?.SplashScreen };
+        service.AddRange(Settings?.Benchmarks ?? []);
+        service.RunAllCompleted += OnRunAllCompleted;
+        CoreServices.Set<IBenchmarkingService>(service);
+        service.RunAll(Settings?.IsForced ?? false);
+    }
+
+    private void OnRunAllCompleted(IBenchmarkingService service)
+    {
+        service.RunAllCompleted -= OnRunAllCompleted;
+        if (Settings?.IsSummaryEnabled == true) BenchmarksSummary.Load(OnSuccess);
+        else OnSuccess();
+    }
+}

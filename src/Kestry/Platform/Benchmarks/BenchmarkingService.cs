@@ -1,0 +1,94 @@
+namespace Kestry.Benchmarking;
+
+/// <summary>Runs benchmarks one after the other.</summary>
+public sealed class BenchmarkingService : IBenchmarkingService
+{
+    private readonly List<IBenchmark> _benchmarks = [];
+    private readonly Dictionary<string, IBenchmark> _benchmarksByID = new(StringComparer.OrdinalIgnoreCase);
+    private readonly Queue<IBenchmark> _pendingBenchmarks = [];
+    private bool _isForced;
+    private BenchmarkingSplashScreen? _splashScreen;
+
+    public event Action<IBenchmarkingService>? RunAllCompleted;
+
+    public IReadOnlyList<IBenchmark> Benchmarks => _benchmarks;
+
+    public BenchmarkingSplashScreen? SplashScreen
+    {
+        set
+        {
+            if (_splashScreen != null) _splashScreen!.Destroy();
+            _splashScreen = value == null ? null : Objects.Copy(value!);
+            if (_splashScreen != null) _splashScreen!.Hide();
+        }
+    }
+
+    /// <summary>One without an ID, or with that of another, is passed over.</summary>
+    public void Add<T>(T benchmark) where T : class, IBenchmark
+    {
+        ArgumentNullException.ThrowIfNull(benchmark);
+        if (benchmark.ID is { } id && _benchmarksByID.TryAdd(id, benchmark)) _benchmarks.Add(benchmark);
+    }
+
+    /// <summary>A missing ID, or one that two of them have, is an error.</summary>
+    public void AddRange(IEnumerable<IBenchmark?> benchmarks)
+    {
+        foreach (var benchmark in benchmarks)
+        {
+            if (benchmark is null) continue;
+            _benchmarksByID.Add(benchmark.ID!, benchmark);
+            _benchmarks.Add(benchmark);
+        }
+    }
+
+    public T? Get<T>(string id) where T : class, IBenchmark
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return (T?)_benchmarksByID.GetValueOrDefault(id);
+    }
+
+    public void Remove<T>(T benchmark) where T : class, IBenchmark
+    {
+        ArgumentNullException.ThrowIfNull(benchmark);
+        if (benchmark.ID is { } id && _benchmarksByID.Remove(id)) _benchmarks.Remove(benchmark);
+    }
+
+    public void Clear()
+    {
+        _benchmarks.Clear();
+        _benchmarksByID.Clear();
+        _pendingBenchmarks.Clear();
+    }
+
+    // ---- A run ----
+
+    public void RunAll(bool isForced = false)
+    {
+        if (_pendingBenchmarks.Count > 0) throw new InvalidOperationException("Benchmarking is already in progress.");
+        _isForced = isForced;
+        foreach (var benchmark in _benchmarks) _pendingBenchmarks.Enqueue(benchmark);
+        RunNext();
+    }
+
+    private void RunNext()
+    {
+        if (!_pendingBenchmarks.TryDequeue(out var benchmark))
+        {
+            SplashScreen = null;
+            RunAllCompleted?.Invoke(this);
+            return;
+        }
+        benchmark.Started -= OnStarted;
+        benchmark.Started += OnStarted;
+        benchmark.Ended -= OnEnded;
+        benchmark.Ended += OnEnded;
+        benchmark.Run(_isForced);
+    }
+
+    private void OnStarted(IBenchmark benchmark)
+    {
+        if (_splashScreen != null && benchmark is BenchmarkSceneAsset) _splashScreen!.Show();
+    }
+
+    private void OnEnded(IBenchmark benchmark) => RunNext();
+}

@@ -1,0 +1,48 @@
+namespace Kestry.Benchmarking;
+
+/// <summary>A benchmark that needs no scene and is over when the call returns.</summary>
+public abstract class DirectBenchmarkAsset : BenchmarkAsset
+{
+    public sealed override void Run(bool force = false)
+    {
+        if (IsDue(force))
+        {
+            OnStarted();
+            try
+            {
+                Score = Measure();
+            }
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+            {
+                Log.Warning($"benchmark \"{ID}\": {e.Message}; it has no score");
+            }
+        }
+        OnEnded();
+    }
+
+    protected abstract long Measure();
+}
+
+public sealed class SystemMemoryBenchmarkAsset : DirectBenchmarkAsset
+{
+    public override string Units => "MB";
+
+    protected override long Measure() => Device.MemoryMegabytes;
+}
+
+/// <summary>How many copies of a template can be made.</summary>
+public sealed class InstanceCountBenchmarkAsset : DirectBenchmarkAsset
+{
+    [Authored] private SceneObject _template = null!;
+    [Authored] private float _duration = 1;
+
+    public override string Units => "Instances/s";
+
+    protected override long Measure()
+    {
+        var copies = new List<SceneObject>();
+        for (double end = Clock.RealTime + _duration; Clock.RealTime < end;) copies.Add(Objects.Copy(_template));
+        copies.ForEach(Objects.DestroyNow);
+        return copies.Count;
+    }
+}

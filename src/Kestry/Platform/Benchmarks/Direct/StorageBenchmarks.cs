@@ -1,0 +1,71 @@
+namespace Kestry.Benchmarking;
+
+/// <summary>Uses a file of its own among the temporary ones.</summary>
+public abstract class StorageBenchmarkAsset : DirectBenchmarkAsset
+{
+    [Authored] private float _duration = 1;
+    [Authored] private int _bufferSize = 1024;
+
+    public override string Units => "bytes/s";
+
+    protected override long Measure()
+    {
+        var path = Path.Combine(App.CacheFolder, GetType().Name);
+        try
+        {
+            Prepare(path);
+            var buffer = new byte[_bufferSize];
+            long bytes = 0;
+            double start = Clock.RealTime, seconds;
+            using (var file = Open(path))
+                do
+                {
+                    bytes += Use(file, buffer);
+                    seconds = Clock.RealTime - start;
+                }
+                while (seconds < _duration);
+            return (long)(bytes / seconds);
+        }
+        finally
+        {
+            File.Delete(path);
+        }
+    }
+
+    protected virtual void Prepare(string path) { }
+    protected abstract FileStream Open(string path);
+    /// <summary>Tells how many bytes that were.</summary>
+    protected abstract int Use(FileStream file, byte[] buffer);
+}
+
+public sealed class StorageWriteSpeedBenchmarkAsset : StorageBenchmarkAsset
+{
+    protected override FileStream Open(string path) => File.Create(path);
+
+    protected override int Use(FileStream file, byte[] buffer)
+    {
+        file.Write(buffer);
+        return buffer.Length;
+    }
+}
+
+public sealed class StorageReadSpeedBenchmarkAsset : StorageBenchmarkAsset
+{
+    private const int FileSize = 10 << 20;
+
+    protected override void Prepare(string path)
+    {
+        using var file = File.Create(path);
+        file.SetLength(FileSize);
+    }
+
+    protected override FileStream Open(string path) => File.OpenRead(path);
+
+    /// <summary>Reads on from the beginning where the file ends: reads that find nothing would be no measure.</summary>
+    protected override int Use(FileStream file, byte[] buffer)
+    {
+        int read = file.Read(buffer);
+        if (read == 0) file.Position = 0;
+        return read;
+    }
+}

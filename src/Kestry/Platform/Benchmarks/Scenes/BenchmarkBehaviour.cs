@@ -1,0 +1,51 @@
+namespace Kestry.Benchmarking;
+
+/// <summary>Measures over many frames, in a scene of its own. When the memory runs low it ends with what it has reached.</summary>
+public abstract class BenchmarkBehaviour : Component, IBenchmark
+{
+    private const int TargetFrameRate = 60;
+
+    [Authored] private string? _id = null;
+
+    private int _initialTargetFrameRate = -1;
+
+    public event Action<IBenchmark>? Ended;
+    public event Action<IBenchmark>? Started;
+
+    public string? ID => _id;
+    public abstract long Score { get; }
+    public PerformanceLevel PerformanceLevel => PerformanceLevel.None;
+    public abstract string Units { get; }
+    protected bool IsActive { get; private set; }
+
+    protected override void OnEnabled()
+    {
+        _initialTargetFrameRate = FrameLoop.TargetFrameRate;
+        FrameLoop.TargetFrameRate = TargetFrameRate;
+    }
+
+    protected override void OnDisabled() => FrameLoop.TargetFrameRate = _initialTargetFrameRate;
+
+    public virtual void Run(bool force = false) => OnStarted(this);
+
+    protected virtual void OnStarted(IBenchmark benchmark)
+    {
+        ArgumentNullException.ThrowIfNull(benchmark);
+        if (IsActive) return;
+        IsActive = true;
+        App.LowMemory += End;
+        Started?.Invoke(benchmark);
+    }
+
+    protected virtual void OnEnded(IBenchmark benchmark)
+    {
+        ArgumentNullException.ThrowIfNull(benchmark);
+        if (!IsActive) return;
+        IsActive = false;
+        App.LowMemory -= End;
+        BenchmarkAsset.TidyUp();
+        Ended?.Invoke(benchmark);
+    }
+
+    protected void End() => OnEnded(this);
+}

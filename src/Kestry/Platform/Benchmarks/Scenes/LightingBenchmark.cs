@@ -1,0 +1,109 @@
+namespace Kestry.Benchmarking;
+
+/// <summary>One level of shadows.</summary>
+[Known]
+public sealed class ShadowQualitySettings
+{
+    [Authored] public float ShadowCascade2Split { get; set; }
+    [Authored] public Vector3 ShadowCascade4Split { get; set; }
+    [Authored] public int ShadowCascades { get; set; }
+    [Authored] public float ShadowDistance { get; set; }
+    [Authored] public ShadowmaskMode ShadowmaskMode { get; set; }
+    [Authored] public float ShadowNearPlaneOffset { get; set; }
+    [Authored] public ShadowProjection ShadowProjection { get; set; }
+    [Authored] public ShadowResolution ShadowResolution { get; set; }
+    [Authored] public ShadowMode Shadows { get; set; }
+
+    public static ShadowQualitySettings Read() => new()
+    {
+        ShadowCascade2Split = Quality.ShadowCascade2Split, ShadowCascade4Split = Quality.ShadowCascade4Split, ShadowCascades = Quality.ShadowCascades,
+        ShadowDistance = Quality.ShadowDistance, ShadowmaskMode = Quality.ShadowmaskMode, ShadowNearPlaneOffset = Quality.ShadowNearPlaneOffset,
+        ShadowProjection = Quality.ShadowProjection, ShadowResolution = Quality.ShadowResolution, Shadows = Quality.Shadows
+    };
+
+    public void Apply()
+    {
+        Quality.ShadowCascade2Split = ShadowCascade2Split;
+        Quality.ShadowCascade4Split = ShadowCascade4Split;
+        Quality.ShadowCascades = ShadowCascades;
+        Quality.ShadowDistance = ShadowDistance;
+        Quality.ShadowmaskMode = ShadowmaskMode;
+        Quality.ShadowNearPlaneOffset = ShadowNearPlaneOffset;
+        Quality.ShadowProjection = ShadowProjection;
+        Quality.ShadowResolution = ShadowResolution;
+        Quality.Shadows = Shadows;
+    }
+}
+
+[Known]
+public sealed class LightingBenchmarkSettings
+{
+    [Authored] public int FrameRateThreshold { get; set; } = 30;
+    [Authored] public float IdleTimeout { get; set => field = Math.Max(0, value); } = 3;
+    /// <summary>From plain to rich. The run begins with the shadows that there are, in place of the first one.</summary>
+    [Authored] public ShadowQualitySettings[] ShadowQualitySettings { get; set; } = [];
+}
+
+/// <summary>How good shadows can be.</summary>
+public sealed class LightingBenchmarkAsset : BenchmarkSceneAsset<LightingBenchmarkBehaviour>
+{
+    [Authored] private LightingBenchmarkSettings _settings = new();
+
+    public override string Units => "Shadow Quality";
+
+    protected override void Configure(LightingBenchmarkBehaviour behaviour) => behaviour.Settings = _settings;
+}
+
+/// <summary>Switches lamp after lamp on, then takes the next level of shadows, until the frames get slow.</summary>
+public sealed class LightingBenchmarkBehaviour : BenchmarkBehaviour
+{
+    private const int PixelLights = 4, FramesForEach = 30;
+
+    [Authored] private Light[] _lights = [];
+    [Authored] private FrameRateStatistics _statistics = null!;
+
+    private ShadowQualitySettings? _initialShadows;
+    private int _initialPixelLights, _lightsIndex, _shadowQualitySettingsIndex;
+    private float _idleTimer;
+
+    public LightingBenchmarkSettings Settings { private get; set; } = new();
+    public override long Score => _shadowQualitySettingsIndex;
+    public override string Units => "Shadow Quality";
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        _initialShadows = ShadowQualitySettings.Read();
+        _initialPixelLights = Quality.PixelLightCount;
+        Quality.PixelLightCount = PixelLights;
+    }
+
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        Quality.PixelLightCount = _initialPixelLights;
+        _initialShadows!.Apply();
+    }
+
+    protected override void Update()
+    {
+        if (!IsActive || _idleTimer >= Settings.IdleTimeout) return;
+        if (_statistics.Holds(Settings.FrameRateThreshold))
+        {
+            _idleTimer = 0;
+            if (FrameLoop.FrameCount % FramesForEach == 0) AskForMore();
+            return;
+        }
+        _idleTimer += Clock.UnscaledDelta;
+        if (_idleTimer >= Settings.IdleTimeout) End();
+    }
+
+    private void AskForMore()
+    {
+        _lightsIndex = (_lightsIndex + 1) % (_lights.Length + 1);
+        for (int i = 0; i < _lights.Length; i++) _lights[i].Enabled = i < _lightsIndex;
+        if (_lightsIndex != 0) return;
+        if (_shadowQualitySettingsIndex >= Settings.ShadowQualitySettings.Length - 1) End();
+        else Settings.ShadowQualitySettings[++_shadowQualitySettingsIndex].Apply();
+    }
+}

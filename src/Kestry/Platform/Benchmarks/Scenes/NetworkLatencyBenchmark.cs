@@ -1,0 +1,67 @@
+using System.Net.NetworkInformation;
+
+namespace Kestry.Benchmarking;
+
+[Known]
+public sealed class NetworkLatencyBenchmarkSettings
+{
+    [Authored] public string HostAddress { get; set; } = "";
+    [Authored] public int PingCount { get; set; } = 5;
+    /// <summary>In milliseconds; an answer that does not come counts as so long.</summary>
+    [Authored] public int PingTimeout { get; set; } = 1000;
+}
+
+/// <summary>How long a server's answer takes.</summary>
+public sealed class NetworkLatencyBenchmarkAsset : BenchmarkSceneAsset<NetworkLatencyBenchmarkBehaviour>
+{
+    [Authored] private NetworkLatencyBenchmarkSettings _settings = new();
+
+    public override string Units => "Avg. RTT (ms)";
+
+    protected override void Configure(NetworkLatencyBenchmarkBehaviour behaviour) => behaviour.Settings = _settings;
+}
+
+/// <summary>Sends an echo request and waits for its answer, some times.</summary>
+public sealed class NetworkLatencyBenchmarkBehaviour : BenchmarkBehaviour
+{
+    private int _attemptedPingCount, _completedPingCount;
+    private double _averageRoundTripTime, _pingStartTime;
+
+    public NetworkLatencyBenchmarkSettings Settings { private get; set; } = new();
+    public override long Score => (long)_averageRoundTripTime;
+    public override string Units => "Avg. RTT (ms)";
+
+    /// <summary>Asks a host and calls back with the milliseconds that it took; never, when there is no answer.</summary>
+    public Action<string, Action<long>> Pinger { private get; set; } = Send;
+
+    protected override void Update()
+    {
+        if (!IsActive) return;
+        bool isWaiting = _completedPingCount < _attemptedPingCount;
+        if (isWaiting && (Clock.RealTime - _pingStartTime) * 1000 >= Settings.PingTimeout) Complete(_attemptedPingCount, Settings.PingTimeout);
+        if (_completedPingCount >= Settings.PingCount) End();
+        else if (_completedPingCount == _attemptedPingCount)
+        {
+            int number = ++_attemptedPingCount;
+            _pingStartTime = Clock.RealTime;
+            Pinger(Settings.HostAddress, milliseconds => Complete(number, milliseconds));
+        }
+    }
+
+    private void Complete(int number, long milliseconds)
+    {
+        if (number != _completedPingCount + 1) return;       // its time was out already
+        _completedPingCount = number;
+        _averageRoundTripTime += (milliseconds - _averageRoundTripTime) / number;
+    }
+
+    private static void Send(string host, Action<long> answered)
+    {
+        var ping = new Ping();
+        FrameLoop.Await(ping.SendPingAsync(host), reply =>
+        {
+            if (reply.Status == IPStatus.Success) answered(reply.RoundtripTime);
+            ping.Dispose();
+        }, _ => ping.Dispose());
+    }
+}

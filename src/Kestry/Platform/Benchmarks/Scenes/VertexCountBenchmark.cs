@@ -1,0 +1,92 @@
+namespace Kestry.Benchmarking;
+
+[Known]
+public sealed class VertexCountBenchmarkSettings
+{
+    /// <summary>More copies in each frame that was quick enough.</summary>
+    [Authored] public int FillStep { get; set => field = Math.Max(0, value); } = 100;
+    [Authored] public int FrameRateThreshold { get; set; } = 30;
+    /// <summary>For so long the frames must be too slow.</summary>
+    [Authored] public float IdleTimeout { get; set => field = Math.Max(0, value); } = 3;
+    [Authored] public int InitialMeshCount { get; set; } = 10000;
+    [Authored] public Material? Material { get; set; }
+    /// <summary>A model whose mesh is drawn, in place of a mesh of its own.</summary>
+    [Authored] public MeshFilter? Model { get; set; }
+    public Mesh? Mesh { get => field ?? Model?.SharedMesh; set; }
+}
+
+/// <summary>How many vertices can be drawn.</summary>
+public sealed class VertexCountBenchmarkAsset : BenchmarkSceneAsset<VertexCountBenchmarkBehaviour>
+{
+    [Authored] private VertexCountBenchmarkSettings _settings = new();
+
+    public override string Units => "Vertices";
+
+    protected override void Configure(VertexCountBenchmarkBehaviour behaviour) => behaviour.Settings = _settings;
+}
+
+/// <summary>Fills the view with copies of a mesh until the frames get slow.</summary>
+public sealed class VertexCountBenchmarkBehaviour : BenchmarkBehaviour
+{
+    private const int UsualCapacity = 32767;
+
+    [Authored] private FrameRateStatistics _statistics = null!;
+
+    private readonly List<Vector3> _positions = new(UsualCapacity);
+    private readonly List<Quaternion> _rotations = new(UsualCapacity);
+    private Camera _camera = null!;
+    private float _idleTimer;
+
+    public VertexCountBenchmarkSettings Settings { private get; set; } = new();
+    public int MeshCount { get; private set; }
+    public int VertexCount { get; private set; }
+    public override long Score => VertexCount;
+    public override string Units => "Vertices";
+
+    public override void Run(bool force = false)
+    {
+        ArgumentNullException.ThrowIfNull(Settings.Mesh);
+        ArgumentNullException.ThrowIfNull(Settings.Material);
+        _camera = Camera.Main ?? throw new InvalidOperationException("a benchmark's scene needs a main camera");
+        base.Run(force);
+        MeshCount = Settings.InitialMeshCount;
+        Fill(MeshCount);
+    }
+
+    protected override void Update()
+    {
+        if (!IsActive) return;
+        if (_idleTimer < Settings.IdleTimeout) Measure();
+        Painter.Current.DrawCopies(Settings.Mesh!, Settings.Material!, _positions, _rotations);
+    }
+
+    private void Measure()
+    {
+        int previous = VertexCount;
+        if (_statistics.Holds(Settings.FrameRateThreshold))
+        {
+            MeshCount += Settings.FillStep;
+            Fill(MeshCount);
+        }
+        VertexCount = MeshCount * Settings.Mesh!.VertexCount;
+        _idleTimer = VertexCount == previous ? _idleTimer + Clock.UnscaledDelta : 0;
+        if (_idleTimer >= Settings.IdleTimeout) End();
+    }
+
+    private void Fill(int count)
+    {
+        ArgumentOutOfRangeException.ThrowIfNegative(count);
+        while (_positions.Count < count)
+        {
+            _positions.Add(AnyPointInView());
+            _rotations.Add(Dice.Rotation);
+        }
+    }
+
+    private Vector3 AnyPointInView()
+    {
+        float depth = (_camera.Far - _camera.Near) * Dice.Value;
+        float height = 2 * depth * MathF.Tan(_camera.FieldOfView / 2 * Maths.ToRadians), width = height * _camera.Aspect;
+        return _camera.Transform.ToWorld(new(Dice.Range(-width / 2, width / 2), Dice.Range(-height / 2, height / 2), depth));
+    }
+}

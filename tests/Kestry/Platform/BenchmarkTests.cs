@@ -1,0 +1,139 @@
+using Kestry.Benchmarking;
+
+namespace Kestry.Tests.Platforms;
+
+public sealed class BenchmarkTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly ContentFolder content = new();
+    private readonly BenchmarkingService service = new();
+    private int completed;
+
+    public BenchmarkTests()
+    {
+        service.RunAllCompleted += _ => completed++;
+        Resources.Build("Models/Tile", static () =>
+        {
+            var tile = Objects.NewTemplate("Tile");
+            tile.Add<MeshFilter>().SharedMesh = new Mesh { Vertices = new Vector3[300] };
+            return tile;
+        });
+        Resources.Build("Materials/Tile", static () => new Material());
+        WriteScene("VertexCount", "Camera", "FrameRateStatistics", "VertexCountBenchmarkBehaviour");
+    }
+
+    public void Dispose()
+    {
+        content.Dispose();
+        play.Dispose();
+    }
+
+    private void WriteScene(string name, params string[] components) => content.Write($"benchmarks/Scenes/{name}.scene.json",
+        $$"""{"objects": [{"name": "Root"}, {"name": "Benchmark", "components": [{{string.Join(", ", components.Select(type => type.EndsWith("Behaviour") ? $$"""{"type": "{{type}}", "_statistics": "#:FrameRateStatistics"}""" : type == "Camera" ? """{"type": "Camera", "IsMain": true}""" : $$"""{"type": "{{type}}"}"""))}}]}]}""");
+
+    private BenchmarkAsset Add(string type, string fields, string id = "Tested")
+    {
+        content.Write($"benchmarks/{id}.asset.json", $$"""{"type": "{{type}}", "_id": "{{id}}", "_guid": "{{id}}"{{fields}}}""");
+        var asset = Resources.Load<BenchmarkAsset>(id)!;
+        service.Add(asset);
+        return asset;
+    }
+
+    private static string Tiers(params (string Level, int Threshold)[] tiers) =>
+        $", \"_tiers\": [{string.Join(", ", tiers.Select(tier => $$"""{"Level": "{{tier.Level}}", "Threshold": {{tier.Threshold}}}"""))}]";
+
+    [Theory]
+    [InlineData(7000, PerformanceLevel.Medium), InlineData(9000, PerformanceLevel.High), InlineData(-1, PerformanceLevel.Low), InlineData(0, PerformanceLevel.Low)]
+    public void A_score_is_read_as_a_level(int score, PerformanceLevel level)
+    {
+        Preferences.Set("Tested", score.ToString());
+        foreach (var order in ((string, int)[][])[[("Low", 0), ("Medium", 5000), ("High", 9000)], [("High", 9000), ("Medium", 5000)]])
+            Assert.Equal(level, Add("SystemMemoryBenchmarkAsset", Tiers(order)).PerformanceLevel);
+    }
+
+    [Fact]
+    public void More_is_drawn_until_the_frames_get_slow()
+    {
+        var asset = Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 100, "InitialMeshCount": 50, "IdleTimeout": 1, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
+        var before = Scene.Active;
+        service.RunAll();
+        play.StepUntil(() => Scene.Active.Name == "VertexCount");
+        play.Step(10);                                       // each of them quick enough for another 100 copies
+        Assert.Equal(60, FrameLoop.TargetFrameRate);
+        play.StepFor(2, delta: 1 / 30f);
+        play.Step(2);
+        Assert.Equal((1, before, -1, 1), (completed, Scene.Active, FrameLoop.TargetFrameRate, Scene.Loaded.Count()));
+        Assert.Equal(0, (asset.Score - 50 * 300) % (100 * 300));
+        Assert.InRange(asset.Score, (50 + 9 * 100) * 300, (50 + 12 * 100) * 300);
+
+        service.RunAll();                                    // there is a score: nothing is loaded
+        Assert.Equal(2, completed);
+    }
+
+    [Fact]
+    public void A_benchmark_that_cannot_run_holds_nobody_up()
+    {
+        play.ExpectErrors();
+        WriteScene("Empty", "Camera");
+        Add("VertexCountBenchmarkAsset", """, "_sceneName": "Empty" """, "Empty");
+        Add("VertexCountBenchmarkAsset", """, "_sceneName": "Nowhere" """, "Nowhere");
+        Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"InitialMeshCount": 1}""", "NoMesh");
+        Directory.CreateDirectory(Path.Combine(App.CacheFolder, nameof(StorageWriteSpeedBenchmarkAsset)));
+        Add("StorageWriteSpeedBenchmarkAsset", "", "NoFile");
+        service.RunAll();
+        Assert.Throws<InvalidOperationException>(() => service.RunAll());
+        play.StepUntil(() => completed == 1);
+        Assert.All(service.Benchmarks, benchmark => Assert.Equal(0, benchmark.Score));
+    }
+
+    [Fact]
+    public void What_needs_no_scene_is_measured_at_once()
+    {
+        foreach (var type in (string[])["SystemMemoryBenchmarkAsset", "StorageReadSpeedBenchmarkAsset", "StorageWriteSpeedBenchmarkAsset"])
+            Add(type, type.StartsWith("Storage") ? """, "_duration": 0.01""" : "", type);
+        Add("InstanceCountBenchmarkAsset", """, "_duration": 0.01, "_template": "Models/Tile" """);
+        service.RunAll();
+        Assert.Equal(1, completed);
+        Assert.All(service.Benchmarks, benchmark => Assert.True(benchmark.Score > 0, benchmark.ID));
+        Assert.Empty(Directory.GetFiles(App.CacheFolder));
+        Assert.Null(Objects.Find("Tile"));
+        Assert.NotNull(service.Get<IBenchmark>("TESTED"));
+    }
+
+    [Fact]
+    public void Lamps_and_then_shadows_are_added_one_by_one()
+    {
+        content.Write("benchmarks/Scenes/Lighting.scene.json", """
+            {"objects": [{"name": "1", "components": [{"type": "Light"}]}, {"name": "2", "components": [{"type": "Light"}]}, {"name": "B", "components": [
+            {"type": "FrameRateStatistics"}, {"type": "LightingBenchmarkBehaviour", "_statistics": "#:FrameRateStatistics", "_lights": ["#1", "#2"]}]}]}
+            """);
+        var asset = Add("LightingBenchmarkAsset", """, "_sceneName": "Lighting", "_settings": {"ShadowQualitySettings": [{"ShadowDistance": 1}, {"ShadowDistance": 2}, {"ShadowDistance": 3}]}""");
+        float usual = Quality.ShadowDistance;
+        service.RunAll();
+        play.StepUntil(() => completed == 1, seconds: 6);
+        play.Step(2);
+        Assert.Equal((2, usual), (asset.Score, Quality.ShadowDistance));
+    }
+
+    [Fact]
+    public void The_way_to_a_server_is_measured_some_times()
+    {
+        var pings = new Queue<long>([20, 40, 60]);
+        var behaviour = Objects.New("Network").Add<NetworkLatencyBenchmarkBehaviour>();
+        behaviour.Pinger = (_, answer) =>
+        {
+            if (pings.TryDequeue(out long milliseconds)) answer(milliseconds);
+        };
+        behaviour.Settings = new() { PingCount = 4, PingTimeout = 50 };
+        double now = 0;
+        Clock.RealTimeSource = () => now;
+        bool isOver = false;
+        behaviour.Ended += _ => isOver = true;
+        behaviour.Run();
+        play.Step(6);
+        Assert.Equal((40, false), (behaviour.Score, isOver));
+        now = 0.05;
+        play.Step();
+        Assert.Equal((42, true), (behaviour.Score, isOver));
+    }
+}
