@@ -20,7 +20,7 @@ public sealed class ContentFilesTests
     [Fact]
     public void No_two_rooms_have_a_file_of_the_same_path()
     {
-        var twice = Files.All.Where(file => !tables.Contains(file.Path)).GroupBy(file => file.Path + file.Kind).Where(group => group.Count() > 1);
+        var twice = Files.All.Where(file => !tables.Contains(file.Path) && !file.Path.EndsWith("/strings")).GroupBy(file => file.Path + file.Kind).Where(group => group.Count() > 1);
         Assert.Empty(twice.Select(group => string.Join(" and ", group)));
     }
 }

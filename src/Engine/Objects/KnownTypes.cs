@@ -8,7 +8,8 @@ namespace Engine;
 public sealed class KnownAttribute : Attribute;
 
 /// <summary>
-/// The only way from a name in data to a type. Types go by their full name, and by their short one where only one type has it.
+/// The only way from a name in data to a type. Types go by their full name, and by their short one where only one type, or one of the engine's,
+/// has it.
 /// </summary>
 public static class KnownTypes
 {
@@ -46,6 +47,7 @@ public static class KnownTypes
             foreach (var type in types)
             {
                 if (!wanted.IsAssignableFrom(type)) continue;
+                if (type.Assembly == typeof(KnownTypes).Assembly) return type;
                 if (found is not null) return null;
                 found = type;
             }
