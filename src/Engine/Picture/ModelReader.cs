@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using SharpGLTF.Schema2;
 using SharpGLTF.Validation;
 
@@ -107,33 +109,44 @@ internal static class ModelReader
 
     private static Mesh[] ReadMeshes(SharpGLTF.Schema2.Mesh from, Skin? skin)
     {
-        var positions = new List<Vector3>();
-        var normals = new List<Vector3>();
-        var colors = new List<Color32>();
-        var uv = new List<Vector2>();
-        var uv2 = new List<Vector2>();
-        var joints = new List<Vector4>();
-        var weights = new List<Vector4>();
-        var triangles = new List<int>();
+        int vertexCount = from.Primitives.Sum(static part => part.GetVertexAccessor("POSITION").Count);
+        var whole = new Mesh { Vertices = new Vector3[vertexCount], Triangles = new int[from.Primitives.Sum(static part => (part.IndexAccessor ?? part.GetVertexAccessor("POSITION")).Count)] };
+        int first = 0, corner = 0;
         foreach (var part in from.Primitives)
         {
-            int first = positions.Count;
-            var place = part.GetVertexAccessor("POSITION").AsVector3Array();
-            foreach (var p in place) positions.Add(Mirrored(p));
-            if (part.GetVertexAccessor("NORMAL")?.AsVector3Array() is { } n) foreach (var v in n) normals.Add(Mirrored(v));
-            if (part.GetVertexAccessor("COLOR_0")?.AsColorArray() is { } c) foreach (var v in c) colors.Add(Color.From(v));
-            if (part.GetVertexAccessor("TEXCOORD_0")?.AsVector2Array() is { } t) uv.AddRange(t);
-            if (part.GetVertexAccessor("TEXCOORD_1")?.AsVector2Array() is { } s) uv2.AddRange(s);
-            if (part.GetVertexAccessor("JOINTS_0")?.AsVector4Array() is { } j) joints.AddRange(j);
-            if (part.GetVertexAccessor("WEIGHTS_0")?.AsVector4Array() is { } w) weights.AddRange(w);
+            int count = part.GetVertexAccessor("POSITION").Count;
+            Take("POSITION", whole.Vertices, static accessor => accessor.AsVector3Array());
+            whole.Normals = Take("NORMAL", whole.Normals, static accessor => accessor.AsVector3Array());
+            whole.Colors = Take("COLOR_0", whole.Colors, static accessor => accessor.AsColorArray().Select(static color => (Color32)Color.From(color)), EncodingType.UNSIGNED_BYTE);
+            whole.Uv = Take("TEXCOORD_0", whole.Uv, static accessor => accessor.AsVector2Array());
+            whole.Uv2 = Take("TEXCOORD_1", whole.Uv2, static accessor => accessor.AsVector2Array());
+            whole.BoneIndices = Take("JOINTS_0", whole.BoneIndices, static accessor => accessor.AsVector4Array());
+            whole.BoneWeights = Take("WEIGHTS_0", whole.BoneWeights, static accessor => accessor.AsVector4Array());
             // A file's front is counter-clockwise, ours the other way round.
-            foreach (var (a, b, c3) in part.GetTriangleIndices()) triangles.AddRange([first + a, first + c3, first + b]);
+            var indices = part.IndexAccessor?.AsIndicesArray();
+            for (int i = 0; i < (indices?.Count ?? count); i += 3, corner += 3)
+                (whole.Triangles[corner], whole.Triangles[corner + 1], whole.Triangles[corner + 2]) = (Index(i), Index(i + 2), Index(i + 1));
+            first += count;
+
+            int Index(int i) => first + (indices is { } all ? (int)all[i] : i);
+
+            T[] Take<T>(string name, T[] to, Func<Accessor, IEnumerable<T>> slowly, EncodingType asItIs = EncodingType.FLOAT) where T : unmanaged
+            {
+                if (part.GetVertexAccessor(name) is not { } accessor) return to;
+                if (to.Length == 0) to = new T[vertexCount];
+                int size = Unsafe.SizeOf<T>(), stride = accessor.SourceBufferView.ByteStride;
+                if (accessor.Encoding == asItIs && accessor.Format.ByteSize == size && (stride == 0 || stride == size))
+                    MemoryMarshal.Cast<byte, T>(accessor.SourceBufferView.Content.AsSpan(accessor.ByteOffset, count * size)).CopyTo(to.AsSpan(first));
+                else
+                {
+                    int at = first;
+                    foreach (var value in slowly(accessor)) to[at++] = value;
+                }
+                return to;
+            }
         }
-        var whole = new Mesh
-        {
-            Vertices = [.. positions], Normals = [.. normals], Colors = [.. colors], Uv = [.. uv], Uv2 = [.. uv2],
-            BoneIndices = [.. joints], BoneWeights = [.. weights], Triangles = [.. triangles]
-        };
+        foreach (ref var place in whole.Vertices.AsSpan()) place = Mirrored(place);
+        foreach (ref var normal in whole.Normals.AsSpan()) normal = Mirrored(normal);
         if (skin is null) return Cut(whole);
         whole.Bones = new Bone[skin.JointsCount];
         for (int i = 0; i < whole.Bones.Length; i++)
