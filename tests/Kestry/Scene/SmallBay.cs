@@ -1,4 +1,5 @@
 using Kestry.Proxies;
+using Kestry.Proxies.GameObjects;
 using Kestry.Tagging;
 using Kestry.Theatre;
 
@@ -30,7 +31,7 @@ public sealed class SmallBay : IDisposable
                     {"name": "Tower", "position": [0, 0, 15], "components": [{"type": "GameObjectProxy", "_id": "Tower", "_assetReference": "Models/Thing", "_data": {"SerializeData": false}}]},
                     {"name": "Lighthouse", "position": [102, 0, 0], "components": [{"type": "GameObjectProxy", "_id": "Lighthouse", "_assetReference": "Models/Thing", "_data": {"SerializeData": false}}]}]},
                 {"name": "Props", "components": [{"type": "ProxyCullingGroup", "_proxies": ["#Bucket"]}], "children": [
-                    {"name": "Bucket", "position": [98, 0, 0], "components": [{"type": "GameObjectProxy", "_id": "Bucket", "_assetReference": "Models/Thing"}]}]}]}
+                    {"name": "Bucket", "position": [98, 0, 0], "components": [{"type": "GameObjectProxy", "_id": "bd10c8ab-fa4e-41f0-ab2a-ca8b6a5bd1f4", "_assetReference": "Models/Thing"}]}]}]}
         ]}
         """;
 
@@ -75,6 +76,19 @@ public sealed class SmallBay : IDisposable
     public ObjectProxy Proxy(string name) => Objects.Find(name)!.Get<ObjectProxy>()!;
     public SceneObject Instance(string name) => (SceneObject)Proxy(name).AssetInstance!;
     public bool IsShown(string name) => Proxy(name) is { IsActive: true, AssetInstance: SceneObject { ActiveInHierarchy: true } };
+
+    public SerializableGuid BucketId { get; } = new("bd10c8ab-fa4e-41f0-ab2a-ca8b6a5bd1f4");
+
+    /// <summary>Something that the game makes while it runs.</summary>
+    public void AddBall(Vector3 place)
+    {
+        var ball = Objects.New("Ball", Stage.Transform).Add<GameObjectProxy>();
+        ball.Transform.Position = place;
+        ball.SetAssetReference(AssetReference.To("Models/Thing"));
+        Stage.Add(ball);
+    }
+
+    public GameObjectProxy? FindAdded() => Stage.Object.AllInChildren<GameObjectProxy>().FirstOrDefault(static proxy => proxy.Name == "Ball");
 
     public void Dispose()
     {

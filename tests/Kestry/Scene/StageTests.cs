@@ -1,3 +1,10 @@
+using Kestry.Core;
+using Kestry.LoadingScreens;
+using Kestry.Proxies;
+using Kestry.Proxies.GameObjects;
+using Kestry.Tagging;
+using Kestry.Theatre;
+
 namespace Kestry.Tests.Stages;
 
 public class StageTests
@@ -21,10 +28,7 @@ public class StageTests
     public void A_moved_thing_is_where_it_was_after_a_restart_though_it_was_made_elsewhere()
     {
         using var bay = new SmallBay();
-        bay.Enter(BayTags.Dunes);
-        bay.Instance("Bucket").Transform.Position = new(3, 0, 4);
-        bay.Instance("Bucket").Transform.Euler = new(0, 270, 0);
-        bay.Leave();
+        MoveBucketToThePier(bay);
         bay.Play.Restart();
 
         bay.Enter(BayTags.Dunes);
@@ -32,8 +36,168 @@ public class StageTests
         bay.Leave();
 
         bay.Enter(BayTags.Pier);
+        AssertBucketStandsAtThePier(bay);
+    }
+
+    [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
+    public void Whoever_leaves_before_all_stands_there_loses_nothing(int frames)
+    {
+        using var bay = new SmallBay();
+        MoveBucketToThePier(bay);
+        bay.Play.Restart();
+
+        bay.Open(BayTags.Dunes);
+        bay.Play.Step(frames);
+        bay.Leave();
+        bay.Play.Restart();
+
+        bay.Enter(BayTags.Pier);
+        AssertBucketStandsAtThePier(bay);
+        Assert.NotNull(bay.FindAdded());
+    }
+
+    [Fact]
+    public void What_was_added_in_an_earlier_game_comes_back_with_what_has_been_added_since()
+    {
+        using var bay = new SmallBay();
+        bay.Enter();
+        bay.AddBall(new(1, 0, 1));
+        bay.Play.Step(5);
+        bay.Leave();
+        bay.Play.Restart();
+
+        bay.Open();
+        bay.AddBall(new(2, 0, 2));                           // what is stored of the stage is still being read
+        bay.Play.StepUntil(() => bay.Stage.IsLoaded, seconds: 1);
+        bay.Leave();
+        bay.Play.Restart();
+
+        bay.Enter();
+        var balls = bay.Stage.Object.AllInChildren<GameObjectProxy>().Where(proxy => proxy.Name == "Ball").ToArray();
+        Assert.Equal([new(1, 0, 1), new(2, 0, 2)], balls.Select(ball => ball.Transform.Position));
+        Assert.All(balls, ball => Assert.True(ball.IsActive));
+
+        bay.Stage.Remove(balls[0]);
+        Objects.Destroy(balls[0].Object);
+        bay.Leave();
+        bay.Enter();
+        Assert.Equal(new(2, 0, 2), bay.Stage.Object.AllInChildren<GameObjectProxy>().Single(proxy => proxy.Name == "Ball").Transform.Position);
+    }
+
+    [Fact]
+    public void Neither_a_missing_asset_nor_a_cut_file_holds_anybody_up()
+    {
+        using var bay = new SmallBay(("""{"type": "GameObjectProxy", "_id": "Bench", "_assetReference": "Models/Thing",""", """{"type": "GameObjectProxy", "_id": "Bench","""));
+        bay.Play.ExpectErrors();
+        MoveBucketToThePier(bay);
+        var file = ObjectProxyData.GetFilePath(bay.BucketId);
+        bay.Play.Restart();
+        File.WriteAllBytes(file, File.ReadAllBytes(file)[..40]);
+        File.WriteAllBytes(StageDataSerializer.GetFilePath("Bay"), [0x81, 0xA7]);
+
+        bay.Enter(BayTags.Dunes);
+        Assert.True(bay.IsShown("Bucket"));                  // where it was made
+        Assert.True(File.Exists(file + ".unreadable"));
+        bay.Instance("Bucket").Transform.Position = new(95, 0, 0);
+        bay.Leave();
+        bay.Enter(BayTags.Dunes);
+        Assert.Equal(new(95, 0, 0), bay.Instance("Bucket").Transform.Position);
+        bay.Leave();
+        bay.Enter(BayTags.Pier);
+        Assert.True(bay.Proxy("Bench").HasFailed);
+    }
+
+    [Fact]
+    public void An_empty_group_counts_as_loaded()
+    {
+        using var bay = new SmallBay(("""["#Bucket"]""", "[]"));
+        bay.Enter();
+    }
+
+    [Fact]
+    public void A_stage_that_was_left_is_neither_seen_nor_found_and_soon_gone()
+    {
+        using var bay = new SmallBay();
+        bay.Enter();
+        var left = bay.Stage;
+        bay.Leave();
+        Assert.Null(CoreServices.Get<ITheatreService>()!.ActiveStage);
+        Assert.Null(new TaggedGameObjectLocator().GetNearest(BayTags.Pier, Vector3.Zero));
+        Assert.True(left == null || !left.Object.ActiveInHierarchy);
+        bay.Play.StepUntil(() => left == null, seconds: 1);
+    }
+
+    [Fact]
+    public void A_transition_loads_the_other_end_behind_the_loading_screen()
+    {
+        using var bay = new SmallBay();
+        var screens = new PaperScreens();
+        CoreServices.Set<ILoadingScreensService>(screens);
+        bay.Enter();
+        screens.Log.Clear();
+        bay.Stage.Transition(BayTags.Dunes, () => screens.Log.Add(bay.IsShown("Lighthouse") ? "arrived" : "too early"), false);
+        bay.Play.StepUntil(() => screens.Log.Count == 3, seconds: 1);
+        Assert.Equal(["show", "arrived", "hide"], screens.Log);
+
+        // Another journey is under way: this one leaves nothing behind.
+        screens.IsBusy = true;
+        Assert.Throws<InvalidOperationException>(() => bay.Stage.Transition(BayTags.Pier, () => screens.Log.Add("arrived"), false));
+        screens.Tell();
+        bay.Play.Step(10);
+        Assert.Equal(3, screens.Log.Count);
+    }
+
+    [Fact]
+    public void A_stage_at_rest_leaves_no_garbage()
+    {
+        using var bay = new SmallBay();
+        bay.Enter();
+        bay.Play.Step(10);
+        Assert.Equal(0, Play.GarbageOf(() => bay.Play.Step(10)));
+    }
+
+    private static void MoveBucketToThePier(SmallBay bay)
+    {
+        bay.Enter(BayTags.Dunes);
+        bay.Instance("Bucket").Transform.Position = new(3, 0, 4);
+        bay.Instance("Bucket").Transform.Euler = new(0, 270, 0);
+        bay.AddBall(new(99, 0, 0));
+        bay.Play.Step(3);
+        bay.Leave();
+    }
+
+    private static void AssertBucketStandsAtThePier(SmallBay bay)
+    {
         Assert.True(bay.IsShown("Bucket"));
-        Assert.Equal(new Vector3(3, 0, 4), bay.Instance("Bucket").Transform.Position);
+        Assert.Equal(new(3, 0, 4), bay.Instance("Bucket").Transform.Position);
         Assert.Equal(270, bay.Instance("Bucket").Transform.Euler.Y, 0.01);
+    }
+
+    private sealed class PaperScreens : ILoadingScreensService
+    {
+        public readonly List<string> Log = [];
+        public bool IsBusy;
+
+        public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
+        public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;
+
+        public void AddScreen(ILoadingScreenDescriptor descriptor) { }
+        public void RemoveScreen(string id) { }
+        public void ShowScreen(string id, bool fallbackDefault = true) => ShowScreen();
+
+        public void ShowScreen()
+        {
+            if (IsBusy) throw new InvalidOperationException("another one is up");
+            Log.Add("show");
+            Tell();
+        }
+
+        public void HideScreen()
+        {
+            Log.Add("hide");
+            LoadingScreenHidden?.Invoke(this, null);
+        }
+
+        public void Tell() => LoadingScreenShown?.Invoke(this, null);
     }
 }

@@ -1,8 +1,45 @@
+using System.Text;
+using Kestry.Configurations;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+
 namespace Kestry.Proxies.Configurations;
 
-/// <summary>Requests to forget what was stored of some objects, so that they stand again as they were made.</summary>
-public partial class ProxyResetConfiguration
+/// <summary>Requests to forget what was stored of some objects, so that they stand again as they were made. Each is carried out once on each device.</summary>
+public sealed class ProxyResetConfiguration : FilterableConfiguration
 {
+    private const string ProcessedKey = "ProxyResetProcessedRequestIds";
+
+    private readonly JsonSerializer _serializer = new();
+
+    public override string Key => "ProxyResetRequests";
+    public Data? ResetData { get; set; }
+
+    protected override void LoadFromJsonFile(JsonFile document) =>
+        ResetData = _serializer.FromBytes<Data>(Encoding.UTF8.GetBytes(document.ToJson())) is { Requests: not null } data ? data : null;
+
+    /// <summary>Carries out those that are new to this device.</summary>
+    public void Apply()
+    {
+        if (ResetData?.Requests is not { } requests) return;
+        var processed = SaveManager.Instance.Load(ProcessedKey, "")!.Split(';').ToList();
+        int known = processed.Count;
+        foreach (var request in requests)
+        {
+            if (request?.ID is not { } id || processed.Contains(id)) continue;
+            foreach (var proxy in request.ProxyGuids ?? []) Forget(proxy, id);
+            processed.Add(id);
+        }
+        if (processed.Count > known) SaveManager.Instance.Save(ProcessedKey, string.Join(';', processed), allowICloud: true);
+    }
+
+    /// <summary>The text comes from afar and names a file: it must be an identifier and nothing else.</summary>
+    private static void Forget(string? proxy, string request)
+    {
+        if (Guid.TryParse(proxy, out var id)) RecordFiles.Delete(ObjectProxyData.GetFilePath(id));
+        else Log.Warning($"reset request \"{request}\": \"{proxy}\" is no identifier of an object; it is passed over");
+    }
+
     [Known]
     public sealed class Data
     {

@@ -1,0 +1,102 @@
+using Kestry.Utilities;
+
+namespace Kestry.UI.Components;
+
+/// <summary>Does something to a part of the button on the same object when that is pressed.</summary>
+public abstract class UIButtonEffect : Component
+{
+    /// <summary>Its own object, unless content gives another one.</summary>
+    [Authored] public SceneObject? ObjectToEffect;
+
+    private UIButton? _button;
+
+    protected override void OnWake()
+    {
+        if (ObjectToEffect == null) ObjectToEffect = Object;
+        _button = Object.Need<UIButton>();
+        _button.ButtonCancelResponse += OnButtonCancel;
+        _button.ButtonDownResponse += OnButtonDown;
+        _button.ButtonFiredResponse += OnButtonFire;
+        _button.ButtonUpResponse += OnButtonUp;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_button is not { } button) return;
+        button.ButtonCancelResponse -= OnButtonCancel;
+        button.ButtonDownResponse -= OnButtonDown;
+        button.ButtonFiredResponse -= OnButtonFire;
+        button.ButtonUpResponse -= OnButtonUp;
+    }
+
+    protected abstract void OnButtonCancel();
+    protected abstract void OnButtonDown();
+    protected abstract void OnButtonFire();
+    protected abstract void OnButtonUp();
+}
+
+/// <summary>Has it another size while the button is pressed.</summary>
+public class UIButtonScaleEffect : UIButtonEffect
+{
+    [Authored] private Vector3 _downScale = Vector3.One;
+    /// <summary>The size counts from its usual one.</summary>
+    [Authored] private bool _useScaleByFactor = false;
+    [Authored] private float _scaleByFactor = 1;
+
+    private Vector3 _initialScale = Vector3.One;
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        _initialScale = ObjectToEffect!.Transform.LocalScale;
+        if (_useScaleByFactor) _downScale = _initialScale * _scaleByFactor;
+    }
+
+    public void ResetSize() => ObjectToEffect!.Transform.LocalScale = _initialScale;
+
+    protected override void OnButtonDown() => ObjectToEffect!.Transform.LocalScale = _downScale;
+    protected override void OnButtonUp() => ResetSize();
+    protected override void OnButtonFire() => OnButtonUp();
+    protected override void OnButtonCancel() => OnButtonUp();
+}
+
+/// <summary>When something is where it belongs: as it was made, at its start, or after the first layout.</summary>
+public enum SetupTiming { Creation, Start, LateStart }
+
+/// <summary>Moves it, too.</summary>
+public class UIButtonScaleAndOffsetEffect : UIButtonScaleEffect
+{
+    [Authored] private Vector3 _offset = default;
+    [Authored] private SetupTiming _setupTiming = SetupTiming.Creation;
+
+    private Vector3 _initialPosition;
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        if (_setupTiming == SetupTiming.Creation) NotePosition();
+    }
+
+    protected override void OnStart()
+    {
+        if (_setupTiming == SetupTiming.Start) NotePosition();
+        else if (_setupTiming == SetupTiming.LateStart) DelayCall.ByOneFrame(NotePosition);
+    }
+
+    private void NotePosition()
+    {
+        if (ObjectToEffect != null) _initialPosition = ObjectToEffect!.Transform.LocalPosition;
+    }
+
+    protected override void OnButtonDown()
+    {
+        ObjectToEffect!.Transform.LocalPosition = _initialPosition + _offset;
+        base.OnButtonDown();
+    }
+
+    protected override void OnButtonUp()
+    {
+        ObjectToEffect!.Transform.LocalPosition = _initialPosition;
+        base.OnButtonUp();
+    }
+}

@@ -1,0 +1,64 @@
+using Kestry.Cameras;
+using Kestry.TouchInput;
+
+namespace Kestry.UI.Components;
+
+public enum UIButtonDirection { None, Left, Right }
+
+/// <summary>One surface with two halves: a finger that slides over it presses the button of the half that it is on.</summary>
+public class UIDirectionalButton : BaseTouchable, ITouchable
+{
+    [Authored] public TouchPriority TouchPriority = TouchPriority.Critical;
+    [Authored] public bool SwallowsTouches = true;
+    [Authored] public bool UseMultiTouches = true;
+    [Authored] public UIButton? ButtonLeft;
+    [Authored] public UIButton? ButtonRight;
+
+    private TouchableComponent? _touchableComponent;
+
+    public UIButtonDirection CurrentDirection { get; private set; }
+
+    protected override void OnStart()
+    {
+        _touchableComponent = new TouchableComponent(this, SwallowsTouches);
+        _touchableComponent.RegisterTouchComponent(TouchPriority);
+        _touchableComponent.TouchHandler.HandleMultipleTouch = UseMultiTouches;
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        _touchableComponent?.UnregisterTouchComponent();
+    }
+
+    public virtual bool OnTouchBegan(TouchEvent touch)
+    {
+        Follow(touch);
+        return true;
+    }
+
+    public virtual void OnTouchMoved(TouchEvent touch) => Follow(touch);
+
+    public virtual void OnTouchEnded(TouchEvent touch)
+    {
+        if (CurrentDirection == UIButtonDirection.Right) ButtonRight!.OnButtonCancel();
+        else if (CurrentDirection == UIButtonDirection.Left) ButtonLeft!.OnButtonCancel();
+        CurrentDirection = UIButtonDirection.None;
+        NotifyObservers(CurrentDirection);
+    }
+
+    private void Follow(TouchEvent touch) => UpdateDirection(CameraManager.Instance.GUICamera!.ScreenToWorld(new Vector3(touch.Position, 0)));
+
+    public void UpdateDirection(Vector3 point)
+    {
+        var bounds = Object.Need<Collider>().Bounds;
+        var direction = !bounds.Contains(point.WithZ(bounds.Center.Z)) ? UIButtonDirection.None : point.X < bounds.Center.X ? UIButtonDirection.Left : UIButtonDirection.Right;
+        if (direction == CurrentDirection) return;
+        if (direction == UIButtonDirection.Left) ButtonLeft!.OnButtonDown();
+        else ButtonLeft!.OnButtonCancel();
+        if (direction == UIButtonDirection.Right) ButtonRight!.OnButtonDown();
+        else ButtonRight!.OnButtonCancel();
+        CurrentDirection = direction;
+        NotifyObservers(direction);
+    }
+}

@@ -1,0 +1,126 @@
+using Kestry.Animations.Interpolation;
+using Kestry.Audio;
+using Kestry.Patterns.Observer;
+
+namespace Kestry.UI.Components;
+
+public delegate void PanelAnimationCompleteDelegate(bool isHidden);
+
+/// <summary>A part of the interface that slides out of sight and back.</summary>
+public class UIPanel : Observer
+{
+    /// <summary>From where it is seen to where it hides.</summary>
+    [Authored] public Vector3 HiddenPositionDiff;
+    [Authored] public float AnimationDuration = 0.3f;
+    /// <summary>Places are meant as its parent sees them.</summary>
+    [Authored] public bool IsLocal = true;
+    /// <summary>It was put where it is seen, and begins hidden.</summary>
+    [Authored] public bool ShouldHideOnStart;
+    /// <summary>It was put where it hides.</summary>
+    [Authored] public bool IsHiddenAtStart;
+    [Authored] public AudioClip? SfxShow;
+    [Authored] public AudioClip? SfxHide;
+    [Authored] private InterpolationEaseInOutType _easeType = InterpolationEaseInOutType.Quad;
+
+    private InterpolationAnimation? _currentAnimation;
+    private bool _isInitialized;
+
+    public bool IsHidden { get; set; }
+    public Vector3 DisplayedPosition { get; private set; }
+    /// <summary>It has arrived, or another movement has taken over.</summary>
+    public PanelAnimationCompleteDelegate? PanelAnimationComplete { get; set; }
+
+    private Vector3 Place
+    {
+        get => IsLocal ? Transform.LocalPosition : Transform.Position;
+        set
+        {
+            if (IsLocal) Transform.LocalPosition = value;
+            else Transform.Position = value;
+        }
+    }
+
+    protected override void OnStart()
+    {
+        base.OnStart();
+        InitializeOnce();
+    }
+
+    private void InitializeOnce()
+    {
+        if (_isInitialized) return;
+        _isInitialized = true;
+        Initialize();
+    }
+
+    /// <summary>At its start, or when it is first shown or hidden.</summary>
+    protected virtual void Initialize()
+    {
+        DisplayedPosition = IsHiddenAtStart ? Place - HiddenPositionDiff : Place;
+        if (IsHiddenAtStart) IsHidden = true;
+        else if (ShouldHideOnStart) Hide(0, playSFX: false);
+    }
+
+    public void Toggle(bool display)
+    {
+        if (display) Show();
+        else Hide();
+    }
+
+    public virtual void Show(bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
+    {
+        InitializeOnce();
+        if (playSFX && !AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(SfxShow);
+        IsHidden = false;
+        SlideTo(DisplayedPosition, AnimationDuration, canPause, useUnscaledTime);
+    }
+
+    public virtual void Hide(bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
+    {
+        InitializeOnce();
+        Hide(AnimationDuration, playSFX, canPause, useUnscaledTime);
+    }
+
+    public virtual void Hide(float duration, bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
+    {
+        InitializeOnce();
+        if (playSFX && !AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(SfxHide);
+        IsHidden = true;
+        SlideTo(DisplayedPosition + HiddenPositionDiff, duration, canPause, useUnscaledTime);
+    }
+
+    /// <summary>Without a movement; only after its start.</summary>
+    public virtual void HideImmediate(bool stopAnimation)
+    {
+        if (stopAnimation) StopAnimation();
+        Place = DisplayedPosition + HiddenPositionDiff;
+        IsHidden = true;
+    }
+
+    private void SlideTo(Vector3 place, float duration, bool canPause, bool useUnscaledTime)
+    {
+        StopAnimation();
+        if (duration <= 0)
+        {
+            Place = place;
+            return;
+        }
+        _currentAnimation = InterpolationAnimation.InterpolateObject(Object, place, IsLocal ? Transform.LocalEuler : Transform.Euler, Transform.LocalScale, duration, _easeType,
+            InterpolationCompleteDelegate, canPause, useUnscaledTime);
+        _currentAnimation.IsLocal = IsLocal;
+        _currentAnimation.StartAnimation();
+    }
+
+    private void StopAnimation()
+    {
+        var running = _currentAnimation;
+        _currentAnimation = null;
+        if (running != null) running!.StopAnimation(callCompleteDelegate: true);
+    }
+
+    protected virtual void InterpolationCompleteDelegate(SceneObject animatedObj)
+    {
+        _currentAnimation = null;
+        PanelAnimationComplete?.Invoke(IsHidden);
+    }
+}

@@ -1,0 +1,81 @@
+using Kestry.Cameras;
+using Kestry.Patterns.Observer;
+using Kestry.TouchInput;
+
+namespace Kestry.UI.Components;
+
+/// <summary>A knob in the world that is drawn along a line between two marks. It tells its observers its value.</summary>
+public class UISlider : SubjectObserver, ITouchable
+{
+    /// <summary>Each press takes it a little towards that end.</summary>
+    [Authored] public UIButton? MinButton;
+    [Authored] public UIButton? MaxButton;
+    [Authored] public Transform? MinBound;
+    [Authored] public Transform? MaxBound;
+    [Authored] public float MinValue;
+    [Authored] public float MaxValue = 1;
+    /// <summary>The part of the way that such a press goes on in a second.</summary>
+    [Authored] public float ValueVelocity = 0.4f;
+    [Authored] public Transform? Slider;
+    [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
+    [Authored] public bool SwallowsTouches = true;
+    [Authored] public bool UseMultiTouches = true;
+    /// <summary>The one of the interface, unless there is another.</summary>
+    [Authored] public Camera? Camera;
+    [Authored] public float InitialRatio = 0.5f;
+    [Authored] public bool IsHorizontal = true;
+
+    private Vector3 _minLocalPosition, _maxLocalPosition;
+    private float _ratio = 0.5f;
+
+    public TouchableComponent? TouchableComponent { get; private set; }
+    public float Ratio { get => _ratio; set => SetRatio(value); }
+    public float CurrentValue { get => MinValue + _ratio * (MaxValue - MinValue); set => SetRatio((value - MinValue) / (MaxValue - MinValue)); }
+
+    protected override void OnWake()
+    {
+        TouchableComponent = new TouchableComponent(this, swallowsTouches: true);
+        TouchableComponent.RegisterTouchComponent(TouchPriority);
+        (TouchableComponent.TouchHandler.SwallowsTouches, TouchableComponent.TouchHandler.HandleMultipleTouch) = (SwallowsTouches, UseMultiTouches);
+        if (Camera == null) Camera = CameraManager.Instance.GUICamera;
+        if (MinButton != null && MaxButton != null)
+        {
+            MinButton!.ButtonDownResponse += () => Ratio -= ValueVelocity * Clock.Delta;
+            MaxButton!.ButtonDownResponse += () => Ratio += ValueVelocity * Clock.Delta;
+            SubjectsList?.AddRange([MinButton, MaxButton]);
+        }
+        (_minLocalPosition, _maxLocalPosition) = (Transform.ToLocal(MinBound!.Position), Transform.ToLocal(MaxBound!.Position));
+        SetRatio(InitialRatio);
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        TouchableComponent?.UnregisterTouchComponent();
+    }
+
+    public virtual void SetRatio(float ratio)
+    {
+        _ratio = Math.Clamp(ratio, 0, 1);
+        var along = Maths.Lerp(_minLocalPosition, _maxLocalPosition, _ratio);
+        float depth = Transform.ToLocal(Slider!.Position).Z;
+        Slider.Position = Transform.ToWorld(IsHorizontal ? new Vector3(along.X, 0, depth) : new Vector3(0, along.Y, depth));
+        NotifyObservers(CurrentValue);
+    }
+
+    public virtual bool OnTouchBegan(TouchEvent touch)
+    {
+        UpdateRatio(touch);
+        return true;
+    }
+
+    public virtual void OnTouchMoved(TouchEvent touch) => UpdateRatio(touch);
+    public virtual void OnTouchEnded(TouchEvent touch) { }
+
+    protected virtual void UpdateRatio(TouchEvent touch)
+    {
+        var finger = Transform.ToLocal(Camera!.ScreenToWorld(new Vector3(touch.Position, 0)));
+        var (from, to, at) = IsHorizontal ? (_minLocalPosition.X, _maxLocalPosition.X, finger.X) : (_minLocalPosition.Y, _maxLocalPosition.Y, finger.Y);
+        SetRatio((at - from) / Math.Abs(from - to));
+    }
+}

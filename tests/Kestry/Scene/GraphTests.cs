@@ -1,0 +1,52 @@
+using Kestry.Graphs;
+using Kestry.Proxies.Probes;
+
+namespace Kestry.Tests.Stages;
+
+public class GraphTests
+{
+    private sealed class Way : ComponentGraph<Transform>;
+
+    private const float Never = float.PositiveInfinity;
+
+    [Theory]
+    [InlineData(TopologyType.Linear, CostFunctionType.Distance, new float[] { 0, 1, 3, 1, 0, 2, 3, 2, 0 })]
+    [InlineData(TopologyType.LinearDirectional, CostFunctionType.Distance, new float[] { 0, 1, 3, Never, 0, 2, Never, Never, 0 })]
+    [InlineData(TopologyType.Cyclic, CostFunctionType.Equidistance, new float[] { 0, 1, 1, 1, 0, 1, 1, 1, 0 })]
+    [InlineData(TopologyType.CyclicDirectional, CostFunctionType.Equidistance, new float[] { 0, 1, 2, 2, 0, 1, 1, 2, 0 })]
+    [InlineData(TopologyType.Complete, CostFunctionType.Equidistance, new float[] { 0, 1, 1, 1, 0, 1, 1, 1, 0 })]
+    public void The_cheapest_way_counts(TopologyType topology, CostFunctionType costs, float[] expected)
+    {
+        using var play = new Play();
+        var carrier = Objects.New("Graph");
+        carrier.SetActive(false);
+        var graph = carrier.Add<Way>();
+        (graph.Topology, graph.CostFunction) = (topology, costs);
+        foreach (float x in (float[])[0, 1, 3])
+        {
+            graph.Items.Add(Objects.New("Place").Transform);
+            graph.Items[^1].Position = new(x, 0, 0);
+        }
+        carrier.SetActive(true);
+        Assert.Equal(expected, Enumerable.Range(0, 9).Select(i => graph.GetShortestPathCost(i / 3, i % 3)));
+        Assert.Same(graph.Items[1], graph.GetNearest(new(1.9f, 0, 0)));
+    }
+
+    /// <summary>Rooms behind rooms: what lies beside the next wall may be a long way off.</summary>
+    [Fact]
+    public void A_probe_loads_along_the_way()
+    {
+        using var bay = new SmallBay(("""{"type": "ProxyCullingGroup", "_proxies": ["#Bench", "#Tower", "#Lighthouse"]}""", """
+            {"type": "ProxyGraph", "_topology": "Linear", "_costFunction": "Equidistance", "_items": ["#Bench", "#Lighthouse", "#Tower"]}
+            """), ("""{"type": "ProxyCullingGroupProbe", "_activeDistance": 10, "_loadedDistance": 20, "_proxyGroup": "#Scenery"}""", """
+            {"type": "ProxyGraphProbe", "ActiveDistance": 0, "LoadedDistance": 1, "_graph": "#Scenery"}
+            """), (""", "_proxyGroup": "#Scenery", "_proxyProbe": "#SceneryProbe"}""", "}"));
+        bay.Enter();
+        var probe = bay.Stage.Transform.Find("SceneryProbe")!.Object;
+        probe.SetActive(true);
+        bay.Play.StepUntil(() => probe.Get<ProxyGraphProbe>()!.Status.IsLoaded, seconds: 1);
+        Assert.True(bay.IsShown("Bench"));
+        Assert.True(bay.Proxy("Lighthouse") is { IsLoaded: true, IsActive: false });
+        Assert.False(bay.Proxy("Tower").IsLoaded);
+    }
+}

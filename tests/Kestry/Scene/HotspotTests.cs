@@ -1,0 +1,63 @@
+using Kestry.Hotspots;
+
+namespace Kestry.Tests.Stages;
+
+public class HotspotTests
+{
+    private const string Scene = """
+        {"objects": [
+            {"name": "Road", "components": [{"type": "Hotspot", "_playerTag": "Child", ENTER, START}]},
+            {"name": "Child", "position": [10, 0, 0], "components": [{"type": "GameObjectTags", "_tags": ["Child"]}]},
+            {"name": "Friend", "position": [50, 0, 0], "components": [{"type": "GameObjectTags", "_tags": ["Child"]}]}
+        ]}
+        """;
+
+    private const string Spheres = """ "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 3}, "_startVolume": {"type": "SphereBoundingVolume", "_radius": 1} """;
+    private const string Boxes = """ "_enterVolume": {"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 6, 2, 2]}, "_startVolume": {"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 2, 2, 2]} """;
+
+    /// <summary>Each step is where the child stands, and what happens there.</summary>
+    [Theory]
+    [InlineData(Spheres, "3.1 | 3 entered | 1.1 | 1 started | 1.9 | 2.1 ended entered | 3.9 | 4.1 exited")]
+    [InlineData(Spheres, "0 entered started | 30 ended entered exited")]
+    [InlineData(Boxes, "3.1 | 3 entered | 1 started | 1.4 | 1.6 ended entered | 3.4 | 3.6 exited")]
+    public void A_child_comes_near_and_close_and_goes_again(string volumes, string way)
+    {
+        using var folder = new ContentFolder();
+        folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", volumes));
+        using var play = new Play();
+        play.Load("Road");
+        var road = Objects.Find("Road")!.Get<Hotspot>()!;
+        var heard = new List<string>();
+        road.Entered += () => heard.Add("entered");
+        road.Started += () => heard.Add("started");
+        road.Ended += () => heard.Add("ended");
+        road.Exited += () => heard.Add("exited");
+
+        foreach (var step in way.Split(" | "))
+        {
+            Objects.Find("Child")!.Transform.Position = new(float.Parse(step.Split(' ')[0]), 0, 0);
+            play.Step(4);
+            Assert.Equal(step, string.Join(' ', heard.Prepend(step.Split(' ')[0])));
+            heard.Clear();
+        }
+    }
+
+    [Fact]
+    public void One_of_two_players_is_enough_to_keep_it_going()
+    {
+        using var folder = new ContentFolder();
+        folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", Spheres));
+        using var play = new Play();
+        play.Load("Road");
+        int ended = 0;
+        Objects.Find("Road")!.Get<Hotspot>()!.Ended += () => ended++;
+        Objects.Find("Child")!.Transform.Position = Objects.Find("Friend")!.Transform.Position = Vector3.Zero;
+        play.Step(4);
+        Objects.Find("Child")!.Transform.Position = new(20, 0, 0);
+        play.Step(4);
+        Assert.Equal(0, ended);
+        Objects.Find("Friend")!.Transform.Position = new(20, 0, 0);
+        play.Step(4);
+        Assert.Equal(1, ended);
+    }
+}

@@ -1,0 +1,37 @@
+using Kestry.Proxies.Configurations;
+using Kestry.Configurations;
+using Kestry.Proxies;
+using Kestry.Saving;
+
+namespace Kestry.Tests.Stages;
+
+public class ProxyResetTests
+{
+    [Fact]
+    public void A_request_makes_things_stand_again_as_they_were_made_once_and_touches_no_other_file()
+    {
+        using var play = new Play();
+        var id = SerializableGuid.NewGuid();
+        var file = ObjectProxyData.GetFilePath(id);
+        var other = Path.Combine(App.PersistentFolder, "diary.object");
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        foreach (var path in (string[])[file, other]) File.WriteAllText(path, "x");
+
+        Reset($$"""{"Requests": [{"ID": "spring", "ProxyGuids": ["../diary", null, "{{id}}"]}, {"ID": "summer"}]}""");
+        Assert.False(File.Exists(file));
+        Assert.True(File.Exists(other));
+        Assert.Equal(";spring;summer", SaveManager.Instance.Load("ProxyResetProcessedRequestIds", ""));
+
+        File.WriteAllText(file, "x");
+        Reset($$"""{"Requests": [{"ID": "spring", "ProxyGuids": ["{{id}}"]}, {"ID": "autumn"}]}""");
+        Assert.True(File.Exists(file));
+        Assert.Equal(";spring;summer;autumn", SaveManager.Instance.Load("ProxyResetProcessedRequestIds", ""));
+
+        static void Reset(string json)
+        {
+            var resets = DynamicConfiguration.Create<ProxyResetConfiguration>();
+            resets.Updated += _ => resets.Apply();
+            resets.LoadFromJsonString(json);
+        }
+    }
+}

@@ -1,0 +1,152 @@
+using Kestry.Patterns.Observer;
+using Kestry.TouchInput;
+using Kestry.UI.Components;
+
+namespace Kestry.Tests.Touch;
+
+public sealed class WidgetTests : IDisposable, IObserver
+{
+    private static readonly Vector2 Middle = new(640, 360), Beside = new(1000, 360);
+
+    private readonly Play _play = new();
+    private readonly List<object?> _heard = [];
+
+    public WidgetTests()
+    {
+        var camera = Objects.New("Camera").Add<Camera>();
+        camera.Transform.Position = new(0, 0, -10);
+        (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 5);
+        _ = TouchManager.Instance;
+    }
+
+    public void Dispose() => _play.Dispose();
+
+    void IObserver.OnNotify(ISubject subject, object? args) => _heard.Add(args);
+
+    private T New<T>(Action<T>? set = null) where T : Subject, new()
+    {
+        var carrier = Objects.New(typeof(T).Name);
+        carrier.SetActive(false);
+        carrier.Add<BoxCollider>().Size = new(2, 2, 2);
+        var made = carrier.Add<T>();
+        set?.Invoke(made);
+        made.RegisterObserver(this);
+        carrier.SetActive(true);
+        _play.Step();
+        return made;
+    }
+
+    private string Heard()
+    {
+        var heard = string.Join(" ", _heard).Replace("Button", "");
+        _heard.Clear();
+        return heard;
+    }
+
+    [Fact]
+    public void A_button_tells_what_happens_to_it()
+    {
+        var button = New<UIButton>(static b => b.IconObject = Objects.New("Icon", b.Transform).Transform);
+        button.IconObjectDownOffset = new(0, -1, 0);
+
+        _play.Hand.Press(Middle);
+        Assert.Equal(-1, button.IconObject!.LocalPosition.Y);
+        _play.Hand.Lift();
+        Assert.Equal("Down Fire", Heard());
+        Assert.Equal(0, button.IconObject.LocalPosition.Y);
+
+        _play.Hand.Press(Middle);
+        _play.Hand.Move(Beside);
+        _play.Hand.Lift();
+        Assert.Equal("Down Up Cancel", Heard());
+
+        _play.Hand.Press(Middle);
+        button.CancelButton();                               // a list takes its finger away
+        _play.Hand.Lift();
+        Assert.Equal("Down Cancel", Heard());
+
+        button.SetEnabled(false);
+        _play.Hand.Tap(Middle);
+        Assert.Equal("", Heard());
+        Assert.Equal(ButtonComponentState.ButtonIdle, button.ButtonComponentState);
+    }
+
+    [Fact]
+    public void A_finger_that_slides_over_two_halves_presses_one_after_the_other()
+    {
+        UIButton left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0)), right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));
+        var both = New<UIDirectionalButton>(b => (b.ButtonLeft, b.ButtonRight) = (left, right));
+        _heard.Clear();
+        foreach (float x in (float[])[-0.6f, -0.5f, 0.5f, 3]) both.UpdateDirection(new(x, 0, 0));
+        Assert.Equal("Down Cancel Left Cancel Down Right Cancel Cancel None", Heard());
+    }
+
+    [Fact]
+    public void Of_a_group_the_one_that_was_tapped_last_is_on()
+    {
+        var buttons = Enumerable.Range(0, 3).Select(i => New<UIToggleButton>(b =>
+        {
+            (b.UIButtonID, b.ButtonOn) = (i, i == 0);
+            b.Transform.Position = new(i * 3, 0, 0);
+        })).ToList();
+        New<ToggleButtonGroup>(group => group.ToggleButtons = buttons);
+        _heard.Clear();
+        _play.Hand.Tap(Middle + new Vector2(3 * 72, 0));
+        Assert.Equal([false, true, false], buttons.Select(button => button.ButtonOn));
+        Assert.Contains(1, _heard);
+        _play.Hand.Tap(Middle + new Vector2(3 * 72, 0));
+        Assert.Equal([false, true, false], buttons.Select(button => button.ButtonOn));
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_knob_is_drawn_between_its_marks(bool isHorizontal)
+    {
+        var along = isHorizontal ? Vector3.UnitX : Vector3.UnitY;
+        var slider = New<UISlider>(s =>
+        {
+            s.Transform.Position = new(0, 0, 1);
+            (s.Camera, s.IsHorizontal, s.MinValue, s.MaxValue) = (Camera.Main, isHorizontal, 10, 20);
+            (s.MinBound, s.MaxBound, s.Slider) = (Child("Min", -2 * along), Child("Max", 2 * along), Child("Knob", default));
+
+            Transform Child(string name, Vector3 at)
+            {
+                var made = Objects.New(name, s.Transform).Transform;
+                made.LocalPosition = at;
+                return made;
+            }
+        });
+        Assert.Equal(15, slider.CurrentValue);
+        _play.Hand.Press(Middle + along.XY() * 72 * 0.5f);
+        Assert.Equal(16.25f, slider.CurrentValue, 0.01f);
+        Assert.Equal(0.5f, Vector3.Dot(slider.Slider!.LocalPosition, along), 0.01f);
+        _play.Hand.Move(Middle + along.XY() * 72 * 4);
+        Assert.Equal((1, 20), (slider.Ratio, slider.CurrentValue));
+        slider.CurrentValue = 10;
+        Assert.Equal(-2 * along, slider.Slider.LocalPosition);
+    }
+
+    [Fact]
+    public void A_panel_slides_out_of_sight_and_back()
+    {
+        var panel = Objects.New("Panel").Add<UIPanel>();
+        panel.Transform.Position = new(0, 5, 0);
+        (panel.HiddenPositionDiff, panel.IsHiddenAtStart) = (new(0, 5, 0), true);
+        _play.Step();
+        Assert.True(panel.IsHidden);
+
+        panel.Show();
+        _play.StepFor(0.15f);
+        Assert.InRange(panel.Transform.Position.Y, 0.5f, 4.5f);
+        var told = new List<bool>();
+        panel.PanelAnimationComplete += told.Add;
+        panel.Hide();                                        // the other way around, from where it is
+        Assert.Equal([true], told);
+        _play.StepFor(0.5f);
+        Assert.Equal([true, true], told);
+        Assert.Equal(5, panel.Transform.Position.Y);
+        panel.Show();
+        _play.StepFor(0.5f);
+        Assert.Equal(0, panel.Transform.Position.Y);
+        Assert.Equal(0, panel.Transform.ChildCount);
+    }
+}
