@@ -65,8 +65,11 @@ def ways(folder, place, plan):
     def spots(name, entries):
         return {
             "name": name,
-            "children": [{"name": key, "position": spot["at"], "rotation": spot.get("turn", 0)} for key, spot in entries
-                        ]
+            "children": [{
+                "name": key,
+                "position": spot["at"],
+                "rotation": spot.get("turn", 0)
+            } for key, spot in entries]
         }
 
     def numbered(name, key):
@@ -78,7 +81,10 @@ def ways(folder, place, plan):
     home.mkdir(parents=True, exist_ok=True)
     (home / "Ways.template.json").write_text(
         tidy({
-            "name": "Ways", "components": [ground], "children": [
+            "name":
+            "Ways",
+            "components": [ground],
+            "children": [
                 spots("SpawnPoints", plan["spawnPoints"].items()),
                 spots("WaysOut", plan["waysOut"].items()),
                 numbered("Seats", "seats"),

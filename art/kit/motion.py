@@ -49,47 +49,83 @@ AFLOAT = whole(5, sway((2.5, 4, 0), (0, 0, .05)), (0, 0, .2))
 BIRD = whole(6, hop(.09))
 
 MOTIONS = {
-    "Afloat": AFLOAT,
-    "Balloons": part(5, "bunch", (0, 0, .4), sway((4, 6, 5))),
-    "Bunting": part(4, "flags", (0, 0, 2.2), sway((9, 0, 0))),
-    "Buoy": whole(4, sway((7, 9, 0), (0, 0, .06))),
-    "Butterfly": whole(6, sway((10, 14, 50), (.25, .2, .12), times=2)),
-    "CloudSmall": whole(24, sway(HERE, (.5, .2, .12))),
-    "Campfire": part(1.6, "fire", (0, 0, .2), sway((5, 6, 0), (0, 0, .03), times=2)),
-    "Crab": whole(8, sway((0, 0, 6), (.35, .05, 0))),
-    "Crane": part(5, "load", (2.55, 0, 3.0), sway((4, 6, 0))),
-    "Duck": whole(9, sway((3, 3, 25), (.2, .3, .02))),
-    "Gull": whole(7, hop(.05, 60)),
+    "Afloat":
+    AFLOAT,
+    "Balloons":
+    part(5, "bunch", (0, 0, .4), sway((4, 6, 5))),
+    "Bunting":
+    part(4, "flags", (0, 0, 2.2), sway((9, 0, 0))),
+    "Buoy":
+    whole(4, sway((7, 9, 0), (0, 0, .06))),
+    "Butterfly":
+    whole(6, sway((10, 14, 50), (.25, .2, .12), times=2)),
+    "CloudSmall":
+    whole(24, sway(HERE, (.5, .2, .12))),
+    "Campfire":
+    part(1.6, "fire", (0, 0, .2), sway((5, 6, 0), (0, 0, .03), times=2)),
+    "Crab":
+    whole(8, sway((0, 0, 6), (.35, .05, 0))),
+    "Crane":
+    part(5, "load", (2.55, 0, 3.0), sway((4, 6, 0))),
+    "Duck":
+    whole(9, sway((3, 3, 25), (.2, .3, .02))),
+    "Gull":
+    whole(7, hop(.05, 60)),
     "GullFlying": (2, {
-        "gull": (None, (0, 0, .2), sway((4, 0, 0), (0, 0, .12))), "left": ("gull", (-.06, .06, .2), sway((0, 20, 0))),
+        "gull": (None, (0, 0, .2), sway((4, 0, 0), (0, 0, .12))),
+        "left": ("gull", (-.06, .06, .2), sway((0, 20, 0))),
         "right": ("gull", (.06, .06, .2), sway((0, -20, 0)))
     }),
-    "Hammock": part(5, "cloth", (0, 0, 1.25), sway((9, 0, 0))),
-    "Kite": part(6, "kite", (0, 0, .1), sway((5, 7, 4))),
-    "Laundry":
-        (4, {"wash": (None, (0, 0, 1.55), sway((13, 0, 0))), "more": (None, (0, 0, 1.55), sway((16, 0, 0), lag=.3))}),
-    "Palm": part(7, "crown", (.9, 0, 2.8), sway((2.5, 2.5, 3))),
-    "PalmSmall": part(6, "crown", (.5, 0, 2.0), sway((2.5, 2.5, 3))),
-    "Pennant": part(3, "flag", (0, 0, 0), sway((0, 0, 16))),
-    "Pinwheel": part(3, "wheel", (0, -.06, 1.0), spin()),
-    "Plane": part(3, "propeller", (0, -.98, .62), spin()),
-    "PuppetBooth": (5, {
-        "sun": (None, (-.34, -.18, 1.1), sway((0, 9, 0), (.04, 0, .05))), "moon": (None, (.38, -.18, 1.1), sway((0, 9, 0), (.04, 0, .05), lag=.4))
+    "Hammock":
+    part(5, "cloth", (0, 0, 1.25), sway((9, 0, 0))),
+    "Kite":
+    part(6, "kite", (0, 0, .1), sway((5, 7, 4))),
+    "Laundry": (4, {
+        "wash": (None, (0, 0, 1.55), sway((13, 0, 0))),
+        "more": (None, (0, 0, 1.55), sway((16, 0, 0), lag=.3))
     }),
-    "Raft": AFLOAT,
-    "Rowboat": AFLOAT,
-    "Sail": AFLOAT,
-    "SkyBalloon": part(8, "bag", (0, 0, 1.4), sway((2.5, 3.5, 6))),
-    "SkyStairs": (6, {f"step{i}": (None, HERE, sway(HERE, (0, 0, .07), lag=i / 7)) for i in range(13)}),
-    "Snail": whole(30, sway(HERE, (0, .25, 0))),
-    "Songbird": BIRD,
-    "Swan": AFLOAT,
-    "SwimDeck": whole(6, sway((1, 1.5, 0), (0, 0, .04))),
-    "Trawler": whole(6, sway((1.5, 2.5, 0), (0, 0, .05)), (0, 0, .2)),
-    "Washing": part(4, "wash", (0, 0, 1.55), sway((13, 0, 0))),
-    "Whale": whole(8, sway((4, 2, 3), (0, .1, .1))),
-    "Windsock": part(4, "sock", (.06, 0, 2.9), sway((0, 5, 16))),
-    "Windwheel": part(7, "wheel", (0, -.12, 2.4), spin()),
+    "Palm":
+    part(7, "crown", (.9, 0, 2.8), sway((2.5, 2.5, 3))),
+    "PalmSmall":
+    part(6, "crown", (.5, 0, 2.0), sway((2.5, 2.5, 3))),
+    "Pennant":
+    part(3, "flag", (0, 0, 0), sway((0, 0, 16))),
+    "Pinwheel":
+    part(3, "wheel", (0, -.06, 1.0), spin()),
+    "Plane":
+    part(3, "propeller", (0, -.98, .62), spin()),
+    "PuppetBooth": (5, {
+        "sun": (None, (-.34, -.18, 1.1), sway((0, 9, 0), (.04, 0, .05))),
+        "moon": (None, (.38, -.18, 1.1), sway((0, 9, 0), (.04, 0, .05), lag=.4))
+    }),
+    "Raft":
+    AFLOAT,
+    "Rowboat":
+    AFLOAT,
+    "Sail":
+    AFLOAT,
+    "SkyBalloon":
+    part(8, "bag", (0, 0, 1.4), sway((2.5, 3.5, 6))),
+    "SkyStairs": (6, {f"step{i}": (None, HERE, sway(HERE, (0, 0, .07), lag=i / 7))
+                      for i in range(13)}),
+    "Snail":
+    whole(30, sway(HERE, (0, .25, 0))),
+    "Songbird":
+    BIRD,
+    "Swan":
+    AFLOAT,
+    "SwimDeck":
+    whole(6, sway((1, 1.5, 0), (0, 0, .04))),
+    "Trawler":
+    whole(6, sway((1.5, 2.5, 0), (0, 0, .05)), (0, 0, .2)),
+    "Washing":
+    part(4, "wash", (0, 0, 1.55), sway((13, 0, 0))),
+    "Whale":
+    whole(8, sway((4, 2, 3), (0, .1, .1))),
+    "Windsock":
+    part(4, "sock", (.06, 0, 2.9), sway((0, 5, 16))),
+    "Windwheel":
+    part(7, "wheel", (0, -.12, 2.4), spin()),
 }
 
 
@@ -108,5 +144,7 @@ def write_toy(path, shape):
     if "all" in joints:
         shape = shape.bone("all")
     places = {joint: (parent, place) for joint, (parent, place, _) in joints.items()}
-    write_jointed(path, shape, places,
-                  {"Idle": (seconds, lambda time: {joint: mover(time / seconds) for joint, (*_, mover) in joints.items()})})
+    write_jointed(
+        path, shape, places,
+        {"Idle": (seconds, lambda time: {joint: mover(time / seconds)
+                                         for joint, (*_, mover) in joints.items()})})

@@ -43,6 +43,7 @@ def posed(build, shape, pose):
 
 
 class Studio:
+
     def __init__(self, sun="FFF0D2", sky="C4C6EE", ground="C79A82", power=1, way=(-.6, -.75, 1), soft=3):
         bpy.ops.wm.read_factory_settings(use_empty=True)
         self.scene = scene = bpy.context.scene
@@ -68,7 +69,8 @@ class Studio:
         world = bpy.data.worlds.new("Light")
         self.scene.world, world.use_nodes = world, True
         nodes, link = world.node_tree.nodes, world.node_tree.links.new
-        place, split, ramp = nodes.new("ShaderNodeTexCoord"), nodes.new("ShaderNodeSeparateXYZ"), nodes.new("ShaderNodeMapRange")
+        place, split, ramp = nodes.new("ShaderNodeTexCoord"), nodes.new("ShaderNodeSeparateXYZ"), nodes.new(
+            "ShaderNodeMapRange")
         blend = nodes.new("ShaderNodeMixRGB")
         ramp.inputs["From Min"].default_value = -1
         blend.inputs[1].default_value, blend.inputs[2].default_value = (*linear(rgb(ground)), 1), (*linear(rgb(sky)), 1)
@@ -99,7 +101,8 @@ class Studio:
         else:
             link(place.outputs["UV"], scale.inputs[0])
             scale.inputs["Scale"].default_value = (.35, 1.3, 1) if surface == WOOD else (.8, .8, 1)
-            low, high, pick = (.88, 1.10, 1) if surface == WOOD else (.92, 1.08, 2) if surface in (PAPER, WATER) else (1, 1, 0)
+            low, high, pick = (.88, 1.10, 1) if surface == WOOD else (.92, 1.08, 2) if surface in (PAPER,
+                                                                                                   WATER) else (1, 1, 0)
         link(scale.outputs[0], image.inputs[0])
         link(image.outputs["Color"], channel.inputs[0])
         tone, dyed = nodes.new("ShaderNodeMapRange"), nodes.new("ShaderNodeVectorMath")
@@ -123,7 +126,8 @@ class Studio:
             link(channel.outputs[pick], bump.inputs["Height"])
             link(bump.outputs[0], skin.inputs["Normal"])
         if surface in (ENAMEL, WATER):
-            skin.inputs["Specular"].default_value, skin.inputs["Roughness"].default_value = (.5, .22) if surface == ENAMEL else (.3, .35)
+            skin.inputs["Specular"].default_value, skin.inputs["Roughness"].default_value = (
+                .5, .22) if surface == ENAMEL else (.3, .35)
         self.paints[surface] = material
         return material
 
@@ -136,7 +140,10 @@ class Studio:
         mesh.from_pydata(shape.verts.tolist(), [], shape.faces.tolist())
         corners = shape.faces.ravel()
         paint = mesh.color_attributes.new("Paint", "BYTE_COLOR", "CORNER")
-        paint.data.foreach_set("color", np.column_stack([linear(np.clip(shape.colours[corners], 0, 1)), np.ones(len(corners))]).ravel())
+        paint.data.foreach_set(
+            "color",
+            np.column_stack([linear(np.clip(shape.colours[corners], 0, 1)),
+                             np.ones(len(corners))]).ravel())
         mesh.uv_layers.new(name="Grain").data.foreach_set("uv", shape.grain[corners].ravel())
         kinds = sorted(set(shape.surface.tolist()))
         for kind in kinds:
@@ -159,13 +166,15 @@ class Studio:
         system = thing.particle_systems[0]
         system.vertex_group_density, system.seed = "Wool", seed
         hair = system.settings
-        hair.type, hair.count, hair.hair_length, hair.hair_step, hair.display_step, hair.render_step = "HAIR", count, length, 4, 3, 3
-        hair.use_advanced_hair, hair.factor_random, hair.length_random = True, length * .12, .6  # a quarter is the whole length
+        hair.type, hair.count, hair.hair_length = "HAIR", count, length
+        hair.hair_step, hair.display_step, hair.render_step = 4, 3, 3
+        hair.use_advanced_hair, hair.length_random = True, .6
+        hair.factor_random = length * .12  # a quarter is the whole length
         hair.material = len(thing.data.materials)
         hair.root_radius, hair.tip_radius, hair.radius_scale = 1, .5, .003
 
     def take(self, path, size, eye, target, lens=30, samples=96, clear=False, shift=(0, 0), flat=0):
-        """Writes a picture. `lens`: degrees from top to bottom; `flat`: metres across for a camera without perspective."""
+        """Writes a picture. `lens`: degrees from top to bottom; `flat`: metres instead, without perspective."""
         scene, render = self.scene, self.scene.render
         camera = bpy.data.cameras.new("Eye")
         view = bpy.data.objects.new("Eye", camera)

@@ -1,7 +1,7 @@
 """The Beach: what stands where, and the sand, the surf and the paper sea under it.
 
-blender -b --python beach.py -- ../../content/beach/Models/Beach [ground]
-writes beach.json beside this script; with "ground" also the pieces of land and sea.
+blender -b --python art/places/beach.py -- content/beach [Ground | names of models ...]
+makes everything, or only what is named, and arranges the place anew.
 
 All places here are (x, z) as in the game: x to the right, z away from the viewer. `face` turns a thing like the kit's
 turn(z=...): at 0 it looks at the viewer, at 90 to the right.
@@ -17,13 +17,14 @@ HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 from animals import gull
 from arrange import check, footprints, scenery, tidy, ways
-from glb import write
+from glb import shade, trim, write
 from harbour import rowboat
+from motion import write_toy
 from shore import *
 
 LEVEL = -.26  # of the calm sea
-COAST = [(-50, 13), (-32, 12.6), (-21, 11.4), (-11, 10.2), (-2, 9.2), (5, 7.4), (9.5, 4.4), (13.2, 2.8), (17, 4.2), (20.5, 8),
-         (25, 11.6), (32, 14), (50, 16)]
+COAST = [(-50, 13), (-32, 12.6), (-21, 11.4), (-11, 10.2), (-2, 9.2), (5, 7.4), (9.5, 4.4), (13.2, 2.8), (17, 4.2),
+         (20.5, 8), (25, 11.6), (32, 14), (50, 16)]
 WEST, EAST, SOUTH = -23.5, 23, -19  # where the walking ends
 
 # ---- what stands where: model, x, z, face, size -----------------------------------------------------------
@@ -40,7 +41,8 @@ def walkway(points, piece=4.0):
         count = max(1, round(far / piece))
         for i in range(count):
             x, z = a + way * far * i / count
-            out.append((BEACH + "Planks", x, z, -math.degrees(math.atan2(way[0], way[1])) + dice.uniform(-2, 2), far / count / piece))
+            out.append((BEACH + "Planks", x, z, -math.degrees(math.atan2(way[0], way[1])) + dice.uniform(-2, 2),
+                        far / count / piece))
     return out
 
 
@@ -51,80 +53,130 @@ def scatter(models, count, inside, seed, size=(.8, 1.2)):
         x, z = chance.uniform(-38, 38), chance.uniform(-26, 15)
         if inside(x, z) and all(math.dist((x, z), spot[1:3]) > 1.1 for spot in out):
             high = float(land(np.array([x]), np.array([z]), coast_distance([x], [z]))[0])
-            out.append((BEACH + chance.choice(models), x, z, chance.uniform(0, 360), chance.uniform(*size), round(high - .02, 2)))
+            out.append(
+                (BEACH + chance.choice(models), x, z, chance.uniform(0,
+                                                                     360), chance.uniform(*size), round(high - .02, 2)))
             if len(out) == count:
                 break
     return out
 
 
 def things():
-    huts = [("HutCoral", -21.4, 2.2, 20), ("HutTeal", -18.7, 3.4, 11), ("HutSea", -15.9, 3.9, 2), ("HutHoney", -13.1, 3.4, -9),
-            ("HutRose", -5.6, 3.2, -14)]
-    nets = [("Washing", -17.2, 7.6, -8), ("StarfishRose", -14.2, 8.4, 0), ("LobsterPot", -7.6, 9.0, 20), ("LobsterPot", -6.8, 8.6, -40), ("LobsterPot", -10.9, 17.9, 10), ("SurfboardHoney", -12.0, 6.6, 10), ("LobsterPot", -11.0, 18.8, 60)]
+    huts = [("HutCoral", -21.4, 2.2, 20), ("HutTeal", -18.7, 3.4, 11), ("HutSea", -15.9, 3.9, 2),
+            ("HutHoney", -13.1, 3.4, -9), ("HutRose", -5.6, 3.2, -14)]
+    nets = [("Washing", -17.2, 7.6, -8), ("StarfishRose", -14.2, 8.4, 0), ("LobsterPot", -7.6, 9.0, 20),
+            ("LobsterPot", -6.8, 8.6, -40), ("LobsterPot", -10.9, 17.9, 10), ("SurfboardHoney", -12.0, 6.6, 10),
+            ("LobsterPot", -11.0, 18.8, 60)]
     jetty = nets + [("Pier", -9.6, 8.3, 0), ("Pier", -9.6, 12.5, 0), ("JettyHead", -9.6, 16.7, 0)]
-    centre = [
-        ("ParasolCoral", .6, 1.2, 15), ("TowelSea", -.7, .2, 24), ("TowelHoney", 1.7, -.1, -12), ("ParasolTeal", 5.2, 2.8, 160),
-        ("DeckChairCoral", 4.2, 1.2, 20), ("DeckChairTeal", 5.7, 1.0, -14), ("TowelCoral", 7.2, 3.2, -30), ("SandCastle", -2.3, 5.9, 12),
-        ("LittleCastle", .2, 6.6, 30), ("BucketCoral", -.7, 5.4, 0), ("BucketTeal", 1.2, 6.0, 40), ("RowingBoat", 3.7, 6.4, 38),
-        ("StarfishCoral", -4.2, 7.3, 10), ("Shells", 2.2, 4.4, 0), ("Lookout", 10.2, -.6, 14), ("SurfboardTeal", 8.0, -2.2, 12),
-        ("SurfboardCoral", 8.65, -2.0, -4), ("SurfboardHoney", 9.3, -2.3, 8), ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30),
-        ("DeckChairHoney", -4.7, -4.4, 28), ("TowelMint", -2.2, -5.0, -18), ("Scallop", -6.3, -1.2, 30), ("Hoofprints", 2.6, -4.6, 40),
-        ("Hoofprints", -6.6, 6.2, -60), ("KiteTeal", 6.2, -6.2, 10), ("Drawing", -2.2, -.9, 14), ("Hoofprints", 6.2, -6.4, 100)]
-    cove = [
-        ("RockPool", 19.6, 2.0, 10), ("Crab", 17.2, .9, 30, 1.35), ("Crab", 21.9, -.3, -40, 1.2), ("Boulder", 21.9, 4.3, 0), ("BoulderWide", 23.6, 6.3, 40),
-        ("Boulder", 20.4, 5.6, 100), ("Stone", 18.1, 3.6, 0), ("Stone", 16.6, 1.8, 60), ("StarfishRose", 16.2, .1, 0), ("StarfishHoney", 21.2, -1.5, 0),
-        ("Shells", 14.2, -.4, 0), ("TurretShell", 12.6, .8, 20), ("Driftwood", 14.6, -2.2, 12), ("Lighthouse", 27.2, 12.2, 8), ("BoulderWide", 26.0, 9.7, 90),
-        ("BoulderWide", 28.6, 10.0, 200), ("Boulder", 25.0, 13.6, 0), ("BoulderWide", 29.6, 13.6, 20), ("Boulder", 22.3, 9.8, 70), ("Stone", 20.6, 9.6, 0),
-        ("BoulderWide", 26.4, 4.6, 140)]
-    kiosk = [
-        ("Cafe", 3.2, -12.6, 8), ("CafeTable", 7.4, -12.0, 0), ("CafeTableTeal", -.9, -13.0, 0), ("Stool", 6.3, -12.5, 0), ("StoolTeal", 8.4, -11.5, 0),
-        ("Stool", 7.5, -13.2, 0), ("StoolTeal", -2.0, -13.5, 0), ("Stool", .1, -12.4, 0), ("StoolTeal", 1.6, -14.4, 0), ("Stool", 4.6, -14.5, 0),
-        ("Bunting", -5.4, -11.6, 6), ("Bunting", -10.6, -11.6, -5), ("Net", -7.4, -15.4, 6), ("Pinwheel", 5.8, -15.4, 0), ("PinwheelTeal", 6.3, -15.8, 0)]
-    grove = [
-        ("Palm", 12.6, -8.2, 200), ("Palm", 18.8, -7.4, 20), ("PalmSmall", 20.6, -12.2, 100), ("Palm", 11.6, -15.6, 40), ("PalmSmall", 21.6, -2.8, 150),
-        ("Palm", -23.6, 6.8, 10), ("PalmSmall", -3.0, -17.6, 60), ("Palm", -22.4, -15.6, -30), ("PalmSmall", -13.4, -13.4, 80),
-        ("Hammock", 16.0, -8.8, -6), ("Campfire", 16.2, -13.2, 0), ("Driftwood", 14.4, -13.0, 80), ("Driftwood", 17.0, -15.1, -20), ("Driftwood", 18.2, -12.5, 110),
-        ("Chest", 21.6, -7.6, -30), ("Kite", 9.0, -17.2, 10), ("TentCoral", 20.6, -15.0, -38), ("TentSea", 14.0, -17.0, 22), ("Drawing", 13.4, -3.6, -10), ("TowelCoral", 13.4, -5.6, 40), ("BucketTeal", 19.0, -4.6, 0), ("LittleCastle", 20.2, -4.4, -20)]
-    booth = [("PuppetBooth", -19.6, -11.6, 22), ("Stool", -19.3, -14.6, 0), ("StoolTeal", -18.2, -14.1, 0), ("Stool", -17.2, -13.4, 0), ("StoolTeal", -18.9, -15.8, 0), ("Stool", -17.6, -15.1, 0),
-             ("StoolTeal", -16.4, -14.3, 0), ("Pinwheel", -21.6, -12.8, 10), ("PinwheelTeal", -17.6, -10.9, -10), ("Drawing", -12.4, -16.8, 20)]
-    fences = [("DuneFence", 23.9, z, 90 + turn) for z, turn in ((-17.4, 3), (-14.0, -4), (-10.6, 2), (-7.2, -3), (-3.8, 4), (-.4, -2))]
-    fences += [("DuneFence", -24.1, z, 90 + turn) for z, turn in ((-17.2, -3), (-13.8, 4), (-10.4, -2), (-7.2, 3), (3.8, -4), (7.2, 3))]
-    fences += [("DuneFence", x, -19.9, turn) for x, turn in ((-21.5, 3), (-17.6, -2), (-9.2, 3), (-5.4, -3), (2.6, 2), (6.4, -2), (12.8, 3), (16.8, -3), (20.8, 2))]
-    town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -12.6, -4.4, 0), ("DeckChairTeal", -13.6, -5.3, 30), ("DeckChairCoral", -15.1, -4.7, 8),
-            ("TowelSea", -16.6, -1.2, 70), ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0)]
-    sea = [("Raft", 2.6, 15.4, 25, 1, -.12), ("Buoy", -2.2, 14.8, 0, 1, -.15), ("Buoy", 7.6, 11.8, 0, 1, -.15), ("Islet", 17.4, 15.6, 0), ("SwimDeck", 12.6, 9.4, -14, 1, -.12),
-           ("AfloatRing", -.4, 12.0, 0, 1, -.2), ("Whale", -1.5, 24.5, 15, 1, -.2), ("SwanBoat", -12.6, 13.4, 100, 1, -.30), ("SwanBoat", -12.9, 16.0, 74, 1, -.30),
-           ]
-    out = [(BEACH + name, *rest) for name, *rest in huts + jetty + centre + cove + kiosk + grove + booth + fences + town + sea]
+    centre = [("ParasolCoral", .6, 1.2, 15), ("TowelSea", -.7, .2, 24), ("TowelHoney", 1.7, -.1, -12),
+              ("ParasolTeal", 5.2, 2.8, 160), ("DeckChairCoral", 4.2, 1.2, 20), ("DeckChairTeal", 5.7, 1.0, -14),
+              ("TowelCoral", 7.2, 3.2, -30), ("SandCastle", -2.3, 5.9, 12), ("LittleCastle", .2, 6.6, 30),
+              ("BucketCoral", -.7, 5.4, 0), ("BucketTeal", 1.2, 6.0, 40), ("RowingBoat", 3.7, 6.4, 38),
+              ("StarfishCoral", -4.2, 7.3, 10), ("Shells", 2.2, 4.4, 0), ("Lookout", 10.2, -.6, 14),
+              ("SurfboardTeal", 8.0, -2.2, 12), ("SurfboardCoral", 8.65, -2.0, -4), ("SurfboardHoney", 9.3, -2.3, 8),
+              ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30), ("DeckChairHoney", -4.7, -4.4, 28),
+              ("TowelMint", -2.2, -5.0, -18), ("Scallop", -6.3, -1.2, 30), ("Hoofprints", 2.6, -4.6, 40),
+              ("Hoofprints", -6.6, 6.2, -60), ("KiteTeal", 6.2, -6.2, 10), ("Drawing", -2.2, -.9, 14),
+              ("Hoofprints", 6.2, -6.4, 100)]
+    cove = [("RockPool", 19.6, 2.0, 10), ("Crab", 17.2, .9, 30, 1.35), ("Crab", 21.9, -.3, -40, 1.2),
+            ("Boulder", 21.9, 4.3, 0), ("BoulderWide", 23.6, 6.3, 40), ("Boulder", 20.4, 5.6, 100),
+            ("Stone", 18.1, 3.6, 0), ("Stone", 16.6, 1.8, 60), ("StarfishRose", 16.2, .1, 0),
+            ("StarfishHoney", 21.2, -1.5, 0), ("Shells", 14.2, -.4, 0), ("ParasolSea", 19.8, -1.6, 20),
+            ("TowelHoney", 18.6, -2.5, 40), ("TurretShell", 12.6, .8, 20), ("Driftwood", 14.6, -2.2, 12),
+            ("Lighthouse", 27.2, 12.2, 8), ("BoulderWide", 26.0, 9.7, 90), ("BoulderWide", 28.6, 10.0, 200),
+            ("Boulder", 25.0, 13.6, 0), ("BoulderWide", 29.6, 13.6, 20), ("Boulder", 22.3, 9.8, 70),
+            ("Stone", 20.6, 9.6, 0), ("BoulderWide", 26.4, 4.6, 140)]
+    kiosk = [("Cafe", 3.2, -12.6, 8), ("CafeTable", 7.4, -12.0, 0), ("CafeTableTeal", -.9, -13.0, 0),
+             ("Stool", 6.3, -12.5, 0), ("StoolTeal", 8.4, -11.5, 0), ("Stool", 7.5, -13.2, 0),
+             ("StoolTeal", -2.0, -13.5, 0), ("Stool", .1, -12.4, 0), ("StoolTeal", 1.6, -14.4, 0),
+             ("Stool", 4.6, -14.5, 0), ("Bunting", -5.4, -11.6, 6), ("Bunting", -10.6, -11.6, -5),
+             ("Net", -7.4, -15.4, 6), ("Pinwheel", 5.8, -15.4, 0), ("PinwheelTeal", 6.3, -15.8, 0)]
+    grove = [("Palm", 12.6, -8.2, 200), ("Palm", 18.8, -7.4, 20), ("PalmSmall", 20.6, -12.2, 100),
+             ("Palm", 11.6, -15.6, 40), ("PalmSmall", 21.6, -2.8, 150), ("Palm", -23.6, 6.8, 10),
+             ("PalmSmall", -3.0, -17.6, 60), ("Palm", -22.4, -15.6, -30), ("PalmSmall", -13.4, -13.4, 80),
+             ("Hammock", 16.0, -8.8, -6), ("Campfire", 16.2, -13.2, 0), ("Driftwood", 14.4, -13.0, 80),
+             ("Driftwood", 17.0, -15.1, -20), ("Driftwood", 18.2, -12.5, 110), ("Chest", 21.6, -7.6, -30),
+             ("Kite", 9.0, -17.2, 10), ("TentCoral", 20.6, -15.0, -38), ("TentSea", 14.0, -17.0, 22),
+             ("Drawing", 13.4, -3.6, -10), ("TowelCoral", 13.4, -5.6, 40), ("BucketTeal", 19.0, -4.6, 0),
+             ("LittleCastle", 20.2, -4.4, -20)]
+    booth = [("PuppetBooth", -19.6, -11.6, 22), ("Stool", -19.3, -14.6, 0), ("StoolTeal", -18.2, -14.1, 0),
+             ("Stool", -17.2, -13.4, 0), ("StoolTeal", -18.9, -15.8, 0), ("Stool", -17.6, -15.1, 0),
+             ("StoolTeal", -16.4, -14.3, 0), ("Pinwheel", -21.6, -12.8, 10), ("PinwheelTeal", -17.6, -10.9, -10),
+             ("Drawing", -12.4, -16.8, 20)]
+    fences = [("DuneFence", 23.9, z, 90 + turn)
+              for z, turn in ((-17.4, 3), (-14.0, -4), (-10.6, 2), (-7.2, -3), (-3.8, 4), (-.4, -2))]
+    fences += [("DuneFence", -24.1, z, 90 + turn)
+               for z, turn in ((-17.2, -3), (-13.8, 4), (-10.4, -2), (-7.2, 3), (3.8, -4), (7.2, 3))]
+    fences += [("DuneFence", x, -19.9, turn) for x, turn in ((-21.5, 3), (-17.6, -2), (-9.2, 3), (-5.4, -3), (2.6, 2),
+                                                             (6.4, -2), (12.8, 3), (16.8, -3), (20.8, 2))]
+    town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -12.6, -4.4, 0), ("DeckChairTeal", -13.6, -5.3, 30),
+            ("DeckChairCoral", -15.1, -4.7, 8), ("TowelSea", -16.6, -1.2, 70), ("SwimRingTeal", -14.6, .9, 0),
+            ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0)]
+    sea = [
+        ("Raft", 2.6, 15.4, 25, 1, -.12),
+        ("Buoy", -2.2, 14.8, 0, 1, -.15),
+        ("Buoy", 7.6, 11.8, 0, 1, -.15),
+        ("Islet", 17.4, 15.6, 0),
+        ("SwimDeck", 12.6, 9.4, -14, 1, -.12),
+        ("AfloatRing", -.4, 12.0, 0, 1, -.2),
+        ("Whale", -1.5, 24.5, 15, 1, -.2),
+        ("SwanBoat", -12.6, 13.4, 100, 1, -.30),
+        ("SwanBoat", -12.9, 16.0, 74, 1, -.30),
+    ]
+    out = [(BEACH + name, *rest)
+           for name, *rest in huts + jetty + centre + cove + kiosk + grove + booth + fences + town + sea]
     out += walkway([(-27.5, .6), (-24.4, -2.2), (-20.9, -5.4), (-16.6, -8.2), (-9.4, -9.0), (-1.2, -9.4), (6.4, -10.2)])
     out += walkway([(-8.8, -8.2), (-8.6, -2), (-9.4, 3.6), (-9.6, 8.4)])
-    out += [(PROP + name, *rest) for name, *rest in (
-        ("Saltmere/Gull", -8.1, 18.6, -60), ("Saltmere/Gull", -6.9, 7.6, 60), ("Saltmere/Gull", 20.4, 5.5, 40), ("Saltmere/RowboatHoney", -6.4, 13.2, 170, 1.15, -.36), ("Saltmere/GullFlying", 6.5, 10.5, 30, 1, 2.4), ("Saltmere/GullFlying", -16.5, 15.0, -50, 1, 2.6), ("Saltmere/GullFlying", 13.0, 18.5, 100, 1, 2.2),
-        ("Saltmere/SailTeal", 9.4, 17.6, -60, 1.3, -.38), ("Saltmere/SailHoney", -20.4, 19.4, 50, 1.2, -.38), ("Saltmere/SailCoral", 24.5, 21.5, 120, 1.2, -.38),
-        ("boat", -20.6, 8.4, 38, 1.05, -.14), ("boat", -22.4, 9.6, 30, 1.05, -.14), ("lantern", -7.0, -10.6, 0), ("lantern", -14.4, -9.6, 0), ("lantern", .6, -10.9, 0), ("lantern", -11.3, 8.3, 0),
-        ("bench", -12.0, -10.6, 200), ("bench", -4.4, -8.0, 10), ("barrel", -7.9, 20.4, 0), ("barrel", -8.1, 19.6, 0, .85), ("crate", -11.2, 20.4, 12),
-        ("crate", 5.3, -11.4, 20, .8), ("toy_ball", 1.6, -2.9, 0, 1.3), ("toy_ball", -6.6, -14.4, 0), 
-        ("house", -30.6, 5.4, 24), ("house", -34.5, 1.8, 36), ("house", -31.0, -6.8, 48), ("house", -35.5, -10.5, 40), ("house", -37.5, 7.0, 30),
-        *(("tree", x, z, 0, size) for x, z, size in ((28.5, -13, 1.2), (31, -9, 1.4), (28, -5, 1.1), (30.5, -1, 1.3), (33.5, -15, 1.4), (34, -5, 1.3), (29.5, -18, 1.2), (33, 3.5, 1.3),
-                                                     (-28.5, -17, 1.2), (-31.5, -20, 1.3), (-27.5, -13.2, 1.1), (34, 10, 1.2))),
-        *(("bush", x, z, 0, size) for x, z, size in ((26.6, -11, 1.2), (27, -2.6, 1.1), (26.4, -16.6, 1), (29, 2, 1.2), (-26.6, -10.6, 1.1), (-27, 9, 1))), ("tree", -28.4, 6.6, 0, 1.2), ("tree", -33.5, -3.0, 0, 1.4),
-        ("tree", -27.6, -8.8, 0, 1.1), ("tree", -36, 6, 0, 1.3), ("tree", -31, -12, 0, 1.3), ("bush", -26.8, 3.6, 0, 1.2), ("bush", -27.2, -4.4, 0))]
-    out = [(name, x, z, *rest) if inside(x, z, -1) or len(rest) > 2 or z > 12 else stand(name, x, z, *rest) for name, x, z, *rest in out]
+    out += [
+        (PROP + name, *rest)
+        for name, *rest in (("Saltmere/Gull", -8.1, 18.6, -60), ("Saltmere/Gull", -6.9, 7.6, 60),
+                            ("Saltmere/Gull", 20.4, 5.5, 40), ("Saltmere/RowboatHoney", -6.4, 13.2, 170, 1.15,
+                                                               -.36), ("Saltmere/GullFlying", 6.5, 10.5, 30, 1, 2.4),
+                            ("Saltmere/GullFlying", -16.5, 15.0, -50, 1,
+                             2.6), ("Saltmere/GullFlying", 13.0, 18.5, 100, 1,
+                                    2.2), ("Saltmere/SailTeal", 9.4, 17.6, -60, 1.3,
+                                           -.38), ("Saltmere/SailHoney", -20.4, 19.4, 50, 1.2,
+                                                   -.38), ("Saltmere/SailCoral", 24.5, 21.5, 120, 1.2, -.38),
+                            ("boat", -20.6, 8.4, 38, 1.05, -.14), ("boat", -22.4, 9.6, 30, 1.05, -.14),
+                            ("lantern", -7.0, -10.6, 0), ("lantern", -14.4, -9.6, 0), ("lantern", .6, -10.9, 0),
+                            ("lantern", -11.3, 8.3, 0), ("bench", -12.0, -10.6, 200), ("bench", -4.4, -8.0, 10),
+                            ("barrel", -7.9, 20.4, 0), ("barrel", -8.1, 19.6, 0,
+                                                        .85), ("crate", -11.2, 20.4, 12), ("crate", 5.3, -11.4, 20, .8),
+                            ("toy_ball", 1.6, -2.9, 0, 1.3), ("toy_ball", -6.6, -14.4, 0), ("house", -30.6, 5.4, 24),
+                            ("house", -34.5, 1.8, 36), ("house", -31.0, -6.8, 48), ("house", -35.5, -10.5,
+                                                                                    40), ("house", -37.5, 7.0, 30),
+                            *(("tree", x, z, 0, size)
+                              for x, z, size in ((28.5, -13, 1.2), (31, -9, 1.4), (28, -5, 1.1), (30.5, -1, 1.3),
+                                                 (33.5, -15, 1.4), (34, -5, 1.3), (29.5, -18, 1.2), (33, 3.5, 1.3),
+                                                 (-28.5, -17, 1.2), (-31.5, -20, 1.3), (-27.5, -13.2, 1.1),
+                                                 (34, 10, 1.2))),
+                            *(("bush", x, z, 0, size)
+                              for x, z, size in ((26.6, -11, 1.2), (27, -2.6, 1.1), (26.4, -16.6, 1), (29, 2, 1.2),
+                                                 (-26.6, -10.6, 1.1), (-27, 9, 1))), ("tree", -28.4, 6.6, 0, 1.2),
+                            ("tree", -33.5, -3.0, 0, 1.4), ("tree", -27.6, -8.8, 0, 1.1), ("tree", -36, 6, 0, 1.3),
+                            ("tree", -31, -12, 0, 1.3), ("bush", -26.8, 3.6, 0, 1.2), ("bush", -27.2, -4.4, 0))
+    ]
+    out = [(name, x, z, *rest) if inside(x, z, -1) or len(rest) > 2 or z > 12 else stand(name, x, z, *rest)
+           for name, x, z, *rest in out]
     taken = [spot[1:3] for spot in out]
 
     def clear(x, z, far=1.2):
         return all(math.dist((x, z), spot) > far for spot in taken) and coast_distance([x], [z])[0] > 2
 
-    dunes = scatter(("DuneGrass", "DuneGrassPale", "DuneGrass"), 170, lambda x, z: clear(x, z) and not inside(x, z, .2) and x > -29, 3)
-    tufts = scatter(("DuneGrass", "DuneGrassPale"), 16, lambda x, z: clear(x, z, 1.6) and inside(x, z) and not inside(x, z, 2.2), 4, (.6, .9))
-    flowers = scatter(("Thrift",), 26, lambda x, z: clear(x, z) and not inside(x, z, .4) and x > -30, 5)
-    litter = scatter(("Shells", "Scallop", "Stone", "StarfishHoney", "TurretShell"), 26, lambda x, z: clear(x, z, 1.5) and inside(x, z, 1), 6, (.5, .9))
+    dunes = scatter(("DuneGrass", "DuneGrassPale", "DuneGrass"), 170,
+                    lambda x, z: clear(x, z) and not inside(x, z, .2) and x > -29, 3)
+    tufts = scatter(("DuneGrass", "DuneGrassPale"), 16,
+                    lambda x, z: clear(x, z, 1.6) and inside(x, z) and not inside(x, z, 2.2), 4, (.6, .9))
+    flowers = scatter(("Thrift", ), 26, lambda x, z: clear(x, z) and not inside(x, z, .4) and x > -30, 5)
+    litter = scatter(("Shells", "Scallop", "Stone", "StarfishHoney", "TurretShell"), 26,
+                     lambda x, z: clear(x, z, 1.5) and inside(x, z, 1), 6, (.5, .9))
     return out + dunes + tufts + flowers + litter
 
 
 def stand(name, x, z, face, size=1):
     """On the dunes things stand as high as the sand."""
-    return name, x, z, face, size, round(float(land(np.array([x]), np.array([z]), coast_distance([x], [z]))[0]) - .04, 2)
+    return name, x, z, face, size, round(
+        float(land(np.array([x]), np.array([z]), coast_distance([x], [z]))[0]) - .04, 2)
 
 
 def inside(x, z, margin=0):
@@ -132,6 +184,7 @@ def inside(x, z, margin=0):
 
 
 # ---- the lie of the land ----------------------------------------------------------------------------------
+
 
 def coast_line():
     """Points every 20 cm along the water's edge, and the way out to sea at each."""
@@ -165,7 +218,8 @@ def step(value, low, high):
 
 def swell(x, z):
     """Soft chance without a seam: from about -1 to 1."""
-    return (np.sin(x * .31 + 1.7 * np.sin(z * .23)) + np.sin(z * .37 - x * .12 + 2 * np.sin(x * .17 + 4)) + .6 * np.sin(x * .83 + z * .71 + 1)) / 2.6
+    return (np.sin(x * .31 + 1.7 * np.sin(z * .23)) + np.sin(z * .37 - x * .12 + 2 * np.sin(x * .17 + 4)) +
+            .6 * np.sin(x * .83 + z * .71 + 1)) / 2.6
 
 
 def land(x, z, shore):
@@ -193,7 +247,8 @@ def sand():
     tone = np.broadcast_to(rgb("F7E1B6"), (*x.shape, 3))
     tone = blend(tone, "EFCF9C", step(swell(x, z), -.2, .9) * .55)
     tone = blend(tone, "FBEBCB", step(swell(z + 9, x), .1, .9) * .6)
-    tone = blend(tone, "E9C492", step(np.sin(x * .55 + z * .9 + 1.5 * swell(x, z)) * swell(z * .7, x * .7 + 3), .1, .8) * .30)
+    tone = blend(tone, "E9C492",
+                 step(np.sin(x * .55 + z * .9 + 1.5 * swell(x, z)) * swell(z * .7, x * .7 + 3), .1, .8) * .30)
     tone = blend(tone, "C9C98A", step(np.maximum.reduce([WEST - x, x - EAST, SOUTH - z]), 1, 7) * .35)
     tone = blend(tone, "AFC56E", step(WEST - x, 4, 7.5) * step(shore, 2, 5) * .9)
     tone = blend(tone, "D9B17C", step(shore, 1.5, .55) * .75)
@@ -229,8 +284,10 @@ def sea(first, last, row=ROW, scale=SCALE):
         x = angle / pi * scale - 46.2 + i % 2 * scale / 2
         far = -coast_distance(x, np.full_like(x, i * row - .4))
         swelling = np.clip((far - 1.5) / 2.5, .1, 1)  # waves rise from under the surf
-        lines = [np.stack([x, i * row - (start + wide * fall) * row * 1.5, LEVEL + start * .22 * swelling], 1)
-                 for start, wide in ((.77, .40), (.73, .36), (.66, .28), (0, 0))]
+        lines = [
+            np.stack([x, i * row - (start + wide * fall) * row * 1.5, LEVEL + start * .22 * swelling], 1)
+            for start, wide in ((.77, .40), (.73, .36), (.66, .28), (0, 0))
+        ]
         if far.max() < 1.5:
             continue
         strip = sheet(lines, surface=WATER)
@@ -247,7 +304,8 @@ def surf():
     """Three sheets of cut paper that lap over one another and over the sand."""
     out = []
     u = np.arange(len(LINE)) * .2
-    for layer, (reach, tone, rim) in enumerate(((.62, "DDF2E6", "FFFFFF"), (.02, "BFE6D8", "FBFFFC"), (-.62, "A9DCCE", "EAF9F1"))):
+    for layer, (reach, tone, rim) in enumerate(
+        ((.62, "DDF2E6", "FFFFFF"), (.02, "BFE6D8", "FBFFFC"), (-.62, "A9DCCE", "EAF9F1"))):
         wide = 1.25 + .22 * layer
         phase = (u / wide + layer * .43 + .35 * np.sin(u * .21 + layer)) * pi
         edge = reach + .30 * np.abs(np.sin(phase)) + .22 * np.sin(u * .37 + layer * 2)
@@ -267,6 +325,7 @@ def surf():
 
 # ---- writing ----------------------------------------------------------------------------------------------
 
+
 def blocks(folder, name, shape, wide, deep):
     """Cuts a shape into pieces with their origins in the middle; returns where each one stands."""
     middle, out = shape.verts[shape.faces].mean(axis=1), []
@@ -283,20 +342,30 @@ def blocks(folder, name, shape, wide, deep):
     return out
 
 
-BORROWED = {"Gull": gull, "GullFlying": lambda: gull(True), "RowboatHoney": rowboat, "SailTeal": boat, "SailHoney": boat, "SailCoral": boat}
+BORROWED = {
+    "Gull": gull,
+    "GullFlying": lambda: gull(True),
+    "RowboatHoney": rowboat,
+    "SailTeal": boat,
+    "SailHoney": boat,
+    "SailCoral": boat
+}
 
 
 def shape_of(model, made={}):
     if model not in made:
         name = model.split("/")[-1]
-        made[model] = (VARIANTS[name] if model.startswith(BEACH) else BORROWED.get(name) or next(make for make in PROPS if make.__name__ == name))()
+        made[model] = (VARIANTS[name] if model.startswith(BEACH) else BORROWED.get(name) or next(
+            make for make in PROPS if make.__name__ == name))()
     return made[model]
 
 
 def pieces(folder, props):
     ground = sand()
-    beside = join([shape_of(model).copy().scale(size).turn(z=face).move(x, z, y) for model, x, z, face, size, y in props
-                   if not model.endswith(("Flying", "Hoofprints"))])
+    beside = join([
+        shape_of(model).copy().scale(size).turn(z=face).move(x, z, y) for model, x, z, face, size, y in props
+        if not model.endswith(("Flying", "Hoofprints"))
+    ])
     shade(ground, ground=False, neighbours=[beside])
     out = blocks(folder, "Sand", ground, 12, 12)
     water = sea(4, 68)
@@ -309,8 +378,9 @@ def pieces(folder, props):
 
 # ---- for the game: where one may walk, sit, arrive and leave ----------------------------------------------
 
-UNDERFOOT = ("Towel", "Hoofprints", "Drawing", "Planks", "Pier", "Jetty", "Scallop", "Shells", "TurretShell", "Starfish", "DuneGrass", "Thrift", "GullFlying",
-             "Crab", "Sand", "Sea", "Surf")  # nobody minds walking over these
+UNDERFOOT = ("Towel", "Hoofprints", "Drawing", "Planks", "Pier", "Jetty", "Scallop", "Shells", "TurretShell",
+             "Starfish", "DuneGrass", "Thrift", "GullFlying", "Crab", "Sand", "Sea", "Surf"
+             )  # nobody minds walking over these
 
 
 def obstacles(props):
@@ -320,7 +390,10 @@ def obstacles(props):
         if inside(x, z, -.6) and y > -.1 and not model.split("/")[-1].startswith(UNDERFOOT):
             for foot in footprints(shape_of(model)):
                 a, spots = radians(face), foot * size
-                out.append(np.stack([x + spots[:, 0] * cos(a) - spots[:, 1] * sin(a), z + spots[:, 0] * sin(a) + spots[:, 1] * cos(a)], 1).tolist())
+                out.append(
+                    np.stack([
+                        x + spots[:, 0] * cos(a) - spots[:, 1] * sin(a), z + spots[:, 0] * sin(a) + spots[:, 1] * cos(a)
+                    ], 1).tolist())
     return out
 
 
@@ -329,7 +402,8 @@ def outline():
     shore = LINE - OUT * .55
     shore = [(x, z) for x, z in shore[::8] if WEST < x < 18.4][::-1]
     east, west = [p for p in shore if p[0] > -8.4], [p for p in shore if p[0] < -10.8]
-    jetty = [(-8.55, 9.4), (-8.55, 16.9), (-7.6, 16.9), (-7.6, 20.8), (-11.6, 20.8), (-11.6, 16.9), (-10.65, 16.9), (-10.65, 9.6)]
+    jetty = [(-8.55, 9.4), (-8.55, 16.9), (-7.6, 16.9), (-7.6, 20.8), (-11.6, 20.8), (-11.6, 16.9), (-10.65, 16.9),
+             (-10.65, 9.6)]
     lane = [(WEST, -1.4), (-25.2, -.2), (-26.4, -1.6), (WEST, -4.6)]  # the board path through the dunes
     points = [(WEST, SOUTH), (EAST, SOUTH), (EAST, 3.4), *east, *jetty, *west, *lane]
     return [[round(x, 2), round(z, 2)] for x, z in points]
@@ -341,41 +415,74 @@ def spot(x, z, face=0):
 
 def game(props):
     return {
-        "walkable": outline(),
+        "walkable":
+        outline(),
         "spawnPoints": {
-            "BeachCenterSpawnPoint": spot(1.2, -4.6), "BeachTownAccessSpawnPoint": spot(-17.4, -7.6, 50),
+            "BeachCenterSpawnPoint": spot(1.2, -4.6),
+            "BeachTownAccessSpawnPoint": spot(-17.4, -7.6, 50),
         },
-        "waysOut": {"SaltmereBay": spot(-24.0, -2.6, 215)},
+        "waysOut": {
+            "SaltmereBay": spot(-24.0, -2.6, 215)
+        },
         "lamps": [[x, z] for model, x, z, *_ in props if model == PROP + "lantern"],
-        "seats": [spot(-12.0, -10.2, 200), spot(-4.4, -8.4, 10), spot(13.6, -12.6, 80), spot(17.0, -15.5, 180), spot(18.8, -12.2, 250),
-                  spot(-2.2, -5.2, -18), spot(1.7, -.3, -12), spot(-.7, 0, 24), spot(-16.6, -1.2, 20), spot(7.2, 3.0, -30)],
-        "stroll": [(-18, -1), (-14.6, -11.8), (-12, 6.5), (-9.6, 11), (-9.6, 19), (-6, 0), (-3, 3.4), (2.8, -2.8), (6.5, 5), (7, -6.5),
-                                            (3, -16.6), (-4, -11), (-9.6, -17.4), (10.5, -11.5), (13.2, .4), (16.8, -3.8), (20.6, -10), (17.4, -17.8), (11.5, -4.2)],
+        "seats": [
+            spot(-12.0, -10.2, 200),
+            spot(-4.4, -8.4, 10),
+            spot(13.6, -12.6, 80),
+            spot(17.0, -15.5, 180),
+            spot(18.8, -12.2, 250),
+            spot(-2.2, -5.2, -18),
+            spot(1.7, -.3, -12),
+            spot(-.7, 0, 24),
+            spot(-16.6, -1.2, 20),
+            spot(7.2, 3.0, -30)
+        ],
+        "stroll": [(-18, -1), (-14.6, -11.8), (-12, 6.5), (-9.6, 11), (-9.6, 19), (-6, 0), (-3, 3.4), (2.8, -2.8),
+                   (6.5, 5), (7, -6.5), (3, -16.6), (-4, -11), (-9.6, -17.4), (10.5, -11.5), (13.2, .4), (16.8, -3.8),
+                   (20.6, -10), (17.4, -17.8), (11.5, -4.2)],
     }
 
 
 def placed(props):
-    return [{"model": model, "at": [x, y, z], "turn": (180 - face) % 360, "size": size} for model, x, z, face, size, y in props]
+    return [{
+        "model": model,
+        "at": [x, y, z],
+        "turn": (180 - face) % 360,
+        "size": size
+    } for model, x, z, face, size, y in props]
 
 
 def area(x, z):
     """One of nine, each as large as a view; the outskirts go with the nearest."""
-    return ("South", "", "North")[int(np.sign(round(z / 14))) + 1] + ("West", "", "East")[int(np.sign(round(x / 16))) + 1] or "Middle"
+    return ("South", "", "North")[int(np.sign(round(z / 14))) + 1] + ("West", "", "East")[int(np.sign(round(x / 16))) +
+                                                                                          1] or "Middle"
+
+
+def make(folder, wanted):
+    models, listed = folder / "Models/Beach", HERE / "beach.json"
+    models.mkdir(parents=True, exist_ok=True)
+    for name in VARIANTS:
+        if not wanted or name in wanted:
+            dice.seed(name)  # a toy comes out the same, whatever is made before it
+            write_toy(models / f"{name}.glb", trim(shade(VARIANTS[name](), ground=name not in HIGH)))
+    dice.seed("ground")
+    props = [(*spot, *(0, 1, 0)[len(spot) - 3:]) for spot in things()]
+    if not wanted or "Ground" in wanted:
+        for old in models.glob("S*[0-9].glb"):
+            old.unlink()
+        ground = pieces(models, props)
+    else:
+        before = json.loads(listed.read_text())["models"]
+        ground = [thing for thing in before if thing["model"].rstrip("0123456789") in GROUND]
+    plan = {"models": ground + placed(props), "obstacles": obstacles(props), **game(props)}
+    spots = [spot["at"][::2] for key in ("spawnPoints", "waysOut") for spot in plan[key].values()]
+    check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["BeachCenterSpawnPoint"]["at"][::2],
+          spots + plan["stroll"])
+    listed.write_text(tidy(plan))
+    ways(folder, "Beach", plan)
+    scenery(folder, "Beach", plan["models"], area, {"Haze": "D6EDEA", "Sun": "FFF1CF", "Ground": "E0B98A"})
 
 
 if __name__ == "__main__":
-    folder, *what = sys.argv[sys.argv.index("--") + 1:]
-    target, folder = HERE / "beach.json", Path(folder)
-    props = [(*spot, *(0, 1, 0)[len(spot) - 3:]) for spot in things()]
-    if what:
-        for old in folder.glob("S*[0-9].glb"):
-            old.unlink()
-        ground = pieces(folder, props)
-    else:
-        ground = [thing for thing in json.loads(target.read_text())["models"] if thing["model"].rstrip("0123456789") in GROUND]
-    plan = {"models": ground + placed(props), "obstacles": obstacles(props), **game(props)}
-    spots = [spot["at"][::2] for key in ("spawnPoints", "waysOut") for spot in plan[key].values()]
-    check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["BeachCenterSpawnPoint"]["at"][::2], spots + plan["stroll"])
-    target.write_text(tidy(plan))
-    ways(folder.parents[1], "Beach", plan)
-    scenery(folder.parents[1], "Beach", plan["models"], area, {"Haze": "D6EDEA", "Sun": "FFF1CF", "Ground": "E0B98A"})
+    folder, *wanted = sys.argv[sys.argv.index("--") + 1:]
+    make(Path(folder), wanted)

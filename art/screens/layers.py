@@ -20,13 +20,14 @@ def size_of(picture):
 
 def pack(picture):
     """256 colours, well chosen and mixed, are enough for most pictures; those that would suffer (99) keep all."""
-    result = subprocess.run(["pngquant", "--force", "--strip", "--speed", "1", "--quality", "75-100", "--ext", ".png", picture])
+    result = subprocess.run(
+        ["pngquant", "--force", "--strip", "--speed", "1", "--quality", "75-100", "--ext", ".png", picture])
     if result.returncode not in (0, 99):
         sys.exit(f"{picture} could not be packed")
 
 
 def sprites(room, name):
-    """One sprite for each picture of a room: {its name: (width, height) on the canvas, for a picture of the whole screen}."""
+    """One sprite for each picture of a room: {its name: (width, height)}."""
     out = {}
     (room / "Sprites" / name).mkdir(parents=True, exist_ok=True)
     for picture in sorted((room / "Textures" / name).glob("*.png")):
@@ -41,14 +42,26 @@ def sprites(room, name):
 
 def layer(name, sprite, x, y, wide, high):
     numbers = [[round(a, 1) for a in pair] for pair in ((x, y), (wide, high))]
-    return {"name": name, "layer": "UI", "rect": {"AnchoredPosition": numbers[0], "SizeDelta": numbers[1]},
-            "components": [{"type": "Image", "Sprite": sprite, "ReceivesRays": False}]}
+    return {
+        "name": name,
+        "layer": "UI",
+        "rect": {
+            "AnchoredPosition": numbers[0],
+            "SizeDelta": numbers[1]
+        },
+        "components": [{
+            "type": "Image",
+            "Sprite": sprite,
+            "ReceivesRays": False
+        }]
+    }
 
 
 def template(path, name, children):
     path.parent.mkdir(parents=True, exist_ok=True)
     lines = ",\n".join("  " + json.dumps(child) for child in children)
-    path.write_text(f'{{"name": "{name}", "layer": "UI", "rect": {{"Fill": [0, 0, 0, 0]}}, "children": [\n{lines}\n]}}\n')
+    path.write_text(
+        f'{{"name": "{name}", "layer": "UI", "rect": {{"Fill": [0, 0, 0, 0]}}, "children": [\n{lines}\n]}}\n')
 
 
 def full(name, sprite, size):
@@ -61,9 +74,12 @@ def world_map(content):
     sizes, script = sprites(room, "WorldMap"), (HERE / "worldmap.py").read_text()
     spots = eval(re.search(r"SPOTS = (\{.*?\n\})", script, re.S)[1])
     high, middle = map(float, re.search(r"HIGH, MIDDLE = ([\d.]+), ([\d.]+)", script).groups())
-    places = [layer(name, f"Sprites/WorldMap/{name}", x * HIGH / 720, (y + middle * 60 * .7071) * HIGH / 720, high * PIECE, high * PIECE)
-              for name, (x, y) in sorted(spots.items(), key=lambda item: -item[1][1])]
-    template(room / "Interface/WorldMapPicture.template.json", "WorldMapPicture", [full("Board", "Sprites/WorldMap/Background", sizes["Background"]), *places])
+    places = [
+        layer(name, f"Sprites/WorldMap/{name}", x * HIGH / 720, (y + middle * 60 * .7071) * HIGH / 720, high * PIECE,
+              high * PIECE) for name, (x, y) in sorted(spots.items(), key=lambda item: -item[1][1])
+    ]
+    template(room / "Interface/WorldMapPicture.template.json", "WorldMapPicture",
+             [full("Board", "Sprites/WorldMap/Background", sizes["Background"]), *places])
 
 
 def opening(content):
@@ -79,7 +95,8 @@ def opening(content):
              [full(name, f"Sprites/Opening/{name}", sizes[name]) for name in ("LandingBay", "LandingHill")])
     waves = []
     for i in range(6):  # from the back to the front; the boat sails between the third and the fourth
-        strip = picture("LoadingWave" + ("Mint", "Sea", "Deep")[i % 3], (-90, 70, -30, 110, -70, 40)[i], 272 - 138 * i, 0)
+        strip = picture("LoadingWave" + ("Mint", "Sea", "Deep")[i % 3], (-90, 70, -30, 110, -70, 40)[i], 272 - 138 * i,
+                        0)
         strip["name"] = f"Wave{i + 1}"
         strip["rect"]["SizeDelta"] = [1920, 320]
         waves.append(strip)

@@ -1,6 +1,6 @@
 """The pictures before the game begins: the studio's mark, the landing page, and the parts of the loading screen.
 
-blender -b --python opening.py -- ../../content/opening/Textures/Opening [samples] [mark | bay | hill | waves | boat ...]
+blender -b --python opening.py -- ../../content/opening/Textures/Opening [samples] [mark | bay | hill ...]
 """
 import sys
 from math import cos, pi, sin
@@ -39,6 +39,7 @@ def greeting(side="R", out=112, forward=-20):
 
 # ---- the studio's mark: a felt kestrel on a spool ------------------------------------------------------------
 
+
 def letters(text, size, thick, colour, surface=FELT):
     """Words cut from felt."""
     line = bpy.data.curves.new("Words", "FONT")
@@ -55,31 +56,53 @@ def letters(text, size, thick, colour, surface=FELT):
 
 def kestrel():
     """Round as a ball of wool: a honey back, a cream front, a button for an eye."""
-    lumps = [Lump((0, 0, .62), .56, colour="E79A4E", squash=(1.02, .95, 1)), Lump((0, -.08, 1.12), .40, colour="8795A3", squash=(1.05, 1, .92))]
-    body = felt(lumps, .05, .06).paint("cream", ((0, -.48, .52), (.40, .40, .46)), .06).paint("cream", ((0, -.46, 1.02), (.29, .30, .17)), .05)
+    lumps = [
+        Lump((0, 0, .62), .56, colour="E79A4E", squash=(1.02, .95, 1)),
+        Lump((0, -.08, 1.12), .40, colour="8795A3", squash=(1.05, 1, .92))
+    ]
+    body = felt(lumps, .05, .06).paint("cream", ((0, -.48, .52), (.40, .40, .46)),
+                                       .06).paint("cream", ((0, -.46, 1.02), (.29, .30, .17)), .05)
     beak = lathe([(.085, 0), (.075, .06), (.03, .15), (0, .18)], "honey", ENAMEL, 12).turn(x=104).move(0, -.44, 1.10)
     eyes = []
     for x in (-1, 1):
         spot, = drape(body, [(x * .21, -.6, 1.20)], .012)
-        eyes += [ball(.062, "ink", ENAMEL, 14).scale(.85, .6, 1).turn(z=x * 22).move(*spot), ball(.016, "white", GLOW, 8).move(spot[0] - .018, spot[1] - .045, spot[2] + .024)]
+        eyes += [
+            ball(.062, "ink", ENAMEL, 14).scale(.85, .6, 1).turn(z=x * 22).move(*spot),
+            ball(.016, "white", GLOW, 8).move(spot[0] - .018, spot[1] - .045, spot[2] + .024)
+        ]
     half = curve([(0, .32, 0), (.17, .27, 0), (.25, .04, 0), (.16, -.26, 0), (0, -.46, 0)], 5)[:, :2].tolist()
     wings = []
     for x in (-1, 1):
-        wing = join(cutout(half + [(-a, b) for a, b in half[1:-1][::-1]], .07, "C46E3D", FELT, .025),
-                    [cutout(disc(.035, a, b, 12), .10, "ink", FELT, .01) for a, b in ((0, .1), (-.08, -.05), (.08, -.05), (0, -.2))])
+        wing = join(cutout(half + [(-a, b) for a, b in half[1:-1][::-1]], .07, "C46E3D", FELT, .025), [
+            cutout(disc(.035, a, b, 12), .10, "ink", FELT, .01)
+            for a, b in ((0, .1), (-.08, -.05), (.08, -.05), (0, -.2))
+        ])
         wings.append(wing.scale(1.15).turn(z=x * 66).turn(y=x * -16).move(x * .55, -.08, .68))
-    chest = [stitches(drape(body, [(x, -.8, .62 - abs(x) * .25 - k) for x in np.linspace(-.15, .15, 4)], .012), "C46E3D", .05, .013) for k in (0, .14, .28)]
+    chest = [
+        stitches(drape(body, [(x, -.8, .62 - abs(x) * .25 - k)
+                              for x in np.linspace(-.15, .15, 4)], .012), "C46E3D", .05, .013) for k in (0, .14, .28)
+    ]
     tuft = felt(lock([(0, .02, 1.44), (.02, .06, 1.56), (.10, .12, 1.62)], (.07, .055, .02), "E79A4E"), .035, .01)
-    tail = [box(.17, .07, .52, ("C46E3D", "E79A4E")[i % 2], FELT, .03, 2).move(0, 0, -.52).turn(y=-i * 12, x=-28).move(0, .42, .42) for i in (-1, 0, 1)]
-    feet = [join([ball(.05, "honey", ENAMEL, 10).scale(.8, 1.5, .8).move(a, -.05, 0) for a in (-.06, .0, .06)]).move(x * .16, -.18, .08) for x in (-1, 1)]
+    tail = [
+        box(.17, .07, .52, ("C46E3D", "E79A4E")[i % 2], FELT, .03,
+            2).move(0, 0, -.52).turn(y=-i * 12, x=-28).move(0, .42, .42) for i in (-1, 0, 1)
+    ]
+    feet = [
+        join([ball(.05, "honey", ENAMEL, 10).scale(.8, 1.5, .8).move(a, -.05, 0)
+              for a in (-.06, .0, .06)]).move(x * .16, -.18, .08) for x in (-1, 1)
+    ]
     return join(body, tuft), join(beak, eyes, wings, chest, tail, feet)
 
 
 def spool():
     """A wooden spool of coral thread."""
     ends = lathe([(.62, 0), (.68, .03), (.68, .13), (.60, .17)], "birch", WOOD, 40)
-    thread = [lathe([(.50, .17 + i * .058), (.545, .199 + i * .058), (.50, .228 + i * .058)], mix("coral", "brick", i % 3 * .12), FELT, 40) for i in range(10)]
-    path = curve([(.5, -.15, .3), (.78, -.45, .06), (1.15, -.35, .03), (1.42, -.55, .03), (1.25, -.8, .03), (.95, -.72, .03), (1.1, -.5, .04), (1.75, -.48, .03)], 8)
+    thread = [
+        lathe([(.50, .17 + i * .058), (.545, .199 + i * .058), (.50, .228 + i * .058)],
+              mix("coral", "brick", i % 3 * .12), FELT, 40) for i in range(10)
+    ]
+    path = curve([(.5, -.15, .3), (.78, -.45, .06), (1.15, -.35, .03), (1.42, -.55, .03), (1.25, -.8, .03),
+                  (.95, -.72, .03), (1.1, -.5, .04), (1.75, -.48, .03)], 8)
     return join(ends, ends.copy().move(0, 0, .74), thread, tube(path, .032, "coral", FELT, 8))
 
 
@@ -89,7 +112,10 @@ def block(letter, tone, size=.50):
     low, high = face.verts.min(axis=0), face.verts.max(axis=0)
     face.move(*(-(low + high) / 2)).move(0, -size / 2 - .008, size / 2)
     frame = [box(size * .96, .03, .045, tone, WOOD, .012).move(0, -size / 2, z) for z in (.02, size - .066)]
-    frame += [box(.045, .03, size * .90, tone, WOOD, .012).move(x, -size / 2, .03) for x in (-size / 2 + .033, size / 2 - .033)]
+    frame += [
+        box(.045, .03, size * .90, tone, WOOD, .012).move(x, -size / 2, .03)
+        for x in (-size / 2 + .033, size / 2 - .033)
+    ]
     lid = box(size * .72, size * .72, .03, tone, WOOD, .012).move(0, 0, size - .012)
     return join(box(size, size, size, mix("birch", "cream", .55), WOOD, .05, 3), face, frame, lid)
 
@@ -102,7 +128,11 @@ def mark(folder, fine):
     studio.add(rest.move(0, 0, .95))
     studio.add(spool())
     tones, turns = ("coral", "honey", "teal", "sea", "plum", "apricot"), (7, -4, 3, -6, 4, -8)
-    studio.add(join([block(letter, tone).turn(z=turn).move((i - 2.5) * .575, -1.02 - .04 * (i % 2)) for i, (letter, tone, turn) in enumerate(zip("Kestry", tones, turns))]))
+    studio.add(
+        join([
+            block(letter, tone).turn(z=turn).move((i - 2.5) * .575, -1.02 - .04 * (i % 2))
+            for i, (letter, tone, turn) in enumerate(zip("Kestry", tones, turns))
+        ]))
     studio.add(lathe([(3.4, -.02), (3.4, 0)], "white", PAPER, 48)).is_shadow_catcher = True
     studio.take(folder / "SplashMark.png", (960, 960), (0, -13, 4.2), (0, 0, 1.12), lens=17, samples=fine, clear=True)
 
@@ -119,7 +149,8 @@ def morning():
 
 def on(land, x, y):
     """The height of the land under a thing."""
-    place, *_ = BVHTree.FromPolygons(land.verts.tolist(), land.faces.tolist(), all_triangles=True).ray_cast(Vector((x, y, 50)), Vector((0, 0, -1)))
+    place, *_ = BVHTree.FromPolygons(land.verts.tolist(), land.faces.tolist(),
+                                     all_triangles=True).ray_cast(Vector((x, y, 50)), Vector((0, 0, -1)))
     return place[2] if place else SEA
 
 
@@ -129,9 +160,13 @@ def rows_of_waves():
     for i in range(17):
         wide, far = (y + 16) * .30 + 2, (y - 19) / 75
         edge = [(x, SEA + .30 * (1 - abs(sin(pi * (x / 1.9 + i * .37)))) ** 1.3) for x in np.arange(wide, -wide, -.1)]
-        tone = rgb("86CBC9") * (1 - far) + rgb("5C9FBE") * far if i % 2 else rgb("74BFC4") * (1 - far) + rgb("6FAEC6") * far
+        tone = rgb("86CBC9") * (1 - far) + rgb("5C9FBE") * far if i % 2 else rgb("74BFC4") * (1 -
+                                                                                              far) + rgb("6FAEC6") * far
         rim = [(x, z - .08 - far * .05) for x, z in edge[::-1]]
-        out += [cutout([(-wide, SEA - 3), (wide, SEA - 3)] + edge, .10, tone, PAPER, 0).move(0, y), cutout(edge + rim, .06, mix(tone, "white", .42), PAPER, 0).move(0, y - .07)]
+        out += [
+            cutout([(-wide, SEA - 3), (wide, SEA - 3)] + edge, .10, tone, PAPER, 0).move(0, y),
+            cutout(edge + rim, .06, mix(tone, "white", .42), PAPER, 0).move(0, y - .07)
+        ]
         y *= 1.095
     return out
 
@@ -139,44 +174,86 @@ def rows_of_waves():
 def bay(folder, fine):
     """What lies behind the hill: paper sky, the sea, the town across the water."""
     studio, sky = morning(), []
-    for i, (z, tone, bump) in enumerate(((40, "9CCBE4", 0), (9.4, "B4D8E8", .9), (6.2, "CBE3E6", .8), (3.6, "F5E7CF", .7), (1.3, "FBD9BE", .5))):
-        edge = [(x, z + bump * (abs(sin(x * .21 + i * 1.9)) + .4 * abs(sin(x * .5 + i)))) for x in np.arange(45, -45.1, -.5)]
+    for i, (z, tone, bump) in enumerate(
+        ((40, "9CCBE4", 0), (9.4, "B4D8E8", .9), (6.2, "CBE3E6", .8), (3.6, "F5E7CF", .7), (1.3, "FBD9BE", .5))):
+        edge = [(x, z + bump * (abs(sin(x * .21 + i * 1.9)) + .4 * abs(sin(x * .5 + i))))
+                for x in np.arange(45, -45.1, -.5)]
         sky.append(cutout([(-45, -8), (45, -8)] + edge, .1, tone, PAPER, 0).move(0, 112 - i * 1.2))
     sky = join(sky)
     sky.normals[:] = np.array([.05, -.95, .3])  # lit as if it leaned back a little
     studio.add(sky)
-    studio.add(join(cutout(disc(2.9, 0, 0, 60), .2, "F5BE74", GLOW, 0), cutout(disc(2.2, 0, 0, 60), .5, "FFF0C0", GLOW, 0)).move(-8.6, 103.5, .9))
+    studio.add(
+        join(cutout(disc(2.9, 0, 0, 60), .2, "F5BE74", GLOW, 0), cutout(disc(2.2, 0, 0, 60), .5, "FFF0C0", GLOW,
+                                                                        0)).move(-8.6, 103.5, .9))
     studio.add(join(rows_of_waves()))
 
-    right = felt([Lump(place, 1, colour=tone, squash=size) for tone, size, place in
-                  (("B4CE78", (9.5, 5, 2.3), (17.5, 62, SEA - .6)), ("A3C46B", (7, 4, 1.5), (11.5, 57, SEA - .5)), ("EBD6A2", (6.5, 3.4, .75), (8.6, 53, SEA - .3)))], .55, .15)
-    left = felt([Lump(place, 1, colour=tone, squash=size) for tone, size, place in
-                 (("BCD384", (9, 5, 2.5), (-20, 66, SEA - .6)), ("EBD6A2", (8, 3.2, .8), (-14.5, 60, SEA - .35)))], .55, .15)
+    right = felt([
+        Lump(place, 1, colour=tone, squash=size)
+        for tone, size, place in (("B4CE78", (9.5, 5, 2.3), (17.5, 62, SEA - .6)),
+                                  ("A3C46B", (7, 4, 1.5), (11.5, 57, SEA - .5)), ("EBD6A2", (6.5, 3.4, .75),
+                                                                                  (8.6, 53, SEA - .3)))
+    ], .55, .15)
+    left = felt([
+        Lump(place, 1, colour=tone, squash=size)
+        for tone, size, place in (("BCD384", (9, 5, 2.5), (-20, 66, SEA - .6)), ("EBD6A2", (8, 3.2, .8),
+                                                                                 (-14.5, 60, SEA - .35)))
+    ], .55, .15)
     studio.add(join(right, left))
 
     def put(land, make, size, x, y, turn=0, *look):
         return make(*look).scale(size).turn(z=turn).move(x, y, on(land, x, y) - .05)
 
-    walls = ("FBE0BC", "coral", "teal"), ("CBE6DA", "deep", "coral"), ("FAD0BE", "teal", "honey"), ("F4E3C4", "honey", "sea"), ("E6DAF0", "plum", "honey"), ("F7EBD3", "coral", "sea")
-    spots = (9.2, 54.6, 8), (11.7, 55.6, 2), (14.4, 56.6, -6), (10.9, 58.5, 6), (13.4, 60, 0), (16.6, 60.5, -8), (18.4, 57.6, -10)
-    studio.add(join([put(right, house, .78, x, y, turn, 2.9, 2.2, 1.9 + .5 * (i % 2), *walls[i % 6]) for i, (x, y, turn) in enumerate(spots)]))
+    walls = ("FBE0BC", "coral", "teal"), ("CBE6DA", "deep", "coral"), ("FAD0BE", "teal",
+                                                                       "honey"), ("F4E3C4", "honey",
+                                                                                  "sea"), ("E6DAF0", "plum",
+                                                                                           "honey"), ("F7EBD3", "coral",
+                                                                                                      "sea")
+    spots = (9.2, 54.6, 8), (11.7, 55.6, 2), (14.4, 56.6, -6), (10.9, 58.5, 6), (13.4, 60, 0), (16.6, 60.5,
+                                                                                                -8), (18.4, 57.6, -10)
+    studio.add(
+        join([
+            put(right, house, .78, x, y, turn, 2.9, 2.2, 1.9 + .5 * (i % 2), *walls[i % 6])
+            for i, (x, y, turn) in enumerate(spots)
+        ]))
     studio.add(put(right, lighthouse, .80, 6.2, 53.5))
-    studio.add(join([put(right, tree, .9, x, y, 0, 3) for x, y in ((8.4, 57.4), (15.5, 63), (19.6, 61), (12.3, 62), (21.4, 60))] + [put(left, tree, .9, x, y, 0, 3) for x, y in ((-18, 65), (-20.5, 66), (-23, 65))]))
-    studio.add(join([put(left, make, size, x, y, turn, *look) for make, size, x, y, turn, look in
-                     ((bathing_hut, .95, -14.6, 60.6, 6, ("coral", "brick", "teal", "fish")), (bathing_hut, .95, -12.2, 60.4, -4, ("sea", "deep", "honey", "star")), (parasol, .95, -10.2, 59.2, 10, ()),
-                      (palm, .95, -16.9, 60.4, 10, ()), (parasol, .9, -17.6, 58.8, 0, ("teal",)))]))
-    heights = join(cloud(7, 4, 2), tower(2.4, "cream", "lilac").move(-1.1, .6, .05), tower(1.7, "F9D8CC", "sea", .75).move(1.2, .3, .05), tower(1.2, "DDEBF0", "coral", .6).move(.1, -.6, .05))
+    studio.add(
+        join([
+            put(right, tree, .9, x, y, 0, 3) for x, y in ((8.4, 57.4), (15.5, 63), (19.6, 61), (12.3, 62), (21.4, 60))
+        ] + [put(left, tree, .9, x, y, 0, 3) for x, y in ((-18, 65), (-20.5, 66), (-23, 65))]))
+    studio.add(
+        join([
+            put(left, make, size, x, y, turn, *look)
+            for make, size, x, y, turn, look in ((bathing_hut, .95, -14.6, 60.6, 6, ("coral", "brick", "teal", "fish")),
+                                                 (bathing_hut, .95, -12.2, 60.4, -4, ("sea", "deep", "honey", "star")),
+                                                 (parasol, .95, -10.2, 59.2, 10, ()), (palm, .95, -16.9, 60.4, 10, ()),
+                                                 (parasol, .9, -17.6, 58.8, 0, ("teal", )))
+        ]))
+    heights = join(cloud(7, 4, 2),
+                   tower(2.4, "cream", "lilac").move(-1.1, .6, .05),
+                   tower(1.7, "F9D8CC", "sea", .75).move(1.2, .3, .05),
+                   tower(1.2, "DDEBF0", "coral", .6).move(.1, -.6, .05))
     studio.add(heights.scale(.74).move(1.9, 74, 3.0))
-    puffs = [cloud(w, w * .5, i).scale(1, .5, .8).move(x, y, z) for i, (x, y, z, w) in enumerate(((13, 84, 5.6, 7), (-17, 88, 5.4, 8), (-4.6, 92, 5.6, 5), (22, 88, 4.6, 6), (-25, 84, 3.6, 6)))]
+    puffs = [
+        cloud(w, w * .5, i).scale(1, .5, .8).move(x, y, z)
+        for i, (x, y, z, w) in enumerate(((13, 84, 5.6, 7), (-17, 88, 5.4, 8), (-4.6, 92, 5.6, 5), (22, 88, 4.6, 6),
+                                          (-25, 84, 3.6, 6)))
+    ]
     studio.add(join(puffs))
     studio.add(balloon("coral").scale(.95).move(-8.2, 62, 3.1))
-    studio.add(join([boat(tone).scale(size).turn(z=turn).move(x, y, SEA - .12) for x, y, turn, size, tone in ((-5.4, 33, 58, 1.0, "coral"), (-9, 45, 62, 1.1, "teal"), (3.0, 48, -60, 1.1, "honey"), (10.2, 36, -62, 1.0, "sea"), (-1.5, 64, 60, 1.1, "coral"))]))
+    studio.add(
+        join([
+            boat(tone).scale(size).turn(z=turn).move(x, y, SEA - .12)
+            for x, y, turn, size, tone in ((-5.4, 33, 58, 1.0, "coral"), (-9, 45, 62, 1.1, "teal"),
+                                           (3.0, 48, -60, 1.1, "honey"), (10.2, 36, -62, 1.0, "sea"), (-1.5, 64, 60,
+                                                                                                       1.1, "coral"))
+        ]))
     studio.take(folder / "LandingBay.png", SIZE, EYE, LOOK, lens=LENS, samples=fine)
 
 
 FRIENDS = (  # name, x, y, turn, clip, moment, waving hoof
-    ("coralie", -1.80, -.05, 12, "Idle", .3, "R"), ("garrow", -.98, .95, 8, "Talk", .62, None), ("tansy", .0, 1.35, 0, "Idle", .1, "R"),
-    ("brisa", .98, .95, -10, "Idle", .6, "L"), ("wrenna", 1.78, -.05, -14, "Happy", .22, None))
+    ("coralie", -1.80, -.05, 12, "Idle", .3, "R"), ("garrow", -.98, .95, 8, "Talk", .62, None),
+    ("tansy", .0, 1.35, 0, "Idle", .1, "R"), ("brisa", .98, .95, -10, "Idle", .6, "L"), ("wrenna", 1.78, -.05, -14,
+                                                                                         "Happy", .22, None))
 
 
 def hill_height(x, y):
@@ -186,8 +263,11 @@ def hill_height(x, y):
 def hill(folder, fine):
     """The five on their hill, to be laid over the bay."""
     studio = morning()
-    ground = sheet([[(x, y, hill_height(x, y)) for x in np.arange(-9, 9.1, .2)] for y in np.arange(-8, 4.1, .2)], "A5C763", FELT)
-    ground.colours = np.clip(ground.colours * (1 + .05 * np.sin(ground.verts[:, :1] * 1.3 + 2 * np.sin(ground.verts[:, 1:2] * .9))) * .88, 0, 1)
+    ground = sheet([[(x, y, hill_height(x, y)) for x in np.arange(-9, 9.1, .2)] for y in np.arange(-8, 4.1, .2)],
+                   "A5C763", FELT)
+    ground.colours = np.clip(
+        ground.colours * (1 + .05 * np.sin(ground.verts[:, :1] * 1.3 + 2 * np.sin(ground.verts[:, 1:2] * .9))) * .88, 0,
+        1)
     studio.add(ground, wool=520000, length=.055)
     for i, (name, x, y, turn, clip, time, hoof) in enumerate(FRIENDS):
         shape = hero(name, clip, time, greeting(hoof, 106, -14) if hoof else {"head": (14, 0, 0)})
@@ -197,25 +277,41 @@ def hill(folder, fine):
         x, y = chance.uniform(-4.6, 4.6), chance.uniform(-3.4, 1.6)
         if abs(x) < 2.35 and y > -1.0 or abs(x) < 1.35:
             continue
-        blooms.append(flower(chance.choice(("coral", "cream", "rose", "honey", "lilac")), chance.uniform(.12, .26)).scale(.95).turn(z=chance.uniform(-40, 40)).move(x, y, hill_height(x, y)))
+        blooms.append(
+            flower(chance.choice(("coral", "cream", "rose", "honey", "lilac")),
+                   chance.uniform(.12, .26)).scale(.95).turn(z=chance.uniform(-40, 40)).move(x, y, hill_height(x, y)))
     studio.add(join(blooms))
-    studio.add(join([bush(s, "moss", tone).move(x, y, hill_height(x, y) - .05) for x, y, s, tone in ((-2.95, .9, .62, "rose"), (-3.7, .3, .5, "cream"), (2.95, .9, .6, "honey"), (3.7, .4, .62, "coral"))]), wool=60000, length=.03)
+    studio.add(join([
+        bush(s, "moss", tone).move(x, y,
+                                   hill_height(x, y) - .05)
+        for x, y, s, tone in ((-2.95, .9, .62, "rose"), (-3.7, .3, .5, "cream"), (2.95, .9, .6, "honey"), (3.7, .4, .62,
+                                                                                                           "coral"))
+    ]),
+               wool=60000,
+               length=.03)
     studio.take(folder / "LandingHill.png", SIZE, EYE, LOOK, lens=LENS, samples=fine, clear=True)
 
 
 # ---- the loading screen: paper waves rise, a toy boat rocks on them ------------------------------------------
 
+
 def wave_strip(folder, fine):
     """Three strips of wave that repeat sideways; each hides what lies below its crests."""
-    for name, tone, seam, phase in (("Deep", "4A8FAE", "8FC6D4", 0), ("Sea", "66AFC0", "B4DFE0", 1), ("Mint", "97D2CD", "E2F5EE", 2)):
+    for name, tone, seam, phase in (("Deep", "4A8FAE", "8FC6D4", 0), ("Sea", "66AFC0", "B4DFE0", 1), ("Mint", "97D2CD",
+                                                                                                      "E2F5EE", 2)):
         studio = Studio(way=(-.5, -.8, 1.2), soft=10)
         wide, high, top = 30.0, 5.0, 4.15
-        edge = [(x, top + .62 * (1 - abs(sin(pi * (x / 3 + phase * .31)))) ** 1.25) for x in np.arange(wide / 2 + 1, -wide / 2 - 1, -.05)]
+        edge = [(x, top + .62 * (1 - abs(sin(pi * (x / 3 + phase * .31)))) ** 1.25)
+                for x in np.arange(wide / 2 + 1, -wide / 2 - 1, -.05)]
         card = cutout([(-wide / 2 - 1, -1), (wide / 2 + 1, -1)] + edge, .16, tone, PAPER, .03)
-        rim = cutout(edge + [(x, z - .20) for x, z in edge[::-1]], .10, mix(tone, "white", .78), PAPER, .02).move(0, -.12)
+        rim = cutout(edge + [(x, z - .20) for x, z in edge[::-1]], .10, mix(tone, "white", .78), PAPER,
+                     .02).move(0, -.12)
         sewn = stitches([(x, -.10, z - .50) for x, z in edge[::-1][::7]], seam, .24, .030)
         studio.add(join(card, rim, sewn))
-        studio.take(folder / f"LoadingWave{name}.png", (2250, 375), (0, -40, high / 2 + 6), (0, 0, high / 2), samples=max(24, fine // 2), clear=True, flat=high)
+        studio.take(folder / f"LoadingWave{name}.png", (2250, 375), (0, -40, high / 2 + 6), (0, 0, high / 2),
+                    samples=max(24, fine // 2),
+                    clear=True,
+                    flat=high)
 
 
 def little_boat(folder, fine):
@@ -223,10 +319,15 @@ def little_boat(folder, fine):
     studio = Studio(way=(-.6, -.9, 1.1), soft=8)
     shape, _ = hull(2.5, .66, "coral")
     mast = tube([(.12, .02, .2), (.12, .02, 2.72)], .05, "walnut", WOOD, 10)
-    cloth = both(sheet([[(.17 + x * (1 - t) * 1.12, -.12 * sin(x * pi) * (1 - t), .95 + t * 1.62) for x in np.linspace(0, 1, 9)] for t in np.linspace(0, 1, 10)], "cream", FELT))
-    sewn = stitches([(.25, -.05, 1.03), (.72, -.13, 1.03), (1.1, -.06, 1.03), (.75, -.10, 1.55), (.28, -.05, 2.22), (.25, -.05, 1.03)], "coral", .09, .016)
+    cloth = both(
+        sheet([[(.17 + x * (1 - t) * 1.12, -.12 * sin(x * pi) * (1 - t), .95 + t * 1.62) for x in np.linspace(0, 1, 9)]
+               for t in np.linspace(0, 1, 10)], "cream", FELT))
+    sewn = stitches([(.25, -.05, 1.03), (.72, -.13, 1.03), (1.1, -.06, 1.03), (.75, -.10, 1.55), (.28, -.05, 2.22),
+                     (.25, -.05, 1.03)], "coral", .09, .016)
     studio.add(join(shape.turn(z=-72), mast, cloth, sewn, flag(.5, "teal", .4).move(.12, .02, 2.55)))
-    studio.add(hero("tansy", "Idle", .1, greeting("R", 106, -14)).scale(1.05).turn(z=12).move(-.62, -.10, .40), wool=140000, length=.018)
+    studio.add(hero("tansy", "Idle", .1, greeting("R", 106, -14)).scale(1.05).turn(z=12).move(-.62, -.10, .40),
+               wool=140000,
+               length=.018)
     studio.take(folder / "LoadingBoat.png", (640, 640), (0, -12, 2.6), (0, 0, 1.50), lens=17, samples=fine, clear=True)
 
 
