@@ -44,7 +44,7 @@ internal sealed unsafe class ScreenPainter : Painter
 
     public void Draw()
     {
-        Gpu.BeginFrame();
+        Gpu.BeginPicture();
         brush.BeginFrame();
         brush.IsPlain = Detail.Of(Quality.Level).IsPlain;
         if (Camera.All.Count > 0)                            // or the last picture stays
@@ -85,7 +85,7 @@ internal sealed unsafe class ScreenPainter : Painter
 
     public override void Render(Camera camera)
     {
-        Gpu.Forget();
+        Gpu.BeginPicture();
         Draw(camera);
     }
 

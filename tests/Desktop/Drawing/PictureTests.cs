@@ -174,6 +174,19 @@ public sealed class PictureTests : IDisposable
     }
 
     [Fact]
+    public void A_picture_taken_between_frames_shows_the_pose_of_that_moment()
+    {
+        var (camera, tansy) = Place();
+        play.Step();
+        var before = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
+        tansy.Transform.LocalPosition = new(-3, 0, 1);
+        camera.Target = new RenderTexture(640, 360);
+        camera.Render();
+        var after = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
+        Assert.True(At(after.X, after.Y, camera.Target).R > At(before.X, before.Y, camera.Target).R + 0.05f);
+    }
+
+    [Fact]
     public void Still_things_throw_shadows_and_so_do_walkers()
     {
         Place().Tansy.SetActive(false);

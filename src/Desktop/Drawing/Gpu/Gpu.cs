@@ -19,7 +19,7 @@ internal static unsafe partial class Gpu
     /// <summary>Counts the windows: what was made for an earlier one went with it.</summary>
     public static int Window { get; private set; }
 
-    /// <summary>Counts the pictures.</summary>
+    /// <summary>Counts the pictures, those taken between two frames, too: what was worked out for one may be wrong for the next.</summary>
     public static int Frame { get; private set; }
 
     public static void BeginWindow()
@@ -28,7 +28,7 @@ internal static unsafe partial class Gpu
         ended.Clear();
     }
 
-    public static void BeginFrame()
+    public static void BeginPicture()
     {
         Frame++;
         Forget();
