@@ -6,19 +6,15 @@ namespace Desktop.Drawing;
 /// <param name="Pixel">How large one is at a distance of 1.</param>
 internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells);
 
-/// <summary>What moves the corners of a mesh.</summary>
-internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = Facing.Band, Skin }
-
 /// <summary>Draws what a view has gathered.</summary>
 internal sealed class Brush
 {
     private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
 
-    private readonly Dictionary<(Shader Shader, Shape Shape, bool IsPainted), GpuProgram> programs = [];
-    private readonly GpuProgram depth = new("toy", "depth", ["DEPTH"]), skinnedDepth = new("toy", "depth", ["DEPTH", "SKINNED"]);
-    private readonly GpuProgram wool = new("toy", "toy", ["SKINNED", "WOOL"], Shader.Toy);
     private static readonly Material clear = new(Shader.Flat);
 
+    private readonly GpuProgram depth = new("toy", "depth", ["DEPTH"]), skinnedDepth = new("toy", "depth", ["DEPTH", "SKINNED"]);
+    private readonly GpuProgram wool = new("toy", "toy", ["SKINNED", "WOOL"], Shader.Toy);
     private readonly Texture? grain = LoadGrain();
     private readonly Mesh sheet = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
     private readonly GpuProgram sharpFinish = new("post", "post", []), softFinish = new("post", "post", ["SOFT"]);
@@ -26,21 +22,9 @@ internal sealed class Brush
 
     private (int Source, int Destination, bool IsSeen) mixed;
 
+    public Programs Programs { get; } = new();
     public int Draws { get; private set; }
     public int Triangles { get; private set; }
-
-    /// <summary>With fewer looks at shadows and grain. Shaders are made anew when it changes.</summary>
-    public bool IsPlain
-    {
-        get;
-        set
-        {
-            if (field == value) return;
-            field = value;
-            foreach (var program in programs.Values) program.Dispose();
-            programs.Clear();
-        }
-    }
 
     public Brush() => one.Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
 
@@ -73,7 +57,7 @@ internal sealed class Brush
                 (hasWool, current, taken) = (false, null, null);
             }
             var skin = batch.Renderer as SkinnedRenderer;
-            var program = ProgramOf(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing);
+            var program = Programs.Of(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing);
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();
@@ -158,7 +142,7 @@ internal sealed class Brush
     /// <summary>Fills the current target with a picture.</summary>
     public void Fill(uint picture, Material with, in Matrix4x4 place)
     {
-        var program = ProgramOf(with, null, Shape.Solid);
+        var program = Programs.Of(with, null, Shape.Solid);
         program.Use();
         program.PreparedFor = 0;
         GpuProgram.Set(program["viewProjection"], place);
@@ -173,7 +157,7 @@ internal sealed class Brush
 
     public void DrawCopies(Mesh mesh, Material material, InstanceBuffer places, int count, View view, in Setting setting)
     {
-        var program = ProgramOf(material, null, Shape.Solid);
+        var program = Programs.Of(material, null, Shape.Solid);
         program.Use();
         if (program.PreparedFor != view.Number) Prepare(program, view, setting);
         program.Take(material, null, null);
@@ -296,44 +280,4 @@ internal sealed class Brush
         Gpu.Bind(GrainSlot, GpuTexture.Get(grain));
         Gpu.Bind(ShadowSlot, setting.Shadows?.Map ?? Rlgl.GetTextureIdDefault());
     }
-
-    private GpuProgram ProgramOf(Material material, PropertyBlock? block, Shape shape)
-    {
-        var shader = material.Shader;
-        bool isToy = shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
-        bool isPainted = isToy && (block is not null || IsPainted(material));
-        if (programs.TryGetValue((shader, shape, isPainted), out var known)) return known;
-        var defines = new List<string>(DefinesOf(shader));
-        if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
-        if (isPainted) defines.Add("PAINTED");
-        if (IsPlain) defines.Add("PLAIN");
-        var file = isToy ? "toy" : "flat";
-        return programs[(shader, shape, isPainted)] = new GpuProgram(file, file, [.. defines], shader);
-    }
-
-    /// <summary>Whether more than the colours of the mesh is on it. Most things have none of that, and are spared the work.</summary>
-    private static bool IsPainted(Material material)
-    {
-        const int firstExtra = 7;                            // after texture, colour, mixing and dyes
-        var values = material.Values;
-        if (values[0].Texture is not null) return true;
-        for (int i = firstExtra; i < values.Length; i++)
-            if (values[i].Texture is not null || material.Shader.Properties[i].Kind != PropertyKind.Texture && values[i].Number != material.Shader.Properties[i].First) return true;
-        return false;
-    }
-
-    private static string[] DefinesOf(Shader shader) =>
-        shader == Shader.ClipHeight || shader == Shader.TextClipHeight ? ["CLIP_HEIGHT"]
-        : shader == Shader.ClipWidth || shader == Shader.TextClipWidth ? ["CLIP_WIDTH"]
-        : shader == Shader.Halo ? ["HALO"]
-        : shader == Shader.Gauge ? ["GAUGE"]
-        : shader == Shader.TabRamp ? ["TAB_RAMP"]
-        : shader == Shader.Grayscale ? ["GRAYSCALE"]
-        : shader == Shader.Masked ? ["MASKED"]
-        : shader == Shader.MaskedIcon ? ["MASKED_ICON"]
-        : shader == Shader.MaskedWidget ? ["MASKED_WIDGET"]
-        : shader == Shader.Shine ? ["SHINE"]
-        : shader == Shader.OutlineMask ? ["OUTLINE_MASK"]
-        : shader == Shader.OutlineFill ? ["OUTLINE_FILL"]
-        : [];
 }

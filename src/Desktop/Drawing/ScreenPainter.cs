@@ -15,12 +15,13 @@ internal sealed unsafe class ScreenPainter : Painter
     private readonly Shadows shadows = new();
     private readonly View view = new();
     private readonly List<string> captures = [];
-    private GpuTarget? screen, place;
-    private RenderTexture? seen, shown;
-    private bool isShownFilled;
     private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Places, int Count)> copies = [];
+
+    private GpuTarget? screen, place;
+    private RenderTexture? seen, shown;                      // for filters
+    private bool isShownFilled;
     private Instance[] places = [];
-    private int copyCount;                                   // of them in this frame; the others wait with their buffers
+    private int copyCount;                                   // in this frame; further entries of the list wait with their buffers
 
     public int Draws => brush.Draws;
     public int Triangles => brush.Triangles;
@@ -46,7 +47,7 @@ internal sealed unsafe class ScreenPainter : Painter
     {
         Gpu.BeginPicture();
         brush.BeginFrame();
-        brush.IsPlain = Detail.Of(Quality.Level).IsPlain;
+        brush.Programs.IsPlain = Detail.Of(Quality.Level).IsPlain;
         if (Camera.All.Count > 0)                            // or the last picture stays
         {
             Screen.Begin();
