@@ -1,0 +1,40 @@
+namespace Kestry.Vellox.Tokens;
+
+public interface ITokenPositionProvider
+{
+    /// <summary>Moves a position to where somebody can go. False when there is no such place; it may have been moved all the same.</summary>
+    bool Process(ref Vector3 position, Navigator? agent);
+}
+
+/// <summary>The nearest place that a walker can reach, and from there by an offset.</summary>
+public sealed class NavMeshPositionProvider(Vector3 offset) : ITokenPositionProvider
+{
+    private const float SearchDistance = 100;
+
+    private NavigationPath? _path;
+
+    static NavMeshPositionProvider() => Statics.Resetting += static () => Agent = null;
+
+    /// <summary>For whom it is when nobody says so: the character that is played.</summary>
+    public static Navigator? Agent { get; set; }
+
+    public bool Process(ref Vector3 position, Navigator? agent)
+    {
+        agent = agent != null ? agent : Agent;
+        bool isReachable = agent != null && MoveToReachable(agent!, ref position);
+        position += offset;
+        return isReachable;
+    }
+
+    private bool MoveToReachable(Navigator agent, ref Vector3 target)
+    {
+        if (!Navigation.Nearest(target, SearchDistance, Navigation.AllAreas, out var hit)) return false;
+        bool wasEnabled = agent.Enabled;
+        agent.Enabled = true;
+        agent.ComputePath(hit.Point, _path ??= new());
+        agent.Enabled = wasEnabled;
+        if (_path.Status == PathStatus.Invalid) return false;
+        target = _path.Status == PathStatus.Partial ? _path.Corners[^1] : hit.Point;
+        return true;
+    }
+}

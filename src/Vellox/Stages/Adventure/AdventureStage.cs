@@ -1,0 +1,182 @@
+using Kestry.Core;
+using Kestry.LoadingScreens;
+using Kestry.Proxies.Probes;
+using Kestry.Tagging;
+using Kestry.Theatre;
+using Kestry.UI;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Progression;
+
+namespace Kestry.Vellox.Stages;
+
+public sealed class AdventureStageTags(string value) : Tag(value)
+{
+    /// <summary>All ways out of a place.</summary>
+    public static readonly AdventureStageTags StageHotspot = new("StageHotspot");
+    public static readonly AdventureStageTags AdventureUI = new("AdventureUI");
+}
+
+/// <summary>
+/// A place outdoors, where the child walks about with a character, takes part in activities and gathers shimmer. While a mission runs, nobody can
+/// leave by its roads. Once it stands, layers bring more things.
+/// </summary>
+public abstract class AdventureStage : Stage
+{
+    private static readonly List<SceneObject> s_tagged = [];
+
+    private readonly List<IStageLayer> _layers = [];
+    private readonly AdventureStageTelemetry _telemetry = new();
+    private int _loadedLayerCount;
+
+    public override EStageType StageType => EStageType.Adventure;
+
+    // ---- It comes ----
+
+    public override void Initialize()
+    {
+        base.Initialize();
+        _telemetry.OnStageEntered();
+    }
+
+    protected override ServiceCollection CreateServices()
+    {
+        var services = base.CreateServices();
+        var activities = new ActivitiesService();
+        services.Add<IActivitiesService>(activities);
+        services.Add<IUIService>(new UI.UIService());
+        activities.MissionEnded += ShowStageHotspots;
+        activities.MissionStarted += HideStageHotspots;
+        Loaded += OnStageLoaded;
+        Exited += OnStageExited;
+        return services;
+    }
+
+    private void OnStageLoaded()
+    {
+        if (CoreServices.Get<IShimmerService>() is { } shimmer)
+        {
+            var hotspots = new List<SceneObject>();
+            ActivitiesTags.ActivityHotspot.GetElements(hotspots);
+            shimmer.HandleIntersectingShimmers(hotspots);
+        }
+        LoadLayers();
+    }
+
+    // ---- Ways out ----
+
+    public void HideStageHotspots() => ShowStageHotspots(false);
+    public void ShowStageHotspots() => ShowStageHotspots(true);
+
+    private static void ShowStageHotspots(bool visible)
+    {
+        AdventureStageTags.StageHotspot.GetElements(s_tagged);
+        foreach (var tagged in s_tagged) tagged.Get<StageHotspot>()?.ToggleHotspotVisibility(visible);
+    }
+
+    // ---- Layers ----
+
+    protected virtual List<IStageLayer>? CreateStageLayers() => [];
+
+    /// <summary>All of them stand.</summary>
+    protected virtual void OnLayersLoaded()
+    {
+        Resources.UnloadUnused();
+        StageCharacterManager?.AttachProbesToActiveCharacter();
+    }
+
+    protected virtual void OnLayersUnloaded() { }
+
+    /// <summary>Those that are there already load once more.</summary>
+    public void LoadLayers()
+    {
+        if (CreateStageLayers() is not { } made) return;
+        _layers.AddRange(made);
+        foreach (var layer in _layers.ToArray())
+        {
+            layer.Loaded -= OnLayerLoaded;
+            layer.Loaded += OnLayerLoaded;
+            layer.Load();
+        }
+    }
+
+    private void OnLayerLoaded(IStageLayer layer)
+    {
+        ArgumentNullException.ThrowIfNull(layer);
+        layer.Loaded -= OnLayerLoaded;
+        AddProbes(layer.Probes);
+        if (++_loadedLayerCount == _layers.Count) OnLayersLoaded();
+    }
+
+    private void UnloadLayers()
+    {
+        for (int i = _layers.Count - 1; i >= 0; i--)
+        {
+            var layer = _layers[i];
+            layer.Loaded -= OnLayerLoaded;
+            RemoveProbes(layer.Probes);
+            layer.Unloaded += OnLayerUnloaded;
+            layer.Unload();
+        }
+        _layers.Clear();
+    }
+
+    private void OnLayerUnloaded(IStageLayer layer)
+    {
+        layer.Unloaded -= OnLayerUnloaded;
+        if (--_loadedLayerCount == 0) OnLayersUnloaded();
+    }
+
+    private void AddProbes(IReadOnlyList<IProxyProbe> probes)
+    {
+        ArgumentNullException.ThrowIfNull(probes);
+        Probes.AddRange(probes.OfType<ProxyCullingGroupProbe>());
+    }
+
+    private void RemoveProbes(IReadOnlyList<IProxyProbe> probes)
+    {
+        ArgumentNullException.ThrowIfNull(probes);
+        foreach (var probe in probes.OfType<ProxyCullingGroupProbe>()) Probes.Remove(probe);
+    }
+
+    // ---- It goes ----
+
+    /// <summary>Gifts wait until the child is somewhere again.</summary>
+    public override void InvokeStageExit(string flowAction)
+    {
+        CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(true);
+        base.InvokeStageExit(flowAction);
+    }
+
+    private void OnStageExited()
+    {
+        CoreServices.Get<IActivitiesService>()?.CancelMission();
+        CoreServices.Get<IShimmerService>()?.OnStageExited();
+    }
+
+    public override StageUnloadOperation Unload()
+    {
+        _telemetry.OnStageExited();
+        UnloadLayers();
+        if (CoreServices.Get<IActivitiesService>() is { } activities)
+        {
+            activities.MissionEnded -= ShowStageHotspots;
+            activities.MissionStarted -= HideStageHotspots;
+        }
+        Exited -= OnStageExited;
+        return base.Unload();
+    }
+
+    // ---- From one part of the place to another ----
+
+    protected override void OnTransitionLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? loadingScreen)
+    {
+        base.OnTransitionLoadingScreenShown(service, loadingScreen);
+        StageCharacterManager.DeanchorLastActiveCharacter();
+    }
+
+    protected override void OnTransitionLoadComplete(Vector3 position)
+    {
+        base.OnTransitionLoadComplete(position);
+        CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(false);
+    }
+}

@@ -1,0 +1,19 @@
+using Kestry.Core;
+using Kestry.Theatre;
+using Kestry.Vellox.Telemetry;
+
+namespace Kestry.Vellox.Stages;
+
+/// <summary>Reports a visit when it ends.</summary>
+public sealed class AdventureStageTelemetry
+{
+    private double _enteredTime;
+
+    public void OnStageEntered() => _enteredTime = Clock.Time;
+
+    public void OnStageExited() =>
+        CoreServices.Get<TelemetryService>()?.AdventureStageExited(GetActiveStageName(), (int)(Clock.Time - _enteredTime), TelemetryService.GetLastUsedFlowActionKey(), GetActiveCharacterID());
+
+    private static string GetActiveCharacterID() => Stage.GetActiveCharacter()?.ID ?? "unknown";
+    private static string? GetActiveStageName() => (CoreServices.Get<ITheatreService>()?.ActiveStage as Stage)?.Name;
+}

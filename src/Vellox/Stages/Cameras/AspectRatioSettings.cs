@@ -1,0 +1,60 @@
+namespace Kestry.Vellox.Cameras;
+
+public enum AspectRatio { FourThree, SixteenNine, Unknown }
+
+/// <summary>How a camera looks down on a place on a screen of that shape.</summary>
+[Known]
+public sealed class AspectRatioSettings
+{
+    [Authored] public AspectRatio Ratio { get; set; }
+    /// <summary>Degrees downwards.</summary>
+    [Authored] public float Angle { get; set; }
+    [Authored] public float FieldOfView { get; set; }
+}
+
+public sealed class AspectRatioSettingsData : SettingsAsset
+{
+    [Authored] private AspectRatioSettings? _fourThree = null;
+    [Authored] private AspectRatioSettings? _sixteenNine = null;
+
+    public AspectRatioSettings? FourThree => _fourThree;
+    public AspectRatioSettings? SixteenNine => _sixteenNine;
+}
+
+/// <summary>Fits a virtual camera to the shape of the screen when it wakes.</summary>
+public sealed class AspectRatioSettingsHandler : Component
+{
+    [Authored] private AspectRatioSettingsData? _settingsData = null;
+    [Authored] private VirtualCamera? _virtualCamera = null;
+
+    public float Angle
+    {
+        get => Transform.LocalEuler.X;
+        set => Transform.LocalEuler = Transform.LocalEuler.WithX(value);
+    }
+
+    public float FieldOfView
+    {
+        get => Referenced.FieldOfView;
+        set => Referenced.FieldOfView = value;
+    }
+
+    private VirtualCamera Referenced => _virtualCamera == null ? throw new NullReferenceException("No referenced virtual camera.") : _virtualCamera!;
+
+    protected override void OnWake()
+    {
+        var settings = Ratio(Camera.Main) switch
+        {
+            AspectRatio.FourThree => _settingsData?.FourThree,
+            AspectRatio.SixteenNine => _settingsData?.SixteenNine,
+            _ => null
+        };
+        if (settings is null) return;
+        Angle = settings.Angle;
+        FieldOfView = settings.FieldOfView;
+    }
+
+    /// <summary>The nearer one of the two.</summary>
+    private static AspectRatio Ratio(Camera? camera) =>
+        camera is null ? AspectRatio.Unknown : Math.Abs(camera.Aspect - 4 / 3f) <= Math.Abs(camera.Aspect - 16 / 9f) ? AspectRatio.FourThree : AspectRatio.SixteenNine;
+}

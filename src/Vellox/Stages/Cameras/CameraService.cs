@@ -1,0 +1,80 @@
+using Kestry.Characters;
+
+namespace Kestry.Vellox.Cameras;
+
+/// <summary>Hands everything on to the controller on the camera of the place.</summary>
+public sealed class CameraService : ICameraService, IDisposable
+{
+    private CameraBrainController? _brainController;
+
+    public bool IsBrainNull => _brainController == null;
+    public IReadOnlyList<CameraZone>? CameraZones => _brainController?.CameraZones;
+    public IReadOnlyList<VirtualCamera>? VirtualCameras => _brainController?.VirtualCameras;
+
+    private CameraBrainController Brain => _brainController ?? throw new InvalidOperationException("the place has no camera controller yet");
+
+    public void SetBrain(CameraBrainController controller) => _brainController = controller;
+    public void Dispose() => _brainController = null;
+
+    // ---- Zones ----
+
+    public void Add(CameraZone zone)
+    {
+        ArgumentNullException.ThrowIfNull(zone);
+        _brainController?.Add(zone);
+    }
+
+    public void Remove(CameraZone zone)
+    {
+        ArgumentNullException.ThrowIfNull(zone);
+        _brainController?.Remove(zone);
+    }
+
+    public CameraZone? GetZoneContaining(Transform target)
+    {
+        ArgumentNullException.ThrowIfNull(target);
+        return _brainController is null ? null : GetZoneContaining(_brainController.CameraZones, target);
+    }
+
+    public static CameraZone? GetZoneContaining(IReadOnlyList<CameraZone> zones, Transform target)
+    {
+        ArgumentNullException.ThrowIfNull(zones);
+        ArgumentNullException.ThrowIfNull(target);
+        foreach (var zone in zones)
+            if (zone != null && zone.SubjectZoneContains(target)) return zone;
+        return null;
+    }
+
+    public void EnableZoneContainingTarget(Transform target, bool snap)
+    {
+        if (GetZoneContaining(target) is not { } zone) return;
+        zone.SetFollowTarget(target);
+        zone.GrabCameraControl();
+        if (snap && zone.VirtualCamera != null) zone.VirtualCamera!.InvalidatePrevious();
+    }
+
+    public void SetZonesCanGrabControl(bool canGrabControl)
+    {
+        foreach (var zone in Brain.CameraZones) zone.CanGrabCamera = canGrabControl;
+    }
+
+    // ---- The picture ----
+
+    public void SwitchTo(VirtualCamera virtualCamera)
+    {
+        ArgumentNullException.ThrowIfNull(virtualCamera);
+        _brainController?.SwitchToVirtualCamera(virtualCamera);
+    }
+
+    public VirtualCamera? GetActiveVirtualCamera() => _brainController?.LiveCamera;
+    public float GetActiveBlendDuration() => Brain.ActiveBlendDuration;
+    public void CancelCameraBlends() => Brain.CancelBlends();
+    public void InstantJumpCameraForCharacter(ICharacter character) => Brain.InstantSwitchCameraToCharacter(character);
+    public void SetBrainUsesRegularCharacterSwitching(bool isRegular) => Brain.UseRegularCharacterSwitching = isRegular;
+    public void RefreshCameraTouchHandler() => Brain.RefreshTouchHandler();
+
+    public void StopCameraFollow()
+    {
+        if (GetActiveVirtualCamera() is { } live) live.Follow = null;
+    }
+}

@@ -1,0 +1,46 @@
+using Kestry.Tagging;
+
+namespace Kestry.Vellox.Cameras;
+
+public sealed class CameraTags(string value) : Tag(value)
+{
+    public static readonly CameraTags CameraBounds = new("CameraBounds");
+    public static readonly CameraTags CameraZone = new("CameraZone");
+    public static readonly CameraTags ShimmerCamera = new("ShimmerCamera");
+    /// <summary>The one through which a place is seen.</summary>
+    public static readonly CameraTags StageCamera = new("StageCamera");
+    public static readonly CameraTags SubjectZone = new("SubjectZone");
+}
+
+/// <summary>Lets code find a camera by a tag.</summary>
+public sealed class CameraTagSubscriber : Component
+{
+    [Authored] private Camera? _cameraToSubscribe = null;
+    [Authored] private Tag? _tagToSubscribeTo = null;
+
+    protected override void OnWake()
+    {
+        if (_cameraToSubscribe != null) _tagToSubscribeTo?.Add(_cameraToSubscribe!);
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_cameraToSubscribe is not null) _tagToSubscribeTo?.Remove(_cameraToSubscribe);
+    }
+}
+
+public sealed class VirtualCameraTagSubscriber : Component
+{
+    [Authored] private VirtualCamera? _virtualCameraToSubscribe = null;
+    [Authored] private Tag? _tagToSubscribeTo = null;
+
+    protected override void OnWake()
+    {
+        if (_virtualCameraToSubscribe != null) _tagToSubscribeTo?.Add(_virtualCameraToSubscribe!);
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_virtualCameraToSubscribe is not null) _tagToSubscribeTo?.Remove(_virtualCameraToSubscribe);
+    }
+}

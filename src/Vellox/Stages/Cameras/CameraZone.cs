@@ -1,0 +1,126 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Hotspots;
+using Kestry.Tagging;
+
+namespace Kestry.Vellox.Cameras;
+
+/// <summary>What a camera that looks at several follows, and how much each of them counts.</summary>
+public readonly record struct TargetGroupMember(Transform Target, float Weight, float Radius);
+
+/// <summary>A part of a place with a camera of its own, through which it is seen while the child's character is there.</summary>
+public sealed class CameraZone : Component
+{
+    [Authored] private VirtualCamera? _virtualCamera = null;
+    /// <summary>Its volume is the zone's area.</summary>
+    [Authored] private Hotspot? _subjectZone = null;
+    /// <summary>The camera stays in there.</summary>
+    [Authored] private Collider? _confiner = null;
+    [Authored] private Tag? _playerTag = null;
+    [Authored] private SceneObject? _targetGroupTemplate = null;
+
+    private readonly TaggedGameObjectLocator _locator = new();
+    private ICameraService? _cameraService;
+    private bool _isRegistered;
+    private SceneObject? _currentTargetGroup;
+    // Asked for before there was a camera.
+    private Transform? _follow, _lookAt;
+    private bool _isFollowUpdateNeeded, _isLookAtUpdateNeeded;
+
+    [Authored] public bool CanGrabCamera { get; set; } = true;
+    public VirtualCamera? VirtualCamera => _virtualCamera == null ? null : _virtualCamera;
+    public Collider? Confiner => _confiner;
+
+    protected override void OnEnabled()
+    {
+        if (_playerTag is null) throw new NullReferenceException("The Player Tag cannot be null. Assign it a value in the editor.");
+        _isRegistered = TryRegisterThis();
+        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } active) SetFollowTarget(active.Transform);
+        if (_subjectZone == null) return;
+        _subjectZone!.Entered += GrabCameraControl;
+        var player = _locator.GetNearestInRange(_playerTag, Transform.Position, _subjectZone.EnterVolume.Range);
+        if (player is not null && SubjectZoneContains(player.Transform)) GrabCameraControl();
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_subjectZone != null) _subjectZone!.Entered -= GrabCameraControl;
+        ReleaseGroup();
+        _cameraService?.Remove(this);
+        _cameraService = null;
+        _isRegistered = false;
+    }
+
+    protected override void Update()
+    {
+        if (!_isRegistered) _isRegistered = TryRegisterThis();
+        if (!_isRegistered || VirtualCamera is not { } camera) return;
+        if (_isFollowUpdateNeeded)
+        {
+            camera.InvalidatePrevious();
+            camera.Follow = _follow;
+            _isFollowUpdateNeeded = false;
+        }
+        if (_isLookAtUpdateNeeded)
+        {
+            camera.LookAt = _lookAt;
+            _isLookAtUpdateNeeded = false;
+        }
+    }
+
+    // ---- Who is seen ----
+
+    public void SetFollowTarget(Transform target)
+    {
+        ArgumentNullException.ThrowIfNull(target);
+        if (VirtualCamera is { } camera) camera.Follow = target;
+        else (_follow, _isFollowUpdateNeeded) = (target, true);
+    }
+
+    public void SetLookAtTarget(Transform target)
+    {
+        ArgumentNullException.ThrowIfNull(target);
+        if (VirtualCamera is { } camera) camera.LookAt = target;
+        else (_lookAt, _isLookAtUpdateNeeded) = (target, true);
+    }
+
+    /// <summary>Until the group is released.</summary>
+    public void FollowGroup(TargetGroupMember[] targets)
+    {
+        ArgumentNullException.ThrowIfNull(targets);
+        ReleaseGroup();
+        if (_targetGroupTemplate == null) return;
+        _currentTargetGroup = Objects.Copy(_targetGroupTemplate!);
+        _currentTargetGroup.Need<TargetGroup>().Members = [.. targets.Select(static member => (member.Target, member.Weight, member.Radius))];
+        SetFollowTarget(_currentTargetGroup.Transform);
+    }
+
+    public void ReleaseGroup()
+    {
+        Objects.Destroy(_currentTargetGroup);
+        _currentTargetGroup = null;
+    }
+
+    // ---- When it is the one ----
+
+    public void GrabCameraControl()
+    {
+        if (!CanGrabCamera || VirtualCamera is not { } camera) return;
+        if (_cameraService is null && !(_isRegistered = TryRegisterThis())) return;
+        _cameraService!.SwitchTo(camera);
+    }
+
+    public bool SubjectZoneContains(Transform target)
+    {
+        ArgumentNullException.ThrowIfNull(target);
+        return _subjectZone != null && _subjectZone!.EnterVolume.Refresh(_subjectZone.Transform.Position, target, Vector3.Zero, 0);
+    }
+
+    private bool TryRegisterThis()
+    {
+        _cameraService ??= CoreServices.Get<ICameraService>();
+        if (_cameraService is null || _cameraService.IsBrainNull) return false;
+        _cameraService.Add(this);
+        return true;
+    }
+}

@@ -1,0 +1,24 @@
+using Kestry.Characters;
+
+namespace Kestry.Vellox.Cameras;
+
+/// <summary>Decides through which of its cameras a place is seen. It lives as long as the place.</summary>
+public interface ICameraService
+{
+    /// <summary>Nothing can be decided yet.</summary>
+    bool IsBrainNull { get; }
+    void Add(CameraZone zone);
+    /// <summary>The picture is where it was going to, at once.</summary>
+    void CancelCameraBlends();
+    /// <param name="snap">Without a way there.</param>
+    void EnableZoneContainingTarget(Transform target, bool snap);
+    VirtualCamera? GetActiveVirtualCamera();
+    CameraZone? GetZoneContaining(Transform target);
+    void InstantJumpCameraForCharacter(ICharacter character);
+    void Remove(CameraZone zone);
+    void SetBrain(CameraBrainController controller);
+    /// <summary>Off: the picture stays with its camera, wherever the child walks.</summary>
+    void SetZonesCanGrabControl(bool canGrabControl);
+    void StopCameraFollow();
+    void SwitchTo(VirtualCamera virtualCamera);
+}

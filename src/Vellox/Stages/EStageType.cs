@@ -1,0 +1,30 @@
+using Kestry.Tagging;
+using Kestry.Types;
+
+namespace Kestry.Vellox.Stages;
+
+public sealed class EStageType : TypeSafeEnum
+{
+    public static readonly EStageType None = new();
+    /// <summary>Outdoors, with a character that walks.</summary>
+    public static readonly EStageType Adventure = new();
+    /// <summary>A room that the child furnishes.</summary>
+    public static readonly EStageType Dollhouse = new();
+
+    private EStageType() { }
+
+    public static implicit operator EStageType(string value) => CastedImplicitOperator<EStageType>(value);
+}
+
+public sealed class StageTags(string value) : Tag(value)
+{
+    /// <summary>Under which the characters hang.</summary>
+    public static readonly StageTags CharactersAnchor = new("CharactersAnchor");
+    /// <summary>Shows where the child has sent the character.</summary>
+    public static readonly StageTags CharacterNavigationMarker = new("CharacterNavigationMarker");
+    /// <summary>The character that the child plays now.</summary>
+    public static readonly StageTags PlayerCharacter = new("PlayerCharacter");
+    public static readonly StageTags Spawn = new("Spawn");
+    /// <summary>Whoever gathers what lies around.</summary>
+    public static readonly StageTags TokenLooter = new("TokenLooter");
+}

@@ -1,0 +1,55 @@
+namespace Kestry.Vellox.Animations;
+
+/// <summary>Reports that a state of an animator has come so far.</summary>
+[Known]
+public sealed class ProgressionCallbackData
+{
+    [Authored] public string m_CallBackID = "";
+    /// <summary>In lengths of the state's clip.</summary>
+    [Authored] public float m_ThresholdRatio;
+    [Authored] public bool m_TriggerOnce = true;
+    public bool HasTriggered { get; set; }
+}
+
+/// <summary>Tells code when a state of an animator begins and ends, and how far it is. A handler is held once.</summary>
+public sealed class AnimationStateBehaviour : StateBehaviour
+{
+    [Authored] private string m_StateID = "";
+    [Authored] private List<ProgressionCallbackData> m_ProgressionCallbackDatas = [];
+
+    private Action<string>? _onStateEntered, _onStateExited;
+    private Action<string, string, float>? _onProgressionReached;
+
+    public string StateID => m_StateID;
+
+    public event Action<string> OnStateEntered { add => _onStateEntered = _onStateEntered - value + value; remove => _onStateEntered -= value; }
+    public event Action<string> OnStateExited { add => _onStateExited = _onStateExited - value + value; remove => _onStateExited -= value; }
+    public event Action<string, string, float> OnProgressionReached { add => _onProgressionReached = _onProgressionReached - value + value; remove => _onProgressionReached -= value; }
+
+    public bool HasCallback(string callbackID) => m_ProgressionCallbackDatas.Exists(data => data.m_CallBackID == callbackID);
+
+    public void CleanUp()
+    {
+        _onStateEntered = _onStateExited = null;
+        _onProgressionReached = null;
+    }
+
+    protected override void Enter(Animator animator, StateInfo state, int layer)
+    {
+        foreach (var data in m_ProgressionCallbackDatas) data.HasTriggered = false;
+        _onStateEntered?.Invoke(m_StateID);
+    }
+
+    protected override void Exit(Animator animator, StateInfo state, int layer) => _onStateExited?.Invoke(m_StateID);
+
+    protected override void Update(Animator animator, StateInfo state, int layer)
+    {
+        if (_onProgressionReached is null) return;
+        foreach (var data in m_ProgressionCallbackDatas)
+        {
+            if (state.NormalizedTime < data.m_ThresholdRatio || data is { m_TriggerOnce: true, HasTriggered: true }) continue;
+            data.HasTriggered = true;
+            _onProgressionReached(m_StateID, data.m_CallBackID, state.NormalizedTime);
+        }
+    }
+}

@@ -1,0 +1,71 @@
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.LoadingScreens;
+using Kestry.UI;
+
+namespace Kestry.Vellox.LoadingScreens;
+
+/// <summary>Leads to another screen of the game behind a loading screen.</summary>
+public sealed class LoadingFlowButtonEffect : KUIButtonEffect
+{
+    [Authored] private string _action = "";
+
+    protected override void OnButtonReleased(IKUIButton button)
+    {
+        ArgumentNullException.ThrowIfNull(button);
+        base.OnButtonReleased(button);
+        if (CoreServices.Get<ILoadingScreensService>() is not { } screens)
+        {
+            TriggerAction();
+            return;
+        }
+        screens.LoadingScreenShown -= OnLoadingScreenShown;
+        screens.LoadingScreenShown += OnLoadingScreenShown;
+        try
+        {
+            screens.ShowScreen();
+        }
+        catch (InvalidOperationException e)
+        {
+            Log.Info($"{Name} leads nowhere now: {e.Message}");
+            screens.LoadingScreenShown -= OnLoadingScreenShown;
+        }
+    }
+
+    private void OnLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? screen)
+    {
+        service.LoadingScreenShown -= OnLoadingScreenShown;
+        TriggerAction();
+    }
+
+    private void TriggerAction()
+    {
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_action);
+    }
+}
+
+/// <summary>Keeps fingers away while a loading screen is up.</summary>
+public sealed class LoadingScreenTouchBlocker : Component
+{
+    [Authored] private SceneObject? _touchBlocker = null;
+    private ILoadingScreensService? _loadingScreensService;
+
+    protected override void OnWake() => _loadingScreensService = CoreServices.Get<ILoadingScreensService>();
+
+    protected override void OnEnabled()
+    {
+        if (_loadingScreensService is not { } screens) return;
+        screens.LoadingScreenShown += OnShown;
+        screens.LoadingScreenHidden += OnHidden;
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_loadingScreensService is not { } screens) return;
+        screens.LoadingScreenShown -= OnShown;
+        screens.LoadingScreenHidden -= OnHidden;
+    }
+
+    private void OnShown(ILoadingScreensService service, ILoadingScreen? screen) => _touchBlocker?.SetActive(true);
+    private void OnHidden(ILoadingScreensService service, ILoadingScreen? screen) => _touchBlocker?.SetActive(false);
+}

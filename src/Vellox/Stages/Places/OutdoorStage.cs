@@ -1,0 +1,29 @@
+using Kestry.Core;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Stages;
+
+namespace Kestry.Vellox.Locations;
+
+/// <summary>One of the places outdoors. Each visit finds it with another of its layouts.</summary>
+public abstract class OutdoorStage : AdventureStage
+{
+    protected abstract IReadOnlyList<string> LayoutKeys { get; }
+
+    protected override List<IStageLayer>? CreateStageLayers()
+    {
+        var layers = base.CreateStageLayers();
+        layers?.Add(new StageLayer(new AssetReference(Dice.Pick(LayoutKeys))));
+        return layers;
+    }
+
+    protected override ServiceCollection CreateServices()
+    {
+        var services = base.CreateServices();
+        AddServices(services);
+        CoreServices.Get<IShimmerPayoffService>()?.OnAdventureStageEntered();
+        return services;
+    }
+
+    /// <summary>What only some places have.</summary>
+    protected virtual void AddServices(ServiceCollection services) { }
+}

@@ -1,0 +1,56 @@
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.LoadingScreens;
+using Kestry.Saving.Experimental;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.Trays;
+
+namespace Kestry.Vellox.Initialization;
+
+/// <summary>
+/// Sets up what lives as long as the program, once the framework stands. What fails is logged and left out, and everything that asks for it goes
+/// on without.
+/// </summary>
+public sealed class GameInitializer : Kestry.Initialization.GameInitializer
+{
+    private const string LaunchCountKey = "LaunchCount";
+
+    /// <summary>For a journey without a screen of its own.</summary>
+    [Authored] private LoadingScreenDescriptorAsset? _defaultLoadingScreen = null;
+    /// <summary>By the flow actions of the journeys.</summary>
+    [Authored] private LoadingScreenDescriptorAsset?[]? _loadingScreens = null;
+
+    protected override void InitializeGame()
+    {
+        ConfigurationManager.Instance.Initialize();
+        Attempt(IncrementLaunchCount);
+        Attempt(static () => CoreServices.Set(new TelemetryService()));
+        Attempt(SetupLoadingScreenService);
+        Attempt(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
+    }
+
+    private static void Attempt(Action step)
+    {
+        try
+        {
+            step();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
+    }
+
+    private static void IncrementLaunchCount()
+    {
+        if (CoreServices.Get<ISavingService>() is { } saving) saving.Save(LaunchCountKey, saving.Load(LaunchCountKey, 1) + 1);
+    }
+
+    private void SetupLoadingScreenService()
+    {
+        var screens = new LoadingScreenService(_defaultLoadingScreen!);
+        foreach (var screen in _loadingScreens ?? [])
+            if (screen != null) screens.AddScreen(screen!);
+        CoreServices.Set<ILoadingScreensService>(screens);
+    }
+}

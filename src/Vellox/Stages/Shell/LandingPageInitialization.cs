@@ -1,0 +1,18 @@
+using Kestry.Core;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Locations;
+
+namespace Kestry.Vellox.Initialization;
+
+/// <summary>Gives a screen that is no place the music of one.</summary>
+public sealed class LandingPageInitialization : Component
+{
+    [Authored] private string _locationID = ELocationID.LandingPage.Value;
+
+    protected override void OnWake()
+    {
+        if (CoreServices.Get<IAudioService>() is not { } audio) return;
+        audio.LoadLocationAudioData(_locationID);
+        audio.OnStageLoaded();
+    }
+}

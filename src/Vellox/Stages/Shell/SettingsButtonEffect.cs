@@ -1,0 +1,33 @@
+using Kestry.AgeGates;
+using Kestry.Flow;
+using Kestry.UI;
+
+namespace Kestry.Vellox.UI;
+
+/// <summary>Leads to another screen once a grown-up has answered a question.</summary>
+public sealed class SettingsButtonEffect : KUIButtonEffect
+{
+    [Authored] private AgeGateChallengeType _ageGateChallengeType = AgeGateChallengeType.Default;
+    [Authored] private string _action = "";
+    [Authored] public SerializeableKeyValuePair[] Parameters = [];
+
+    protected override void OnButtonReleased(IKUIButton button)
+    {
+        base.OnButtonReleased(button);
+        var gate = new AgeGateBuilder { ChallengeType = _ageGateChallengeType, ShowLeavingAgeGate = true };
+        gate.Closed += OnAgeGateClosed;
+        gate.ShowAgeGate();
+    }
+
+    private void OnAgeGateClosed(AgeGateChallengeResult result)
+    {
+        if (result == AgeGateChallengeResult.Success) TriggerFlowAction(_action, Parameters);
+    }
+
+    public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters) => FlowButtonEffect.TriggerFlowAction(action, parameters);
+
+    public static void OnBackButtonPressed()
+    {
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
+    }
+}

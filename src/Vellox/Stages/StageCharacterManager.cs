@@ -1,0 +1,275 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Tagging;
+using Kestry.Utilities;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Cameras;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Tokens;
+
+namespace Kestry.Vellox.Stages;
+
+/// <summary>
+/// Keeps the characters of a place: the one that the child played last comes along, one that is chosen anew appears beside the one before, and
+/// what loads the place around the child, and what hears for it, goes with whoever is played.
+/// </summary>
+public sealed class StageCharacterManager
+{
+    private const float PlacementDistance = 1.5f, MeshReach = 0.1f, GroundClearance = 0.05f;
+
+    /// <summary>Of the last choice on any place. It outlives them.</summary>
+    public static string LastSelectedCharacterId { get; set; } = "";
+
+    private static readonly Tag[] s_activeCharacterTags = [StageTags.PlayerCharacter, StageTags.TokenLooter];
+    private static readonly TaggedGameObjectLocator s_locator = new();
+
+    /// <summary>Where a new one may stand, as seen from the one before; in degrees.</summary>
+    private static readonly float[] _characterPlacementAngles = [180, 240, 300, 0, 60, 120];
+
+    private readonly Stage _stage;
+    private readonly EStageType _stageType;
+    private readonly ICharacterActivator _characterActivator = new CharacterActivator();
+    private ICharacter? _previousActiveCharacter, _mostRecentlyLoadedCharacter;
+    private Transform? _audioListenerComponent;
+
+    static StageCharacterManager() => Statics.Resetting += static () => LastSelectedCharacterId = "";
+
+    public StageCharacterManager(Stage stage, EStageType stageType)
+    {
+        (_stage, _stageType) = (stage, stageType);
+        BindCharacterCallbacks();
+        if (stageType == EStageType.Adventure) ActivateLastSelectedCharacter();
+        stage.Exited += OnStageExited;
+    }
+
+    public void DisposeManager()
+    {
+        UnbindCharacterCallbacks();
+        // It hangs on the character, with whom it would end. The place has to be heard until it is gone.
+        if (_audioListenerComponent != null) _audioListenerComponent!.SetParent(_stage.Transform);
+        UnloadAllCharacters();
+        _stage.Exited -= OnStageExited;
+    }
+
+    /// <summary>What listens at the place.</summary>
+    public Transform? AudioListenerComponent =>
+        _audioListenerComponent != null ? _audioListenerComponent : _audioListenerComponent = Stage.GetNearest<Transform>(AudioTags.AudioListener, _stage.Transform, Vector3.Zero);
+
+    public static Transform? GetActiveCharacterTransform() => Stage.GetActiveCharacter()?.SceneObject?.Transform;
+
+    /// <summary>Whatever holds the character lets it go.</summary>
+    public static void DeanchorLastActiveCharacter() => Stage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.InvokeDeanchor();
+
+    // ---- Who is there ----
+
+    private void BindCharacterCallbacks()
+    {
+        if (CoreServices.Get<ICharactersService>() is not { } characters || Stage.CurrentStageType != EStageType.Adventure) return;
+        characters.CharacterActivated += OnCharacterActivated;
+        characters.CharacterDeactivated += OnCharacterDeactivated;
+        characters.CharacterLoaded += OnCharacterLoaded;
+    }
+
+    private void UnbindCharacterCallbacks()
+    {
+        if (CoreServices.Get<ICharactersService>() is not { } characters) return;
+        characters.CharacterActivated -= OnCharacterActivated;
+        characters.CharacterDeactivated -= OnCharacterDeactivated;
+        characters.CharacterLoaded -= OnCharacterLoaded;
+    }
+
+    private void ActivateLastSelectedCharacter()
+    {
+        if (LastSelectedCharacterId.Length > 0) _characterActivator.ActivateCharacter(LastSelectedCharacterId);
+    }
+
+    private static void UnloadAllCharacters() => CoreServices.Get<ICharactersService>()?.UnloadAll();
+
+    /// <summary>The child leaves, with one of them.</summary>
+    private void OnStageExited()
+    {
+        if (CoreServices.Get<ICharactersService>() is not { } characters) return;
+        foreach (var character in CharacterUtilities.GetStageCharacters() ?? [])
+        {
+            if (ReferenceEquals(character, characters.ActiveCharacter)) continue;
+            character.GetCachedComponent<Characters.CharacterSwitcher>()?.DeactivateTouching();
+            characters.Unload(character);
+        }
+    }
+
+    private void OnCharacterLoaded(ICharactersService characters, ICharacter character)
+    {
+        ArgumentNullException.ThrowIfNull(character);
+        _mostRecentlyLoadedCharacter = character;
+    }
+
+    private void OnCharacterDeactivated(ICharactersService characters, ICharacter character)
+    {
+        SetActive(character, false);
+        character.GetCachedComponent<Characters.CharacterSwitcher>()?.ActivateTouching();
+    }
+
+    private static void SetActive(ICharacter character, bool isActive)
+    {
+        ArgumentNullException.ThrowIfNull(character);
+        if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false } navigator) navigator.SetEnabled(isActive);
+        if (character.GetCachedComponent<GameObjectTags>() is not { } tags) return;
+        if (isActive) tags.Add(s_activeCharacterTags);
+        else tags.Remove(s_activeCharacterTags);
+    }
+
+    // ---- Another one is played ----
+
+    private void OnCharacterActivated(ICharactersService characters, ICharacter character)
+    {
+        ArgumentNullException.ThrowIfNull(character);
+        if (character.SceneObject?.Transform is not { } transform) return;
+        LastSelectedCharacterId = character.ID;
+        var anchor = Stage.GetNearest<Transform>(StageTags.CharactersAnchor, _stage.Transform, Vector3.Zero);
+        transform.SetParent(anchor);
+        SetActive(character, true);
+        character.GetCachedComponent<Characters.CharacterSwitcher>()?.DeactivateTouching();
+
+        var navigator = character.GetCachedComponent<ICharacterNavigator>();
+        if (navigator is not null)
+        {
+            NavMeshPositionProvider.Agent = navigator.Agent;
+            if (anchor?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
+            navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
+        }
+
+        if (_previousActiveCharacter is { SceneObject.Transform: { } previous } before)
+        {
+            if (IsOutOfSight(transform.Position) || ReferenceEquals(character, _mostRecentlyLoadedCharacter)) AppearBeside(character, before, previous.Position);
+            SwapInActivity(character, transform, previous);
+            AttachProbes(transform, initialProbeSet: false);
+        }
+        else AttachProbes(transform, initialProbeSet: true);
+
+        if (navigator is { IsOnAnchor: false, Agent: { } agent })
+        {
+            // It takes up its new place on the ground.
+            agent.Enabled = false;
+            agent.Enabled = true;
+        }
+        if (AudioListenerComponent is { } listener)
+        {
+            listener.SetParent(transform);
+            listener.LocalPosition = Vector3.Zero;
+            listener.LocalRotation = Quaternion.Identity;
+        }
+        _previousActiveCharacter = character;
+    }
+
+    private static ICharacterNavigatorTarget? FindNavigatorTarget(Scene? stageScene) =>
+        s_locator.GetNearest(StageTags.CharacterNavigationMarker, Vector3.Zero, stageScene)?.Get<ICharacterNavigatorTarget>();
+
+    private bool IsOutOfSight(Vector3 position)
+    {
+        if (Stage.GetStageCamera(_stage) is not { } camera) return false;
+        var (at, screen) = (camera.WorldToScreen(position), Display.Main.RenderingSize);
+        return at.X < 0 || at.Y < 0 || at.X > screen.X || at.Y > screen.Y;
+    }
+
+    // ---- Beside the one before ----
+
+    private void AppearBeside(ICharacter character, ICharacter before, Vector3 center)
+    {
+        _mostRecentlyLoadedCharacter = null;
+        var candidates = FindCandidates(center, before.GetCachedComponent<ICharacterNavigator>()?.Agent);
+        var agent = character.GetCachedComponent<ICharacterNavigator>()?.Agent;
+        var free = agent is null ? [] : candidates.FindAll(candidate => IsFree(candidate, agent.Radius));
+        Vector3 place;
+        if (free.Count > 0) place = Dice.Pick(free);
+        else if (candidates.Count > 0) place = Dice.Pick(candidates);
+        else
+        {
+            place = Around(center, _characterPlacementAngles[0]);
+            if (Navigation.Nearest(place, float.PositiveInfinity, Navigation.AllAreas, out var hit)) place = hit.Point;
+        }
+        Place(character, place);
+        if (character.GetCachedComponent<ParticleSystem>() is not { } appearance) return;
+        appearance.Play();
+        character.GetCachedComponent<CharacterAudioReaction>()?.PlayCharacterPoofIn();
+    }
+
+    private static List<Vector3> FindCandidates(Vector3 center, Navigator? agent)
+    {
+        var provider = new NavMeshPositionProvider(new Vector3(0, 0.1f, 0));
+        var candidates = new List<Vector3>();
+        foreach (float angle in _characterPlacementAngles)
+        {
+            var place = Around(center, angle);
+            if (agent != null && provider.Process(ref place, agent) || Navigation.Nearest(place, MeshReach, Navigation.AllAreas, out _)) candidates.Add(place);
+        }
+        return candidates;
+    }
+
+    private static Vector3 Around(Vector3 center, float angle)
+    {
+        var (sin, cos) = MathF.SinCos(angle * Maths.ToRadians);
+        return center + new Vector3(cos, 0, sin) * PlacementDistance;
+    }
+
+    private static bool IsFree(Vector3 place, float radius) => !Physics.AnyInSphere(place + new Vector3(0, radius + GroundClearance, 0), radius);
+
+    private static void Place(ICharacter character, Vector3 place)
+    {
+        if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator) navigator.SetPosition(place);
+        else if (character.SceneObject is { } there) there.Transform.Position = place;
+    }
+
+    /// <summary>One that stood where an activity begins gives this place to the new one, for whom the activity may be meant.</summary>
+    private void SwapInActivity(ICharacter character, Transform transform, Transform previous)
+    {
+        var place = previous.Position;
+        var near = Physics.OverlapSphere(place, GetExtent(previous.Object));
+        if (near.Length == 0 || s_locator.GetNearest(ActivitiesTags.ActivityHotspot, place) is not { } hotspot) return;
+        if (!Array.Exists(near, collider => ReferenceEquals(collider.Object, hotspot))) return;
+        Place(_previousActiveCharacter!, transform.Position);
+        DelayCall.ByOneFrame(() =>
+        {
+            if (character.SceneObject is null) return;
+            Place(character, place);
+            if (CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras) cameras.InstantJumpCameraForCharacter(character);
+        });
+    }
+
+    /// <summary>How far its triggers reach on the ground.</summary>
+    private static float GetExtent(SceneObject character)
+    {
+        float extent = 0;
+        foreach (var collider in character.AllInChildren<Collider>())
+            if (collider.IsTrigger) extent = Math.Max(extent, Math.Max(collider.Bounds.Extents.X, collider.Bounds.Extents.Z));
+        return extent > 0 ? extent : 0.5f;
+    }
+
+    // ---- What goes with it ----
+
+    public void AttachProbesToActiveCharacter()
+    {
+        if (GetActiveCharacterTransform() is { } active) AttachProbes(active, initialProbeSet: false);
+    }
+
+    /// <param name="initialProbeSet">The first one of a place stands where the place was loaded, rather than the place being loaded where it stands.</param>
+    private void AttachProbes(Transform characterTransform, bool initialProbeSet)
+    {
+        ArgumentNullException.ThrowIfNull(characterTransform);
+        bool isFirst = true;
+        foreach (var composition in _stage.Compositions)
+        {
+            if (composition.Probe is not { } probe) continue;
+            if (isFirst && initialProbeSet) characterTransform.Position = probe.Transform.Position;
+            isFirst = false;
+            probe.Transform.SetParent(characterTransform);
+            if (!initialProbeSet) probe.Transform.LocalPosition = Vector3.Zero;
+        }
+        foreach (var probe in _stage.Probes)
+        {
+            if (probe == null) continue;
+            probe.Transform.SetParent(characterTransform);
+            probe.Transform.Place(characterTransform.Position, characterTransform.Rotation);
+        }
+    }
+}

@@ -1,0 +1,261 @@
+using System.Globalization;
+using Kestry.Analytics;
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Saving;
+using Kestry.Vellox.Inventory;
+using Kestry.Vellox.Locations;
+
+namespace Kestry.Vellox.Telemetry;
+
+/// <summary>
+/// Counts what happens over all runs of the game, how long each place and each character is played, and reports each visit. One lives as long
+/// as the program.
+/// </summary>
+public sealed partial class TelemetryService
+{
+    private const string CupPrefix = "CUP_";
+    private const string Unknown = "unknown", LivingRoom = "crystallumenhall_livingroom";
+
+    /// <summary>The counters of a place.</summary>
+    private sealed record Place(string Minutes, string SessionMinutes, string? Shimmer = null, string? SessionShimmer = null)
+    {
+        /// <summary>Played since the program started.</summary>
+        public float SecondsSpent { get; set; }
+    }
+
+    private static readonly Dictionary<string, string> s_locationsByFlowAction = new(StringComparer.OrdinalIgnoreCase)
+    {
+        ["GO_TO_CRYSTALLUMENHALL_STAGE"] = LivingRoom,
+        ["GO_TO_SALTMEREBAY_STAGE"] = "saltmere_bay",
+        ["GO_TO_SALTMERE_BAY"] = "saltmere_bay",                                   // out of the room
+        ["GO_TO_SLMBEACH_STAGE"] = "beach",
+        ["GO_TO_SLMGARDEN_STAGE"] = "gardens",
+        ["GO_TO_NIMBRELHEIGHTS_STAGE"] = "nimbrel_heights"
+    };
+
+    private static readonly Dictionary<string, string> s_locationsByLocationName = new(StringComparer.OrdinalIgnoreCase)
+    {
+        ["Beach"] = "beach",
+        ["Garden"] = "gardens",
+        ["NimbrelHeights"] = "nimbrel_heights",
+        ["CrystalLumenhall"] = LivingRoom,
+        ["SaltmereBay"] = "saltmere_bay"
+    };
+
+    private static readonly Dictionary<string, string> _characterToMinsCUPMap = new()
+    {
+        ["Tansy"] = TOTAL_PLAYTIME_TANSY_MINS,
+        ["Garrow"] = TOTAL_PLAYTIME_GARROW_MINS,
+        ["Brisa"] = TOTAL_PLAYTIME_BRISA_MINS,
+        ["Coralie"] = TOTAL_PLAYTIME_CORALIE_MINS,
+        ["Wrenna"] = TOTAL_PLAYTIME_WRENNA_MINS
+    };
+
+    private readonly Dictionary<ELocationID, Place> _places = new()
+    {
+        [ELocationID.SaltmereBay] = new(TOTAL_PLAYTIME_SLM_MINS, SESSION_PLAYTIME_SLM_MINS, TOTAL_TOKENS_SLM_FOUND, SESSION_NB_TOKENS_SLM_FOUND),
+        [ELocationID.Beach] = new(TOTAL_PLAYTIME_BEACH_MINS, SESSION_PLAYTIME_BEACH_MINS, TOTAL_TOKENS_BEACH_FOUND, SESSION_NB_TOKENS_BEACH_FOUND),
+        [ELocationID.Garden] = new(TOTAL_PLAYTIME_GARDENS_MINS, SESSION_PLAYTIME_GARDENS_MINS, TOTAL_TOKENS_GARDENS_FOUND, SESSION_NB_TOKENS_GARDENS_FOUND),
+        [ELocationID.NimbrelHeights] = new(TOTAL_PLAYTIME_NH_MINS, SESSION_PLAYTIME_NH_MINS, TOTAL_TOKENS_NH_FOUND, SESSION_NB_TOKENS_NH_FOUND),
+        [ELocationID.CrystalLumenhall] = new(TOTAL_PLAYTIME_CLH_MINS, SESSION_PLAYTIME_CLH_MINS)
+    };
+
+    private readonly Dictionary<string, int> _intValues = [];
+    private readonly Dictionary<string, float> _floatValues = [];
+
+    private ELocationID _currentStageTrackingTime = ELocationID.None;
+    private string _currentCharacterTrackingTime = "", _previousLocation = "";
+    private double _currentStageTrackingStartTime, _currentTrackingCharacterStartTime, _stageLoadStartTime;
+    private int _currentStageFoundShimmerAmount, _currentStageEarnedShimmerAmount, _currentStageCompletedActivitiesAmount, _currentStageObjectInteractionsAmount;
+
+    public int FurnitureInteractionCount { get; set; }
+    /// <summary>The next place is reached by a way of the game; cleared once it stands.</summary>
+    public bool IsExitingStageFromHotspot { get; set; }
+
+    public TelemetryService()
+    {
+        foreach (var key in _allIntKeys)
+        {
+            int value = _intValues[key] = IsSessionKey(key) ? 0 : SaveManager.Instance.Load(CupPrefix + key, 0);
+            Publish(key, value);
+        }
+        foreach (var key in _allFloatKeys)
+        {
+            float value = _floatValues[key] = SaveManager.Instance.Load(CupPrefix + key, 0f);
+            Publish(key, value);
+        }
+        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += StartTrackingCharacterTime;
+    }
+
+    // ---- Counters ----
+
+    public int GetIntValue(string valueKey)
+    {
+        if (_intValues.TryGetValue(valueKey, out int value)) return value;
+        Log.Warning($"{valueKey} is not designated as an int CUP value, returning 0.");
+        return 0;
+    }
+
+    public void IncrementIntValue(string valueKey, int increment = 1) => ChangeInt(valueKey, _intValues.GetValueOrDefault(valueKey) + increment);
+    public void SetIntValue(string valueKey, int value) => ChangeInt(valueKey, value);
+
+    public void SetFloatValue(string valueKey, float value)
+    {
+        if (!_floatValues.ContainsKey(valueKey))
+        {
+            Log.Warning($"{valueKey} is not designated as a float CUP value, doing nothing.");
+            return;
+        }
+        _floatValues[valueKey] = value;
+        SaveManager.Instance.Save(CupPrefix + valueKey, value);
+        Publish(valueKey, value);
+    }
+
+    private void ChangeInt(string key, int value)
+    {
+        if (!_intValues.ContainsKey(key))
+        {
+            Log.Warning($"{key} is not designated as an int CUP value, doing nothing.");
+            return;
+        }
+        _intValues[key] = value;
+        SaveManager.Instance.Save(CupPrefix + key, value);
+        Publish(key, value);
+    }
+
+    private static void Publish(string key, IFormattable value)
+    {
+        var text = value.ToString(null, CultureInfo.InvariantCulture);
+        KestryTelemetry.SetUserProperty(key, () => text);
+    }
+
+    // ---- Time ----
+
+    public void StartTrackingCharacterTime(ICharactersService charactersService, ICharacter? character)
+    {
+        if (character is null || character.ID == _currentCharacterTrackingTime) return;
+        EndTrackingCurrentCharacterTime();
+        (_currentCharacterTrackingTime, _currentTrackingCharacterStartTime) = (character.ID, Clock.Time);
+    }
+
+    public void EndTrackingCurrentCharacterTime()
+    {
+        var id = _currentCharacterTrackingTime;
+        if (id.Length == 0) return;
+        float total = AddSeconds($"CHARACTER_{id}_TOTAL_SECONDS", (float)(Clock.Time - _currentTrackingCharacterStartTime));
+        if (_characterToMinsCUPMap.TryGetValue(id, out var minutes)) SetIntValue(minutes, ToMinutes(total));
+        (_currentCharacterTrackingTime, _currentTrackingCharacterStartTime) = ("", 0);
+    }
+
+    public void StartTrackingStageTime(ELocationID location)
+    {
+        if (location == _currentStageTrackingTime) return;
+        if (_currentStageTrackingTime != ELocationID.None) StopTrackingStageTime(_currentStageTrackingTime);
+        (_currentStageTrackingTime, _currentStageTrackingStartTime) = (location, Clock.Time);
+    }
+
+    public void StopTrackingStageTime(ELocationID location)
+    {
+        if (location != _currentStageTrackingTime) return;
+        float elapsed = (float)(Clock.Time - _currentStageTrackingStartTime);
+        float total = AddSeconds($"{location.Value}_TOTAL_SECONDS", elapsed);
+        if (_places.TryGetValue(location, out var place))
+        {
+            SetIntValue(place.Minutes, ToMinutes(total));
+            SetIntValue(place.SessionMinutes, ToMinutes(place.SecondsSpent += elapsed));
+        }
+        (_currentStageTrackingTime, _currentStageTrackingStartTime) = (ELocationID.None, 0);
+    }
+
+    private static float AddSeconds(string key, float seconds)
+    {
+        float total = SaveManager.Instance.Load(key, 0f) + seconds;
+        SaveManager.Instance.Save(key, total);
+        return total;
+    }
+
+    /// <summary>A minute that was begun counts.</summary>
+    private static int ToMinutes(float seconds) => (int)MathF.Ceiling(seconds / 60);
+
+    // ---- The present visit ----
+
+    public void IncrementStageShimmerFound(ELocationID location)
+    {
+        if (_places.TryGetValue(location, out var place) && place is { Shimmer: { } total, SessionShimmer: { } session })
+        {
+            IncrementIntValue(total);
+            IncrementIntValue(session);
+        }
+        _currentStageFoundShimmerAmount++;
+    }
+
+    public void AddCurrentEarnedShimmerAmount(int amount) => _currentStageEarnedShimmerAmount += amount;
+    public void IncrementCurrentCompletedActivitiesAmount() => _currentStageCompletedActivitiesAmount++;
+    public void IncrementCurrentObjectInteractionsAmount() => _currentStageObjectInteractionsAmount++;
+    public void ResetCurrentFoundShimmerAmount() => _currentStageFoundShimmerAmount = 0;
+    public void ResetCurrentEarnedShimmerAmount() => _currentStageEarnedShimmerAmount = 0;
+    public void ResetCurrentCompletedActivitiesAmount() => _currentStageCompletedActivitiesAmount = 0;
+    public void ResetCurrentObjectInteractionsAmount() => _currentStageObjectInteractionsAmount = 0;
+
+    public void StageEntered(ELocationID location)
+    {
+        StartTrackingStageTime(location);
+        ResetCurrentFoundShimmerAmount();
+        ResetCurrentEarnedShimmerAmount();
+        ResetCurrentCompletedActivitiesAmount();
+        ResetCurrentObjectInteractionsAmount();
+    }
+
+    public void StageExited(ELocationID location)
+    {
+        _previousLocation = LocationNameToTelemetryLocationID(location.Value);
+        StopTrackingStageTime(location);
+        EndTrackingCurrentCharacterTime();
+    }
+
+    public void StageLoadStarted() => _stageLoadStartTime = Clock.Time;
+
+    public void StageLoadEnded()
+    {
+        if (_previousLocation.Length == 0) _previousLocation = "game_start";
+        int loadingTime = (int)(Clock.Time - _stageLoadStartTime);
+        var location = FlowActionToTelemetryLocationID(GetLastUsedFlowActionKey());
+        if (location == LivingRoom) EventTelemetry.EnterDollhouseStage("livingroom", _previousLocation, loadingTime, IsExitingStageFromHotspot);
+        else EventTelemetry.LoadAdventureStage(location, _previousLocation, loadingTime, IsExitingStageFromHotspot);
+        IsExitingStageFromHotspot = false;
+    }
+
+    public void AdventureStageExited(string? exited_location, int duration, string? flowAction, string? active_character) =>
+        EventTelemetry.ExitAdventureStage(LocationNameToTelemetryLocationID(exited_location), FlowActionToTelemetryLocationID(flowAction), active_character, duration,
+            _currentStageFoundShimmerAmount, _currentStageEarnedShimmerAmount, _currentStageCompletedActivitiesAmount, _currentStageObjectInteractionsAmount);
+
+    // ---- What the child owns ----
+
+    public void UpdatePercentUnlockedProps()
+    {
+        if (CoreServices.Get<IInventoryService>() is not { } inventory) return;
+        int held = Held("Decoration") + Held("Furniture") + Held("Texture");
+        int available = Available("CLLRDecorTray") + Available("CLLRFurnitureTray") + Available("CLLRPaintTray");
+        SetFloatValue(PERCENT_REWARDS_EARNED_CLLR, Ratio(held, available));
+
+        int Held(string collection) => inventory.GetCollection(collection)?.Count ?? 0;
+        int Available(string pack) => inventory.GetPack(pack)?.Items.Count ?? 0;
+    }
+
+    public void UpdateUnlockedCharacters(int unlockedCharactersCount)
+    {
+        if (CoreServices.Get<IInventoryService>() is not { } inventory) return;
+        SetIntValue(NB_CHARACTERS_UNLOCKED, unlockedCharactersCount);
+        if (inventory.GetPack("CharacterTray") is { } pack) SetFloatValue(PERCENT_CHARACTERS_UNLOCKED, Ratio(unlockedCharactersCount, pack.Items.Count));
+    }
+
+    private static float Ratio(int part, int whole) => whole == 0 ? 0 : part / (float)whole;
+
+    // ---- Names ----
+
+    public static string FlowActionToTelemetryLocationID(string? flowAction) => s_locationsByFlowAction.GetValueOrDefault(flowAction ?? "", Unknown);
+    public static string LocationNameToTelemetryLocationID(string? locationName) => s_locationsByLocationName.GetValueOrDefault(locationName ?? "", Unknown);
+    public static string? GetLastUsedFlowActionKey() => FlowManager.IsInstanceNull ? null : FlowManager.Instance.LastUsedActionKey;
+}

@@ -1,0 +1,54 @@
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.LoadingScreens;
+using Kestry.Tagging;
+using Kestry.Theatre;
+using Kestry.Vellox.Telemetry;
+
+namespace Kestry.Vellox.Stages;
+
+/// <summary>
+/// The way to another place: its loading screen comes up, the old place hears that it is left, and the flow leads on. There is one journey at a
+/// time: whoever walks into a road while the map already leads elsewhere does not end up at both.
+/// </summary>
+public static class Journey
+{
+    private static (string FlowAction, Tag? StartPosition)? pending;
+
+    static Journey() => Statics.Resetting += static () => pending = null;
+
+    /// <summary>False when nobody travels: another journey is under way, or something else covers the screen.</summary>
+    /// <param name="startPosition">What the child arrives at.</param>
+    public static bool Begin(string flowAction, Tag? startPosition)
+    {
+        if (pending is not null || CoreServices.Get<ILoadingScreensService>() is not { } screens) return false;
+        pending = (flowAction, startPosition);
+        screens.LoadingScreenShown += OnLoadingScreenShown;
+        try
+        {
+            screens.ShowScreen(flowAction, fallbackDefault: true);
+            return true;
+        }
+        catch (InvalidOperationException e)
+        {
+            Log.Info($"Nobody travels by {flowAction}: {e.Message}");
+            screens.LoadingScreenShown -= OnLoadingScreenShown;
+            pending = null;
+            return false;
+        }
+    }
+
+    /// <summary>The screen is missing when there is none to show; the journey goes on without.</summary>
+    private static void OnLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? screen)
+    {
+        service.LoadingScreenShown -= OnLoadingScreenShown;
+        if (pending is not var (flowAction, startPosition)) return;
+        pending = null;
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage)
+        {
+            if (CoreServices.Get<TelemetryService>() is { } telemetry) telemetry.IsExitingStageFromHotspot = true;
+            stage.InvokeStageExit(flowAction);
+        }
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(flowAction, new() { [StageView.StartPositionTagKey] = startPosition });
+    }
+}

@@ -1,0 +1,60 @@
+using Kestry.Core;
+using Kestry.Hotspots;
+using Kestry.Tagging;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Locations;
+
+namespace Kestry.Vellox.Stages;
+
+/// <summary>A way out of a place: who walks into it is taken to another one.</summary>
+public sealed class StageHotspot : Hotspot
+{
+    [Authored] private string _destinationLocationID = "";
+    /// <summary>What the child arrives at.</summary>
+    [Authored] private Tag? _spawnPointTag = null;
+    [Authored] private SceneObject?[] _hotspotGraphics = [];
+
+    private string _destinationFlowKey = "";
+    private bool _isHidden;
+
+    public ELocationID DestinationLocationID => _destinationLocationID;
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        _destinationFlowKey = LocationFlowActions.GetFlowAction(DestinationLocationID);
+    }
+
+    /// <summary>While it is hidden, nobody can leave here.</summary>
+    public void ToggleHotspotVisibility(bool visible)
+    {
+        _isHidden = !visible;
+        foreach (var graphic in _hotspotGraphics)
+            if (graphic != null) graphic!.SetActive(visible);
+    }
+
+    protected override void OnEnded()
+    {
+        if (!_isHidden) base.OnEnded();
+    }
+
+    protected override void OnEntered()
+    {
+        if (!_isHidden) base.OnEntered();
+    }
+
+    protected override void OnExited()
+    {
+        if (!_isHidden) base.OnExited();
+    }
+
+    protected override void OnStarted()
+    {
+        if (_isHidden) return;
+        base.OnStarted();
+        // It goes on watching while its object is off, and even while its place is taken down.
+        if (!Object.ActiveInHierarchy) return;
+        CoreServices.Get<IAudioService>()?.StopVoiceovers();
+        Journey.Begin(_destinationFlowKey, _spawnPointTag);
+    }
+}

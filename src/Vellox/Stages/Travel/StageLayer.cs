@@ -1,0 +1,79 @@
+using Kestry.Proxies.Probes;
+
+namespace Kestry.Vellox.Stages;
+
+/// <summary>More things for a place, in a scene of their own.</summary>
+public interface IStageLayer
+{
+    event Action<IStageLayer>? Loaded;
+    event Action<IStageLayer>? Unloaded;
+    /// <summary>What loads its things around the child.</summary>
+    IReadOnlyList<IProxyProbe> Probes { get; }
+    void Load();
+    void Unload();
+}
+
+public sealed class StageLayer : IStageLayer
+{
+    private const int _loadPriority = 100;
+
+    private readonly AssetReference? _assetReference;
+    private readonly List<IProxyProbe> _probes = [];
+    private Handle<SceneInstance>? _loading;
+    private SceneInstance? _sceneInstance;
+
+    public event Action<IStageLayer>? Loaded;
+    public event Action<IStageLayer>? Unloaded;
+
+    public IReadOnlyList<IProxyProbe> Probes => _probes;
+
+    /// <summary>An empty one: there is nothing to load.</summary>
+    public StageLayer() { }
+
+    public StageLayer(AssetReference assetReference)
+    {
+        ArgumentNullException.ThrowIfNull(assetReference);
+        _assetReference = assetReference;
+    }
+
+    public void Load()
+    {
+        if (_assetReference is null || _loading is not null) return;
+        _loading = Content.LoadScene(_assetReference, LoadMode.Additive, activate: true, _loadPriority);
+        _loading.Completed += OnLoaded;
+    }
+
+    private void OnLoaded(Handle<SceneInstance> handle)
+    {
+        if (handle.Result is not { Scene: { } scene } loaded)
+        {
+            _loading = null;
+            if (handle.Error is { } error) Log.Exception(error);
+            return;
+        }
+        _sceneInstance = loaded;
+        _probes.Clear();
+        _probes.AddRange(GetProbes(scene));
+        Loaded?.Invoke(this);
+    }
+
+    /// <summary>One that is still on its way never arrives: the next place must not get it.</summary>
+    public void Unload()
+    {
+        _probes.Clear();
+        var (instance, loading) = (_sceneInstance, _loading);
+        (_sceneInstance, _loading) = (null, null);
+        if (instance is not { Scene.IsLoaded: true })
+        {
+            loading?.Release();
+            return;
+        }
+        Content.UnloadScene(instance).Completed += unloaded =>
+        {
+            if (unloaded.Error is { } error) Log.Exception(error);
+            else Unloaded?.Invoke(this);
+        };
+    }
+
+    public static List<IProxyProbe> GetProbes(Scene scene) => [.. scene.Roots.SelectMany(static root => root.AllInChildren<IProxyProbe>(inactive: true))];
+}

@@ -1,0 +1,22 @@
+using Kestry.Core;
+using Kestry.Vellox.Inventory;
+using Kestry.Vellox.Telemetry;
+
+namespace Kestry.Vellox.WorldMap;
+
+/// <summary>With the first look at the map, what the child owns is counted.</summary>
+public sealed class WorldMapTelemetry
+{
+    private static bool s_didInitialInventoryCupUpdate;
+
+    static WorldMapTelemetry() => Statics.Resetting += static () => s_didInitialInventoryCupUpdate = false;
+
+    public void OnViewOpened()
+    {
+        if (s_didInitialInventoryCupUpdate) return;
+        s_didInitialInventoryCupUpdate = true;
+        if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
+        telemetry.UpdatePercentUnlockedProps();
+        telemetry.UpdateUnlockedCharacters(CoreServices.Get<IInventoryService>()?.GetCollection("Character")?.Count ?? 0);
+    }
+}

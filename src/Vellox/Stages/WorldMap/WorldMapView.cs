@@ -1,0 +1,154 @@
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.KestryNetwork;
+using Kestry.LoadingScreens;
+using Kestry.Tagging;
+using Kestry.Theatre;
+using Kestry.UI;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Locations;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Stages;
+
+namespace Kestry.Vellox.WorldMap;
+
+/// <summary>
+/// The map, on which the child chooses where to go. The place beneath holds its breath meanwhile. Whoever chooses the place where they are is
+/// taken to its entry.
+/// </summary>
+public sealed class WorldMapView : View
+{
+    private const string HubButtonLocation = "Worldmap";
+
+    [Authored] private KUIButton? _backButton = null;
+    [Authored] private WorldMapButton?[] _worldMapButtons = [];
+    /// <summary>Where back leads when the child was nowhere yet.</summary>
+    [Authored] private WorldMapButton? _defaultWorldMapButton = null;
+
+    private readonly WorldMapTelemetry _telemetry = new();
+    private string _selectedAction = "";
+
+    // ---- The choice ----
+
+    private void OnWorldMapButtonPressed(ELocationID location, Tag? stageEntryTag)
+    {
+        if (_selectedAction.Length > 0) return;
+        _selectedAction = LocationFlowActions.GetFlowAction(location);
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && _selectedAction.Contains(here.Name, StringComparison.OrdinalIgnoreCase) && stageEntryTag is not null) Teleport(here, stageEntryTag);
+        else Journey.Begin(_selectedAction, stageEntryTag);
+    }
+
+    /// <summary>Within the place where the child is.</summary>
+    public static void Teleport(Theatre.Stage stage, Tag gameObjectTag)
+    {
+        ArgumentNullException.ThrowIfNull(stage);
+        ArgumentNullException.ThrowIfNull(gameObjectTag);
+        var screens = CoreServices.Get<ILoadingScreensService>();
+        if (screens is not null) screens.LoadingScreenShown += OnLoadingScreenShownForTeleport;
+        try
+        {
+            stage.Transition(gameObjectTag, StageCharacterManager.DeanchorLastActiveCharacter, false);
+        }
+        catch (InvalidOperationException e)
+        {
+            // A journey is under way already, and takes the map with it.
+            Log.Info($"Nobody moves within {stage.Name}: {e.Message}");
+            if (screens is not null) screens.LoadingScreenShown -= OnLoadingScreenShownForTeleport;
+        }
+    }
+
+    private static void OnLoadingScreenShownForTeleport(ILoadingScreensService service, ILoadingScreen? screen)
+    {
+        service.LoadingScreenShown -= OnLoadingScreenShownForTeleport;
+        CloseView();
+    }
+
+    /// <summary>Once a place is chosen, the choice stands.</summary>
+    private void OnBackButtonPressed(IKUIButton button)
+    {
+        if (_selectedAction.Length > 0) return;
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is not null) CloseView();
+        else if (_defaultWorldMapButton != null) _defaultWorldMapButton!.OnButtonPressed();
+    }
+
+    private static void CloseView()
+    {
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
+    }
+
+    // ---- The place beneath ----
+
+    public override void OnViewLoaded(Dictionary<string, object?>? parameters)
+    {
+        base.OnViewLoaded(parameters);
+        CoreServices.Get<IUIService>()?.HideAll();
+    }
+
+    protected override void OnViewOpened()
+    {
+        _telemetry.OnViewOpened();
+        ShowKestryNetworkHubButton();
+        if (CoreServices.Get<IAudioService>() is { } audio)
+        {
+            audio.StopVoiceovers();
+            audio.PauseAmbienceAudio();
+        }
+        CoreServices.Get<IActivitiesService>()?.PauseActivities();
+        CoreServices.Get<IShimmerPayoffService>()?.CompletePayoff(false);
+        base.OnViewOpened();
+    }
+
+    protected override void OnViewClosed()
+    {
+        HideKestryNetworkHubButton();                        // first: the place beneath shows its own when it hears
+        base.OnViewClosed();
+        CoreServices.Get<IAudioService>()?.ResumeAmbienceAudio();
+        CoreServices.Get<IActivitiesService>()?.ResumeActivities();
+        if (CoreServices.Get<IUIService>() is { } elements)
+        {
+            elements.ShowAll();
+            if (ShouldShimmerBarBeHidden()) CoreServices.Get<IShimmerService>()?.SetShimmerBarVisibility(false);
+        }
+    }
+
+    private static bool ShouldShimmerBarBeHidden() => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
+
+    protected override void OnFocusGain()
+    {
+        base.OnFocusGain();
+        ShowKestryNetworkHubButton();
+    }
+
+    protected override void OnFocusLost()
+    {
+        base.OnFocusLost();
+        HideKestryNetworkHubButton();
+    }
+
+    private static void ShowKestryNetworkHubButton()
+    {
+        HideKestryNetworkHubButton();
+        KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
+    }
+
+    private static void HideKestryNetworkHubButton() => KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+
+    // ---- Listening ----
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        if (_backButton != null) _backButton!.Pressed += OnBackButtonPressed;
+        foreach (var button in _worldMapButtons)
+            if (button != null) button!.Pressed += OnWorldMapButtonPressed;
+    }
+
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        if (_backButton != null) _backButton!.Pressed -= OnBackButtonPressed;
+        foreach (var button in _worldMapButtons)
+            if (button != null) button!.Pressed -= OnWorldMapButtonPressed;
+    }
+}
