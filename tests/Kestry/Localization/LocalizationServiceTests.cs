@@ -99,6 +99,6 @@ public sealed class LocalizationServiceTests : IDisposable
 
     [Fact]
     public void Money_looks_as_it_does_at_home() => Assert.Equal(
-        ["$1,234.50", "1.234,50 €", "R$ 1.234,50"],
-        ((string[])["en-US", "de-DE", "pt-BR"]).Select(id => Start("en").FormatCurrency(Locale.Parse(id)!, 1234.5m)?.Replace('\u00A0', ' ')));
+        ["$1,234.50", "1.234,50 €", "R$ 1.234,50", "$1,234.50"],
+        ((string[])["en-US", "de-DE", "pt-BR", "en"]).Select(id => Start("en").FormatCurrency(Locale.Parse(id)!, 1234.5m)?.Replace('\u00A0', ' ')));
 }

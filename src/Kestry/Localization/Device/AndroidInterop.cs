@@ -26,6 +26,6 @@ public sealed class AndroidInterop : IInterop
     public string? FormatCurrency(Locale locale, decimal value)
     {
         ArgumentNullException.ThrowIfNull(locale);
-        return locale.ID.Length == 0 ? null : value.ToString("C", CultureInfo.GetCultureInfo(locale.ID));
+        return locale.ID.Length == 0 ? null : value.ToString("C", CultureInfo.CreateSpecificCulture(locale.ID));
     }
 }
