@@ -81,11 +81,10 @@ def things():
     cove = [("RockPool", 19.6, 2.0, 10), ("Crab", 17.2, .9, 30, 1.35), ("Crab", 21.9, -.3, -40, 1.2),
             ("Boulder", 21.9, 4.3, 0), ("BoulderWide", 23.6, 6.3, 40), ("Boulder", 20.4, 5.6, 100),
             ("Stone", 18.1, 3.6, 0), ("Stone", 16.6, 1.8, 60), ("StarfishRose", 16.2, .1, 0),
-            ("StarfishHoney", 21.2, -1.5, 0), ("Shells", 14.2, -.4, 0), ("ParasolSea", 19.8, -1.6, 20),
-            ("TowelHoney", 18.6, -2.5, 40), ("TurretShell", 12.6, .8, 20), ("Driftwood", 14.6, -2.2, 12),
-            ("Lighthouse", 27.2, 12.2, 8), ("BoulderWide", 26.0, 9.7, 90), ("BoulderWide", 28.6, 10.0, 200),
-            ("Boulder", 25.0, 13.6, 0), ("BoulderWide", 29.6, 13.6, 20), ("Boulder", 22.3, 9.8, 70),
-            ("Stone", 20.6, 9.6, 0), ("BoulderWide", 26.4, 4.6, 140)]
+            ("StarfishHoney", 21.2, -1.5, 0), ("Shells", 14.2, -.4, 0), ("TurretShell", 12.6, .8, 20),
+            ("Driftwood", 14.6, -2.2, 12), ("Lighthouse", 27.2, 12.2, 8), ("BoulderWide", 26.0, 9.7, 90),
+            ("BoulderWide", 28.6, 10.0, 200), ("Boulder", 25.0, 13.6, 0), ("BoulderWide", 29.6, 13.6, 20),
+            ("Boulder", 22.3, 9.8, 70), ("Stone", 20.6, 9.6, 0), ("BoulderWide", 26.4, 4.6, 140)]
     kiosk = [("Cafe", 3.2, -12.6, 8), ("CafeTable", 7.4, -12.0, 0), ("CafeTableTeal", -.9, -13.0, 0),
              ("Stool", 6.3, -12.5, 0), ("StoolTeal", 8.4, -11.5, 0), ("Stool", 7.5, -13.2, 0),
              ("StoolTeal", -2.0, -13.5, 0), ("Stool", .1, -12.4, 0), ("StoolTeal", 1.6, -14.4, 0),
@@ -109,9 +108,9 @@ def things():
                for z, turn in ((-17.2, -3), (-13.8, 4), (-10.4, -2), (-7.2, 3), (3.8, -4), (7.2, 3))]
     fences += [("DuneFence", x, -19.9, turn) for x, turn in ((-21.5, 3), (-17.6, -2), (-9.2, 3), (-5.4, -3), (2.6, 2),
                                                              (6.4, -2), (12.8, 3), (16.8, -3), (20.8, 2))]
-    town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -12.6, -4.4, 0), ("DeckChairTeal", -13.6, -5.3, 30),
-            ("DeckChairCoral", -15.1, -4.7, 8), ("TowelSea", -16.6, -1.2, 70), ("SwimRingTeal", -14.6, .9, 0),
-            ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0)]
+    town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -11.7, 1.7, 0), ("ParasolSea", -14.1, -3.4, 20),
+            ("DeckChairTeal", -13.6, -5.3, 30), ("DeckChairCoral", -15.1, -4.7, 8), ("TowelSea", -16.6, -1.2, 70),
+            ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0)]
     sea = [
         ("Raft", 2.6, 15.4, 25, 1, -.12),
         ("Buoy", -2.2, 14.8, 0, 1, -.15),

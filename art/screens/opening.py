@@ -78,10 +78,7 @@ def kestrel():
             for a, b in ((0, .1), (-.08, -.05), (.08, -.05), (0, -.2))
         ])
         wings.append(wing.scale(1.15).turn(z=x * 66).turn(y=x * -16).move(x * .55, -.08, .68))
-    chest = [
-        stitches(drape(body, [(x, -.8, .62 - abs(x) * .25 - k)
-                              for x in np.linspace(-.15, .15, 4)], .012), "C46E3D", .05, .013) for k in (0, .14, .28)
-    ]
+    chest = stitches(drape(body, [(0, -.9, z) for z in np.linspace(.92, .26, 8)], .014), "D9844C", .06, .016)
     tuft = felt(lock([(0, .02, 1.44), (.02, .06, 1.56), (.10, .12, 1.62)], (.07, .055, .02), "E79A4E"), .035, .01)
     tail = [
         box(.17, .07, .52, ("C46E3D", "E79A4E")[i % 2], FELT, .03,
@@ -122,7 +119,7 @@ def block(letter, tone, size=.50):
 
 def mark(folder, fine):
     """A felt kestrel on a spool of thread, behind six toy bricks with the studio's name."""
-    studio = Studio(way=(-.6, -.8, 1.3), soft=8)
+    studio = Studio(way=(-.3, -.75, 1.4), soft=8)
     body, rest = kestrel()
     studio.add(body.move(0, 0, .95), wool=130000, length=.035)
     studio.add(rest.move(0, 0, .95))
@@ -134,7 +131,7 @@ def mark(folder, fine):
             for i, (letter, tone, turn) in enumerate(zip("Kestry", tones, turns))
         ]))
     studio.add(lathe([(3.4, -.02), (3.4, 0)], "white", PAPER, 48)).is_shadow_catcher = True
-    studio.take(folder / "SplashMark.png", (960, 960), (0, -13, 4.2), (0, 0, 1.12), lens=17, samples=fine, clear=True)
+    studio.take(folder / "SplashMark.png", (960, 960), (0, -13, 4.2), (0, 0, 1.12), lens=17.6, samples=fine, clear=True)
 
 
 # ---- the landing page ---------------------------------------------------------------------------------------

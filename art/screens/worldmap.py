@@ -90,8 +90,8 @@ def the_garden():
 
 
 def nimbrel_heights():
-    base = cloud(4.2, 3.6, 2).scale(1, 1, .9).move(0, 0, .06)
-    base.colours *= .93
+    base = cloud(3.9, 3.3, 2).scale(1, 1, .9).move(0, 0, .06)
+    base.colours *= .87
     return join(base, small(tower, .66, -.55, .55, 0, 2.3, "cream", "lilac"),
                 small(tower, .54, .85, .35, 0, 1.7, "F9D8CC", "sea", .85), small(windwheel, .62, -1.45, -.25, 0),
                 small(tower, .40, .15, -.35, 0, 1.3, "DDEBF0", "coral", .85),
@@ -138,7 +138,7 @@ def flight_show():
     return join(stand("A9C66A", "birch"), ground,
                 cutout(star, .05, "honey", ENAMEL, .01).turn(x=-90).move(0, -.1, .10),
                 hoop("coral", 2.0).turn(z=28).move(-1.02, .55),
-                hoop("teal", 2.6).turn(z=-24).move(.95, .95), small(landmarks.windsock, .66, 1.72, .0, 0),
+                hoop("teal", 2.6).turn(z=-24).move(.95, .95), small(landmarks.windsock, .62, 1.45, -.25, 0),
                 glider().scale(1.5).turn(x=14, y=-16).turn(z=-38).move(.0, -.15, 1.75),
                 small(landmarks.pennant, .62, -1.72, -.05, 0, "honey"))
 
