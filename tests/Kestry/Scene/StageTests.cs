@@ -1,4 +1,5 @@
 using Kestry.Core;
+using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Proxies;
 using Kestry.Proxies.GameObjects;
@@ -37,6 +38,20 @@ public class StageTests
 
         bay.Enter(BayTags.Pier);
         AssertBucketStandsAtThePier(bay);
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void What_was_moved_just_before_the_program_closes_is_stored(bool isBusy)
+    {
+        using var bay = new SmallBay();
+        bay.Enter(BayTags.Dunes);
+        FrameLoop.WaitsForWork = false;
+        if (isBusy) bay.Proxy("Bucket").Deactivate();
+        bay.Instance("Bucket").Transform.Position = new(97, 0, 0);
+        bay.Proxy("Bucket").SaveData();
+        bay.Play.Restart();
+        bay.Enter(BayTags.Dunes);
+        Assert.Equal(new(97, 0, 0), bay.Instance("Bucket").Transform.Position);
     }
 
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
@@ -107,6 +122,22 @@ public class StageTests
         Assert.True(bay.Proxy("Bench").HasFailed);
     }
 
+    /// <summary>Its assets never come, and never fail.</summary>
+    public sealed class EndlessProxy : ObjectProxy<ObjectProxyData>
+    {
+        public override bool IsLoaded => false;
+    }
+
+    [Fact]
+    public void Nobody_waits_for_ever()
+    {
+        using var bay = new SmallBay(("""{"type": "GameObjectProxy", "_id": "Bench",""", """{"type": "EndlessProxy", "_id": "Bench","""));
+        bay.Play.ExpectErrors();
+        bay.Open();
+        bay.Play.StepUntil(() => bay.Stage.IsLoaded, seconds: 40, delta: 0.1f);
+        Assert.Single(bay.Play.Errors);
+    }
+
     [Fact]
     public void An_empty_group_counts_as_loaded()
     {
@@ -145,6 +176,31 @@ public class StageTests
         screens.Tell();
         bay.Play.Step(10);
         Assert.Equal(3, screens.Log.Count);
+    }
+
+    /// <summary>There and back by the flow, which closes and unloads one screen while the next one comes.</summary>
+    [Fact]
+    public void A_journey_leads_away_and_back_to_everything_where_it_was()
+    {
+        using var bay = new SmallBay();
+        bay.Write("Scenes/Town.scene.json", """{"objects": [{"name": "Town", "components": [{"type": "View"}]}]}""");
+        bay.Write("XML/Flow.xml", """
+            <flow>
+                <action key="GO_TO_BAY" view="SmallBay" queue="true"/> <action key="GO_TO_TOWN" view="Town" queue="true"/>
+                <view key="SmallBay" name="SmallBay"/> <view key="Town" name="Town"/>
+            </flow>
+            """);
+        FlowManager.Instance.Launch("XML/Flow", "Town");
+        bay.Play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentView: not null }, seconds: 2);
+        for (int visit = 0; visit < 3; visit++)
+        {
+            FlowManager.Instance.TriggerAction("GO_TO_BAY", new() { [StageView.StartPositionTagKey] = BayTags.Dunes });
+            bay.Play.StepUntil(() => Objects.FindFirst<StageView>() is { Stage.IsLoaded: true }, seconds: 2);
+            Assert.Equal(98 + visit, bay.Instance("Bucket").Transform.Position.X, 0.001);
+            bay.Instance("Bucket").Transform.Position += Vector3.UnitX;
+            FlowManager.Instance.TriggerAction("GO_TO_TOWN");
+            bay.Play.StepUntil(() => !FlowManager.Instance.IsBusy, seconds: 2);
+        }
     }
 
     [Fact]

@@ -50,6 +50,7 @@ internal sealed class StateUpdateLoop
 {
     private readonly List<StateMachine> _stateMachines = [];
     private readonly Action _pass;
+    private int _current = -1;                               // whose turn it is
 
     public Type UpdateType { get; }
     public bool HasStateMachines => _stateMachines.Count > 0;
@@ -69,7 +70,14 @@ internal sealed class StateUpdateLoop
         if (!Has(machine)) _stateMachines.Add(machine);
     }
 
-    public void Remove(StateMachine machine) => _stateMachines.Remove(machine);
+    /// <summary>Nobody behind it misses his turn.</summary>
+    public void Remove(StateMachine machine)
+    {
+        int place = _stateMachines.IndexOf(machine);
+        if (place < 0) return;
+        _stateMachines.RemoveAt(place);
+        if (place <= _current) _current--;
+    }
 
     public void RemoveSubsystem()
     {
@@ -79,7 +87,8 @@ internal sealed class StateUpdateLoop
 
     private void Pass()
     {
-        for (int i = 0; i < _stateMachines.Count; i++)
-            if (_stateMachines[i].UpdateType == UpdateType) _stateMachines[i].Update();
+        for (_current = 0; _current < _stateMachines.Count; _current++)
+            if (_stateMachines[_current].UpdateType == UpdateType) _stateMachines[_current].Update();
+        _current = -1;
     }
 }

@@ -47,7 +47,10 @@ public abstract class OccludableBehaviour : Component, IOccludable
 /// <summary>Looks out of a capsule's whole width.</summary>
 public sealed class OccludableCapsule : OccludableBehaviour
 {
+    /// <summary>The one on its own object, unless content gives another one.</summary>
     [Authored] private CapsuleCollider? _collider = null;
+
+    protected override void OnFieldsRestored() => _collider ??= Get<CapsuleCollider>();
 
     public override int GetHitsNonAlloc(Hit[] results, Vector3 origin, int layerMask)
     {

@@ -42,6 +42,21 @@ public abstract class ObjectProxy : Component
     public virtual GameObjectTags? Tags { get => null; set { } }
     public virtual Type? DataType => null;
 
+    // ---- Probes ----
+
+    private int _wantedInFrame = -1;
+    private bool _isWantedActive;
+
+    /// <summary>A probe wants it loaded in this frame, or even shown.</summary>
+    internal void Want(bool isActive)
+    {
+        _isWantedActive = isActive || _isWantedActive && IsWantedLoaded;
+        _wantedInFrame = FrameLoop.FrameCount;
+    }
+
+    internal bool IsWantedLoaded => _wantedInFrame == FrameLoop.FrameCount;
+    internal bool IsWantedActive => _isWantedActive && IsWantedLoaded;
+
     // ---- Requests ----
 
     /// <summary>Once, with the first request: begins to read what is stored of it.</summary>

@@ -21,9 +21,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     [Authored] private int _proxiesPerRefresh = int.MaxValue;
 
     private readonly float[] _boundingDistances = new float[2];
-    private readonly HashSet<ObjectProxy> _expectedActive = [], _expectedLoaded = [];
     private CullingGroup? _cullingGroup;
-    private int[] _indices = [];
     private int _proxyRefreshIndex;
 
     static ProxyCullingGroupProbe() => Statics.Resetting += static () =>
@@ -36,7 +34,18 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     public virtual ProxyProbeStatus Status { get; private set; }
     /// <summary>How many proxies are asked to change in a frame.</summary>
     public int ProxiesPerRefresh { get => _proxiesPerRefresh; set => _proxiesPerRefresh = value; }
-    public ProxyCullingGroup? ProxyGroup { get => _proxyGroup; set => _proxyGroup = value; }
+
+    public ProxyCullingGroup? ProxyGroup
+    {
+        get => _proxyGroup;
+        set
+        {
+            bool isOn = _cullingGroup is { Enabled: true };
+            if (isOn) Unwatch();
+            _proxyGroup = value;
+            if (isOn) Watch();
+        }
+    }
 
     /// <summary>Metres from the probe to what is shown, and to what at least is loaded.</summary>
     public float ActiveDistance { get => _activeDistance; set => _activeDistance = _boundingDistances[0] = value; }
@@ -56,7 +65,6 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     {
         Hook();
         s_probes.Add(this);
-        Status = default;
         if (_cullingGroup is null) return;
         _cullingGroup.Enabled = true;
         if (_camera != null)
@@ -64,15 +72,13 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
             _cullingGroup.TargetCamera = _camera;
             _cullingGroup.BandChanged += OnBandChanged;
         }
-        if (_proxyGroup == null) return;
-        _proxyGroup!.Resized += OnGroupResized;
-        OnGroupResized(_proxyGroup);
+        Watch();
     }
 
     protected override void OnDisabled()
     {
         s_probes.Remove(this);
-        if (_proxyGroup is not null) _proxyGroup.Resized -= OnGroupResized;
+        Unwatch();
         if (_cullingGroup is null) return;
         _cullingGroup.Enabled = false;
         _cullingGroup.BandChanged -= OnBandChanged;
@@ -88,11 +94,20 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         Objects.Destroy(Object);
     }
 
-    private void OnGroupResized(ProxyCullingGroup group)
+    private void Watch()
     {
-        _cullingGroup!.SetSpheres(group.BoundingSpheres, group.BoundingSpheres.Length);
-        if (_indices.Length < group.BoundingSpheres.Length) _indices = new int[group.BoundingSpheres.Length];
+        Status = default;
+        if (_proxyGroup == null) return;
+        _proxyGroup!.Resized += OnGroupResized;
+        OnGroupResized(_proxyGroup);
     }
+
+    private void Unwatch()
+    {
+        if (_proxyGroup is not null) _proxyGroup.Resized -= OnGroupResized;
+    }
+
+    private void OnGroupResized(ProxyCullingGroup group) => _cullingGroup!.SetSpheres(group.BoundingSpheres, group.BoundingSpheres.Length);
 
     // ---- Each frame: first all find out what they want, then the proxies are asked ----
 
@@ -109,39 +124,39 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 
     private void RefreshStatus()
     {
-        if (_proxyGroup == null || _proxyGroup!.Proxies is not { } proxies) return;
-        bool isKnown = true;
-        int exempt = 0;
-        foreach (var proxy in proxies)
-            if (IsMissing(proxy)) continue;
-            else if (proxy.IsProbeExempt) exempt++;
-            else if (proxy.IsAwaitingData) isKnown = false;
-        var (shown, active) = Expect(Near, _expectedActive, proxies, ActivePriority);
-        var (kept, loaded) = Expect(Far, _expectedLoaded, proxies, LoadedPriority);
-        Status = new()
+        var status = new ProxyProbeStatus { IsKnown = true };
+        if (_proxyGroup == null || !_proxyGroup!.IsActiveAndEnabled)
         {
-            IsKnown = isKnown, ExpectedActiveCount = shown, ActiveCount = active, ExpectedLoadedCount = kept, LoadedCount = loaded,
-            TotalCount = exempt == proxies.Length ? exempt : proxies.Length - exempt
-        };
-    }
-
-    /// <summary>Notes the proxies of a band, and tells how many of them count and how many of those are as they should be.</summary>
-    private (int Expected, int Ready) Expect(int band, HashSet<ObjectProxy> expected, ObjectProxy[] proxies, int priority)
-    {
-        expected.Clear();
-        int count = _cullingGroup!.Indices(band, _indices), counted = 0, ready = 0;
-        for (int i = 0; i < count; i++)
-        {
-            var proxy = proxies[_indices[i]];
-            if (IsMissing(proxy)) continue;
-            expected.Add(proxy);
-            bool isReady = band == Near ? proxy.IsActive : proxy.IsLoaded;
-            if (!isReady) proxy.Priority = priority;
-            if (proxy.IsProbeExempt || proxy.HasFailed) continue;
-            counted++;
-            if (isReady) ready++;
+            Status = status;                                 // nobody will ever come
+            return;
         }
-        return (counted, ready);
+        if (_proxyGroup.Proxies is not { } proxies) return;
+        int exempt = 0;
+        for (int i = 0; i < proxies.Length; i++)
+        {
+            var proxy = proxies[i];
+            if (IsMissing(proxy)) continue;
+            int band = _cullingGroup!.BandOf(i);
+            bool isReady = band == Near ? proxy.IsActive : proxy.IsLoaded;
+            if (band <= Far)
+            {
+                proxy.Want(isActive: band == Near);
+                if (!isReady) proxy.Priority = band == Near ? ActivePriority : LoadedPriority;
+            }
+            if (proxy.IsProbeExempt)
+            {
+                exempt++;
+                continue;
+            }
+            status.IsKnown &= !proxy.IsAwaitingData;
+            if (proxy.HasFailed || band > Far) continue;
+            if (band == Near) status.ExpectedActiveCount++;
+            else status.ExpectedLoadedCount++;
+            if (isReady && band == Near) status.ActiveCount++;
+            else if (isReady) status.LoadedCount++;
+        }
+        status.TotalCount = exempt == proxies.Length ? exempt : proxies.Length - exempt;
+        Status = status;
     }
 
     private void RefreshProxies()
@@ -157,17 +172,11 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 
     private static void Refresh(ObjectProxy proxy)
     {
-        bool isWantedActive = false, isWantedLoaded = false;
-        foreach (var probe in s_probes)
-        {
-            isWantedActive |= probe._expectedActive.Contains(proxy);
-            isWantedLoaded |= probe._expectedLoaded.Contains(proxy);
-        }
-        if (isWantedActive)
+        if (proxy.IsWantedActive)
         {
             if (!proxy.IsActive) Show(proxy);
         }
-        else if (isWantedLoaded)
+        else if (proxy.IsWantedLoaded)
         {
             if (!proxy.IsLoaded) Keep(proxy);
         }

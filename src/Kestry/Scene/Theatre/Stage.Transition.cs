@@ -13,6 +13,7 @@ public partial class Stage
     private StageChangeTransition? _transition;
     private ProxyCullingGroupProbe? _transitionProbe;
     private bool _isProbeTransitionLoading;
+    private double _transitionEnd;
     private Action? _onTransitionLocationLoaded;
 
     /// <summary>Whose picture covers the transition.</summary>
@@ -51,6 +52,7 @@ public partial class Stage
             _transitionProbe = Objects.Copy(defaultProbe.Object, defaultProbe.Transform.Position, defaultProbe.Transform.Rotation, Transform).Need<ProxyCullingGroupProbe>();
         }
         Cover();
+        _transitionEnd = Clock.UnscaledTime + LongestLoading;
         _transitionProbe.Transform.Position = isPositionOffset ? _transitionProbe.Transform.Position + position : position;
         _transitionProbe.Object.SetActive(true);
     }
@@ -89,9 +91,9 @@ public partial class Stage
 
     private void FollowTransition()
     {
-        if (!_isProbeTransitionLoading || _transitionProbe is not { Status.IsLoaded: true } probe) return;
+        if (!_isProbeTransitionLoading || !_transitionProbe!.Status.IsLoaded && Clock.UnscaledTime < _transitionEnd) return;
         _isProbeTransitionLoading = false;
-        Arrive(probe.Transform.Position);
+        Arrive(_transitionProbe.Transform.Position);
         if (CoreServices.Get<ILoadingScreensService>() is { } screens)
         {
             screens.LoadingScreenHidden += OnTransitionLoadingScreenHidden;

@@ -12,6 +12,9 @@ namespace Kestry.Theatre;
 /// </summary>
 public partial class Stage : Component, IStage, IStageSerializable
 {
+    /// <summary>Seconds after which a child is let in, whatever is still missing.</summary>
+    private const float LongestLoading = 30;
+
     [Authored] private List<StageComposition> _stageCompositions = [];
 
     private Listeners _loaded = new();
@@ -19,6 +22,7 @@ public partial class Stage : Component, IStage, IStageSerializable
     private StageData? _stageData;
     private List<ObjectProxy>? _savingProxies;
     private bool _isLoading, _hasLeft;
+    private double _loadingEnd;
 
     /// <summary>Once, when everything near stands. Then, and when the child leaves, all listeners are forgotten.</summary>
     public event Action Loaded { add => _loaded.Add(value); remove => _loaded.Remove(value); }
@@ -69,7 +73,7 @@ public partial class Stage : Component, IStage, IStageSerializable
             _serializer.ReadObjectComplete += OnDataRead;
             _serializer.Load(Name);
         }
-        (_isLoading, IsLoaded) = (true, false);
+        (_isLoading, IsLoaded, _loadingEnd) = (true, false, Clock.UnscaledTime + LongestLoading);
     }
 
     private void OnDataRead()
@@ -96,9 +100,22 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     protected override void LateUpdate()
     {
-        if (_isLoading && !IsSomethingLoading()) FinishLoading();
+        if (_isLoading) FollowLoading();
         FollowTransition();
         FollowSaving();
+    }
+
+    private void FollowLoading()
+    {
+        if (IsSomethingLoading())
+        {
+            if (Clock.UnscaledTime < _loadingEnd) return;
+            Log.Error($"{Name} is not complete after {LongestLoading} s; it begins all the same");
+        }
+        (_isLoading, IsLoaded) = (false, true);
+        var told = _loaded;
+        _loaded = new();
+        told.Invoke();
     }
 
     private bool IsSomethingLoading()
@@ -107,14 +124,6 @@ public partial class Stage : Component, IStage, IStageSerializable
         foreach (var composition in _stageCompositions)
             if (composition.IsLoading) return true;
         return false;
-    }
-
-    private void FinishLoading()
-    {
-        (_isLoading, IsLoaded) = (false, true);
-        var told = _loaded;
-        _loaded = new();
-        told.Invoke();
     }
 
     // ---- It changes ----

@@ -15,13 +15,14 @@ public abstract class EventSystemRaycaster : Raycaster
     {
         ArgumentNullException.ThrowIfNull(e);
         ArgumentNullException.ThrowIfNull(results);
-        if (_eventReceiver == null || !TryGetEventPosition(Camera!, e, out var position, out int display) || !Camera!.PixelRect.Contains(position.XY())) return;
-        if (TryMeet(Camera.ScreenRay(position.XY()), out var hit))
+        // Between two places there may be no camera for a moment.
+        if (_eventReceiver == null || Camera is not { } camera || !TryGetEventPosition(camera, e, out var position, out int display) || !camera.PixelRect.Contains(position.XY())) return;
+        if (TryMeet(camera, camera.ScreenRay(position.XY()), out var hit))
             results.Add(hit with { Object = _eventReceiver, Raycaster = this, Index = results.Count, ScreenPosition = e.Position, DisplayIndex = display });
     }
 
     /// <summary>What the ray meets, with its place in the order of all hits.</summary>
-    protected abstract bool TryMeet(Ray ray, out RayResult hit);
+    protected abstract bool TryMeet(Camera camera, Ray ray, out RayResult hit);
 
     /// <summary>Where on the camera's display the pointer is; false on another display.</summary>
     protected static bool TryGetEventPosition(Camera camera, PointerEvent eventData, out Vector3 position, out int display)
@@ -43,10 +44,10 @@ public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
     [Authored] private LayerMask _layerMask = LayerMask.None;
     [Authored] private TriggerMode _queryTriggerInteraction = TriggerMode.Global;
 
-    protected override bool TryMeet(Ray ray, out RayResult hit)
+    protected override bool TryMeet(Camera camera, Ray ray, out RayResult hit)
     {
         hit = default;
-        if (!TryRaycastFarClipPlane(Camera!, ray, _layerMask, _queryTriggerInteraction, out var met)) return false;
+        if (!TryRaycastFarClipPlane(camera, ray, _layerMask, _queryTriggerInteraction, out var met)) return false;
         hit = new() { Distance = met.Distance, SortingOrder = int.MinValue, WorldPosition = met.Point, WorldNormal = met.Normal };
         return true;
     }
@@ -78,7 +79,7 @@ public sealed class NavMeshRaycaster : EventSystemRaycaster
     /// <summary>Behind everything else that is met.</summary>
     [Authored] private int _sortingOrder = -int.MaxValue;
 
-    protected override bool TryMeet(Ray ray, out RayResult hit)
+    protected override bool TryMeet(Camera camera, Ray ray, out RayResult hit)
     {
         hit = default;
         if (!TryRaycastSamplePosition(ray, _sampleDistance, Navigation.AllAreas, out var met)) return false;
