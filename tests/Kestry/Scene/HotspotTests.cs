@@ -60,4 +60,19 @@ public class HotspotTests
         play.Step(4);
         Assert.Equal(1, ended);
     }
+
+    [Theory]
+    [InlineData("""{"type": "SphereBoundingVolume", "_radius": 1}""", """{"type": "SphereBoundingVolume", "_radius": 2}""", 2, 2)]
+    [InlineData("""{"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 4, 6, 8]}""", """{"type": "SphereBoundingVolume", "_radius": 3}""", 5.385f, 2)]
+    public void Who_is_close_is_near_too(string enter, string start, float enterRange, float startRange)
+    {
+        using var folder = new ContentFolder();
+        folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", $"\"_enterVolume\": {enter}, \"_startVolume\": {start}"));
+        using var play = new Play();
+        play.Load("Road");
+        var road = Objects.Find("Road")!.Get<Hotspot>()!;
+        road.RefreshBounds();
+        Assert.Equal(enterRange, road.EnterVolume.Range, 0.001f);
+        Assert.Equal(startRange, road.StartVolume.Range, 0.001f);
+    }
 }

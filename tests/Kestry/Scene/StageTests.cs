@@ -138,6 +138,15 @@ public class StageTests
         Assert.Single(bay.Play.Errors);
     }
 
+    [Theory, InlineData("\"_id\": \"Bench\", ", "without an"), InlineData("\"Tower\", \"_assetReference\"", "the same")]
+    public void Things_that_could_not_be_told_apart_in_a_later_game_are_reported(string mistake, string complaint)
+    {
+        using var bay = new SmallBay((", \"_data\": {\"SerializeData\": false}", ""), (mistake, mistake.Contains("Bench") ? "" : "\"Bench\", \"_assetReference\""));
+        bay.Play.ExpectErrors();
+        bay.Enter();
+        Assert.Contains(complaint, Assert.Single(bay.Play.Errors));
+    }
+
     [Fact]
     public void An_empty_group_counts_as_loaded()
     {

@@ -75,6 +75,13 @@ public class Hotspot : Component, IHotspot
         _stateMachine = null;
     }
 
+    /// <summary>For whoever lays its volumes out: who is close must be near, too.</summary>
+    public void RefreshBounds()
+    {
+        BoundingVolume.Encapsulate(_enterVolume, _startVolume);
+        BoundingVolume.Constrain(_startVolume, _enterVolume);
+    }
+
     protected virtual void OnEnded() => Ended?.Invoke();
     protected virtual void OnEntered() => Entered?.Invoke();
     protected virtual void OnExited() => Exited?.Invoke();

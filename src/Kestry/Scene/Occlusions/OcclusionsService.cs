@@ -57,7 +57,12 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         (_activeOccluders, _cachedOccluders) = (_cachedOccluders, _activeOccluders);
         _activeOccluders.Clear();
         if (Observer != null)
-            for (int i = _occludables.Count - 1; i >= 0; i--) Look(_occludables[i], Observer!.Position);
+            for (int i = 0; i < _occludables.Count;)
+            {
+                var occludable = _occludables[i];
+                Look(occludable, Observer!.Position);
+                if (i < _occludables.Count && ReferenceEquals(_occludables[i], occludable)) i++;       // it may have left the list
+            }
         foreach (var occluder in _activeOccluders)
             if (!_cachedOccluders.Contains(occluder)) occluder.OnOcclusionStarted();
         foreach (var occluder in _cachedOccluders)

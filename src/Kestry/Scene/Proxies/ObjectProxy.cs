@@ -19,6 +19,7 @@ public abstract class ObjectProxy : Component
 
     /// <summary>Names the file of what is stored. What is placed in content needs one of its own there, or it begins anew each time.</summary>
     public SerializableGuid ID { get => _id ??= SerializableGuid.NewGuid(); set => _id = value; }
+    internal bool HasID => _id is not null;
     public int Priority { get => _priority; set => SetPriority(value); }
     /// <summary>Probes leave it alone: somebody else decides when it comes and goes.</summary>
     [Authored] public bool IsProbeExempt { get; set; }
@@ -33,6 +34,8 @@ public abstract class ObjectProxy : Component
     public abstract bool IsLoaded { get; }
     /// <summary>Its asset cannot be had. Probes do not wait for it, and it is not tried again until it gets another reference.</summary>
     public virtual bool HasFailed => false;
+    /// <summary>The child can change it, and that is kept in a file.</summary>
+    public virtual bool IsStored => false;
     /// <summary>What is stored of it has not been read yet, so that nobody knows where it belongs.</summary>
     public virtual bool IsAwaitingData => false;
     public virtual bool IsLoading => false;

@@ -29,6 +29,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public virtual bool IsPresentable => true;
 
     public override bool HasFailed => _hasFailed;
+    public override bool IsStored => _data.SerializeData;
     public override bool IsAwaitingData => !_isDataRead && (_isInitialized || _data.SerializeData && IsPresentable);
     public override bool IsLoading => _stateMachine.State is LoadingAssetsState;
     public override bool IsUnloading => _stateMachine.State is UnloadingAssetsState || IsQueued(_unloadingAssetsState);

@@ -47,6 +47,7 @@ public sealed class ProxyCullingGroup : Component
     {
         _isStale = false;
         _proxies.RemoveAll(static proxy => proxy == null);
+        CheckNames();
         // What the child has moved may belong quite elsewhere: only its file tells whether it is near.
         foreach (var proxy in CollectionsMarshal.AsSpan(_proxies))
             if (!proxy.IsProbeExempt) proxy.Initialize();
@@ -54,6 +55,16 @@ public sealed class ProxyCullingGroup : Component
         BoundingSpheres = [.. Proxies.Select(static proxy => proxy.CreateBoundingSphere())];
         _versions = [.. Proxies.Select(static proxy => proxy.Transform.Version)];
         Resized?.Invoke(this);
+    }
+
+    /// <summary>A mistake of content that would show only when somebody looks for his things.</summary>
+    private void CheckNames()
+    {
+        var names = new HashSet<SerializableGuid>();
+        foreach (var proxy in _proxies)
+            if (!proxy.IsStored) continue;
+            else if (!proxy.HasID) Log.Error($"{proxy.Name}: without an \"_id\" nobody will find what the child does with it");
+            else if (!names.Add(proxy.ID)) Log.Error($"{proxy.Name}: another thing has the same \"_id\", and both will stand where the one is put");
     }
 
     private void Refresh()

@@ -162,7 +162,8 @@ public partial class Stage : Component, IStage, IStageSerializable
         _serializer?.Save(_stageData ?? new(), Name);
     }
 
-    private void FollowSaving()
+    /// <summary>Also called for a stage that was left and gets no frames any more.</summary>
+    internal void FollowSaving()
     {
         if (_savingProxies is not { } saving) return;
         while (saving.Count > 0 && (IsMissing(saving[^1]) || !saving[^1].IsSaving)) saving.RemoveAt(saving.Count - 1);

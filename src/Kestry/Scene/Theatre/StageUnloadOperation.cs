@@ -39,6 +39,7 @@ public sealed class StageUnloadOperation
 
     private void Check()
     {
+        if (_stage != null) _stage.FollowSaving();
         while (_proxiesToUnload.Count > 0 && (_proxiesToUnload[^1] is not { } last || last == null || last is { IsSaving: false, IsUnloading: false }))
             _proxiesToUnload.RemoveAt(_proxiesToUnload.Count - 1);
         if (_proxiesToUnload.Count == 0) Dispose();
