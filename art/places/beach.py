@@ -20,12 +20,98 @@ from arrange import check, footprints, scenery, tidy, ways
 from glb import shade, trim, write
 from harbour import rowboat
 from motion import write_toy
-from shore import *
+from seaside import *
 
 LEVEL = -.26  # of the calm sea
 COAST = [(-50, 13), (-32, 12.6), (-21, 11.4), (-11, 10.2), (-2, 9.2), (5, 7.4), (9.5, 4.4), (13.2, 2.8), (17, 4.2),
          (20.5, 8), (25, 11.6), (32, 14), (50, 16)]
 WEST, EAST, SOUTH = -23.5, 23, -19  # where the walking ends
+
+# ---- the models -------------------------------------------------------------------------------------------
+
+# No floor shades these.
+HIGH = "Bunting", "Kite", "KiteTeal", "Raft", "SwanBoat", "SwimDeck", "AfloatRing", "Buoy", "Whale", "Islet"
+MODELS = {
+    "ParasolCoral": lambda: parasol(),
+    "ParasolTeal": lambda: parasol("teal"),
+    "ParasolHoney": lambda: parasol("honey"),
+    "ParasolSea": lambda: parasol("sea", "cream", -9),
+    "FoldedParasol": folded_parasol,
+    "TowelSea": lambda: towel(),
+    "TowelCoral": lambda: towel("coral"),
+    "TowelHoney": lambda: towel("honey"),
+    "TowelMint": lambda: towel("teal", "mint"),
+    "DeckChairCoral": lambda: deck_chair(),
+    "DeckChairTeal": lambda: deck_chair("teal"),
+    "DeckChairHoney": lambda: deck_chair("honey"),
+    "HutSea": lambda: bathing_hut(),
+    "HutCoral": lambda: bathing_hut("coral", "brick", "teal", "fish"),
+    "HutTeal": lambda: bathing_hut("teal", "coral", "honey", "sun"),
+    "HutHoney": lambda: bathing_hut("honey", "teal", "coral", "boat"),
+    "HutRose": lambda: bathing_hut("rose", "deep", "sea", "shell"),
+    "SandCastle": sand_castle,
+    "LittleCastle": little_castle,
+    "BucketCoral": lambda: bucket(),
+    "BucketTeal": lambda: bucket("teal"),
+    "Shells": shells,
+    "Scallop": scallop,
+    "TurretShell": snail,
+    "StarfishCoral": lambda: starfish(),
+    "StarfishHoney": lambda: starfish("honey"),
+    "StarfishRose": lambda: starfish("rose"),
+    "Boulder": boulder,
+    "BoulderWide": lambda: boulder(1.5, 3),
+    "Stone": lambda: pebble(.42, "lilac", 20),
+    "RockPool": rock_pool,
+    "Palm": palm,
+    "PalmSmall": lambda: palm(2.0, .5),
+    "DuneGrass": dune_grass,
+    "DuneGrassPale": lambda: dune_grass("C9C08A", 11),
+    "Thrift": thrift,
+    "RowingBoat": rowing_boat,
+    "Raft": raft,
+    "Buoy": buoy,
+    "SwimRing": swim_ring,
+    "SwimRingTeal": lambda: swim_ring("teal"),
+    "AfloatRing": swim_ring,
+    "SurfboardTeal": lambda: surfboard(),
+    "SurfboardCoral": lambda: surfboard("coral", "sea"),
+    "SurfboardHoney": lambda: surfboard("honey", "coral"),
+    "Lighthouse": lighthouse,
+    "Crab": crab,
+    "Pier": pier,
+    "JettyHead": jetty_head,
+    "Planks": planks,
+    "Lookout": lookout,
+    "Cafe": cafe,
+    "Stool": stool,
+    "StoolTeal": lambda: stool("teal"),
+    "CafeTable": cafe_table,
+    "CafeTableTeal": lambda: cafe_table("teal"),
+    "TownGate": town_gate,
+    "Net": net,
+    "Kite": kite,
+    "KiteTeal": lambda: kite("teal", "cream", 2.8),
+    "Driftwood": driftwood,
+    "Campfire": campfire,
+    "Chest": chest,
+    "Hammock": hammock,
+    "Pinwheel": pinwheel,
+    "PinwheelTeal": lambda: pinwheel("teal"),
+    "Bunting": bunting_line,
+    "Hoofprints": hoofprints,
+    "Whale": whale,
+    "TentCoral": tent,
+    "TentSea": lambda: tent("sea"),
+    "PuppetBooth": puppet_booth,
+    "SwanBoat": swan_boat,
+    "DuneFence": dune_fence,
+    "Drawing": drawing,
+    "LobsterPot": lobster_pot,
+    "Islet": islet,
+    "SwimDeck": swim_deck,
+    "Washing": washing,
+}
 
 # ---- what stands where: model, x, z, face, size -----------------------------------------------------------
 
@@ -354,7 +440,7 @@ BORROWED = {
 def shape_of(model, made={}):
     if model not in made:
         name = model.split("/")[-1]
-        made[model] = (VARIANTS[name] if model.startswith(BEACH) else BORROWED.get(name) or next(
+        made[model] = (MODELS[name] if model.startswith(BEACH) else BORROWED.get(name) or next(
             make for make in PROPS if make.__name__ == name))()
     return made[model]
 
@@ -460,10 +546,10 @@ def area(x, z):
 def make(folder, wanted):
     models, listed = folder / "Models/Beach", HERE / "beach.json"
     models.mkdir(parents=True, exist_ok=True)
-    for name in VARIANTS:
+    for name in MODELS:
         if not wanted or name in wanted:
             dice.seed(name)  # a toy comes out the same, whatever is made before it
-            write_toy(models / f"{name}.glb", trim(shade(VARIANTS[name](), ground=name not in HIGH)))
+            write_toy(models / f"{name}.glb", trim(shade(MODELS[name](), ground=name not in HIGH)))
     dice.seed("ground")
     props = [(*spot, *(0, 1, 0)[len(spot) - 3:]) for spot in things()]
     if not wanted or "Ground" in wanted:

@@ -12,7 +12,7 @@ import bpy
 import trotling
 from clips import clips
 from places import balloon, cloud, tower
-from shore import *
+from seaside import *
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 from studio import Studio, posed

@@ -13,7 +13,7 @@ HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 import landmarks
 from places import *
-from shore import *
+from seaside import *
 from studio import Studio
 
 PITCH = 45  # degrees that the camera looks down
