@@ -194,15 +194,36 @@ class Studio:
         develop(path)
 
 
-def develop(path, rich=1.08):
-    """A little more colour, as the game's shader gives it."""
+def retouch(path, change):
+    """Change a picture's pixels: rows from the bottom, red, green, blue and cover from 0 to 1."""
     photo = bpy.data.images.load(str(path))
     pixels = np.empty(photo.size[0] * photo.size[1] * 4, np.float32)
     photo.pixels.foreach_get(pixels)
-    pixels = pixels.reshape(-1, 4)
-    grey = pixels[:, :3] @ np.array([.3, .6, .1], np.float32)
-    pixels[:, :3] = np.clip(grey[:, None] + (pixels[:, :3] - grey[:, None]) * rich, 0, 1)
-    pixels[:, 3] = np.clip((pixels[:, 3] - .03) / .97, 0, 1)  # the last grains of a shadow's rim
-    photo.pixels.foreach_set(pixels.ravel())
+    photo.pixels.foreach_set(change(pixels.reshape(photo.size[1], photo.size[0], 4)).ravel())
     photo.save()
     bpy.data.images.remove(photo)
+
+
+def develop(path, rich=1.08):
+    """A little more colour, as the game's shader gives it."""
+
+    def change(pixels):
+        grey = pixels[..., :3] @ np.array([.3, .6, .1], np.float32)
+        pixels[..., :3] = np.clip(grey[..., None] + (pixels[..., :3] - grey[..., None]) * rich, 0, 1)
+        pixels[..., 3] = np.clip((pixels[..., 3] - .03) / .97, 0, 1)  # the last grains of a shadow's rim
+        return pixels
+
+    retouch(path, change)
+
+
+def fade_edges(path, wide=24):
+    """So that a long shadow doesn't end in a line."""
+
+    def change(pixels):
+        for axis, size in enumerate(pixels.shape[:2]):
+            steps = np.minimum(np.arange(size), np.arange(size)[::-1]) / wide
+            cover = np.clip(steps, 0, 1).astype(np.float32)
+            pixels[..., 3] *= cover[:, None] if axis == 0 else cover
+        return pixels
+
+    retouch(path, change)

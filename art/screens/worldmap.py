@@ -14,7 +14,7 @@ sys.path.insert(0, str(HERE.parent / "kit"))
 import landmarks
 from places import *
 from seaside import *
-from studio import Studio
+from studio import Studio, fade_edges
 
 PITCH = 45  # degrees that the camera looks down
 DOWN, UP = sin(radians(PITCH)), cos(radians(PITCH))
@@ -340,6 +340,7 @@ if __name__ == "__main__":
             table = studio.add(lathe([(9, -.32), (9, -.30)], "white", PAPER, 24))
             table.is_shadow_catcher = True
             shoot(studio, folder / f"{name}{state}.png", (560, 560), (0, 0, MIDDLE), HIGH, True, fine)
+            fade_edges(folder / f"{name}{state}.png")
     if not names or "background" in names:
         studio = Studio(way=(-.7, -.55, 1.15), soft=6)
         studio.add(background())
