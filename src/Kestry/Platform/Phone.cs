@@ -19,6 +19,8 @@ public sealed class Phone
     public IReadOnlyList<string>? InstalledPackages { get; set; } = [];
     /// <summary>Its language, such as "pt-BR"; empty when it has none.</summary>
     public string LocaleId { get; set; } = CultureInfo.CurrentUICulture.Name;
+    /// <summary>Of the shop's wares: each price has one. There is no shop.</summary>
+    public IReadOnlyList<string?> ProductCurrencies { get; set; } = [];
     /// <summary>What the user does not let the program use.</summary>
     public HashSet<PermissionMediaType> Refused { get; } = [];
     /// <summary>Lets the user pick a picture, and hands it in as Base64 text of a PNG or JPEG file. A desk has no gallery.</summary>

@@ -33,23 +33,14 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        DefaultLocale = Parse(Read(document, "DefaultLocale", English));
-        SupportedLocales = [.. Read(document, "SupportedLocales", new ArrayList { English }).Cast<object?>().Select(Parse)];
-        LocaleFallbacks = Texts(Read(document, "LocaleFallbacks", new Hashtable()));
-        CustomFallbacks = Texts(Read(document, "CustomFallbacks", new Hashtable()));
+        DefaultLocale = Parse(document.Read("DefaultLocale", English)) ?? Locale.Parse(English);
+        SupportedLocales = [.. document.Read("SupportedLocales", new ArrayList { English })!.Cast<object?>().Select(Parse)];
+        LocaleFallbacks = Texts(document.Read("LocaleFallbacks", new Hashtable())!);
+        CustomFallbacks = Texts(document.Read("CustomFallbacks", new Hashtable())!);
     }
 
     internal static Dictionary<string, string> Texts(Hashtable table) =>
         (from DictionaryEntry entry in table where entry.Value is string select entry).ToDictionary(entry => (string)entry.Key, entry => (string)entry.Value!);
-
-    // A value of the wrong kind must not cost the player all languages.
-    private static T Read<T>(JsonFile document, string key, T otherwise) where T : class
-    {
-        var value = document.GetObjectValue(key, otherwise);
-        if (value is T fitting) return fitting;
-        Log.WarnOnce($"document \"Localization\": \"{key}\" is of the wrong kind; the default counts");
-        return otherwise;
-    }
 
     private static Locale? Parse(object? tag)
     {

@@ -1,0 +1,45 @@
+using Kestry.Saving;
+
+namespace Kestry.ABTesting;
+
+/// <summary>A group of users who all see the same: a variant of some configurations.</summary>
+public sealed class ABTestUserGroup(string name = "", string variant = "", IEnumerable<string>? configsAffected = null)
+{
+    private const string NameKey = "ABTestUserGroupName", VariantKey = "ABTestUserGroupVariant", ConfigsKey = "ABTestUserGroupConfigs";
+
+    public string Name { get; } = name;
+    public string Variant { get; } = variant;
+    /// <summary>The keys of the configurations.</summary>
+    public List<string> ConfigsAffected { get; } = [.. configsAffected ?? []];
+
+    public string ConfigsText => string.Join(',', ConfigsAffected);
+    public bool IsComplete => Name.Length > 0 && Variant.Length > 0 && ConfigsAffected.Count > 0;
+
+    public void Save()
+    {
+        Secure();
+        SaveManager.Instance.Save(NameKey, Name);
+        SaveManager.Instance.Save(VariantKey, Variant);
+        SaveManager.Instance.Save(ConfigsKey, ConfigsText);
+    }
+
+    /// <summary>Null when none was saved whole.</summary>
+    public static ABTestUserGroup? Load()
+    {
+        Secure();
+        var saved = SaveManager.Instance;
+        return saved.ContainsEncryptedKey(NameKey) && saved.ContainsEncryptedKey(VariantKey) && saved.ContainsEncryptedKey(ConfigsKey)
+            ? new(saved.Load(NameKey, "")!, saved.Load(VariantKey, "")!, saved.Load(ConfigsKey, "")!.Split(','))
+            : null;
+    }
+
+    public static void Forget()
+    {
+        foreach (var key in (string[])[NameKey, VariantKey, ConfigsKey]) SaveManager.Instance.Remove(key);
+    }
+
+    private static void Secure()
+    {
+        foreach (var key in (string[])[NameKey, VariantKey, ConfigsKey]) SaveManager.Instance.AddEncryptedKey(key);
+    }
+}
