@@ -43,7 +43,7 @@ internal static class RecordFiles
     public static void Read<T>(string path, Action<T> done, Action<bool> failed) where T : class =>
         FrameLoop.Work(() => serializer.FromBytes<T>(unwritten.TryGetValue(path, out var newest) ? newest : File.ReadAllBytes(path)) ?? throw new InvalidDataException("it holds nothing"), done, e =>
         {
-            bool isLocked = e is IOException or UnauthorizedAccessException || !TrySetAside(path);
+            bool isLocked = File.Exists(path) && (e is IOException or UnauthorizedAccessException || !TrySetAside(path));
             Log.Warning($"{path} cannot be read: {e.Message}; what it belongs to begins anew{(isLocked ? "" : $", and the file is kept as \"{Path.GetFileName(path)}{Unreadable}\"")}");
             failed(isLocked);
         });

@@ -73,7 +73,19 @@ public sealed class SavingDataState<T>(string name, ObjectProxy<T> proxy, string
     {
         base.Enter();
         BeginWork();
-        if (proxy.MayWriteData) RecordFiles.Write(filePath, proxy.Data, () => IsDone = true);
-        else IsDone = true;
+        if (!proxy.MayWriteData)
+        {
+            IsDone = true;
+            return;
+        }
+        try
+        {
+            RecordFiles.Write(filePath, proxy.Data, () => IsDone = true);
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, proxy);                         // nobody has said how such a record is written
+            IsDone = true;
+        }
     }
 }
