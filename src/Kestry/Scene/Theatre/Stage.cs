@@ -1,6 +1,5 @@
 using Kestry.Cameras;
 using Kestry.Core;
-using Kestry.LoadingScreens;
 using Kestry.Proxies;
 using Kestry.Tagging;
 
