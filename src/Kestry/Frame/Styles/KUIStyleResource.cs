@@ -115,3 +115,9 @@ public class KUIStyleResource : SettingsAsset
 
     private static Color32 Mix(Color32 from, Color32 to, float part) => Color.Lerp(from, to, part);
 }
+
+internal static class ColorBlockExtensions
+{
+    /// <summary>Without the multiplier, which styles leave at 0.</summary>
+    public static Color Plain(this ColorBlock colors, SelectionState state) => (colors with { Multiplier = 1 }).For(state);
+}

@@ -60,10 +60,10 @@ public class KUIToggleButton : KUIToggle
     {
         if (!IsActiveAndEnabled) return;
         if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask))
-            TargetGraphic!.CrossFade(_backgroundColors.For(state), immediate ? 0 : _backgroundColors.FadeDuration);
+            TargetGraphic!.CrossFade(_backgroundColors.Plain(state), immediate ? 0 : _backgroundColors.FadeDuration);
         if (_text == null || !KUIStyleResource.ShouldStyleText(ActiveStyleMask)) return;
         _text!.Color = Color.White;
-        _text.CrossFade(_textColors.For(state), immediate ? 0 : _textColors.FadeDuration);
+        _text.CrossFade(_textColors.Plain(state), immediate ? 0 : _textColors.FadeDuration);
     }
 
     protected override void DoState(SelectionState state, bool instant)

@@ -11,7 +11,7 @@ public class KUIToggleSwitch : KUIToggle
     [Authored] private float _animationDuration = 0.15f;
     [Authored] private Color _backgroundColorActive = Color.White, _backgroundColorInactive = Color.White;
 
-    private bool _isInitialized, _wasOnInAwake;
+    private bool _isInitialized;
     private Tween? _animation;
 
     public bool ShouldStyleBackground => KUIStyleResource.ShouldStyleBackground(ActiveStyleMask);
@@ -34,7 +34,6 @@ public class KUIToggleSwitch : KUIToggle
     protected override void OnWake()
     {
         base.OnWake();
-        _wasOnInAwake = Value;
         if (Get<ToggleGroup>() is { } group) group.AllowAllOff = true;
         PlaceAtOnce();
     }
@@ -42,7 +41,7 @@ public class KUIToggleSwitch : KUIToggle
     protected override void OnStart()
     {
         base.OnStart();
-        _isInitialized = Value == _wasOnInAwake;
+        _isInitialized = true;
     }
 
     /// <summary>Its places move with its edges.</summary>
@@ -64,11 +63,7 @@ public class KUIToggleSwitch : KUIToggle
     {
         base.OnValueChanged(value);
         if (_isInitialized) Animate();
-        else
-        {
-            _isInitialized = true;
-            PlaceAtOnce();
-        }
+        else PlaceAtOnce();
     }
 
     private void Animate()

@@ -1,0 +1,119 @@
+using Kestry.UI;
+
+namespace Kestry.Tests.Frame.Widgets;
+
+public sealed class ElementTests
+{
+    private sealed class Element(string id, List<string> told) : IUIElement
+    {
+        public string ID => id;
+        public event Action<IShowable>? Shown;
+        public event Action<IHideable>? Hidden;
+
+        public void Show()
+        {
+            told.Add("+" + id);
+            Shown?.Invoke(this);
+        }
+
+        public void Hide()
+        {
+            told.Add("-" + id);
+            Hidden?.Invoke(this);
+        }
+    }
+
+    [Fact]
+    public void Elements_are_found_in_any_letters_and_hidden_but_for_some()
+    {
+        var told = new List<string>();
+        var (map, tray, badge) = (new Element("Map", told), new Element("Tray", told), new Element("Badge", told));
+        using var service = new UIService();
+        foreach (var element in (Element[])[map, tray, map, badge]) service.Add(element);
+        Assert.Same(map, service.Get("mAP"));
+        Assert.Null(service.Get("Nothing"));
+        service.ShowAll();
+        service.HideAllExcept([tray, tray, new Element("Stranger", told)]);
+        Assert.Equal("+Map +Tray +Map +Badge -Map -Badge", string.Join(" ", told));
+        service.Remove(map);
+        Assert.Same(map, service.Get("Map"));
+    }
+
+    private const string Panel = """
+        {"name": "Panel", "rect": {}, "components": [{"type": "UIElementBehaviour", "_id": "Panel" $TRANSITIONS}]}
+        """;
+
+    [Theory]
+    [InlineData("", "hidden -; shown +")]
+    [InlineData(""", "_showTransition": "Rise" """, "shown hidden -; showing shown +")]
+    [InlineData(""", "_hideTransition": "Fall" """, "hiding hidden +; hidden shown +")]
+    [InlineData(""", "_showTransition": "Rise", "_hideTransition": "Fall" """, "shown hiding hidden +; hidden showing shown +")]
+    public void An_element_comes_and_goes_with_its_transitions(string transitions, string expected)
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("test/Panel.template.json", Panel.Replace("$TRANSITIONS", transitions));
+        content.Write("test/Rise.asset.json", """{"type": "ScaleTransitionAsset", "_duration": 0.2, "_target": [1, 1, 1]}""");
+        content.Write("test/Fall.asset.json", """{"type": "MoveTransitionAsset", "_duration": 0.2, "_target": [0, -500, 0], "_isRelative": true}""");
+        var panel = Objects.Copy(Resources.Load<UIElementBehaviour>("Panel")!);
+        var told = new List<string>();
+        panel.Shown += _ => told.Add("shown");
+        panel.Hidden += _ => told.Add("hidden");
+        panel.ShowTransitionStarted += () => told.Add("showing");
+        panel.HideTransitionStarted += () => told.Add("hiding");
+        panel.Hide();
+        play.StepFor(0.3f);
+        told.Add(panel.Object.ActiveSelf ? "+;" : "-;");
+        panel.Show();
+        play.StepFor(0.3f);
+        told.Add(panel.Object.ActiveSelf ? "+" : "-");
+        Assert.Equal(expected, string.Join(" ", told));
+    }
+
+    [Theory]
+    // An overshooting way stops at its goal.
+    [InlineData("MoveTransitionAsset", """, "_target": [100, 0, 0], "_easeType": "OutBack" """, 100, 1)]
+    [InlineData("MoveTransitionAsset", """, "_target": [100, 0, 0], "_isRelative": true """, 130, 1)]
+    [InlineData("ScaleTransitionAsset", """, "_target": [2, 2, 2]""", 30, 2)]
+    [InlineData("PulseTransitionAsset", """, "_target": [2, 2, 2], "_pulseCount": 3, "_pulseInterval": 0.1""", 30, 1)]
+    public void A_transition_ends_at_its_goal_and_says_so_once(string type, string fields, float x, float scale)
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("test/Move.asset.json", $$"""{"type": "{{type}}", "_delay": 0.1, "_duration": 0.2 {{fields}}}""");
+        var moved = (LayoutRect)Objects.New("Moved", layoutRectangle: true).Transform;
+        moved.AnchoredPosition = new(30, 0);
+        var transition = Resources.Load<TransitionAsset>("Move")!;
+        transition.Subject = moved;
+        var told = new List<string>();
+        transition.Started += _ => told.Add("started");
+        transition.Stopped += _ => told.Add("stopped");
+        transition.StartTransition();
+        float farthest = 0;
+        for (int i = 0; i < 120; i++)
+        {
+            play.Step();
+            farthest = Math.Max(farthest, moved.AnchoredPosition.X);
+        }
+        Assert.Equal((x, x, scale), (moved.AnchoredPosition.X, farthest, moved.LocalScale.X));
+        Assert.Equal("started stopped", string.Join(" ", told));
+    }
+
+    [Fact]
+    public void A_pulse_without_end_gives_the_first_size_back_when_it_is_stopped()
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("test/Pulse.asset.json", """{"type": "PulseTransitionAsset", "_duration": 0.2, "_target": [2, 2, 2], "_pulseCount": -1}""");
+        var pulse = Resources.Load<TransitionAsset>("Pulse")!;
+        var moved = Objects.New("Moved").Transform;
+        pulse.Subject = moved;
+        int stopped = 0;
+        pulse.Stopped += _ => stopped++;
+        pulse.StartTransition();
+        play.StepFor(5);
+        Assert.True(moved.LocalScale.X > 1.1f);
+        pulse.StopTransition();
+        Assert.Equal((1, 1), (moved.LocalScale.X, stopped));
+    }
+}

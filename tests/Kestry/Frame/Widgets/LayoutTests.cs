@@ -1,0 +1,73 @@
+using Kestry.UI;
+
+namespace Kestry.Tests.Frame.Widgets;
+
+public sealed class LayoutTests
+{
+    [Theory]
+    // Where each child's left and upper edges come to lie in a group of 100 × 100.
+    [InlineData("UpperLeft", "", "40 40 40", "0,0 50,0 0,30")]
+    [InlineData("UpperLeft", "", "140 40", "0,0 0,30")]
+    [InlineData("UpperRight", "", "40 40", "10,0 60,0")]
+    [InlineData("LowerLeft", "", "40 40 40", "0,50 0,80 50,80")]
+    [InlineData("MiddleCenter", "", "40 40", "5,40 55,40")]
+    [InlineData("UpperLeft", """, "_childForceExpandWidth": true""", "40 40", "0,0 55,0")]
+    [InlineData("UpperLeft", """, "_expandHorizontalSpacing": true""", "20 20 20", "0,0 40,0 80,0")]
+    public void Children_flow_like_words(string alignment, string more, string widths, string expected)
+    {
+        using var content = new ContentFolder();
+        using var stage = new Stage();
+        content.Write("test/Row.template.json", $$"""
+            {"name": "Row", "rect": {"SizeDelta": [100, 100]}, "components": [{"type": "FlowLayoutGroup", "ChildAlignment": "{{alignment}}", "_spacing": [10, 10] {{more}} }],
+             "children": [{{string.Join(",", widths.Split(' ').Select((width, i) => $$"""{"name": "{{i}}", "rect": {}, "components": [{"type": "LayoutElement", "PreferredWidth": {{width}}, "PreferredHeight": 20}]}"""))}}]}
+            """);
+        var group = (LayoutRect)Objects.Copy(Resources.Load<SceneObject>("Row")!, stage.Canvas.Transform).Transform;
+        stage.Play.Step();
+        Assert.Equal(expected, string.Join(" ", group.Children.Cast<LayoutRect>().Select(child =>
+        {
+            var corner = group.ToLocal(child.ToWorld(new(child.Rect.XMin, child.Rect.YMax, 0))) - new System.Numerics.Vector3(group.Rect.XMin, group.Rect.YMax, 0);
+            return $"{(int)MathF.Round(corner.X)},{(int)MathF.Round(-corner.Y)}";
+        })));
+    }
+
+    [Theory]
+    [InlineData("Up", "Above")]
+    [InlineData("Down", "Below")]
+    [InlineData("Left", "")]
+    [InlineData("Right", "Beside")]
+    public void Arrow_keys_lead_to_what_is_seen_that_way(string direction, string expected)
+    {
+        using var stage = new Stage();
+        var all = new Dictionary<string, KUIButton>();
+        foreach (var (name, x, y) in new[] { ("From", 400f, 300f), ("Above", 420, 400), ("Higher", 400, 500), ("Beside", 600, 300), ("Below", 400, 100), ("Asleep", 400, 200) })
+            all[name] = stage.New<KUIButton>(name, x, y, 100, 50);
+        all["Asleep"].Navigation.Mode = NavigationMode.None;
+        var group = stage.Canvas.Object.Add<NavigationGroup>();
+        group.UpdateNavigationLinks();
+        var links = all["From"].Navigation;
+        Assert.Equal(expected, links.To(Enum.Parse<MoveDirection>(direction))?.Name ?? "");
+        Assert.Null(all["Asleep"].Navigation.Up);
+    }
+
+    [Theory]
+    [InlineData(4f / 3, "ClampToRange", 1)]
+    [InlineData(1.5f, "ClampToRange", 1.3747f)]
+    [InlineData(16f / 9, "ClampToRange", 0)]
+    [InlineData(16f / 9, "ClampToMinOnly", 2)]
+    [InlineData(2f, "AllAspects", 2)]
+    [InlineData(1f, "AllAspects", 1)]
+    [InlineData(1f, "ClampToMaxOnly", 0)]
+    public void Things_grow_with_the_proportions_of_the_screen(float aspect, string mode, float expected)
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        foreach (var camera in (string[])["MainCamera", "GUICamera"])
+            content.Write($"test/Prefabs/Cameras/{camera}.template.json", $$"""{"name": "{{camera}}", "components": [{"type": "Camera"}]}""");
+        Display.Main.RenderingSize = new(720 * aspect, 720);
+        content.Write("test/Fitted.template.json", $$"""
+            {"name": "Fitted", "components": [{"type": "AspectRatioTransform", "_transformers": [{"_aspectMin": [4, 3], "_aspectMax": [16, 9], "_clampMode": "{{mode}}",
+                "_transformables": [{"_roots": ["#"], "_scale": true, "_scaleRange": {"Min": 1, "Max": 2} }]}]}], "scale": 0}
+            """);
+        Assert.Equal(expected, Objects.Copy(Resources.Load<SceneObject>("Fitted")!).Transform.LocalScale.X, 0.01f);
+    }
+}

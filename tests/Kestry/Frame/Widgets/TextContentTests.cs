@@ -1,0 +1,40 @@
+using Kestry.UI;
+
+namespace Kestry.Tests.Frame.Widgets;
+
+public sealed class TextContentTests
+{
+    [Fact]
+    public void Lines_are_texts_or_pictures_and_are_used_again()
+    {
+        using var content = new ContentFolder().WithGame();
+        using var stage = new Stage();
+        content.Write("test/Credits/Tansy.png", "");
+        File.WriteAllBytes(Path.Combine(content.Path, "test/Credits/Tansy.png"), new Texture(8, 4).EncodePng());
+        var view = Objects.Copy(Resources.Load<SceneObject>("Interface/LongText")!, stage.Canvas.Transform);
+        var lines = view.InChildren<KUITextContent>()!;
+        int completed = 0;
+        lines.LayoutCompleted += () => completed++;
+
+        string Shown() => string.Join("|", lines.Transform.Children.Select(child => child.Object.Get<KUIText>()?.Value ?? $"<{child.Object.Get<KUIImage>()!.Sprite!.Name}>"));
+
+        lines.Value = "Made by\n<IMG SRC='Credits/Tansy.png' />and words that nobody sees\n\n<img src=\"Credits/Nobody.png\"/>\n<img src='Credits/Tansy.png' alt='x'/>";
+        Assert.Equal("Made by|<Tansy>||<img src='Credits/Tansy.png' alt='x'/>", Shown());
+        stage.Play.Step();
+        Assert.True(completed > 0);
+
+        var before = lines.Transform.Children.Select(child => child.Object).ToHashSet();
+        lines.Value = "One\nTwo";
+        Assert.Equal("One|Two", Shown());
+        Assert.Subset(before, lines.Transform.Children.Select(child => child.Object).ToHashSet());
+        lines.Value = "";
+        Assert.Equal("", Shown());
+    }
+
+    [Theory, InlineData("../../secrets.png"), InlineData("/etc/passwd"), InlineData("")]
+    public void Pictures_come_from_the_content_only(string path)
+    {
+        using var play = new Play();
+        Assert.Null(KUITextContent.LoadTexture(path));
+    }
+}

@@ -1,0 +1,110 @@
+using Kestry.UI;
+
+namespace Kestry.Tests.Frame.Widgets;
+
+public sealed class ToggleTests
+{
+    [Fact]
+    public void A_tap_turns_it_and_a_finger_that_leaves_does_not()
+    {
+        using var stage = new Stage();
+        var told = new List<string>();
+        var toggle = stage.New<KUIToggle>("Toggle", 100, 100, 100, 100);
+        toggle.Pressed += _ => told.Add("pressed");
+        toggle.Released += _ => told.Add("released");
+        toggle.ValueChanged += on => told.Add(on ? "on" : "off");
+        stage.Play.Step();
+        stage.Tap(toggle);
+        stage.Hand.Drag(Play.PointOf(toggle.Object), new(400, 400));
+        stage.Hand.Lift();
+        Assert.Equal("pressed released on pressed", string.Join(" ", told));
+    }
+
+    [Fact]
+    public void A_group_tells_once_for_each_choice()
+    {
+        using var stage = new Stage();
+        var group = Objects.New("Group").Add<KUIToggleGroup>();
+        var toggles = new Dictionary<string, KUIToggle>();
+        foreach (var name in (string[])["A", "B", "C"]) group.AddToggle(toggles[name] = stage.New<KUIToggle>(name, 0, 0, 10, 10));
+        group.AddToggle(toggles["A"]);
+        var told = new List<string>();
+        group.ActiveToggleChanged += toggle => told.Add(toggle?.Name ?? "none");
+        toggles["A"].Value = true;
+        toggles["B"].Value = true;
+        toggles["B"].Value = false;                          // one is always on
+        group.AllowAllOff = true;
+        toggles["B"].Value = false;
+        group.RemoveToggle(toggles["C"]);
+        toggles["C"].Value = true;
+        Assert.Equal("A B none", string.Join(" ", told));
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_toggle_button_that_is_on_looks_pressed_whatever_the_finger_does(bool on)
+    {
+        using var content = new ContentFolder();
+        using var stage = new Stage();
+        content.Write("test/Choice.template.json", """
+            {"name": "Choice", "rect": {"SizeDelta": [100, 100]}, "components": [{"type": "Image"}, {"type": "KUIToggleButton", "Transition": "None"}]}
+            """);
+        content.Write("test/Style.asset.json", """{"type": "KUIStyleResource", "_toggleButtonColors": {"Pressed": "FF0000"}}""");
+        var toggle = Objects.Copy(Resources.Load<KUIToggleButton>("Choice")!, stage.Canvas.Transform);
+        toggle.Style = Resources.Load<KUIStyleResource>("Style");
+        toggle.Value = on;
+        stage.Play.StepFor(0.2f);
+        var expected = on ? Color.Red : Color.White;
+        Assert.Equal(expected, toggle.TargetGraphic!.Tint);
+        stage.Hand.Drag(Play.PointOf(toggle.Object), new(10, 10));
+        stage.Hand.Lift();
+        stage.Play.StepFor(0.2f);
+        Assert.Equal(expected, toggle.TargetGraphic.Tint);
+    }
+
+    [Fact]
+    public void A_switch_begins_in_its_place_and_slides_later()
+    {
+        using var content = new ContentFolder().WithGame();
+        using var stage = new Stage();
+        var toggle = Objects.Copy(Resources.Load<KUIToggleSwitch>("Interface/Switch")!, stage.Canvas.Transform);
+        float KnobAt() => ((LayoutRect)toggle.Transform.Find("Knob")!).AnchoredPosition.X;
+        toggle.Value = true;
+        stage.Play.Step();
+        Assert.Equal(92 - 23, KnobAt(), 1f);
+        toggle.Value = false;
+        stage.Play.Step(3);
+        Assert.InRange(KnobAt(), 24, 92 - 24);
+        stage.Play.StepFor(0.3f);
+        Assert.Equal(23, KnobAt(), 1f);
+    }
+
+    [Fact]
+    public void A_section_opens_as_far_as_its_content_and_closes_again()
+    {
+        using var content = new ContentFolder().WithGame();
+        using var stage = new Stage();
+        var section = Objects.Copy(Resources.Load<SceneObject>("Interface/Section")!, stage.Canvas.Transform);
+        var rows = section.Transform.Find("Part/Content")!;
+        for (int i = 0; i < 3; i++) Objects.Copy(Resources.Load<SceneObject>("Interface/Toggle")!, rows);
+        var part = section.InChildren<KUIExpandableLayoutElement>()!;
+        var told = new List<string>();
+        part.OpenStarted += () => told.Add("opening");
+        part.Opened += () => told.Add("opened");
+        part.Closed += () => told.Add("closed");
+        stage.Play.Step();
+        float closed = ((LayoutRect)section.Transform).Size.Y;
+
+        stage.Tap(section.InChildren<KUIToggleButton>()!);
+        stage.Play.StepFor(0.1f);
+        Assert.False(part.IsOpen() || part.IsClosed());
+        stage.Play.StepFor(0.3f);
+        Assert.True(part.IsOpen());
+        Assert.Equal(closed + 12 + 3 * 52 + 2 * 10 + 16, ((LayoutRect)section.Transform).Size.Y, 0.1f);
+        Assert.True(rows.Object.ActiveInHierarchy);
+
+        stage.Tap(section.InChildren<KUIToggleButton>()!);
+        stage.Play.StepFor(0.4f);
+        Assert.Equal((true, closed, false), (part.IsClosed(), ((LayoutRect)section.Transform).Size.Y, rows.Object.ActiveInHierarchy));
+        Assert.Equal("opening opened closed", string.Join(" ", told));
+    }
+}
