@@ -60,4 +60,96 @@ public sealed class DialogTests : IDisposable
         Assert.Equal(("MEADOW", expected), (Screen, string.Join(" ", _told)));
         Assert.False(IsShown("DialogPrompt"));
     }
+
+    [Fact]
+    public void The_device_asks_before_the_program_ends()
+    {
+        Kestry.TouchInput.TouchManager.PrewarmInstance();
+        FlowManager.Instance.BackButton = Kestry.Platforms.BackButton.Create();
+        FlowManager.Instance.AppQuitConfirmationDialog = new AppQuitConfirmationDialog();
+        _play.Hand.Strike(Key.Escape);
+        Settle();
+        Assert.Equal("DIALOG_PROMPT", Screen);
+        _play.Hand.Strike(Key.Escape);
+        Settle();
+        _play.StepFor(1);
+        Assert.Equal(("MEADOW", false), (Screen, App.IsQuitting));
+
+        _play.Hand.Strike(Key.Escape);
+        Settle();
+        _play.Tap("Yes");
+        Settle();
+        Assert.Equal(("MEADOW", false), (Screen, App.IsQuitting));
+        _play.StepFor(0.6f);
+        Assert.True(App.IsQuitting);
+    }
+
+    [Theory]
+    [InlineData(true, true, "No Yes")]
+    [InlineData(true, false, "No")]
+    [InlineData(false, false, "")]
+    public void Only_what_the_builder_names_is_seen(bool hasCancel, bool hasConfirm, string buttons)
+    {
+        var builder = new DialogBuilder { CancelButtonText = hasCancel ? "No" : null, IsOverlayEnabled = false, IsCloseButtonActive = false, IsBackgroundButtonEnabled = false };
+        if (hasConfirm) builder.Confirmed += () => { };
+        builder.FlowParameters["TITLE"] = "Hello";
+        builder.ShowDialog();
+        Settle();
+        Assert.Equal("Hello", Objects.Find("Title")!.Get<KUIText>()!.Value);
+        Assert.Equal(buttons, string.Join(" ", ((string[])["No", "Yes", "Close", "Shade", "Message", "Content"]).Where(IsShown)));
+        _play.Hand.Tap(new(30, 30));
+        Settle();
+        Assert.Equal("DIALOG_PROMPT", Screen);
+    }
+
+    [Fact]
+    public void More_buttons_are_copies_of_the_one_that_confirms()
+    {
+        var builder = Builder();
+        builder.AddButton("Maybe", () => _told.Add("maybe"));
+        builder.AddButton("Maybe", () => _told.Add("twice"));
+        builder.ShowDialog();
+        Settle();
+        Assert.Equal("Maybe", Objects.Find("MaybeButton")!.Get<KUIButton>()!.Text!.Value);
+        _play.Tap("MaybeButton");
+        _play.Tap("Yes");
+        Settle();
+        Assert.Equal("opened maybe confirmed closed", string.Join(" ", _told));
+    }
+
+    [Fact]
+    public void One_asked_for_while_another_is_open_comes_in_its_place()
+    {
+        Builder().ShowDialog();
+        Settle();
+        new DialogBuilder { TitleText = "Sun" }.ShowDialog();
+        Settle();
+        Assert.Equal(("Sun", "opened closed"), (Objects.Find("Title")!.Get<KUIText>()!.Value, string.Join(" ", _told)));
+    }
+
+    [Fact]
+    public void A_screen_that_replaces_the_dialog_closes_it_for_its_builder_too()
+    {
+        Builder().ShowDialog();
+        Settle();
+        FlowManager.Instance.TriggerAction("GO_TO_SHOP");
+        Settle();
+        Assert.Equal(("SHOP", "opened closed"), (Screen, string.Join(" ", _told)));
+    }
+
+    [Fact]
+    public void Nobody_confirms_while_the_internet_is_gone()
+    {
+        Kestry.Networking.KestryInternetReachability.PrewarmInstance();
+        var builder = Builder();
+        builder.IsInternetEnabled = true;
+        builder.ShowDialog();
+        Settle();
+        var (yes, close) = (Objects.Find("Yes")!.Get<KUIButton>()!, Objects.Find("Close")!.Transform);
+        foreach (bool isReachable in (bool[])[false, true])
+        {
+            Kestry.Networking.KestryInternetReachability.Instance.InternetIsReachableCallback(isReachable ? "true" : "false");
+            Assert.Equal((isReachable, isReachable ? 1 : 1.25f), (yes.Interactable, close.LocalScale.X));
+        }
+    }
 }

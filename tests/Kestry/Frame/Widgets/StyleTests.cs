@@ -1,0 +1,71 @@
+using Kestry.UI;
+
+namespace Kestry.Tests.Frame.Widgets;
+
+public sealed class StyleTests
+{
+    [Fact]
+    public void A_scheme_follows_from_the_primary_colour()
+    {
+        using var play = new Play();
+        var style = Resources.Create<KUIStyleResource>();
+        (style.PrimaryColor, style.DisabledColor) = (new(200, 40, 40, 255), new(128, 128, 128, 255));
+        var fade = style.ButtonColors.FadeDuration;
+        style.GenerateColorSchemeFromPrimaryColor();
+        Assert.Equal((new Color32(0, 0, 0, 255), style.PrimaryColor, fade), (style.TextColor, style.BackgroundColor, style.ButtonColors.FadeDuration));
+        Assert.Equal((new Color32(230, 230, 230, 255), new Color32(228, 148, 148, 255)), ((Color32)style.ButtonColors.Pressed, (Color32)style.ToggleButtonColors.Pressed));
+        // Half as light, of the same hue.
+        Assert.Equal(new Color32(100, 20, 20, 255), style.GrayscaleColors.OutlineColor);
+    }
+
+    [Theory]
+    [InlineData("Default", 10, 20, 30)]
+    [InlineData("TextInverted", 245, 235, 225)]
+    [InlineData("Neutral", 200, 210, 220)]
+    [InlineData("PrimaryInverted", 254, 253, 252)]
+    public void One_colour_is_picked_for_one_graphic(string type, byte r, byte g, byte b)
+    {
+        using var play = new Play();
+        var style = Resources.Create<KUIStyleResource>();
+        (style.TextColor, style.NeutralColor, style.PrimaryColor) = (new(10, 20, 30, 255), new(200, 210, 220, 255), new(1, 2, 3, 255));
+        Assert.Equal(new Color32(r, g, b, 255), GraphicColorStyler.GetColor(style, Enum.Parse<GraphicColorStyler.ColorType>(type)));
+    }
+
+    [Fact]
+    public void A_platform_has_its_own_mask_and_one_listed_twice_harms_nobody()
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("test/Button.template.json", """
+            {"name": "Button", "rect": {}, "components": [{"type": "KUIButton", "DefaultStyleMask": "Background",
+                "PlatformSpecificStyleMasks": {"KeyValuePairList": [{"_key": "Android", "_value": "Text"}, {"_key": "Android", "_value": "SoundEffects"}]} }]}
+            """);
+        Assert.Equal(KUIStyleMask.Text, Objects.Copy(Resources.Load<KUIButton>("Button")!).ActiveStyleMask);
+    }
+
+    private const string Screen = """
+        {"name": "Screen", "components": [{"type": "DialogPromptView"}],
+         "children": [{"name": "Hidden", "active": false, "rect": {}, "components": [{"type": "KUIImage"}, {"type": "GraphicColorStyler", "_target": "#Hidden"}]}]}
+        """;
+
+    [Theory]
+    [InlineData("""{"type": "KUIStyle", "_styleResource": "Blue"}""", null, "0000FF")]
+    [InlineData("""{"type": "KUIStyle", "_styleResource": "Blue"}""", "Red", "FF0000")]
+    [InlineData("""{"type": "KUIStyle", "_styleResource": "Blue"}""", "Nowhere", "0000FF")]
+    [InlineData("""{"type": "KUIStyle"}""", null, "00FF00")]
+    public void A_screen_gives_its_style_to_all_that_lies_on_it(string settings, string? wish, string expected)
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("test/UI/KUIStyle.asset.json", settings);
+        foreach (var (path, color) in new[] { ("Blue", "0000FF"), ("Red", "FF0000"), ("UI/Styles/DefaultStyle", "00FF00") })
+            content.Write($"test/{path}.asset.json", $$"""{"type": "KUIStyleResource", "_textColor": "{{color}}"}""");
+        content.Write("test/Screen.template.json", Screen);
+        var screen = Objects.Copy(Resources.Load<DialogPromptView>("Screen")!);
+        screen.OnViewLoaded(wish is null ? null : new() { ["STYLE"] = wish });
+        Color.TryParse(expected, out var color32);
+        Assert.Equal(color32, screen.Object.InChildren<KUIImage>(inactive: true)!.Color);
+        Assert.Equal(wish == "Nowhere", play.Lines.Any(line => line.Contains("\"Nowhere\"")));
+        Assert.Throws<InvalidCastException>(() => screen.GetParameterValue<int>(wish is null ? throw new InvalidCastException() : "STYLE"));
+    }
+}
