@@ -1,0 +1,39 @@
+using Kestry.Attributes;
+using Kestry.Patterns.Singleton;
+
+namespace Kestry.Saving.Cloud;
+
+/// <summary>Which keys of the saved game go to the cloud.</summary>
+[ResourcePath("CloudSaving/CloudSaveKeys")]
+public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
+{
+    private const string DashboardKey = "kestry.debugging.dashboard.cloudActivation";
+
+    [Authored] private TableKey[] _tableKeys = [];
+    [Authored] private ICloudKey[] _iCloudKeys = [];
+
+    public IReadOnlyList<TableKey> Keys => _tableKeys;
+    /// <summary>Those that another platform's own cloud keeps.</summary>
+    public IReadOnlyList<ICloudKey> ICloudKeys => _iCloudKeys;
+
+    public bool IsICloudKey(string name) => Array.Exists(_iCloudKeys, key => key.KeyName == name);
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        if (_tableKeys.Length > 0) InsertStaticKeys(_tableKeys[0]);
+    }
+
+    /// <summary>The service can open a user's developer dashboard with it; a device never sends it.</summary>
+    public static void InsertStaticKeys(TableKey table)
+    {
+        if (!table.ContainsKey(DashboardKey)) table.SaveKeys.Add(new KeyValue { KeyName = DashboardKey, Value = "0", CanBeUploaded = false });
+    }
+}
+
+[Known]
+public sealed class ICloudKey
+{
+    [Authored] public string KeyName { get; set; } = "";
+    [Authored] public bool IsEncrypted { get; set; }
+}

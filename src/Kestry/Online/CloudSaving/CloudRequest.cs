@@ -1,0 +1,110 @@
+using System.Globalization;
+using System.Text;
+using Kestry.Analytics;
+using Kestry.Debugging;
+using Newtonsoft.Json;
+
+namespace Kestry.Saving.Cloud;
+
+/// <param name="ResponseCode">The HTTP status; 0 when the fault lies here.</param>
+/// <param name="TableKeyUsed">What could not be read or written.</param>
+public sealed record CloudRequestError(string ErrorMessage, WebResult Result, long ResponseCode, TableKey? TableKeyUsed = null)
+{
+    /// <summary>The service has answered, but not as it should.</summary>
+    public bool IsAnswer => Result is WebResult.ProtocolError or WebResult.DataError;
+    public bool IsTooLong => IsAnswer && ResponseCode is 413 or 414 or 431;
+    public bool IsFaultOfServer => IsAnswer && ResponseCode is >= 500 and <= 599;
+}
+
+/// <summary>Talks to the account service. Answers come in a later frame.</summary>
+public static class CloudRequest
+{
+    private const string ReadOperation = "read", UpdateOperation = "update";
+
+    /// <summary>Gives the user's public id, which may be empty.</summary>
+    public static void Validate(string url, string userId, string privateId, string accountTableName, bool canAssignNewId, Action<string?> completed, Action<CloudRequestError> error)
+    {
+        if (userId.Length == 0 && !canAssignNewId)
+        {
+            completed(null);
+            return;
+        }
+        var query = $"?userId={Uri.EscapeDataString(userId)}&operation=validate&privateId={Uri.EscapeDataString(privateId)}&accountTable={Uri.EscapeDataString(accountTableName)}&canAssignNewId={canAssignNewId}";
+        Send(url + query, "validate", WebRequest.Get, request => completed(request.Handler.Text), error);
+    }
+
+    /// <summary>Gives what the service has of these keys, or of all when there are none.</summary>
+    public static void Read(string url, string userId, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error) =>
+        Put(ReadOperation, url, userId, "", "", tableKey, completed, error);
+
+    /// <summary>Gives back what was stored.</summary>
+    public static void Update(string url, string userId, string privateId, string accountTableName, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error) =>
+        Put(UpdateOperation, url, userId, privateId, accountTableName, tableKey, completed, error);
+
+    /// <summary>Texts travel as Base64. Null for what is none.</summary>
+    public static string? DeserializeByteString(string? text)
+    {
+        var bytes = new byte[text?.Length ?? 0];
+        return text is not null && Convert.TryFromBase64String(text, bytes, out int length) ? Encoding.UTF8.GetString(bytes, 0, length) : null;
+    }
+
+    private static void Put(string operation, string url, string userId, string privateId, string accountTable, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error)
+    {
+        var sent = tableKey.Copy();
+        sent.SaveKeys.RemoveAll(static key => key.IsWildcard);
+        foreach (var key in sent.SaveKeys)
+            if (operation == ReadOperation) key.Value = key.Type switch { KeyValue.Int => 0, KeyValue.Float => 0f, _ => "" };
+            else if (key.Type == KeyValue.String) key.Value = Encoding.UTF8.GetBytes((string?)key.Value ?? "");
+        var body = JsonConvert.SerializeObject(new Dictionary<string, string>
+        {
+            ["operation"] = operation, ["userId"] = userId, ["privateId"] = privateId, ["accountTable"] = accountTable, ["tableName"] = sent.TableName, ["content"] = JsonConvert.SerializeObject(sent)
+        });
+        Send(url, operation, address => WebRequest.Put(address, Encoding.UTF8.GetBytes(body), "application/json"), request =>
+        {
+            if (Parse(request.Handler.Text, operation) is { } table) completed(table);
+        }, failure => error(failure with { TableKeyUsed = tableKey }));
+    }
+
+    private static TableKey? Parse(string answer, string operation)
+    {
+        try
+        {
+            var table = JsonConvert.DeserializeObject<TableKey>(answer) ?? throw new FormatException();
+            foreach (var key in table.SaveKeys)
+                if (key.Type == KeyValue.String) key.Value = DeserializeByteString(key.Value as string);
+            table.SaveKeys.RemoveAll(static key => key.Value is null);
+            return table;
+        }
+        catch (Exception e) when (e is JsonException or FormatException)
+        {
+            // The answer itself may hold what a child has written.
+            Tracewell.LogError(CloudSaving.LogTag, $"the account service's answer to \"{operation}\" is no table ({answer.Length} characters)");
+            return null;
+        }
+    }
+
+    private static void Send(string url, string operation, Func<Uri, WebRequest> make, Action<WebRequest> completed, Action<CloudRequestError> error)
+    {
+        if (!Uri.TryCreate(url, UriKind.Absolute, out var address))
+        {
+            error(new("the account service has no address", WebResult.ConnectionError, 0));
+            return;
+        }
+        var request = make(address);
+        double start = Clock.RealTime;
+        request.Completed += _ =>
+        {
+            bool isSuccess = request.Result == WebResult.Success;
+            SendOperationTelemetry(Clock.RealTime - start, operation, isSuccess);
+            if (isSuccess) completed(request);
+            else error(new(request.Error, request.Result, request.Status));
+            request.Dispose();
+        };
+        request.Send();
+    }
+
+    private static void SendOperationTelemetry(double duration, string operation, bool success) => KestryTelemetry.LogEvent("CloudSavingOperation", new()
+    {
+        ["duration"] = duration.ToString(CultureInfo.InvariantCulture), ["operation"] = operation, ["success"] = success.ToString()
+    });
+}

@@ -1,0 +1,264 @@
+using System.Globalization;
+using Kestry.Analytics;
+using Kestry.Configurations;
+using Kestry.Debugging;
+using Kestry.Networking;
+using Kestry.UserData;
+using Kestry.Utilities;
+
+namespace Kestry.Saving.Cloud;
+
+/// <summary>
+/// Keeps a part of the saved game in step with the maker's account service, so that it is there on another device. Nothing is sent before the
+/// data server has allowed it in this run. Once in an install the service's values are read; from then on this device's changes are sent.
+/// </summary>
+public sealed partial class CloudSaving : ICloudSaving
+{
+    public const string LogTag = "CloudSaving";
+
+    private const string ReadOccurredKey = "CloudSaveReadHasOccurred", ForceSyncKey = "CloudSavingForceSyncRequested", SendLocalDataKey = "SendLocalCloudDataOnLaunch";
+    private const string ActiveKey = "com.kestry.saving.cloud.CloudSavingActive";
+
+    private readonly Retry _validationRetry = new(), _readRetry = new();
+    private CloudConfiguration _configuration = null!;
+    private bool _initialized, _configurationFileReceived, _isInternetReachable;
+    private bool _validationInProgress, _isUserValidated, _hasNoIdInThisRun, _validateUserOnInternetReturn;
+    private bool _readingData, _readUserDataOnInternetReturn, _sendLocalDataOnLaunch;
+    private Action? _onValidateSuccess, _onValidateFailure, _readComplete;
+
+    /// <summary>The first reading of this install has happened, or is not to happen.</summary>
+    public static bool IsReadComplete { get => Saved.Load(ReadOccurredKey, false); private set => Saved.Save(ReadOccurredKey, value); }
+    public bool IsReading => _readingData;
+    public bool IsUserValidated => _isUserValidated;
+
+    /// <summary>Called at once when it is complete already.</summary>
+    public event Action? ReadComplete
+    {
+        add
+        {
+            if (IsReadComplete) value?.Invoke();
+            else _readComplete += value;
+        }
+        remove => _readComplete -= value;
+    }
+
+    private static SaveManager Saved => SaveManager.Instance;
+    private static string PublicId => CloudUserData.Instance.PublicId;
+    private static string PrivateId => KestryUserData.Instance.PrivateId;
+
+    // ---- Start ----
+
+    public void Initialize(Action onInitialized, Action initializationFailed)
+    {
+        if (_initialized)
+        {
+            onInitialized();
+            return;
+        }
+        if (CloudKeys.Instance is not { } keys)
+        {
+            Tracewell.LogError(LogTag, "Unable to locate the CloudKeys which should be in the resources folder: CloudSaving/CloudSaveKeys");
+            initializationFailed();
+            return;
+        }
+        _isInternetReachable = KestryInternetReachability.IsInternetReachable;
+        KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
+        _sendLocalDataOnLaunch = Saved.Load(SendLocalDataKey, false);
+        _configuration = DynamicConfiguration.Create<CloudConfiguration>();
+        _configuration.ServerResponseReceived += OnConfigurationReceived;
+        TakeKeys(keys);
+        _configuration.Load();
+        CloudUserData.Instance.LoadData(OnUserDataLoaded);
+        KestryUserData.Instance.LoadData(OnUserDataLoaded);
+        _batchTimer = new Timer(_configuration.BatchTime) { OnDone = OnBatchTimer };
+        _batchTimer.Start();
+        UpdateRunner.UpdateCallback += Update;
+        _initialized = true;
+        onInitialized();
+    }
+
+    private void Update()
+    {
+        _batchTimer.Update();
+        _validationRetry.Update();
+        _readRetry.Update();
+    }
+
+    private void OnConfigurationReceived(DynamicConfiguration configuration)
+    {
+        _configuration.ServerResponseReceived -= OnConfigurationReceived;
+        _configurationFileReceived = true;
+        Validate();
+    }
+
+    private void OnUserDataLoaded()
+    {
+        if (CloudUserData.Instance.UserDataLoaded && KestryUserData.Instance.UserDataLoaded) Validate();
+    }
+
+    private void OnReachabilityChanged(bool isReachable)
+    {
+        _isInternetReachable = isReachable;
+        if (!isReachable) return;
+        if (_validateUserOnInternetReturn)
+        {
+            _validateUserOnInternetReturn = false;
+            Validate();
+        }
+        else if (_readUserDataOnInternetReturn)
+        {
+            _readUserDataOnInternetReturn = false;
+            ReadCloudData();
+        }
+        else SendChangedValues();
+    }
+
+    // ---- Is this user known? ----
+
+    public void ValidateUser(Action<bool> onComplete)
+    {
+        if (_isUserValidated) onComplete(true);
+        else Validate(() => onComplete(true), () => onComplete(false));
+    }
+
+    private bool CanValidate => !_isUserValidated && !_hasNoIdInThisRun && _configurationFileReceived && _configuration.Enabled && CloudUserData.Instance.UserDataLoaded &&
+        KestryUserData.Instance.UserDataLoaded && PrivateId.Length > 0 && (PublicId.Length > 0 || Saved.Load(ActiveKey, false));
+
+    private void Validate(Action? success = null, Action? failure = null)
+    {
+        _validationRetry.Cancel();
+        if (_validationInProgress)
+        {
+            _onValidateSuccess += success;
+            _onValidateFailure += failure;
+            return;
+        }
+        if (!CanValidate)
+        {
+            failure?.Invoke();
+            return;
+        }
+        _validationInProgress = true;
+        (_onValidateSuccess, _onValidateFailure) = (success, failure);
+        CloudRequest.Validate(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, _configuration.DistributeNewIDs, OnValidated, OnValidationError);
+    }
+
+    private void OnValidated(string? id)
+    {
+        if (!_isInternetReachable)
+        {
+            OnValidationError(new("Unreachable Internet", WebResult.ConnectionError, 0));
+            return;
+        }
+        var (success, failure) = EndValidation();
+        if (string.IsNullOrEmpty(id))
+        {
+            _hasNoIdInThisRun = true;                       // asking again would bring the same answer
+            Say("The account service has no ID for this user");
+            failure?.Invoke();
+            return;
+        }
+        _isUserValidated = true;
+        bool isNew = id != PublicId;
+        if (isNew)
+        {
+            Saved.Save(ForceSyncKey, true);
+            CloudUserData.Instance.SavePublicId(id);
+            IsReadComplete = true;
+        }
+        else if (!IsReadComplete)
+        {
+            ReadCloudData();
+            success?.Invoke();
+            return;
+        }
+        if (Saved.Load(ForceSyncKey, false))
+        {
+            KestryTelemetry.LogEvent("CloudSavingReadCancelled");
+            Saved.Save(ForceSyncKey, false);
+            ForceSyncLocalData(sendExistingLocalData: isNew, sendExistingRemoteData: !isNew);
+        }
+        success?.Invoke();
+    }
+
+    private void OnValidationError(CloudRequestError error)
+    {
+        var (success, failure) = EndValidation();
+        Say($"The user could not be validated: {error.ErrorMessage} ({error.Result}, {error.ResponseCode})");
+        if (error.IsTooLong) ReportHttpError(error, "validation");
+        if (error.IsFaultOfServer) PutOff(error, "validation");
+        else if (!error.IsAnswer && !_isInternetReachable) _validateUserOnInternetReturn = true;
+        else if (error.ResponseCode < 600 && _validationRetry.Schedule(() => Validate(success, failure))) return;
+        failure?.Invoke();
+    }
+
+    private (Action? Success, Action? Failure) EndValidation()
+    {
+        var callbacks = (_onValidateSuccess, _onValidateFailure);
+        _validationInProgress = false;
+        _onValidateSuccess = _onValidateFailure = null;
+        return callbacks;
+    }
+
+    // ---- The first reading ----
+
+    private void ReadCloudData()
+    {
+        _readRetry.Cancel();
+        if (_readingData) return;
+        _readingData = true;
+        bool keepsLocalData = _sendLocalDataOnLaunch;
+        if (keepsLocalData) Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = false);
+        foreach (var table in _tables) CloudRequest.Read(_configuration.TargetUrl, PublicId, new TableKey { TableName = table.TableName }, received => OnRead(received, keepsLocalData), OnReadError);
+    }
+
+    private void OnRead(TableKey received, bool keepsLocalData)
+    {
+        if (!_isInternetReachable)
+        {
+            OnReadError(new("Unreachable Internet", WebResult.ConnectionError, 0));
+            return;
+        }
+        _readingData = false;
+        IsReadComplete = true;
+        if (keepsLocalData) SendDifferences(received);
+        else Merge(received);
+        var listeners = _readComplete;
+        _readComplete = null;
+        listeners?.Invoke();
+    }
+
+    private void OnReadError(CloudRequestError error)
+    {
+        _readingData = false;
+        if (error.IsTooLong) ReportHttpError(error, "read");
+        else if (error.IsFaultOfServer) PutOff(error, "read");
+        else if (!error.IsAnswer && !_isInternetReachable) _readUserDataOnInternetReturn = true;
+        else if (error.ResponseCode < 600) _readRetry.Schedule(ReadCloudData);
+    }
+
+    // ---- What went wrong ----
+
+    /// <summary>The service is not well: the next start keeps what is on this device and sends it.</summary>
+    private void PutOff(CloudRequestError error, string location)
+    {
+        Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = true);
+        Report(error, location);
+    }
+
+    private static void ReportHttpError(CloudRequestError error, string location)
+    {
+        Tracewell.LogError(LogTag, $"-CloudSaving- {location} error. URI/Payload too long/large. Error code: {error.ResponseCode}");
+        Report(error, location);
+    }
+
+    private static void Report(CloudRequestError error, string location) => KestryTelemetry.LogEvent("CloudSavingHttpError", new()
+    {
+        ["http_error_code"] = error.ResponseCode.ToString(CultureInfo.InvariantCulture), ["location"] = location
+    });
+
+    private void Say(string message)
+    {
+        if (_configuration.DebugLogging) Tracewell.Log(LogTag, message);
+    }
+}

@@ -1,0 +1,216 @@
+using System.Text;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Saving;
+using Kestry.Saving.Cloud;
+using Kestry.Serialization.Json;
+using Kestry.UserData;
+
+namespace Kestry.Tests.Online;
+
+public sealed class CloudSavingTests : IDisposable
+{
+    private const string Keys = """
+        {"KeyName": "Shimmers", "IsEncrypted": true}, {"KeyName": "Speed", "Type": "FLOAT"}, {"KeyName": "Name", "Type": "STRING"},
+        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Secret", "CanBeUploaded": false}
+        """;
+
+    private readonly Play play = new();
+    private readonly ContentFolder content = new();
+    private readonly AccountService service = new();
+
+    public CloudSavingTests()
+    {
+        content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", $$"""{"type": "CloudKeys", "_tableKeys": [{"TableName": "Game", "SaveKeys": [{{Keys}}]}]}""");
+        Allow(true);
+        Begin();
+    }
+
+    public void Dispose()
+    {
+        content.Dispose();
+        play.Dispose();
+    }
+
+    private void Allow(bool isEnabled) => content.Write("cloud/Configs/CloudSaving.json", $$"""{"Enabled": {{(isEnabled ? "true" : "false")}}, "Url": "http://cloud.example/", "BatchLimit": 3, "BatchTime": 20}""");
+
+    private void Begin()
+    {
+        WebHosts.Others = service.Answer;
+        App.ReachabilitySource = static () => Reachability.LocalNetwork;
+        DataServerClient.IsOffline = true;                  // the packaged document counts as served
+    }
+
+    private CloudSaving Start(string publicId = "user")
+    {
+        UserDataManager.SaveString("CloudSaveId", publicId);
+        var saving = new CloudSaving();
+        saving.Initialize(static () => { }, static () => Assert.Fail("there are keys"));
+        CoreServices.Set<ICloudSaving>(saving);
+        play.Step(3);
+        return saving;
+    }
+
+    private CloudSaving Restart()
+    {
+        SaveManager.Instance.Save();
+        Preferences.Save();
+        Statics.Reset();
+        Begin();
+        return Start();
+    }
+
+    [Fact]
+    public void A_new_device_gets_what_the_other_one_has_saved()
+    {
+        service.Store("Shimmers", "INT", 12);
+        service.Store("Speed", "UNKNOWN", "1,5");
+        service.Store("Name", "STRING", AccountService.Encode("Käthe"));
+        service.Store("Stage7", "UNKNOWN", 3);
+        service.Store("Nobody's", "UNKNOWN", 3);
+        service.Store("Secret", "INT", null);
+        string? name = null;
+        Start().ReadComplete += () => name = SaveManager.Instance.Load("Name", "");
+        var saved = SaveManager.Instance;
+        Assert.Equal((12, 1.5f, "Käthe", 3), (saved.Load("Shimmers", 0), saved.Load("Speed", 0f), name, saved.Load("Stage7", 0)));
+        Assert.True(saved.ContainsEncryptedKey("Shimmers"));
+        Assert.False(saved.ContainsKey("Nobody's"));
+
+        saved.Save("Stage7", 4);
+        Restart().SendChangedValues();                       // once read, never again
+        play.Step(3);
+        Assert.Equal(["validate", "read", "validate", "update Stage7=4"], service.Asked);
+    }
+
+    [Fact]
+    public void Changes_go_out_together()
+    {
+        var saving = Start();
+        service.Asked.Clear();
+        var saved = SaveManager.Instance;
+        saved.Save("Shimmers", 1);
+        saved.Save("Shimmers", 2);
+        saved.Save("Secret", 5);
+        saved.Save("Other", 5);
+        saved.Save("Speed", 0.5f);
+        saved.Save("Name", "Ann");
+        play.Step(3);
+        Assert.Equal("update Shimmers=2, Speed=0.5, Name=Ann", Assert.Single(service.Asked));
+        Assert.True(saved.Load("ShimmersIsSent", false));
+
+        saved.Save("Shimmers", 3);
+        saved.Save("Shimmers", 2);                           // back again: nothing to tell
+        Assert.Equal(0, saving.CurrentBatchCount);
+        saved.Save("Speed", 0.25f);
+        play.StepFor(21);
+        Assert.Equal("update Speed=0.25", service.Asked[^1]);
+    }
+
+    [Theory, InlineData(404, true), InlineData(0, true), InlineData(503, false), InlineData(413, true)]
+    public void A_change_that_did_not_arrive_is_sent_again(int status, bool isSoon)
+    {
+        play.ExpectErrors();
+        Start();
+        service.Asked.Clear();
+        service.Status = status;
+        foreach (var key in (string[])["Shimmers", "Stage1", "Stage2"]) SaveManager.Instance.Save(key, 9);
+        play.Step(30);
+        Assert.Single(service.Asked);                        // not over and over
+        Assert.False(SaveManager.Instance.Load("ShimmersIsSent", true));
+        SaveManager.Instance.Save("Shimmers", 10);           // newer than what failed
+        service.Status = 200;
+        if (isSoon) play.StepFor(21);
+        else
+        {
+            Restart().SendChangedValues();
+            play.Step(5);
+        }
+        var sent = service.Asked[^1];
+        Assert.Contains("Shimmers=10", sent);
+        Assert.Contains("Stage2=9", sent);
+        Assert.True(SaveManager.Instance.Load("ShimmersIsSent", false));
+    }
+
+    [Fact]
+    public void What_was_played_before_the_first_reading_stays()
+    {
+        service.Store("Shimmers", "INT", 12);
+        service.Store("Name", "STRING", AccountService.Encode("Old"));
+        service.Status = 0;
+        Start();
+        SaveManager.Instance.Save("Shimmers", 3);
+        service.Status = 200;
+        play.StepFor(6);                                     // it tries again after five seconds
+        play.StepFor(21);
+        Assert.Equal(3, SaveManager.Instance.Load("Shimmers", 0));
+        Assert.Contains("Shimmers=3", service.Asked[^1]);
+    }
+
+    [Theory, InlineData(false, "user"), InlineData(true, "")]
+    public void Who_is_not_to_be_there_sends_nothing(bool isEnabled, string publicId)
+    {
+        Allow(isEnabled);
+        bool? isKnown = null;
+        Start(publicId).ValidateUser(known => isKnown = known);
+        SaveManager.Instance.Save("Shimmers", 3);
+        play.StepFor(30);
+        Assert.Empty(service.Asked);
+        Assert.False(isKnown);
+    }
+
+    [Fact]
+    public void An_empty_answer_is_no_user()
+    {
+        service.Id = "";
+        bool? isKnown = null;
+        var saving = Start();
+        saving.ValidateUser(known => isKnown = known);
+        SaveManager.Instance.Save("Shimmers", 3);
+        play.StepFor(50);
+        Assert.Equal((false, "validate"), (isKnown, Assert.Single(service.Asked)));
+    }
+
+    [Fact]
+    public void A_new_id_takes_what_is_here_with_it()
+    {
+        SaveManager.Instance.Save("Name", "Ann");
+        service.Id = "another";
+        service.Store("Name", "STRING", AccountService.Encode("Old"));
+        Start();
+        play.StepFor(21);
+        Assert.Equal(["validate", "update Name=Ann"], service.Asked);
+        Assert.Equal("another", CloudUserData.Instance.PublicId);
+    }
+
+    [Theory]
+    [InlineData("Stage*", "Stage", true), InlineData("Stage*", "Stage12", true), InlineData("Stage*", "MyStage1", false), InlineData("*Done", "StageDone", true), InlineData("St*ge", "Stage", false), InlineData("Stage", "Stage", false)]
+    public void A_star_stands_for_any_beginning_or_end(string pattern, string key, bool fits) => Assert.Equal(fits, TableKey.IsKeyWildcardValid(pattern, key));
+
+    /// <summary>Plays the maker's account service.</summary>
+    private sealed class AccountService
+    {
+        private readonly Dictionary<string, Hashtable> stored = [];
+
+        public string Id { get; set; } = "user";
+        public int Status { get; set; } = 200;
+        public List<string> Asked { get; } = [];
+
+        public static string Encode(string text) => Convert.ToBase64String(Encoding.UTF8.GetBytes(text));
+
+        public void Store(string key, string type, object? value) => stored[key] = new() { ["KeyName"] = key, ["Type"] = type, ["Value"] = value };
+
+        public WebAnswer Answer(WebCall call)
+        {
+            var body = Encoding.UTF8.GetString(call.Body).HashtableFromJson();
+            var table = ((string?)body["content"]).HashtableFromJson();
+            var keys = ((ArrayList?)table["SaveKeys"] ?? []).Cast<Hashtable>().ToArray();
+            var operation = (string?)body["operation"] ?? "validate";
+            Asked.Add(operation != "update" ? operation
+                : "update " + string.Join(", ", keys.Select(key => $"{key["KeyName"]}={((string)key["Type"]! == "STRING" ? Encoding.UTF8.GetString(Convert.FromBase64String((string)key["Value"]!)) : key["Value"])}")));
+            if (Status != 200) return new WebAnswer(Status, []);
+            if (operation == "validate") return WebAnswer.Ok(Id);
+            if (operation == "read") table["SaveKeys"] = new ArrayList(stored.Values);
+            return WebAnswer.Ok(table.ToJson()!);
+        }
+    }
+}
