@@ -60,17 +60,29 @@ def check(walkable, obstacles, start, spots, radius=.4, step=.2):
 
 
 def ways(folder, place, plan):
-    """Write the walkable ground, and the spots that the game looks for by name, as a template; `scenery` adds it."""
+    """Write the walkable ground, and the spots that the game looks for, as a template; `scenery` adds it."""
 
-    def spots(name, entries):
+    def spots(name, entries, more=lambda key: {}):
         return {
             "name": name,
             "children": [{
                 "name": key,
                 "position": spot["at"],
-                "rotation": spot.get("turn", 0)
+                "rotation": spot.get("turn", 0),
+                **more(key)
             } for key, spot in entries]
         }
+
+    def tagged(key):
+        return {"components": [{"type": "GameObjectTags", "_tags": [key]}]}
+
+    def way_out(destination):
+        hotspot = {"_destinationLocationID": destination}
+        if destination == "SaltmereBay":
+            hotspot["_spawnPointTag"] = f"{place}AccessSpawnPoint"
+        elif destination in ("Beach", "Garden", "NimbrelHeights"):
+            hotspot["_spawnPointTag"] = f"{destination}TownAccessSpawnPoint"
+        return {"template": "Places/WayOut", "set": {":StageHotspot": hotspot}}
 
     def numbered(name, key):
         places = [spot if isinstance(spot, dict) else {"at": [spot[0], 0, spot[1]]} for spot in plan[key]]
@@ -85,13 +97,16 @@ def ways(folder, place, plan):
             "Ways",
             "components": [ground],
             "children": [
-                spots("SpawnPoints", plan["spawnPoints"].items()),
-                spots("WaysOut", plan["waysOut"].items()),
+                spots("SpawnPoints", plan["spawnPoints"].items(), tagged),
+                spots("WaysOut", plan["waysOut"].items(), way_out),
                 numbered("Seats", "seats"),
                 numbered("Lamps", "lamps"),
                 numbered("Stroll", "stroll")
             ]
         }))
+
+
+GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead")  # carries whoever walks there, and whatever falls
 
 
 def scenery(folder, place, models, area_of, mood=None):
@@ -105,6 +120,8 @@ def scenery(folder, place, models, area_of, mood=None):
         thing = {"name": name, "template": entry["model"], "position": [x, high, y], "rotation": entry["turn"]}
         if entry["size"] != 1:
             thing["scale"] = entry["size"]
+        if name.startswith(GROUND):
+            thing |= {"layer": "Terrain", "components": [{"type": "MeshCollider"}]}
         if motion := motion_of(name):
             late = (x * 1.7 + y * 2.3) % motion[0]  # neighbours are out of step
             player = {"type": "ClipPlayer", "Automatic": "Idle", "AutomaticTime": late}
@@ -116,6 +133,9 @@ def scenery(folder, place, models, area_of, mood=None):
     for area, (still, moving) in areas.items():
         parts = [{"name": "Still", "static": True, "children": still}, {"name": "Moving", "children": moving}]
         (home / f"{area}.template.json").write_text(tidy({"name": area, "active": False, "children": parts}))
+    proxies = [proxy(place, area, [thing["position"] for things in areas[area] for thing in things]) for area in sorted(areas)]
+    group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{area}" for area in sorted(areas)]}
+    (home / "Areas.template.json").write_text(tidy({"name": "Scenery", "components": [group], "children": proxies}))
     shown = [{"name": area, "template": f"Scenery/{place}/{area}", "active": True} for area in sorted(areas)]
     if (home / "Ways.template.json").exists():
         shown.insert(0, {"name": "Ways", "template": f"Scenery/{place}/Ways"})
@@ -123,6 +143,14 @@ def scenery(folder, place, models, area_of, mood=None):
         shown.insert(0, {"name": "Light", "components": [{"type": "Mood", **mood}]})
     (folder / "Scenes").mkdir(exist_ok=True)
     (folder / "Scenes" / f"{place}Scenery.scene.json").write_text(tidy({"objects": shown}))
+
+
+def proxy(place, area, spots, around=4, high=6):
+    """Stands in the game for an area, which is there only while somebody is near."""
+    low, top = np.min(spots, axis=0) - around, np.max(spots, axis=0) + around
+    bounds = [(low[0] + top[0]) / 2, high / 2, (low[2] + top[2]) / 2, top[0] - low[0], high, top[2] - low[2]]
+    data = {"AssetReference": f"Scenery/{place}/{area}", "SerializeData": False, "Bounds": bounds}
+    return {"name": area, "components": [{"type": "GameObjectProxy", "_data": data}]}
 
 
 def tidy(data):

@@ -74,10 +74,26 @@ def world_map(content):
     sizes, script = sprites(room, "WorldMap"), (HERE / "worldmap.py").read_text()
     spots = eval(re.search(r"SPOTS = (\{.*?\n\})", script, re.S)[1])
     high, middle = map(float, re.search(r"HIGH, MIDDLE = ([\d.]+), ([\d.]+)", script).groups())
-    places = [
-        layer(name, f"Sprites/WorldMap/{name}", x * HIGH / 720, (y + middle * 60 * .7071) * HIGH / 720, high * PIECE,
-              high * PIECE) for name, (x, y) in sorted(spots.items(), key=lambda item: -item[1][1])
-    ]
+    places = [{
+        "name": name,
+        "template": "Interface/MapPlace",
+        "rect": {
+            "AnchoredPosition": [round(x * HIGH / 720, 1),
+                                 round((y + middle * 60 * .7071) * HIGH / 720, 1)],
+            "SizeDelta": [round(high * PIECE, 1)] * 2
+        },
+        "set": {
+            "Open:KUIImage": {
+                "Sprite": f"Sprites/WorldMap/{name}"
+            },
+            "Closed:KUIImage": {
+                "Sprite": f"Sprites/WorldMap/{name}Closed"
+            },
+            ":WorldMapButton": {
+                "_locationID": name
+            }
+        }
+    } for name, (x, y) in sorted(spots.items(), key=lambda item: -item[1][1])]
     template(room / "Interface/WorldMapPicture.template.json", "WorldMapPicture",
              [full("Board", "Sprites/WorldMap/Background", sizes["Background"]), *places])
 

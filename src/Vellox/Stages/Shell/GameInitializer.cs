@@ -1,3 +1,4 @@
+using Kestry.Benchmarking;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.LoadingScreens;
@@ -13,7 +14,7 @@ namespace Kestry.Vellox.Initialization;
 /// </summary>
 public sealed class GameInitializer : Kestry.Initialization.GameInitializer
 {
-    private const string LaunchCountKey = "LaunchCount";
+    private const string LaunchCountKey = "LaunchCount", BenchmarkID = "VertexCount.300VertexMesh";
 
     /// <summary>For a journey without a screen of its own.</summary>
     [Authored] private LoadingScreenDescriptorAsset? _defaultLoadingScreen = null;
@@ -27,6 +28,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Attempt(static () => CoreServices.Set(new TelemetryService()));
         Attempt(SetupLoadingScreenService);
         Attempt(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
+        Attempt(SetQualityLevel);
     }
 
     private static void Attempt(Action step)
@@ -52,5 +54,11 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         foreach (var screen in _loadingScreens ?? [])
             if (screen != null) screens.AddScreen(screen!);
         CoreServices.Set<ILoadingScreensService>(screens);
+    }
+
+    private static void SetQualityLevel()
+    {
+        if (CoreServices.Get<IBenchmarkingService>()?.Get<VertexCountBenchmarkAsset>(BenchmarkID) is not { PerformanceLevel: not PerformanceLevel.None and var level }) return;
+        if (Quality.Find(level.ToString()) is >= 0 and var quality) Quality.Set(quality);
     }
 }

@@ -1,3 +1,4 @@
+using Kestry.Flow;
 using Kestry.Types;
 
 namespace Kestry.Vellox.Locations;
@@ -34,4 +35,7 @@ public static class LocationFlowActions
 
     /// <summary>Empty for a place that nobody travels to.</summary>
     public static string GetFlowAction(ELocationID location) => s_flowActions.GetValueOrDefault(location, "");
+
+    /// <summary>Some way of the flow leads there. A place that nobody has built yet has none, and is closed wherever it can be seen.</summary>
+    public static bool IsOpen(ELocationID location) => FlowManager.IsInstanceNull || FlowManager.Instance.FlowActions.ContainsKey(GetFlowAction(location));
 }

@@ -21,6 +21,11 @@ public sealed class StageHotspot : Hotspot
 
     protected override void OnWake()
     {
+        if (!LocationFlowActions.IsOpen(DestinationLocationID))
+        {
+            Object.SetActive(false);
+            return;
+        }
         base.OnWake();
         _destinationFlowKey = LocationFlowActions.GetFlowAction(DestinationLocationID);
     }

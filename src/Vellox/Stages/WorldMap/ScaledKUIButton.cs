@@ -34,6 +34,6 @@ public sealed class ScaledKUIButton : KUIButton
 
     private void Scale(float size)
     {
-        if (!IsMissing(this)) Transform.LocalScale = new(size, size, 0);
+        if (!IsMissing(this)) Transform.LocalScale = new(size, size, 1);   // flattened, no finger would find it
     }
 }

@@ -9,13 +9,14 @@ public sealed class WorldMapTags(string value) : Tag(value)
     public static readonly WorldMapTags WorldMapButton = new("WorldMapButton");
 }
 
-/// <summary>A place on the map. It is pressed once.</summary>
+/// <summary>A place on the map. It is pressed once; one that is closed sleeps and cannot be pressed.</summary>
 public sealed class WorldMapButton : Component
 {
     [Authored] private string _locationID = "";
     /// <summary>What the child arrives at.</summary>
     [Authored] private Tag? _stageEntryTag = null;
     [Authored] private WorldMapBadge? _badge = null;
+    [Authored] private SceneObject? _openPicture = null, _closedPicture = null;
 
     private IKUIButton? _button;
     private bool _isInputLocked;
@@ -25,17 +26,20 @@ public sealed class WorldMapButton : Component
     protected override void OnWake()
     {
         _button = Get<IKUIButton>();
-        if (_badge == null) return;
-        _badge!.LocationID = _locationID;
-        _badge.Refresh();
+        bool isOpen = LocationFlowActions.IsOpen(_locationID);
+        if (_openPicture != null) _openPicture!.SetActive(isOpen);
+        if (_closedPicture != null) _closedPicture!.SetActive(!isOpen);
+        if (_badge != null) _badge!.LocationID = _locationID;
+        if (isOpen) return;
+        if (_badge != null) _badge!.Object.SetActive(false);
+        if (Get<Selectable>() is { } control) control.Interactable = false;
+        Enabled = false;
     }
 
     protected override void OnEnabled()
     {
         if (_button is not null) _button.Released += OnButtonPressed;
-        if (_badge == null) return;
-        _badge!.Object.SetActive(true);
-        _badge.Refresh();
+        if (_badge != null) _badge!.Refresh();
     }
 
     protected override void OnDisabled()

@@ -1,0 +1,88 @@
+using Kestry.Core;
+using Kestry.KestryNetwork;
+using Kestry.UI;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Ftux;
+using Kestry.Vellox.WorldMap;
+
+namespace Kestry.Vellox.Stages;
+
+/// <summary>The screen of a place outdoors. The way to the maker's other games is open only while the child is free to leave.</summary>
+public sealed class AdventureStageView : StageView
+{
+    private const string HubButtonLocation = "Adventure";
+
+    private WorldMapPanel? _worldMapPanel;
+    private bool _inFocus;
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        _inFocus = true;
+        if (Stage is not { } stage) return;
+        if (stage.IsLoaded) SetupCallbacks();
+        else stage.Loaded += SetupCallbacks;
+    }
+
+    private void SetupCallbacks()
+    {
+        if (CoreServices.Get<IActivitiesService>() is { } activities)
+        {
+            activities.MissionStarted += HideKestryNetworkButton;
+            activities.MissionCancelled += ShowKestryNetworkButton;
+            activities.MissionEnded += ShowKestryNetworkButton;
+        }
+        _worldMapPanel = CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) as WorldMapPanel;
+        if (_worldMapPanel != null) _worldMapPanel!.PanelAnimationComplete += WorldMapButtonShown;
+        ShowKestryNetworkButton();
+    }
+
+    protected override void OnFocusGain()
+    {
+        base.OnFocusGain();
+        _inFocus = true;
+        ShowKestryNetworkButton();
+    }
+
+    protected override void OnFocusLost()
+    {
+        base.OnFocusLost();
+        _inFocus = false;
+    }
+
+    protected override void OnViewClosed()
+    {
+        base.OnViewClosed();
+        ForgetPanel();
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        ForgetPanel();
+    }
+
+    private void ForgetPanel()
+    {
+        if (_worldMapPanel is not null) _worldMapPanel.PanelAnimationComplete -= WorldMapButtonShown;
+        _worldMapPanel = null;
+    }
+
+    // ---- The way to other games ----
+
+    private void WorldMapButtonShown(bool isHidden)
+    {
+        if (!_inFocus) return;
+        if (isHidden) HideKestryNetworkButton();
+        else ShowKestryNetworkButton();
+    }
+
+    private void ShowKestryNetworkButton()
+    {
+        HideKestryNetworkButton();
+        if (CoreServices.Get<IFtuxService>() is not { IsAdventureFtuxCompleted: true } || CoreServices.Get<IActivitiesService>() is not { IsMissionActive: false }) return;
+        if (_worldMapPanel is { IsHidden: false } panel && panel != null) KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
+    }
+
+    private static void HideKestryNetworkButton() => KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+}

@@ -1,0 +1,114 @@
+using Kestry.Utilities;
+
+namespace Kestry.Vellox.Rendering;
+
+/// <summary>
+/// Lets a thing fade until one can see through it, and back. Only copies of its materials fade, since others may wear the same ones.
+/// </summary>
+public sealed class RendererFader : Component, IDisposable
+{
+    private const int TransparentQueue = 3000, OpaqueQueue = 2000, LastOpaque = 2450;
+
+    [Authored] private float _duration = 0.5f;
+    [Authored] private float _minAlpha = 0.2f;
+    [Authored] private SceneObject?[]? _deactivatedOnFade = null;
+    /// <summary>Otherwise all below it.</summary>
+    [Authored] private Renderer?[]? _renderers = null;
+
+    private readonly InstanceCache<Material> _cache = new();
+    private float _alpha = 1;
+    private Tween? _fade;
+
+    protected override void OnWake() => _renderers ??= Object.AllInChildren<Renderer>(inactive: true);
+    protected override void OnDestroyed() => Dispose();
+
+    public void Dispose()
+    {
+        if (_renderers is null) return;
+        _fade?.Kill();
+        RestoreMaterials();
+        _cache.Dispose();
+        _renderers = null;
+    }
+
+    public void FadeOut()
+    {
+        if (_renderers is null) return;
+        if (_fade is { IsAlive: true }) RestoreMaterials();
+        if (_deactivatedOnFade is not null) SetActive(_deactivatedOnFade, false);
+        InstanceMaterials(_cache, _renderers);
+        FadeTo(_minAlpha);
+    }
+
+    public void FadeIn()
+    {
+        if (_renderers is null) return;
+        if (_deactivatedOnFade is not null) SetActive(_deactivatedOnFade, true);
+        FadeTo(1).OnComplete(RestoreMaterials);
+    }
+
+    private Tween FadeTo(float alpha)
+    {
+        _fade?.Kill();
+        return _fade = Tweens.Value(GetAlpha, SetAlpha, alpha, _duration).Target(this).Late();
+    }
+
+    public float GetAlpha() => _alpha;
+
+    public void SetAlpha(float alpha)
+    {
+        _alpha = alpha;
+        foreach (var material in _cache.Instances) material.Color = material.Color.WithAlpha(alpha);
+    }
+
+    public void RestoreMaterials()
+    {
+        _alpha = 1;
+        RestoreMaterials(_cache, _renderers ?? []);
+    }
+
+    // ---- Materials ----
+
+    public static void SetActive(IEnumerable<SceneObject?> gameObjects, bool isActive)
+    {
+        ArgumentNullException.ThrowIfNull(gameObjects);
+        foreach (var o in gameObjects)
+            if (o != null) o!.SetActive(isActive);
+    }
+
+    public static void InstanceMaterials(InstanceCache<Material> cache, IEnumerable<Renderer?> renderers)
+    {
+        ArgumentNullException.ThrowIfNull(cache);
+        ArgumentNullException.ThrowIfNull(renderers);
+        Exchange(renderers, material =>
+        {
+            var copy = cache.GetInstance(material);
+            SetTransparent(copy, true);
+            return copy;
+        });
+    }
+
+    public static void RestoreMaterials(InstanceCache<Material> cache, IEnumerable<Renderer?> renderers)
+    {
+        ArgumentNullException.ThrowIfNull(cache);
+        ArgumentNullException.ThrowIfNull(renderers);
+        Exchange(renderers, material => cache.GetAsset(material) ?? material);
+    }
+
+    private static void Exchange(IEnumerable<Renderer?> renderers, Func<Material, Material> other)
+    {
+        foreach (var renderer in renderers)
+            if (renderer != null) renderer!.SharedMaterials = [.. renderer.SharedMaterials.Select(other)];
+    }
+
+    public static void SetTransparent(Material material, bool isTransparent)
+    {
+        ArgumentNullException.ThrowIfNull(material);
+        material.RenderTypeTag = isTransparent ? "Transparent" : "Opaque";
+        // One takes its own part, what lies behind the rest; or it covers all.
+        material.Set("_SourceBlend", isTransparent ? 5 : 1);
+        material.Set("_DestinationBlend", isTransparent ? 10 : 0);
+        if (isTransparent && material.Queue < LastOpaque) material.Queue = TransparentQueue;
+        else if (!isTransparent && material.Queue > LastOpaque) material.Queue = OpaqueQueue;
+    }
+}

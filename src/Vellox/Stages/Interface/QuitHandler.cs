@@ -1,0 +1,121 @@
+using Kestry.UI;
+using Kestry.UI.Components;
+
+namespace Kestry.Vellox.UI;
+
+/// <summary>The way out of a minigame: its button pauses the game and asks in a menu.</summary>
+public sealed class QuitHandler : Component, IUIElement
+{
+    [Authored] private UIButton? _uiButton = null;
+    [Authored] private Panel? _panel = null;
+    [Authored] private AssetReference? _quitMenuAssetReference = null;
+    [Authored] private string _id = "";
+
+    private Handle<SceneObject>? _menuHandle;                // from the press until the menu is gone
+    private QuitMenu? _quitMenu;
+
+    public event Action<QuitHandler>? Pause;
+    public event Action<QuitHandler>? Resume;
+    public event Action<QuitHandler>? Quit;
+    public event Action<IHideable>? Hidden;
+    public event Action<IShowable>? Shown;
+
+    public string ID => _id;
+
+    public void Show()
+    {
+        if (_panel != null) _panel!.Show();
+    }
+
+    /// <summary>The button stays off, also when the panel comes back.</summary>
+    public void Hide()
+    {
+        if (_panel != null) _panel!.Hide();
+        if (_uiButton != null) _uiButton!.IsEnabled = false;
+    }
+
+    protected override void OnEnabled()
+    {
+        if (_uiButton != null) _uiButton!.ButtonFiredResponse += OnButtonFired;
+        if (_panel == null) return;
+        _panel!.Hidden += OnPanelHidden;
+        _panel.Shown += OnPanelShown;
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_uiButton is not null) _uiButton.ButtonFiredResponse -= OnButtonFired;
+        if (_panel is null) return;
+        _panel.Hidden -= OnPanelHidden;
+        _panel.Shown -= OnPanelShown;
+    }
+
+    protected override void OnDestroyed()
+    {
+        Pause = Resume = Quit = null;
+        Hidden = null;
+        Shown = null;
+        ReleaseQuitMenu();
+    }
+
+    private void OnPanelHidden(IHideable panel) => Hidden?.Invoke(this);
+    private void OnPanelShown(IShowable panel) => Shown?.Invoke(this);
+
+    // ---- The menu ----
+
+    private void OnButtonFired()
+    {
+        if (_menuHandle is not null) return;                 // it is there already, or on its way
+        Pause?.Invoke(this);
+        _menuHandle = _quitMenuAssetReference?.Instantiate(Vector3.Zero, Quaternion.Identity, Transform);
+        if (_menuHandle is not null) _menuHandle.Completed += OnQuitMenuCreated;
+        else GoOnWithout("no menu is set");
+    }
+
+    private void OnQuitMenuCreated(Handle<SceneObject> handle)
+    {
+        if (handle.Error is { } error) Log.Exception(error);
+        if (handle.Result?.Get<QuitMenu>() is not { } menu)
+        {
+            GoOnWithout("the menu cannot be shown");
+            return;
+        }
+        _quitMenu = menu;
+        menu.Resume += OnQuitMenuResume;
+        menu.Quit += OnQuitMenuQuit;
+        menu.Show();
+    }
+
+    /// <summary>Nobody could ever answer, so the game must not stay paused.</summary>
+    private void GoOnWithout(string why)
+    {
+        Log.Warning($"{Name}: {why}; the game goes on");
+        ReleaseQuitMenu();
+        Resume?.Invoke(this);
+    }
+
+    private void OnQuitMenuResume(QuitMenu menu)
+    {
+        Resume?.Invoke(this);
+        ReleaseQuitMenu();
+    }
+
+    private void OnQuitMenuQuit(QuitMenu menu)
+    {
+        Quit?.Invoke(this);
+        ReleaseQuitMenu();
+    }
+
+    private void ReleaseQuitMenu()
+    {
+        if (_quitMenu is not null)
+        {
+            _quitMenu.Resume -= OnQuitMenuResume;
+            _quitMenu.Quit -= OnQuitMenuQuit;
+            _quitMenu = null;
+        }
+        _menuHandle?.Release();
+        _menuHandle = null;
+        _quitMenuAssetReference?.ReleaseAsset();
+    }
+}
