@@ -1,3 +1,4 @@
+using Kestry.AssetDelivery;
 using Kestry.Assets;
 using Kestry.Networking;
 using Kestry.Ntp;
@@ -14,6 +15,7 @@ public static class StartHooks
     {
         App.Starting += UpdateRunner.CreateInstance;
         App.Starting += AnimationPauseHandler.Initialize;
+        App.Starting += KestryAssetBundleProvider.Register;
         App.Starting += KestryInternetReachability.PrewarmInstance;
         App.Starting += KUIInitializer.OnApplicationLaunch;
         App.Started += SyncAddressables.Init;

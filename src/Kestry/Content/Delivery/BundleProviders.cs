@@ -7,6 +7,13 @@ namespace Kestry.AssetDelivery;
 /// </summary>
 public abstract class KestryAssetBundleProvider(bool isAsync) : IBundleProvider
 {
+    /// <summary>So that catalogues can name them.</summary>
+    public static void Register()
+    {
+        Engine.Content.RegisterProvider(KestryAsyncAssetBundleProvider.DisplayName, new KestryAsyncAssetBundleProvider());
+        Engine.Content.RegisterProvider(KestrySyncAssetBundleProvider.DisplayName, new KestrySyncAssetBundleProvider());
+    }
+
     public void Provide(BundleWish request) => new KestryAssetBundleResource(isAsync).Start(request);
 
     public void Release(Location location, object? resource)

@@ -61,7 +61,7 @@ public static class JsonFileExtensions
         switch (value)
         {
             case Hashtable table:
-                var copy = new Hashtable(table.Count);
+                var copy = new OrderedTable();
                 foreach (DictionaryEntry entry in table) copy[entry.Key] = CopyOf(entry.Value);
                 return copy;
             case ArrayList list: return new ArrayList(list.Cast<object?>().Select(CopyOf).ToArray());

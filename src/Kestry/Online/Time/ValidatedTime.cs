@@ -17,7 +17,6 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
 
     private static readonly Dictionary<string, string> s_written = [];
     private static ValidatedTimeConfiguration? s_configuration;
-    private static NtpClient? s_ntpClient;
     private static bool s_hasReceivedServerResponse;
     private static DateTime s_referenceTime = Clock.UtcNow;
     private static double s_referenceTimestamp = Clock.RealTime;
@@ -29,7 +28,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     {
         s_written.Clear();
         s_configuration = null;
-        s_ntpClient = null;
+        Client = null;
         s_hasReceivedServerResponse = false;
         UtcTime = Clock.UtcNow;
         ResponseReceived = null;
@@ -39,6 +38,9 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     /// <summary>A server has told a later time than the last one did.</summary>
     public static event Action<ValidatedTime>? ResponseReceived;
     public static event Action<bool>? TrustChanged;
+
+    /// <summary>The time server of the settings, unless somebody sets another one.</summary>
+    internal static NtpClient? Client { get; set; }
 
     public static DateTime UtcTime
     {
@@ -70,9 +72,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     public static void Refresh()
     {
         if (!s_hasReceivedServerResponse) UtcTime = Clock.UtcNow;
-        if (!KestryInternetReachability.IsInternetReachable || OnlineServices.Instance is not { TimeServer: { Length: > 0 } server }) return;
-        s_ntpClient ??= new NtpClient(server);
-        s_ntpClient.RequestInternetTime(Accept, null, TimeoutOfAttempt);
+        if (Client is null && OnlineServices.Instance is { TimeServer: { Length: > 0 } server }) Client = new NtpClient(server);
+        if (KestryInternetReachability.IsInternetReachable) Client?.RequestInternetTime(Accept, null, TimeoutOfAttempt);
     }
 
     private static void Accept(DateTime time)
@@ -94,6 +95,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     {
         base.Initialize();
         s_configuration = DynamicConfiguration.Create<ValidatedTimeConfiguration>();
+        _lastSecond = (int)Clock.RealTime;
         RegisterKeys();
         Refresh();
     }

@@ -85,7 +85,7 @@ public static class KestryJson
 
         private Hashtable? ParseObject()
         {
-            var table = new Hashtable();
+            var table = new OrderedTable();
             NextToken();
             while (true)
                 switch (LookAhead())

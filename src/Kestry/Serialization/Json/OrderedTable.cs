@@ -1,0 +1,53 @@
+namespace Kestry.Serialization.Json;
+
+/// <summary>A table whose members come in the order in which the document has them, in every run.</summary>
+internal sealed class OrderedTable : Hashtable, IEnumerable
+{
+    private readonly List<object> order = [];
+
+    public override object? this[object key]
+    {
+        get => base[key];
+        set
+        {
+            if (!ContainsKey(key)) order.Add(key);
+            base[key] = value;
+        }
+    }
+
+    public override ICollection Keys => order;
+    public override ICollection Values => order.ConvertAll(key => base[key]);
+
+    public override void Add(object key, object? value)
+    {
+        base.Add(key, value);
+        order.Add(key);
+    }
+
+    public override void Remove(object key)
+    {
+        base.Remove(key);
+        order.Remove(key);
+    }
+
+    public override void Clear()
+    {
+        base.Clear();
+        order.Clear();
+    }
+
+    public override IDictionaryEnumerator GetEnumerator() => new Walk(this);
+    IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
+
+    private sealed class Walk(OrderedTable table) : IDictionaryEnumerator
+    {
+        private int place = -1;
+
+        public DictionaryEntry Entry => new(Key, Value);
+        public object Key => table.order[place];
+        public object? Value => table[Key];
+        public object Current => Entry;
+        public bool MoveNext() => ++place < table.order.Count;
+        public void Reset() => place = -1;
+    }
+}

@@ -1,0 +1,195 @@
+using Kestry.AssetDelivery;
+using Kestry.Assets;
+using Kestry.Core;
+
+namespace Kestry.Tests;
+
+public sealed class AssetHandleTests : IDisposable
+{
+    private readonly ContentFolder content = new();
+    private readonly Play play = new();
+
+    public AssetHandleTests()
+    {
+        content.Write("a/Toys/Ball.template.json", """{"name": "Ball", "components": [{"type": "AssetDependencies", "_dependencies": [{"IsHandled": true, "Path": "Toys/Bell.txt", "TypeName": "TextAsset"}, {"Path": "Toys/Drum.txt", "TypeName": "TextAsset"}]}]}""");
+        content.Write("a/Toys/Kite.template.json", """{"name": "Kite"}""");
+        content.Write("a/Toys/Bell.txt", "ding");
+        content.Write("a/Toys/Drum.txt", "boom");
+    }
+
+    public void Dispose()
+    {
+        play.Dispose();
+        content.Dispose();
+    }
+
+    private void Pack(string file, params string[] toys)
+    {
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        Bundle.Write(file, toys.Select(toy => Files.At("Toys/" + toy).Single()));
+    }
+
+    public enum Backend { Builtin, FromBundle, Addressable }
+
+    private AssetResources Make(Backend backend)
+    {
+        if (backend != Backend.FromBundle) return backend == Backend.Builtin ? new BuiltinResources("Toys") : new AddressableResources();
+        var file = Path.Combine(App.CacheFolder, "toys.bundle");
+        Pack(file, "Bell", "Drum");
+        return new BundleResources(file);
+    }
+
+    private static string KeyOf(string toy, Backend backend) => backend == Backend.Addressable ? "Toys/" + toy : toy + ".txt";
+
+    [Theory, InlineData(Backend.Builtin), InlineData(Backend.FromBundle), InlineData(Backend.Addressable)]
+    public void An_asset_is_there_from_loading_to_letting_go(Backend backend)
+    {
+        var toys = Make(backend);
+        var told = new List<string>();
+        var bell = toys.GetHandle<TextAsset>(KeyOf("Bell", backend))!;
+        var again = toys.GetHandle<TextAsset>(KeyOf("Bell", backend))!;
+        bell.Loaded += handle => told.Add("loaded " + handle.Asset!.Text);
+        bell.Unloaded += _ => told.Add("unloaded");
+        bell.Disposed += _ => told.Add("disposed");
+        bell.Load();
+        again.Load();
+        play.StepUntil(() => bell.IsLoaded && again.IsLoaded);
+        Assert.Same(bell.Asset, again.Asset);
+        bell.Unload();
+        Assert.Equal("ding", again.Asset!.Text);
+        bell.Load();
+        bell.Unload();                                       // before it came
+        play.StepFor(0.5f);
+        Assert.False(bell.IsLoaded);
+        bell.Load();
+        play.StepUntil(() => bell.IsLoaded);
+        bell.Dispose();
+        again.Dispose();
+        Assert.Equal(["loaded ding", "unloaded"], told.Take(2));
+        Assert.Equal(["loaded ding", "unloaded", "disposed"], told.TakeLast(3));
+        Assert.Contains("disposed (Key=", Assert.Throws<ObjectDisposedException>(bell.Load).Message);
+    }
+
+    [Theory, InlineData(Backend.Builtin), InlineData(Backend.FromBundle), InlineData(Backend.Addressable)]
+    public void What_is_not_there_is_an_error_and_ends_its_handle(Backend backend)
+    {
+        play.ExpectErrors();
+        Preferences.Set("Kestry.Assets.AssetExceptions.Is_THROW_ENABLED", 0);
+        var flute = Make(backend).GetHandle<TextAsset>(KeyOf("Flute", backend))!;
+        int disposed = 0;
+        flute.Disposed += _ => disposed++;
+        flute.Load();
+        play.StepFor(0.5f);
+        Assert.Equal((1, 1), (disposed, play.Errors.Count));
+    }
+
+    [Fact]
+    public void A_template_brings_what_it_needs_and_takes_its_copies_along()
+    {
+        var toys = new BuiltinResources("Toys");
+        var ball = toys.GetHandle<SceneObject>("Ball")!;
+        ball.Load();
+        play.StepUntil(() => ball.IsLoaded);
+        play.Step();
+        Assert.Equal(["Ball", "Bell.txt"], toys.LoadOperations.Keys.Order());
+        var copy = ball.Instantiate()!;
+        ball.Dispose();
+        play.Step();
+        Assert.True(copy == null);
+        Assert.Empty(toys.LoadOperations);
+    }
+
+    [Fact]
+    public void Copies_by_the_catalogue_come_later_and_stay_until_the_handle_is_disposed()
+    {
+        var kite = (AddressableAssetHandle<SceneObject>)new AddressableResources().GetHandle<SceneObject>("Toys/Kite")!;
+        int unloaded = 0;
+        kite.Unloaded += _ => unloaded++;
+        SceneObject? first = null, second = null;
+        kite.Load();
+        play.StepUntil(() => kite.IsLoaded);
+        kite.InstantiateAsync(made => first = made);
+        kite.InstantiateAsync(made => second = made);
+        kite.Unload();                                       // both are still to come
+        Assert.Equal(0, unloaded);
+        play.StepUntil(() => first is not null && second is not null);
+        Assert.Equal((1, false), (unloaded, kite.IsLoaded));
+        Assert.True(first != null && second != null);
+        kite.Destroy(first);
+        play.Step();
+        Assert.True(first == null && second != null);
+        kite.Dispose();
+        play.Step();
+        Assert.True(second == null);
+    }
+
+    [Fact]
+    public void Blocking_loads_hold_what_they_loaded_once()
+    {
+        Assert.Throws<InvalidOperationException>(() => SyncAddressables.LoadAsset<TextAsset>("Toys/Bell"));
+        SyncAddressables.Init();
+        play.Step();
+        var bell = SyncAddressables.LoadAsset<TextAsset>("Toys/Bell");
+        Assert.Same(bell, SyncAddressables.LoadAsset<TextAsset>("Toys/Bell"));
+        Assert.StartsWith("Sync LoadAsset has null result Toys/Flute Exception:", Assert.Throws<InvalidOperationException>(() => SyncAddressables.LoadAsset<TextAsset>("Toys/Flute")).Message);
+        SyncAddressables.Release("Toys/Bell");
+        play.ExpectErrors();
+        SyncAddressables.Release("Toys/Bell");
+        Assert.Equal("No Handle found for key Toys/Bell, nothing will be released.", Assert.Single(play.Errors));
+    }
+
+    // ---- Packs ----
+
+    [Fact]
+    public void Packs_are_fetched_in_order_and_one_that_fails_does_not_stop_the_start()
+    {
+        play.ExpectErrors();
+        content.Write("a/Configs/PlayAssetPackConfig.json", """
+            {"assetBundles": [{"name": "Later", "deliveryMode": "OnDemand"}, {"name": "Here", "deliveryMode": "OnDemand"}, {"name": "Never", "deliveryMode": "DoNotPackage"}, 7, {"name": "Odd", "deliveryMode": "Soon"}],
+             "assetPacks": [{"name": "Fast", "deliveryMode": "2"}, {"name": "AddressableAssets", "deliveryMode": "InstallTime"}]}
+            """);
+        content.Write("a/Configs/PlayAddressableAssets.json", """["Toys"]""");
+        content.Write("a/Catalogue.json", """{"Far/Bell": {"bundle": "AddressableAssets/toys_assets_all.bundle", "asset": "Bell", "provider": "Kestry/Asset Delivery/Async Bundle Provider"}}""");
+        Pack(Path.Combine(App.PackagedFolder, "AddressableAssets", "toys_assets_all.bundle"), "Bell");
+        Directory.CreateDirectory(Path.Combine(App.PackagedFolder, "Here"));
+
+        KestryAssetBundleProvider.Register();
+        var service = Objects.New("Delivery").Add<AssetDeliveryService>();
+        CoreServices.Set<IAssetDeliveryService>(service);
+        service.StartTask(service.DownloadAssetPacks());
+        play.Step(3);
+        Assert.Equal(["AddressableAssets", "Fast", "Here"], play.Lines.Where(line => line.StartsWith("Retrieving Pack - ")).Select(line => line[18..]));
+        Assert.Contains("Error Downloading Pack \"Fast\".\nError: PackUnavailable", play.Errors);
+        Assert.Equal("ding", service.GetAddressableBundle("toys_assets_all.bundle")!.Load<TextAsset>("Bell")!.Text);
+        Assert.Null(service.GetAssetBundle("Here", "../AddressableAssets/toys_assets_all.bundle"));
+        Bundle.Loaded.Single().Unload(true);
+
+        var bell = Engine.Content.Load<TextAsset>("Far/Bell");
+        play.StepUntil(() => bell.IsDone);
+        Assert.Equal("ding", bell.Result?.Text);
+        bell.Release();
+        play.Step(2);
+        Assert.Empty(Bundle.Loaded);
+    }
+
+    [Theory]
+    [InlineData("cylinder_assets_all.bundle", "/data/AddressableAssetPack/cylinder_assets_all.bundle", "cylinder", "AddressableAssetPack", "cylinder_assets_all.bundle")]
+    [InlineData("toys/Hats_SCENES_all.bundle", "/data/pack/toys/Hats_SCENES_all.bundle", "Hats", "toys", "Hats_SCENES_all.bundle")]
+    [InlineData("plain.bundle", "/data/plain.bundle", "", "/data/plain.bundle", "")]
+    public void A_bundles_place_in_its_pack_follows_from_its_names(string key, string id, string group, string folder, string inPack)
+    {
+        var location = new AssetDeliveryLocation(id, key);
+        Assert.Equal((group, folder, inPack), (location.AddressableGroupName, location.AssetPackFolderName, location.BundleLocationInAssetPack));
+    }
+
+    [Theory, InlineData(0, true), InlineData(1, false), InlineData(-1, false), InlineData(-1000, false)]
+    public void A_bundle_is_whole_when_it_is_as_long_as_it_says(int more, bool isWhole)
+    {
+        var file = Path.Combine(App.CacheFolder, "toys.bundle");
+        Pack(file, "Bell");
+        var bytes = File.ReadAllBytes(file);
+        Array.Resize(ref bytes, Math.Max(10, bytes.Length + more));
+        File.WriteAllBytes(file, bytes);
+        Assert.Equal(isWhole, new AssetBundleInfo(file).IsValid);
+    }
+}

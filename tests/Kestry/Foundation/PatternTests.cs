@@ -1,0 +1,92 @@
+using Kestry.Colors;
+using Kestry.Patterns.Observer;
+using Kestry.Patterns.Pooling;
+using Kestry.Patterns.Singleton;
+
+namespace Kestry.Tests;
+
+public sealed class PatternTests
+{
+    private sealed class Listener(Action<Listener> hear) : IObserver
+    {
+        public void OnNotify(ISubject subject, object? args) => hear(this);
+    }
+
+    [Fact]
+    public void Who_leaves_while_news_is_told_costs_nobody_else_the_news()
+    {
+        var subject = new BaseSubject();
+        var heard = new List<string>();
+        bool isFirst = true;
+        subject.RegisterObserver(new Listener(me =>
+        {
+            heard.Add("a");
+            if (!isFirst) return;
+            isFirst = false;
+            subject.NotifyObservers(null);                   // news of the news
+        }));
+        subject.RegisterObserver(new Listener(me =>
+        {
+            heard.Add("b");
+            subject.UnregisterObserver(me);
+        }));
+        subject.RegisterObserver(new Listener(_ => heard.Add("c")));
+        subject.NotifyObservers(null);
+        Assert.Equal(["a", "a", "b", "c", "c"], heard);
+    }
+
+    public sealed class Bell : SingletonComponent<Bell>;
+
+    [Fact]
+    public void A_singleton_takes_the_object_of_its_name_stays_across_scenes_and_is_not_revived_at_the_end()
+    {
+        using var play = new Play();
+        var tower = Objects.New("Bell");
+        Assert.Same(tower, Bell.Instance.Object);
+        Scene.Unload(Scene.Active);
+        play.Step();
+        Assert.False(Bell.IsInstanceNull);
+        App.Quitting += () => Objects.DestroyNow(tower);
+        App.Quit();
+        play.Step();
+        Assert.Null(Bell.Instance);
+    }
+
+    [Fact]
+    public void A_pool_gives_again_what_came_back_but_nothing_that_was_destroyed()
+    {
+        using var play = new Play();
+        var pool = Objects.New("Pool").Add<GameObjectPool>();
+        pool.Prefab = Objects.NewTemplate("Bubble");
+        var first = pool.Get()!;
+        Assert.Equal(("Bubble", true, null), (first.Name, first.ActiveInHierarchy, first.Transform.Parent));
+        first.Get<GameObjectPoolTag>()!.Release();
+        Assert.False(first.ActiveInHierarchy);
+        Assert.Same(first, pool.Get());
+        pool.Release(first);
+        Objects.DestroyNow(first);
+        Assert.True(pool.Get() is { ActiveInHierarchy: true });
+        pool.TemporalFill(5, 0.2f);
+        play.StepFor(2);
+        Assert.Equal(5, pool.CountAll);
+    }
+
+    [Fact]
+    public void A_colour_ramp_is_shown_on_a_copy_and_taken_back()
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("a/Ramp.asset.json", """{"type": "ColorRampResource", "_gradient": [["000000", 0], ["FFFFFF", 1]], "_textureWidth": 4, "_textureHeight": 2}""");
+        content.Write("a/Tab.template.json", """{"name": "Tab", "components": [{"type": "MeshRenderer"}, {"type": "DynamicColorRamp", "_resource": "Ramp"}]}""");
+        var template = Resources.Load<SceneObject>("Tab")!;
+        var shared = new Material(Shader.TabRamp);
+        template.Get<MeshRenderer>()!.SharedMaterial = shared;
+        var tab = Objects.Copy(template);
+        var renderer = tab.Get<MeshRenderer>()!;
+        var ramp = renderer.Material!.Get<Texture>("_RampTex")!;
+        Assert.Equal([0, 64, 128, 191, 0, 64, 128, 191], ramp.Pixels.ToArray().Select(pixel => (int)pixel.R));
+        Assert.Null(shared.Get<Texture>("_RampTex"));
+        tab.SetActive(false);
+        Assert.Null(renderer.Material!.Get<Texture>("_RampTex"));
+    }
+}

@@ -1,0 +1,130 @@
+using Kestry.Pausing;
+using Kestry.Timing;
+using Kestry.Types.Coroutines;
+using Kestry.Utilities;
+
+namespace Kestry.Tests;
+
+public sealed class TimeTests : IDisposable
+{
+    private readonly Play play = new();
+
+    public void Dispose() => play.Dispose();
+
+    // ---- Timers and the pause of the whole game ----
+
+    [Theory]
+    [InlineData("runs", true), InlineData("idle", false), InlineData("stopped", false), InlineData("stopped meanwhile", false), InlineData("held by its owner", false), InlineData("done", false)]
+    public void After_the_pause_only_those_timers_go_on_that_it_stopped(string before, bool goesOn)
+    {
+        var owner = Objects.New("Gauge");
+        using var timer = new AutoTimer(owner, 1) { IsHandlingPauseManager = true };
+        int completed = 0;
+        timer.Completed += _ => completed++;
+        if (before != "idle") timer.Start();
+        play.StepFor(before == "done" ? 1.1f : 0.5f);
+        completed = 0;
+        if (before == "stopped") timer.Stop();
+        if (before == "held by its owner") timer.Pause();
+
+        PauseManager.Instance.Pause();
+        play.StepFor(2);
+        Assert.Equal(0, completed);
+        if (before == "stopped meanwhile") timer.Stop();
+        PauseManager.Instance.Resume();
+        play.StepFor(2);
+        Assert.Equal(goesOn ? 1 : 0, completed);
+    }
+
+    [Fact]
+    public void A_timer_ends_with_its_owner()
+    {
+        var owner = Objects.New("Gauge");
+        var timer = new AutoTimer(owner, 1);
+        timer.Completed += _ => Assert.Fail("nobody is there any more");
+        timer.Start();
+        Objects.Destroy(owner);
+        play.StepFor(2);
+    }
+
+    [Fact]
+    public void A_listener_that_fails_leaves_the_pause_in_order()
+    {
+        play.ExpectErrors();
+        int paused = 0, resumed = 0;
+        PauseManager.Paused += () => throw new InvalidOperationException("hiccup");
+        PauseManager.Paused += () => paused++;
+        PauseManager.Resumed += () => resumed++;
+        PauseManager.Instance.Pause();
+        PauseManager.Instance.Pause();
+        PauseManager.Instance.Resume();
+        Assert.Equal((1, 1, false), (paused, resumed, PauseManager.Instance.IsPaused));
+    }
+
+    [Fact]
+    public void Tasks_hold_during_the_pause_if_they_are_told_to_and_can_be_stopped()
+    {
+        var owner = Objects.New("Singer").Add<AudioListener>();
+        int pausable = 0, steady = 0;
+        var song = owner.StartStoppableCoroutine(Count(() => pausable++), isPausable: true);
+        owner.StartStoppableCoroutine(Count(() => steady++), isPausable: false);
+        play.Step(5);
+        PauseManager.Instance.Pause();
+        int held = pausable;
+        play.Step(5);
+        Assert.Equal(held, pausable);
+        Assert.True(steady > held);
+        PauseManager.Instance.Resume();
+        play.Step(5);
+        Assert.True(pausable > held);
+        song.Stop();
+        held = pausable;
+        play.Step(5);
+        Assert.Equal(held, pausable);
+
+        static IEnumerator Count(Action step)
+        {
+            while (true)
+            {
+                step();
+                yield return null;
+            }
+        }
+    }
+
+    // ---- Delayed calls ----
+
+    [Fact]
+    public void Calls_come_in_their_time_and_one_that_fails_keeps_nobody_from_theirs()
+    {
+        play.ExpectErrors();
+        var said = new List<string>();
+        UpdateRunner.UpdateCallback += () => throw new InvalidOperationException("in every frame");
+        DelayCall.BySeconds(0.5f, () => throw new InvalidOperationException("once"));
+        DelayCall.BySeconds(1, () => said.Add("later"));
+        DelayCall.BySeconds(0.5f, () => said.Add("soon"));
+        DelayCall.ByOneFrame(() => throw new InvalidOperationException("next"));
+        DelayCall.ByOneFrame(() => said.Add("next"));
+        int never = DelayCall.BySeconds(0.7f, () => said.Add("never"));
+        DelayCall.BySeconds(0.7f, () => said.Add("never"), "tag");
+        Assert.True(DelayCall.CancelWithID(never) && !DelayCall.CancelWithID(never) && DelayCall.CancelWithTag("tag") && !DelayCall.CancelWithTag(""));
+
+        play.StepFor(2);
+        Assert.Equal(["next", "soon", "later"], said);
+    }
+
+    [Fact]
+    public void A_call_may_cancel_itself_and_plan_the_next_one()
+    {
+        int calls = 0, id = 0;
+        id = DelayCall.BySeconds(0.1f, Again);
+        play.StepFor(1.05f);
+        Assert.Equal(3, calls);
+
+        void Again()
+        {
+            DelayCall.CancelWithID(id);
+            if (++calls < 3) id = DelayCall.BySeconds(0.3f, Again);
+        }
+    }
+}

@@ -1,0 +1,216 @@
+using Kestry.Configurations;
+using Kestry.Configurations.Initialization;
+using Kestry.Core;
+using Kestry.Hardware;
+using Kestry.Initialization;
+using Kestry.Networking;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Tests;
+
+public sealed class LampConfiguration : FilterableConfiguration
+{
+    public int Power { get; private set; }
+    public string Color { get; private set; } = "warm";
+
+    public override string Key => "Lamp";
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        Power = document.Read("Power", 0);
+        Color = document.Read("Color", "warm")!;
+    }
+}
+
+public sealed class DataServerClientTests : IDisposable
+{
+    private readonly ContentFolder content = new();
+    private readonly Play play = new();
+    private readonly DataServer server;
+    private LampConfiguration lamp = null!;
+
+    public DataServerClientTests()
+    {
+        content.Write("a/Configs/Lamp.json", """{"Power": 1}""");
+        content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
+        content.Write("a/Modules/Configurations.asset.json", """{"type": "ConfigurationsInitializer"}""");
+        SetOffline(false);
+        server = new DataServer(content);
+        server.Documents["Lamp"] = """{"Power":2,":hash":"h2"}""";
+    }
+
+    public void Dispose()
+    {
+        play.Dispose();
+        content.Dispose();
+    }
+
+    private void SetOffline(bool offline) => content.Write("a/Settings.asset.json",
+        $$"""{"type": "ConfigurationsSettings", "_brandName": "Kestry & Co", "_appName": "Toys", "_isOffline": {{(offline ? "true" : "false")}}}""");
+
+    /// <summary>The configuration is there before the client, as most are.</summary>
+    private void Begin()
+    {
+        CoreServices.Set<IHardwareService>(new HardwareService());
+        SaveManager.PrewarmInstance();
+        lamp = DynamicConfiguration.Create<LampConfiguration>();
+        lamp.Load();
+    }
+
+    private static void StartClient()
+    {
+        var module = Resources.Load<ModuleInitializer>("Modules/Configurations")!;
+        module.Initialize();
+        Assert.True(module.IsInitialized);
+    }
+
+    private void Restart()
+    {
+        Statics.Reset();
+        FrameLoop.WaitsForWork = true;
+        server.Reopen();
+        server.Questions.Clear();
+    }
+
+    [Fact]
+    public void What_the_server_sent_serves_the_next_start_and_is_not_sent_twice()
+    {
+        Begin();
+        Assert.Equal(1, lamp.Power);
+        StartClient();
+        play.StepFor(2);
+        Assert.Equal((2, "FR", "Ontario"), (lamp.Power, DataServerClient.ClientCountryCode, DataServerClient.ClientRegionCode));
+        Assert.StartsWith($"/query?v={App.Version}&b=Kestry%20%26%20Co&a=Toys&p=GooglePlay&s=%5B%22", server.Queries[0]);
+
+        Restart();
+        Begin();
+        Assert.Equal(2, lamp.Power);                         // before anybody was asked
+        int responses = 0, updates = 0;
+        lamp.ServerResponseReceived += _ => responses++;
+        lamp.Updated += _ => updates++;
+        StartClient();
+        play.StepFor(2);
+        Assert.Contains("Lamp:h2", server.Questions.Single());
+        Assert.Equal((2, 1, 0), (lamp.Power, responses, updates));
+    }
+
+    [Fact]
+    public void A_kept_document_that_somebody_changed_does_not_count()
+    {
+        Begin();
+        StartClient();
+        play.StepFor(2);
+        var file = Directory.GetFiles(DataServerClient.CachePath, "Lamp.json", SearchOption.AllDirectories).Single();
+        File.WriteAllText(file, File.ReadAllText(file).Replace("\"Power\":2", "\"Power\":9"));
+        Restart();
+        Begin();
+        Assert.Equal(1, lamp.Power);
+        StartClient();
+        play.StepFor(2);
+        Assert.Contains("Lamp", server.Questions.Single());
+        Assert.Equal(2, lamp.Power);
+    }
+
+    public static readonly TheoryData<string, Func<string, object?>?, Func<WebAnswer, WebAnswer?>?> Mischief = new()
+    {
+        { "changed", payload => payload.Replace("\"Power\":2", "\"Power\":9"), null },
+        { "no signature", payload => payload.Split('\0')[0], null },
+        { "an empty signature", payload => payload.Split('\0')[0] + "\0", null },
+        { "no Base64", payload => payload + "?", null },
+        { "three parts", payload => payload + "\0more", null },
+        { "signed by somebody else", _ => """{"Power":9}""" + "\0" + Convert.ToBase64String(new byte[256]), null },
+        { "says it is the same", _ => ":hash:same", null },
+        { "a number", _ => 9, null },
+        { "an error", _ => new Hashtable { ["error"] = "out of lamps" }, null },
+        { "a web page", null, _ => WebAnswer.Ok("<html>Welcome to the hotel</html>") },
+        { "a number too large", null, _ => WebAnswer.Ok("""{"query": 1e999}""") },
+        { "a broken server", null, _ => new WebAnswer(500, []) },
+        { "nobody there", null, _ => WebAnswer.Unreachable },
+        { "silence", null, _ => null }
+    };
+
+    [Theory, MemberData(nameof(Mischief))]
+    public void Whatever_else_comes_the_document_stays_and_the_next_good_one_counts(string what, Func<string, object?>? payload, Func<WebAnswer, WebAnswer?>? answer)
+    {
+        _ = what;
+        (server.SpoilPayload, server.SpoilAnswer) = (payload, answer);
+        Begin();
+        int errors = 0;
+        lamp.ErrorReceived += _ => errors++;
+        StartClient();
+        play.StepFor(13);                                    // longer than it waits
+        Assert.Equal((1, 1), (lamp.Power, errors));
+
+        (server.SpoilPayload, server.SpoilAnswer) = (null, null);
+        lamp.Load();
+        play.StepFor(2);
+        Assert.Equal(2, lamp.Power);
+    }
+
+    [Fact]
+    public void Many_wishes_go_out_in_few_questions_and_wait_for_the_net()
+    {
+        Begin();
+        StartClient();
+        play.StepFor(2);
+        server.Questions.Clear();
+        var monitor = KestryInternetReachability.Instance;
+        monitor.InternetIsReachableCallback("true");
+        monitor.InternetIsReachableCallback("false");
+        int told = 0;
+        for (int i = 0; i < 450; i++) new DataServerRequest("Wish" + i) { RequestCallback = _ => told++ }.Send();
+        play.StepFor(5);
+        Assert.Equal((0, 450), (server.Questions.Count, told));
+        monitor.InternetIsReachableCallback("true");
+        play.StepFor(1);
+        Assert.Single(server.Questions);
+        new DataServerRequest("OneMore") { RequestCallback = _ => told++ }.Send();
+        play.StepFor(5);
+        Assert.Equal([200, 200, 51], server.Questions.Select(entries => entries.Length));
+        Assert.Equal(901, told);
+    }
+
+    [Fact]
+    public void Offline_nobody_is_asked_also_not_for_those_who_asked_before()
+    {
+        SetOffline(true);
+        Begin();
+        var later = new DataServerRequest("Early");
+        later.Send();
+        StartClient();
+        KestryInternetReachability.Instance.InternetIsReachableCallback("false");
+        KestryInternetReachability.Instance.InternetIsReachableCallback("true");
+        play.StepFor(5);
+        Assert.Empty(server.Questions);
+        Assert.Equal((1, true), (lamp.Power, lamp.DidReceiveDataFromServer));
+    }
+
+    [Fact]
+    public void A_place_from_the_net_names_a_folder_and_no_way_out_of_it()
+    {
+        server.Country = "../../..";
+        Begin();
+        StartClient();
+        play.StepFor(2);
+        Assert.Equal(2, lamp.Power);
+        var files = Directory.GetFiles(App.UserFolder, "Lamp.json", SearchOption.AllDirectories);
+        Assert.StartsWith(Path.Combine(DataServerClient.CachePath, App.Version, "Lamp") + "/", files.Single());
+        Assert.DoesNotContain("..", files.Single().Split('/'));
+    }
+
+    [Fact]
+    public void Who_cannot_use_its_document_keeps_nobody_else_from_theirs()
+    {
+        play.ExpectErrors();
+        server.Documents["Bell"] = """{"Loudness":3}""";
+        Begin();
+        new DataServerRequest("Bell") { RequestCallback = _ => throw new InvalidOperationException("hiccup") }.Send();
+        server.Documents["Lamp"] = """{"Power":"bright","Color":"cold"}""";
+        StartClient();
+        play.StepFor(2);
+        Assert.Equal((0, "cold"), (lamp.Power, lamp.Color));
+        Assert.Single(play.Lines, line => line.Contains("\"Power\" is bright"));
+        Assert.Single(play.Errors);
+    }
+}

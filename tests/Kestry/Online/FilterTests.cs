@@ -1,0 +1,113 @@
+using Kestry.Authentication.Services;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Saving;
+
+namespace Kestry.Tests;
+
+public sealed class FilterTests : IDisposable
+{
+    private sealed class Staff : IAuthenticationService
+    {
+        public event Action<IAuthenticationService>? Updated;
+        public bool IsAuthenticated { get; private set; }
+
+        public void Refresh()
+        {
+            IsAuthenticated = true;
+            Updated?.Invoke(this);
+        }
+    }
+
+    private readonly Play play = new();
+    private readonly LampConfiguration lamp = DynamicConfiguration.Create<LampConfiguration>();
+
+    public FilterTests()
+    {
+        Clock.CalendarSource = static () => new DateTime(2031, 5, 4, 12, 0, 0, DateTimeKind.Utc);
+        DataServerClient.Locale.CountryCode = "CA";
+        DataServerClient.Locale.RegionCode = "Ontario";
+        SaveManager.Instance.AddEncryptedKey("Shimmers");
+        SaveManager.Instance.Save("Shimmers", 7);
+        SaveManager.Instance.Save("Name", "Tansy");
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private int PowerWith(string filters)
+    {
+        lamp.LoadFromJsonString($$"""{"Power": 1, "Filters": {{filters}}}""");
+        return lamp.Power;
+    }
+
+    // This device has version 13.
+    [Theory]
+    [InlineData("DateTimeFilter", "", true)]
+    [InlineData("DateTimeFilter", "'StartTime': '05/04/2031 12:00:00', 'EndTime': '05/04/2031 12:00:00'", true)]
+    [InlineData("DateTimeFilter", "'EndTime': '01/01/2000 00:00:00'", false)]
+    [InlineData("DateTimeFilter", "'StartTime': '05/04/2031 12:00:01'", false)]
+    [InlineData("DateTimeFilter", "'StartTime': 'tomorrow'", true)]
+    [InlineData("OSVersionFilter", "", true)]
+    [InlineData("OSVersionFilter", "'GreaterThan': '9'", true)]
+    [InlineData("OSVersionFilter", "'GreaterThan': '13'", false)]
+    [InlineData("OSVersionFilter", "'GreaterThanOrEqual': '13', 'LessThan': '13.1'", true)]
+    [InlineData("OSVersionFilter", "'LessThanOrEqual': ''", false)]
+    [InlineData("OSVersionFilter", "'AnyOSVersion': ['12', 13]", true)]
+    [InlineData("OSVersionFilter", "'AnyOSVersion': ['13.0']", false)]
+    [InlineData("OSVersionFilter", "'AnyOSVersion': ['13'], 'LessThan': '10'", false)]
+    [InlineData("RegionFilter", "", false)]
+    [InlineData("RegionFilter", "'Countries': ['*'], 'Regions': ['Quebec']", true)]
+    [InlineData("RegionFilter", "'Countries': ['US', 'CA']", true)]
+    [InlineData("RegionFilter", "'Countries': ['CA'], 'Regions': ['Quebec']", false)]
+    [InlineData("RegionFilter", "'Countries': ['ca']", false)]
+    [InlineData("SaveManagerFilter", "'AnyKeyValuePairs': [], 'AllKeyValuePairs': []", false)]
+    [InlineData("SaveManagerFilter", "'AllKeyValuePairs': [{'Key': 'Shimmers', 'ExpectedValue': 7}, {'Key': 'Name', 'ValueType': 'String', 'ExpectedValue': 'Tansy'}]", true)]
+    [InlineData("SaveManagerFilter", "'AllKeyValuePairs': [{'Key': 'Shimmers', 'ExpectedValue': 7}, {'Key': 'Hat', 'ExpectedValue': 0}]", false)]
+    [InlineData("SaveManagerFilter", "'AnyKeyValuePairs': [{'Key': 'Hat', 'ExpectedValue': 0}, null, {'Key': 'Shimmers', 'ValueType': 2, 'ExpectedValue': true}]", true)]
+    [InlineData("SaveManagerFilter", "'AnyKeyValuePairs': [{'Key': 'Name', 'ValueType': 'String'}]", false)]
+    [InlineData("InternalDeviceFilter", "", false)]
+    public void Values_hold_under_their_condition(string kind, string condition, bool holds)
+    {
+        var entry = $"{{ {condition}{(condition.Length > 0 ? ", " : "")}'Overrides': {{'Power': 5}} }}";
+        Assert.Equal(holds ? 5 : 1, PowerWith($"{{'{kind}': {{'Content': [{entry}]}} }}".Replace('\'', '"')));
+    }
+
+    [Theory]
+    [InlineData("""{"RegionFilter": {"Priority": 5, "Content": [{"Countries": ["*"], "Overrides": {"Power": 2}}]}, "DateTimeFilter": {"Priority": 5, "Content": [{"Overrides": {"Power": 3}}]}}""", 2)]
+    [InlineData("""{"DateTimeFilter": {"Priority": 5, "Content": [{"Overrides": {"Power": 3}}]}, "RegionFilter": {"Priority": 5, "Content": [{"Countries": ["*"], "Overrides": {"Power": 2}}]}}""", 3)]
+    [InlineData("""{"DateTimeFilter": {"Priority": 1, "Content": [{"Overrides": {"Power": 3}}]}, "RegionFilter": {"Priority": 9, "Content": [{"Countries": ["*"], "Overrides": {"Power": 2}}]}}""", 2)]
+    [InlineData("""{"DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}, {"Overrides": {"Power": 4}}]}}""", 4)]
+    [InlineData("""{"DateTimeFilter": [{"Overrides": {"Power": 3}}]}""", 3)]
+    public void The_higher_priority_wins_and_of_equal_ones_the_first(string filters, int power) => Assert.Equal(power, PowerWith(filters));
+
+    [Theory, InlineData("Kestry.Saving.SaveManager"), InlineData("AnyAllFilter"), InlineData("DateTimeFiltre")]
+    public void A_name_from_a_document_makes_nothing_but_a_filter(string name)
+    {
+        play.ExpectErrors();
+        Assert.Equal(3, PowerWith("""{"?": {"Content": [{"Overrides": {"Power": 9}}]}, "DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}]}}""".Replace("?", name)));
+        Assert.Contains(play.Lines, line => line.StartsWith($"The Filter Type '{name}' could not be found."));
+    }
+
+    [Fact]
+    public void A_device_that_turns_out_to_be_the_staffs_gets_its_values_then()
+    {
+        using var content = new ContentFolder();
+        content.Write("a/Configs/Lamp.json", """{"Power": 1, "Filters": {"InternalDeviceFilter": {"Content": [{"Overrides": {"Power": 8}}]}}}""");
+        var staff = new Staff();
+        CoreServices.Set<IAuthenticationService>(staff);
+        lamp.Load();
+        Assert.Equal(1, lamp.Power);
+        staff.Refresh();
+        Assert.Equal(8, lamp.Power);
+    }
+
+    [Fact]
+    public void Each_new_version_of_a_document_is_told_once()
+    {
+        var versions = new List<(Version, Version)>();
+        var metadata = new Configurations.Metadata();
+        metadata.VersionChanged += (from, to) => versions.Add((from, to));
+        foreach (var text in (string[])["1.2", "1.3", "1.3", "new"]) metadata.Load(new Hashtable { ["Metadata"] = new Hashtable { ["Version"] = text } });
+        Assert.Equal([(new(1, 2), new(1, 3)), (new(1, 3), new(0, 0, 0))], versions);
+    }
+}

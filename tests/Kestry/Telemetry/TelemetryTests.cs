@@ -1,0 +1,130 @@
+using Kestry.Analytics;
+using Kestry.Analytics.Services;
+using Kestry.Configurations;
+using Kestry.Saving;
+using Kestry.Saving.Analytics;
+
+namespace Kestry.Tests;
+
+public class DiaryTelemetryService : TelemetryService
+{
+    public List<string> Events { get; } = [];
+    public Dictionary<string, string?> Facts { get; } = [];
+    public bool IsReady;
+
+    public override string Name => "Diary";
+    public override bool CanQueueEvents() => !IsReady;
+    public override bool CanLogEvent(string eventName) => eventName != "Secret";
+    public override void LogEvent(string eventName, Dictionary<string, string>? parameters) => Events.Add(eventName + string.Concat((parameters ?? []).Select(pair => $" {pair.Key}={pair.Value}")));
+    public override void StartTimedEvent(string eventName, Dictionary<string, string>? parameters) => Events.Add("(" + eventName);
+    public override void EndTimedEvent(string eventName, Dictionary<string, string>? parameters) => Events.Add(eventName + ")");
+    public override void SetUserProperty(string key, string? value) => Facts[key] = value;
+    public override void AddUserProperty(string key, Dictionary<string, string>? parameters) { }
+    public override void AppendUserProperty(string key, Dictionary<string, string>? parameters) { }
+    public override void RemoveUserProperty(string key) => Facts.Remove(key);
+    public override void UpdateUserProperties() { }
+
+    public void BeReady()
+    {
+        IsReady = true;
+        LogInitEvents();
+    }
+}
+
+public sealed class OtherTelemetryService : DiaryTelemetryService;
+
+public sealed class TelemetryTests : IDisposable
+{
+    private readonly ContentFolder content = new();
+    private readonly Play play = new();
+    private readonly DiaryTelemetryService diary = new();
+
+    public TelemetryTests()
+    {
+        Clock.RealTimeSource = static () => 0;
+        Clock.CalendarSource = static () => new DateTime(2031, 5, 4, 23, 0, 0, DateTimeKind.Utc);
+        Ntp.ValidatedTime.UtcTime = Clock.UtcNow;
+        App.ReachabilitySource = static () => Reachability.LocalNetwork;
+        DataServerClient.IsOffline = true;
+    }
+
+    public void Dispose()
+    {
+        play.Dispose();
+        content.Dispose();
+    }
+
+    [Fact]
+    public void What_happens_before_a_back_end_is_ready_waits_for_it()
+    {
+        TelemetryServiceManager.Add(diary);
+        var shared = new Dictionary<string, string> { ["What"] = "Hat" };
+        KestryTelemetry.LogEvent("Found", shared);
+        shared["What"] = "Scarf";
+        KestryTelemetry.LogEvent("Secret");
+        KestryTelemetry.LogEvent("Menu..Tapped.");
+        for (int i = 0; i < 20; i++) KestryTelemetry.LogEvent("More" + i);
+        SaveManagerTelemetry.LogEvent("Saving", SavingTelemetryEventType.HashReadException);
+        Assert.Empty(diary.Events);
+
+        diary.BeReady();
+        KestryTelemetry.LogEvent("Later");
+        Assert.Equal(["Found What=Hat", "Menu.UNKNOWN.Tapped.UNKNOWN", "More0"], diary.Events.Take(3));
+        Assert.Equal(["More17", "NewInstall NEW_INSTALL_DATE=04/05/2031", "DEBUG eventType=HashReadException TYPE=Saving", "Later"], diary.Events.TakeLast(4));
+
+        Preferences.Save();
+        Statics.Reset();
+        var next = new DiaryTelemetryService();
+        TelemetryServiceManager.Add(next);
+        next.BeReady();
+        Assert.Empty(next.Events);
+    }
+
+    [Theory]
+    [InlineData("{}", "both"), InlineData("""{"ListOfServices": []}""", "none"), InlineData("""{"ListOfServices": ["Diary"]}""", "diary"), InlineData("""{"ListOfServices": ["OtherTelemetryService", "Unknown"]}""", "other")]
+    public void The_document_says_which_back_ends_hear_of_events_all_know_the_user(string document, string who)
+    {
+        content.Write("a/Configs/Telemetry.json", document.Replace("{", """{"TimerCutoff": 5, """).Replace(", }", "}"));
+        TelemetryServiceManager.Add(diary);
+        KestryTelemetry.Initialize();
+        var other = new OtherTelemetryService();
+        TelemetryServiceManager.Add(other);
+        diary.IsReady = other.IsReady = true;
+        KestryTelemetry.LogEvent("Hello");
+        KestryTelemetry.SetUserProperty("language", "fr");
+        Assert.Equal((who is "both" or "diary" ? 1 : 0, who is "both" or "other" ? 1 : 0), (diary.Events.Count, other.Events.Count));
+        Assert.Equal(("fr", "fr", "XX"), (diary.Facts["LANGUAGE"], other.Facts["LANGUAGE"], other.Facts["DATA_SERVER_COUNTRY"]));
+        Assert.Equal(5, KestryTelemetry.TimerCutoffThreshold);
+    }
+
+    [Fact]
+    public void Screens_log_what_they_gathered_when_they_end()
+    {
+        diary.IsReady = true;
+        TelemetryServiceManager.Add(diary);
+        KestryTelemetry.StartContext(new TelemetryContext("Root", true));
+        KestryTelemetry.StartContext(new TelemetryContext("Shop", true));
+        Assert.Equal("Root.Shop.", KestryTelemetry.GetFullContext());
+        KestryTelemetry.GetCurrentContext()!.AddEvent(new Analytics.TelemetryEvent("Looked"));
+        KestryTelemetry.GetCurrentContext()!.AddEvent(new Analytics.TelemetryEvent("Bought", isUniqueEvent: true));
+        KestryTelemetry.EndContext();
+        KestryTelemetry.EndContext();
+        KestryTelemetry.EndContext();
+        Assert.Equal(["Bought"], diary.Events);
+    }
+
+    [Fact]
+    public void A_fact_may_be_asked_for_each_time_and_a_text_wins_over_a_question()
+    {
+        int hats = 1;
+        TelemetryServiceManager.Add(diary);
+        KestryTelemetry.SetUserProperty("hats", () => hats.ToString());
+        hats = 2;
+        KestryTelemetry.SetUserProperty("mood", (string?)null);
+        Assert.Equal(("2", "null"), (diary.Facts["HATS"], diary.Facts["MOOD"]));
+        KestryTelemetry.SetUserProperty("HATS", "many");
+        Assert.Equal("many", TelemetryServiceManager.GetUserProperty("hats"));
+        TelemetryServiceManager.RemoveUserProperty("Hats");
+        Assert.False(diary.Facts.ContainsKey("HATS"));
+    }
+}
