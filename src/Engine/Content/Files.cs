@@ -33,6 +33,7 @@ public static class Files
     private static readonly string[] doubleEndings = [".scene.json", ".template.json", ".asset.json"];
     private static readonly ContentFile[] none = [];
     private static readonly List<ContentFile> added = [];
+    private static readonly System.Threading.Lock listing = new();
     private static Dictionary<string, ContentFile[]>? byPath;
     private static ContentFile[] all = none;
 
@@ -42,8 +43,7 @@ public static class Files
         get => field ??= FindRoot();
         set
         {
-            field = Path.GetFullPath(value);
-            byPath = null;
+            lock (listing) (field, byPath) = (Path.GetFullPath(value), null);
             Resources.Forget();
         }
     }
@@ -92,7 +92,12 @@ public static class Files
 
     private static Dictionary<string, ContentFile[]> Index()
     {
-        if (byPath is not null) return byPath;
+        if (byPath is { } known) return known;
+        lock (listing) return byPath ??= List();            // other threads may look something up meanwhile
+    }
+
+    private static Dictionary<string, ContentFile[]> List()
+    {
         var found = new List<ContentFile>(added);
         if (Directory.Exists(Root))
             foreach (var room in Directory.GetDirectories(Root))
@@ -103,7 +108,7 @@ public static class Files
                 }
         found.Sort(static (a, b) => string.CompareOrdinal(a.Path, b.Path) is not 0 and var order ? order : string.CompareOrdinal(a.FullName, b.FullName));
         all = [.. found];
-        return byPath = found.GroupBy(file => file.Path).ToDictionary(group => group.Key, group => group.ToArray());
+        return found.GroupBy(file => file.Path).ToDictionary(group => group.Key, group => group.ToArray());
     }
 
     private static string FindRoot()

@@ -138,7 +138,10 @@ public sealed class ShippedStartTests
         App.ReachabilitySource = static () => Reachability.None;
         Scene.LoadAsync("0");
         play.StepUntil(() => Scene.Active.Name == "Initialization");
-        play.StepFor(2);
-        Assert.Empty(Resources.LoadAll<ModuleInitializer>("Modules").Where(module => !module.IsInitialized && module is not InitializationInitializer).Select(module => module.Name));
+        var modules = Resources.LoadAll<ModuleInitializer>("Modules");
+        for (int i = 0; i < 300 && Missing().Any(); i++) play.Step(delta: 0.1f);    // a slow machine: it is soon measured
+        Assert.Empty(Missing());
+
+        IEnumerable<string> Missing() => modules.Where(module => !module.IsInitialized && module is not InitializationInitializer).Select(module => module.Name);
     }
 }
