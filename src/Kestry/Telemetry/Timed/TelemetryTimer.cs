@@ -1,0 +1,71 @@
+using System.Globalization;
+using Kestry.Extensions;
+using Kestry.Pausing;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Analytics;
+
+/// <summary>How long something has lasted so far.</summary>
+public sealed class TelemetryTimer(string eventName, string? parametersJson = null)
+{
+    public const string EventIdKey = "EVENT_ID";
+
+    private const string EventNameKey = "EVENT_NAME", AccumulatedTimeKey = "ACCUMULATED_TIME", ParametersJsonKey = "PARAMETERS_JSON", ParametersDelimiter = "; ";
+    private const float LongestFrame = 1;
+
+    public string? EventName { get; private set; } = eventName;
+    public string? EventId { get; set; }
+    public string? ParametersJson { get; private set; } = parametersJson;
+    /// <summary>In seconds.</summary>
+    public float AccumulatedTime { get; private set; }
+    public bool IsStarted { get; private set; }
+    /// <summary>It stands still while the whole game is paused.</summary>
+    public bool IsHandlingPauseManager { get; set; }
+
+    public Dictionary<string, string> ParametersDictionary =>
+        (from DictionaryEntry entry in ParametersJson.HashtableFromJson() where entry.Value is not null select entry).ToDictionary(entry => (string)entry.Key, entry => Convert.ToString(entry.Value, CultureInfo.InvariantCulture)!);
+
+    /// <summary>Such as "Place: Beach; With: Tansy", by name.</summary>
+    public string ParametersString => string.Join(ParametersDelimiter,
+        from DictionaryEntry entry in ParametersJson.HashtableFromJson() where entry.Key is not EventIdKey orderby (string)entry.Key select $"{entry.Key}: {entry.Value as string}");
+
+    public void Start(bool reset = false)
+    {
+        if (reset) Reset();
+        IsStarted = true;
+    }
+
+    public void Stop() => IsStarted = false;
+
+    public void Reset()
+    {
+        AccumulatedTime = 0;
+        Stop();
+    }
+
+    /// <summary>Once a frame. One that took more than a second was none: the device slept.</summary>
+    public void Update()
+    {
+        if (!IsStarted || IsHandlingPauseManager && PauseManager.Instance.IsPaused) return;
+        float delta = Clock.UnscaledDelta;
+        if (delta <= LongestFrame) AccumulatedTime += delta;
+        else KestryTelemetry.LogEvent("DEBUG.Timer.DeltaTime", new()
+        {
+            ["AccumulatedTime"] = AccumulatedTime.ToString(CultureInfo.InvariantCulture), ["UnscaledDeltaTime"] = delta.ToString(CultureInfo.InvariantCulture), ["EventName"] = EventName ?? ""
+        });
+    }
+
+    public Hashtable ToHashtable() => new()
+    {
+        [EventNameKey] = EventName, [AccumulatedTimeKey] = AccumulatedTime, [ParametersJsonKey] = ParametersJson, [EventIdKey] = EventId
+    };
+
+    public void FromHashtable(Hashtable? table)
+    {
+        if (table is null) return;
+        if (table.ContainsKey(EventNameKey)) EventName = table[EventNameKey] as string;
+        if (table.ContainsKey(ParametersJsonKey)) ParametersJson = table[ParametersJsonKey] as string;
+        if (table.ContainsKey(EventIdKey)) EventId = table[EventIdKey] as string;
+        AccumulatedTime = table.GetValue(AccumulatedTimeKey, AccumulatedTime);
+    }
+}

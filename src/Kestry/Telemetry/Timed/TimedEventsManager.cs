@@ -1,0 +1,157 @@
+using System.Globalization;
+using System.Security.Cryptography;
+using System.Text;
+using Kestry.Debugging;
+using Kestry.Pausing;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+using Kestry.Utilities;
+
+namespace Kestry.Analytics;
+
+/// <summary>
+/// Measures how long things last, for a back end that cannot do so itself. What was running when the program ended is reported at the next start.
+/// </summary>
+public sealed class TimedEventsManager : IDisposable
+{
+    private const string LogTag = "TimedEventsManager";
+
+    private readonly Dictionary<string, TelemetryTimer> _timers = [];
+    private readonly List<TelemetryTimer> _overThreshold = [];
+    private readonly string _saveKey, _hashKey, _sessionId;
+    private int _eventCounter;
+    private float _sinceSave, _sinceFlush;
+
+    public event Action<TelemetryTimer>? OnEventEnded;
+    /// <summary>Somebody has changed what was saved; it does not count.</summary>
+    public event Action? OnLoadValidationFailed;
+
+    public TimedEventsLogger Logger { get; }
+    public bool IsPaused { get; set; }
+    /// <summary>It stands still while the whole game is paused.</summary>
+    public bool IsHandlingPauseManager { get; set; }
+    public float AutoSaveInterval { get; set; } = 5;
+    /// <summary>Every so many seconds all are reported; 0 for never.</summary>
+    public float AutoFlushInterval { get; set; }
+    /// <summary>What lasted longer is reported although it goes on; what ended sooner waits for its next start.</summary>
+    public float FlushThreshold { get; set; }
+
+    public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents")
+    {
+        (_saveKey, _hashKey) = (saveManagerKey, saveManagerKey + "Validation");
+        _sessionId = GetMd5HashString(App.DeviceId + Clock.UtcNow.ToLocalTime().Ticks.ToString(CultureInfo.InvariantCulture));
+        Logger = new TimedEventsLogger(saveManagerKey);
+        OnEventEnded += Logger.LogEvent;
+        UpdateRunner.UpdateCallback += Update;
+        FlushSavedTimers();
+    }
+
+    public void Dispose() => UpdateRunner.UpdateCallback -= Update;
+
+    // ---- Events ----
+
+    /// <summary>One that runs already is ended first. The parameters are given the event's id.</summary>
+    public void StartTimedEvent(string? eventName, Dictionary<string, string>? parameters = null)
+    {
+        if (string.IsNullOrEmpty(eventName)) return;
+        EndTimedEvent(eventName);
+        if (!_timers.TryGetValue(eventName, out var timer))
+        {
+            var id = $"{_sessionId}_{_eventCounter++}";
+            parameters ??= [];
+            parameters[TelemetryTimer.EventIdKey] = id;
+            _timers[eventName] = timer = new TelemetryTimer(eventName, parameters.ToJson()) { EventId = id, IsHandlingPauseManager = IsHandlingPauseManager };
+        }
+        timer.Start();
+    }
+
+    public void EndTimedEvent(string? eventName)
+    {
+        if (string.IsNullOrEmpty(eventName) || !_timers.TryGetValue(eventName, out var timer)) return;
+        timer.Stop();
+        int cutoff = KestryTelemetry.TimerCutoffThreshold;
+        if (timer.AccumulatedTime > cutoff)
+        {
+            _timers.Remove(eventName);
+            Tracewell.LogError(LogTag, $"Removed timed event {eventName} (over cutoff: {timer.AccumulatedTime} / {cutoff}).");
+        }
+        else if (timer.AccumulatedTime >= FlushThreshold) FlushTimedEvent(eventName);
+    }
+
+    /// <summary>Reports it now. One that runs begins anew.</summary>
+    public void FlushTimedEvent(string? eventName)
+    {
+        if (string.IsNullOrEmpty(eventName) || !_timers.TryGetValue(eventName, out var timer)) return;
+        OnEventEnded?.Invoke(timer);
+        if (timer.IsStarted) timer.Start(reset: true);
+        else _timers.Remove(eventName);
+    }
+
+    public void RemoveTimedEvent(string eventName) => _timers.Remove(eventName);
+
+    public void ClearTimers()
+    {
+        _timers.Clear();
+        Save();
+    }
+
+    public void FlushSavedTimers()
+    {
+        foreach (var (name, timer) in Load()) _timers.TryAdd(name, timer);
+        foreach (var name in _timers.Keys.ToArray()) FlushTimedEvent(name);
+        Save();
+    }
+
+    private void Update()
+    {
+        if ((_sinceSave += Clock.Delta) >= AutoSaveInterval)
+        {
+            _sinceSave = 0;
+            Save();
+        }
+        if (IsPaused || IsHandlingPauseManager && PauseManager.Instance.IsPaused) return;
+        if (AutoFlushInterval > 0 && (_sinceFlush += Clock.Delta) >= AutoFlushInterval)
+        {
+            _sinceFlush = 0;
+            FlushSavedTimers();
+        }
+        foreach (var timer in _timers.Values)
+        {
+            timer.Update();
+            if (FlushThreshold > 0 && timer.AccumulatedTime > FlushThreshold) _overThreshold.Add(timer);
+        }
+        foreach (var timer in _overThreshold) FlushTimedEvent(timer.EventName);
+        _overThreshold.Clear();
+    }
+
+    // ---- From one run to the next ----
+
+    private void Save()
+    {
+        var records = new Hashtable();
+        foreach (var (name, timer) in _timers) records[name] = timer.ToHashtable();
+        var text = records.ToJson()!;
+        SaveManager.Instance.Save(_saveKey, text);
+        SaveManager.Instance.Save(_hashKey, GetMd5HashString(App.Identifier + text));
+    }
+
+    private Dictionary<string, TelemetryTimer> Load()
+    {
+        var text = SaveManager.Instance.Load(_saveKey, "") ?? "";
+        var loaded = new Dictionary<string, TelemetryTimer>();
+        if (text.Length > 0 && !string.Equals(SaveManager.Instance.Load(_hashKey, ""), GetMd5HashString(App.Identifier + text), StringComparison.OrdinalIgnoreCase))
+        {
+            KestryTelemetry.LogDebug("Failed to load timed events. Invalid hash.");
+            OnLoadValidationFailed?.Invoke();
+            return loaded;
+        }
+        foreach (DictionaryEntry entry in text.HashtableFromJson())
+        {
+            var timer = loaded[(string)entry.Key] = new TelemetryTimer((string)entry.Key);
+            timer.FromHashtable(entry.Value as Hashtable);
+        }
+        return loaded;
+    }
+
+    public static string GetMd5HashString(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
+}

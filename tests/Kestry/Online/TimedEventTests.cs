@@ -1,0 +1,59 @@
+using Kestry.Analytics;
+using Kestry.Saving;
+
+namespace Kestry.Tests.Online;
+
+public sealed class TimedEventTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly List<string> ended = [];
+
+    public void Dispose() => play.Dispose();
+
+    private TimedEventsManager Begin(float threshold = 0)
+    {
+        var manager = new TimedEventsManager { FlushThreshold = threshold };
+        manager.OnEventEnded += timer => ended.Add($"{timer.EventName} {timer.AccumulatedTime:F1} {timer.EventId![^2..]} {timer.ParametersString}".Trim());
+        return manager;
+    }
+
+    [Fact]
+    public void A_second_start_ends_the_first()
+    {
+        var manager = Begin();
+        manager.StartTimedEvent("Beach", new() { ["With"] = "Tansy", ["At"] = "noon" });
+        play.StepFor(2);
+        manager.StartTimedEvent("Beach");
+        play.Step(1, delta: 5);                              // the computer slept
+        play.StepFor(1);
+        manager.EndTimedEvent("Beach");
+        manager.EndTimedEvent("Beach");
+        Assert.Equal(["Beach 2.0 _0 At: noon; With: Tansy", "Beach 1.0 _1"], ended);
+    }
+
+    [Fact]
+    public void What_was_short_goes_on_at_its_next_start()
+    {
+        var manager = Begin(threshold: 3);
+        manager.StartTimedEvent("Beach");
+        play.StepFor(2);
+        manager.EndTimedEvent("Beach");
+        play.StepFor(2);
+        manager.StartTimedEvent("Beach");
+        play.StepFor(1.5f);
+        Assert.Equal("Beach 3.0 _0", Assert.Single(ended));
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void What_ran_at_the_end_is_written_down_at_the_next_start(bool isForged)
+    {
+        Begin().StartTimedEvent("A \"quoted\" name");
+        play.StepFor(6);
+        if (isForged) SaveManager.Instance.Save("TimedTelemetryEvents", SaveManager.Instance.Load("TimedTelemetryEvents", "")!.Replace("ACCUMULATED_TIME\":", "ACCUMULATED_TIME\":9"));
+        Preferences.Save();
+        Statics.Reset();
+        var log = Begin().Logger.LogFilePath;
+        if (isForged) Assert.False(File.Exists(log));
+        else Assert.Contains(",\"A \"\"quoted\"\" name\",\"", File.ReadAllText(log));
+    }
+}
