@@ -111,7 +111,7 @@ def opening(content):
              [full(name, f"Sprites/Opening/{name}", sizes[name]) for name in ("LandingBay", "LandingHill")])
     waves = []
     for i in range(6):  # from the back to the front; the boat sails between the third and the fourth
-        strip = picture("LoadingWave" + ("Mint", "Sea", "Deep")[i % 3], (-90, 70, -30, 110, -70, 40)[i], 272 - 138 * i,
+        strip = picture("LoadingWave" + ("Mint", "Sea", "Deep")[i % 3], (-90, 70, -30, 110, -70, 40)[i], 300 - 142 * i,
                         0)
         strip["name"] = f"Wave{i + 1}"
         strip["rect"]["SizeDelta"] = [1920, 320]
