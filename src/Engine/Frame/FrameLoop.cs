@@ -219,7 +219,14 @@ public static class FrameLoop
     internal static void Reset()
     {
         world++;                                            // what the old one still works at concerns nobody here
-        lock (underWay) underWay.Clear();
+        Work[] left;
+        lock (underWay)
+        {
+            left = [.. underWay];
+            underWay.Clear();
+        }
+        foreach (var work in left)
+            if (work.EndsSurely) work.Ended.Wait();         // or it would complain about a world that is gone to the one that begins
         posted.Clear();
         finished.Clear();
         atEnd.Clear();
