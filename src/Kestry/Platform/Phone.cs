@@ -21,6 +21,8 @@ public sealed class Phone
     public string LocaleId { get; set; } = CultureInfo.CurrentUICulture.Name;
     /// <summary>Of the shop's wares: each price has one. There is no shop.</summary>
     public IReadOnlyList<string?> ProductCurrencies { get; set; } = [];
+    /// <summary>What the shop knows of the installation, as JSON; null when it cannot be asked.</summary>
+    public string? InstallReferrer { get; set; }
     /// <summary>What the user does not let the program use.</summary>
     public HashSet<PermissionMediaType> Refused { get; } = [];
     /// <summary>Lets the user pick a picture, and hands it in as Base64 text of a PNG or JPEG file. A desk has no gallery.</summary>

@@ -82,6 +82,7 @@ public static class KestryTelemetry
             if (CoreServices.Get<ILocalizationService>() is { } localization) localization.LocaleUpdated += static _ => TelemetryServiceManager.UpdateUserProperties();
             Configuration.Updated += static _ => Initialize();
             LoadEventNames();
+            new GooglePlayTelemetry().LogInstallReferrerDetails();
             SetUserProperty("ICLOUD_ENABLED", (!SaveManager.IsInstanceNull && SaveManager.Instance.IsCloudEnabled).ToString());
         }
         foreach (var id in Configuration.PackagesUserProperties)

@@ -1,4 +1,4 @@
-using Kestry.Platforms;
+using Kestry.Analytics;
 
 namespace Kestry.Authentication.Services;
 
@@ -13,7 +13,7 @@ public sealed class AndroidInternalAppAuthenticationService : IAuthenticationSer
 
     public void Refresh()
     {
-        if (Phone.Current.InstalledPackages is { } packages) IsAuthenticated = packages.Contains(InternalAppPackageId);
+        if (AndroidAppSecurity.InstalledPackages is { } packages) IsAuthenticated = packages.Contains(InternalAppPackageId);
         Updated?.Invoke(this);
     }
 }

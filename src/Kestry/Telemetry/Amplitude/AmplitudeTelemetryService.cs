@@ -1,0 +1,53 @@
+using Kestry.Analytics.Services;
+
+namespace Kestry.Analytics.Amplitude;
+
+/// <summary>Passes events that are on its list to the analytics service, and before each of them what is known of the user.</summary>
+public sealed class AmplitudeTelemetryService : TelemetryService
+{
+    private readonly Dictionary<string, string> _userProperties = [];
+    private bool _canQueueEvents = true;
+
+    public override string Name => "Amplitude";
+
+    /// <summary>It sends nothing before it is allowed to.</summary>
+    public override void Initialize(string saveManagerKey)
+    {
+        Enabled = false;
+        base.Initialize(saveManagerKey);
+    }
+
+    public override void LogInitEvents()
+    {
+        _canQueueEvents = false;
+        base.LogInitEvents();
+    }
+
+    public override bool CanQueueEvents() => _canQueueEvents;
+
+    public override bool CanLogEvent(string eventName) =>
+        AmplitudeWrapper.Configuration.TelemetryWhitelist.Contains(eventName) && !AmplitudeWrapper.Configuration.TelemetryBlacklist.Contains(eventName);
+
+    public override void LogEvent(string eventName, Dictionary<string, string>? parameters)
+    {
+        UpdateUserProperties();
+        AmplitudeWrapper.ActiveSdk?.LogEvent(eventName, parameters is { Count: > 0 } ? ToObjects(parameters) : null);
+    }
+
+    public override void StartTimedEvent(string eventName, Dictionary<string, string>? parameters) { }
+    public override void EndTimedEvent(string eventName, Dictionary<string, string>? parameters) { }
+
+    // ---- Facts about the user ----
+
+    public override void SetUserProperty(string key, string? value)
+    {
+        if (!string.IsNullOrEmpty(key) && value is not null) _userProperties[key] = value;
+    }
+
+    public override void RemoveUserProperty(string key) => _userProperties.Remove(key);
+    public override void UpdateUserProperties() => AmplitudeWrapper.ActiveSdk?.SetUserProperties(ToObjects(_userProperties));
+    public override void AddUserProperty(string key, Dictionary<string, string>? parameters) => AmplitudeWrapper.ActiveSdk?.AddUserProperty(key, ToObjects(parameters ?? []));
+    public override void AppendUserProperty(string key, Dictionary<string, string>? parameters) => AmplitudeWrapper.ActiveSdk?.AppendUserProperty(key, ToObjects(parameters ?? []));
+
+    private static Dictionary<string, object> ToObjects(Dictionary<string, string> texts) => texts.ToDictionary(static pair => pair.Key, static pair => (object)pair.Value);
+}

@@ -1,0 +1,86 @@
+using System.Globalization;
+using Kestry.Configurations;
+using Kestry.Initialization;
+using Kestry.Networking;
+using Kestry.UserData;
+
+namespace Kestry.Analytics.Amplitude;
+
+/// <summary>Starts the analytics service once its document is known: the data server's, or the one on this device when there is no internet.</summary>
+public static class AmplitudeWrapper
+{
+    private static AmplitudeConfiguration? s_configuration;
+    private static AmplitudeTelemetryService s_service = null!;
+
+    static AmplitudeWrapper() => Statics.Resetting += static () =>
+    {
+        s_configuration = null;
+        Initialized = false;
+        Sdk = null;
+    };
+
+    /// <summary>Set before the module starts.</summary>
+    public static IAmplitudeSdk? Sdk { get; set; }
+    public static bool Initialized { get; private set; }
+
+    internal static IAmplitudeSdk? ActiveSdk => Initialized ? Sdk : null;
+
+    public static AmplitudeConfiguration Configuration
+    {
+        get
+        {
+            Load();
+            return s_configuration!;
+        }
+    }
+
+    public static void Load()
+    {
+        if (s_configuration is not null) return;
+        s_configuration = DynamicConfiguration.Create<AmplitudeConfiguration>();
+        s_service = new AmplitudeTelemetryService();
+        TelemetryServiceManager.Add(s_service);
+        s_configuration.Updated += ConfigUpdated;
+        s_configuration.ServerResponseReceived += OnServerResponseReceived;
+        s_service.LogFirstLaunchEvent();
+        s_configuration.Load();
+    }
+
+    private static void ConfigUpdated(DynamicConfiguration configuration)
+    {
+        if (!KestryInternetReachability.IsInternetReachable) InitializeSDK();
+    }
+
+    private static void OnServerResponseReceived(DynamicConfiguration configuration)
+    {
+        InitializeSDK();
+        s_service.LogInitEvents();
+    }
+
+    private static void InitializeSDK()
+    {
+        if (Initialized || Sdk is null || !Configuration.Enabled) return;
+        Initialized = true;
+        s_service.IsEnabled = Configuration.TelemetryEnabled;
+        Sdk.SetTrackingOptions(Configuration.TrackingOptions);
+        Sdk.EnableCoppaControl();
+        Sdk.TrackSessionEvents(Configuration.TrackSessionEvents);
+        Sdk.Initialize(DynamicConfiguration.IsDeviceAuthenticated() ? Configuration.InternalDevApiKey : Configuration.ApiKey, Configuration.UseId ? KestryUserData.Instance.PrivateId : null);
+        Sdk.SetServerUrl(Configuration.ServerUrlOverride);
+        Sdk.SetLogging(Configuration.DebugLogging);
+        Sdk.SetOnceUserProperty("INSTALL_DATE", Clock.UtcNow.Date.ToString("dd/MM/yyyy", CultureInfo.CurrentCulture));
+        Sdk.AddUserProperty("TOTAL_NB_SESSIONS", 1);
+        s_service.UpdateUserProperties();
+    }
+}
+
+public sealed class AmplitudeInitializer : ModuleInitializer
+{
+    public override bool IsModuleInitialized => AmplitudeWrapper.Initialized;
+
+    protected override void InitializeModule()
+    {
+        AmplitudeWrapper.Load();
+        OnSuccess();
+    }
+}

@@ -1,0 +1,19 @@
+namespace Kestry.Analytics.Amplitude;
+
+/// <summary>The analytics service's own package. Without one nothing ever leaves this device.</summary>
+public interface IAmplitudeSdk
+{
+    void SetTrackingOptions(IReadOnlyDictionary<string, bool> options);
+    /// <summary>Nothing by which a child could be found.</summary>
+    void EnableCoppaControl();
+    void TrackSessionEvents(bool isEnabled);
+    void Initialize(string apiKey, string? userId);
+    void SetServerUrl(string url);
+    void SetLogging(bool isEnabled);
+    void SetOnceUserProperty(string name, string value);
+    void AddUserProperty(string name, int value);
+    void AddUserProperty(string name, Dictionary<string, object> values);
+    void AppendUserProperty(string name, Dictionary<string, object> values);
+    void SetUserProperties(Dictionary<string, object> properties);
+    void LogEvent(string name, Dictionary<string, object>? parameters);
+}

@@ -1,0 +1,108 @@
+using System.Text;
+using Kestry.Platforms;
+using Kestry.TouchInput;
+
+namespace Kestry.Analytics;
+
+/// <summary>A developer's window that lists what is reported. It shows itself while the document "Telemetry" has "ShowConsoleWindow".</summary>
+public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHandler, ITimedEventHandler, IUserPropertyHandler
+{
+    private sealed record Entry(string Text, Color Color, bool IsUserProperty, Dictionary<string, string>? Parameters);
+
+    private const float Width = 900, Height = 600, CollapsedHeight = 120, ButtonWidth = 100, ReferenceHeight = 768;
+    private const string ShowParametersKey = "TelemetryConsole.ShowParameters", ShowUserPropertiesKey = "TelemetryConsole.ShowUserProperties", PlatformName = "GooglePlay";
+
+    private readonly List<Entry> _entries = [];
+    private readonly HashSet<string> _names = [];
+    private Rect _window = new(62, 84, Width, Height);
+    private Vector2 _scroll;
+    private bool _isCollapsed, _showUserProperties = true;
+
+    protected override void OnWake()
+    {
+        Object.KeepAcrossScenes();
+        KestryTelemetry.AddEventHandler(this);
+        KestryTelemetry.AddSavedEventHandler(this);
+        KestryTelemetry.AddTimedEventHandler(this);
+        KestryTelemetry.AddUserPropertyHandler(this);
+    }
+
+    protected override void OnEnabled() => Gui.Drawing += Draw;
+    protected override void OnDisabled() => Gui.Drawing -= Draw;
+
+    // ---- What it hears ----
+
+    public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted)
+    {
+        _names.Add(name);
+        OnEventLoaded(name, parameters, isWhitelisted);
+    }
+
+    public void OnEventLoaded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => Add(new(name, isWhitelisted ? Color.White : new Color(1, 0.3f, 0.3f), false, parameters));
+    public void OnTimedEventStarted(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => OnEventLogged(name, parameters, isWhitelisted);
+    public void OnTimedEventEnded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => OnEventLogged(name, parameters, isWhitelisted);
+    public void OnUserPropertyUpdated(string name, string? value) => Add(new(string.IsNullOrEmpty(value) ? name : $"{name}={value}", new Color(0, 1, 1), true, null));
+    public void OnUserPropertyUpdated(string name, Dictionary<string, string>? parameters) => Add(new(name, new Color(0, 1, 1), true, parameters));
+
+    private void Add(Entry entry)
+    {
+        _entries.Add(entry);
+        _scroll.Y = float.PositiveInfinity;
+    }
+
+    // ---- What it shows ----
+
+    private void Draw()
+    {
+        if (!KestryTelemetry.IsConsoleEnabled) return;
+        Gui.Matrix = Matrix4x4.CreateScale(Display.Main.RenderingSize.Y / ReferenceHeight);
+        _window = Gui.Window(0, _window, DrawContent, $"Telemetry Events  Total No Events: {KestryTelemetry.GetTotalEventCounts()}  Event count for Current Session: {_names.Count}");
+    }
+
+    private void DrawContent(int id)
+    {
+        bool showParameters = Preferences.GetInt(ShowParametersKey) == 1;
+        Gui.BeginHorizontal(size: new(ExpandWidth: true, ExpandHeight: true));
+        _scroll = Gui.BeginScroll(_scroll, Gui.Skin.Box);
+        foreach (var entry in _entries)
+        {
+            if (entry.IsUserProperty && !_showUserProperties) continue;
+            Gui.Color = entry.Color;
+            Gui.Label(entry.Text);
+            if (showParameters)
+                foreach (var (key, value) in entry.Parameters ?? []) Gui.Label($"   {key}={value}");
+        }
+        Gui.EndScroll();
+
+        Gui.Color = Color.White;
+        Gui.BeginVertical(size: new(Width: ButtonWidth, ExpandHeight: true));
+        if (IsPressed("Collapse"))
+        {
+            _isCollapsed = !_isCollapsed;
+            _window = _window with { Height = _isCollapsed ? CollapsedHeight : Height };
+        }
+        if (IsPressed("E-Mail")) SendEmail(isQaEmail: false);
+        if (IsPressed($"Parameters: {showParameters}")) Preferences.Set(ShowParametersKey, showParameters ? 0 : 1);
+        if (IsPressed($"User Properties: {_showUserProperties}")) Preferences.Set(ShowUserPropertiesKey, (_showUserProperties = !_showUserProperties) ? 1 : 0);
+        if (IsPressed("E-Mail QA")) SendEmail(isQaEmail: true);
+        Gui.EndVertical();
+        Gui.EndHorizontal();
+        Gui.DragWindow(new(0, 0, Width, Height));
+    }
+
+    /// <summary>What lies behind the window must not take the same finger.</summary>
+    private static bool IsPressed(string text)
+    {
+        if (!Gui.Button(text, new GuiStyle(Gui.Skin.Button) { FontSize = 14, WordWrap = true }, new(Width: ButtonWidth, ExpandHeight: true))) return false;
+        TouchManager.Instance.CancelAllTouches();
+        return true;
+    }
+
+    /// <summary>The names of all events that were ever collected; for those who test, with a 1 for each that no list holds back.</summary>
+    public static void SendEmail(bool isQaEmail)
+    {
+        var body = new StringBuilder();
+        foreach (DictionaryEntry entry in KestryTelemetry.TelemetryEventNames) body.AppendLine(isQaEmail ? $"{entry.Key}({entry.Value})" : (string)entry.Key);
+        EmailManager.SendEmail(KestryTelemetry.EmailRecipient, $"Telemetry Event Names - {KestryTelemetry.AppName} - {PlatformName}", body.ToString(), false, null, null, null, false);
+    }
+}

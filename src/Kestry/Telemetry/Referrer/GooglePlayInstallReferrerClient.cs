@@ -1,0 +1,75 @@
+using System.Globalization;
+using Kestry.Platforms;
+using Newtonsoft.Json;
+
+namespace Kestry.Analytics;
+
+/// <summary>How the program came onto the device. Times are seconds since 1970.</summary>
+public sealed record GooglePlayInstallReferrerDetails(bool GooglePlayInstant, long InstallBeginTimestampSeconds, string? InstallReferrer, long ReferrerClickTimestampSeconds);
+
+/// <summary>Asks the phone's shop once in an installation; what it says is kept.</summary>
+public sealed class GooglePlayInstallReferrerClient
+{
+    private const string DetailsKey = nameof(GooglePlayInstallReferrerClient) + "ReferrerDetailsJson", LogPrefix = "InstallReferrerClient.InstallReferrerResponse.";
+
+    private bool _isConnecting;
+
+    public event Action<GooglePlayInstallReferrerDetails>? DetailsReceived;
+
+    /// <summary>Null until the shop has told.</summary>
+    public GooglePlayInstallReferrerDetails? Details { get; private set; } = Parse(Preferences.GetText(DetailsKey));
+
+    public void RequestDetails()
+    {
+        if (Details is not null) DetailsReceived?.Invoke(Details);
+        else if (!_isConnecting)
+        {
+            _isConnecting = true;
+            FrameLoop.Post(TakeAnswer);
+        }
+    }
+
+    private void TakeAnswer()
+    {
+        _isConnecting = false;
+        if (Phone.Current.InstallReferrer is not { } answer)
+        {
+            Log.Info(LogPrefix + "FEATURE_NOT_SUPPORTED");
+            return;
+        }
+        Log.Info(LogPrefix + "OK");
+        if ((Details = Parse(answer)) is null) return;
+        Preferences.Set(DetailsKey, answer);
+        DetailsReceived?.Invoke(Details);
+    }
+
+    private static GooglePlayInstallReferrerDetails? Parse(string text)
+    {
+        try
+        {
+            return JsonConvert.DeserializeObject<GooglePlayInstallReferrerDetails>(text);
+        }
+        catch (JsonException e)
+        {
+            Log.Warning($"how the program was installed cannot be read: {e.Message}; the shop is asked again");
+            return null;
+        }
+    }
+}
+
+/// <summary>Reports at each start how the program was installed, where that is known.</summary>
+public sealed class GooglePlayTelemetry
+{
+    private readonly GooglePlayInstallReferrerClient _client = new();
+
+    public GooglePlayTelemetry() => _client.DetailsReceived += OnInstallReferrerDetailsReceived;
+
+    public void LogInstallReferrerDetails() => _client.RequestDetails();
+
+    private static void OnInstallReferrerDetailsReceived(GooglePlayInstallReferrerDetails details) => KestryTelemetry.LogEvent("InstallReferral", new()
+    {
+        ["InstallBeginTimestampSeconds"] = details.InstallBeginTimestampSeconds.ToString(CultureInfo.InvariantCulture),
+        ["InstallReferrer"] = details.InstallReferrer ?? "",
+        ["ReferrerClickTimestampSeconds"] = details.ReferrerClickTimestampSeconds.ToString(CultureInfo.InvariantCulture)
+    });
+}

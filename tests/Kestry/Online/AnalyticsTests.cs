@@ -1,0 +1,122 @@
+using Kestry.Analytics;
+using Kestry.Analytics.Amplitude;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Authentication.Services;
+using Kestry.Platforms;
+
+namespace Kestry.Tests.Online;
+
+public sealed class AnalyticsTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly ContentFolder content = new();
+    private readonly Sdk sdk = new();
+
+    public void Dispose()
+    {
+        content.Dispose();
+        play.Dispose();
+    }
+
+    private void Start(string document)
+    {
+        content.Write("a/Configs/Amplitude.json", document);
+        DataServerClient.IsOffline = true;
+        DataServerClient.PrewarmInstance();
+        AmplitudeWrapper.Sdk = sdk;
+        KestryTelemetry.SetUserProperty("Place", "Beach");
+        AmplitudeWrapper.Load();
+    }
+
+    [Theory]
+    [InlineData("""{"Enabled": true, "TelemetryEnabled": true, "TelemetryWhitelist": ["Launch", "Tap"], "TelemetryBlacklist": ["Tap"]}""", "Launch")]
+    [InlineData("""{"Enabled": true, "TelemetryEnabled": true}""", "")]
+    [InlineData("""{"Enabled": true, "TelemetryWhitelist": ["Launch"]}""", "")]
+    [InlineData("""{"TelemetryEnabled": true, "TelemetryWhitelist": ["Launch"]}""", "")]
+    public void Only_what_is_on_the_list_leaves_the_device(string document, string sent)
+    {
+        Start(document);
+        KestryTelemetry.LogEvent("Launch");
+        KestryTelemetry.LogEvent("Tap");
+        KestryTelemetry.LogEvent("Other");
+        Assert.Equal(sent, string.Join(' ', sdk.Events));
+        Assert.Equal(sent.Length > 0, sdk.Properties?.GetValueOrDefault("PLACE") is "Beach" && sdk.Events.Count > 0);
+    }
+
+    [Fact]
+    public void A_user_is_known_by_as_little_as_possible()
+    {
+        Phone.Current.InstalledPackages = [AndroidInternalAppAuthenticationService.InternalAppPackageId];
+        var staff = new AndroidInternalAppAuthenticationService();
+        staff.Refresh();
+        CoreServices.Set<IAuthenticationService>(staff);
+        Start("""{"Enabled": true, "UseID": false, "ApiKey": "all", "InternalDevApiKey": "staff", "TrackingOptions": {"disableCity": false, "disableCarrier": "nonsense"}}""");
+        Assert.Equal(("staff", null, true), (sdk.Key, sdk.User, sdk.IsForChildren));
+        Assert.Equal(["disableCity"], sdk.Options!.Where(option => !option.Value).Select(option => option.Key));
+    }
+
+    [Theory, InlineData(null, 0), InlineData("nonsense", 0), InlineData("""{"InstallReferrer": "page=friends", "InstallBeginTimestampSeconds": 5}""", 2)]
+    public void How_the_program_came_here_is_asked_once_and_told_at_each_start(string? answer, int events)
+    {
+        var log = new List<string>();
+        for (int start = 0; start < 2; start++)
+        {
+            Preferences.Save();
+            Statics.Reset();
+            KestryTelemetry.AddEventHandler(new Listener(log));
+            if (start == 0) Phone.Current.InstallReferrer = answer;
+            new GooglePlayTelemetry().LogInstallReferrerDetails();
+            play.Step(2);
+        }
+        Assert.Equal(Enumerable.Repeat("InstallReferral page=friends", events), log);
+    }
+
+    [Fact]
+    public void Developers_can_watch_and_send_what_is_reported()
+    {
+        content.Write("a/Configs/Telemetry.json", """{"ShowConsoleWindow": true, "EmailRecipient": "qa@maker.example"}""");
+        string? letter = null;
+        App.UrlOpener = address => letter = address.AbsoluteUri;
+        Objects.New("Console").Add<TelemetryConsole>();
+        KestryTelemetry.Configuration.IsEventNameCollectionEnabled = true;
+        KestryTelemetry.LogEvent("Tap", new() { ["On"] = "Gift" }, ignoreWhitelist: true);
+        play.Step(3);
+        int Letters() => Renderer.All.First(renderer => renderer.IsOverlay && renderer.SortingOrder > 0).DrawnMesh!.PartEnds[^1];
+        int before = Letters();
+        void Press(float height) => play.Hand.Tap(new Vector2(62 + 840, 768 - 84 - height) * 720 / 768);
+        Press(289);                                          // the parameters
+        play.Step(2);
+        Assert.True(Letters() > before);
+        Press(541);                                          // a letter for those who test
+        Assert.EndsWith("Tap%281%29%0A", letter);
+    }
+
+    private sealed class Listener(List<string> log) : IEventHandler
+    {
+        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => log.Add($"{name} {parameters?.GetValueOrDefault("InstallReferrer")}");
+    }
+
+    private sealed class Sdk : IAmplitudeSdk
+    {
+        public List<string> Events { get; } = [];
+        public Dictionary<string, object>? Properties { get; private set; }
+        public IReadOnlyDictionary<string, bool>? Options { get; private set; }
+        public string? Key { get; private set; }
+        public string? User { get; private set; }
+        public bool IsForChildren { get; private set; }
+
+        public void SetTrackingOptions(IReadOnlyDictionary<string, bool> options) => Options = options;
+        public void EnableCoppaControl() => IsForChildren = true;
+        public void TrackSessionEvents(bool isEnabled) { }
+        public void Initialize(string apiKey, string? userId) => (Key, User) = (apiKey, userId);
+        public void SetServerUrl(string url) { }
+        public void SetLogging(bool isEnabled) { }
+        public void SetOnceUserProperty(string name, string value) { }
+        public void AddUserProperty(string name, int value) { }
+        public void AddUserProperty(string name, Dictionary<string, object> values) { }
+        public void AppendUserProperty(string name, Dictionary<string, object> values) { }
+        public void SetUserProperties(Dictionary<string, object> properties) => Properties = properties;
+        public void LogEvent(string name, Dictionary<string, object>? parameters) => Events.Add(name);
+    }
+}
