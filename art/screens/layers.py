@@ -114,7 +114,7 @@ def opening(content):
         strip = picture("LoadingWave" + ("Mint", "Sea", "Deep")[i % 3], (-90, 70, -30, 110, -70, 40)[i], 300 - 142 * i,
                         0)
         strip["name"] = f"Wave{i + 1}"
-        strip["rect"]["SizeDelta"] = [1920, 320]
+        strip["rect"]["SizeDelta"] = [2160, 360]
         waves.append(strip)
     waves.insert(3, picture("LoadingBoat", 0, 96, 380))
     template(room / "Interface/LoadingPicture.template.json", "LoadingPicture", waves)
