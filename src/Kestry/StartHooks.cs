@@ -1,5 +1,6 @@
 using Kestry.AssetDelivery;
 using Kestry.Assets;
+using Kestry.Initialization;
 using Kestry.Networking;
 using Kestry.Ntp;
 using Kestry.Pausing;
@@ -14,6 +15,7 @@ public static class StartHooks
     public static void Add()
     {
         App.Starting += UpdateRunner.CreateInstance;
+        App.Starting += InitializationSceneLoader.InitializeOnLoad;
         App.Starting += AnimationPauseHandler.Initialize;
         App.Starting += KestryAssetBundleProvider.Register;
         App.Starting += KestryInternetReachability.PrewarmInstance;

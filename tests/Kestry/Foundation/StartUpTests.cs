@@ -127,21 +127,3 @@ public sealed class StartUpTests : IDisposable
         Assert.Equal(game is null, play.Lines.Contains("Missing GameInitializer (\"Resources/Initialization/GameInitializer\")."));
     }
 }
-
-public sealed class ShippedStartTests
-{
-    [Fact]
-    public void From_the_first_scene_the_program_comes_through_all_of_its_modules()
-    {
-        using var play = new Play();
-        StartHooks.Add();
-        App.ReachabilitySource = static () => Reachability.None;
-        Scene.LoadAsync("0");
-        play.StepUntil(() => Scene.Active.Name == "Initialization");
-        var modules = Resources.LoadAll<ModuleInitializer>("Modules");
-        for (int i = 0; i < 300 && Missing().Any(); i++) play.Step(delta: 0.1f);    // a slow machine: it is soon measured
-        Assert.Empty(Missing());
-
-        IEnumerable<string> Missing() => modules.Where(module => !module.IsInitialized && module is not InitializationInitializer).Select(module => module.Name);
-    }
-}

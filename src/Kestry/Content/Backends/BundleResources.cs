@@ -5,7 +5,6 @@ public class BundleResources : AssetResources
 {
     private readonly string _path = "";
     private readonly Dictionary<string, AssetRequest> _loadOperations = [];
-    private readonly List<IAssetProcessor> _assetProcessors = [new BundleAssetProcessor()];
     private Bundle? _assetBundle;
     private BundleRequest? _createOperation;
 
@@ -44,13 +43,6 @@ public class BundleResources : AssetResources
         if (_createOperation is not null) return;
         _createOperation = AssetBundleUtility.LoadFromFileAsync(path);
         if (_createOperation is not null) _createOperation.Completed += OnCreated;
-    }
-
-    protected override void OnLoaded(IAssetHandle handle)
-    {
-        base.OnLoaded(handle);
-        if (_assetBundle is null) return;
-        foreach (var processor in _assetProcessors) processor.Process(handle.Asset, _assetBundle);
     }
 
     protected override void Forget(string key) => _loadOperations.Remove(key);

@@ -34,9 +34,3 @@ public interface IAssetHandler
 {
     void Handle(IAssetHandle handle);
 }
-
-/// <summary>A step that each asset takes after it was loaded from a source.</summary>
-public interface IAssetProcessor
-{
-    void Process(object? asset, object? source);
-}
