@@ -11,12 +11,16 @@ public sealed class ShippedStartTests
         StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
         Scene.LoadAsync("0");
-        play.StepUntil(() => Scene.Active.Name == "Initialization");
-        var modules = Resources.LoadAll<ModuleInitializer>("Modules");
-        for (int i = 0; i < 300 && Missing().Any(); i++) play.Step(delta: 0.1f);    // a slow machine: it is soon measured
-        Assert.Empty(Missing());
+        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);    // a slow machine: it is soon measured
+        Assert.NotNull(Scene.ByName("LandingPage"));
+        Assert.DoesNotContain(play.Lines, line => line.Contains("Initializer: "));
+    }
 
-        IEnumerable<string> Missing() => modules.Where(module => !module.IsInitialized && module is not InitializationInitializer).Select(module => module.Name);
+    [Fact]
+    public void No_module_is_forgotten()
+    {
+        var listed = File.ReadAllText(Files.At("Scenes/Initialization").Single().FullName);
+        Assert.DoesNotContain(Files.Below("Modules"), module => !listed.Contains($"\"{module.Path}\""));
     }
 
     [Theory, InlineData(true), InlineData(false)]

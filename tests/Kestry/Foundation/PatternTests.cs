@@ -1,9 +1,19 @@
 using Kestry.Colors;
+using Kestry.Events;
 using Kestry.Patterns.Observer;
 using Kestry.Patterns.Pooling;
 using Kestry.Patterns.Singleton;
 
 namespace Kestry.Tests;
+
+public sealed class RingEvent : ScriptableEvent<int>;
+public sealed class RingHandler : ScriptableEventHandler<int>;
+
+public sealed class DoorKeeper : Component
+{
+    public int Heard;
+    public void Hear(int times) => Heard += times;
+}
 
 public sealed class PatternTests
 {
@@ -69,6 +79,27 @@ public sealed class PatternTests
         pool.TemporalFill(5, 0.2f);
         play.StepFor(2);
         Assert.Equal(5, pool.CountAll);
+    }
+
+    [Fact]
+    public void An_event_of_the_content_is_answered_once_and_only_while_somebody_listens()
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("a/Ring.asset.json", """{"type": "RingEvent"}""");
+        content.Write("a/Door.template.json", """{"name": "Door", "components": [{"type": "DoorKeeper"}, {"type": "RingHandler", "_response": [{"target": "#:DoorKeeper", "method": "Hear"}]}]}""");
+        var door = Objects.Copy(Resources.Load<SceneObject>("Door")!);
+        var (ring, handler) = (Resources.Load<RingEvent>("Ring")!, door.Get<RingHandler>()!);
+        handler.Enabled = false;
+        handler.Event = ring;
+        ring.Invoke(1);
+        handler.Enabled = true;
+        ring.Invoke(10);
+        handler.Event = ring;
+        ring.Invoke(100);
+        door.SetActive(false);
+        ring.Invoke(1000);
+        Assert.Equal(110, door.Get<DoorKeeper>()!.Heard);
     }
 
     [Fact]

@@ -1,0 +1,36 @@
+using Kestry.Extensions;
+using Kestry.Patterns.GameEvents;
+
+namespace Kestry.Tests;
+
+public sealed class ValueTests
+{
+    private enum Size { Small = 5, Large = 9, Odd = -1 }
+
+    /// <summary>Documents and save files are read by these rules.</summary>
+    [Fact]
+    public void A_loosely_typed_value_becomes_what_is_asked_for_or_the_default()
+    {
+        var table = new Hashtable
+        {
+            ["low"] = 2.5, ["high"] = 3.5, ["text"] = "12", ["word"] = "abc", ["true"] = "TRUE", ["none"] = null, ["vast"] = 1e12,
+            ["place"] = 1.0, ["far"] = 5.0, ["name"] = "Small", ["list"] = new ArrayList { "a", "b" }
+        };
+        Assert.Equal([2, 4, 12, -7, -7, -7, -7], ((string[])["low", "high", "text", "word", "vast", "none", "absent"]).Select(key => table.GetValue(key, -7)));
+        Assert.Equal([true, true, false], ((string[])["low", "true", "word"]).Select(key => table.GetValue(key, false)));
+        Assert.Equal(["2.5", null, "usual"], ((string[])["low", "none", "absent"]).Select(key => table.GetValue<string>(key, "usual")));
+        Assert.Equal([Size.Large, Size.Odd, Size.Small], ((string[])["place", "far", "name"]).Select(key => table.GetValue(key, Size.Odd)));
+        Assert.Equal(["a", "b"], table.GetArray<string>("list")!);
+        Assert.Throws<InvalidCastException>(() => table.GetArray<int>("list"));
+    }
+
+    [Theory, InlineData("hello wORLD", ' ', "Hello World"), InlineData("", ' ', null), InlineData("zh-hANT", '-', "Zh-Hant"), InlineData("1st", ' ', "1st")]
+    public void Titles(string text, char delimiter, string? title) => Assert.Equal(title, text.ToTitleCaseInvariant(delimiter));
+
+    [Fact]
+    public void A_text_finds_its_member_before_anybody_has_used_the_others()
+    {
+        Assert.Equal("OnGameEventExample1", ((GameEvent)"OnGameEventExample1").Value);
+        Assert.Throws<InvalidCastException>(() => (GameEvent)"ongameeventexample1");
+    }
+}
