@@ -64,7 +64,7 @@ public sealed partial class CloudSaving
             return;
         }
         Add(tableName, declared, value);
-        if (!_isUserValidated && declared.CancelRead && !IsReadComplete)
+        if (_configuration.Enabled && !_isUserValidated && declared.CancelRead && !IsReadComplete)
         {
             // What the child has done here since the install counts more than what the service has from before.
             IsReadComplete = true;
