@@ -116,7 +116,7 @@ def opening(content):
         strip["name"] = f"Wave{i + 1}"
         strip["rect"]["SizeDelta"] = [2160, 360]
         waves.append(strip)
-    waves.insert(3, picture("LoadingBoat", 0, 96, 380))
+    waves.insert(3, picture("LoadingBoat", 0, 128, 380))
     template(room / "Interface/LoadingPicture.template.json", "LoadingPicture", waves)
 
 
