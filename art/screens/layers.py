@@ -118,6 +118,36 @@ def opening(content):
         waves.append(strip)
     waves.insert(3, picture("LoadingBoat", 0, 128, 380))
     template(room / "Interface/LoadingPicture.template.json", "LoadingPicture", waves)
+    sail(room / "Animation", [(wave["name"], *wave["rect"]["AnchoredPosition"]) for wave in waves])
+
+
+def sail(folder, parts, far=1000):
+    """How the loading screen comes from below, sways, and goes."""
+
+    def clip(name, why, length, tracks, more=""):
+        lines = ",\n".join("    " + json.dumps(track) for track in tracks)
+        (folder / f"{name}.asset.json").write_text(
+            f'// {why}\n{{"type": "Clip", "Length": {length}, {more}"Tracks": [\n{lines}\n]}}\n')
+
+    def track(part, ease, *keys):
+        wait = keys[:1] if keys[0][0] == 0 else [(0, *keys[0][1:]), keys[0]]
+        path = [[round(n, 2) for n in (*key, 0)] for key in (*wait, *keys[1:])]
+        return {"Path": part, "Property": "position", "Ease": ease, "keys": path}
+
+    folder.mkdir(exist_ok=True)
+    last = len(parts) - 1
+    clip("LoadingSeaIn", "The waves come, the farthest first.", .65,
+         [track(name, "OutCubic", (.02 * i, x, y - far), (.02 * i + .5, x, y)) for i, (name, x, y) in enumerate(parts)])
+    clip("LoadingSeaOut", "They go, the nearest first.", .65,
+         [track(name, "InCubic", (.03 * (last - i), x, y), (.03 * (last - i) + .45, x, y - far))
+          for i, (name, x, y) in enumerate(parts)])
+    sway = []
+    for i, (name, x, y) in enumerate(parts):
+        aside, up, down = (5, 12, 10) if name == "LoadingBoat" else ((16 + 4 * i) * (i % 2 * 2 - 1), 4, -4)
+        sway.append(track(name, "InOutSine", (0, x, y), (.8, x + aside, y + up), (2.4, x - aside, y + down), (3.2, x, y)))
+    rock = [[0, 0, 0, 0], [.8, 0, 0, 3.5], [2.4, 0, 0, -3.5], [3.2, 0, 0, 0]]
+    sway.append({"Path": "LoadingBoat", "Property": "rotation", "Ease": "InOutSine", "keys": rock})
+    clip("LoadingSeaLoop", "They sway, and the boat rides them.", 3.2, sway, '"Loops": true, ')
 
 
 if __name__ == "__main__":

@@ -26,14 +26,16 @@ public sealed class CameraSetup : Component
 {
     [Authored] public bool AddToTouchManager { get; set; }
 
+    private Camera? _added;                                  // with the object's end it is gone before this is told
+
     protected override void OnStart()
     {
-        if (AddToTouchManager && Get<Camera>() is { } camera) TouchManager.Instance.AddCamera(camera);
+        if (AddToTouchManager && Get<Camera>() is { } camera) TouchManager.Instance.AddCamera(_added = camera);
     }
 
     protected override void OnDestroyed()
     {
-        if (AddToTouchManager && Get<Camera>() is { } camera && !TouchManager.IsInstanceNull) TouchManager.Instance.RemoveCamera(camera);
+        if (_added is not null && !TouchManager.IsInstanceNull) TouchManager.Instance.RemoveCamera(_added);
     }
 }
 
