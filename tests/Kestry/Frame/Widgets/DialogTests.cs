@@ -44,6 +44,7 @@ public sealed class DialogTests : IDisposable
     }
 
     private static string? Screen => FlowManager.Instance.CurrentViewNode?.Key;
+    private static NavigationLinks LinkOf(string button) => Objects.Find(button)!.Get<KUIButton>()!.Navigation;
     private static bool IsShown(string name) => Objects.Find(name) is not null;
 
     [Theory]
@@ -111,6 +112,7 @@ public sealed class DialogTests : IDisposable
         builder.ShowDialog();
         Settle();
         Assert.Equal("Maybe", Objects.Find("MaybeButton")!.Get<KUIButton>()!.Text!.Value);
+        Assert.Equal(("Yes", "MaybeButton", "Close"), (LinkOf("No").Right?.Name, LinkOf("Yes").Right?.Name, LinkOf("MaybeButton").Up?.Name));
         _play.Tap("MaybeButton");
         _play.Tap("Yes");
         Settle();

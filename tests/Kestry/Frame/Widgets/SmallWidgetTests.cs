@@ -1,0 +1,56 @@
+using Kestry.UI;
+
+namespace Kestry.Tests.Frame.Widgets;
+
+public sealed class SmallWidgetTests
+{
+    [Fact]
+    public void A_list_scrolls_to_the_button_that_is_selected()
+    {
+        using var content = new ContentFolder().WithGame();
+        using var stage = new Stage();
+        var camera = Kestry.Cameras.CameraManager.Instance.GUICamera!;
+        (stage.Canvas.Camera, stage.Canvas.Mode) = (camera, RenderMode.ScreenCamera);
+        var list = Objects.Copy(Resources.Load<KUIScrollRect>("Interface/ScrollView")!, stage.Canvas.Transform);
+        for (int i = 0; i < 20; i++) Objects.Copy(Resources.Load<SceneObject>("Interface/Button")!, list.Content!).Name = $"{i}";
+        stage.Play.Step(2);
+        list.Object.Add<KUIAutoScroller>();
+        float top = list.VerticalNormalized;
+        Select("1");
+        Assert.Equal(top, list.VerticalNormalized);
+        Select("19");
+        Assert.Equal(0, list.VerticalNormalized, 0.05f);
+        Select("0");
+        Assert.Equal(1, list.VerticalNormalized, 0.05f);
+
+        void Select(string name)
+        {
+            list.Content!.Find(name)!.Object.Get<KUIButton>()!.Select();
+            stage.Play.StepFor(0.6f);
+        }
+    }
+
+    [Fact]
+    public void A_fade_turns_back_where_it_stands_and_lets_fingers_through_at_its_end()
+    {
+        using var content = new ContentFolder();
+        using var stage = new Stage();
+        content.Write("test/Controls.template.json", """
+            {"name": "Controls", "rect": {}, "components": [{"type": "Image"}, {"type": "GraphicFader", "_targetGraphics": ["#"], "_easeInType": "Linear", "_easeOutType": "Linear"}]}
+            """);
+        var fader = Objects.Copy(Resources.Load<GraphicFader>("Controls")!, stage.Canvas.Transform);
+        var image = fader.Object.Get<Image>()!;
+        stage.Play.Step();
+        fader.FadeOut();
+        stage.Play.StepFor(0.125f);
+        float half = image.Color.A;
+        fader.FadeIn();
+        stage.Play.Step();
+        Assert.InRange(image.Color.A, half, half + 0.1f);
+        stage.Play.StepFor(0.3f);
+        Assert.Equal((1, true), (image.Color.A, image.ReceivesRays));
+        fader.FadeOut();
+        stage.Play.StepFor(0.3f);
+        Assert.Equal((0, false), (image.Color.A, image.ReceivesRays));
+    }
+}
