@@ -96,7 +96,7 @@ public sealed class NtpClientRequest
     private bool IsCurrent(int attempt) => _isRequestActive && attempt == _attemptCount;
 
     // The attempt ends with its time.
-    private static void Report(Exception e) => Log.Info($"the time server: {e.Message}");
+    private static void Report(Exception e) => Log.WarnOnce($"no time server can be asked ({e.Message}): the device's clock has to do");
 
     private void Fail()
     {
