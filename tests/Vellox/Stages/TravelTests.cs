@@ -1,43 +1,126 @@
-using Kestry.Core;
 using Kestry.Flow;
-using Kestry.Theatre;
+using Kestry.Tagging;
+using Kestry.Vellox.Locations;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The whole game, from its first scene, without a window.</summary>
 public sealed class TravelTests
 {
     [Fact]
     public void The_child_travels_from_the_landing_page_to_the_town_to_the_beach_and_back()
     {
         using var play = new Play();
-        Start(play);
-
+        play.Start();
         play.Tap("Play");
-        Arrive(play, "SaltmereBay");
-        Travel(play, "Beach");
-        Travel(play, "SaltmereBay");
+        play.Arrive("SaltmereBay");
+        play.Travel("Beach");
+        play.Travel("SaltmereBay");
     }
 
-    private static void Start(Play play)
+    [Fact]
+    public void Every_open_road_leads_to_the_place_that_it_promises_and_no_closed_one_leads_anywhere()
     {
-        Preferences.Set("5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de", "20000000");       // the machine has been measured
-        StartHooks.Add();
-        play.Load("0");
-        play.StepUntil(() => !FlowManager.IsInstanceNull && FlowManager.Instance is { CurrentView.Name: "LandingPage", IsBusy: false }, seconds: 30);
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        var taken = new HashSet<string>();
+        while (OpenRoads().FirstOrDefault(road => taken.Add($"{Game.Place!.Name} to {road.DestinationLocationID}")) is { } road)
+        {
+            var destination = road.DestinationLocationID.Value;
+            Player().Transform.Position = road.Transform.Position;
+            play.Arrive(destination);
+        }
+        Assert.Equal(["Beach to SaltmereBay", "SaltmereBay to Beach"], taken.Order());
+
+        static IEnumerable<StageHotspot> OpenRoads() => Objects.FindActive<StageHotspot>().Where(road => road.Transform.IsChildOf(Game.Place!.Transform));
     }
 
-    private static void Travel(Play play, string place)
+    /// <summary>Somebody in a place for whom its roads wait.</summary>
+    private static SceneObject Player()
     {
+        var player = Objects.New("Player", Game.Place!.Transform);
+        player.Add<GameObjectTags>().Add(StageTags.PlayerCharacter);
+        return player;
+    }
+
+    [Fact]
+    public void Who_walks_into_a_road_while_the_map_leads_elsewhere_ends_up_at_one_place()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        Assert.True(Journey.Begin(LocationFlowActions.GetFlowAction(ELocationID.Beach), null));
+        Assert.False(Journey.Begin(LocationFlowActions.GetFlowAction(ELocationID.SaltmereBay), null));
+        play.Arrive("Beach");
+        play.StepFor(3);
+        Assert.Equal("Beach", Game.Place!.Name);
+    }
+
+    // ---- The map ----
+
+    [Fact]
+    public void Who_chooses_the_place_where_they_are_stays_there_and_the_map_closes()
+    {
+        using var play = new Play();
+        play.StartIn("Beach");
+        var here = Game.Place;
+        play.OpenMap();
+        play.TapOnMap("Beach");
+        play.AwaitScreen("Beach_Stage");
+        play.StepUntil(() => Objects.Find("LoadingSea") is null);
+        Assert.Same(here, Game.Place);
+        play.Travel("SaltmereBay");                         // nothing of the move is left that could close the next place
+        play.StepFor(3);
+        Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
+    }
+
+    [Fact]
+    public void A_place_that_is_not_built_yet_sleeps_on_the_map()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.OpenMap();
+        play.TapOnMap("Garden");
+        play.StepFor(1);
+        Assert.Equal("WorldMap", FlowManager.Instance.CurrentView!.Name);
+        Assert.True(Game.OnMap("Garden").Transform.Find("Closed")!.Object.ActiveInHierarchy);
+        Assert.False(Game.OnMap("Beach").Transform.Find("Closed")!.Object.ActiveInHierarchy);
+        Assert.True(Game.OnMap("Beach").Transform.Find("News")!.Object.ActiveInHierarchy);
+        Assert.False(Game.OnMap("SaltmereBay").Transform.Find("News")!.Object.ActiveInHierarchy);
+    }
+
+    [Fact]
+    public void Back_closes_the_map_but_not_once_a_place_was_chosen()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.OpenMap();
+        play.TapOnMap("Back");
+        play.AwaitScreen("SaltmereBay_Stage");
         play.Tap("MapButton");
-        play.StepUntil(() => FlowManager.Instance is { CurrentView.Name: "WorldMap", IsBusy: false });
-        play.Hand.Tap(Play.PointOf(Objects.Find("WorldMap")!.Transform.FindBelow(place)!.Object));
-        Arrive(play, place);
+        play.AwaitScreen("WorldMap");
+        play.TapOnMap("Beach");
+        play.TapOnMap("Back");
+        play.Arrive("Beach");
     }
 
-    /// <summary>The place stands, and the child can touch it.</summary>
-    private static void Arrive(Play play, string place) =>
-        play.StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true } stage && stage.Name == place
-            && FlowManager.Instance is { IsBusy: false, CurrentView: Theatre.StageView } && Objects.Find("LoadingSea") is null, seconds: 30);
+    // ---- What stays ----
+
+    [Fact]
+    public void What_the_child_has_moved_is_found_again_after_a_journey_and_after_a_restart()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        var spot = new Vector3(1.5f, 0, -3);
+        Ball().Position = spot + new Vector3(0, 0.02f, 0);
+        play.StepFor(1);
+        play.Travel("Beach");
+        play.Travel("SaltmereBay");
+        Assert.InRange(Vector3.Distance(Ball().Position, spot), 0, 0.1f);
+
+        play.Restart();
+        play.StartIn("SaltmereBay");
+        Assert.InRange(Vector3.Distance(Ball().Position, spot), 0, 0.1f);
+
+        static Transform Ball() => Objects.Find("SquareBall")!.Transform.Child(0);
+    }
 }

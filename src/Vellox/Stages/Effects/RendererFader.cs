@@ -34,7 +34,6 @@ public sealed class RendererFader : Component, IDisposable
     public void FadeOut()
     {
         if (_renderers is null) return;
-        if (_fade is { IsAlive: true }) RestoreMaterials();
         if (_deactivatedOnFade is not null) SetActive(_deactivatedOnFade, false);
         InstanceMaterials(_cache, _renderers);
         FadeTo(_minAlpha);
@@ -82,6 +81,7 @@ public sealed class RendererFader : Component, IDisposable
         ArgumentNullException.ThrowIfNull(renderers);
         Exchange(renderers, material =>
         {
+            if (cache.GetAsset(material) is not null) return material;           // faded already
             var copy = cache.GetInstance(material);
             SetTransparent(copy, true);
             return copy;

@@ -1,0 +1,68 @@
+using Kestry.Vellox.Activities;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class ActivitiesServiceTests
+{
+    private readonly ActivitiesService _service = new();
+    private readonly List<string> _told = [];
+
+    public ActivitiesServiceTests()
+    {
+        _service.MissionStarted += () => _told.Add($"started, active: {_service.IsMissionActive}");
+        _service.MissionEnded += () => _told.Add("ended");
+        _service.MissionCancelled += () => _told.Add("cancelled");
+    }
+
+    /// <summary>A mission that notes what is asked of it.</summary>
+    private sealed class Errand(ActivitiesService service, List<string> told) : IActivityMission
+    {
+        public bool IsActive { get; set; }
+
+        public void AbortActivity()
+        {
+            told.Add("aborted");
+            service.EndMission(this);
+        }
+
+        public void PauseActivity() => told.Add("paused");
+        public void CleanupActivity() => told.Add("cleaned up");
+        public void DisableActivity() { }
+        public void EnableActivity() { }
+        public void SetActivityVisibility(bool shown) { }
+        public void ResumeActivity() { }
+        public void StartActivity() { }
+        public void EnterIdle() { }
+        public void EnterWaiting() { }
+        public void PlayPayoff() { }
+        public void SetExitPoint(string exitPoint) { }
+        public void SetBeingAbandoned(bool abandoning) { }
+    }
+
+    [Fact]
+    public void A_mission_that_runs_when_the_place_is_left_ends_itself()
+    {
+        var errand = new Errand(_service, _told);
+        _service.StartMission(errand);
+        Assert.True(errand.IsActive && _service.IsMissionActive);
+        _service.CancelMission();
+        Assert.Equal(["started, active: False", "cancelled", "aborted", "ended"], _told);
+        Assert.False(errand.IsActive || _service.IsMissionActive);
+    }
+
+    [Fact]
+    public void The_first_activity_of_an_id_stays_and_only_those_that_run_are_paused()
+    {
+        var (first, second, other) = (new Errand(_service, _told), new Errand(_service, _told), new Errand(_service, _told));
+        _service.AddActivity("BubbleMakerMachine1", first);
+        _service.AddActivity("BubbleMakerMachine1", second);
+        _service.AddActivity("BubbleMakerMachine12", other);
+        _service.AddActivity("Poster", null);
+        Assert.Same(first, _service.GetActivity("BubbleMakerMachine1"));
+        Assert.Equal([first, other], _service.GetActivities("BubbleMakerMachine"));
+        other.IsActive = true;
+        _service.PauseActivities();
+        _service.Dispose();
+        Assert.Equal(["paused", "cleaned up", "cleaned up"], _told);
+    }
+}

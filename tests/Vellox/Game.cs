@@ -1,0 +1,57 @@
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Theatre;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>The whole game, from its first scene, without a window.</summary>
+internal static class Game
+{
+    private const string MeasuredMachine = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
+
+    public static Stages.Stage? Place => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
+
+    /// <summary>Up to the landing page.</summary>
+    public static void Start(this Play play)
+    {
+        Preferences.Set(MeasuredMachine, "20000000");       // no time is spent on finding out how fast it is
+        StartHooks.Add();
+        play.Load("0");
+        play.AwaitScreen("LandingPage");
+    }
+
+    public static void StartIn(this Play play, string place)
+    {
+        play.Start();
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        if (place != "SaltmereBay") play.Travel(place);
+    }
+
+    public static void Travel(this Play play, string place)
+    {
+        play.OpenMap();
+        play.TapOnMap(place);
+        play.Arrive(place);
+    }
+
+    public static void OpenMap(this Play play)
+    {
+        play.Tap("MapButton");
+        play.AwaitScreen("WorldMap");
+    }
+
+    public static void TapOnMap(this Play play, string name) => play.Hand.Tap(Play.PointOf(OnMap(name)));
+    public static SceneObject OnMap(string name) => Objects.Find("WorldMap")!.Transform.FindBelow(name)!.Object;
+
+    public static void AwaitScreen(this Play play, string name) =>
+        play.StepUntil(() => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false } flow && flow.CurrentView?.Name == name, seconds: 30);
+
+    /// <summary>The place stands, and nothing covers it any more.</summary>
+    public static void Arrive(this Play play, string place)
+    {
+        play.StepUntil(() => Place is { IsLoaded: true } stage && stage.Name == place, seconds: 30);
+        play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && Scene.ByName("LoadingSea") is null);
+        play.Step(3);
+    }
+}

@@ -1,0 +1,80 @@
+using Kestry.Core;
+using Kestry.Tagging;
+using Kestry.Vellox.Cameras;
+using Kestry.Vellox.Stages;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class CameraTests : IDisposable
+{
+    private readonly Play _play = new();
+    private readonly CameraService _cameras = new();
+    private readonly CameraBrainController _controller;
+
+    public CameraTests()
+    {
+        var carrier = Objects.New("StageCamera");
+        carrier.Add<Camera>();
+        carrier.Add<CameraBrain>().DefaultBlend = new() { Duration = 0.5f };
+        _controller = carrier.Add<CameraBrainController>();
+        _cameras.SetBrain(_controller);
+        CoreServices.Set<ICameraService>(_cameras);
+    }
+
+    public void Dispose() => _play.Dispose();
+
+    private static VirtualCamera NewCamera(int priority)
+    {
+        var made = Objects.New("View").Add<VirtualCamera>();
+        made.Priority = priority;
+        return made;
+    }
+
+    [Fact]
+    public void The_camera_that_is_switched_to_comes_well_above_all_others()
+    {
+        VirtualCamera[] all = [NewCamera(5), NewCamera(5), NewCamera(7)];
+        foreach (var camera in all) _controller.SwitchToVirtualCamera(camera);
+        (all[0].Priority, all[1].Priority, all[2].Priority) = (5, 5, 7);
+        _play.Step();
+        Assert.Same(all[2], _cameras.GetActiveVirtualCamera());
+
+        Assert.Equal(12, _controller.SwitchToVirtualCamera(all[0]));
+        Assert.Equal([0, 1, 12], new[] { all[1], all[2], all[0] }.Select(camera => camera.Priority));
+        _play.Step();
+        Assert.Equal(12, _controller.SwitchToVirtualCamera(all[0]));             // seen already
+    }
+
+    [Fact]
+    public void The_picture_follows_the_child_from_zone_to_zone()
+    {
+        var (west, east) = (NewZone(-10), NewZone(10));
+        var player = Objects.New("Player");
+        player.Transform.Position = new(-10, 0, 0);
+        player.Add<GameObjectTags>().Add(StageTags.PlayerCharacter);
+        _play.Step(3);
+        Assert.Same(west.VirtualCamera, _cameras.GetActiveVirtualCamera());
+
+        _cameras.SetZonesCanGrabControl(false);
+        player.Transform.Position = new(10, 0, 0);
+        _play.Step(3);
+        Assert.Same(west.VirtualCamera, _cameras.GetActiveVirtualCamera());
+
+        _cameras.SetZonesCanGrabControl(true);
+        Assert.Same(east, _cameras.GetZoneContaining(player.Transform));
+        _cameras.EnableZoneContainingTarget(player.Transform, snap: true);
+        _play.Step();
+        Assert.Same(east.VirtualCamera, _cameras.GetActiveVirtualCamera());
+        Assert.True(_cameras.GetActiveBlendDuration() > 0);
+        _cameras.CancelCameraBlends();
+        _play.Step(3);
+        Assert.Equal(0, _cameras.GetActiveBlendDuration());
+
+        static CameraZone NewZone(float x)
+        {
+            var zone = Objects.Copy(Resources.Load<SceneObject>("Places/Zone")!);
+            zone.Transform.Position = new(x, 0, 0);
+            return zone.Get<CameraZone>()!;
+        }
+    }
+}

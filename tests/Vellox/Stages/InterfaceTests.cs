@@ -1,0 +1,47 @@
+using Kestry.Core;
+using Kestry.UI;
+using Kestry.Vellox.UI;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class InterfaceTests
+{
+    [Fact]
+    public void A_pulsing_thing_shrinks_swells_and_has_its_own_size_again()
+    {
+        using var play = new Play();
+        var button = Objects.New("Button");
+        button.Transform.LocalScale = new(2);
+        button.Add<PulsingEffect>();
+        var (least, most) = (float.MaxValue, 0f);
+        for (int i = 0; i < 60; i++)
+        {
+            play.Step();
+            (least, most) = (Math.Min(least, button.Transform.LocalScale.X), Math.Max(most, button.Transform.LocalScale.X));
+        }
+        Assert.Equal(0.8f, least, 0.02f);
+        Assert.Equal(2.1f, most, 0.02f);
+        Assert.Equal(2, button.Transform.LocalScale.X, 0.001f);
+    }
+
+    [Fact]
+    public void Markers_know_the_room_that_an_element_takes_up_wherever_it_goes()
+    {
+        using var play = new Play();
+        var element = Objects.New("Selector");
+        element.Add<BoxCollider2D>().Size = new(4, 2);
+        var area = element.Add<UIOccupyArea>();
+        typeof(UIOccupyArea).GetField("_occupyArea", System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(area, element.Get<BoxCollider2D>());
+        area.OccupyAreaKey = "Selector";
+
+        using var service = new Vellox.UI.UIService();      // comes with the place, later than the element
+        CoreServices.Set<IUIService>(service);
+        play.Step();
+        Assert.Equal(new Rect(-2, -1, 4, 2), Assert.Single(service.GetOccupiedSpaces()));
+        element.Transform.Position = new(10, 0, 0);
+        play.Step();
+        Assert.Equal(new Rect(8, -1, 4, 2), Assert.Single(service.GetOccupiedSpaces()));
+        element.SetActive(false);
+        Assert.Empty(service.GetOccupiedSpaces());
+    }
+}
