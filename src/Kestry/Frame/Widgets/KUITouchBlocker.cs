@@ -5,7 +5,7 @@ namespace Kestry.UI;
 /// <summary>Keeps fingers on a part of the screen from what lies behind it in the world.</summary>
 public class KUITouchBlocker : TouchBlocker
 {
-    protected override void OnWake() => MatchSize(Get<BoxCollider>(), Transform as LayoutRect);
+    protected override void OnRectChanged() => MatchSize(Get<BoxCollider>(), Transform as LayoutRect);
 
     public static void MatchSize(BoxCollider? collider, LayoutRect? rect)
     {

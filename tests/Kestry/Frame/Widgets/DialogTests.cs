@@ -154,4 +154,28 @@ public sealed class DialogTests : IDisposable
             Assert.Equal((isReachable, isReachable ? 1 : 1.25f), (yes.Interactable, close.LocalScale.X));
         }
     }
+
+    [Fact]
+    public void Nothing_in_the_world_is_touched_through_a_dialog()
+    {
+        Kestry.Cameras.CameraManager.Init();
+        Kestry.TouchInput.TouchManager.PrewarmInstance();
+        _play.Step();
+        var toy = Objects.New("Toy").Add<Touch.Toy>();
+        toy.Object.Add<BoxCollider>().Size = new(1000, 700, 1);
+        new Kestry.TouchInput.TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
+        _play.Hand.Tap(new(640, 100));
+        Assert.Equal("began ended", toy.TakeNotes());
+        var builder = Builder();
+        builder.IsBackgroundButtonEnabled = false;
+        builder.ShowDialog();
+        Settle();
+        _play.Hand.Tap(new(640, 100));
+        _play.Hand.Tap(Play.PointOf(Objects.Find("Message")!));
+        Assert.Equal("", toy.TakeNotes());
+        _play.Tap("No");
+        Settle();
+        _play.Hand.Tap(new(640, 100));
+        Assert.Equal("began ended", toy.TakeNotes());
+    }
 }
