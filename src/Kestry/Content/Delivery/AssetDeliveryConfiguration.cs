@@ -32,9 +32,10 @@ public sealed class AssetDeliveryConfiguration
     private void Read(object? entries)
     {
         foreach (var entry in (entries as ArrayList ?? []).OfType<Hashtable>())
-            if (entry["name"] is string { Length: > 0 } name && UserText(entry["deliveryMode"]).TryParse<BundleMode>(ignoreCase: false, out var mode) && Enum.IsDefined(mode) && AssetPacks.TryAdd(name, mode)) continue;
-            else Log.Error($"{PacksPath}: pack \"{entry["name"]}\" has no name of its own or no known mode; it is left out");
-
-        static string UserText(object? mode) => mode?.ToString() ?? "";
+        {
+            var mode = entry["deliveryMode"]?.ToString() ?? "";
+            if (entry["name"] is not string { Length: > 0 } name || !mode.TryParse<BundleMode>(ignoreCase: false, out var known) || !Enum.IsDefined(known) || !AssetPacks.TryAdd(name, known))
+                Log.Error($"{PacksPath}: pack \"{entry["name"]}\" has no name of its own or no known mode; it is left out");
+        }
     }
 }
