@@ -97,6 +97,14 @@ public sealed class LocalizationServiceTests : IDisposable
         Assert.Equal("en", Start("fr").Locale?.ID);
     }
 
+    [Theory, InlineData("fr", "https://maker.example/fr"), InlineData("fr-CA", "https://maker.example"), InlineData(null, "https://maker.example")]
+    public void An_address_follows_the_language(string? locale, string url)
+    {
+        Write("Localization", "\"fr\", \"fr-CA\"");
+        if (locale is not null) CoreServices.Set<ILocalizationService>(Start(locale));
+        Assert.Equal(url, new LocalizedUrl(new() { ["fr"] = "https://maker.example/fr", ["DEFAULT"] = "https://maker.example" }).Url);
+    }
+
     [Fact]
     public void Money_looks_as_it_does_at_home() => Assert.Equal(
         ["$1,234.50", "1.234,50 €", "R$ 1.234,50", "$1,234.50"],

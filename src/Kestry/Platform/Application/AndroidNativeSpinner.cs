@@ -1,5 +1,6 @@
 namespace Kestry.Platforms;
 
+/// <summary>A desk shows nothing: whoever waits has a picture of its own.</summary>
 public sealed class AndroidNativeSpinner : INativeSpinner
 {
     public event Action? Hidden;

@@ -1,0 +1,13 @@
+using Kestry.Configurations;
+using Kestry.Core;
+
+namespace Kestry.Localization;
+
+/// <summary>An address for each language.</summary>
+public sealed class LocalizedUrl : UrlMap
+{
+    public LocalizedUrl() { }
+    public LocalizedUrl(Hashtable? table) : base(table) { }
+
+    public override string GetKey() => CoreServices.Get<ILocalizationService>()?.Locale?.ID ?? "";
+}
