@@ -1,0 +1,154 @@
+using Kestry.Core;
+using Kestry.Localization;
+
+namespace Kestry.Audio;
+
+// Short effects: ten sources that take turns, and one for buttons.
+public sealed partial class AudioManager
+{
+    private readonly List<AudioSource> _sfxAudioSourceList = [];
+    private TaskHandle? _delayedSFX;
+    private bool _isPausedUISFX;
+
+    public List<AudioSource> SFXAudioSourceList => _sfxAudioSourceList;
+    /// <summary>The place in the list of the one that was used last; -1 before the first.</summary>
+    public int CurrentSFXAudioSource { get; set; } = -1;
+    public int MaxSFXAudioSorce => _maxSFXAudioSource;
+    /// <summary>While it is set, no new effect begins.</summary>
+    public bool IsPausedSFX { get; set; }
+
+    public void PlaySFX(AudioClip? audioClip) => PlaySFX(audioClip, 0, _sfxVolume);
+    public void PlaySFX(AudioClip? audioClip, float delay) => PlaySFX(audioClip, delay, _sfxVolume);
+    public void PlaySFXAtVolume(AudioClip? audioClip, float volume) => PlaySFX(audioClip, 0, volume);
+
+    /// <param name="delay">In seconds. Of delayed effects only the last one comes.</param>
+    public void PlaySFX(AudioClip? audioClip, float delay, float volume)
+    {
+        if (audioClip is null || IsPausedSFX) return;
+        if (delay <= 0)
+        {
+            PlayOnPool(audioClip, volume);
+            return;
+        }
+        _delayedSFX?.Stop();
+        _delayedSFX = StartTask(PlayLater());
+
+        IEnumerator PlayLater()
+        {
+            yield return Wait.Seconds(delay);
+            PlayOnPool(audioClip, volume);
+        }
+    }
+
+    public void PlaySFX(string path, bool localized = false, float delay = 0, float volume = 1)
+    {
+        if (!IsPausedSFX) PlaySFX(LoadSFXClip(path, localized), delay, volume);
+    }
+
+    public void PlayRandomSFX(AudioClip?[] audioClips)
+    {
+        if (audioClips.Length > 0) PlaySFX(Dice.Pick(audioClips));
+    }
+
+    public void PlayRandomSFX(string[] paths, bool localized = false, float delay = 0)
+    {
+        if (paths.Length > 0) PlaySFX(Dice.Pick(paths), localized, delay);
+    }
+
+    public bool IsSFXPlaying(AudioClip? audioClip) => _sfxAudioSourceList.Exists(source => source.Clip == audioClip && source.IsPlaying);
+
+    public void StopSFX(AudioClip? audioClip)
+    {
+        foreach (var source in _sfxAudioSourceList)
+            if (source.Clip == audioClip) source.Stop();
+    }
+
+    public void StopSFX()
+    {
+        foreach (var source in _sfxAudioSourceList) source.Stop();
+    }
+
+    public void PauseSFX()
+    {
+        if (IsPausedSFX) return;
+        IsPausedSFX = true;
+        foreach (var source in _sfxAudioSourceList) source.Pause();
+    }
+
+    public void ResumeSFX()
+    {
+        if (IsPausedSFX)
+            foreach (var source in _sfxAudioSourceList) source.UnPause();
+        IsPausedSFX = false;
+    }
+
+    public void PlaySFX() => ResumeSFX();
+
+    public AudioSource? GetCurrentSFXAudioSource() => _sfxAudioSourceList.ElementAtOrDefault(CurrentSFXAudioSource);
+
+    private void PlayOnPool(AudioClip clip, float volume)
+    {
+        if (GetCurrentSFXAudioSource() is not { } last || IsAudioSourcePlaying(last)) CurrentSFXAudioSource++;
+        if (CurrentSFXAudioSource < 0 || CurrentSFXAudioSource >= _maxSFXAudioSource) CurrentSFXAudioSource = 0;
+        while (_sfxAudioSourceList.Count <= CurrentSFXAudioSource) _sfxAudioSourceList.Add(NewSource(Object, _sfxVolume));
+        var source = _sfxAudioSourceList[CurrentSFXAudioSource];
+        source.Stop();
+        (source.Clip, source.Pitch, source.Volume) = (clip, 1, IsSFXMuted ? 0 : volume);
+        source.Play();
+    }
+
+    // ---- Buttons and screens ----
+
+    public void PlayUISFX(string path) => PlayUISFX(FindSFX(path));
+
+    /// <param name="playOneShot">It lies over the one before, which otherwise ends.</param>
+    public void PlayUISFX(AudioClip? audioClip, bool playOneShot = true)
+    {
+        if (audioClip is null) return;
+        _uisfxAudioSource!.Clip = audioClip;
+        if (playOneShot) _uisfxAudioSource.PlayOneShot(audioClip);
+        else _uisfxAudioSource.Play();
+    }
+
+    public bool IsUISFXPlaying() => _uisfxAudioSource!.IsPlaying;
+
+    public void StopUISFX()
+    {
+        _uisfxAudioSource!.Stop();
+        _uisfxAudioSource.Clip = null;
+    }
+
+    public void PauseUISFX()
+    {
+        if (_isPausedUISFX) return;
+        _isPausedUISFX = true;
+        _uisfxAudioSource!.Pause();
+    }
+
+    public void ResumeUISFX()
+    {
+        if (_isPausedUISFX) _uisfxAudioSource!.UnPause();
+        _isPausedUISFX = false;
+    }
+
+    // ---- Where clips are ----
+
+    public AudioClip? LoadSFXClip(string path, bool isLocalized = false) =>
+        (isLocalized ? LoadLocalizedResource<AudioClip>(DefaultSFXPath + "{0}/" + path) : null) ?? FindSFX(path);
+
+    public AudioClip? FindSFX(string path) => Resources.Load<AudioClip>(DefaultSFXPath + path) ?? Resources.Load<AudioClip>(path);
+
+    /// <summary>In the player's language, or in the next one that has it.</summary>
+    /// <param name="pathFormat">With "{0}" where the language stands.</param>
+    public static T? LoadLocalizedResource<T>(string pathFormat) where T : class
+    {
+        ArgumentNullException.ThrowIfNull(pathFormat);
+        foreach (var locale in GetFallbackLocaleIdentifiers())
+            if (Resources.Load<T>(pathFormat.Replace("{0}", locale, StringComparison.Ordinal)) is { } found) return found;
+        return null;
+    }
+
+    /// <summary>The player's language and those that stand in for it, the nearest first.</summary>
+    public static List<string> GetFallbackLocaleIdentifiers() =>
+        CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service ? [.. service.GetFallbacks(locale).Select(fallback => fallback.ID).Where(id => id.Length > 0)] : [];
+}

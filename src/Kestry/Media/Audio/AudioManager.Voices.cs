@@ -1,0 +1,112 @@
+using Kestry.Types.Coroutines;
+
+namespace Kestry.Audio;
+
+public delegate void VOSFXCompleteDelegate();
+
+// A voice beside those of the narrator: says one thing at a time.
+public sealed partial class AudioManager
+{
+    private AddressableAudioClip? _addressableVOSFX;
+    private StoppableCoroutine? _vosfxUpdate;
+
+    /// <summary>Whenever something ends, is stopped, or makes room for the next.</summary>
+    public VOSFXCompleteDelegate? VOSFXComplete;
+
+    public bool UseAddressableVO { get; set; }
+    public bool UseLocalizedVO { get; set; }
+    public bool IsVOSFXPaused { get; private set; }
+
+    public bool IsVOSFXPlaying() => _vosfxAudioSource!.IsPlaying;
+
+    public void PlayVOSFX(string path)
+    {
+        if (IsVOSFXPaused || !IsVOEnabled) return;
+        if (UseAddressableVO) PlayVOSFX(FindAddressableVO(path, UseLocalizedVO));
+        else PlayVOSFX(FindVO(path, UseLocalizedVO));
+    }
+
+    /// <summary>Gives the clip back as soon as it has been heard.</summary>
+    public void PlayVOSFX(AddressableAudioClip? audioClip)
+    {
+        if (audioClip?.Audio is { } clip) Speak(clip, _vosfxVolume, audioClip);
+    }
+
+    public void PlayVOSFX(AudioClip? audioClip) => PlayVOSFX(audioClip, 1);
+
+    public void PlayVOSFX(AudioClip? audioClip, float aPercentVolumeAdjustment)
+    {
+        if (audioClip is not null) Speak(audioClip, _vosfxVolume * aPercentVolumeAdjustment, null);
+    }
+
+    public void StopVOSFX() => StopVOSFX(false);
+
+    /// <param name="fadeOut">Voices always end at once.</param>
+    public void StopVOSFX(bool fadeOut)
+    {
+        _vosfxAudioSource!.Stop();
+        _addressableVOSFX?.Unload();
+        _vosfxUpdate?.Stop();
+        (_addressableVOSFX, _vosfxUpdate) = (null, null);
+        _vosfxAudioSource.Clip = null;
+        VOSFXComplete?.Invoke();
+    }
+
+    public void PauseVOSFX()
+    {
+        if (IsVOSFXPaused) return;
+        IsVOSFXPaused = true;
+        _vosfxAudioSource!.Pause();
+    }
+
+    public void ResumeVOSFX()
+    {
+        if (IsVOSFXPaused) _vosfxAudioSource!.UnPause();
+        IsVOSFXPaused = false;
+    }
+
+    private void Speak(AudioClip clip, float volume, AddressableAudioClip? held)
+    {
+        if (IsVOSFXPaused || !IsVOEnabled) return;
+        StopVOSFX(false);
+        (_vosfxAudioSource!.Clip, _vosfxAudioSource.Volume) = (clip, IsSFXMuted ? 0 : volume);
+        _vosfxAudioSource.Play();
+        _addressableVOSFX = held;
+        _vosfxUpdate = this.StartStoppableCoroutine(AwaitEnd(held), isPausable: true);
+    }
+
+    private IEnumerator AwaitEnd(AddressableAudioClip? held)
+    {
+        do
+        {
+            yield return null;
+            if (held is not null && IsVOSFXPlaying()) held.CurrentTime += Clock.Delta;
+        }
+        while (IsVOSFXPlaying() || IsVOSFXPaused);
+        StopVOSFX(false);
+    }
+
+    // ---- Where clips are ----
+
+    public AudioClip? FindVO(string path, bool isLocalized = false) =>
+        (isLocalized ? LoadLocalizedResource<AudioClip>(DefaultVOPath + "{0}/" + path) : null) ?? Resources.Load<AudioClip>(DefaultVOPath + path) ?? Resources.Load<AudioClip>(path);
+
+    /// <summary>Without a clip when there is none.</summary>
+    public AddressableAudioClip FindAddressableVO(string path, bool isLocalized)
+    {
+        AddressableAudioClip found;
+        if (isLocalized) found = LoadLocalizedAddressableVO(DefaultVOPath + "{0}/" + path);
+        else (found = new()).Load(DefaultVOPath + path);
+        if (found.Audio is null) found.Load(path);
+        return found;
+    }
+
+    public static AddressableAudioClip LoadLocalizedAddressableVO(string pathFormat)
+    {
+        ArgumentNullException.ThrowIfNull(pathFormat);
+        var found = new AddressableAudioClip();
+        foreach (var locale in GetFallbackLocaleIdentifiers())
+            if (found.Load(pathFormat.Replace("{0}", locale, StringComparison.Ordinal))) break;
+        return found;
+    }
+}

@@ -1,0 +1,301 @@
+using Kestry.Pausing;
+
+namespace Kestry.Audio;
+
+/// <summary>
+/// All sound that comes from no place in the world: music, effects, voices and films. There is one for the whole program, made on first use and
+/// kept across scenes; once it is destroyed there is none any more, so that last steps of other things don't bring it back.
+/// </summary>
+public sealed partial class AudioManager : Component
+{
+    public const string DefaultSFXPath = "Audio/SFX/", DefaultVOPath = "Audio/VO/", DefaultMusicPath = "Audio/Music/";
+
+    private static AudioManager? s_instance;
+    private static bool s_isDestroyed;
+
+    [Authored] private float _defaultFadeTime = 1, _fadeTime = 1;
+    [Authored] private float _musicVolume = 1, _uiMusicVolume = 1, _backgroundMusicVolume = 1, _sfxVolume = 1, _vosfxVolume = 1;
+    [Authored] private int _maxSFXAudioSource = 10;
+
+    private AudioSource? _narratorAudioSource, _uisfxAudioSource, _vosfxAudioSource, _videoAudioSource;
+    private float _videoAudioVolume = 1;
+    private Action<bool>? _onMusicStatusChanged, _onSFXStatusChanged;
+    private bool _isHandlingApplicationPause;
+
+    static AudioManager() => Statics.Resetting += static () =>
+    {
+        s_instance = null;
+        s_isDestroyed = false;
+    };
+
+    /// <summary>Null once it has ended: ask <see cref="IsInstanceNull"/> first wherever the program may be closing.</summary>
+    public static AudioManager Instance
+    {
+        get
+        {
+            if (s_isDestroyed) return null!;
+            if (s_instance is not null) return s_instance;
+            var carrier = Objects.Find(nameof(AudioManager)) ?? Objects.New(nameof(AudioManager));
+            s_instance = carrier.Get<AudioManager>() ?? carrier.Add<AudioManager>();
+            carrier.KeepAcrossScenes();
+            return s_instance;
+        }
+    }
+
+    public static bool IsInstanceNull => s_instance is null;
+
+    /// <summary>Whether music is muted now. Who subscribes twice is called once.</summary>
+    public event Action<bool> OnMusicStatusChanged
+    {
+        add => _onMusicStatusChanged = _onMusicStatusChanged - value + value;
+        remove => _onMusicStatusChanged -= value;
+    }
+
+    /// <summary>Whether effects are muted now. Who subscribes twice is called once.</summary>
+    public event Action<bool> OnSFXStatusChanged
+    {
+        add => _onSFXStatusChanged = _onSFXStatusChanged - value + value;
+        remove => _onSFXStatusChanged -= value;
+    }
+
+    public event Action<bool>? ApplicationFocusChanged;
+    public event Action? PostAwake, PreDestroy, PostDestroy;
+
+    // ---- Volumes and switches: what sounds already keeps its volume ----
+
+    public float MusicVolume
+    {
+        get => _musicVolume;
+        set
+        {
+            if (value is >= 0 and <= 1) _musicVolume = _videoAudioVolume = value;
+        }
+    }
+
+    public float SFXVolume
+    {
+        get => _sfxVolume;
+        set
+        {
+            if (value is >= 0 and <= 1) _sfxVolume = value;
+        }
+    }
+
+    public float VOSFXVolume { get => _vosfxVolume; set => _vosfxVolume = Math.Clamp(value, 0, 1); }
+
+    /// <summary>In seconds; also for fades under way.</summary>
+    public float FadeTime
+    {
+        get => _fadeTime;
+        set
+        {
+            if (value > 0) _fadeTime = value;
+        }
+    }
+
+    public void ResetFadeTime() => _fadeTime = _defaultFadeTime;
+
+    /// <summary>Only the flag: <see cref="MuteMusic"/> also silences what plays.</summary>
+    public bool IsMusicMuted { get; set; }
+    /// <summary>Only the flag: <see cref="MuteSFX"/> also silences what plays.</summary>
+    public bool IsSFXMuted { get; set; }
+    /// <summary>Only the flag: <see cref="EnableVO"/> also ends what is being said.</summary>
+    public bool IsVOEnabled { get; set; } = true;
+
+    /// <summary>Everything falls silent while the program has no focus.</summary>
+    public bool ShouldHandleFocusChange { get; set; }
+
+    /// <summary>Voices speak through it, one after the other.</summary>
+    public AudioSource? NarratorAudioSource { get => _narratorAudioSource; set => _narratorAudioSource = value; }
+    public AudioSource? VideoAudioSource => _videoAudioSource;
+
+    public void Initialize() => UseLocalizedVO = true;
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        if (s_instance is not null) return;                  // a second one stays without sources
+        s_instance = this;
+        ShouldHandleFocusChange = true;
+        AddMusicSources();
+        _vosfxAudioSource = NewSource(Object, _vosfxVolume);
+        _uisfxAudioSource = NewSource(Object, _sfxVolume);
+        _narratorAudioSource = NewSource(Object, _sfxVolume);
+        _videoAudioSource = NewSource(Object, _videoAudioVolume);
+        Object.KeepAcrossScenes();
+        PostAwake?.Invoke();
+    }
+
+    protected override void OnFocused(bool focused)
+    {
+        if (!ShouldHandleFocusChange || s_instance != this) return;
+        if (!focused && !PauseManager.Instance.IsPaused)
+        {
+            _isHandlingApplicationPause = true;
+            PauseAll();
+        }
+        else if (focused && _isHandlingApplicationPause)
+        {
+            _isHandlingApplicationPause = false;
+            ResumeAll();
+        }
+        ApplicationFocusChanged?.Invoke(focused);
+    }
+
+    protected override void OnQuit()
+    {
+        if (s_instance != this) return;
+        RemoveAllLoopingSFX();
+        (s_isDestroyed, s_instance) = (true, null);
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_videoAudioSource is null) return;               // a second one, which never did anything
+        PreDestroy?.Invoke();
+        StopVOSFX(false);
+        StopAllTasks();
+        StopAllLoopingSFX();
+        (s_isDestroyed, s_instance) = (true, null);
+        _narratorAudioSource = _uisfxAudioSource = _vosfxAudioSource = _videoAudioSource = null;
+        _sfxAudioSourceList.Clear();
+        _onMusicStatusChanged = _onSFXStatusChanged = null;
+        PostDestroy?.Invoke();
+    }
+
+    private static AudioSource NewSource(SceneObject on, float volume)
+    {
+        var made = on.Add<AudioSource>();
+        made.PlayOnStart = false;
+        made.Volume = volume;
+        return made;
+    }
+
+    // ---- Mute ----
+
+    public void MuteMusic(bool mute = true)
+    {
+        if (mute == IsMusicMuted) return;
+        IsMusicMuted = mute;
+        ApplyMusicMute();
+        _onMusicStatusChanged?.Invoke(mute);
+    }
+
+    public void MuteSFX(bool mute = true)
+    {
+        if (mute == IsSFXMuted) return;
+        IsSFXMuted = mute;
+        ApplySFXMute();
+        _onSFXStatusChanged?.Invoke(mute);
+    }
+
+    public void EnableVO(bool enable = true)
+    {
+        if (enable == IsVOEnabled) return;
+        IsVOEnabled = enable;
+        if (!enable && IsVOSFXPlaying()) StopVOSFX(false);
+        _vosfxAudioSource!.Volume = enable ? _vosfxVolume : 0;
+    }
+
+    /// <summary>As the flags say, also when they were set by themselves.</summary>
+    internal void ApplyMusicMute()
+    {
+        float volume = IsMusicMuted ? 0 : PlayingMusicVolume;
+        MusicAudioSource1!.Volume = MusicAudioSource2!.Volume = UIMusicAudioSource!.Volume = volume;
+    }
+
+    internal void ApplySFXMute()
+    {
+        _vosfxAudioSource!.Volume = IsSFXMuted ? 0 : _vosfxVolume;
+        _uisfxAudioSource!.Volume = IsSFXMuted ? 0 : 1;
+        foreach (var source in _sfxAudioSourceList) source.Volume = IsSFXMuted ? 0 : _sfxVolume;
+        foreach (var effect in LoopingSFXs.Values)
+            if (IsSFXMuted) effect.Mute();
+            else effect.RestoreVolume();
+    }
+
+    /// <summary>Back to the usual volumes, but for what is muted.</summary>
+    public void ResetVolume()
+    {
+        if (!IsMusicMuted)
+        {
+            MusicAudioSource1!.Volume = MusicAudioSource2!.Volume = _musicVolume;
+            UIMusicAudioSource!.Volume = _uiMusicVolume;
+        }
+        if (!IsSFXMuted)
+        {
+            _vosfxAudioSource!.Volume = _vosfxVolume;
+            _uisfxAudioSource!.Volume = _sfxVolume;
+            foreach (var source in _sfxAudioSourceList) source.Volume = _sfxVolume;
+        }
+        _narratorAudioSource!.Volume = _sfxVolume;
+        _videoAudioVolume = _musicVolume;
+    }
+
+    // ---- Everything together ----
+
+    public void PauseAll()
+    {
+        PauseAllLoopingSFX();
+        PauseMusic();
+        PauseSFX();
+        PauseUIMusic();
+        PauseUISFX();
+        PauseVOSFX();
+    }
+
+    public void ResumeAll()
+    {
+        ResumeAllLoopingSFX();
+        PlayMusic();
+        ResumeSFX();
+        PlayUIMusic();
+        ResumeUISFX();
+        ResumeVOSFX();
+    }
+
+    public void PauseAllSFX(bool aIsPaused)
+    {
+        if (aIsPaused)
+        {
+            PauseSFX();
+            PauseUISFX();
+            PauseVOSFX();
+        }
+        else
+        {
+            ResumeSFX();
+            ResumeVOSFX();
+            ResumeUISFX();
+        }
+    }
+
+    public void StopAllAudio()
+    {
+        StopAllLoopingSFX();
+        StopSFX();
+        StopMusic(false);
+        StopUIMusic(false);
+    }
+
+    /// <summary>Also while it is paused in the middle of its clip.</summary>
+    public static bool IsAudioSourcePlaying(AudioSource? source)
+    {
+        if (source == null) return false;
+        return source!.IsPlaying || source.Time > 0 && source.Time != source.Clip?.Length;
+    }
+
+    // ---- The sound of films ----
+
+    public void PlayVideoSource(AudioClip? clip, bool looping = false)
+    {
+        if (_videoAudioSource is null) return;
+        (_videoAudioSource.Clip, _videoAudioSource.Loop, _videoAudioSource.Time) = (clip, looping, 0);
+        _videoAudioSource.Play();
+    }
+
+    public void StopVideoSource() => _videoAudioSource?.Stop();
+    public void PauseVideoSource() => _videoAudioSource?.Pause();
+    public void ResumeVideoSource() => _videoAudioSource?.UnPause();
+}

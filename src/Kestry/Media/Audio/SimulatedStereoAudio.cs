@@ -1,0 +1,26 @@
+namespace Kestry.Audio;
+
+/// <summary>Makes a plain sound wide: the right ear hears it a moment later.</summary>
+public sealed class SimulatedStereoAudio : Component, IAudioFilter
+{
+    [Authored] private bool _isEnabled = true;
+
+    public float[]? Buffer;                                  // the block before, as it came
+    public float[]? TempBuffer;
+
+    public bool IsEnabled { get => _isEnabled; set => _isEnabled = value; }
+
+    public void Process(float[] interleaved, int channels)
+    {
+        if (!_isEnabled) return;
+        if (Buffer is null || TempBuffer is null)
+        {
+            (Buffer, TempBuffer) = (new float[interleaved.Length], new float[interleaved.Length]);
+            return;
+        }
+        int length = Math.Min(interleaved.Length, Buffer.Length);
+        Array.Copy(interleaved, TempBuffer, length);
+        for (int i = 1; i < length; i += 2) interleaved[i] = Buffer[i];
+        Array.Copy(TempBuffer, Buffer, length);
+    }
+}
