@@ -13,7 +13,7 @@ public class SpringingPanel : ViewComponent
     public override void OpenView(Dictionary<string, object?>? parameters)
     {
         base.OpenView(parameters);
-        Play(_openingSound);
+        AudioManager.Instance.PlayUISFX(_openingSound);
         var size = Transform.LocalScale;
         Transform.LocalScale = size * SmallAtFirst;
         Transform.ScaleTo(size, Seconds).Ease(Ease.OutBack);
@@ -22,11 +22,6 @@ public class SpringingPanel : ViewComponent
     public override void CloseView(Dictionary<string, object?>? parameters)
     {
         base.CloseView(parameters);
-        Play(_closingSound);
-    }
-
-    private static void Play(AudioClip? sound)
-    {
-        if (sound != null) AudioManager.Instance.PlayUISFX(sound);
+        AudioManager.Instance.PlayUISFX(_closingSound);
     }
 }

@@ -2,38 +2,49 @@ using Kestry.Patterns.Pooling;
 
 namespace Kestry.UI;
 
-/// <summary>Lines of text for longer contents.</summary>
-public class KUITextPool : GameObjectPool
+/// <summary>Pieces of longer contents, made ahead of time and used again.</summary>
+public abstract class PiecePool(string instanceName) : GameObjectPool
 {
-    public const string DefaultInstanceName = "Text";
-
-    [Authored] private FontData _fontData = FontData.Default;
-    [Authored] private Color _color = Color.White;
-    [Authored] private bool _raycastTarget = false;
+    [Authored] protected bool _raycastTarget = false;
     [Authored] private float _fillInterval = 0.1f;
     [Authored] private int _fillCount = 0;
-    [Authored] private string _instanceName = DefaultInstanceName;
+    [Authored] private string _instanceName = instanceName;
 
-    public FontData FontData { get => _fontData; set => _fontData = value; }
+    protected abstract void Prepare(SceneObject made);
 
     protected override void OnWake()
     {
         base.OnWake();
-        ContainerName = nameof(KUITextPool);
-        ActionOnCreate += Prepare;
+        ContainerName = GetType().Name;
+        ActionOnCreate += OnCreated;
         TemporalFill(_fillCount, _fillInterval);
     }
 
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        ActionOnCreate -= Prepare;
+        ActionOnCreate -= OnCreated;
     }
 
-    private void Prepare(SceneObject? made)
+    private void OnCreated(SceneObject? made)
     {
         if (made == null) return;
         made!.Name = _instanceName;
+        Prepare(made);
+    }
+}
+
+public class KUITextPool() : PiecePool(DefaultInstanceName)
+{
+    public const string DefaultInstanceName = "Text";
+
+    [Authored] private FontData _fontData = FontData.Default;
+    [Authored] private Color _color = Color.White;
+
+    public FontData FontData { get => _fontData; set => _fontData = value; }
+
+    protected override void Prepare(SceneObject made)
+    {
         var text = made.Add<KUIText>();
         (text.AlignByGeometry, text.Alignment) = (_fontData.AlignByGeometry, _fontData.Alignment);
         (text.Font, text.Size, text.FontStyle) = (_fontData.Font, _fontData.Size, _fontData.Style);
@@ -44,34 +55,14 @@ public class KUITextPool : GameObjectPool
     }
 }
 
-/// <summary>Pictures for longer contents.</summary>
-public class KUIImagePool : GameObjectPool
+public class KUIImagePool() : PiecePool(DefaultInstanceName)
 {
     public const string DefaultInstanceName = "Image";
 
-    [Authored] private bool _preserveAspect = true, _raycastTarget = false;
-    [Authored] private float _fillInterval = 0.1f;
-    [Authored] private int _fillCount = 0;
-    [Authored] private string _instanceName = DefaultInstanceName;
+    [Authored] private bool _preserveAspect = true;
 
-    protected override void OnWake()
+    protected override void Prepare(SceneObject made)
     {
-        base.OnWake();
-        ContainerName = nameof(KUIImagePool);
-        ActionOnCreate += Prepare;
-        TemporalFill(_fillCount, _fillInterval);
-    }
-
-    protected override void OnDestroyed()
-    {
-        base.OnDestroyed();
-        ActionOnCreate -= Prepare;
-    }
-
-    private void Prepare(SceneObject? made)
-    {
-        if (made == null) return;
-        made!.Name = _instanceName;
         var image = made.Add<KUIImage>();
         (image.PreserveAspect, image.ReceivesRays) = (_preserveAspect, _raycastTarget);
     }

@@ -13,17 +13,12 @@ public class SoundButtonEffect : KUIButtonEffect
     protected override void OnButtonPressed(IKUIButton button)
     {
         base.OnButtonPressed(button);
-        Play(_pressedSoundEffect);
+        AudioManager.Instance.PlayUISFX(_pressedSoundEffect);
     }
 
     protected override void OnButtonReleased(IKUIButton button)
     {
         base.OnButtonReleased(button);
-        Play(_releasedSoundEffect);
-    }
-
-    private static void Play(AudioClip? sound)
-    {
-        if (sound != null) AudioManager.Instance.PlayUISFX(sound);
+        AudioManager.Instance.PlayUISFX(_releasedSoundEffect);
     }
 }
