@@ -235,7 +235,7 @@ public sealed partial class FlowManager
         if (_overlayInstance == null) return;
         float? offset = node is null ? GraphSettings.OverlayOffset : node.OverlayOffset ?? GraphSettings.OverlayOffset ?? 0;
         float depth = CurrentView is { } top && offset is { } behind ? Math.Min(top.Transform.LocalPosition.Z + behind, GraphSettings.OverlayDepth) : GraphSettings.OverlayDepth;
-        _overlayInstance!.Transform.LocalPosition = new(0, 0, depth);
-        _overlayInstance.SetActive(true);
+        _overlayInstance!.SetActive(true);                   // first: waking sheets of the interface take a place of their own
+        _overlayInstance.Transform.LocalPosition = new(0, 0, depth);
     }
 }
