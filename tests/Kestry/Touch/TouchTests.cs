@@ -34,6 +34,13 @@ public sealed class Toy : Component, ITouchable, ITappable, IButton
     }
 }
 
+public sealed class Listener : Component
+{
+    public readonly List<string> Heard = [];
+    public void Hear(TouchHandlerBehaviour sender, TouchEvent touch) => Heard.AddRange([sender.Name, touch.Phase.ToString()]);
+    public void Ring() => Heard.Add("ring");
+}
+
 public sealed class TouchTests : IDisposable
 {
     private readonly Play _play = new();
@@ -165,6 +172,23 @@ public sealed class TouchTests : IDisposable
         _play.Step();
         Assert.Equal("", one.TakeNotes());
         Assert.Equal("began ended began", many.TakeNotes());
+    }
+
+    [Fact]
+    public void Content_can_have_a_finger_call_somebody()
+    {
+        using var folder = new ContentFolder();
+        folder.Write("test/Scenes/Bell.scene.json", """
+            {"objects": [{"name": "Bell", "components": [{"type": "BoxCollider"}, {"type": "Listener"},
+              {"type": "TouchHandlerBehaviour", "_handler": {"Priority": "High", "SwallowsTouches": true},
+               "_touchStarted": [{"target": "#:Listener", "method": "Hear"}], "_touchEnded": [{"target": "#:Listener", "method": "Ring"}]}]}]}
+            """);
+        _play.Load("Bell", LoadMode.Additive);
+        _play.Hand.Tap(Middle);
+        Assert.Equal("Bell Began ring", string.Join(" ", Objects.FindFirst<Listener>()!.Heard));
+        Objects.FindFirst<TouchHandlerBehaviour>()!.Filter = static _ => false;
+        _play.Hand.Tap(Middle);
+        Assert.Equal(3, Objects.FindFirst<Listener>()!.Heard.Count);
     }
 
     [Fact]

@@ -111,13 +111,14 @@ public sealed class FlowStage : IDisposable
     /// <summary>What was displayed, by the action that asked to be told.</summary>
     public List<string> Displayed { get; } = [];
 
-    public FlowStage(string graph = Graph)
+    public FlowStage(string graph = Graph, Dictionary<string, string>? files = null)
     {
         Current = this;
         _folder.Write("test/XML/Flow.xml", graph);
         foreach (var name in (string[])["A", "B", "P", "Q"])
             _folder.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "NotingView"}]}]}""");
         _folder.Write("test/Scenes/Missing.scene.json", """{"objects": []}""");
+        foreach (var (path, text) in files ?? []) _folder.Write($"test/{path}.json", text);
     }
 
     public FlowStage Launch()

@@ -78,6 +78,19 @@ public sealed class LoadingScreenTests : IDisposable
         Assert.Equal(["shown", "hidden"], _notes);
     }
 
+    [Fact]
+    public void The_last_picture_stays_while_no_camera_draws()
+    {
+        var camera = Objects.New("Camera").Add<Camera>();
+        var screen = Objects.New("Frozen").Add<ScreenBufferLoadingScreen>();
+        screen.Show();
+        _play.StepUntil(() => !screen.IsBusy);
+        Assert.Empty(Camera.All);
+        screen.Hide();
+        Assert.Equal([camera], Camera.All);
+        Assert.Equal((ClearMode.Color, true), (camera.Clear, screen.Object.ActiveSelf));
+    }
+
     // ---- The service ----
 
     private LoadingScreenService Service()
