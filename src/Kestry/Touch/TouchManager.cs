@@ -25,7 +25,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private readonly HashSet<object> _blockers = [];
     private readonly List<Collider2D> _flat = [];
     private Hit[] _hits = new Hit[32];
-    private bool _isHandlingTouches = true, _isMouseDown;
+    private bool _isHandlingTouches = true, _isMouseDown, _wasFocused;
     private Vector2 _previousMousePosition;
     private double _previousTouchTimestamp;
 
@@ -179,12 +179,13 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (Input.MousePressed(_defaultMouseId))
         {
             _isMouseDown = IsSeen(place);
+            _wasFocused = App.IsFocused;
             return _isMouseDown ? TouchPhase.Began : TouchPhase.Canceled;
         }
         if (!_isMouseDown) return TouchPhase.Canceled;
         if (Input.MouseHeld(_defaultMouseId)) return Vector2.DistanceSquared(place, _previousMousePosition) < StillDistanceSquared ? TouchPhase.Stationary : TouchPhase.Moved;
         _isMouseDown = false;
-        return App.IsFocused ? TouchPhase.Ended : TouchPhase.Canceled;         // the window was taken away under it
+        return _wasFocused && !App.IsFocused ? TouchPhase.Canceled : TouchPhase.Ended;         // or the window was taken away under it
     }
 
     private bool IsSeen(Vector2 place)
