@@ -1,0 +1,73 @@
+using Kestry.Audio;
+using Kestry.Debugging;
+
+namespace Kestry.Voiceovers;
+
+/// <summary>A line whose sound is fetched from the content system when it is said, and given back afterwards.</summary>
+public class AddressableVoiceover : VoiceoverResource
+{
+    public const string AudioClipPathFormat = "Audio/VO/{0}";
+
+    [Authored] protected bool _isLocalized = true;
+    [Authored] protected string _audioClipName = "";
+    /// <summary>The player's language when the sound was loaded.</summary>
+    protected string _localeID = "";
+    private AudioClip? _audioClip;
+
+    public bool IsLocalized => _isLocalized;
+    public string AudioClipName { get => _audioClipName; set => _audioClipName = value; }
+    /// <summary>The key of the loaded sound.</summary>
+    public string AudioClipPath { get; private set; } = "";
+    public string LocaleID => _localeID;
+
+    public override bool Equals(VoiceoverResource? other) => other is AddressableVoiceover voiceover && base.Equals(other) && IsLocalized == voiceover.IsLocalized;
+
+    public override void OnStarted() { }
+    public override void OnEnded() => Release();
+    protected override void OnDestroyed() => Release();
+
+    protected override AudioClip? GetAudioClip()
+    {
+        if (_audioClipName.Length == 0) _audioClipName = Name;
+        if (ActiveLocaleID != _localeID) Release();
+        if (_audioClip != null) return _audioClip;
+        _localeID = ActiveLocaleID;
+        if (Load()) PlaybackDuration = _audioClip!.Length;
+        return _audioClip;
+    }
+
+    private bool Load()
+    {
+        if (_isLocalized)
+        {
+            if (TryLoad(LocaleOverride)) return true;
+            foreach (var locale in AudioManager.GetFallbackLocaleIdentifiers())
+                if (TryLoad(locale)) return true;
+        }
+        if (TryLoad("")) return true;
+        Log.Warning($"Voiceover {_audioClipName} not found; nobody hears it", this);
+        return false;
+    }
+
+    /// <param name="locale">Empty for the sound that is the same in all languages.</param>
+    private bool TryLoad(string locale)
+    {
+        var key = string.Format(AudioClipPathFormat, locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}");
+        try
+        {
+            (_audioClip, AudioClipPath) = (SharedClips.Take(key), key);
+            return true;
+        }
+        catch (InvalidOperationException e)
+        {
+            Tracewell.LogFormat(nameof(AddressableVoiceover), "Voiceover {0} not found for locale {1}, checking fallbacks. Exception: {2}", Name, locale, e);
+            return false;
+        }
+    }
+
+    private void Release()
+    {
+        if (AudioClipPath.Length > 0) SharedClips.GiveBack(AudioClipPath);
+        (_audioClip, AudioClipPath) = (null, "");
+    }
+}

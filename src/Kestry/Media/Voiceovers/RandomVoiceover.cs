@@ -1,0 +1,60 @@
+namespace Kestry.Voiceovers;
+
+/// <summary>What nobody hears again for a while: all of them, or only the one that was said.</summary>
+public enum DisableDurationMode { Default = 0, All = 0, Individual = 1 }
+
+/// <summary>Each once and then none; each once and then all anew, but never the same twice in a row; or any at any time.</summary>
+public enum RandomVoiceoverMode { Default = 0, Exhaustive = 0, PreviousExcluded = 1, PreviousIncluded = 2 }
+
+/// <summary>Says one of its lines by chance.</summary>
+public class RandomVoiceover : VoiceoverResourceCollection
+{
+    [Authored] private DisableDurationMode _disableMode;
+    [Authored] private RandomVoiceoverMode _randomMode;
+    private readonly List<VoiceoverResource?> _randomPool = [];
+    private VoiceoverResource? _previousVoiceover;
+
+    public DisableDurationMode DisableMode => _disableMode;
+    public RandomVoiceoverMode RandomMode => _randomMode;
+
+    public override float PlaybackDuration => Current?.PlaybackDuration ?? 0;
+
+    public override bool Equals(VoiceoverResource? other) =>
+        other is RandomVoiceover random && base.Equals(other) && DisableMode == random.DisableMode && RandomMode == random.RandomMode;
+
+    public override void OnStarted() => Current?.OnStarted();
+    public override void OnEnded() => Current?.OnEnded();
+
+    public override void Reset()
+    {
+        base.Reset();
+        _previousVoiceover = null;
+        Refill();
+    }
+
+    protected override void OnWake() => Refill();
+
+    protected override AudioClip? GetAudioClip() => (Current ?? GetNextVoiceover())?.AudioClip;
+
+    /// <summary>Draws one.</summary>
+    protected override VoiceoverResource? GetNextVoiceover()
+    {
+        _previousVoiceover = Current;
+        if (Voiceovers.Count == 1) return Current = Voiceovers[0];
+        if (RandomMode != RandomVoiceoverMode.PreviousIncluded) _randomPool.Remove(_previousVoiceover);
+        if (RandomMode == RandomVoiceoverMode.PreviousExcluded && _randomPool.Count == 0)
+        {
+            Refill();
+            _randomPool.Remove(_previousVoiceover);
+        }
+        return Current = _randomPool.Count > 0 ? Dice.Pick(_randomPool) : null;
+    }
+
+    protected override VoiceoverResource? GetPreviousVoiceover() => _previousVoiceover;
+
+    private void Refill()
+    {
+        _randomPool.Clear();
+        _randomPool.AddRange(Voiceovers);
+    }
+}

@@ -1,0 +1,63 @@
+using Kestry.Audio;
+
+namespace Kestry.Voiceovers;
+
+/// <summary>A line whose sound comes with the program.</summary>
+public class Voiceover : VoiceoverResource
+{
+    public const string AudioclipPathFormat = "Audio/VO/{0}", LocalizedAudioclipPathFormat = "Audio/VO/{0}/{1}";
+
+    [Authored] private string _audioClipName = "";
+    [Authored] private bool _isLocalized = true;
+    /// <summary>Given by content or code, it is the same in all languages.</summary>
+    [Authored] private AudioClip? _audioClip;
+    private AudioClip? _packagedClip;
+
+    /// <summary>The language in which the sound was found.</summary>
+    public string LocalizationKey = "";
+    public AudioClip? LocalizedAudioClip;
+
+    public string AudioClipName { get => _audioClipName; set => _audioClipName = value; }
+    public bool IsLocalized { get => _isLocalized; set => _isLocalized = value; }
+
+    public void SetAudioClip(AudioClip? clip)
+    {
+        _audioClip = clip;
+        _audioClipName = clip?.Name ?? "";
+    }
+
+    public override bool Equals(VoiceoverResource? other) => other is Voiceover voiceover && base.Equals(other) && IsLocalized == voiceover.IsLocalized;
+
+    public override void OnStarted() { }
+    public override void OnEnded() => Unload();
+    protected override void OnDestroyed() => Unload();
+
+    protected override AudioClip? GetAudioClip()
+    {
+        if (_audioClipName.Length == 0) _audioClipName = Name;
+        if (_audioClip != null) return _audioClip;
+        if (_isLocalized)
+        {
+            var locales = AudioManager.GetFallbackLocaleIdentifiers();
+            if (!locales.Contains(LocalizationKey) && LocalizationKey != LocaleOverride) (LocalizedAudioClip, LocalizationKey) = (null, "");
+            if (LocalizedAudioClip == null && !TryLoad(LocaleOverride))
+                foreach (var locale in locales)
+                    if (TryLoad(locale)) break;
+        }
+        if (LocalizedAudioClip != null) return LocalizedAudioClip;
+        return _packagedClip ??= Resources.Load<AudioClip>(string.Format(AudioclipPathFormat, _audioClipName));
+    }
+
+    private bool TryLoad(string locale)
+    {
+        if (locale.Length == 0 || Resources.Load<AudioClip>(string.Format(LocalizedAudioclipPathFormat, locale, _audioClipName)) is not { } clip) return false;
+        (LocalizedAudioClip, LocalizationKey) = (clip, locale);
+        return true;
+    }
+
+    private void Unload()
+    {
+        if (_packagedClip is not null) Resources.Unload(_packagedClip);
+        _packagedClip = null;
+    }
+}

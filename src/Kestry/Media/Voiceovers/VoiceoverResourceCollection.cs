@@ -1,0 +1,29 @@
+namespace Kestry.Voiceovers;
+
+/// <summary>Several lines in the place of one.</summary>
+public abstract class VoiceoverResourceCollection : VoiceoverResource
+{
+    [Authored] private List<VoiceoverResource?> _voiceovers = [];
+
+    protected VoiceoverResource? CurrentVoiceover;
+
+    public virtual List<VoiceoverResource?> Voiceovers { get => _voiceovers; set => _voiceovers = value; }
+    /// <summary>The one that is being said.</summary>
+    public virtual VoiceoverResource? Current { get => CurrentVoiceover; set => CurrentVoiceover = value; }
+    public virtual VoiceoverResource? Next => GetNextVoiceover();
+    public virtual VoiceoverResource? Previous => GetPreviousVoiceover();
+
+    public override bool Equals(VoiceoverResource? other) =>
+        other is VoiceoverResourceCollection collection && base.Equals(other) && Voiceovers.Count == collection.Voiceovers.Count
+        && Voiceovers.Zip(collection.Voiceovers).All(static pair => pair.First is null ? pair.Second is null : pair.First.Equals(pair.Second));
+
+    public override void Reset()
+    {
+        base.Reset();
+        CurrentVoiceover = null;
+        foreach (var voiceover in Voiceovers) voiceover?.Reset();
+    }
+
+    protected abstract VoiceoverResource? GetNextVoiceover();
+    protected abstract VoiceoverResource? GetPreviousVoiceover();
+}

@@ -1,0 +1,45 @@
+using Kestry.Initialization;
+
+namespace Kestry.Voiceovers;
+
+/// <summary>Where bundles with the lines of one language lie, in the program's own folders.</summary>
+[Known]
+public sealed class AssetBundleSettings
+{
+    [Authored] private string _baseFileName = "voiceovers", _fileExtension = "bundle", _relativePath = "Bundles/";
+
+    public string BaseFileName => _baseFileName;
+    public string FileExtension => _fileExtension;
+    public string RelativePath => _relativePath;
+}
+
+public sealed class VoiceoversSettings : ModuleSettings
+{
+    [Authored] private AssetBundleSettings _assetBundleSettings = new();
+    [Authored] private bool _isAudioEnabled = true;
+
+    public AssetBundleSettings AssetBundleSettings => _assetBundleSettings;
+    public bool IsAudioEnabled => _isAudioEnabled;
+}
+
+public sealed class VoiceoversInitializer : ModuleInitializer<VoiceoversSettings>
+{
+    public override bool IsModuleInitialized => !VoiceoverManager.IsInstanceNull;
+
+    protected override void InitializeModule()
+    {
+        VoiceoverManager.Instance.IsEnabled = Settings!.IsAudioEnabled;
+        OnSuccess();
+    }
+}
+
+/// <summary>Lets content say something when it is called.</summary>
+public sealed class VoiceoverBehaviour : Component
+{
+    [Authored] private VoiceoverResource? _voiceover = null;
+
+    public void Play()
+    {
+        if (_voiceover != null && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Play(_voiceover);
+    }
+}
