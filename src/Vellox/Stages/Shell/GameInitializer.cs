@@ -3,6 +3,7 @@ using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.LoadingScreens;
 using Kestry.Saving.Experimental;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Trays;
 
@@ -28,6 +29,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Attempt(static () => CoreServices.Set(new TelemetryService()));
         Attempt(SetupLoadingScreenService);
         Attempt(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
+        Attempt(static () => CoreServices.Set<IAudioService>(new AudioService()));
         Attempt(SetQualityLevel);
     }
 

@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.KestryNetwork;
@@ -20,6 +21,8 @@ namespace Kestry.Vellox.WorldMap;
 public sealed class WorldMapView : View
 {
     private const string HubButtonLocation = "Worldmap";
+
+    private const float MuffledCutoff = 1500, MuffledResonance = 1;
 
     [Authored] private KUIButton? _backButton = null;
     [Authored] private WorldMapButton?[] _worldMapButtons = [];
@@ -94,6 +97,7 @@ public sealed class WorldMapView : View
             audio.StopVoiceovers();
             audio.PauseAmbienceAudio();
         }
+        if (!AudioManager.IsInstanceNull) AudioManager.Instance.EnableMusicLowPassFilter(MuffledCutoff, MuffledResonance);
         CoreServices.Get<IActivitiesService>()?.PauseActivities();
         CoreServices.Get<IShimmerPayoffService>()?.CompletePayoff(false);
         base.OnViewOpened();
@@ -104,6 +108,7 @@ public sealed class WorldMapView : View
         HideKestryNetworkHubButton();                        // first: the place beneath shows its own when it hears
         base.OnViewClosed();
         CoreServices.Get<IAudioService>()?.ResumeAmbienceAudio();
+        if (!AudioManager.IsInstanceNull) AudioManager.Instance.DisableMusicLowPassFilter();
         CoreServices.Get<IActivitiesService>()?.ResumeActivities();
         if (CoreServices.Get<IUIService>() is { } elements)
         {

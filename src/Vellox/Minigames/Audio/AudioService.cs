@@ -1,0 +1,199 @@
+using Kestry.Audio;
+using Kestry.Flow;
+using Kestry.Timing;
+
+namespace Kestry.Vellox.Audio;
+
+/// <summary>
+/// Each place has music, begun by an intro if it has one, and ambience. Both begin when the place stands and its sounds are there, whichever comes
+/// last; until then what was heard before fades out.
+/// </summary>
+public sealed class AudioService : IAudioService, IDisposable
+{
+    private static readonly Dictionary<string, string> s_guidsByLocationID = new(StringComparer.OrdinalIgnoreCase)
+    {
+        ["Beach"] = "Audio/Locations/Beach",
+        ["CrystalLumenhall"] = "Audio/Locations/CrystalLumenhall",
+        ["Garden"] = "Audio/Locations/Garden",
+        ["NimbrelHeights"] = "Audio/Locations/NimbrelHeights",
+        ["LandingPage"] = "Audio/Locations/LandingPage",
+        ["SaltmereBay"] = "Audio/Locations/SaltmereBay"
+    };
+
+    private readonly AutoTimer _introMusicTimer;
+    private string _ambienceSFXTag = "";
+    private Handle<LocationAudioData>? _dataReferenceAssetHandle;
+    private bool _isStageLoaded;
+    private LocationAudioData? _locationMusic;
+
+    private static AudioManager? Manager => AudioManager.IsInstanceNull ? null : AudioManager.Instance;
+
+    public AudioService()
+    {
+        _introMusicTimer = new(this, 0);
+        _introMusicTimer.Completed += OnIntroMusicCompleted;
+    }
+
+    public void Dispose()
+    {
+        if (Manager is { } manager)
+        {
+            manager.StopMusic(true);
+            manager.StopLoopingSFX(_ambienceSFXTag, true);
+        }
+        EndIntro();
+        _dataReferenceAssetHandle?.Release();
+        _introMusicTimer.Dispose();
+    }
+
+    // ---- The sounds of a place ----
+
+    public void LoadLocationAudioData(string locationID)
+    {
+        _dataReferenceAssetHandle?.Release();
+        _dataReferenceAssetHandle = null;
+        (_isStageLoaded, _locationMusic) = (false, null);
+        _ambienceSFXTag = "AmbienceSFX_" + locationID;
+        if (!s_guidsByLocationID.TryGetValue(locationID, out var guid)) return;
+        _dataReferenceAssetHandle = Content.Load<LocationAudioData>(guid);
+        _dataReferenceAssetHandle.Completed += handle =>
+        {
+            if (handle.Result is not { } data) return;
+            _locationMusic = data;
+            PlayInGameMusic();
+        };
+    }
+
+    public void OnStageLoaded()
+    {
+        _isStageLoaded = true;
+        PlayInGameMusic();
+    }
+
+    public void PlayInGameMusic()
+    {
+        if (!_isStageLoaded || _locationMusic is not { } data || Manager is not { } manager)
+        {
+            StopLoopingAudio(true);
+            return;
+        }
+        EndIntro();
+        if (data is { AmbienceIntro: { } begin, AmbienceLoop: { } loop, AmbienceEnd: { } end } && !manager.IsLoopingSFXPlaying(_ambienceSFXTag))
+            manager.PlayLoopingSFX(_ambienceSFXTag, begin, loop, end, 1, true);
+        if (data.GameMusicIntro is not { } intro)
+        {
+            PlayLoopMusic();
+            return;
+        }
+        manager.SetMusicAsLooping(false);
+        manager.PlayMusic(intro, true, data.GameMusicVolume, false);
+        _introMusicTimer.Duration = intro.Length;
+        _introMusicTimer.Start();
+    }
+
+    private void OnIntroMusicCompleted(ITimer timer)
+    {
+        timer.Stop();
+        PlayLoopMusic();
+    }
+
+    /// <summary>After an intro it takes over at once.</summary>
+    private void PlayLoopMusic()
+    {
+        if (_locationMusic is not { } data) throw new NullReferenceException("Location Audio has not been loaded.");
+        if (Manager is not { } manager) return;
+        manager.SetMusicAsLooping(true);
+        if (data.GameMusicLoop is { } loop) manager.PlayMusic(loop, data.GameMusicIntro is null, data.GameMusicVolume, false);
+        else manager.StopMusic(false);
+    }
+
+    private void EndIntro()
+    {
+        if (!_introMusicTimer.IsStarted) return;
+        Manager?.SetMusicAsLooping(true);
+        _introMusicTimer.Stop();
+    }
+
+    public void PauseAmbienceAudio()
+    {
+        if (_ambienceSFXTag.Length > 0) Manager?.PauseLoopingSFX(_ambienceSFXTag);
+    }
+
+    public void ResumeAmbienceAudio()
+    {
+        if (_ambienceSFXTag.Length > 0) Manager?.ResumeLoopingSFX(_ambienceSFXTag);
+    }
+
+    // ---- Other music, in whose place that of the place comes back with PlayInGameMusic ----
+
+    public void PlayMusic(AudioClip? audioClip, bool crossFade)
+    {
+        PrepareForOtherMusic();
+        Manager?.PlayMusic(audioClip, crossFade);
+    }
+
+    public void PlayMusic(AudioClip? audioClip, bool crossFade, float volume, bool playOneShot, int timeSamples)
+    {
+        PrepareForOtherMusic();
+        Manager?.PlayMusic(audioClip, crossFade, volume, playOneShot, timeSamples);
+    }
+
+    private void PrepareForOtherMusic()
+    {
+        EndIntro();
+        if (Manager is not { } manager) return;
+        if (!manager.IsMusicMuted) manager.StopLoopingSFX(_ambienceSFXTag, true);
+        manager.SetMusicAsLooping(true);
+    }
+
+    public void PauseMusic() => Manager?.PauseMusic();
+    public void ResumeMusic() => Manager?.PlayMusic();
+
+    // ---- Effects ----
+
+    public void PlaySFX(AudioClip? clip, bool isStageSFX)
+    {
+        if (clip is not null && (!isStageSFX || IsStageShowing)) Manager?.PlaySFX(clip);
+    }
+
+    public void PlayRandomSFX(AudioClip?[]? clips, int maxClipCount, bool isStageSFX)
+    {
+        if (clips is null || isStageSFX && !IsStageShowing || Manager is not { } manager) return;
+        if (maxClipCount == -1 || manager.SFXAudioSourceList.Count(source => source.IsPlaying && clips.Contains(source.Clip)) <= maxClipCount) manager.PlayRandomSFX(clips);
+    }
+
+    public void StopSFX(AudioClip? clip)
+    {
+        if (clip is not null) Manager?.StopSFX(clip);
+    }
+
+    /// <summary>Not the map or a dialog lies over it.</summary>
+    private static bool IsStageShowing => !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is Theatre.StageView;
+
+    // ---- Sounds that go on ----
+
+    public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume = 1, bool fadeIn = false)
+    {
+        if (Manager is not { } manager) return;
+        manager.RemoveLoopingSFX(sfxTag);
+        manager.PlayLoopingSFX(sfxTag, beginClip, loopClip, endClip, volume, fadeIn);
+    }
+
+    public void SetLoopingSFXVolume(string sfxTag, float volume)
+    {
+        if (Manager?.LoopingSFXs.GetValueOrDefault(sfxTag) is not { } playing) return;
+        playing.Volume = volume;
+        playing.RestoreVolume();
+    }
+
+    public void StopLoopingSFX(string sfxTag, bool fadeOut) => Manager?.StopLoopingSFX(sfxTag, fadeOut);
+
+    public void StopLoopingAudio(bool fadeOut)
+    {
+        if (Manager is not { } manager) return;
+        manager.StopMusic(fadeOut);
+        manager.StopAllLoopingSFX();
+    }
+
+    public void StopVoiceovers() => Manager?.StopVOSFX();
+}

@@ -1,0 +1,30 @@
+using Kestry.Audio;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class AudioServiceTests
+{
+    [Fact]
+    public void Each_place_has_its_own_music_which_is_muffled_under_the_map()
+    {
+        using var play = new Play();
+        play.Start();
+        Assert.Equal("Trot", Music());
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        Assert.Equal("SaltmereBay", Music());
+        Assert.Equal(["AmbienceSFX_SaltmereBay"], Loops());
+        play.OpenMap();
+        Assert.True(IsMuffled());
+        play.TapOnMap("Beach");
+        play.Arrive("Beach");
+        play.StepFor(1);
+        Assert.Equal("Beach", Music());
+        Assert.Equal(["AmbienceSFX_Beach"], Loops());
+        Assert.False(IsMuffled());
+
+        static bool IsMuffled() => AudioManager.Instance.Object.GetAll<LowPass>().Any(filter => filter.Enabled);
+        static string Music() => AudioManager.Instance.PlayingMusicClipName;
+        static IEnumerable<string> Loops() => AudioManager.Instance.LoopingSFXs.Keys;
+    }
+}
