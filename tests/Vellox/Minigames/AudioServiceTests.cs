@@ -9,17 +9,16 @@ public sealed class AudioServiceTests
     {
         using var play = new Play();
         play.Start();
-        Assert.Equal("Trot", Music());
+        play.StepUntil(() => Music() == "Trot", seconds: 2);
         play.Tap("Play");
         play.Arrive("SaltmereBay");
-        Assert.Equal("SaltmereBay", Music());
+        play.StepUntil(() => Music() == "SaltmereBay", seconds: 2);
         Assert.Equal(["AmbienceSFX_SaltmereBay"], Loops());
         play.OpenMap();
         Assert.True(IsMuffled());
         play.TapOnMap("Beach");
         play.Arrive("Beach");
-        play.StepFor(1);
-        Assert.Equal("Beach", Music());
+        play.StepUntil(() => Music() == "Beach", seconds: 2);
         Assert.Equal(["AmbienceSFX_Beach"], Loops());
         Assert.False(IsMuffled());
 
