@@ -22,7 +22,7 @@ public sealed class AudioServiceTests
         Assert.Equal(["AmbienceSFX_Beach"], Loops());
         Assert.False(IsMuffled());
 
-        static bool IsMuffled() => AudioManager.Instance.Object.GetAll<LowPass>().Any(filter => filter.Enabled);
+        static bool IsMuffled() => AudioManager.Instance.Object.AllInChildren<LowPass>().Any(filter => filter.Enabled);
         static string Music() => AudioManager.Instance.PlayingMusicClipName;
         static IEnumerable<string> Loops() => AudioManager.Instance.LoopingSFXs.Keys;
     }
