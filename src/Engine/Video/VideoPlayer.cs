@@ -162,7 +162,7 @@ public sealed class VideoPlayer : Component
             Log.Warning($"The film on \"{Name}\" was told to play while it is switched off; it does not play", this);
             return;
         }
-        if (!Equals(openFor, Wanted)) Prepare();
+        if (openFor is null || !Equals(openFor, Wanted)) Prepare();             // where there is no film, it says so
         if (!wantsToPlay) askedAt = AudioClock.Dsp;
         wantsToPlay = true;
         if (IsPrepared && !IsPlaying) Begin();

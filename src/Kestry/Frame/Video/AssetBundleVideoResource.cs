@@ -1,0 +1,62 @@
+using Kestry.Assets;
+using Kestry.Core;
+using Kestry.Platforms;
+
+namespace Kestry.Video;
+
+/// <summary>A film in a bundle, which was downloaded or came with the program.</summary>
+public sealed class AssetBundleVideoResource : VideoResource, IDisposable
+{
+    [Authored] private string _assetBundlePath = "", _assetKey = "";
+    private Bundle? _assetBundle;
+    private VideoClip? _videoClip;
+
+    /// <summary>Its clip; the next wish loads it anew.</summary>
+    public void Unload()
+    {
+        if (_videoClip != null) Objects.Destroy(_videoClip);
+        _videoClip = null;
+    }
+
+    public void Dispose()
+    {
+        Unload();
+        _assetBundle?.Unload(objects: true);
+        _assetBundle = null;
+    }
+
+    protected override VideoClip? GetVideoClip()
+    {
+        if (_assetBundle is null && _assetBundlePath.Length > 0)
+            _assetBundle = GetLoadedAssetBundle(Path.GetFileName(_assetBundlePath)) ?? (GetAssetBundlePath(_assetBundlePath) is { } file ? Bundle.Load(file) : null);
+        if (_videoClip == null) _videoClip = _assetBundle?.Load<VideoClip>(_assetKey);
+        return _videoClip;
+    }
+
+    public static Bundle? GetLoadedAssetBundle(string name)
+    {
+        ArgumentNullException.ThrowIfNull(name);
+        return Bundle.Loaded.FirstOrDefault(bundle => name.Equals(bundle.Name, StringComparison.OrdinalIgnoreCase) || Path.GetFileNameWithoutExtension(name).Equals(bundle.Name, StringComparison.OrdinalIgnoreCase));
+    }
+
+    /// <summary>What was downloaded comes before what the program brought along. A path that leads out of both is none.</summary>
+    public static string? GetAssetBundlePath(string relativePath)
+    {
+        ArgumentNullException.ThrowIfNull(relativePath);
+        relativePath = relativePath.Replace("${Application.platform}", PlatformDirectoryResolver.GetPlatformName(App.Platform), StringComparison.Ordinal);
+        if (Below(App.PersistentFolder) is { } downloaded && File.Exists(downloaded)) return downloaded;
+        return Below(App.PackagedFolder) is { } packaged && FileExistsInStreamingAssets(packaged) ? packaged : null;
+
+        string? Below(string folder)
+        {
+            var full = Path.GetFullPath(Path.Combine(folder, relativePath));
+            return full.StartsWith(Path.GetFullPath(folder) + Path.DirectorySeparatorChar, StringComparison.Ordinal) ? full : null;
+        }
+    }
+
+    public static bool FileExistsInStreamingAssets(string uri)
+    {
+        ArgumentNullException.ThrowIfNull(uri);
+        return CoreServices.Get<IApplicationService>()?.StreamingAssets.FileExists(uri) == true;
+    }
+}

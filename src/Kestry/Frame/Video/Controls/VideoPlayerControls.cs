@@ -1,0 +1,203 @@
+using Kestry.Flow;
+using Kestry.Utilities;
+
+namespace Kestry.Video;
+
+/// <summary>
+/// What a viewer can do during a film: skip it, hold it, wind it. The buttons come on a tap and go by themselves; a tap beside them skips, and so
+/// does the back button.
+/// </summary>
+public sealed class VideoPlayerControls : Component
+{
+    /// <summary>Invisible, and as large as the screen.</summary>
+    [Authored] private VideoPlayerButton? _fullscreenButton = null;
+    [Authored] private VideoPlayerButton? _skipButton = null, _pauseButton = null;
+    [Authored] private VideoPlayerSlider? _videoSlider = null;
+    [Authored] private Sprite? _pauseButtonIdleSprite = null, _pauseButtonPressedSprite = null, _playButtonIdleSprite = null, _playButtonPressedSprite = null;
+
+    private readonly Timer _hideDelayTimer = new(), _showDelayTimer = new();
+    private Platforms.IButton? _backButton;
+    private bool _areControlsVisible, _isPaused;
+
+    public event Action? SkipAction;
+    public event Action? PauseAction;
+    public event Action? ResumeAction;
+
+    [Authored] public bool IsFullscreenButtonEnabled { get; set; }
+    [Authored] public bool IsSkipButtonEnabled { get; set; }
+    [Authored] public bool IsPauseButtonEnabled { get; set; }
+    [Authored] public bool IsVideoSliderEnabled { get; set; }
+    /// <summary>In seconds; 0 or less and they stay.</summary>
+    [Authored] public float AutoHideDelay { get; set; } = 3;
+
+    public VideoPlayerSlider? VideoSlider => _videoSlider;
+
+    public float SliderRatio
+    {
+        set
+        {
+            if (_videoSlider != null) _videoSlider!.Value = value;
+        }
+    }
+
+    public VideoPlayerControls()
+    {
+        _hideDelayTimer.OnDone = Hide;
+        _showDelayTimer.OnDone = Show;
+    }
+
+    // ---- Show and hide ----
+
+    public void Show(float delay)
+    {
+        if (delay > 0) _showDelayTimer.Start(delay);
+        else Show();
+    }
+
+    public void Show()
+    {
+        _areControlsVisible = true;
+        SetSkipButtonVisible(IsSkipButtonEnabled);
+        SetPauseButtonVisible(IsPauseButtonEnabled);
+        SetVideoSliderVisible(IsVideoSliderEnabled);
+        if (AutoHideDelay > 0) _hideDelayTimer.Start(AutoHideDelay);
+        else _hideDelayTimer.Stop();
+    }
+
+    public void Hide()
+    {
+        _areControlsVisible = false;
+        SetSkipButtonVisible(false);
+        SetPauseButtonVisible(false);
+        SetVideoSliderVisible(false);
+    }
+
+    public void SetSkipButtonVisible(bool isVisible) => Fade(_skipButton, isVisible);
+    public void SetPauseButtonVisible(bool isVisible) => Fade(_pauseButton, isVisible);
+    public void SetVideoSliderVisible(bool isVisible) => Fade(_videoSlider, isVisible);
+    public void SetFullscreenButtonActive(bool isActive) => SetButtonActive(_fullscreenButton, isActive);
+
+    public static void SetButtonActive(VideoPlayerButton? button, bool isActive)
+    {
+        if (button != null) button!.Object.SetActive(isActive);
+    }
+
+    public bool ShouldShowControls() => IsSkipButtonEnabled || IsPauseButtonEnabled || IsVideoSliderEnabled;
+
+    public void PauseHideDelayTimer() => _hideDelayTimer.Pause();
+
+    public void ResumeHideDelayTimer()
+    {
+        if (AutoHideDelay > 0) _hideDelayTimer.Resume();
+    }
+
+    public void UpdateHideDelayTimer() => _hideDelayTimer.Update();
+    public void UpdateShowDelayTimer() => _showDelayTimer.Update();
+
+    protected override void Update()
+    {
+        UpdateHideDelayTimer();
+        UpdateShowDelayTimer();
+    }
+
+    private static void Fade(VideoPlayerControl? control, bool isVisible)
+    {
+        if (control != null) control!.IsEnabled = isVisible;
+    }
+
+    // ---- Taps ----
+
+    /// <summary>Whatever is enabled.</summary>
+    public void SkipVideo() => SkipAction?.Invoke();
+
+    public static void RegisterButtonAction(VideoPlayerButton? button, Action callback)
+    {
+        if (button != null) button!.Released += callback;
+    }
+
+    public static void UnregisterButtonAction(VideoPlayerButton? button, Action callback)
+    {
+        if (button is not null) button.Released -= callback;
+    }
+
+    protected override void OnEnabled()
+    {
+        RegisterButtonAction(_fullscreenButton, OnFullscreenButtonReleased);
+        RegisterButtonAction(_skipButton, OnSkipButtonReleased);
+        RegisterButtonAction(_pauseButton, OnPauseButtonReleased);
+        _backButton = FlowManager.IsInstanceNull ? null : FlowManager.Instance.BackButton;
+        if (_backButton is not null) _backButton.Pressed += OnSkipButtonReleased;
+    }
+
+    protected override void OnDisabled()
+    {
+        UnregisterButtonAction(_fullscreenButton, OnFullscreenButtonReleased);
+        UnregisterButtonAction(_skipButton, OnSkipButtonReleased);
+        UnregisterButtonAction(_pauseButton, OnPauseButtonReleased);
+        if (_backButton is not null) _backButton.Pressed -= OnSkipButtonReleased;
+        _backButton = null;
+    }
+
+    private void OnFullscreenButtonReleased()
+    {
+        if (!_areControlsVisible && ShouldShowControls())
+        {
+            _showDelayTimer.Stop();
+            Show();
+        }
+        else if (IsFullscreenButtonEnabled) SkipVideo();
+    }
+
+    private void OnSkipButtonReleased()
+    {
+        if (IsSkipButtonEnabled) SkipVideo();
+    }
+
+    private void OnPauseButtonReleased()
+    {
+        _isPaused = !_isPaused;
+        SetButtonSprites(_pauseButton, _isPaused ? _playButtonIdleSprite : _pauseButtonIdleSprite, _isPaused ? _playButtonPressedSprite : _pauseButtonPressedSprite);
+        if (_isPaused) PauseAction?.Invoke();
+        else ResumeAction?.Invoke();
+    }
+
+    // ---- Pictures: one that is missing leaves the button as it is ----
+
+    public Sprite? SkipButtonIdleSprite { set => SetButtonSprites(_skipButton, value, null); }
+    public Sprite? SkipButtonPressedSprite { set => SetButtonSprites(_skipButton, null, value); }
+    public Sprite? PauseButtonIdleSprite { set => SetButtonSprites(_pauseButton, _pauseButtonIdleSprite = value ?? _pauseButtonIdleSprite, null); }
+    public Sprite? PauseButtonPressedSprite { set => SetButtonSprites(_pauseButton, null, _pauseButtonPressedSprite = value ?? _pauseButtonPressedSprite); }
+    public Sprite? PlayButtonIdleSprite { set => _playButtonIdleSprite = value ?? _playButtonIdleSprite; }
+    public Sprite? PlayButtonPressedSprite { set => _playButtonPressedSprite = value ?? _playButtonPressedSprite; }
+
+    public Sprite? SliderHandledSprite
+    {
+        set
+        {
+            if (_videoSlider != null) _videoSlider!.HandleSprite = value;
+        }
+    }
+
+    public Sprite? SliderBackgroundSprite
+    {
+        set
+        {
+            if (_videoSlider != null) _videoSlider!.BackgroundSprite = value;
+        }
+    }
+
+    public Sprite? SliderFillSprite
+    {
+        set
+        {
+            if (_videoSlider != null) _videoSlider!.FillSprite = value;
+        }
+    }
+
+    private static void SetButtonSprites(VideoPlayerButton? button, Sprite? idle, Sprite? pressed)
+    {
+        if (button == null) return;
+        button!.IdleSprite = idle;
+        button.PressedSprite = pressed;
+    }
+}

@@ -1,0 +1,248 @@
+using Kestry.Audio;
+
+namespace Kestry.Video;
+
+public enum VideoPlayerErrorType { None = 0, Unknown = 1 }
+
+/// <summary>Who asks for a film on a screen of its own gives these along, to hear what becomes of it.</summary>
+public sealed class VideoPlayerCallbacks
+{
+    public Action<VideoResource?, VideoPlayerErrorType>? ErrorReceived { get; set; }
+    public Action<VideoResource?, long>? FrameReady { get; set; }
+    public Action<VideoResource?>? FrameDropped { get; set; }
+    public Action<VideoResource?>? PlaybackCompleted { get; set; }
+    public Action<VideoResource?>? PlaybackLooped { get; set; }
+    public Action<VideoResource?>? PlaybackSkipped { get; set; }
+    public Action<VideoResource?>? PlaybackStarted { get; set; }
+    public Action<VideoResource?>? PrepareCompleted { get; set; }
+    public Action<VideoResource?>? SeekCompleted { get; set; }
+}
+
+/// <summary>Plays films as their resources say, in the player's language, and counts how often each was seen to its end.</summary>
+public sealed class KestryVideoPlayer : Component
+{
+    [Authored] private AudioTarget? _audioTarget = null;
+    [Authored] private VideoTarget? _videoTarget = null;
+    [Authored] private VideoPlayer? _player = null;
+    [Authored] private bool m_ReleaseVideoTextureOnDestroy = false;
+    private VideoResource? _resource;
+
+    public event Action<VideoResource?, VideoPlayerErrorType>? ErrorReceived;
+    /// <summary>Of the first frame, and of the others when the resource asks for them.</summary>
+    public event Action<VideoResource?, long>? FrameReady;
+    public event Action<VideoResource?>? FrameDropped;
+    public event Action<VideoResource?>? PlaybackCompleted;
+    /// <summary>It begins again.</summary>
+    public event Action<VideoResource?>? PlaybackLooped;
+    public event Action<VideoResource?>? PlaybackSkipped;
+    public event Action<VideoResource?>? PlaybackStarted;
+    public event Action<VideoResource?>? PrepareCompleted;
+    public event Action<VideoResource?>? SeekCompleted;
+
+    private VideoPlayer? Player => _player != null ? _player : null;
+    private AudioTarget? Sound => _audioTarget != null ? _audioTarget : null;
+    private VideoTarget? Picture => _videoTarget != null ? _videoTarget : null;
+
+    public bool VideoPlaying => Player is { IsPlaying: true };
+    public bool IsPrepared => Player is { IsPrepared: true };
+    public bool IsPaused => Player is { IsPaused: true };
+    public long Frame => Player?.Frame ?? 0;
+
+    /// <summary>From 0 to 1. Of a film from an address nobody knows the length: there it is 0.</summary>
+    public float NormalizedTime
+    {
+        get => Player is { Length: > 0 } player ? (float)Math.Clamp(player.Time / player.Length, 0, 1) : 0;
+        set
+        {
+            if (Player is { CanSetTime: true } player) player.Time = player.Length * Math.Clamp(value, 0, 1);
+        }
+    }
+
+    /// <summary>Shows a film on a screen of its own.</summary>
+    public static void TriggerVideoView(VideoResource? resource, VideoPlayerCallbacks? callbacks) =>
+        VideoPlayerViewFlow.TriggerAction("PLAY_VIDEO", new() { [VideoPlayerView.FlowParameterKeys.Callbacks] = callbacks, [VideoPlayerView.FlowParameterKeys.Resource] = resource });
+
+    // ---- Play ----
+
+    public void Prepare(VideoResource? resource)
+    {
+        if (Configure(resource)) _player!.Prepare();
+    }
+
+    public void Play(VideoResource? resource)
+    {
+        if (Configure(resource)) _player!.Play();
+    }
+
+    public void Pause()
+    {
+        Player?.Pause();
+        Sound?.OnPlaybackPaused();
+    }
+
+    public void Resume()
+    {
+        Player?.Play();
+        Sound?.OnPlaybackResumed();
+    }
+
+    public void Stop()
+    {
+        Player?.Stop();
+        Sound?.OnPlaybackStopped();
+    }
+
+    public void Skip()
+    {
+        Stop();
+        PlaybackSkipped?.Invoke(_resource);
+    }
+
+    // ---- Settings ----
+
+    private bool Configure(VideoResource? resource)
+    {
+        _resource = resource;
+        if (Player is not { } player || resource == null) return false;
+        player.Source = resource!.Source;
+        if (resource.Source == VideoSource.Clip) player.Clip = resource.Clip;
+        else player.Url = resource.Url;
+        player.Aspect = resource.AspectRatio;
+        player.ControlledTracks = resource.ControlledAudioTrackCount;
+        player.Looping = resource.IsLooping;
+        if (player.CanSetSpeed) player.Speed = resource.PlaybackSpeed;
+        player.SendFrameReady = true;
+        if (player.CanSetSkip) player.SkipOnDrop = resource.SkipOnDrop;
+        if (player.CanSetTime && player.Time != resource.StartTime) player.Time = resource.StartTime;
+        if (player.CanSetTimeSource) player.TimeSource = resource.TimeSource;
+        player.WaitForFirstFrame = resource.WaitForFirstFrame;
+        ConfigureAudioOutput(Sound);
+        ConfigureVideoOutput(Picture);
+        return true;
+    }
+
+    private void ConfigureAudioOutput(AudioTarget? target)
+    {
+        if (Player is not { } player || target is null) return;
+        player.Output = target.OutputMode;
+        int track = GetLocalizedAudioTrackIndex(_resource, 0);
+        float volume = target.Volume * (_resource?.AudioTracks.ElementAtOrDefault(track)?.Volume ?? 1);
+        if (target is not AudioSourceTarget sourceTarget)
+        {
+            player.TrackVolume(track, volume);
+            return;
+        }
+        if (sourceTarget.AudioSource is { } source)
+        {
+            source.Clip = _resource?.AudioClip;
+            source.Loop = player.Looping;
+            source.Volume = volume;
+            source.Mute = !AudioManager.IsInstanceNull && AudioManager.Instance.IsMusicMuted;
+        }
+        player.TrackTarget(track, sourceTarget.AudioSource);
+    }
+
+    private void ConfigureVideoOutput(VideoTarget? target)
+    {
+        if (Player is not { } player || target is null) return;
+        player.Mode = target.RenderMode;
+        switch (target)
+        {
+            case CameraVideoTarget camera: (player.Camera, player.CameraAlpha) = (camera.TargetCamera, camera.TargetCameraAlpha); break;
+            case RenderTextureVideoTarget texture: player.Target = texture.TargetTexture; break;
+            case RendererVideoTarget renderer: (player.Renderer, player.Property) = (renderer.TargetMaterialRenderer, renderer.TargetMaterialProperty); break;
+        }
+    }
+
+    /// <summary>The sound track in the first of the player's languages that the film has.</summary>
+    public static int GetLocalizedAudioTrackIndex(VideoResource? resource, int defaultIndex)
+    {
+        if (resource == null) return defaultIndex;
+        foreach (var language in LocalizationUtility.GetFallbackLanguageIdentifiers())
+            if (resource!.GetAudioLanguageIndex(language) is var track and not ErrorCodes.IndexNotFound) return track;
+        return defaultIndex;
+    }
+
+    // ---- What the player tells ----
+
+    protected override void OnEnabled()
+    {
+        if (Player is { } player)
+        {
+            player.ClockResynced += OnClockResynced;
+            player.Error += OnError;
+            player.FrameDropped += OnFrameDropped;
+            player.FrameReady += OnFrameReady;
+            player.LoopPointReached += OnLoopPointReached;
+            player.Prepared += OnPrepared;
+            player.SeekCompleted += OnSeekCompleted;
+            player.Started += OnStarted;
+        }
+        if (Sound is { } sound) sound.Modified += ConfigureAudioOutput;
+        if (Picture is { } picture) picture.Modified += ConfigureVideoOutput;
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_player is { } player)
+        {
+            player.ClockResynced -= OnClockResynced;
+            player.Error -= OnError;
+            player.FrameDropped -= OnFrameDropped;
+            player.FrameReady -= OnFrameReady;
+            player.LoopPointReached -= OnLoopPointReached;
+            player.Prepared -= OnPrepared;
+            player.SeekCompleted -= OnSeekCompleted;
+            player.Started -= OnStarted;
+        }
+        if (_audioTarget is { } sound) sound.Modified -= ConfigureAudioOutput;
+        if (_videoTarget is { } picture) picture.Modified -= ConfigureVideoOutput;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (m_ReleaseVideoTextureOnDestroy && Player?.Target is { } target) target.Release();
+    }
+
+    protected override void OnFocused(bool focused)
+    {
+        if (focused && IsPaused) Resume();
+        else if (!focused && VideoPlaying) Pause();
+    }
+
+    private void OnPrepared(VideoPlayer player) => PrepareCompleted?.Invoke(_resource);
+    private void OnFrameDropped(VideoPlayer player) => FrameDropped?.Invoke(_resource);
+    private void OnClockResynced(VideoPlayer player, double time) => OnSeekCompleted(player);
+    private void OnError(VideoPlayer player, string message) => ErrorReceived?.Invoke(_resource, string.IsNullOrEmpty(message) ? VideoPlayerErrorType.None : VideoPlayerErrorType.Unknown);
+
+    private void OnStarted(VideoPlayer player)
+    {
+        Sound?.OnPlaybackStarted();
+        PlaybackStarted?.Invoke(_resource);
+    }
+
+    private void OnFrameReady(VideoPlayer player, long frame)
+    {
+        player.SendFrameReady = _resource != null && _resource!.SendFrameReadyEvents;
+        if (_resource != null) Picture?.Resize(new(player.Texture.Width, player.Texture.Height), _resource!.AspectRatio);
+        FrameReady?.Invoke(_resource, frame);
+    }
+
+    private void OnSeekCompleted(VideoPlayer player)
+    {
+        Sound?.OnPlaybackPositionModified(NormalizedTime);
+        SeekCompleted?.Invoke(_resource);
+    }
+
+    private void OnLoopPointReached(VideoPlayer player)
+    {
+        if (_resource != null) _resource!.ViewCount++;
+        if (player.Looping)
+        {
+            PlaybackLooped?.Invoke(_resource);
+            return;
+        }
+        Sound?.OnPlaybackEnded();
+        PlaybackCompleted?.Invoke(_resource);
+    }
+}

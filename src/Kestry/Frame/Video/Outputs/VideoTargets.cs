@@ -1,0 +1,120 @@
+using Kestry.Cameras;
+
+namespace Kestry.Video;
+
+public enum CameraPlane { FarClip = 0, NearClip = 1 }
+
+/// <summary>Behind all that a camera shows, or before it.</summary>
+public sealed class CameraVideoTarget : VideoTarget
+{
+    [Authored] private Camera? _camera = null;
+    [Authored] private float _cameraAlpha = 1;
+    [Authored] private CameraPlane _cameraPlane = CameraPlane.FarClip;
+
+    public override VideoRenderMode RenderMode => _cameraPlane == CameraPlane.FarClip ? VideoRenderMode.CameraFarPlane : VideoRenderMode.CameraNearPlane;
+    public Camera? TargetCamera => GetCamera();
+    public float TargetCameraAlpha => _cameraAlpha;
+
+    /// <summary>The one for screens, where there is one.</summary>
+    public Camera? GetCamera() => CameraManager.IsInstanceNull ? _camera : CameraManager.Instance.GUICamera;
+
+    protected override Vector2 GetTargetSize() => _camera == null ? Vector2.Zero : new(2 * _camera!.OrthographicSize, _camera.OrthographicSize);
+
+    protected override void SetScaledSize(Vector2 size)
+    {
+        if (_camera != null) _camera!.OrthographicSize = size.Y;
+    }
+}
+
+/// <summary>Into a texture that others show.</summary>
+public sealed class RenderTextureVideoTarget : VideoTarget
+{
+    [Authored] private RenderTexture? _texture = null;
+    private bool _isOwnTexture;
+
+    public override VideoRenderMode RenderMode => VideoRenderMode.RenderTexture;
+    public RenderTexture? TargetTexture { get => _texture; set => SetTargetTexture(value); }
+
+    public void SetTargetTexture(RenderTexture? texture)
+    {
+        Take(texture, isOwn: false);
+        NotifyModified();
+    }
+
+    protected override void OnDestroyed() => Take(null, isOwn: false);
+
+    protected override Vector2 GetTargetSize() => _texture == null ? Vector2.Zero : new(_texture!.Width, _texture.Height);
+
+    /// <summary>A texture of the new size takes the old one's place, also with the player.</summary>
+    protected override void SetScaledSize(Vector2 size)
+    {
+        if (_texture == null || (_texture!.Width, _texture.Height) == ((int)size.X, (int)size.Y)) return;
+        Take(new RenderTexture((int)size.X, (int)size.Y, _texture.Depth, _texture.Format), isOwn: true);
+        NotifyModified();
+    }
+
+    private void Take(RenderTexture? texture, bool isOwn)
+    {
+        if (_isOwnTexture && _texture != texture) Objects.Destroy(_texture);
+        (_texture, _isOwnTexture) = (texture, isOwn);
+    }
+}
+
+/// <summary>On a thing of the scene, in place of a texture of its material.</summary>
+public abstract class RendererVideoTarget : VideoTarget
+{
+    [Authored] protected Renderer? Renderer;
+    [Authored] private string _propertyName = "_MainTex";
+
+    public override VideoRenderMode RenderMode => VideoRenderMode.MaterialOverride;
+    public Renderer? TargetMaterialRenderer => GetRenderer();
+    public string TargetMaterialProperty { get => _propertyName; set => _propertyName = value; }
+
+    public Renderer? GetRenderer() => Renderer;
+}
+
+public sealed class MeshRendererVideoTarget : RendererVideoTarget
+{
+    private Transform? _transform;
+
+    protected override void OnStart()
+    {
+        if (Renderer != null) _transform = Renderer!.Transform;
+    }
+
+    protected override Vector2 GetTargetSize() => _transform?.LocalScale.XY() ?? Vector2.Zero;
+
+    protected override void SetScaledSize(Vector2 size)
+    {
+        if (_transform is not null) _transform.LocalScale = new(size, _transform.LocalScale.Z);
+    }
+}
+
+/// <summary>In a rectangle of a screen. Nothing is seen of it before the first frame.</summary>
+public sealed class SpriteRendererVideoTarget : RendererVideoTarget
+{
+    private LayoutRect? _rectTransform;
+
+    protected override void OnWake() => Initialize();
+
+    public void Initialize()
+    {
+        if (Renderer == null) return;
+        _rectTransform = Renderer!.Transform as LayoutRect;
+        if (_rectTransform is not null) _rectTransform.LocalScale = Vector3.Zero;
+        if (Renderer is SpriteRenderer sprite) sprite.Sprite = Sprite.Of(new Texture(1, 1));
+    }
+
+    /// <summary>Who makes the window wider sees a wider film.</summary>
+    protected override void OnRectChanged()
+    {
+        if (Size != Vector2.Zero) Resize(Size, AspectRatio);
+    }
+
+    protected override Vector2 GetTargetSize() => _rectTransform?.Rect.Size ?? Vector2.Zero;
+
+    protected override void SetScaledSize(Vector2 size)
+    {
+        if (_rectTransform is not null) _rectTransform.LocalScale = new(size, 0);
+    }
+}

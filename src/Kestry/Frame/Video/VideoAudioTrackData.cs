@@ -1,0 +1,19 @@
+namespace Kestry.Video;
+
+/// <summary>One of the sound tracks of a film.</summary>
+[Known]
+public sealed class VideoAudioTrackData
+{
+    [Authored] public string Name { get; set; } = "";
+    [Authored] public bool IsEnabled { get; set; } = true;
+    [Authored] public bool IsMuted { get; set; }
+    [Authored] public float Volume { get; set; } = 1;
+    /// <summary>Three letters, as the film says.</summary>
+    [Authored] public string Language { get; set; } = "";
+    /// <summary>In Hz.</summary>
+    [Authored] public uint SampleRate { get; set; }
+    [Authored] public ushort ChannelCount { get; set; }
+
+    public override string ToString() =>
+        $"{nameof(VideoAudioTrackData)} (ChannelCount=\"{ChannelCount}\", IsEnabled=\"{IsEnabled}\", IsMuted=\"{IsMuted}\", Language=\"{Language}\", Name=\"{Name}\", SampleRate=\"{SampleRate}\", Volume=\"{Volume}\")";
+}

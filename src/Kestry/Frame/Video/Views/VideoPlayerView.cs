@@ -1,0 +1,219 @@
+using Kestry.Cameras;
+using Kestry.Flow;
+
+namespace Kestry.Video;
+
+/// <summary>Shows one film on the whole screen and closes when it is over, however it ended: nobody must be left before a dark screen.</summary>
+public class VideoPlayerView : View
+{
+    public static class FlowParameterKeys
+    {
+        public const string Callbacks = "CALLBACKS", Resource = "RESOURCE";
+    }
+
+    [Authored] public KestryVideoPlayer? Player;
+    [Authored] public VideoResource? Resource;
+    [Authored] public VideoPlayerControls? Controls;
+    [Authored] private Camera? _camera = null;
+    [Authored] private bool _playOnViewLoaded = true;
+
+    private bool _isDraggingSlider, _wasPausedOnDragStart;
+    private float _playbackRatio;
+
+    // ---- Life ----
+
+    protected override void OnEnabled()
+    {
+        if (Controls is { } controls)
+        {
+            controls.SkipAction += Skip;
+            controls.PauseAction += Pause;
+            controls.ResumeAction += Resume;
+            if (controls.VideoSlider is { } slider)
+            {
+                slider.DragStarted += OnSliderDragStarted;
+                slider.DragEnded += OnSliderDragEnded;
+                slider.ValueUpdated += OnSliderValueUpdated;
+            }
+        }
+        if (Player is { } player)
+        {
+            player.PlaybackStarted += OnPlaybackStarted;
+            player.PlaybackCompleted += OnPlaybackCompleted;
+            player.PlaybackSkipped += OnPlaybackSkipped;
+        }
+        DisableScreenTimeout(true);
+    }
+
+    protected override void OnDisabled()
+    {
+        if (Controls is { } controls)
+        {
+            controls.SkipAction -= Skip;
+            controls.PauseAction -= Pause;
+            controls.ResumeAction -= Resume;
+            if (controls.VideoSlider is { } slider)
+            {
+                slider.DragStarted -= OnSliderDragStarted;
+                slider.DragEnded -= OnSliderDragEnded;
+                slider.ValueUpdated -= OnSliderValueUpdated;
+            }
+        }
+        if (Player is { } player)
+        {
+            player.PlaybackStarted -= OnPlaybackStarted;
+            player.PlaybackCompleted -= OnPlaybackCompleted;
+            player.PlaybackSkipped -= OnPlaybackSkipped;
+            player.ErrorReceived -= OnErrorReceived;
+        }
+        DisableScreenTimeout(false);
+    }
+
+    public override void OnViewLoaded(Dictionary<string, object?>? parameters)
+    {
+        base.OnViewLoaded(parameters);
+        if (parameters is not null && Player is { } player)
+        {
+            if (parameters.GetValueOrDefault(FlowParameterKeys.Callbacks) is VideoPlayerCallbacks callbacks) Listen(player, callbacks);
+            player.ErrorReceived += OnErrorReceived;          // after whoever asked for the film
+        }
+        if (parameters?.TryGetValue(FlowParameterKeys.Resource, out var resource) == true) Resource = resource as VideoResource;
+        if (_playOnViewLoaded) Play(Resource);
+    }
+
+    private static void Listen(KestryVideoPlayer player, VideoPlayerCallbacks callbacks)
+    {
+        player.ErrorReceived += callbacks.ErrorReceived;
+        player.FrameReady += callbacks.FrameReady;
+        player.FrameDropped += callbacks.FrameDropped;
+        player.PlaybackCompleted += callbacks.PlaybackCompleted;
+        player.PlaybackLooped += callbacks.PlaybackLooped;
+        player.PlaybackSkipped += callbacks.PlaybackSkipped;
+        player.PlaybackStarted += callbacks.PlaybackStarted;
+        player.PrepareCompleted += callbacks.PrepareCompleted;
+        player.SeekCompleted += callbacks.SeekCompleted;
+    }
+
+    public static void DisableScreenTimeout(bool disable) => Display.Main.NeverSleeps = disable;
+
+    // ---- The film ----
+
+    public void Play(VideoResource? resource)
+    {
+        if (resource == null)
+        {
+            Log.Warning("There is no film to show; the screen closes again", this);
+            Skip();
+            return;
+        }
+        ConfigureControls(Controls, resource);
+        if (GetCamera(_camera) is { } camera) camera.Background = resource!.BackgroundColor;
+        Player?.Play(resource);
+    }
+
+    /// <summary>What follows the film is another screen, and that can only come once this one stands.</summary>
+    public void Skip() => StartTask(SkipOnceOpen());
+
+    public void Pause() => Player?.Pause();
+    public void Resume() => Player?.Resume();
+
+    private IEnumerator SkipOnceOpen()
+    {
+        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy) yield return null;
+        if (Player != null) Player!.Skip();
+        else Close();
+    }
+
+    private void OnPlaybackStarted(VideoResource? resource)
+    {
+        if (resource != null) VideoPlayerViewTelemetry.OnPlaybackStarted(resource!.Name);
+    }
+
+    private void OnPlaybackCompleted(VideoResource? resource)
+    {
+        if (resource != null) VideoPlayerViewTelemetry.OnPlaybackCompleted(resource!.Name);
+        Close();
+    }
+
+    private void OnPlaybackSkipped(VideoResource? resource)
+    {
+        if (resource != null) VideoPlayerViewTelemetry.OnPlaybackSkipped(resource!.Name);
+        Close();
+    }
+
+    private void OnErrorReceived(VideoResource? resource, VideoPlayerErrorType error) => Skip();
+
+    public virtual void Close()
+    {
+        if (FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView == null) return;
+        CloseView(null);
+        StartTask(LeaveUnlessSomethingFollows());
+    }
+
+    /// <summary>Whoever asked for the film hears of its end after this screen, and may lead on from here.</summary>
+    private IEnumerator LeaveUnlessSomethingFollows()
+    {
+        do yield return null;
+        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy);
+        if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView == this) FlowManager.Instance.TriggerAction("CLOSE");
+    }
+
+    // ---- Its surroundings ----
+
+    public static Camera? GetCamera(Camera? camera) => camera != null ? camera : CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+
+    public static void ConfigureControls(VideoPlayerControls? controls, VideoResource? resource)
+    {
+        if (controls == null || resource == null) return;
+        var mask = resource!.UIControlsMask;
+        bool isSkippable = resource.IsSkippable;
+        controls!.AutoHideDelay = resource.UIControlsHideDelay;
+        controls.IsPauseButtonEnabled = IsFlagSet(mask, VideoResourceControlFlags.PauseButton);
+        controls.IsFullscreenButtonEnabled = isSkippable && IsFlagSet(mask, VideoResourceControlFlags.FullscreenButton);
+        controls.IsSkipButtonEnabled = isSkippable && IsFlagSet(mask, VideoResourceControlFlags.SkipButton);
+        controls.IsVideoSliderEnabled = IsFlagSet(mask, VideoResourceControlFlags.Slider);
+        controls.SkipButtonIdleSprite = resource.SkipButtonSprite;
+        controls.SkipButtonPressedSprite = resource.SkipButtonSpriteOnPress;
+        controls.PauseButtonIdleSprite = resource.PauseButtonSprite;
+        controls.PauseButtonPressedSprite = resource.PauseButtonSpriteOnPress;
+        controls.PlayButtonIdleSprite = resource.PlayButtonSprite;
+        controls.PlayButtonPressedSprite = resource.PlayButtonSpriteOnPress;
+        controls.SliderHandledSprite = resource.SliderHandleSprite;
+        controls.SliderBackgroundSprite = resource.SliderBackgroundSprite;
+        controls.SliderFillSprite = resource.SliderFillSprite;
+        if (resource.IsUIVisibleOnPlaybackStart) controls.Show(resource.UIControlsShowDelay);
+    }
+
+    public static bool IsFlagSet(VideoResourceControlFlags mask, VideoResourceControlFlags flag) => (mask & flag) == flag;
+
+    // ---- Winding ----
+
+    protected override void Update()
+    {
+        if (!_isDraggingSlider && Controls != null && Player != null) Controls!.SliderRatio = Player!.NormalizedTime;
+    }
+
+    private void OnSliderDragStarted()
+    {
+        _isDraggingSlider = true;
+        Controls!.PauseHideDelayTimer();
+        if (Player == null) return;
+        _playbackRatio = Player!.NormalizedTime;
+        _wasPausedOnDragStart = Player.IsPaused;
+        if (!_wasPausedOnDragStart) Player.Pause();
+    }
+
+    private void OnSliderValueUpdated(float value)
+    {
+        if (_isDraggingSlider) _playbackRatio = value;
+    }
+
+    private void OnSliderDragEnded()
+    {
+        _isDraggingSlider = false;
+        Controls!.ResumeHideDelayTimer();
+        if (Player == null) return;
+        Player!.NormalizedTime = _playbackRatio;
+        if (!_wasPausedOnDragStart) Player.Resume();
+    }
+}
