@@ -15,7 +15,7 @@ public sealed class SimulatedStereoAudio : Component, IAudioFilter
         if (!_isEnabled) return;
         if (Buffer is null || TempBuffer is null)
         {
-            (Buffer, TempBuffer) = (new float[interleaved.Length], new float[interleaved.Length]);
+            (Buffer, TempBuffer) = ([.. interleaved], new float[interleaved.Length]);
             return;
         }
         int length = Math.Min(interleaved.Length, Buffer.Length);

@@ -40,7 +40,7 @@ public class AddressableVoiceover : VoiceoverResource
     {
         if (_isLocalized)
         {
-            if (TryLoad(LocaleOverride)) return true;
+            if (LocaleOverride.Length > 0 && TryLoad(LocaleOverride)) return true;
             foreach (var locale in AudioManager.GetFallbackLocaleIdentifiers())
                 if (TryLoad(locale)) return true;
         }

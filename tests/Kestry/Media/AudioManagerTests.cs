@@ -1,0 +1,338 @@
+using Kestry.Audio;
+using Kestry.Audio.Initialization;
+using Kestry.Pausing;
+
+namespace Kestry.Tests.Media;
+
+public sealed class AudioManagerTests : IDisposable
+{
+    private readonly Hall _hall = new();
+    private AudioManager Audio => _hall.Audio;
+
+    public void Dispose() => _hall.Dispose();
+
+    /// <summary>Words are what is done, numbers the seconds that pass.</summary>
+    private void Do(string story, Dictionary<string, Action> actions)
+    {
+        foreach (var word in story.Split(' '))
+            if (float.TryParse(word, out float seconds)) _hall.Wait(seconds);
+            else actions[word]();
+    }
+
+    [Theory]
+    [InlineData("A 2 B 2", "B")]
+    [InlineData("A 2 B 0.5 C 2", "C")]
+    [InlineData("A 2 B 0.5 A 2", "A")]
+    [InlineData("A 2 A 0.1", "A")]
+    [InlineData("A! 0.1 A 0.1", "A")]
+    [InlineData("A 2 stop 2", "")]
+    [InlineData("A 2 B 0.5 stop 2", "")]
+    [InlineData("A 2 stop 0.5 A 2", "A")]
+    [InlineData("A 2 stop 0.5 B 2", "B")]
+    [InlineData("A 2 stop 0.5 B! 2", "B")]
+    [InlineData("A 2 B 0.5 C! 2", "C")]
+    [InlineData("A 2 pause 0.1", "")]
+    [InlineData("A 2 B 0.3 pause 0.1", "")]
+    [InlineData("A 2 B 0.3 pause 2 resume 2", "B")]
+    [InlineData("A 2 pause 1 resume 0.1", "A")]
+    [InlineData("A 2 pause stop 1 resume 1", "")]
+    [InlineData("A 2 pause B 1", "")]
+    [InlineData("A 2 pause B 1 resume 1", "B")]
+    [InlineData("A 2 pause B stop resume 1", "")]
+    [InlineData("A 2 mute 0.1", "")]
+    [InlineData("A 2 B 0.3 mute 2", "")]
+    [InlineData("A 2 B 0.3 mute 2 sound 0.1", "B")]
+    [InlineData("mute A 1 sound 0.1", "A")]
+    [InlineData("A 2 mute B 1 sound 0.1", "B")]
+    public void There_is_music_exactly_when_there_should_be(string story, string heard)
+    {
+        AudioClip a = _hall.Clip("A"), b = _hall.Clip("B"), c = _hall.Clip("C");
+        Do(story, new()
+        {
+            ["A"] = () => Audio.PlayMusic(a),
+            ["B"] = () => Audio.PlayMusic(b),
+            ["C"] = () => Audio.PlayMusic(c),
+            ["A!"] = () => Audio.PlayMusic(a, crossFade: false),
+            ["B!"] = () => Audio.PlayMusic(b, crossFade: false),
+            ["C!"] = () => Audio.PlayMusic(c, crossFade: false),
+            ["stop"] = Audio.StopMusic,
+            ["pause"] = Audio.PauseMusic,
+            ["resume"] = Audio.PlayMusic,
+            ["mute"] = () => Audio.MuteMusic(),
+            ["sound"] = () => Audio.MuteMusic(false)
+        });
+        Assert.Equal(heard, _hall.Heard);
+    }
+
+    [Fact]
+    public void One_piece_rises_while_the_other_falls()
+    {
+        AudioClip a = _hall.Clip("A"), b = _hall.Clip("B");
+        Audio.PlayMusic(a, crossFade: false);
+        _hall.Wait(1);
+        Audio.PlayMusic(b, 0.5f);
+        _hall.Wait(0.5f);
+        Assert.Equal(0.5f * 1 + 0.25f * 2, _hall.Level, 0.05f);
+        _hall.Wait(1);
+        Assert.Equal(0.5f * 2, _hall.Level, 0.01f);
+        Assert.Equal((null, b, "B"), (Audio.MusicAudioSource1!.Clip, Audio.MusicAudioSource2!.Clip, Audio.PlayingMusicClipName));
+
+        Audio.MuteMusic();
+        Audio.MuteMusic(false);
+        _hall.Wait(0.1f);
+        Assert.Equal(0.5f * 2, _hall.Level, 0.01f);                                   // the volume that it was begun with
+    }
+
+    [Fact]
+    public void A_piece_goes_on_where_it_was_or_begins_where_it_is_told()
+    {
+        AudioClip a = _hall.Clip("A"), b = _hall.Clip("B");
+        Audio.PlayMusic(a, crossFade: false);
+        _hall.Wait(2);
+        Audio.FadeMusicVolume(1, 0.5f);
+        Audio.PlayMusic(a);
+        _hall.Wait(1);
+        Assert.Equal(3, Audio.MusicAudioSource1!.Time, 0.05f);
+        Assert.Equal(0.5f, _hall.Level, 0.01f);
+
+        Audio.PlayMusicInSync(b, crossFade: true);
+        _hall.Wait(1);
+        Assert.Equal(4, Audio.MusicAudioSource2!.Time, 0.05f);
+        Audio.PauseMusic();
+        Audio.PlayMusic(a, false, 1, false, timeSamples: 80000);
+        Audio.PlayMusic();
+        _hall.Wait(1);
+        Assert.Equal(11, Audio.MusicAudioSource1.Time, 0.05f);
+    }
+
+    [Theory]
+    [InlineData("U 2 quiet 2", "")]
+    [InlineData("U 2 quiet 0.5 U 2", "U")]
+    [InlineData("U 2 quiet 0.5 V! 2", "V")]
+    [InlineData("U 2 quiet 2 U! 0.1", "U")]
+    [InlineData("U 2 pause resume 0.1", "U")]
+    public void Screens_have_their_own_music(string story, string heard)
+    {
+        AudioClip u = _hall.Clip("U"), v = _hall.Clip("V");
+        Do(story, new()
+        {
+            ["U"] = () => Audio.PlayUIMusic(u),
+            ["U!"] = () => Audio.PlayUIMusic(u, fadeIn: false),
+            ["V!"] = () => Audio.PlayUIMusic(v, fadeIn: false),
+            ["quiet"] = Audio.StopUIMusic,
+            ["pause"] = Audio.PauseAll,
+            ["resume"] = Audio.ResumeAll
+        });
+        Assert.Equal(heard, _hall.Heard);
+    }
+
+    // A begin and an end of one second lie around the loop, but for one that fades in.
+    [Theory]
+    [InlineData("hum 0.5", "begin")]
+    [InlineData("hum 1.5", "loop")]
+    [InlineData("hum 1.5 end 0.5", "end")]
+    [InlineData("hum 1.5 end 1.5", "")]
+    [InlineData("hum 0.5 hold 2", "")]
+    [InlineData("hum 0.5 hold 2 go 0.3", "begin")]
+    [InlineData("hum 0.5 hold 2 go 0.7", "loop")]
+    [InlineData("hum 1.5 hold end 1", "")]
+    [InlineData("hum 1.5 hold end 1 go 0.5", "end")]
+    [InlineData("hum 1.5 hold end 1 go 1.5", "")]
+    [InlineData("hold hum 1 go 0.5", "begin")]
+    [InlineData("hold hum end 1 go 0.5", "")]
+    [InlineData("hold fade 1 go 2", "loop")]
+    [InlineData("fade 2", "loop")]
+    [InlineData("fade 2 out 2", "")]
+    [InlineData("fade 2 out 0.5 out 0.7", "")]
+    [InlineData("fade 2 out 0.5 hum 0.1", "loop")]
+    [InlineData("fade 2 out 0.5 remove fade 2 out 2", "")]
+    [InlineData("fade 2 out 0.5 hum 1 out 2", "")]
+    [InlineData("fade 0.5 mute 1", "")]
+    [InlineData("fade 2 mute sound 0.1", "loop")]
+    public void A_sound_goes_on_until_it_is_stopped(string story, string heard)
+    {
+        AudioClip begin = _hall.Clip("begin", 1), loop = _hall.Clip("loop", 0.3f), end = _hall.Clip("end", 1);
+        Do(story, new()
+        {
+            ["hum"] = () => Audio.PlayLoopingSFX("Mill", begin, loop, end, 1, fadeIn: false),
+            ["fade"] = () => Audio.PlayLoopingSFX("Mill", begin, loop, end, 1, fadeIn: true),
+            ["end"] = () => Audio.StopLoopingSFX("Mill", fadeOut: false),
+            ["out"] = () => Audio.StopLoopingSFX("Mill", fadeOut: true),
+            ["remove"] = () => Audio.RemoveLoopingSFX("Mill"),
+            ["hold"] = Audio.PauseAll,
+            ["go"] = Audio.ResumeAll,
+            ["mute"] = () => Audio.MuteSFX(),
+            ["sound"] = () => Audio.MuteSFX(false)
+        });
+        Assert.Equal(heard, _hall.Heard);
+        if (heard.Length == 0 && (story.Contains("end") || story.Contains("out")) && !story.EndsWith("hold end 1")) Assert.False(Audio.IsLoopingSFXPlaying("Mill"));
+    }
+
+    [Fact]
+    public void Effects_take_turns_on_ten_sources()
+    {
+        AudioClip brief = _hall.Clip("brief", 0.1f), lasting = _hall.Clip("lasting", 1);
+        Audio.PlaySFX(brief);
+        Audio.PlaySFX(brief);
+        Assert.Equal(2, Audio.SFXAudioSourceList.Count);
+        _hall.Wait(0.2f);
+        Audio.PlaySFX(lasting);
+        Assert.Equal((2, 1), (Audio.SFXAudioSourceList.Count, Audio.CurrentSFXAudioSource));
+
+        for (int i = 0; i < 10; i++) Audio.PlaySFX(lasting);
+        Assert.Equal((10, 1), (Audio.SFXAudioSourceList.Count, Audio.CurrentSFXAudioSource));
+        Audio.PauseSFX();
+        Audio.PlaySFX(brief);
+        _hall.Wait(2);
+        Assert.Equal("", _hall.Heard);
+        Audio.ResumeSFX();
+        Assert.True(Audio.IsSFXPlaying(lasting));
+        Assert.False(Audio.IsSFXPlaying(brief));
+        _hall.Wait(1.1f);
+        Assert.False(Audio.IsSFXPlaying(lasting));
+    }
+
+    [Fact]
+    public void Of_delayed_effects_the_last_one_comes()
+    {
+        AudioClip first = _hall.Clip("first"), second = _hall.Clip("second"), now = _hall.Clip("now", 0.05f);
+        Audio.PlaySFX(first, delay: 0.5f);
+        _hall.Wait(0.2f);
+        Audio.PlaySFX(second, delay: 0.5f);
+        Audio.PlaySFX(now);
+        _hall.Wait(0.4f);
+        Assert.Equal("", _hall.Heard);
+        _hall.Wait(0.2f);
+        Assert.Equal("second", _hall.Heard);
+    }
+
+    [Fact]
+    public void The_game_s_pause_holds_effects_and_leaves_the_music()
+    {
+        using var folder = new ContentFolder();
+        folder.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings"}""");
+        Resources.Create<AudioInitializer>().Initialize();
+        Audio.PlayMusic(_hall.Clip("music"), crossFade: false);
+        Audio.PlaySFX(_hall.Clip("effect"));
+        Audio.PlayLoopingSFX("Sea", _hall.Clip("sea", 0.3f), 1);
+        _hall.Wait(0.5f);
+        PauseManager.Instance.Pause();
+        _hall.Wait(3);
+        Assert.Equal("music", _hall.Heard);
+        PauseManager.Instance.Resume();
+        _hall.Wait(0.1f);
+        Assert.Equal(1 + 2 + 0.6f * 4, _hall.Level, 0.1f);                             // the sea fades in from where it was
+        _hall.Wait(1);
+        Assert.Equal("music effect sea", _hall.Heard);
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Who_has_switched_sound_off_hears_none_from_the_start(bool switchesOnLater)
+    {
+        using var folder = new ContentFolder();
+        folder.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Sound"]}""");
+        folder.Write("a/Sound.asset.json", """{"type": "AudioSettings", "_isMusicEnabled": false, "_isSoundEffectsEnabled": false}""");
+        Resources.Create<AudioInitializer>().Initialize();
+        Audio.MuteMusic();
+        Audio.PlayMusic(_hall.Clip("music"));
+        Audio.PlaySFX(_hall.Clip("effect"));
+        Audio.PlayUISFX(_hall.Clip("button"));
+        if (switchesOnLater)
+        {
+            Audio.MuteMusic(false);
+            Audio.MuteSFX(false);
+        }
+        _hall.Wait(0.5f);
+        Assert.Equal(switchesOnLater ? "music effect button" : "", _hall.Heard);
+    }
+
+    [Fact]
+    public void A_window_without_focus_is_silent()
+    {
+        Audio.PlayMusic(_hall.Clip("music"), crossFade: false);
+        Audio.PlaySFX(_hall.Clip("effect"));
+        _hall.Wait(0.5f);
+        App.Follow(isVisible: true, isFocused: false);
+        _hall.Wait(0.5f);
+        Assert.Equal("", _hall.Heard);
+        App.Follow(isVisible: true, isFocused: true);
+        _hall.Wait(0.5f);
+        Assert.Equal("music effect", _hall.Heard);
+    }
+
+    [Fact]
+    public void A_second_manager_changes_nothing_when_it_comes_and_goes()
+    {
+        Audio.PlayMusic(_hall.Clip("music"), crossFade: false);
+        Objects.DestroyNow(Objects.New("Other").Add<AudioManager>().Object);
+        _hall.Wait(0.1f);
+        Assert.Equal((Audio, "music"), (AudioManager.Instance, _hall.Heard));
+
+        Objects.DestroyNow(Audio.Object);
+        Assert.True(AudioManager.IsInstanceNull);
+        Assert.Null(AudioManager.Instance);                                           // and it stays away
+    }
+
+    [Fact]
+    public void Music_makes_room_for_an_effect()
+    {
+        Audio.PlayMusic(_hall.Clip("music"), crossFade: false);
+        Audio.DuckMusic(duckedVolume: 0.2f, duckingInterval: 3, volumeChangePerSecond: 2);
+        _hall.Wait(0.2f);
+        Assert.Equal(0.6f, _hall.Level, 0.05f);
+        _hall.Wait(1.5f);
+        Assert.Equal(0.2f, _hall.Level, 0.01f);
+        _hall.Wait(1.1f);
+        Assert.InRange(_hall.Level, 0.4f, 0.8f);
+        _hall.Wait(0.3f);
+        Assert.Equal("music", _hall.Heard);
+    }
+
+    [Fact]
+    public void A_loop_follows_its_introduction()
+    {
+        AudioClip once = _hall.Clip("once", 1), loop = _hall.Clip("loop", 0.5f);
+        Resources.Build("Audio/Music/once", () => once);
+        Resources.Build("Audio/Music/loop", () => loop);
+        Audio.SetMusicAsLooping(true);
+        Audio.PlayTwoBackgroundMusic("once", "loop", "1", "0.5");
+        _hall.Wait(0.9f);
+        Assert.Equal(0.9f, _hall.Level, 0.05f);
+        _hall.Wait(2);
+        Assert.Equal(0.5f * 2, _hall.Level, 0.01f);
+    }
+
+    [Fact]
+    public void A_voice_tells_when_it_has_spoken()
+    {
+        int ended = 0;
+        Audio.VOSFXComplete += () => ended++;
+        Audio.PlayVOSFX(_hall.Clip("voice", 1));
+        Assert.Equal(1, ended);
+        _hall.Wait(0.5f);
+        Audio.PauseVOSFX();
+        _hall.Wait(5);
+        Assert.Equal(1, ended);
+        Audio.ResumeVOSFX();
+        _hall.Wait(0.3f);
+        Assert.Equal((1, "voice"), (ended, _hall.Heard));
+        _hall.Wait(0.3f);
+        Assert.Equal(2, ended);
+
+        Audio.EnableVO(false);
+        Audio.PlayVOSFX(_hall.Clip("other"));
+        _hall.Wait(0.1f);
+        Assert.Equal("", _hall.Heard);
+    }
+
+    [Fact]
+    public void A_plain_sound_is_made_wide()
+    {
+        var wide = new SimulatedStereoAudio();
+        float[] first = [1, 2, 3, 4], second = [5, 6, 7, 8];
+        wide.Process(first, 2);
+        wide.Process(second, 2);
+        Assert.Equal([1, 2, 3, 4], first);
+        Assert.Equal([5, 2, 7, 4], second);
+    }
+}

@@ -1,0 +1,252 @@
+using Kestry.Assets;
+using Kestry.Core;
+using Kestry.Localization;
+using Kestry.Voiceovers;
+
+namespace Kestry.Tests.Media;
+
+public sealed class VoiceoverTests : IDisposable
+{
+    private readonly Hall _hall = new();
+    private readonly Dictionary<string, VoiceoverResource> _lines = [];
+    private readonly List<string> _told = [];
+    private static VoiceoverManager Narrator => VoiceoverManager.Instance;
+
+    public VoiceoverTests()
+    {
+        SyncAddressables.Init();
+        _hall.Wait(0.1f);
+        Narrator.OnQueueEmpty += () => _told.Add("queue empty");
+    }
+
+    public void Dispose() => _hall.Dispose();
+
+    /// <summary>A line with a sound of its own, half a second long.</summary>
+    private T Line<T>(string name, string settings = "", float seconds = 0.5f, bool hasSound = true) where T : VoiceoverResource
+    {
+        if (hasSound)
+        {
+            var clip = _hall.Clip(name, seconds);
+            Resources.Build("Audio/VO/" + name, () => clip);
+        }
+        return Asset<T>(name, settings);
+    }
+
+    private T Asset<T>(string name, string settings) where T : VoiceoverResource
+    {
+        using var folder = new ContentFolder();
+        folder.Write($"a/{name}.asset.json", $$"""{"type": "{{typeof(T).Name}}" {{(settings.Length > 0 ? ", " + settings : "")}}}""");
+        var made = Resources.Load<T>(name)!;
+        _lines[name] = made;
+        return made;
+    }
+
+    private void Say(string name) => Narrator.Play(_lines[name],
+        _ => _told.Add($"{name} starts"), _ => _told.Add($"{name} ends"), null, null, _ => _told.Add($"{name} is cut"), _ => _told.Add($"{name} is ignored"));
+
+    private void Do(string story)
+    {
+        foreach (var word in story.Split(' '))
+            if (float.TryParse(word, out float seconds)) _hall.Wait(seconds);
+            else if (word == "stop") Narrator.StopCurrent();
+            else if (word == "away") App.Follow(isVisible: true, isFocused: false);
+            else if (word == "back") App.Follow(isVisible: true, isFocused: true);
+            else if (word == "pause") Narrator.Pause();
+            else if (word == "resume") Narrator.Resume();
+            else if (word == "off") Narrator.IsEnabled = false;
+            else Say(word);
+    }
+
+    [Theory]
+    [InlineData("A 1", "A starts, A ends")]
+    // The same line twice in one breath is one request; asked for again while it speaks, it is ignored.
+    [InlineData("A A 1", "A starts, A ends")]
+    [InlineData("A 0.2 A 1", "A starts, A is ignored, A starts, A ends, A ends")]
+    [InlineData("A 0.2 B 1", "A starts, B is ignored, B starts, B ends, A ends")]
+    [InlineData("A 0.2 High 1", "A starts, A is cut, A ends, High starts, High ends")]
+    [InlineData("High 0.2 A 1", "High starts, A is ignored, A starts, A ends, High ends")]
+    [InlineData("High 0.2 Forced 1", "High starts, High is cut, High ends, Forced starts, Forced ends")]
+    [InlineData("A 0.2 Patient Polite 2", "A starts, A ends, Patient starts, Patient ends, Polite starts, Polite ends, queue empty")]
+    // Who cuts a line short isn't cut short by those that wait.
+    [InlineData("A 0.1 Patient 0.1 High 2", "A starts, A is cut, A ends, High starts, High ends, Patient starts, Patient ends, queue empty")]
+    // Somebody else's end is not the end of the queue.
+    [InlineData("A 0.1 Patient 0.6 B 1", "A starts, A ends, Patient starts, B is ignored, B starts, B ends, Patient ends, queue empty")]
+    [InlineData("Late 0.9", "")]
+    [InlineData("Late 1.1", "Late starts")]
+    [InlineData("Slow 0.6 A 0.8", "Slow starts, Slow ends")]
+    [InlineData("Slow 0.6 A 1.1", "Slow starts, Slow ends, A starts")]
+    [InlineData("Rare 1 Rare 1 Rare 2 Rare 0.1", "Rare starts, Rare ends, Rare is ignored, Rare starts, Rare ends, Rare is ignored, Rare starts, Rare ends, Rare starts")]
+    [InlineData("Mute 0.1", "Mute is ignored, Mute starts, Mute ends")]
+    [InlineData("A 0.2 Mute 1", "A starts, Mute is ignored, Mute starts, Mute ends, A ends")]
+    [InlineData("A 0.2 MuteHigh 1", "A starts, MuteHigh is ignored, MuteHigh starts, MuteHigh ends, A ends")]
+    [InlineData("A 0.2 stop 1", "A starts, A ends")]
+    [InlineData("A 0.2 away 5 back 0.2", "A starts")]
+    [InlineData("A 0.2 away 5 back 0.4", "A starts, A ends")]
+    [InlineData("A 0.2 pause away back 5", "A starts")]
+    [InlineData("A 0.2 pause B 5 resume 1", "A starts, B is ignored, B starts, B ends, A ends")]
+    [InlineData("off Late 0.1", "Late starts, Late ends")]
+    [InlineData("A 0.2 off 0.1", "A starts, A ends")]
+    public void Lines_are_said_one_after_the_other(string story, string told)
+    {
+        Line<AddressableVoiceover>("A");
+        Line<AddressableVoiceover>("B");
+        Line<AddressableVoiceover>("High", "\"_priority\": \"High\"");
+        Line<AddressableVoiceover>("Forced", "\"_isForced\": true, \"_priority\": \"VeryLow\"");
+        Line<AddressableVoiceover>("Patient", "\"_isQueueable\": true, \"_priority\": \"VeryHigh\"");
+        Line<AddressableVoiceover>("Polite", "\"_isQueueable\": true");
+        Line<AddressableVoiceover>("Late", "\"_delayDuration\": 1");
+        Line<AddressableVoiceover>("Slow", "\"_postPlaybackDelayDuration\": 1");
+        Line<AddressableVoiceover>("Rare", "\"_disableDuration\": 3");
+        Line<AddressableVoiceover>("Mute", hasSound: false);
+        Line<AddressableVoiceover>("MuteHigh", "\"_priority\": \"High\"", hasSound: false);
+        Do(story);
+        Assert.Equal(told, string.Join(", ", _told));
+    }
+
+    [Fact]
+    public void What_is_said_is_heard_once_and_to_its_end()
+    {
+        Line<Voiceover>("A");
+        Line<AddressableVoiceover>("B");
+        Do("A 0.4");
+        Assert.Equal("A", _hall.Heard);
+        Do("0.2 B 0.4");
+        Assert.Equal("B", _hall.Heard);
+        Do("away 1");
+        Assert.Equal("", _hall.Heard);
+        Do("back 0.05");
+        Assert.Equal("B", _hall.Heard);
+        Do("0.2 A 0.1 off 0.1");
+        Assert.Equal("", _hall.Heard);
+    }
+
+    [Fact]
+    public void Whoever_asks_for_a_line_that_speaks_does_not_take_its_sound_away()
+    {
+        Line<AddressableVoiceover>("A", seconds: 1);
+        var member = Line<AddressableVoiceover>("M", seconds: 1);
+        Asset<RandomVoiceover>("Any", "").Voiceovers.Add(member);
+        Do("A 0.2 A 0.3");
+        Assert.Equal("A", _hall.Heard);
+        Do("1 Any 0.2 Any 0.3");
+        Assert.Equal("M", _hall.Heard);
+        Do("1 Any 0.3");
+        Assert.Equal("M", _hall.Heard);
+    }
+
+    [Fact]
+    public void A_sequence_says_all_its_parts_and_ends_once()
+    {
+        var parts = new List<VoiceoverResource?> { Line<AddressableVoiceover>("1st"), Line<AddressableVoiceover>("2nd"), Line<AddressableVoiceover>("3rd") };
+        parts.Insert(2, parts[0]);
+        Asset<VoiceoverSequence>("Story", "\"_disableDuration\": 1").Voiceovers = parts;
+        var heard = new List<string>();
+        Say("Story");
+        for (int i = 0; i < 23; i++)
+        {
+            _hall.Wait(0.1f);
+            if (i == 7) Say("Story");                        // and it skips nothing
+            if (heard.Count == 0 || heard[^1] != _hall.Heard) heard.Add(_hall.Heard);
+        }
+        Assert.Equal(["1st", "2nd", "1st", "3rd", ""], heard);
+        Assert.Equal("Story starts, Story starts, Story is ignored, Story starts, Story ends, Story starts, Story starts, Story ends", string.Join(", ", _told));
+
+        Do("0.5 Story 0.1");
+        Assert.Equal("", _hall.Heard);                       // for a second after its last part
+        Do("0.7 Story 0.7 stop 0.1");
+        Assert.Equal("", _hall.Heard);
+    }
+
+    [Theory, InlineData("Exhaustive", false), InlineData("PreviousExcluded", true)]
+    public void Random_lines_all_have_their_turn_and_never_two(string mode, bool beginsAnew)
+    {
+        var any = Asset<RandomVoiceover>("Any", $"\"_randomMode\": \"{mode}\"");
+        foreach (var name in (string[])["A", "B", "C"]) any.Voiceovers.Add(Line<AddressableVoiceover>(name, hasSound: false));
+        for (int round = 0; round < 20; round++)
+        {
+            any.Reset();
+            var drawn = Enumerable.Range(0, 9).Select(_ => any.Next?.Name).ToArray();
+            Assert.Equal(["A", "B", "C"], drawn[..3].Order());
+            Assert.All(drawn[3..], name => Assert.Equal(beginsAnew, name is not null));
+            Assert.All(drawn.Zip(drawn[1..]), pair => Assert.True(pair.First != pair.Second || !beginsAnew));
+        }
+    }
+
+    [Fact]
+    public void A_random_line_that_was_said_may_be_silent_for_a_while_alone()
+    {
+        var any = Asset<RandomVoiceover>("Any", """ "_disableMode": "Individual", "_disableDuration": 5 """);
+        any.Voiceovers.Add(Line<AddressableVoiceover>("A"));
+        Do("Any 1 A 0.1");
+        Assert.Equal("Any starts, Any ends, A is ignored, A starts, A ends", string.Join(", ", _told));
+        _told.Clear();
+        Do("Any 1");
+        Assert.Equal("Any starts, Any ends", string.Join(", ", _told));
+    }
+
+    [Fact]
+    public void Everybody_can_be_sent_away()
+    {
+        Line<AddressableVoiceover>("A");
+        Line<AddressableVoiceover>("Patient", "\"_isQueueable\": true");
+        Line<AddressableVoiceover>("Late", "\"_delayDuration\": 0.5");
+        Do("A 0.1 Patient Late 0.1");
+        Narrator.Stop();
+        Do("2");
+        Assert.Equal("A starts, queue empty", string.Join(", ", _told));
+
+        _told.Clear();
+        Do("A 0.1 Patient Late 0.1");
+        Narrator.Stop(_lines["A"]);                          // those that waited for it go on
+        Do("2");
+        Assert.Equal("A starts, Patient starts, Late is ignored, Late starts, Late ends, Patient ends, queue empty", string.Join(", ", _told));
+    }
+
+    [Fact]
+    public void One_can_listen_to_a_line_that_another_has_asked_for()
+    {
+        Line<AddressableVoiceover>("A");
+        Do("A 0.1");
+        Narrator.AddCallback("A", onEnd: line => _told.Add($"heard {line!.Name} end"));
+        Narrator.AddCallback("B", onEnd: line => _told.Add(line is null ? "there was none" : line.Name));
+        Do("1");
+        Assert.Equal("A starts, there was none, A ends, heard A end", string.Join(", ", _told));
+    }
+
+    /// <summary>Speaks Mexican Spanish, then any Spanish, then English.</summary>
+    private sealed class Speaker : ILocalizationService
+    {
+        public event Action<Locale>? LocaleUpdated;
+        public Locale? Locale { get; set; } = Locale.Parse("es-MX");
+        public Locale? DefaultLocale => null;
+        public Locale? PreferredLocale { set => LocaleUpdated?.Invoke(value!); }
+        public IReadOnlyList<Locale?>? SupportedLocales => null;
+        public Locale? SystemLocale => null;
+        public string? FormatCurrency(Locale locale, decimal value) => null;
+        public IReadOnlyList<Locale> GetFallbacks(Locale locale) => locale.ID == "es-MX" ? [locale, Locale.Parse("es")!, Locale.Parse("en")!] : [locale];
+        public LocalizedFont? GetFont(Locale locale, Font? font) => null;
+        public string? GetText(string key, string? defaultValue) => defaultValue;
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_line_is_said_in_the_player_s_language_or_the_nearest_one(bool comesWithTheProgram)
+    {
+        var speaker = new Speaker();
+        CoreServices.Set<ILocalizationService>(speaker);
+        foreach (var language in (string[])["es/", "en/", "fr/", ""])
+        {
+            var clip = _hall.Clip(language + "Hello");
+            Resources.Build($"Audio/VO/{language}Hello", () => clip);
+        }
+        VoiceoverResource hello = comesWithTheProgram ? Asset<Voiceover>("Hello", "") : Asset<AddressableVoiceover>("Hello", "");
+        Assert.Equal("es/Hello", hello.AudioClip!.Name);
+        speaker.Locale = Locale.Parse("fr");
+        Assert.Equal("fr/Hello", hello.AudioClip!.Name);
+        speaker.Locale = Locale.Parse("ja");
+        Assert.Equal("Hello", hello.AudioClip!.Name);
+
+        Narrator.Play(hello, localeOverride: "en");
+        _hall.Wait(0.1f);
+        Assert.Equal("en/Hello", _hall.Heard);
+    }
+}
