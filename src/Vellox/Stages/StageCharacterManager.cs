@@ -260,7 +260,11 @@ public sealed class StageCharacterManager
         foreach (var composition in _stage.Compositions)
         {
             if (composition.Probe is not { } probe) continue;
-            if (isFirst && initialProbeSet) characterTransform.Position = probe.Transform.Position;
+            if (isFirst && initialProbeSet)
+            {
+                characterTransform.Position = probe.Transform.Position;
+                if (Stage.GetStageCamera(_stage) is { } camera) characterTransform.LookAlong(-camera.Transform.Forward.WithY(0));       // who arrives looks at the child
+            }
             isFirst = false;
             probe.Transform.SetParent(characterTransform);
             if (!initialProbeSet) probe.Transform.LocalPosition = Vector3.Zero;
