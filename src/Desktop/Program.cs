@@ -14,6 +14,7 @@ int[] size = [.. options.GetValueOrDefault("size", "1280x720").Split('x').Select
 
 Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKind.Exception ? $"{kind}: {trace}" : $"{kind}: {text}");
 KnownTypes.Add(Assembly.Load("Kestry"), Assembly.Load("Vellox"));
+Kestry.Vellox.StoredRecords.Register();
 Kestry.StartHooks.Add();
 FrameLoop.BecomeMainThread();
 if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));

@@ -15,6 +15,7 @@ internal static class Game
     public static void Start(this Play play)
     {
         Preferences.Set(MeasuredMachine, "20000000");       // no time is spent on finding out how fast it is
+        StoredRecords.Register();
         StartHooks.Add();
         play.Load("0");
         play.AwaitScreen("LandingPage");

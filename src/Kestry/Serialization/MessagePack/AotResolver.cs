@@ -78,7 +78,8 @@ public static class AotGenericResolverGetFormatterHelper
         [typeof(LoadMode)] = () => new GenericEnumFormatter<LoadMode>()
     };
 
-    public static void Register<TCollection, TFormatter>() where TFormatter : IMessagePackFormatter<TCollection>, new() => lookup[typeof(TCollection)] = static () => new TFormatter();
+    public static void Register<TCollection, TFormatter>() where TCollection : class where TFormatter : IMessagePackFormatter<TCollection?>, new() =>
+        lookup[typeof(TCollection)] = static () => new TFormatter();
 
     public static object? GetFormatter(Type t) => lookup.GetValueOrDefault(t)?.Invoke();
 }

@@ -13,7 +13,7 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
     private readonly byte[][] stringByteKeys;
     private readonly Member[] members;
 
-    private protected RecordFormatter(params Member[] members)
+    protected RecordFormatter(params Member[] members)
     {
         this.members = members;
         stringByteKeys = [.. members.Select(member => (byte[])[(byte)(0xA0 + member.Key.Length), .. Encoding.ASCII.GetBytes(member.Key)])];
@@ -64,14 +64,14 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
         return null;
     }
 
-    private protected abstract class Member(string key)
+    protected abstract class Member(string key)
     {
         public string Key { get; } = key;
         public abstract void Write(ref MessagePackWriter writer, T record, MessagePackSerializerOptions options);
         public abstract void Read(ref MessagePackReader reader, T record, MessagePackSerializerOptions options);
     }
 
-    private protected sealed class Member<TValue>(string key, Func<T, TValue> get, Action<T, TValue> set) : Member(key)
+    protected sealed class Member<TValue>(string key, Func<T, TValue> get, Action<T, TValue> set) : Member(key)
     {
         public override void Write(ref MessagePackWriter writer, T record, MessagePackSerializerOptions options) =>
             options.Resolver.GetFormatterWithVerify<TValue>().Serialize(ref writer, get(record), options);

@@ -14,7 +14,7 @@ namespace Kestry.Serialization.MessagePack.AOT;
 /// <summary>The nine keys of any proxy's data; derived records put theirs behind them.</summary>
 public abstract class ProxyDataFormatter<T> : RecordFormatter<T> where T : ObjectProxyData
 {
-    private protected ProxyDataFormatter(params Member[] more) : base(
+    protected ProxyDataFormatter(params Member[] more) : base(
     [
         new Member<AssetReference?>("AssetReference", r => r.AssetReference, (r, v) => r.AssetReference = v),
         new Member<Box>("Bounds", r => r.Bounds, (r, v) => r.Bounds = v),

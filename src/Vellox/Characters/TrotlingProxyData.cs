@@ -1,0 +1,7 @@
+using Kestry.Proxies;
+
+namespace Kestry.Vellox.Characters;
+
+/// <summary>What is stored of a Trotling that nobody plays.</summary>
+[Known]
+public sealed class TrotlingProxyData : ObjectProxyData;
