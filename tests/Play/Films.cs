@@ -1,9 +1,9 @@
 using SkiaSharp;
 
-namespace Engine.Tests;
+namespace Engine;
 
 /// <summary>Small films whose frames tell their number by their colour.</summary>
-internal sealed class Films : IDisposable
+public sealed class Films : IDisposable
 {
     private readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("films");
 

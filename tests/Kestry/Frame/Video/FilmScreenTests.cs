@@ -1,0 +1,202 @@
+using Kestry.Flow;
+using Kestry.Platforms;
+using Kestry.TouchInput;
+using Kestry.UI;
+using Kestry.Video;
+
+namespace Kestry.Tests.Frame.Video;
+
+/// <summary>A meadow from which films are shown, and a shop to which one of them leads.</summary>
+public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
+{
+    private readonly ContentFolder _content = new ContentFolder().WithGame();
+    private readonly Films _films = new();
+    private readonly Play _play = new();
+    private readonly List<string> _told = [];
+
+    private static FlowManager Flow => FlowManager.Instance;
+    private static VideoPlayer Player => Objects.Find("VideoPlayer")!.Get<VideoPlayer>()!;
+
+    public FilmScreenTests()
+    {
+        _content.Write("test/XML/Flow.xml", """
+            <flow><view key="MEADOW" name="Meadow" exitsOnBack="true"/><view key="SHOP" name="Shop" exitsOnBack="true"/><action key="GO_TO_SHOP" view="SHOP" queue="true"/>
+            <view key="BEGIN" name="Begin"><parameter key="FLOW_ACTION_ON_CLOSED" type="string">GO_TO_SHOP</parameter></view></flow>
+            """);
+        foreach (var name in (string[])["Meadow", "Shop"]) _content.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "View"}]}]}""");
+        InputSystemHandler.RegisterDefaultSystem(Objects.Copy(Resources.Load<SceneObject>("Interface/DefaultEvents")!).Get<KUIEventSystemController>()!);
+        Flow.BackButton = BackButton.Create();
+        Flow.AppQuitConfirmationDialog = this;
+    }
+
+    public void Dispose()
+    {
+        _play.Dispose();
+        _films.Dispose();
+        _content.Dispose();
+    }
+
+    void IConfirmationDialog.Show() => _told.Add("asked to leave");
+
+    private void Launch(string view)
+    {
+        Flow.Launch("XML/Flow", view);
+        _play.StepUntil(() => !Flow.IsBusy && Flow.CurrentView is not null);
+    }
+
+    private void Settle(string view)
+    {
+        for (int i = 0; i < 300 && (Flow.IsBusy || Flow.CurrentViewNode?.Key != view); i++) _play.Step();
+        Assert.True(!Flow.IsBusy && Flow.CurrentViewNode?.Key == view, $"{Flow.CurrentViewNode?.Key} {Flow.IsBusy} {Told} " + string.Join("\n", _play.Lines));
+        _play.Step(5);
+        Assert.Equal((view, true), (Flow.CurrentViewNode!.Key, TouchManager.Instance.IsHandlingTouches));
+    }
+
+    private VideoResource Film(string name, int frames = 15, bool isSkippable = false)
+    {
+        var film = Resources.Create<VideoResource>();
+        film.Clip = new VideoClip(_films.Make(frames));
+        film.Name = name;
+        if (isSkippable) film.ViewsBeforeSkipEnabled = 0;
+        return film;
+    }
+
+    private void Show(VideoResource? film, Action? next = null)
+    {
+        KestryVideoPlayer.TriggerVideoView(film, new()
+        {
+            PlaybackStarted = shown => _told.Add($"{shown!.Name} starts"),
+            PlaybackCompleted = shown => End($"{shown!.Name} ends"),
+            PlaybackSkipped = shown => End($"{shown?.Name ?? "nothing"} is skipped"),
+            ErrorReceived = (_, error) => _told.Add($"{error} error")
+        });
+
+        void End(string how)
+        {
+            _told.Add(how);
+            next?.Invoke();
+        }
+    }
+
+    private string Told => string.Join(", ", _told);
+
+    [Fact]
+    public void A_film_is_shown_to_its_end_and_the_screen_that_asked_for_it_comes_back()
+    {
+        Launch("MEADOW");
+        var film = Film("Ducks", frames: 30);
+        Show(film);
+        Settle("VIDEO_PLAYER");
+        Assert.True(Display.Main.NeverSleeps);
+        _play.StepUntil(() => Player.Frame > 0);
+        var picture = Objects.Find("Film")!;
+        Assert.Equal(new Vector2(1280, 640), picture.Transform.WorldScale.XY() * Display.Main.RenderingSize.Y / 768);      // as wide as the window
+
+        _play.Hand.Strike(Key.Escape);                       // not the first time
+        Settle("MEADOW");
+        Assert.Equal("Ducks starts, Ducks ends", Told);
+        Assert.Equal((1, true, false), (film.ViewCount, film.IsSkippable, Display.Main.NeverSleeps));
+    }
+
+    [Theory, InlineData("key"), InlineData("button"), InlineData("beside")]
+    public void Who_knows_a_film_may_skip_it(string by)
+    {
+        Launch("MEADOW");
+        Show(Film("Ducks", frames: 300, isSkippable: true), () => Flow.TriggerAction("GO_TO_SHOP"));
+        Settle("VIDEO_PLAYER");
+        _play.StepUntil(() => Player.IsPlaying);
+        if (by == "key") _play.Hand.Strike(Key.Escape);
+        else
+        {
+            _play.Hand.Tap(new(600, 400));                   // shows the button
+            _play.StepFor(0.5f);
+            Assert.Equal("Ducks starts", Told);
+            if (by == "button") _play.Tap("Skip");
+            else _play.Hand.Tap(new(600, 400));
+        }
+        Settle("SHOP");
+        Assert.Equal("Ducks starts, Ducks is skipped", Told);                          // and the shop isn't asked to be left
+    }
+
+    [Theory]
+    [InlineData("no file", "Unknown error, Ducks is skipped")]
+    [InlineData("no film", "Unknown error, Ducks is skipped")]
+    [InlineData("no clip", "Unknown error, Ducks is skipped")]
+    [InlineData("nothing", "nothing is skipped")]
+    public void Nobody_is_left_before_a_dark_screen(string what, string told)
+    {
+        var film = Film("Ducks");
+        film.Clip = null;
+        film.Name = "Ducks";
+        if (what != "no clip") (film.Source, film.Url) = (VideoSource.Url, what == "no file" ? "/nowhere/film.avi" : _films.Write([1, 2, 3]));
+        Launch("MEADOW");
+        Show(what == "nothing" ? null : film, () => Flow.TriggerAction("GO_TO_SHOP"));
+        Settle("SHOP");
+        Assert.Equal(told, Told);
+    }
+
+    [Fact]
+    public void One_film_may_follow_another()
+    {
+        Launch("MEADOW");
+        Show(Film("Ducks"), () => Show(Film("Geese")));
+        _play.StepUntil(() => _told.Count == 4, seconds: 5);
+        Settle("MEADOW");
+        Assert.Equal("Ducks starts, Ducks ends, Geese starts, Geese ends", Told);
+    }
+
+    [Fact]
+    public void A_film_waits_while_the_window_has_no_focus()
+    {
+        Launch("MEADOW");
+        Show(Film("Ducks", frames: 30));
+        Settle("VIDEO_PLAYER");
+        _play.StepUntil(() => Player.Frame > 5);
+        App.Follow(isVisible: true, isFocused: false);
+        _play.StepFor(3);
+        Assert.True(Player.IsPaused);
+        App.Follow(isVisible: true, isFocused: true);
+        Settle("MEADOW");
+        Assert.Equal("Ducks starts, Ducks ends", Told);
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void The_game_begins_with_a_film_once(bool isWhole)
+    {
+        var file = _films.Make(frames: 15);
+        _content.Write("test/Begin.asset.json", $$"""{"type": "VideoResource", "Source": "Url", "Url": "{{(isWhole ? file : "/nowhere.avi")}}"}""");
+        _content.Write("test/Scenes/Begin.scene.json", """{"objects": [{"name": "Begin", "components": [{"type": "VideoView", "Resource": "Begin", "_isShownOnce": true}]}]}""");
+        Launch("BEGIN");
+        Settle("SHOP");
+        Assert.True(Clock.Time > (isWhole ? 0.5 : 0));
+
+        _play.Restart();
+        double begin = Clock.Time;
+        Launch("BEGIN");
+        Settle("SHOP");
+        Assert.True(Clock.Time < begin + 0.4);
+        Assert.Null(Objects.Find("VideoPlayer"));
+    }
+
+    [Fact]
+    public void A_film_is_wound_by_its_slider()
+    {
+        Launch("MEADOW");
+        var film = Film("Ducks", frames: 60);
+        (film.UIControlsMask, film.IsUIVisibleOnPlaybackStart) = (VideoResourceControlFlags.PauseButton | VideoResourceControlFlags.Slider, true);
+        Show(film);
+        Settle("VIDEO_PLAYER");
+        _play.Hand.Tap(new(600, 400));
+        _play.StepFor(0.4f);
+        _play.Tap("Pause");
+        Assert.True(Player.IsPaused);
+        var knob = Play.PointOf(Objects.Find("Knob")!);
+        _play.Hand.Drag(knob, knob + new Vector2(300, 0));
+        _play.Hand.Lift();
+        _play.Step(3);
+        Assert.InRange(Player.Time, 0.6, 1.6);
+        Assert.True(Player.IsPaused);
+        _play.Tap("Pause");
+        Settle("MEADOW");
+    }
+}
