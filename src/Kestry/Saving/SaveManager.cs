@@ -13,7 +13,7 @@ namespace Kestry.Saving;
 /// Keeps what the child has reached, and everything else that outlives a run, under text keys. Secure keys live in the signed save file, the
 /// others among the preferences. It saves when the program pauses and when it quits.
 /// </summary>
-public sealed class SaveManager : SingletonComponent<SaveManager>
+public sealed partial class SaveManager : SingletonComponent<SaveManager>
 {
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
     private readonly HashSet<string> _cloudKeys = [];
@@ -95,7 +95,7 @@ public sealed class SaveManager : SingletonComponent<SaveManager>
     public string? Load(string key, string? defaultValue)
     {
         if (TryOverride<string>(key, out string? given)) return given;
-        if (!_secureKeys.Contains(key)) return Preferences.Has(key) ? Preferences.GetText(key, defaultValue!) : defaultValue;
+        if (!_secureKeys.Contains(key)) return Preferences.GetText(key, defaultValue!);
         return _secureSaveFile is not null ? _secureSaveFile.Load(key, defaultValue) : EncryptedPlayerPrefs.GetValue(key) ?? defaultValue;
     }
 
@@ -155,16 +155,14 @@ public sealed class SaveManager : SingletonComponent<SaveManager>
     {
         if (_secureSaveFile is not null && EncryptedPlayerPrefs.GetValue(key) is { } hidden)
         {
-            // Written while there was no file, so newer than what the file has.
-            _secureSaveFile.Save(key, int.TryParse(hidden, CultureInfo.CurrentCulture, out int whole) ? whole
-                : float.TryParse(hidden, CultureInfo.CurrentCulture, out float number) ? number : hidden);
+            // Written while there was no file, so newer than what the file has. As a text it reads back as whatever it was.
+            _secureSaveFile.Save(key, hidden);
             EncryptedPlayerPrefs.RemoveKey(key);
         }
-        if (!Preferences.Has(key)) return;
-        var type = Preferences.TypeOf(key);
-        if (_secureSaveFile is null) EncryptedPlayerPrefs.SetValue(key, type == typeof(int) ? Preferences.GetInt(key).ToString(CultureInfo.CurrentCulture)
-            : type == typeof(float) ? Preferences.GetFloat(key).ToString("R", CultureInfo.CurrentCulture) : Preferences.GetText(key));
-        else _secureSaveFile.Save(key, type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key));
+        if (Preferences.TypeOf(key) is not { } type) return;
+        object open = type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key);
+        if (_secureSaveFile is not null) _secureSaveFile.Save(key, open);
+        else EncryptedPlayerPrefs.SetValue(key, string.Create(CultureInfo.CurrentCulture, $"{open}"));
         Preferences.Delete(key);
     }
 

@@ -1,7 +1,9 @@
+using System.Diagnostics;
 using Kestry.Saving;
 using Kestry.Saving.Analytics;
 using Kestry.Saving.Experimental;
 using Kestry.Saving.Experimental.Security;
+using Kestry.Saving.FileStorage;
 
 namespace Kestry.Tests;
 
@@ -52,6 +54,30 @@ public sealed class SaveFileTests
     }
 
     [Fact]
+    public void A_program_that_is_killed_in_the_middle_of_a_save_loses_nothing_that_was_saved_before()
+    {
+        var folder = Directory.CreateTempSubdirectory("trotlings-");
+        string[] files = ["appSaveFile.ssf", "appSaveFile.ssfbackup", "Preferences.json"];
+        int safe = 0;
+        for (int life = 0; life < 12; life++)
+        {
+            using var player = Process.Start(new ProcessStartInfo("dotnet", [typeof(RestlessPlayer).Assembly.Location, folder.FullName]) { RedirectStandardOutput = true })!;
+            int found = Next()!.Value;
+            Assert.True(found >= safe, $"after {life} kills {found} of {safe} shimmers are left");
+            safe = Next()!.Value;
+            for (long begin = Stopwatch.GetTimestamp(); !IsHalfWritten(files[life % 3]) && Stopwatch.GetElapsedTime(begin).TotalSeconds < 5;) { }
+            player.Kill();
+            while (Next() is { } more) safe = more;
+            player.WaitForExit();
+
+            int? Next() => player.StandardOutput.ReadLine() is { } line ? int.Parse(line) : null;
+        }
+        folder.Delete(recursive: true);
+
+        bool IsHalfWritten(string name) => folder.EnumerateFiles(name + "*", SearchOption.AllDirectories).Any(file => file.Exists && file.Length < RestlessPlayer.DiaryLength);
+    }
+
+    [Fact]
     public void A_changed_file_without_a_backup_is_refused_and_its_content_stays_private()
     {
         using var play = new Play();
@@ -64,9 +90,76 @@ public sealed class SaveFileTests
         Assert.Equal("Ratio,Shimmers", told["signedData"]);
         Assert.DoesNotContain("700", string.Concat(told.Values));
 
-        // What is saved meanwhile counts once there is a file again.
+        // What is saved meanwhile lasts, is not written over the refused file, and counts once there is a file again.
+        var secure = new SecureStorage();
+        secure.Set("Gifts", 2);
+        secure.Save();
         SaveManager.Instance.Save("Shimmers", 3);
-        Assert.Equal(3, SaveManager.Instance.Load("Shimmers", 0));
+        SaveManager.Instance.AddEncryptedKey("Code");
+        SaveManager.Instance.Save("Code", "007");
+        SaveManager.Instance.Save();
+        Assert.Contains("700", File.ReadAllText(SaveFile));
+        File.Delete(SaveFile);
+        SaveManager.Instance.Save();
+        Preferences.Save();
+        Restart();
+        Assert.Equal(3, Progress().Item1);
+        SaveManager.Instance.AddEncryptedKey("Code");
+        Assert.Equal("007", SaveManager.Instance.Load("Code", ""));
+    }
+
+    [Fact]
+    public void A_file_of_the_first_version_is_taken_over_even_if_it_cannot_be_written_yet()
+    {
+        using var play = new Play();
+        PlayOnce();
+        File.WriteAllText(SaveFile, """{"Signed": {"Data": {"Shimmers": 40}, "Version": 1}, "Signature": "from another time"}""");
+        var inTheWay = Directory.CreateDirectory(SaveFile + ".new");
+        Restart();
+        Assert.Equal(40, Progress().Item1);
+        SaveManager.Instance.Save();
+        Assert.Contains("40", File.ReadAllText(SaveFile));
+        inTheWay.Delete();
+        SaveManager.Instance.Save();
+        Restart();
+        Assert.Equal(40, Progress().Item1);
+        Assert.Contains("\"Version\":2", File.ReadAllText(SaveFile));
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void An_older_save_file_is_carried_over_and_goes_only_when_all_is_safe(bool canBeWritten)
+    {
+        using var play = new Play();
+        Assert.Null(SaveManager.LoadEncryptedSaveFile());
+        var old = new EncryptedSaveFile("SaveManager", "appSaveFile");
+        old.Save("Ratio", 5.5);
+        old.Save("Name", "Tansy");
+        var found = SaveManager.LoadEncryptedSaveFile()!;
+        var signed = new SignedSaveFile(SaveFile, App.DeviceId);
+        if (!canBeWritten) Directory.CreateDirectory(SaveFile + ".new");
+        SaveManager.AttemptFileFormatUpgrade(found, signed);
+        Assert.Equal((-1, 5.5f), (old.Load("Ratio", -1), old.Load("Ratio", 0f)));
+        Assert.Equal(canBeWritten, signed.IsTrusted);
+        Assert.Equal(("Tansy", 5.5f), (signed.Load("Name", ""), signed.Load("Ratio", 0f)));
+        Assert.Equal(canBeWritten, SaveManager.LoadEncryptedSaveFile() is null);
+        Assert.Equal(canBeWritten ? ["ModuleUpdateSuccess"] : ["ModuleUpdateFailure", "ModuleUpdateFailure"],
+            SaveManagerTelemetry.QueuedEvents.Select(e => e.Parameters!["eventType"]).Where(type => type.StartsWith("Module")));
+
+        // An empty one takes nothing away.
+        SaveManager.AttemptFileFormatUpgrade(new EncryptedSaveFile("Nowhere", "nothing"), signed);
+        Assert.Equal("Tansy", signed.Load("Name", ""));
+    }
+
+    [Fact]
+    public void The_first_launch_stays_the_first_until_somebody_has_told_of_it()
+    {
+        using var play = new Play();
+        var preferences = new PlayerPrefsStorage();
+        preferences.Load();
+        Assert.Equal((true, true, false), (preferences.IsFirstLaunch, SaveManager.Instance.IsFirstLaunch, Preferences.Has("FirstLaunch")));
+        SaveManager.Instance.Save("FirstLaunch", false);
+        preferences.Load();
+        Assert.Equal((false, false), (preferences.IsFirstLaunch, SaveManager.Instance.IsFirstLaunch));
     }
 
     [Fact]

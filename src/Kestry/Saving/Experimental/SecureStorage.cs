@@ -8,8 +8,8 @@ public sealed class SecureStorage : IKeyValueStorage
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
     private SignedSaveFile? _secureSaveFile;
 
-    // Without a usable file the values live as long as the program.
-    private SignedSaveFile SaveFile => _secureSaveFile ??= new SignedSaveFile(SharedSaveFile.Location ?? "", App.DeviceId);
+    // Without a usable file the values live as long as the program: a file of our own would wipe out what others keep in the one there is.
+    private SignedSaveFile SaveFile => _secureSaveFile ??= SharedSaveFile.Open() ?? new SignedSaveFile("", App.DeviceId);
 
     public void AddKey(string key) => _secureKeys.Add(key);
 
@@ -21,7 +21,7 @@ public sealed class SecureStorage : IKeyValueStorage
 
     public bool HasValue(string key) => ContainsKey(key) && SaveFile.ContainsKey(key);
 
-    public void Load() => _secureSaveFile ??= SharedSaveFile.Open();
+    public void Load() => _ = SaveFile;
 
     public T? Get<T>(string key)
     {
@@ -57,7 +57,7 @@ public sealed class SecureStorage : IKeyValueStorage
 
     public void Save()
     {
-        if (_secureSaveFile is { FilePath.Length: > 0 }) _secureSaveFile.Save();
+        if (SaveFile.FilePath.Length > 0) SaveFile.Save();
     }
 }
 

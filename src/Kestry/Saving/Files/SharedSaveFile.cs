@@ -56,10 +56,11 @@ internal static class SharedSaveFile
 
     private static void RestoreBackup(string? path)
     {
-        if (path is null || Path.ChangeExtension(path, BackupExtension) is var backup && !File.Exists(backup)) return;
+        var backup = Path.ChangeExtension(path, BackupExtension);
+        if (!File.Exists(backup)) return;
         try
         {
-            SafeFile.Write(path, File.ReadAllBytes(Path.ChangeExtension(path, BackupExtension)));
+            SafeFile.Write(path!, File.ReadAllBytes(backup));
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {

@@ -1,0 +1,63 @@
+using Kestry.Core;
+using Kestry.Proxies;
+using Kestry.Saving.FileStorage;
+using Kestry.Serialization.MessagePack;
+
+namespace Bench;
+
+/// <summary>What the child has reached, on its way to the disk and back.</summary>
+public static class Saving
+{
+    [Measure]
+    public static void Save_file()
+    {
+        var folder = Directory.CreateTempSubdirectory("trotlings-bench");
+        try
+        {
+            var path = Path.Combine(folder.FullName, "appSaveFile.ssf");
+            var file = new SignedSaveFile(path, "device");
+            for (int i = 0; i < 2000; i++) file.Save($"Places/{i % 7}/Thing{i}", i % 3 == 0 ? i : i % 3 == 1 ? i / 7f : $"text {i}");
+            var (save, _) = Measurements.Time(() => file.Save(), 200, 200);
+            var (load, _) = Measurements.Time(() => new SignedSaveFile(path, "device").Load(), 200, 200);
+            Measurements.Say("saving: 2,000 keys saved", save, "ms", double.NaN);
+            Measurements.Say("saving: 2,000 keys saved and read back", save + load, "ms", 15);
+        }
+        finally
+        {
+            folder.Delete(recursive: true);
+        }
+    }
+
+    [Measure]
+    public static void Proxy_records()
+    {
+        var serializer = new MessagePackSerializer();
+        var records = Enumerable.Range(0, 300).Select(i => new ObjectProxyData
+        {
+            Name = $"Thing {i}", AssetReference = new("0123456789abcdef0123456789abcdef"), Position = new(i, 0, i), Tags = ["Prop"]
+        }).ToArray();
+        var (write, bytes) = Measurements.Time(() =>
+        {
+            foreach (var record in records) serializer.ToBytes(record);
+        });
+        Measurements.Say("saving: 300 records of a place written", write, "ms", 5);
+        Measurements.Say("saving: garbage of one record", bytes / 300.0, "bytes", double.NaN);
+        var stored = records.Select(serializer.ToBytes).ToArray();
+        var (read, _) = Measurements.Time(() =>
+        {
+            foreach (var record in stored) serializer.FromBytes<ObjectProxyData>(record);
+        });
+        Measurements.Say("saving: 300 records of a place read", read, "ms", double.NaN);
+    }
+
+    [Measure]
+    public static void Services()
+    {
+        CoreServices.Set<IDisposable>(new MemoryStream());
+        var (_, bytes) = Measurements.Time(() =>
+        {
+            for (int i = 0; i < 1000; i++) CoreServices.Get<IDisposable>();
+        });
+        Measurements.Say("services: garbage of finding 1,000", bytes, "bytes", 1);
+    }
+}

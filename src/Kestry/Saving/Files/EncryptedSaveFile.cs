@@ -1,0 +1,118 @@
+using System.Globalization;
+using System.Security.Cryptography;
+using System.Text;
+using Kestry.Saving.Analytics;
+using Kestry.Saving.Android;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Saving.FileStorage;
+
+/// <summary>
+/// The save file of earlier versions: plain JSON, whatever its name says, written at every change. It is there to be carried over into the signed
+/// one.
+/// </summary>
+public class EncryptedSaveFile : ISaveFile
+{
+    public const string FileExtension = ".bsesf", HashExtension = ".sfh", LogType = "EncryptedSaveFile";
+
+    private readonly string _filePath, _filename, _hashname;
+    private readonly bool _useUniqueIdentifier = SaveManager.UseUniqueIdentifierInEncryption;
+    private Hashtable _hashtable = [];
+    private string m_ExternalFilePath = "";
+
+    public EncryptedSaveFile(string filename) : this("AppSaveFile", filename) { }
+
+    public EncryptedSaveFile(string filePath, string filename) =>
+        (_filePath, _filename, _hashname) = (filePath + "/", filename + FileExtension, filename + HashExtension);
+
+    public string FilePath => Path.Combine(Folder, _filename);
+    private string HashPath => Path.Combine(Folder, _hashname);
+    private string Folder => m_ExternalFilePath.Length > 0 ? m_ExternalFilePath : Path.Combine(AndroidFileStorage.GetInternalFilesPath(), _filePath);
+
+    // ---- Values ----
+
+    public bool ContainsKey(string key) => _hashtable.ContainsKey(key);
+    public int Load(string key, int defaultValue) => int.TryParse(TextOf(key), CultureInfo.CurrentCulture, out int value) ? value : defaultValue;
+    public float Load(string key, float defaultValue) => float.TryParse(TextOf(key), CultureInfo.CurrentCulture, out float value) ? value : defaultValue;
+    public string? Load(string key, string? defaultValue) => ContainsKey(key) ? TextOf(key) : defaultValue;
+
+    public void Save(string key, object? value)
+    {
+        _hashtable[key] = value;
+        Save();
+    }
+
+    public void Remove(string key)
+    {
+        _hashtable.Remove(key);
+        Save();
+    }
+
+    public Hashtable CopyData() => new(_hashtable);
+
+    private string? TextOf(string key) => _hashtable[key] is { } value ? string.Create(CultureInfo.CurrentCulture, $"{value}") : null;
+
+    // ---- The file ----
+
+    public void Load() => _hashtable = ReadText().HashtableFromJson();
+
+    /// <summary>An empty table is not written.</summary>
+    public bool Save()
+    {
+        if (_hashtable.Count == 0) return false;
+        return Try(SavingTelemetryEventType.SaveFileWriteException, () =>
+        {
+            Directory.CreateDirectory(Folder);
+            if (_hashtable.ToJson() is { } text) SafeFile.Write(FilePath, text);
+        });
+    }
+
+    public void Delete()
+    {
+        foreach (var path in (string[])[FilePath, HashPath])
+            if (File.Exists(path)) File.Delete(path);
+        _hashtable = [];
+    }
+
+    // What lies among the external files is as good; then the file lives on there.
+    private string ReadText()
+    {
+        var text = "";
+        if (File.Exists(FilePath)) Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(FilePath));
+        if (text.Length > 0 || AndroidFileStorage.GetExternalFilesPath() is not { } external) return text;
+        var folder = Path.Combine(external, SharedSaveFile.DirectoryName);
+        Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(Path.Combine(folder, _filename)));
+        if (text.Length > 0) m_ExternalFilePath = folder;
+        return text;
+    }
+
+    // ---- Its hash, in a file beside it ----
+
+    public bool WriteHashData(string text) => Try(SavingTelemetryEventType.HashWriteException, () => SafeFile.Write(HashPath, HashOf(text)));
+
+    public byte[]? ReadHashData()
+    {
+        byte[]? hash = null;
+        if (File.Exists(HashPath)) Try(SavingTelemetryEventType.HashReadException, () => hash = File.ReadAllBytes(HashPath));
+        return hash;
+    }
+
+    protected virtual string GetDeviceUniqueIdentifier() => App.DeviceId;
+
+    private byte[] HashOf(string text) =>
+        SHA256.HashData(Encoding.Unicode.GetBytes(SaltTokens.Prefix + (_useUniqueIdentifier ? GetDeviceUniqueIdentifier() : "") + text + SaltTokens.Suffix));
+
+    private static bool Try(SavingTelemetryEventType failure, Action work)
+    {
+        try
+        {
+            work();
+            return true;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            SaveManagerTelemetry.LogException(LogType, failure, e);
+            return false;
+        }
+    }
+}
