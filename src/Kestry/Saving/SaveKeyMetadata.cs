@@ -7,5 +7,7 @@ public sealed class SaveKeyMetadata
     [Authored] public string? Description { get; set; }
     [Authored] public string? Key { get; set; }
     [Authored] public string? LastSaveDate { get; set; }
-    [Authored] public List<string> Tags { get; set; } = [];
+    [Authored] public List<string> Tags { get; private set; } = [];
+
+    public void SetTags(List<string> newTags) => Tags = newTags;
 }

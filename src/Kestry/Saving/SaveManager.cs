@@ -11,10 +11,12 @@ namespace Kestry.Saving;
 
 /// <summary>
 /// Keeps what the child has reached, and everything else that outlives a run, under text keys. Secure keys live in the signed save file, the
-/// others among the preferences. It saves when the program pauses and when it quits.
+/// others among the preferences. It saves when the program pauses and when it quits, and half a minute after a change.
 /// </summary>
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
 {
+    private const double SecondsUntilSaved = 30;
+
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
     private readonly HashSet<string> _cloudKeys = [];
     private readonly Dictionary<string, object?> _overrides = [];
@@ -22,6 +24,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     private readonly CloudStorage _cloudStorage = new();
     private SignedSaveFile? _secureSaveFile;
     private bool _cloudValuesPending, _isLoading, _isSaving;
+    private double? _saveAt;
     private Action? _onLoad;
 
     static SaveManager() => Statics.Resetting += static () => Loaded = false;
@@ -49,28 +52,19 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public void Save(string key, int val, bool allowICloud = true)
     {
-        bool isEncrypted = Mark(key, allowICloud);
-        if (!isEncrypted) Preferences.Set(key, val);
-        else if (_secureSaveFile is not null) _secureSaveFile.Save(key, val);
-        else EncryptedPlayerPrefs.SetValue(key, val.ToString(CultureInfo.CurrentCulture));
+        bool isEncrypted = Keep(key, val, allowICloud);
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
     public void Save(string key, float val, bool allowICloud = true)
     {
-        bool isEncrypted = Mark(key, allowICloud);
-        if (!isEncrypted) Preferences.Set(key, val);
-        else if (_secureSaveFile is not null) _secureSaveFile.Save(key, val);
-        else EncryptedPlayerPrefs.SetValue(key, val.ToString("R", CultureInfo.CurrentCulture));
+        bool isEncrypted = Keep(key, val, allowICloud);
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
     public void Save(string key, string val, bool allowICloud = true)
     {
-        bool isEncrypted = Mark(key, allowICloud);
-        if (!isEncrypted) Preferences.Set(key, val);
-        else if (_secureSaveFile is not null) _secureSaveFile.Save(key, val);
-        else EncryptedPlayerPrefs.SetValue(key, val);
+        bool isEncrypted = Keep(key, val, allowICloud);
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
@@ -102,10 +96,19 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     /// <summary>From any thread; one pair is written each frame.</summary>
     public void SaveThreadSafe(string? key, object? val) => _saveQueue.Enqueue((key, val));
 
-    private bool Mark(string key, bool allowICloud)
+    /// <summary>Whether the key is secure.</summary>
+    private bool Keep(string key, object val, bool allowICloud)
     {
         if (allowICloud && _cloudKeys.Contains(key) && _cloudStorage.IsCloudAvailable()) _cloudValuesPending = true;
-        return _secureKeys.Contains(key);
+        bool isEncrypted = _secureKeys.Contains(key);
+        if (!isEncrypted) Preferences.Set(key, val);
+        else if (_secureSaveFile is not null)
+        {
+            _secureSaveFile.Save(key, val);
+            _saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
+        }
+        else EncryptedPlayerPrefs.SetValue(key, string.Create(CultureInfo.CurrentCulture, $"{val}"));
+        return isEncrypted;
     }
 
     private bool TryOverride<T>(string? key, out T? value)
@@ -158,12 +161,12 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
             // Written while there was no file, so newer than what the file has. As a text it reads back as whatever it was.
             _secureSaveFile.Save(key, hidden);
             EncryptedPlayerPrefs.RemoveKey(key);
+            _saveAt = 0;
         }
         if (Preferences.TypeOf(key) is not { } type) return;
-        object open = type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key);
-        if (_secureSaveFile is not null) _secureSaveFile.Save(key, open);
-        else EncryptedPlayerPrefs.SetValue(key, string.Create(CultureInfo.CurrentCulture, $"{open}"));
+        Keep(key, type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key), allowICloud: false);
         Preferences.Delete(key);
+        _saveAt = 0;                                        // before the preferences are written without it
     }
 
     // ---- The whole ----
@@ -209,6 +212,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         {
             OpenFile();
             SaveImpl?.Invoke();
+            _saveAt = null;
             try
             {
                 if (_secureSaveFile is null) throw new IOException("there is no save file that could be written");
@@ -233,7 +237,11 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public void ClearPlayerPrefs() => Preferences.DeleteAll();
 
-    protected override void Update() => WaitForSaves();
+    protected override void Update()
+    {
+        WaitForSaves();
+        if (_saveAt <= Clock.UnscaledTime) Save();
+    }
 
     protected override void OnPaused(bool paused)
     {

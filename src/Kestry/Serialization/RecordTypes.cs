@@ -29,7 +29,7 @@ public static class RecordTypes
     {
         try
         {
-            return Type.GetType(name, static _ => typeof(RecordTypes).Assembly, static (_, simple, _) => Resolve(simple), throwOnError: false);
+            return Type.GetType(name.Replace('+', '.'), static _ => typeof(RecordTypes).Assembly, static (_, simple, _) => Resolve(simple), throwOnError: false);
         }
         catch (Exception e) when (e is ArgumentException or FileLoadException or TypeLoadException or BadImageFormatException)
         {
@@ -37,5 +37,7 @@ public static class RecordTypes
         }
     }
 
-    private static Type? Resolve(string fullName) => plain.GetValueOrDefault(fullName) ?? KnownTypes.Find(fullName.Replace('+', '.'), typeof(object));
+    // What stands in scenes is made by their loader alone.
+    private static Type? Resolve(string fullName) =>
+        plain.GetValueOrDefault(fullName) ?? (KnownTypes.Find(fullName, typeof(object)) is { } known && !known.IsSubclassOf(typeof(EngineObject)) ? known : null);
 }

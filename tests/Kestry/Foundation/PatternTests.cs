@@ -1,8 +1,10 @@
 using Kestry.Colors;
+using Kestry.Commands;
 using Kestry.Events;
 using Kestry.Patterns.Observer;
 using Kestry.Patterns.Pooling;
 using Kestry.Patterns.Singleton;
+using Kestry.Pausing;
 
 namespace Kestry.Tests;
 
@@ -79,6 +81,48 @@ public sealed class PatternTests
         pool.TemporalFill(5, 0.2f);
         play.StepFor(2);
         Assert.Equal(5, pool.CountAll);
+    }
+
+    [Fact]
+    public void What_was_done_last_is_taken_back_first()
+    {
+        var lamp = new List<string> { "off" };
+        var history = new CommandInvoker();
+        foreach (var light in (string[])["dim", "bright"]) history.Execute(new SetPrivateValueCommand<List<string>, string>(lamp, light, () => lamp[0], value => lamp[0] = value!));
+        var bright = history.RevertPrevious()!;
+        Assert.Equal("dim", lamp[0]);
+        history.RevertPrevious();
+        Assert.Equal(("off", false, null), (lamp[0], history.HasPrevious, history.RevertPrevious()));
+        history.Clear();
+        Assert.Equal("receiver", Assert.Throws<ArgumentNullException>(bright.Execute).ParamName);
+    }
+
+    public sealed class Moment : Patterns.States.State
+    {
+        public int Updates;
+        public override void UpdateState() => Updates++;
+    }
+
+    [Fact]
+    public void A_moment_that_is_over_gives_way_to_the_one_it_names_but_not_during_the_pause()
+    {
+        using var play = new Play();
+        var day = Objects.New("Day").Add<Patterns.States.Context>();
+        var (morning, noon) = (day.Object.Add<Moment>(), day.Object.Add<Moment>());
+        (morning.StateId, morning.NextStateID, noon.StateId) = ("morning", "noon", "noon");
+        day.States = [morning, null, noon];
+        day.SetCurrentState("morning");
+        play.Step();
+        morning.IsDone = true;
+        PauseManager.Instance.Pause();
+        play.Step(3);
+        Assert.Equal((1, 0), (morning.Updates, noon.Updates));
+        PauseManager.Instance.Resume();
+        play.Step();
+        Assert.Equal((1, 1, "morning"), (morning.Updates, noon.Updates, day.PreviousStateId));
+        noon.IsDone = true;
+        play.Step();
+        Assert.Null(day.CurrentState);
     }
 
     [Fact]

@@ -54,6 +54,14 @@ public sealed class StateMachineTests
         waves.Leave();
         waves.Leave();                                       // is gone already
         Assert.Equal(["+Idle", "-Idle", "+Waves", "-Waves", "+Sits"], diary);
+
+        machine.SetState("Waves");
+        machine.SetState("Idle");
+        machine.SetState("Idle");                            // now
+        waves.Leave();
+        idle.Next = "Sits";
+        machine.Update();
+        Assert.Equal(["-Sits", "+Waves", "+Idle", "-Idle", "+Sits"], diary[5..]);
     }
 
     [Fact]

@@ -14,7 +14,7 @@ public sealed class TimeTests : IDisposable
     // ---- Timers and the pause of the whole game ----
 
     [Theory]
-    [InlineData("runs", true), InlineData("idle", false), InlineData("stopped", false), InlineData("stopped meanwhile", false), InlineData("held by its owner", false), InlineData("done", false)]
+    [InlineData("runs", true), InlineData("idle", false), InlineData("stopped", false), InlineData("stopped meanwhile", false), InlineData("held by its owner", false), InlineData("held meanwhile", false), InlineData("done", false)]
     public void After_the_pause_only_those_timers_go_on_that_it_stopped(string before, bool goesOn)
     {
         var owner = Objects.New("Gauge");
@@ -31,9 +31,28 @@ public sealed class TimeTests : IDisposable
         play.StepFor(2);
         Assert.Equal(0, completed);
         if (before == "stopped meanwhile") timer.Stop();
+        if (before == "held meanwhile") timer.Pause();
         PauseManager.Instance.Resume();
         play.StepFor(2);
         Assert.Equal(goesOn ? 1 : 0, completed);
+    }
+
+    [Fact]
+    public void A_timer_that_its_owner_moves_tells_how_far_it_went_too_far()
+    {
+        var told = new List<string>();
+        var timer = new Kestry.Utilities.Timer(0.5f) { IsHandlingPauseManager = true, OnUpdate = () => told.Add("on"), OnDone = () => told.Add("done") };
+        timer.OnTimerDone = done => told.Add($"{done.DoneTimeOver:F2} {done.Ratio}");
+        timer.Resume();                                      // an idle one starts
+        foreach (bool isPaused in (bool[])[false, true, false])
+        {
+            if (isPaused) PauseManager.Instance.Pause();
+            else PauseManager.Instance.Resume();
+            play.Step(delta: 0.3f);
+            timer.Update();
+        }
+        timer.Update();
+        Assert.Equal(["on", "done", "0.10 1"], told);
     }
 
     [Fact]

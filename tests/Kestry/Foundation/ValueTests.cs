@@ -1,3 +1,4 @@
+using Kestry.Colors;
 using Kestry.Extensions;
 using Kestry.Patterns.GameEvents;
 
@@ -26,6 +27,25 @@ public sealed class ValueTests
 
     [Theory, InlineData("hello wORLD", ' ', "Hello World"), InlineData("", ' ', null), InlineData("zh-hANT", '-', "Zh-Hant"), InlineData("1st", ' ', "1st")]
     public void Titles(string text, char delimiter, string? title) => Assert.Equal(title, text.ToTitleCaseInvariant(delimiter));
+
+    [Theory]
+    [InlineData("FF0000", 0.5f, "800000", "FF8080"), InlineData("808080", 0.25f, "606060", "A0A0A0"), InlineData("3366CC", 0, "3366CC", "3366CC"), InlineData("3366CC", 1, "000000", "FFFFFF")]
+    public void A_colour_grows_darker_and_lighter_and_keeps_its_hue(string color, float amount, string darker, string lighter)
+    {
+        Assert.True(Color.TryParse(color, out var given));
+        Assert.Equal((darker, lighter), (Hex(given.Darken(amount)), Hex(given.Lighten(amount))));
+        Assert.Equal(darker, Hex(((Color32)given).Darken(amount)));
+
+        static string Hex(Color32 c) => $"{c.R:X2}{c.G:X2}{c.B:X2}";
+    }
+
+    [Fact]
+    public void Times_and_months()
+    {
+        Assert.Equal(1, new DateTime(1970, 1, 1, 0, 0, 1, 999).ToUnixTime());
+        Assert.Equal(new DateTime(1970, 1, 1, 0, 0, 1, 500), DateTimeExtensions.FromUnixTimeInMilliseconds(1500));
+        Assert.Equal([0, 1, 11], ((int[])[30, 31, 365]).Select(days => TimeSpan.FromDays(days).GetTotalMonths()));
+    }
 
     [Fact]
     public void A_text_finds_its_member_before_anybody_has_used_the_others()

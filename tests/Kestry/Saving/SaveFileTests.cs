@@ -40,6 +40,25 @@ public sealed class SaveFileTests
         Assert.Equal((7, 0.1f, false), Progress());
     }
 
+    [Fact]
+    public void A_crash_takes_half_a_minute_at_most_and_nothing_that_was_on_its_way_to_another_file()
+    {
+        using var play = new Play();
+        SaveManager.Instance.Save("Name", "Tansy");
+        SaveManager.Instance.AddEncryptedKey("Shimmers");
+        SaveManager.Instance.Save("Shimmers", 7);
+        play.StepFor(31);
+        SaveManager.Instance.Save("Shimmers", 8);
+        SaveManager.Instance.AddEncryptedKey("Name");       // moves
+        play.Step();
+        Preferences.Save();
+        SaveManager.Instance.Save("Shimmers", 9);
+        Restart();
+        Assert.Equal(8, Progress().Item1);
+        SaveManager.Instance.AddEncryptedKey("Name");
+        Assert.Equal("Tansy", SaveManager.Instance.Load("Name", ""));
+    }
+
     [Theory]
     [InlineData("cut off"), InlineData("changed"), InlineData("empty"), InlineData("gone")]
     public void A_spoilt_file_is_restored_from_its_backup(string fate)

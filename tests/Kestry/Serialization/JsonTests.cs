@@ -1,4 +1,5 @@
 using Kestry.Proxies;
+using Kestry.Proxies.Configurations;
 using Kestry.Serialization.Json;
 
 namespace Kestry.Tests;
@@ -43,14 +44,20 @@ public sealed class JsonTests
     {
         KnownTypes.Add(typeof(ObjectProxyData).Assembly);
         var serializer = new JsonSerializer();
-        var one = new ObjectProxyData { Name = "one" };
+        var one = new ObjectProxyData { Name = "one", Position = new(1, 2, 3) };
         var read = serializer.FromBytes<List<ObjectProxyData>>(serializer.ToBytes(new List<ObjectProxyData> { one, one }))!;
-        Assert.Equal("one", read[0].Name);
+        Assert.Equal(("one", one.Position, one.Bounds, one.ID), (read[0].Name, read[0].Position, read[0].Bounds, read[0].ID));
         Assert.Same(read[0], read[1]);
+        var request = new ProxyResetConfiguration.Data { Requests = [new() { ID = "one" }] };
+        Assert.Equal("one", ((ProxyResetConfiguration.Data)serializer.FromBytes<object>(serializer.ToBytes<object>(request))!).Requests![0].ID);
     }
+
+    [Fact]
+    public void Brackets_without_end_are_no_text() => Assert.Null(KestryJson.JSONDecode(string.Concat(Enumerable.Repeat("[{\"a\":", 1_000_000))));
 
     [Theory]
     [InlineData("{\"$type\":\"System.IO.FileInfo, System.Private.CoreLib\",\"fileName\":\"x\"}")]
+    [InlineData("{\"$type\":\"Kestry.Saving.SaveManager, Kestry\"}")]
     [InlineData("{\"$type\":\"System.Diagnostics.Process, System.Diagnostics.Process\"}")]
     [InlineData("{\"$type\":\"System.Collections.Generic.List`1[[System.IO.FileInfo, System.Private.CoreLib]], System.Private.CoreLib\",\"$values\":[]}")]
     public void A_text_makes_no_foreign_types(string text) =>

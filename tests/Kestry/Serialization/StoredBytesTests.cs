@@ -25,7 +25,7 @@ public sealed class StoredBytesTests
         { new SerializableGuid("{0F8FAD5B-D9CB-469F-A165-70867728950E}"), Hex(0x81, 0xA5, "Value", 0xD9, 0x24, "0f8fad5b-d9cb-469f-a165-70867728950e") },
         { new AssetReference("0123456789abcdef0123456789abcdef"), Hex(0x81, 0xA9, "AssetGUID", 0xD9, 0x20, "0123456789abcdef0123456789abcdef") },
         { new AssetReference(null), Hex(0x81, 0xA9, "AssetGUID", 0xC0) },
-        { new SaveKeyMetadata { Tags = ["not stored"] }, Hex(0x83, 0xAB, "Description", 0xC0, 0xA3, "Key", 0xC0, 0xAC, "LastSaveDate", 0xC0) }
+        { new SaveKeyMetadata { Tags = { "not stored" } }, Hex(0x83, 0xAB, "Description", 0xC0, 0xA3, "Key", 0xC0, 0xAC, "LastSaveDate", 0xC0) }
     };
 
     [Theory, MemberData(nameof(Records))]

@@ -19,7 +19,7 @@ public sealed class PredicateComparer<T> : IComparer<T>
         if (x is null) return -1;
         if (y is null) return 1;
         foreach (var passes in _criteria)
-            if (passes is not null && passes(x) != passes(y)) return passes(x) ? -1 : 1;
+            if (passes?.Invoke(x) is { } first && first != passes(y)) return first ? -1 : 1;
         return 0;
     }
 }

@@ -55,3 +55,6 @@ public sealed class DisplayDebugButtons : Component
         set => Preferences.Set(SaveKey, value ? 1 : 0);
     }
 }
+
+/// <summary>Stands in scenes for whoever shows the frame rate in his own way.</summary>
+public sealed class FPSDisplay : Component;

@@ -47,7 +47,7 @@ public sealed class StateMachine
         return _statesByName.GetValueOrDefault(name);
     }
 
-    /// <summary>Asking again for the state that is already on its way does not hurry it.</summary>
+    /// <summary>Who asks again for the state that is already on its way gets it at once, however long the present one would take to go.</summary>
     public void SetState(string name)
     {
         if (name is null)
@@ -55,12 +55,12 @@ public sealed class StateMachine
             _state?.Exit();                                 // it is over, and nothing follows
             throw new ArgumentNullException(nameof(name));
         }
-        if (_state is null)
+        if (_state is null || _nextState == name)
         {
+            _nextState = null;
             ChangeState(name);
             return;
         }
-        if (_nextState == name) return;
         _nextState = name;
         _state.Exit();
     }

@@ -63,7 +63,11 @@ public abstract class BaseTimer(float startTime) : ITimer, IDisposable
         TimeRemaining = Duration;
     }
 
-    public void Pause() => IsPaused = true;
+    public void Pause()
+    {
+        IsPaused = true;
+        _wasPausedByManager = false;
+    }
 
     /// <summary>An idle timer starts.</summary>
     public void Resume()
@@ -102,8 +106,7 @@ public abstract class BaseTimer(float startTime) : ITimer, IDisposable
     // Only what the pause itself has stopped goes on after it: an idle timer stays idle, one that its owner paused stays paused.
     private void OnGamePaused()
     {
-        _wasPausedByManager = IsStarted && !IsPaused;
-        if (_wasPausedByManager) Pause();
+        if (IsStarted && !IsPaused) IsPaused = _wasPausedByManager = true;
     }
 
     private void OnGameResumed()

@@ -131,7 +131,7 @@ public class SavingService : ISavingService
             value = SavingHelper.IsValueTypeOrString(typeof(T)) ? (T)Convert.ChangeType(given, typeof(T), CultureInfo.CurrentCulture) : SavingHelper.Deserialize<T>($"{given}");
             return true;
         }
-        catch (Exception e) when (e is FormatException or InvalidCastException)
+        catch (Exception e) when (e is FormatException or InvalidCastException or OverflowException)
         {
             Tracewell.LogWarning("SavingService", $"Override {key} is invalid!");
             return false;

@@ -96,6 +96,13 @@ public sealed class JsonSerializer : ISerializer
             SerializeCompilerGeneratedMembers = true;
         }
 
+        protected override JsonArrayContract CreateArrayContract(Type objectType)
+        {
+            var contract = base.CreateArrayContract(objectType);
+            if (objectType.IsArray) contract.IsReference = false;      // an array with a number could not be read back
+            return contract;
+        }
+
         protected override JsonProperty CreateProperty(MemberInfo member, MemberSerialization memberSerialization)
         {
             var property = base.CreateProperty(member, memberSerialization);

@@ -56,7 +56,10 @@ public static class KestryJson
 
     private sealed class Reader(string json)
     {
+        private const int MostLevels = 500;
+
         private bool objectFailed, valueFailed;              // any object so far; the value read last
+        private int level;
 
         public int Index { get; private set; }
         public bool HasFailed => objectFailed || valueFailed;
@@ -64,17 +67,22 @@ public static class KestryJson
         public object? ParseValue()
         {
             valueFailed = false;
+            if (level == MostLevels) return Fail();          // a text of nothing but brackets must not bring the program down
+            level++;
+            object? value = null;
             switch (LookAhead())
             {
-                case Token.ObjectOpen: return ParseObject();
-                case Token.ListOpen: return ParseArray();
-                case Token.String: return ParseString();
-                case Token.Number: return ParseNumber();
-                case Token.True: NextToken(); return true;
-                case Token.False: NextToken(); return false;
-                case Token.Null: NextToken(); return null;
-                default: valueFailed = true; return null;
+                case Token.ObjectOpen: value = ParseObject(); break;
+                case Token.ListOpen: value = ParseArray(); break;
+                case Token.String: value = ParseString(); break;
+                case Token.Number: value = ParseNumber(); break;
+                case Token.True: NextToken(); value = true; break;
+                case Token.False: NextToken(); value = false; break;
+                case Token.Null: NextToken(); break;
+                default: valueFailed = true; break;
             }
+            level--;
+            return value;
         }
 
         private Hashtable? Fail()

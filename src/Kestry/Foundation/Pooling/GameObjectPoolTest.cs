@@ -1,0 +1,51 @@
+namespace Kestry.Patterns.Pooling.Tests;
+
+/// <summary>For authors: shows a pool at work. Buttons call its methods.</summary>
+public sealed class GameObjectPoolTest : Component
+{
+    [Authored] private SceneObject? _prefab = null;
+    [Authored] private string _poolName = "TestPool";
+    [Authored] private int _temporalFillCount = 50;
+    [Authored] private float _temporalFillInterval = 0.5f;
+    private readonly List<SceneObject> _instances = [];
+    private GameObjectPool _gameObjectPool = null!;
+
+    protected override void OnWake()
+    {
+        _gameObjectPool = Object.Add<GameObjectPool>();
+        _gameObjectPool.ActionOnGet += static got =>
+        {
+            got!.Transform.LocalPosition = new(Dice.Range(0f, 1000f), Dice.Range(0f, 1000f), Dice.Range(0f, 1000f));
+            got.Transform.LocalScale = new(Dice.Range(0.5f, 2f));
+        };
+        _gameObjectPool.ActionOnRelease += static released =>
+        {
+            released!.Transform.LocalPosition = Vector3.Zero;
+            released.Transform.LocalRotation = Quaternion.Identity;
+            released.Transform.LocalScale = Vector3.One;
+        };
+        _gameObjectPool.ContainerName = _poolName;
+        _gameObjectPool.Prefab = _prefab;
+        TemporalFill();
+    }
+
+    public void TemporalFill() => _gameObjectPool.TemporalFill(_temporalFillCount, _temporalFillInterval);
+    public void FillFive() => _gameObjectPool.Fill(5);
+    public void Clear() => _gameObjectPool.Clear();
+    public void Get() => _instances.Add(_gameObjectPool.Get()!);
+    public void GetFive() => _instances.AddRange(_gameObjectPool.Get(5));
+
+    public void Release()
+    {
+        if (_instances.Count == 0) return;
+        _gameObjectPool.Release(_instances[^1]);
+        _instances.RemoveAt(_instances.Count - 1);
+    }
+
+    public void ReturnFive()
+    {
+        _instances.Reverse();
+        _gameObjectPool.Release(_instances);
+        _instances.Clear();
+    }
+}

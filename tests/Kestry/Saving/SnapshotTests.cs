@@ -1,0 +1,52 @@
+using System.IO.Compression;
+using Kestry.Saving.Experimental;
+
+namespace Kestry.Tests;
+
+public sealed class SnapshotTests
+{
+    private static string Folder(string name) => Path.Combine(App.PersistentFolder, "Snapshot", name);
+
+    private static SnapshotSavingService Begin()
+    {
+        var service = new SnapshotSavingService();
+        service.AddStorage(Saving.Experimental.Initialization.SavingInitializer.CreatePlayerPrefsStorage());
+        return service;
+    }
+
+    [Fact]
+    public void A_state_that_was_packed_can_be_played_back()
+    {
+        using var play = new Play();
+        var service = Begin();
+        service.Save("Place", "Saltmere Bay");
+        service.Save("Gifts", new List<int> { 1, 2 });
+        service.Snapshot();
+        service.StartSnapshotRecording();
+        service.Save("Shimmers", 12345);
+        service.Save("Shimmers", 6);
+        service.SaveSnapshotRecording();
+        service.Save("Place", "elsewhere");
+        service.Save("Shimmers", 7);
+        Assert.Equal(("elsewhere", 7), (service.Load("Place", ""), service.Load("Shimmers", 0)));
+
+        var later = Begin();
+        later.LoadSnapshots();
+        Assert.Equal(("Saltmere Bay", 6), (later.Load("Place", ""), later.Load("Shimmers", 0)));
+        Assert.Equal([1, 2], later.Load<List<int>>("Gifts", null)!);
+        Assert.Equal("usual", later.Load("Unknown", "usual"));
+    }
+
+    [Fact]
+    public void Neither_a_key_nor_an_archive_leads_out_of_the_folder()
+    {
+        using var play = new Play();
+        var service = Begin();
+        Assert.Throws<ArgumentException>(() => service.Save("../../Preferences.json", "gone"));
+        using (var archive = ZipFile.Open(Path.Combine(Folder("Zips"), "2024-03-05T14-07-09.zip"), ZipArchiveMode.Create))
+        using (var writer = new StreamWriter(archive.CreateEntry("../../../DeviceId").Open())) writer.Write("another");
+        var device = App.DeviceId;
+        Assert.ThrowsAny<IOException>(service.LoadSnapshots);
+        Assert.Equal(device, File.ReadAllText(Path.Combine(App.PersistentFolder, "DeviceId")));
+    }
+}

@@ -1,0 +1,69 @@
+using Kestry.Metadata;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Tests;
+
+public sealed class DocumentTests
+{
+    private static JsonFile Read(string text)
+    {
+        var document = Resources.Create<JsonFile>();
+        document.ParseFromString(text);
+        return document;
+    }
+
+    [Fact]
+    public void The_store_has_documents_of_its_own_and_a_project_too()
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("a/Configs/Audio.json", """{"volume": 1}""");
+        content.Write("a/Configs/Audio_GooglePlay.json", """{"volume": 2}""");
+        content.Write("a/Configs/Shop.json", "{}");
+        Assert.Equal(("Configs/Audio_GooglePlay", "Configs/Audio", "Configs/Shop", null),
+            (JsonFile.DefaultPathWithKey("Audio", true), JsonFile.DefaultPathWithKey("Audio", false), JsonFile.DefaultPathWithKey("Shop", true), JsonFile.DefaultPathWithKey("None", true)));
+        var document = Resources.Create<JsonFile>();
+        document.Initialize("Configs/Audio_GooglePlay");
+        Assert.Equal(("Audio", 2), (document.FileKey, document.GetIntValue("volume", 0)));
+
+        content.Write("a/ProjectNaming/UniqueProjectIdentifier.asset.json", """{"type": "UniqueProjectIdentifier", "_uniqueIdentifier": "bay"}""");
+        Assert.Equal("Configs/Audio", JsonFile.DefaultPathWithKey("Audio", true));
+    }
+
+    [Fact]
+    public void A_value_is_read_as_what_it_is_and_the_default_stands_only_for_what_is_absent()
+    {
+        using var play = new Play();
+        var document = Read("""{"n": 2.9, "s": null, "vast": 1e20, "b": true}""");
+        Assert.Equal((2, 2.9f, int.MaxValue, true, 7), (document.GetIntValue("n", 0), document.GetFloatValue("n", 0), document.GetIntValue("vast", 0), document.GetBoolValue("b", false), document.GetIntValue("x", 7)));
+        Assert.Null(document.GetStringValue("s", "usual"));
+        Assert.ThrowsAny<Exception>(() => document.GetBoolValue("n", false));
+        Assert.Empty(Read("[1]").GetAllKeys());
+        Assert.Equal(("", "{}"), (Resources.Create<JsonFile>().ToJson(), Read("{}").ToJson()));
+    }
+
+    [Theory]
+    [InlineData("&#60;&#x3C;", "<<"), InlineData("&#60 &#62;", "&#60 >"), InlineData("&#xyz;&#;a", "&#xyz;&#;a"), InlineData("a&#65;b", "aAb")]
+    public void References_become_their_characters(string text, string meaning)
+    {
+        using var play = new Play();
+        Assert.Equal(meaning, Read($$"""{"t": "{{text}}"}""").GetStringValue("t", ""));
+    }
+
+    [Theory]
+    [InlineData("Shop.Items[1].Price", 5, """{"Shop":{"Items":[{"Price":1}, {"Price":5}]}, "Tags":["a"]}""")]
+    [InlineData("Shop.Items.Price", "7", """{"Shop":{"Items":[{"Price":7}, {"Price":7}]}, "Tags":["a"]}""")]
+    [InlineData("Tags", "b,c", """{"Shop":{"Items":[{"Price":1}, {"Price":2}]}, "Tags":["b", "c"]}""")]
+    [InlineData("Tags[0]", "z", """{"Shop":{"Items":[{"Price":1}, {"Price":2}]}, "Tags":["z"]}""")]
+    [InlineData("Shop.Items[9].Price", 5, """{"Shop":{"Items":[{"Price":1}, {"Price":2}]}, "Tags":["a"]}""")]
+    [InlineData("Shop.Items[0].Price", "dear", """{"Shop":{"Items":[{"Price":1}, {"Price":2}]}, "Tags":["a"]}""")]
+    public void Only_what_is_there_is_changed_and_keeps_its_kind(string path, object value, string after)
+    {
+        var table = """{"Shop": {"Items": [{"Price": 1}, {"Price": 2}]}, "Tags": ["a"]}""".HashtableFromJson();
+        JsonFile.SetNestedValue(path, table, value);
+        Assert.Equal(after, table.ToJson(sortKeysAlphabetically: true));
+    }
+
+    [Theory, InlineData("1.2.3-dev", "1.2.3-dev"), InlineData("release_2.3.1", "2.3.1"), InlineData("release_5", "5.0"), InlineData("none", "0.0"), InlineData("7", "0.0")]
+    public void A_version_is_found_in_its_name(string name, string version) => Assert.Equal(version, SerializableVersion.Parse(name));
+}
