@@ -1,6 +1,7 @@
 using Kestry.Audio;
 using Kestry.Flow;
 using Kestry.Timing;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
 
@@ -195,5 +196,8 @@ public sealed class AudioService : IAudioService, IDisposable
         manager.StopAllLoopingSFX();
     }
 
-    public void StopVoiceovers() => Manager?.StopVOSFX();
+    public void StopVoiceovers()
+    {
+        if (!VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop();
+    }
 }

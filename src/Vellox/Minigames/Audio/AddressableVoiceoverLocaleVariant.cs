@@ -1,0 +1,49 @@
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Audio;
+
+/// <summary>What a part of a clip's name becomes in other languages.</summary>
+[Known]
+public sealed class KeyVariant
+{
+    [Authored] public string CurrentKey { get; set; } = "";
+    /// <summary>Only in names with all of them.</summary>
+    [Authored] public List<string> IdentifierKeys { get; set; } = [];
+    /// <summary>None leaves the part out.</summary>
+    [Authored] public string NewKey { get; set; } = "";
+
+    internal string Apply(string assetName, string clipName)
+    {
+        if (!IdentifierKeys.TrueForAll(key => assetName.Contains(key, StringComparison.Ordinal))) return clipName;
+        var pattern = "_" + CurrentKey;
+        var replacement = NewKey.Length == 0 ? "" : "_" + NewKey;
+        if (!assetName.EndsWith(pattern, StringComparison.Ordinal)) (pattern, replacement) = (pattern + "_", replacement + "_");
+        var renamed = clipName.Replace(pattern, replacement);
+        return renamed.EndsWith('_') ? renamed[..^1] : renamed;
+    }
+}
+
+public sealed class VoiceoverLocaleDefinitionAsset : SettingsAsset
+{
+    [Authored] private string _defaultLocaleID = "en";
+    [Authored] private List<KeyVariant> _variants = [];
+
+    public string DefaultLocaleID => _defaultLocaleID;
+    public List<KeyVariant> Variants => _variants;
+}
+
+/// <summary>A line whose clip has another name in other languages.</summary>
+public sealed class AddressableVoiceoverLocaleVariant : AddressableVoiceover
+{
+    [Authored] private VoiceoverLocaleDefinitionAsset? _voiceoverDefinitions = null;
+
+    protected override AudioClip? GetAudioClip()
+    {
+        if (_voiceoverDefinitions is { } definitions && _isLocalized && _audioClipName.Length == 0)
+        {
+            var locale = _localeID.Length > 0 ? _localeID : ActiveLocaleID;
+            if (locale != definitions.DefaultLocaleID) _audioClipName = definitions.Variants.Aggregate(ResourceName, (name, variant) => variant.Apply(ResourceName, name));
+        }
+        return base.GetAudioClip();
+    }
+}
