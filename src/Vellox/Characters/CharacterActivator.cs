@@ -6,31 +6,59 @@ namespace Kestry.Vellox.Characters;
 public interface ICharacterActivator
 {
     event Action<ICharacter>? ActivationCompleted;
+    /// <summary>The character cannot come.</summary>
+    event Action<string>? ActivationFailed;
     void ActivateCharacter(string id);
 }
 
 /// <summary>Has the child play another character, which is loaded first if need be.</summary>
 public sealed class CharacterActivator : ICharacterActivator
 {
+    private string? _awaited;
+
     public event Action<ICharacter>? ActivationCompleted;
+    public event Action<string>? ActivationFailed;
 
     public void ActivateCharacter(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        if (CoreServices.Get<ICharactersService>() is not { } characters) return;
+        if (CoreServices.Get<ICharactersService>() is not { } characters)
+        {
+            ActivationFailed?.Invoke(id);
+            return;
+        }
         if (characters.GetCharacter(id) is { } there)
         {
             Activate(characters, there);
             return;
         }
+        StopWaiting(characters);
+        _awaited = id;
         characters.CharacterLoaded += OnCharacterLoaded;
+        characters.CharacterLoadFailed += OnCharacterLoadFailed;
         characters.Load(id);
     }
 
     private void OnCharacterLoaded(ICharactersService characters, ICharacter character)
     {
-        characters.CharacterLoaded -= OnCharacterLoaded;
+        ArgumentNullException.ThrowIfNull(characters);
+        ArgumentNullException.ThrowIfNull(character);
+        StopWaiting(characters);
         Activate(characters, character);
+    }
+
+    private void OnCharacterLoadFailed(ICharactersService characters, string id)
+    {
+        if (!string.Equals(id, _awaited, StringComparison.OrdinalIgnoreCase)) return;
+        StopWaiting(characters);
+        ActivationFailed?.Invoke(id);
+    }
+
+    private void StopWaiting(ICharactersService characters)
+    {
+        _awaited = null;
+        characters.CharacterLoaded -= OnCharacterLoaded;
+        characters.CharacterLoadFailed -= OnCharacterLoadFailed;
     }
 
     private void Activate(ICharactersService characters, ICharacter character)

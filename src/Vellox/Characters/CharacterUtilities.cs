@@ -1,13 +1,84 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Tagging;
+using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Characters;
+
+public sealed class CharacterTags(string value) : Tag(value)
+{
+    public static readonly CharacterTags Garrow = new("Garrow");
+    public static readonly CharacterTags Wrenna = new("Wrenna");
+    public static readonly CharacterTags Coralie = new("Coralie");
+    public static readonly CharacterTags Tansy = new("Tansy");
+    public static readonly CharacterTags Brisa = new("Brisa");
+}
 
 public static class CharacterUtilities
 {
     private static readonly string[] s_playerCharacterIDs = ["Tansy", "Garrow", "Wrenna", "Coralie", "Brisa"];
+    private static readonly List<object> s_activeLockRequestors = [];
+
+    static CharacterUtilities() => Statics.Resetting += static () =>
+    {
+        s_activeLockRequestors.Clear();
+        IsControlsLocked = false;
+    };
+
+    /// <summary>Follows the latest call, also when others still hold a lock.</summary>
+    public static bool IsControlsLocked { get; private set; }
+
+    internal static bool IsAnyLockHeld => s_activeLockRequestors.Count > 0;
 
     /// <summary>The loaded ones, always in the same order.</summary>
     public static List<ICharacter>? GetStageCharacters() =>
         CoreServices.Get<ICharactersService>() is { } characters ? [.. s_playerCharacterIDs.Select(characters.GetCharacter).OfType<ICharacter>()] : null;
+
+    /// <summary>Takes the characters out of the child's hands, or gives them back.</summary>
+    /// <param name="requester">Who locks has to unlock.</param>
+    public static void SetCharacterControlsLocked(bool locked, object requester, bool stopCharacter)
+    {
+        bool holdsLock = s_activeLockRequestors.Contains(requester);
+        if (locked && holdsLock)
+        {
+            Log.Warning($"A duplicate lock request was made by an instance of {requester.GetType().FullName}. The request will be ignored.");
+            return;
+        }
+        if (!locked && !holdsLock) return;
+        if (locked) s_activeLockRequestors.Add(requester);
+        else s_activeLockRequestors.Remove(requester);
+        IsControlsLocked = locked;
+
+        if (CoreServices.Get<ICharactersService>() is not { } characters) return;
+        foreach (var character in GetStageCharacters()!)
+        {
+            if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
+            {
+                navigator.Stop();
+                if (stopCharacter && locked && character.SceneObject is { } there) navigator.SetDestination(there.Transform.Position, false);
+            }
+            Follow(character, characters.ActiveCharacter);
+        }
+    }
+
+    /// <summary>For one that comes, or is played, while somebody holds a lock: it counts for everybody.</summary>
+    internal static void Follow(ICharacter character, ICharacter? active)
+    {
+        if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
+        {
+            navigator.IsControllable = !IsControlsLocked;
+            if (IsAnyLockHeld) navigator.Target?.Hide();
+            else navigator.Target?.Show();
+        }
+        if (ReferenceEquals(character, active) || character.GetCachedComponent<CharacterSwitcher>() is not { } switcher) return;
+        if (IsAnyLockHeld) switcher.DeactivateTouching();
+        else switcher.ActivateTouching();
+    }
+
+    /// <summary>For a moment in which the child is to look, and not to walk on.</summary>
+    public static void StopActiveCharacterAndTouch()
+    {
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();
+        CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Stop();
+    }
 }

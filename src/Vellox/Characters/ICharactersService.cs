@@ -13,6 +13,8 @@ public interface ICharactersService
     event Action<ICharactersService, ICharacter>? CharacterActivated;
     event Action<ICharactersService, ICharacter>? CharacterDeactivated;
     event Action<ICharactersService, ICharacter>? CharacterLoaded;
+    /// <summary>Nobody will come for this id: it is unknown, broken, or not wanted any more.</summary>
+    event Action<ICharactersService, string>? CharacterLoadFailed;
 
     /// <summary>Setting it tells of the former one's deactivation and of the new one's activation, also for the same one.</summary>
     ICharacter? ActiveCharacter { get; set; }
@@ -24,8 +26,10 @@ public interface ICharactersService
     ICharacterDescriptor? GetDescriptor(string id);
     ICharacterDescriptor? GetDescriptor(string id, Dictionary<string, object?>? parameters);
 
+    /// <summary>Those who ask while it is on its way get the same one.</summary>
     void Load(string id);
     void Load(string id, Dictionary<string, object?>? parameters);
     void Unload(ICharacter character);
+    /// <summary>Also those that are still on their way.</summary>
     void UnloadAll();
 }

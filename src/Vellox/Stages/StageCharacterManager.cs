@@ -138,6 +138,7 @@ public sealed class StageCharacterManager
             if (anchor?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
             navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
         }
+        CharacterUtilities.Follow(character, character);
 
         if (_previousActiveCharacter is { SceneObject.Transform: { } previous } before)
         {

@@ -1,4 +1,5 @@
 using Kestry.Benchmarking;
+using Kestry.Characters;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.LoadingScreens;
@@ -22,9 +23,12 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     /// <summary>By the flow actions of the journeys.</summary>
     [Authored] private LoadingScreenDescriptorAsset?[]? _loadingScreens = null;
 
+    [Authored] private CharacterDescriptorAsset?[]? _characters = null;
+
     protected override void InitializeGame()
     {
         ConfigurationManager.Instance.Initialize();
+        Attempt(() => CoreServices.Set<ICharactersService>(new CharactersService(_characters ?? [])));
         Attempt(IncrementLaunchCount);
         Attempt(static () => CoreServices.Set(new TelemetryService()));
         Attempt(SetupLoadingScreenService);

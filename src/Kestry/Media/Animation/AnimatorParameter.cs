@@ -1,0 +1,30 @@
+namespace Kestry.Animations;
+
+/// <summary>Names a parameter of an animator, and knows the number by which it goes. Content writes the name.</summary>
+public sealed class AnimatorParameter
+{
+    [Authored] private string _name
+    {
+        get;
+        set
+        {
+            field = value;
+            Hash = Animator.Hash(value);
+        }
+    }
+
+    static AnimatorParameter() => Values.Register(static text => new AnimatorParameter(text));
+
+    public AnimatorParameter() => _name = "";
+
+    public AnimatorParameter(string name)
+    {
+        ArgumentNullException.ThrowIfNull(name);
+        _name = name;
+    }
+
+    public string Name { get => _name; set => _name = value; }
+    public int Hash { get; private set; }
+
+    public static implicit operator int(AnimatorParameter parameter) => parameter.Hash;
+}

@@ -1,0 +1,70 @@
+using Kestry.Animations;
+
+namespace Kestry.Characters;
+
+/// <summary>Moves a character's body, what hangs on it and what it holds.</summary>
+public interface ICharacterAnimator
+{
+    Animator? MainAnimator { get; }
+    float GetFloat(AnimatorParameter parameter, float defaultValue);
+    void SetBodyPartsAnimators(List<Animator> animators);
+    void SetTrigger(AnimatorParameter parameter);
+}
+
+/// <summary>Feeds the animators with one kind of movement.</summary>
+public abstract class CharacterAnimation : Component
+{
+    [Authored] private Animator? _mainBodyAnimator = null;
+
+    public Animator? MainBodyAnimator { get => _mainBodyAnimator == null ? null : _mainBodyAnimator; set => _mainBodyAnimator = value; }
+    public List<Animator>? BodyPartsAnimators { get; set; }
+
+    protected override void OnFieldsRestored() => _mainBodyAnimator ??= Get<Animator>();
+}
+
+public sealed class CharacterAnimator : Component, ICharacterAnimator
+{
+    [Authored] private Animator? _mainAnimator = null;
+    [Authored] private List<Animator> _itemAnimators = [];
+    [Authored] private List<CharacterAnimation> _drivers = [];
+    private readonly List<Animator> _bodyPartsAnimators = [];
+
+    public Animator? MainAnimator => _mainAnimator == null ? null : _mainAnimator;
+
+    protected override void OnWake()
+    {
+        if (MainAnimator is not { } main) return;
+        foreach (var driver in _drivers)
+            if (driver != null) driver.MainBodyAnimator = main;
+    }
+
+    public float GetFloat(AnimatorParameter parameter, float defaultValue)
+    {
+        ArgumentNullException.ThrowIfNull(parameter);
+        return MainAnimator?.GetFloat(parameter.Hash) ?? defaultValue;
+    }
+
+    public void SetBodyPartsAnimators(List<Animator> animators)
+    {
+        ArgumentNullException.ThrowIfNull(animators);
+        if (!ReferenceEquals(animators, _bodyPartsAnimators))
+        {
+            _bodyPartsAnimators.Clear();
+            _bodyPartsAnimators.AddRange(animators);
+        }
+        foreach (var driver in _drivers)
+            if (driver != null) driver.BodyPartsAnimators = animators;
+        if (MainAnimator is { } main) main.Enabled = true;
+        foreach (var animator in _bodyPartsAnimators.Concat(_itemAnimators))
+            if (animator != null) animator.Enabled = true;
+    }
+
+    /// <summary>On the body and on what it holds.</summary>
+    public void SetTrigger(AnimatorParameter parameter)
+    {
+        ArgumentNullException.ThrowIfNull(parameter);
+        MainAnimator?.SetTrigger(parameter.Hash);
+        foreach (var item in _itemAnimators)
+            if (item != null) item.SetTrigger(parameter.Hash);
+    }
+}

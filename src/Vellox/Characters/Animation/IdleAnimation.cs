@@ -1,0 +1,91 @@
+using Kestry.Animations;
+using Kestry.Core;
+using Kestry.Utilities;
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Characters;
+
+/// <summary>Who stands about for a while looks around, shakes the mane, and the like.</summary>
+public sealed class IdleAnimation : CharacterAnimation
+{
+    [Authored] private AnimatorParameter _idleTriggerParameter = new("IdleReactionTrigger");
+    [Authored] private AnimatorParameter _idleBreakParameter = new("IdleBreak");
+    [Authored] private AnimatorParameter _idleInterruptParameter = new("IdleInterrupt");
+    [Authored] private AnimatorParameter _speedParameter = new("RunSpeed");
+    [Authored] private string _locomotionStateName = "Locomotion";
+    [Authored] private int _maxIdleAnimations = 1;
+    /// <summary>Seconds.</summary>
+    [Authored] private float _minReactionInterval = 5, _maxReactionInterval = 16;
+    /// <summary>Things that play along.</summary>
+    [Authored] private List<Animator> _customIdleObjects = [];
+    /// <summary>Which of the breaks sound, and how.</summary>
+    [Authored] private int[] _audioIdleIndices = [];
+    [Authored] private AudioClip[] _audioIdleClips = [];
+
+    private bool _idleCleared = true;
+    private int _lastIdleIndex = -1;
+    private float _idleDurationElapsed, _idleDurationThreshold;
+
+    public List<Animator> CustomIdleObjects => _customIdleObjects;
+
+    protected override void OnEnabled()
+    {
+        _idleDurationElapsed = 0;
+        _idleDurationThreshold = Dice.Range(_minReactionInterval, _maxReactionInterval);
+    }
+
+    protected override void Update()
+    {
+        if (MainBodyAnimator is not { } body) return;
+        bool isMoving = body.GetFloat(_speedParameter) != 0;
+        if (isMoving && !_idleCleared)
+        {
+            _idleCleared = true;
+            foreach (var item in _customIdleObjects)
+                if (item != null) item.SetTrigger(_idleInterruptParameter);
+            if (FindSound(_lastIdleIndex) is { } sound) CoreServices.Get<IAudioService>()?.StopSFX(sound);
+            return;
+        }
+        if (isMoving || !body.Current(0).Is(_locomotionStateName))
+        {
+            _idleDurationElapsed = 0;
+            return;
+        }
+        _idleDurationElapsed += Clock.Delta;
+        if (_idleDurationElapsed > _idleDurationThreshold) TakeBreak(body);
+    }
+
+    private void TakeBreak(Animator body)
+    {
+        _idleDurationThreshold = Dice.Range(_minReactionInterval, _maxReactionInterval);
+        _idleDurationElapsed = 0;
+        _lastIdleIndex = Dice.Range(0, _maxIdleAnimations);
+        SetBreak(_lastIdleIndex, _idleTriggerParameter);
+        // Only the child's own character is heard.
+        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<CharacterAnimator>()?.MainAnimator == body && FindSound(_lastIdleIndex) is { } sound)
+            CoreServices.Get<IAudioService>()?.PlaySFX(sound, isStageSFX: true);
+        DelayCall.ByOneFrame(() => SetBreak(-1, null));
+        _idleCleared = false;
+    }
+
+    private void SetBreak(int index, AnimatorParameter? trigger)
+    {
+        foreach (var animator in (IEnumerable<Animator?>)[MainBodyAnimator, .. BodyPartsAnimators ?? [], .. _customIdleObjects])
+        {
+            if (animator == null) continue;
+            animator!.SetInt(_idleBreakParameter, index);
+            if (trigger is not null) animator.SetTrigger(trigger);
+        }
+    }
+
+    private AudioClip? FindSound(int index)
+    {
+        if (_audioIdleClips.Length != _audioIdleIndices.Length)
+        {
+            Log.Error("Audio clip list length does not match its indexing list length");
+            return null;
+        }
+        int at = Array.IndexOf(_audioIdleIndices, index);
+        return at < 0 ? null : _audioIdleClips[at];
+    }
+}

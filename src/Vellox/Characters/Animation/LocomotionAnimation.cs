@@ -1,0 +1,64 @@
+using Kestry.Animations;
+
+namespace Kestry.Characters;
+
+/// <summary>Has the body walk as fast as it moves, and brake when it is sent back at a run.</summary>
+public sealed class LocomotionAnimation : CharacterAnimation
+{
+    [Authored] private Navigator? _agent = null;
+    [Authored] private AnimatorParameter _acceleratingParameter = new("Accelerating");
+    [Authored] private AnimatorParameter _brakeParameter = new("HoofBrakeTrigger");
+    [Authored] private AnimatorParameter _speedParameter = new("RunSpeed");
+    [Authored] private float _brakeSpeedThreshold = 0.95f;
+    [Authored] private string _brakeStateName = "HoofBrake";
+    [Authored] private float _rearArcAngle = 90;
+
+    private IdleAnimation? _idleAnimation;
+    private float _previousSpeedRatio;
+
+    protected override void OnWake() => _idleAnimation = Get<IdleAnimation>();
+
+    protected override void Update()
+    {
+        if (_agent == null) return;
+        if (_previousSpeedRatio >= _brakeSpeedThreshold && MainBodyAnimator is { } body && Turning.IsBehind(Transform, _agent!.Destination, _rearArcAngle)
+            && !Turning.IsInOrEntering(body, _brakeStateName)) body.SetTrigger(_brakeParameter);
+
+        float ratio = _agent!.Speed > 0 ? _agent.Velocity.Length() / _agent.Speed : 0;
+        if (MainBodyAnimator is { } main) Tell(main, ratio);
+        if (BodyPartsAnimators is { } parts)
+            foreach (var part in parts)
+                if (part != null) Tell(part, ratio);
+        if (_idleAnimation != null)
+            foreach (var item in _idleAnimation!.CustomIdleObjects)
+                if (item != null) item.SetFloat(_speedParameter, ratio);
+        _previousSpeedRatio = ratio;
+    }
+
+    private void Tell(Animator animator, float ratio)
+    {
+        animator.SetBool(_acceleratingParameter, _previousSpeedRatio < ratio);
+        animator.SetFloat(_speedParameter, ratio);
+    }
+}
+
+/// <summary>Brakes when a new goal lies behind somebody who runs.</summary>
+public sealed class BrakeAnimation : Component
+{
+    private const float SameSquared = 1e-10f;
+
+    [Authored] private Navigator? _agent = null;
+    [Authored] private Animator? _animator = null;
+    [Authored] private AnimatorParameter _brakeParameter = new(), _speedParameter = new();
+    [Authored] private string _brakeStateName = "";
+    [Authored] private float _rearArcAngle = 90, _speedRatioThreshold = 0.9f;
+    private Vector3 _previousDestination;
+
+    protected override void Update()
+    {
+        if (_agent == null || Vector3.DistanceSquared(_agent!.Destination, _previousDestination) < SameSquared) return;
+        _previousDestination = _agent.Destination;
+        if (!Turning.IsBehind(Transform, _previousDestination, _rearArcAngle) || Turning.IsInOrEntering(_animator!, _brakeStateName)) return;
+        if (_animator!.GetFloat(_speedParameter) >= _speedRatioThreshold) _animator.SetTrigger(_brakeParameter);
+    }
+}

@@ -1,0 +1,121 @@
+namespace Kestry.Characters;
+
+/// <summary>Names are the same in capitals and in small letters.</summary>
+public sealed class CharactersService : ICharactersService, IDisposable
+{
+    private readonly Dictionary<string, ICharacter> _characters = new(StringComparer.OrdinalIgnoreCase);
+    private readonly Dictionary<string, ICharacterDescriptor> _descriptors = new(StringComparer.OrdinalIgnoreCase);
+    private readonly Dictionary<string, Handle<SceneObject>> _pending = new(StringComparer.OrdinalIgnoreCase);
+    private readonly List<Handle<SceneObject>> _handles = [];
+    private ICharacter? _activeCharacter;
+
+    public event Action<ICharactersService, ICharacter>? CharacterActivated;
+    public event Action<ICharactersService, ICharacter>? CharacterDeactivated;
+    public event Action<ICharactersService, ICharacter>? CharacterLoaded;
+    public event Action<ICharactersService, string>? CharacterLoadFailed;
+
+    public CharactersService() { }
+
+    public CharactersService(IEnumerable<ICharacterDescriptor?> descriptors)
+    {
+        ArgumentNullException.ThrowIfNull(descriptors);
+        foreach (var descriptor in descriptors)
+            if (descriptor is not null) _descriptors.Add(descriptor.ID, descriptor);
+    }
+
+    // ---- Who is there ----
+
+    public ICharacter? ActiveCharacter
+    {
+        get => _activeCharacter;
+        set
+        {
+            if (value is null) throw new ArgumentNullException("character");
+            if (_activeCharacter is { } previous) CharacterDeactivated?.Invoke(this, previous);
+            _activeCharacter = value;
+            CharacterActivated?.Invoke(this, value);
+        }
+    }
+
+    public IReadOnlyCollection<ICharacter> AllCharacters => _characters.Values;
+
+    public ICharacter? GetCharacter(string id) => _characters.GetValueOrDefault(id);
+
+    public ICharacterDescriptor? GetDescriptor(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return _descriptors.GetValueOrDefault(id);
+    }
+
+    public ICharacterDescriptor? GetDescriptor(string id, Dictionary<string, object?>? parameters) => GetDescriptor(id);
+
+    // ---- They come ----
+
+    public void Load(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        if (_pending.ContainsKey(id)) return;
+        if (GetDescriptor(id)?.TemplateReference is not { } template)
+        {
+            CharacterLoadFailed?.Invoke(this, id);
+            return;
+        }
+        var handle = template.Instantiate();
+        _pending[id] = handle;
+        _handles.Add(handle);
+        handle.Completed += done => OnInstantiated(id, done);
+    }
+
+    public void Load(string id, Dictionary<string, object?>? parameters) => Load(id);
+
+    private void OnInstantiated(string id, Handle<SceneObject> handle)
+    {
+        _pending.Remove(id);
+        if (handle.Result?.Get<ICharacter>() is not { } character)
+        {
+            if (handle.Error is { } error) Log.Exception(error);
+            else Log.Error($"the template of \"{id}\" is no character; nobody comes");
+            Release(handle);
+            CharacterLoadFailed?.Invoke(this, id);
+            return;
+        }
+        if (character.ID.Length > 0) _characters[character.ID] = character;
+        CharacterLoaded?.Invoke(this, character);
+    }
+
+    // ---- They go ----
+
+    public void Unload(ICharacter character)
+    {
+        ArgumentNullException.ThrowIfNull(character);
+        if (ReferenceEquals(character, _activeCharacter)) _activeCharacter = null;
+        _characters.Remove(character.ID);
+        if (character.SceneObject is not { } there) return;
+        for (int i = _handles.Count - 1; i >= 0; i--)
+            if (ReferenceEquals(_handles[i].Result, there)) Release(_handles[i]);
+    }
+
+    public void UnloadAll()
+    {
+        _activeCharacter = null;
+        _characters.Clear();
+        string[] notWanted = [.. _pending.Keys];
+        _pending.Clear();
+        while (_handles.Count > 0) Release(_handles[^1]);
+        foreach (string id in notWanted) CharacterLoadFailed?.Invoke(this, id);
+    }
+
+    private void Release(Handle<SceneObject> handle)
+    {
+        _handles.Remove(handle);
+        handle.Release();
+    }
+
+    public void Dispose()
+    {
+        UnloadAll();
+        _descriptors.Clear();
+        CharacterActivated = CharacterDeactivated = CharacterLoaded = null;
+        CharacterLoadFailed = null;
+    }
+}

@@ -1,0 +1,126 @@
+using Kestry.Cameras;
+using Kestry.Core;
+using Kestry.TouchInput;
+
+namespace Kestry.Characters;
+
+/// <summary>
+/// Sends the child's character to where a finger touches the ground. Its collider lies right before the camera, where every finger meets it, and
+/// it is asked last, so that only those come that nobody else wants.
+/// </summary>
+public sealed class CameraTouchHandler : Component, ITouchHandler
+{
+    private const float MeshReach = 0.25f;
+
+    [Authored] private Camera? _camera = null;
+    [Authored] private BoxCollider? _collider = null;
+    /// <summary>What counts as ground.</summary>
+    [Authored] private LayerMask _layerMask = LayerMask.None;
+    /// <summary>Seconds. Who holds longer drags the character along, and stops it by letting go.</summary>
+    [Authored] private float _maxTapDuration = 0.15f;
+    [Authored] private TouchHandler _touchHandler = new();
+
+    private bool _isTouchActive;
+    private Vector2 _touchPosition;
+    private double _touchStartTime;
+    private (float, float, float) _fittedTo;
+    private string _cameraName = "";                        // with the camera's end its own is gone
+
+    public SceneObject? Owner => IsMissing(this) ? null : Object;
+
+    private static ICharacterNavigator? ActiveNavigator => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
+    private bool IsHold => _isTouchActive && Clock.Time - _touchStartTime >= _maxTapDuration;
+
+    // ---- Life ----
+
+    protected override void OnFieldsRestored() => _collider ??= Get<BoxCollider>();
+
+    protected override void OnWake()
+    {
+        if (_camera == null) _camera = Object.InParents<Camera>();
+        _touchHandler.Delegate = this;
+    }
+
+    protected override void OnEnabled()
+    {
+        if (_camera == null) throw new ArgumentNullException("camera");
+        _cameraName = _camera.Name;
+        if (!CameraManager.IsInstanceNull) CameraManager.Instance.RegisterCamera(_cameraName, _camera, applyAspect: true);
+        if (TouchManager.IsInstanceNull) return;
+        TouchManager.Instance.AddCamera(_camera);
+        TouchManager.Instance.AddTouchHandler(_touchHandler);
+    }
+
+    protected override void OnDisabled()
+    {
+        Forget();
+        if (!CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(_cameraName);
+        if (TouchManager.IsInstanceNull) return;
+        if (_camera is not null) TouchManager.Instance.RemoveCamera(_camera);
+        TouchManager.Instance.RemoveTouchHandler(_touchHandler);
+    }
+
+    // ---- The collider ----
+
+    /// <summary>The camera sees another part of the world now.</summary>
+    public void RefreshCollider()
+    {
+        if (_camera == null || _collider == null) return;
+        _fittedTo = (_camera!.Near, _camera.FieldOfView, _camera.Aspect);
+        float height = 2 * _camera.Near * MathF.Tan(_camera.FieldOfView / 2 * Maths.ToRadians);
+        _collider!.Transform.LocalPosition = Vector3.Zero;
+        _collider.Center = new(0, 0, _camera.Near + 0.00001f);
+        _collider.Size = new(height * _camera.Aspect, height, 0);
+    }
+
+    // ---- A finger ----
+
+    public bool FingerBegin(TouchEvent touch)
+    {
+        (_isTouchActive, _touchPosition, _touchStartTime) = (true, touch.Position, Clock.Time);
+        ActiveNavigator?.Target?.SetVisible(true);
+        return true;
+    }
+
+    public void FingerMove(TouchEvent touch) => _touchPosition = touch.Position;
+
+    protected override void Update()
+    {
+        if (_camera == null) return;
+        if (_fittedTo != (_camera!.Near, _camera.FieldOfView, _camera.Aspect)) RefreshCollider();
+        if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator && FindGround(_touchPosition) is { } point) MoveTarget(navigator, point, IsHold);
+    }
+
+    public void FingerEnd(TouchEvent touch)
+    {
+        if (ActiveNavigator is { } navigator)
+        {
+            if (IsHold) navigator.Stop();
+            else if (FindGround(touch.Position) is { } point) MoveTarget(navigator, point, isMoving: false);
+            if (navigator.Target is { } target)
+            {
+                target.IsMoving = false;
+                target.SetVisible(false);
+            }
+        }
+        Forget();
+    }
+
+    public void FingerCancel(TouchEvent touch) => Forget();
+
+    private void Forget() => (_isTouchActive, _touchPosition, _touchStartTime) = (false, Vector2.Zero, 0);
+
+    private static void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
+    {
+        if (navigator.Target is not { } target) return;
+        target.IsMoving = isMoving;
+        target.SetPosition(point);
+        target.SetVisible(true);
+    }
+
+    private Vector3? FindGround(Vector2 at)
+    {
+        if (_camera == null || !Physics.Raycast(_camera!.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
+        return Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground) ? ground.Point : null;
+    }
+}
