@@ -6,9 +6,11 @@
 // More: at=X,Z looks at another spot of the ground, far=16 from that many metres, heading=0, pitch=36, turn=20 turns a model,
 //   clip=Walk time=0.3 poses it, dye=C9D8E8,7C4A6B,FFFFFF (coat, mane, cloth), with=Models/Crowd/mare-coils,... hangs parts on it,
 //   size=1280x720, level=High, frames=3 lets so many frames pass first.
+// art/film/intro.json intro.avi shoots a film after a screenplay; into a .png it draws some pictures of each shot, or of shot=2 alone.
 // film="RunSpeed=0.4@0.5 MoveSpeed=1@0.5 HoofBrakeTrigger@2" length=4 makes a strip of pictures of the model in motion (see Film.cs).
 using System.Globalization;
 using System.Reflection;
+using System.Text.Json;
 using Desktop;
 using Gallery;
 
@@ -32,7 +34,18 @@ var size = wishes.Numbers("size", wishes.Has("film") ? "200x200" : "1280x720");
 using var window = new Window((int)size[0], (int)size[1], "Gallery", isHidden: true);
 
 Texture picture;
-if (args[0].EndsWith('*')) picture = new Sheet().Draw(args[0].TrimEnd('*').Trim('/'));
+if (args[0].StartsWith("art/film/", StringComparison.Ordinal))
+{
+    using var screenplay = JsonDocument.Parse(File.ReadAllBytes(args[0]), new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+    var reel = new Reel(screenplay.RootElement);
+    if (args[1].EndsWith(".avi", StringComparison.Ordinal))
+    {
+        reel.Save(args[1]);
+        return 0;
+    }
+    picture = reel.Draft(wishes);
+}
+else if (args[0].EndsWith('*')) picture = new Sheet().Draw(args[0].TrimEnd('*').Trim('/'));
 else if (wishes.Has("film") && Resources.Load<SceneObject>(args[0]) is { } model) picture = new Film(wishes).Shoot(model);
 else
 {
