@@ -14,11 +14,18 @@ internal static class Game
     /// <summary>Up to the landing page.</summary>
     public static void Start(this Play play)
     {
+        Preferences.Set("Intro_WasShown", 1);
+        play.Begin();
+        play.AwaitScreen("LandingPage");
+    }
+
+    /// <summary>The program starts; somebody new first sees a film.</summary>
+    public static void Begin(this Play play)
+    {
         Preferences.Set(MeasuredMachine, "20000000");       // no time is spent on finding out how fast it is
         StoredRecords.Register();
         StartHooks.Add();
         play.Load("0");
-        play.AwaitScreen("LandingPage");
     }
 
     public static void StartIn(this Play play, string place)
