@@ -3,6 +3,7 @@ using Kestry.Inventory;
 using Kestry.Inventory.Configurations;
 using Kestry.Proxies;
 using Kestry.Rewards;
+using Kestry.Serialization.Json;
 using Kestry.Serialization.MessagePack;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Dollhouse.Painting;
@@ -89,5 +90,16 @@ public sealed class StoredRecordsTests
 
         string? ErrorOf(string bytes) =>
             (Assert.ThrowsAny<Exception>(() => serializer.FromBytes<RewardTableEntry>(Convert.FromHexString(bytes))).GetBaseException() as ArgumentException)?.ParamName;
+    }
+
+    [Fact]
+    public void Documents_are_read_into_the_same_records()
+    {
+        var documents = new JsonSerializer();
+        Assert.Equal((5, "Sofa"), Read<RewardsConfiguration.Data>("""{"Tables": {"Shimmer": [{"RewardID": "Sofa", "Threshold": 5}]}}""").Tables!["Shimmer"] is [{ } entry] ? (entry.Threshold, entry.RewardID) : default);
+        Assert.Equal(2, Read<ItemPacksConfiguration.Data>("""{"Packs": [{"ID": "Tray", "Items": {"Sofa": 2}}]}""").Packs![0].Items!["Sofa"]);
+        Assert.Equal("Furniture", Read<ItemDefinitionsConfiguration.Data>("""{"Parameters": {"Sofa": {"CollectionID": "Furniture"}}}""").Parameters!["Sofa"]["CollectionID"]);
+
+        T Read<T>(string text) => documents.FromBytes<T>(Encoding.UTF8.GetBytes(text))!;
     }
 }

@@ -122,6 +122,7 @@ public static class App
             Raise(Quitting);
             Preferences.Save();
             Scene.EndAll();
+            Preferences.Save();                             // things may save something in their last steps, too
             HasQuit = true;
         });
     }

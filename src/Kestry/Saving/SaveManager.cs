@@ -179,6 +179,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public override void Clear()
     {
+        if (_saveAt is not null) Save();                    // what others saved in their last steps
         base.Clear();
         _cloudKeys.Clear();
         _secureKeys.Clear();

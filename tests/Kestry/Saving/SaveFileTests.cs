@@ -9,6 +9,15 @@ namespace Kestry.Tests;
 
 public sealed class SaveFileTests
 {
+    private sealed class LateSaver : Component
+    {
+        protected override void OnDestroyed()
+        {
+            SaveManager.Instance.Save("Shimmers", 9);
+            SaveManager.Instance.Save("Music", false);
+        }
+    }
+
     private static string SaveFile => Path.Combine(App.PersistentFolder, "SaveManager", "appSaveFile.ssf");
 
     private static void Restart() => Statics.Reset();
@@ -38,6 +47,16 @@ public sealed class SaveFileTests
         Preferences.Save();
         Restart();
         Assert.Equal((7, 0.1f, false), Progress());
+    }
+
+    [Fact]
+    public void What_things_save_in_their_last_steps_is_saved()
+    {
+        using var play = new Play();
+        Progress();
+        Objects.New("Late").Add<LateSaver>();
+        play.Restart();
+        Assert.Equal((9, 0, false), Progress());
     }
 
     [Fact]
@@ -153,6 +172,10 @@ public sealed class SaveFileTests
         var old = new EncryptedSaveFile("SaveManager", "appSaveFile");
         old.Save("Ratio", 5.5);
         old.Save("Name", "Tansy");
+        Assert.True(old.WriteHashData("text"));
+        var hash = old.ReadHashData();
+        Assert.True(old.WriteHashData("Text"));
+        Assert.False(hash is not { Length: 32 } || EncryptedSaveFile.HashesAreEqual(hash, old.ReadHashData()));
         var found = SaveManager.LoadEncryptedSaveFile()!;
         var signed = new SignedSaveFile(SaveFile, App.DeviceId);
         if (!canBeWritten) Directory.CreateDirectory(SaveFile + ".new");

@@ -97,6 +97,8 @@ public class EncryptedSaveFile : ISaveFile
         return hash;
     }
 
+    public static bool HashesAreEqual(byte[]? a, byte[]? b) => a is null || b is null ? a == b : a.AsSpan().SequenceEqual(b);
+
     protected virtual string GetDeviceUniqueIdentifier() => App.DeviceId;
 
     private byte[] HashOf(string text) =>
