@@ -1,4 +1,5 @@
 using System.Buffers.Binary;
+using System.Threading;
 
 namespace Engine;
 
@@ -15,6 +16,7 @@ public sealed class SoundFile
 
     private readonly ContentFile file;
     private readonly byte[] bytes;                          // small beside what they are decoded to
+    private Recording? decoded;                             // until somebody takes it
 
     public string Name => Path.GetFileName(file.Path);
     /// <summary>Silence of the sound's length.</summary>
@@ -29,11 +31,15 @@ public sealed class SoundFile
         var bytes = file.ReadBytes();
         var outline = ReadOutline(bytes);
         if (outline is null) Log.Error($"{file}: is no whole Ogg Vorbis file; it is silent");
-        return new SoundFile(file, bytes, outline ?? Recording.Nothing);
+        var made = new SoundFile(file, bytes, outline ?? Recording.Nothing);
+        // Whoever loads a piece of music in the background wants to play it without a pause of the whole game.
+        if (!FrameLoop.IsMainThread) made.decoded = made.Decode();
+        return made;
     }
 
     internal Recording Decode()
     {
+        if (Interlocked.Exchange(ref decoded, null) is { } ready) return ready;
         if (Decoder is not { } decode || Outline.Frames == 0) return Outline;
         if (decode(bytes) is { } made) return made;
         Log.Error($"{file}: cannot be decoded; it is silent");

@@ -20,6 +20,25 @@ public sealed class SoundFileTests
         Assert.False(source.IsPlaying);
     }
 
+    [Fact]
+    public void A_sound_loaded_in_the_background_holds_nobody_up_when_it_is_played()
+    {
+        using var play = new Play();
+        int decoded = 0;
+        SoundFile.Decoder = _ =>
+        {
+            decoded++;
+            return Recording.Silence(48000, 1, 48000);
+        };
+        var request = Resources.LoadAsync("Audio/Music/Trot", typeof(AudioClip));
+        play.StepUntil(() => request.IsDone);
+        Assert.Equal(1, decoded);
+        var source = Objects.New("Speaker").Add<AudioSource>();
+        source.Clip = (AudioClip)request.Asset!;
+        source.Play();
+        Assert.Equal(1, decoded);
+    }
+
     [Theory, InlineData(0), InlineData(20), InlineData(200), InlineData(-1)]
     public void A_broken_sound_is_one_error_and_silence_of_no_length(int bytesLeft)
     {
