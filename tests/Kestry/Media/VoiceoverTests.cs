@@ -10,6 +10,7 @@ public sealed class VoiceoverTests : IDisposable
     private readonly Hall _hall = new();
     private readonly Dictionary<string, VoiceoverResource> _lines = [];
     private readonly List<string> _told = [];
+    private readonly string _sound = Files.At("Audio/SFX/Tap")[0].FullName;
     private static VoiceoverManager Narrator => VoiceoverManager.Instance;
 
     public VoiceoverTests()
@@ -248,5 +249,48 @@ public sealed class VoiceoverTests : IDisposable
         Narrator.Play(hello, localeOverride: "en");
         _hall.Wait(0.1f);
         Assert.Equal("en/Hello", _hall.Heard);
+    }
+
+    [Fact]
+    public void Two_may_say_the_same_and_the_first_to_end_leaves_the_other_its_sound()
+    {
+        Line<AddressableVoiceover>("A");
+        _hall.Audio.UseAddressableVO = true;
+        _hall.Audio.PlayVOSFX("A");
+        Do("0.3 A 0.1");
+        Assert.Equal(2, _hall.Level, 0.01f);
+        Do("0.2");
+        Assert.Equal("A", _hall.Heard);
+        Do("0.3");
+        Assert.Equal("", _hall.Heard);
+        Assert.Throws<InvalidOperationException>(() => SyncAddressables.LoadAsset<AudioClip>("Audio/VO/Nobody"));
+        _hall.Audio.PlayVOSFX("Nobody");
+    }
+
+    [Fact]
+    public void The_lines_of_a_language_may_come_in_a_bundle()
+    {
+        using var folder = new ContentFolder();
+        folder.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Voices"]}""");
+        folder.Write("a/Voices.asset.json", """{"type": "VoiceoversSettings"}""");
+        var speaker = new Speaker();
+        CoreServices.Set<ILocalizationService>(speaker);
+        var bundles = Directory.CreateDirectory(Path.Combine(App.PersistentFolder, "Bundles", "Android")).FullName;
+        folder.Write("a/Hello.asset.json", """{"type": "AssetBundleVoiceover"}""");
+        foreach (var language in (string[])["es", "fr"])
+        {
+            File.Copy(_sound, Path.Combine(folder.Path, "a", "Hello.ogg"), overwrite: true);
+            Files.Root = folder.Path;
+            Bundle.Write(Path.Combine(bundles, $"voiceovers.{language}.bundle"), Files.At("Hello").Where(file => file.Kind == ".ogg"));
+        }
+        var hello = Resources.Load<AssetBundleVoiceover>("Hello")!;
+        var spanish = hello.AudioClip;
+        Assert.NotNull(spanish);
+        Assert.Same(spanish, hello.AudioClip);
+        speaker.Locale = Locale.Parse("fr");
+        Assert.NotSame(spanish, hello.AudioClip);
+        Assert.True(spanish == null);                        // gone with its bundle
+        speaker.Locale = Locale.Parse("ja");
+        Assert.Null(hello.AudioClip);
     }
 }

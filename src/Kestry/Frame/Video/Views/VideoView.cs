@@ -22,7 +22,7 @@ public class VideoView : View
     {
         base.OnViewLoaded(parameters);
         if (parameters?.GetValueOrDefault(FlowParameterKeys.FlowActionOnClosed) is { } action) FlowActionOnClosed = action.ToString() ?? "";
-        if (Resource is { GLClearOnLoad: true } resource) ClearRenderBuffer(true, true, resource.ClearOnLoadColor, 1);
+        if (Resource is { GLClearOnLoad: true } resource) ClearRenderBuffer(true, true, resource.ClearOnLoadColor);
     }
 
     protected override void OnViewOpened()
@@ -35,7 +35,7 @@ public class VideoView : View
     protected override void OnViewClosed()
     {
         base.OnViewClosed();
-        if (Resource is { GLClearOnClose: true } resource) ClearRenderBuffer(true, true, resource.ClearOnCloseColor, 1);
+        if (Resource is { GLClearOnClose: true } resource) ClearRenderBuffer(true, true, resource.ClearOnCloseColor);
     }
 
     public void Play(VideoResource? resource) =>
@@ -49,8 +49,7 @@ public class VideoView : View
         if (FlowActionOnClosed.Length > 0) VideoPlayerViewFlow.TriggerAction(FlowActionOnClosed, null);
     }
 
-    /// <param name="depth">1 is the farthest.</param>
-    public static void ClearRenderBuffer(bool clearDepth, bool clearColor, Color backgroundColor, float depth) =>
+    public static void ClearRenderBuffer(bool clearDepth, bool clearColor, Color backgroundColor) =>
         Painter.Current.Clear(RenderTexture.Active, clearColor, clearDepth, backgroundColor);
 
     private void GoOn()
