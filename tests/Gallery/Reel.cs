@@ -15,15 +15,12 @@ internal sealed class Reel(JsonElement play)
 
     private readonly float[] heard = new float[2 * SamplesPerFrame];
     private readonly List<short> sound = [];
-    private readonly List<Actor> cast = [];
-    private Vector3[] from = [], at = [];
 
     /// <summary>Saves the whole film, sound and all.</summary>
     public void Save(string fileName)
     {
         SoundDecoder.PlugIn();
         AudioOutput.HasDevice = true;
-        Objects.New("Ears").KeepAcrossScenes();
         var music = Objects.New("Music").Add<AudioSource>();
         music.Object.KeepAcrossScenes();
         music.Clip = Resources.Load<AudioClip>(play.GetProperty("music").GetString()!);
@@ -67,21 +64,14 @@ internal sealed class Reel(JsonElement play)
         return sheet;
     }
 
-    private void Shoot(JsonElement shot, Action<Texture, float> take)
+    private static void Shoot(JsonElement shot, Action<Texture, float> take)
     {
-        cast.Clear();
         var load = Scene.LoadAsync(shot.GetProperty("scene").GetString()!);
         while (!load.IsDone) FrameLoop.Step(0);
-        foreach (var extra in shot.TryGetProperty("with", out var scenes) ? scenes.EnumerateArray() : default)
-        {
-            load = Scene.LoadAsync(extra.GetString()!, LoadMode.Additive);
-            while (!load.IsDone) FrameLoop.Step(0);
-        }
         if (Mood.Current is null) Objects.New("Light").Add<Mood>();
         var camera = Camera.Main ?? Exhibit.AddCamera();
-        from = [.. shot.GetProperty("from").EnumerateArray().Select(Place)];
-        at = [.. shot.GetProperty("at").EnumerateArray().Select(Place)];
-        foreach (var role in shot.GetProperty("cast").EnumerateArray()) cast.Add(new Actor(role));
+        Vector3[] from = [.. shot.GetProperty("from").EnumerateArray().Select(Place)], at = [.. shot.GetProperty("at").EnumerateArray().Select(Place)];
+        Actor[] cast = [.. shot.GetProperty("cast").EnumerateArray().Select(role => new Actor(role))];
 
         int frames = (int)MathF.Round(shot.GetProperty("seconds").GetSingle() * FramesPerSecond);
         var picture = new Texture();
@@ -148,7 +138,7 @@ internal sealed class Actor
     private readonly Animator? animator;
     private readonly Vector3[] way;
     private readonly float[] dances = [];
-    private readonly float speed, begin, hop, beat, facing, radius;
+    private readonly float speed, begin, hop, beat, radius;
     private float pace, heading;
     private int next = 1;
 
@@ -161,7 +151,6 @@ internal sealed class Actor
         hop = Number("hop", 0);
         beat = Number("beat", 0.625f);
         heading = Number("turn", way.Length > 1 ? HeadingTo(way[1], way[0]) * Maths.ToDegrees : 180) * Maths.ToRadians;
-        facing = Number("facing", float.NaN) * Maths.ToRadians;
         if (begin == 0 && way.Length > 1) pace = speed;
         radius = Exhibit.BoundsOf(body).Size.Y / 2;
         body.Transform.Position = way[0];
@@ -184,8 +173,7 @@ internal sealed class Actor
         bool isOnTheWay = time >= begin && next < way.Length;
         var place = body.Transform.Position with { Y = 0 };
         if (isOnTheWay && Vector3.Distance(place, way[next] with { Y = 0 }) < 0.35f) isOnTheWay = ++next < way.Length;
-        float goal = isOnTheWay ? HeadingTo(way[next], place) : float.IsNaN(facing) ? heading : facing;
-        float turn = MathF.IEEERemainder(goal - heading, MathF.Tau);
+        float turn = isOnTheWay ? MathF.IEEERemainder(HeadingTo(way[next], place) - heading, MathF.Tau) : 0;
         heading += Math.Clamp(turn, -Turn * frame, Turn * frame);
         pace += Math.Clamp((isOnTheWay ? speed : 0) - pace, -5 * frame, 4 * frame);
         place += new Vector3(MathF.Sin(heading), 0, MathF.Cos(heading)) * pace * frame;
