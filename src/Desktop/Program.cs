@@ -4,7 +4,7 @@ using System.Reflection;
 using Desktop;
 using Raylib_cs;
 
-// "trotlings [scene] [level=Low] [size=1280x720]": without a scene it begins where the game begins.
+// "trotlings [scene] [level=Low] [size=1280x720] [diary=yes]": without a scene it begins where the game begins.
 
 // Stored numbers, signatures and keys depend on it.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
@@ -25,6 +25,7 @@ using var loudspeaker = new Loudspeaker();
 var mouseAndKeys = new MouseAndKeys(window);
 App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
 
+var diary = options.ContainsKey("diary") ? new Diary() : null;
 Scene.LoadAsync(args.FirstOrDefault(argument => !argument.Contains('=')) ?? "0");
 while (!App.HasQuit)
 {
@@ -34,4 +35,5 @@ while (!App.HasQuit)
     if (Raylib.WindowShouldClose()) App.Quit();
     App.Follow(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
     FrameLoop.Step(seconds);
+    diary?.Write();
 }

@@ -1,0 +1,157 @@
+using System.Buffers.Binary;
+using System.Diagnostics;
+using System.Text.RegularExpressions;
+
+namespace Playthrough.Tests;
+
+/// <summary>
+/// The real program on a screen of its own, played by a real mouse. It tells in its diary what happens; an error line, a crash, or something that
+/// does not come in time fails the test with a picture of that moment.
+/// </summary>
+internal sealed class PlayedProgram : IDisposable
+{
+    private const int Width = 640, Height = 360;
+
+    private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
+    private readonly List<string> lines = [];
+    private readonly Process screen;
+    private readonly string display;
+    private readonly string player;
+    private readonly Stopwatch age = Stopwatch.StartNew();
+    private Process? program;
+    private int read;
+
+    /// <summary>Two programs after each other may share a player's folder, as two evenings with the game do.</summary>
+    public PlayedProgram(string player)
+    {
+        this.player = player;
+        screen = Start("Xvfb", ["-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp"], null);
+        display = ":" + screen.StandardOutput.ReadLine();
+        Open();
+    }
+
+    /// <summary>Since the program was started.</summary>
+    public double Seconds => age.Elapsed.TotalSeconds;
+    public long PeakMegabytes => File.ReadLines($"/proc/{program!.Id}/status").Where(line => line.StartsWith("VmHWM")).Select(line => long.Parse(Regex.Match(line, @"\d+").Value)).First() / 1024;
+
+    private void Open()
+    {
+        program = Start("dotnet", [Path.Combine(AppContext.BaseDirectory, "trotlings.dll"), "level=Low", $"size={Width}x{Height}", "diary=yes"], display);
+        DataReceivedEventHandler hear = (_, line) =>
+        {
+            if (line.Data is null) return;
+            lock (lines) lines.Add(line.Data);
+        };
+        program.OutputDataReceived += hear;
+        program.ErrorDataReceived += hear;
+        program.BeginOutputReadLine();
+        program.BeginErrorReadLine();
+    }
+
+    // ---- Hands: parts of the window, from its upper left corner ----
+
+    public void Click(double x, double y)
+    {
+        Hand("mousemove", $"{(int)(x * Width)}", $"{(int)(y * Height)}");
+        Pause(0.1);
+        Hand("mousedown", "1");
+        Pause(0.1);                                          // shorter presses fall between two frames, longer ones are no clicks
+        Hand("mouseup", "1");
+    }
+
+    public void Press(string key)
+    {
+        Hand("keydown", key);
+        Pause(0.1);
+        Hand("keyup", key);
+    }
+
+    // ---- Eyes ----
+
+    /// <summary>Waits for a line of the diary that is newer than what was awaited before.</summary>
+    public void Await(string line, double seconds = 10)
+    {
+        for (var clock = Stopwatch.StartNew(); clock.Elapsed.TotalSeconds < seconds; Pause(0.05))
+        {
+            lock (lines)
+                for (int i = read; i < lines.Count; i++)
+                    if (lines[i] == line)
+                    {
+                        read = i + 1;
+                        return;
+                    }
+            if (program!.HasExited) break;
+        }
+        Fail($"\"{line}\" did not come within {seconds} s");
+    }
+
+    public void AwaitEnd(double seconds = 10)
+    {
+        if (!program!.WaitForExit(TimeSpan.FromSeconds(seconds))) Fail("the program did not end");
+        program.WaitForExit();                               // its last lines, too
+        if (program.ExitCode != 0) Fail($"the program ended with {program.ExitCode}");
+        CheckForErrors();
+    }
+
+    public void CheckForErrors()
+    {
+        lock (lines)
+            if (lines.Find(static line => line.StartsWith("Error:") || line.StartsWith("Exception:") || line.StartsWith("Assert:") || line.StartsWith("Unhandled")) is { } error) Fail(error);
+    }
+
+    /// <summary>Kept under "out", for people.</summary>
+    public void Keep(string name)
+    {
+        var shot = File.ReadAllBytes(Path.Combine(folder, "Xvfb_screen0"));
+        int header = BinaryPrimitives.ReadInt32BigEndian(shot), colors = BinaryPrimitives.ReadInt32BigEndian(shot.AsSpan(76)), row = BinaryPrimitives.ReadInt32BigEndian(shot.AsSpan(48));
+        var picture = new Texture(Width, Height);
+        for (int y = 0; y < Height; y++)
+            for (int x = 0; x < Width; x++)
+            {
+                var pixel = shot.AsSpan(header + colors * 12 + y * row + x * 4);
+                picture.Pixels[(Height - 1 - y) * Width + x] = new(pixel[2], pixel[1], pixel[0], 255);
+            }
+        File.WriteAllBytes(Path.Combine(Out(), name + ".png"), picture.EncodePng());
+    }
+
+    public void Dispose()
+    {
+        if (program is { HasExited: false }) program.Kill(entireProcessTree: true);
+        program?.WaitForExit();
+        screen.Kill();
+        screen.WaitForExit();
+        Directory.Delete(folder, true);
+    }
+
+    private void Fail(string what)
+    {
+        Keep("failed");
+        lock (lines) Assert.Fail($"{what}; see {Path.Combine(Out(), "failed.png")}. The last lines:\n{string.Join('\n', lines.TakeLast(25))}");
+    }
+
+    private static string Out()
+    {
+        var root = AppContext.BaseDirectory;
+        while (!Directory.Exists(Path.Combine(root, "content"))) root = Path.GetDirectoryName(root)!;
+        return Directory.CreateDirectory(Path.Combine(root, "out")).FullName;
+    }
+
+    private void Hand(params string[] what)
+    {
+        using var hand = Start("xdotool", what, display);
+        hand.WaitForExit();
+    }
+
+#pragma warning disable RS0030 // it watches another process: its own thread may sleep
+    public static void Pause(double seconds) => System.Threading.Thread.Sleep((int)(seconds * 1000));
+#pragma warning restore RS0030
+
+    private Process Start(string name, IEnumerable<string> arguments, string? on)
+    {
+        var start = new ProcessStartInfo(name, arguments) { RedirectStandardOutput = true, RedirectStandardError = name != "Xvfb" };
+        if (on is not null) start.Environment["DISPLAY"] = on;
+        start.Environment["XDG_DATA_HOME"] = player;
+        start.Environment["LANG"] = "en_US.UTF-8";
+        return Process.Start(start)!;
+    }
+}
