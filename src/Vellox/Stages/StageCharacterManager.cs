@@ -190,6 +190,7 @@ public sealed class StageCharacterManager
             if (Navigation.Nearest(place, float.PositiveInfinity, Navigation.AllAreas, out var hit)) place = hit.Point;
         }
         Place(character, place);
+        if (Stage.GetStageCamera(_stage) is { } camera) character.SceneObject?.Transform.LookAlong(-camera.Transform.Forward.WithY(0));       // hello
         if (character.GetCachedComponent<ParticleSystem>() is not { } appearance) return;
         appearance.Play();
         character.GetCachedComponent<CharacterAudioReaction>()?.PlayCharacterPoofIn();

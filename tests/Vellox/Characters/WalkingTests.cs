@@ -12,6 +12,7 @@ public sealed class WalkingTests : IDisposable
     public WalkingTests()
     {
         play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
         play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
         play.StepFor(1.5f);
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!;

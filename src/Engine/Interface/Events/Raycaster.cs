@@ -34,7 +34,7 @@ public class CanvasRaycaster : Raycaster
         for (int i = graphics.Count - 1; i >= 0; i--)
         {
             var graphic = graphics[i];
-            if (!graphic.ReceivesRays || !graphic.IsActiveAndEnabled || !graphic.IsHit(graphic.Transform.ToLocal(at).XY())) continue;
+            if (!graphic.ReceivesRays || !graphic.IsActiveAndEnabled || graphic.Transform.WorldScale is { X: 0 } or { Y: 0 } || !graphic.IsHit(graphic.Transform.ToLocal(at).XY())) continue;
             if (graphic.Clip is { } clip && !clip.Contains(at) || !CanvasGroup.Above(graphic.Transform).BlocksRays) continue;
             results.Add(new RayResult(graphic.Object, this, distance, results.Count, i, 0, 0, canvas.SortingLayer, canvas.SortingOrder,
                 at, -canvas.Transform.Forward, e.Position, 0));

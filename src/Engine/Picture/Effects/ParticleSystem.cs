@@ -32,6 +32,7 @@ public sealed class ParticleSystem : Renderer
     private bool isEmitting;
     private int builtIn = -1;
     private uint seed;
+    private Vector3 lastPlace;
 
     public ParticleSystem()
     {
@@ -59,6 +60,11 @@ public sealed class ParticleSystem : Renderer
     [Authored] public Vector3 ShapeScale { get; set; } = Vector3.One;
     /// <summary>Of a cone, in degrees away from its middle, which is the object's z.</summary>
     [Authored] public float ShapeAngle { get; set; } = 25;
+
+    /// <summary>Those in the air go with the object when it is moved.</summary>
+    [Authored] public bool MovesAlong { get; set; }
+    /// <summary>They don't turn to the viewer, but lie as the object's x and y do: rings on the ground.</summary>
+    [Authored] public bool LiesFlat { get; set; }
 
     // ---- How they are; pairs are the least and the most ----
 
@@ -156,6 +162,7 @@ public sealed class ParticleSystem : Renderer
     protected internal override void OnEnabled()
     {
         base.OnEnabled();
+        lastPlace = Transform.Position;
         if (PlaysWhenEnabled) Play(false);
     }
 
@@ -168,7 +175,15 @@ public sealed class ParticleSystem : Renderer
 
     protected internal override void LateUpdate()
     {
+        if (MovesAlong) Carry();
         if (!IsPaused && IsAlive) Advance(Clock.Delta);
+    }
+
+    private void Carry()
+    {
+        var way = Transform.Position - lastPlace;
+        lastPlace += way;
+        for (int i = 0; i < Count; i++) particles[i].Position += way;
     }
 
     private void Advance(float seconds)
@@ -258,7 +273,7 @@ public sealed class ParticleSystem : Renderer
 
     // ---- What is drawn ----
 
-    internal override Facing Facing => Facing.Billboard;
+    internal override Facing Facing => LiesFlat ? Facing.None : Facing.Billboard;
     internal override bool IsInWorld => true;
 
     /// <summary>Each is four corners at its middle; which way they go is told beside them, since every camera sees them from the front.</summary>
@@ -288,7 +303,12 @@ public sealed class ParticleSystem : Renderer
             Vector2 across = new Vector2(cos, sin) * size, up = new Vector2(-sin, cos) * size;
             var color = AlphaOverLife is null ? particle.Color : particle.Color with { A = (byte)(particle.Color.A * Math.Clamp(AlphaOverLife.At(life), 0, 1)) };
             (corners[vertex], corners[vertex + 1], corners[vertex + 2], corners[vertex + 3]) = (-across - up, up - across, across + up, across - up);
-            for (int corner = vertex; corner < vertex + 4; corner++) (places[corner], colors[corner]) = (particle.Position, color);
+            for (int corner = vertex; corner < vertex + 4; corner++)
+            {
+                var place = particle.Position;
+                if (LiesFlat) place += Transform.DirectionToWorld(new(corners[corner], 0));
+                (places[corner], colors[corner]) = (place, color);
+            }
             min = Vector3.Min(min, particle.Position);
             max = Vector3.Max(max, particle.Position);
             largest = Math.Max(largest, size);

@@ -140,7 +140,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     {
         if (Agent is not { Enabled: true, HasPath: true } agent) return;
         float remaining = agent.RemainingDistance;
-        if (remaining < NearlyThere) Target?.SetVisible(false);
+        if (remaining < NearlyThere && Target is { IsMoving: false } reached) reached.SetVisible(false);
 
         var drag = Target is { IsMoving: true } ? _dragSettings : null;
         float distance = drag?.Range ?? _decelerationDistance;

@@ -43,7 +43,7 @@ public sealed class SaltmereBayStage : OutdoorStage
     {
         var ftux = CoreServices.Get<IFtuxService>();
         _isFtuxActive = ftux is { IsAdventureFtuxCompleted: false };
-        if (_isFtuxActive || StageCharacterManager.LastSelectedCharacterId.Length == 0) StageCharacterManager.LastSelectedCharacterId = FtuxCharacter;
+        if (_isFtuxActive) StageCharacterManager.LastSelectedCharacterId = FtuxCharacter;
         base.Initialize();
         if (_isFtuxActive) SetupFtux(ftux!);
     }

@@ -1,0 +1,68 @@
+"""Draws what lies on the ground or flies about where the friends walk: a ring of felt, a glow, a flock of wool.
+
+/usr/bin/python3 marks.py ../../content        (needs python3-cairo)
+"""
+import math
+import sys
+from pathlib import Path
+
+import cairo
+
+HERE = Path(__file__).parent
+sys.path.append(str(HERE.parent / "kit"))
+from interface import Paper, rgb  # noqa: E402
+
+content = Path(sys.argv[1])
+GRAIN = str(content / "looks" / "Textures" / "Grain.png")
+OUT = content / "trotlings" / "Textures" / "Marks"
+
+
+def ring(p, outer, inner):
+    p.disc(128, 128, outer)
+    p.c.new_sub_path()
+    p.c.arc_negative(128, 128, inner, 2 * math.pi, 0)
+    p.c.close_path()
+
+
+def mark():
+    """Where the child has pointed: a washer of coral felt with a running stitch."""
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: ring(p, 112, 66), "coral", thick=4)
+    around = 2 * math.pi * 89
+    p.disc(128, 128, 89)
+    p.c.set_source_rgba(*rgb("cream"), 1)
+    p.c.set_line_width(9)
+    p.c.set_line_cap(cairo.LINE_CAP_ROUND)
+    p.c.set_dash([around / 14 * .5, around / 14 * .5])
+    p.c.stroke()
+    return p
+
+
+def glow():
+    """Around the hooves of whoever is meant."""
+    p = Paper(256, 256, GRAIN)
+    for step in range(24):
+        p.disc(128, 128, 92)
+        p.c.set_source_rgba(*rgb("honey", .25), .07)
+        p.c.set_line_width(4 + step * 2.4)
+        p.c.stroke()
+    return p
+
+
+def wool():
+    """A flock, lighter where the sun is."""
+    p = Paper(64, 64, GRAIN)
+    for x, y, r in ((24, 36, 17), (40, 38, 16), (32, 25, 17), (32, 34, 19)):
+        p.disc(x, y, r)
+        p.c.set_source_rgb(*rgb("cream", -.1))
+        p.c.fill()
+    for x, y, r in ((23, 33, 13), (38, 33, 12), (31, 22, 13)):
+        p.disc(x, y, r)
+        p.c.set_source_rgb(1, 1, 1)
+        p.c.fill()
+    return p
+
+
+OUT.mkdir(parents=True, exist_ok=True)
+for draw in (mark, glow, wool):
+    draw().surface.write_to_png(str(OUT / f"{draw.__name__.capitalize()}.png"))

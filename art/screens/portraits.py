@@ -1,0 +1,52 @@
+"""Takes the pictures of the five friends that stand on their buttons, in the game's own light.
+
+python3 portraits.py ../../content      needs a screen ("xvfb-run -a") and pngquant
+"""
+import json
+import subprocess
+import sys
+from pathlib import Path
+
+from layers import pack
+
+REPOSITORY = Path(__file__).parents[2]
+SIZE = 192
+
+# Who it is: the felt behind them, how high the head is carried, and how wide it is with its ears.
+FRIENDS = {
+    "Tansy": ("2F8F8B", 0.93, 1.02),
+    "Garrow": ("EDB54A", 1.05, 1.16),
+    "Wrenna": ("8CC7DB", 0.8, 0.94),
+    "Coralie": ("F6D9A8", 0.98, 1.02),
+    "Brisa": ("F2A77B", 1.06, 1.08),
+}
+
+
+def scene(name, felt, height, width):
+    far = 3.2 * width  # the field of view shows so much of it
+    return {"objects": [
+        {"name": "Light", "components": [{"type": "Mood", "Miniature": 0, "Haze": felt, "HazeRange": [40, 80]}]},
+        {"name": name, "template": f"Models/{name.lower()}", "rotation": 164},
+        {
+            "name": "Camera", "position": [0.09 * width, height + 0.07 * far, -far - 0.35], "rotation": [4, 0, 0],
+            "components": [{"type": "Camera", "IsMain": True, "FieldOfView": 19}]
+        }
+    ]}
+
+
+content = Path(sys.argv[1]).resolve()
+room = content / "trotlings"
+staged = room / "Scenes" / "Portrait.scene.json"
+for name, look in FRIENDS.items():
+    staged.parent.mkdir(exist_ok=True)
+    staged.write_text(json.dumps(scene(name, *look)))
+    picture = room / "Textures" / "Friends" / f"{name}.png"
+    picture.parent.mkdir(parents=True, exist_ok=True)
+    subprocess.run(["dotnet", "run", "--project", REPOSITORY / "tests" / "Gallery", "--", "Portrait", picture, f"size={SIZE * 2}x{SIZE * 2}", "level=High"], check=True)
+    subprocess.run(["mogrify", "-resize", f"{SIZE}x{SIZE}", picture], check=True)
+    pack(picture)
+    sprite = room / "Sprites" / "Friends" / f"{name}.asset.json"
+    sprite.parent.mkdir(parents=True, exist_ok=True)
+    sprite.write_text(json.dumps({"type": "Sprite", "Texture": f"Textures/Friends/{name}", "Rect": [0, 0, SIZE, SIZE]}) + "\n")
+staged.unlink()
+staged.parent.rmdir()

@@ -1,0 +1,55 @@
+using Kestry.Attachments;
+using Kestry.Proxies;
+
+namespace Kestry.Characters;
+
+/// <summary>Something for a body whose own content comes when it is hung up, and goes when it is taken off.</summary>
+public class CharacterAttachment : Attachment
+{
+    [Authored] private ObjectProxy? _proxy = null;
+
+    /// <summary>Its content is shown.</summary>
+    public event Action<CharacterAttachment>? Activated;
+
+    public T? GetProxyComponent<T>() where T : class => _proxy == null ? null : _proxy!.Object.InChildren<T>(inactive: true);
+
+    protected override void OnFieldsRestored() => _proxy ??= Get<ObjectProxy>();
+
+    protected override void OnEnabled()
+    {
+        if (_proxy == null) return;
+        if (_proxy!.IsActive) OnProxyActivated(_proxy);
+        else _proxy.Activated += OnProxyActivated;
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_proxy is not null) _proxy.Activated -= OnProxyActivated;
+    }
+
+    public override void OnAttached()
+    {
+        if (_proxy != null)
+        {
+            _proxy!.LoadAssets();
+            _proxy.Activate();
+        }
+        base.OnAttached();
+    }
+
+    public override void OnDetached()
+    {
+        if (_proxy != null)
+        {
+            _proxy!.Deactivate();
+            _proxy.UnloadAssets();
+        }
+        base.OnDetached();
+    }
+
+    private void OnProxyActivated(ObjectProxy proxy)
+    {
+        ArgumentNullException.ThrowIfNull(proxy);
+        Activated?.Invoke(this);
+    }
+}

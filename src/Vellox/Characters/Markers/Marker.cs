@@ -1,0 +1,89 @@
+using Kestry.Cameras;
+using Kestry.Tagging;
+
+namespace Kestry.Vellox.Markers;
+
+public sealed class MarkerTags(string value) : Tag(value)
+{
+    public static readonly MarkerTags CrystalLumenhallHotspotMarker = new("CrystalLumenhallHotspotMarker");
+    public static readonly MarkerTags FlightShowHotspotMarker = new("FlightShowHotspotMarker");
+    public static readonly MarkerTags TargetMarker = new("TargetMarker");
+}
+
+public interface IMarker
+{
+    event Action<IMarker>? Hidden;
+    event Action<IMarker>? Shown;
+    string ID { get; }
+    void Hide();
+    void Show();
+}
+
+/// <summary>A picture on the screen that belongs to something in the world.</summary>
+public abstract class Marker : Component, IMarker
+{
+    [Authored] private string _id = "";
+    [Authored] private AssetReference? _visualsAssetReference = null;
+    /// <summary>How near to the viewer it lies among the things on the screen.</summary>
+    [Authored] private float _zOffset = -50;
+
+    private Handle<SceneObject>? _visualsHandle;
+    private bool _isHidden = true;
+
+    public event Action<IMarker>? Hidden;
+    public event Action<IMarker>? Shown;
+
+    public string ID => _id;
+    public float ZOffset => _zOffset;
+    public SceneObject? InstantiatedVisual { get; private set; }
+    public bool MarkerActive => InstantiatedVisual is { } visual && visual != null && visual.ActiveSelf;
+    public MarkerTarget? MarkerTarget { get; set; }
+    /// <summary>Half of the size that its picture has on the screen.</summary>
+    public Vector3 UIOffset { get; set; }
+
+    protected static Camera? GUICamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+
+    protected override void OnWake()
+    {
+        if (_visualsAssetReference is not null) _visualsHandle = _visualsAssetReference.Instantiate(Transform).WhenLoaded(OnVisualsLoaded);
+    }
+
+    private void OnVisualsLoaded(SceneObject visual)
+    {
+        InstantiatedVisual = visual;
+        visual.Transform.LocalPosition = Vector3.Zero;
+        if (visual.ActiveSelf) Log.Warning($"\"{visual.Name}\" is the picture of a marker and should start inactive");
+        if (visual.Get<MarkerVisuals>() is { } visuals) UIOffset = visuals.GetUIOffset();
+    }
+
+    protected override void OnDestroyed() => _visualsHandle?.Release();
+
+    protected override void Update()
+    {
+        if (MarkerTarget != null) UpdatePosition();
+    }
+
+    public abstract void UpdatePosition();
+
+    public void Hide()
+    {
+        if (_isHidden || InstantiatedVisual == null) return;
+        _isHidden = true;
+        InstantiatedVisual!.SetActive(false);
+        Hidden?.Invoke(this);
+    }
+
+    public void Show()
+    {
+        if (!_isHidden || InstantiatedVisual == null) return;
+        _isHidden = false;
+        UpdatePosition();
+        InstantiatedVisual!.SetActive(true);
+        Shown?.Invoke(this);
+    }
+
+    public void ChangeIcon(Texture? newIcon)
+    {
+        if (InstantiatedVisual != null) InstantiatedVisual!.Get<MarkerVisuals>()?.ChangeIcon(newIcon);
+    }
+}

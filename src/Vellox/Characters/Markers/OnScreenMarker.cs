@@ -1,0 +1,31 @@
+namespace Kestry.Vellox.Markers;
+
+/// <summary>Floats over what it belongs to.</summary>
+public class OnScreenMarker : Marker
+{
+    private const float MoveSpeed = 10;
+
+    /// <summary>Otherwise it stands in the world itself.</summary>
+    [Authored] private bool _useGUICamera = true;
+    /// <summary>It stays upright.</summary>
+    [Authored] private bool _isFixated = true;
+    [Authored] private bool _lerpPosition = false;
+
+    public override void UpdatePosition()
+    {
+        if (MarkerTarget == null) return;
+        var goal = FindPlace(MarkerTarget!);
+        Transform.Position = _lerpPosition && MarkerActive ? Vector3.Lerp(Transform.Position, goal, Math.Clamp(Clock.Delta * MoveSpeed, 0, 1)) : goal;
+        if (_isFixated) Transform.Rotation = Quaternion.Identity;
+    }
+
+    private Vector3 FindPlace(MarkerTarget target)
+    {
+        if (!_useGUICamera) return target.Transform.Position + new Vector3(0, UIOffset.Y, 0);
+        if (target.Camera is not { } camera) return Vector3.Zero;
+        var onScreen = camera.WorldToScreen(target.Transform.Position);
+        if (GUICamera is not { } gui) return onScreen;
+        var at = gui.ScreenToWorld(onScreen);
+        return new(at.X, at.Y + UIOffset.Y, ZOffset);
+    }
+}

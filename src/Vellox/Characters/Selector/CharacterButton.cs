@@ -1,0 +1,79 @@
+using Kestry.Characters;
+using Kestry.Collections;
+using Kestry.Core;
+using Kestry.UI;
+
+namespace Kestry.Vellox.Characters.UI;
+
+/// <summary>The face of a friend.</summary>
+public sealed class CharacterButton : UIElementBehaviour
+{
+    private const float PulseSize = 1.075f;
+
+    [Authored] private KUIButton? _button = null;
+    [Authored] private string _characterID = "";
+    [Authored] private SceneObject? _highlighterVisual = null;
+    private Sequence? _pulseSequence;
+
+    public event Action<CharacterButton>? Selected;
+
+    public string CharacterID { get => _characterID; set => _characterID = value; }
+
+    protected override void OnFieldsRestored() => _button ??= Get<KUIButton>();
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        _pulseSequence ??= CreatePulse();
+        if (_button != null) _button!.Released += OnButtonClicked;
+    }
+
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        if (_button is not null) _button.Released -= OnButtonClicked;
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        _pulseSequence?.Kill();
+    }
+
+    private Sequence CreatePulse()
+    {
+        var pulse = new Sequence();
+        pulse.Append(Transform.ScaleTo(new Vector3(PulseSize, PulseSize, 1), 1).Ease(Ease.InSine));
+        pulse.Append(Transform.ScaleTo(Vector3.One, 1).Ease(Ease.InSine));
+        pulse.Loops(-1).Pause();
+        return pulse;
+    }
+
+    public void SetHighlighted(bool isHighlighted)
+    {
+        if (_highlighterVisual != null) _highlighterVisual!.SetActive(isHighlighted);
+        if (_pulseSequence is not { } pulse || !isHighlighted && !pulse.IsPlaying) return;         // one that has yet to come grows by itself
+        SetScale(1);
+        if (isHighlighted) pulse.Restart();
+        else pulse.Pause();
+    }
+
+    internal void SetScale(float scale) => Transform.LocalScale = new(scale);
+
+    public void OnButtonClicked(IKUIButton button) => Selected?.Invoke(this);
+}
+
+/// <summary>First whom the child plays, then always in the same order.</summary>
+public sealed class CharacterButtonComparer : IComparer<CharacterButton>
+{
+    private readonly List<string> _characterOrder = ["Tansy", "Garrow", "Wrenna", "Brisa", "Coralie"];
+    private readonly PredicateComparer<CharacterButton> _comparer = new(static button => button.CharacterID == CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
+
+    public int Compare(CharacterButton? x, CharacterButton? y)
+    {
+        int order = _comparer.Compare(x, y);
+        return order != 0 || ReferenceEquals(x, y) ? order : Place(x!).CompareTo(Place(y!));
+    }
+
+    private int Place(CharacterButton button) => _characterOrder.IndexOf(button.CharacterID) is >= 0 and var place ? place : int.MaxValue;
+}

@@ -1,0 +1,236 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.UI;
+using Kestry.Vellox.UI;
+
+namespace Kestry.Vellox.Characters.UI;
+
+public interface ICharacterSelector
+{
+    /// <summary>With the character's id, also when that one is played already or another one is still on the way.</summary>
+    event Action<ICharacterSelector, string>? ElementSelected;
+    void Collapse();
+    void Expand();
+    void Sort();
+}
+
+/// <summary>
+/// The faces of the friends: that of whom the child plays, and behind it all the others. As long as nobody is played, all are there to choose from.
+/// </summary>
+public class CharacterSelector : Component, ICharacterSelector, IUIElement
+{
+    public const string ElementID = "CharacterSelector";
+    private const float ButtonHideScaleDelay = 0.2f;
+
+    /// <summary>The first one is the first on the screen.</summary>
+    [Authored] private List<CharacterButton> _buttons = [];
+    /// <summary>Seconds from one button to the next.</summary>
+    [Authored] private float _buttonTransitionSpacing = 0;
+    /// <summary>All around the open tray; a touch there closes it.</summary>
+    [Authored] private SceneObject? _closeArea = null;
+    /// <summary>Behind the faces while the child has yet to choose.</summary>
+    [Authored] private SceneObject? _fadeBackground = null;
+    [Authored] private Panel? _panel = null;
+
+    private readonly CharacterButtonComparer _buttonComparer = new();
+    private readonly CharacterActivator _characterActivator = new();
+    private Sequence? _buttonTransitionSequence;
+    private bool _isExpanded, _isInService, _characterCurrentlyActivating;
+
+    public virtual event Action<ICharacterSelector, string>? ElementSelected;
+    public virtual event Action<IHideable>? Hidden;
+    public virtual event Action<IShowable>? Shown;
+    public event Action? Collapsed;
+    public event Action? Expanded;
+
+    public virtual string ID => ElementID;
+    public bool IsHidden { get; private set; }
+
+    private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        IsHidden = false;
+        Sort();
+    }
+
+    protected override void OnEnabled()
+    {
+        foreach (var button in _buttons) button.Selected += OnButtonSelected;
+        if (_panel != null)
+        {
+            _panel!.Hidden += OnPanelHidden;
+            _panel.Shown += OnPanelShown;
+        }
+        if (CoreServices.Get<ICharactersService>() is { } characters)
+        {
+            characters.CharacterActivated += OnCharacterActivated;
+            characters.CharacterDeactivated += OnCharacterDeactivated;
+        }
+        ShowWhoIsPlayed();
+    }
+
+    protected override void OnDisabled()
+    {
+        _buttonTransitionSequence?.Kill();
+        _buttonTransitionSequence = null;
+        foreach (var button in _buttons) button.Selected -= OnButtonSelected;
+        if (_panel is not null)
+        {
+            _panel.Hidden -= OnPanelHidden;
+            _panel.Shown -= OnPanelShown;
+        }
+        if (CoreServices.Get<ICharactersService>() is { } characters)
+        {
+            characters.CharacterActivated -= OnCharacterActivated;
+            characters.CharacterDeactivated -= OnCharacterDeactivated;
+        }
+        if (_isInService) CoreServices.Get<IUIService>()?.Remove(this);
+        _isInService = false;
+        EndActivation();
+    }
+
+    protected override void Update()
+    {
+        if (_isInService || CoreServices.Get<IUIService>() is not { } service) return;
+        service.Add(this);
+        _isInService = true;
+    }
+
+    /// <summary>At once. Somebody else may be played since this was last on.</summary>
+    private void ShowWhoIsPlayed()
+    {
+        Sort();
+        var active = ActiveCharacter;
+        if (_fadeBackground != null) _fadeBackground!.SetActive(active is null);
+        if (active is null) return;
+        if (_isExpanded) Collapse();
+        _buttonTransitionSequence?.Kill();
+        _buttonTransitionSequence = null;
+        SetScales();
+    }
+
+    private void SetScales()
+    {
+        for (int i = 0; i < _buttons.Count; i++) _buttons[i].SetScale(i == 0 ? 1 : 0);
+    }
+
+    // ---- Open and closed ----
+
+    public virtual void Sort()
+    {
+        _buttons.Sort(_buttonComparer);
+        for (int i = 0; i < _buttons.Count; i++) _buttons[i].Transform.SiblingIndex = i;
+    }
+
+    public virtual void Expand()
+    {
+        if (_isExpanded) return;
+        SetExpanded(true);
+        var sequence = BeginTransition();
+        for (int i = 1; i < _buttons.Count; i++) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
+        sequence.OnComplete(() => _buttonTransitionSequence = null);
+        ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Show();
+        Expanded?.Invoke();
+    }
+
+    public virtual void Collapse()
+    {
+        if (!_isExpanded) return;
+        SetExpanded(false);
+        foreach (var button in _buttons) button.SetHighlighted(false);
+        var sequence = BeginTransition();
+        for (int i = _buttons.Count - 1; i > 0; i--) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Hide);
+        sequence.AppendInterval(ButtonHideScaleDelay).OnComplete(() =>
+        {
+            _buttons[0].SetScale(1);
+            _buttonTransitionSequence = null;
+        });
+        ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Hide();
+        Collapsed?.Invoke();
+    }
+
+    private void SetExpanded(bool isExpanded)
+    {
+        _isExpanded = isExpanded;
+        if (_closeArea != null) _closeArea!.SetActive(isExpanded);
+    }
+
+    private Sequence BeginTransition()
+    {
+        _buttonTransitionSequence?.Kill();
+        return _buttonTransitionSequence = new();
+    }
+
+    /// <summary>One of them beckons.</summary>
+    public void ExpandHighlightingCharacter(string characterId)
+    {
+        foreach (var button in _buttons) button.SetHighlighted(button.CharacterID == characterId);
+        Expand();
+    }
+
+    public void OnCloseTouched()
+    {
+        if (ActiveCharacter is not null) Collapse();
+    }
+
+    // ---- A choice ----
+
+    private void OnButtonSelected(CharacterButton button)
+    {
+        if (ReferenceEquals(button, _buttons[0]) && ActiveCharacter is not null)
+        {
+            if (_isExpanded) Collapse();
+            else Expand();
+            return;
+        }
+        if (button.CharacterID.Length > 0 && !_characterCurrentlyActivating)
+        {
+            _characterCurrentlyActivating = true;
+            _characterActivator.ActivationCompleted += OnActivationCompleted;
+            _characterActivator.ActivationFailed += OnActivationFailed;
+            _characterActivator.ActivateCharacter(button.CharacterID);
+        }
+        ElementSelected?.Invoke(this, button.CharacterID);
+    }
+
+    private void OnActivationCompleted(ICharacter character) => EndActivation();
+    /// <summary>Then the next choice counts.</summary>
+    private void OnActivationFailed(string id) => EndActivation();
+
+    private void EndActivation()
+    {
+        _characterActivator.ActivationCompleted -= OnActivationCompleted;
+        _characterActivator.ActivationFailed -= OnActivationFailed;
+        _characterCurrentlyActivating = false;
+    }
+
+    private void OnCharacterActivated(ICharactersService characters, ICharacter character)
+    {
+        Sort();
+        if (_fadeBackground != null) _fadeBackground!.SetActive(false);
+        if (_isExpanded) Collapse();
+        else SetScales();
+    }
+
+    private void OnCharacterDeactivated(ICharactersService characters, ICharacter character) => character.GetCachedComponent<CharacterHighlighter>()?.Hide();
+
+    // ---- As a whole ----
+
+    public virtual void Hide()
+    {
+        if (!IsHidden && _panel != null) _panel!.Hide();
+        IsHidden = true;
+    }
+
+    public virtual void Show()
+    {
+        if (IsHidden && _panel != null) _panel!.Show();
+        IsHidden = false;
+    }
+
+    private void OnPanelHidden(IHideable panel) => Hidden?.Invoke(this);
+    private void OnPanelShown(IShowable panel) => Shown?.Invoke(this);
+}

@@ -1,0 +1,36 @@
+namespace Kestry.Vellox.Tokens;
+
+public readonly record struct TokenRequest(Action<IToken>? Callback, Vector3 Position, Quaternion Rotation, Transform? Parent, bool SkipPlaceOnNavMesh);
+
+/// <summary>Makes the tokens of one kind.</summary>
+public sealed class TokenRequestHandler : IDisposable
+{
+    private readonly AssetReference _template;
+    private readonly Dictionary<Handle<SceneObject>, TokenRequest> _loadingHandlesToRequestMap = [];
+
+    public TokenRequestHandler(AssetReference? template)
+    {
+        ArgumentNullException.ThrowIfNull(template);
+        _template = template;
+    }
+
+    public ITokenPositionProvider? PositionProvider { get; set; }
+
+    public void EnqueueRequest(TokenRequest request)
+    {
+        var position = request.Position;
+        if (!request.SkipPlaceOnNavMesh) PositionProvider?.Process(ref position, null);
+        var handle = _template.Instantiate(position, request.Rotation, request.Parent);
+        _loadingHandlesToRequestMap[handle] = request;
+        handle.Completed += OnInstantiateCompleted;
+    }
+
+    private void OnInstantiateCompleted(Handle<SceneObject> handle)
+    {
+        if (handle.Error is { } error) Log.Exception(error);
+        if (_loadingHandlesToRequestMap.Remove(handle, out var request) && handle.Result?.Get<IToken>() is { } token) request.Callback?.Invoke(token);
+    }
+
+    /// <summary>Those that are still on their way come for nobody.</summary>
+    public void Dispose() => _loadingHandlesToRequestMap.Clear();
+}
