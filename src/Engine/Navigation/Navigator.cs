@@ -16,7 +16,7 @@ public sealed class Navigator : Component
     private const float LookAgain = 0.5f;                   // seconds after which a way is searched anew
     private const float Patience = 2.5f, Boldness = 1.5f;   // seconds of standing in a knot, and of then walking through it
 
-    private readonly NavigationPath path = new();
+    private readonly NavigationPath path = new(), sought = new();
     private readonly List<float> rest = [];                 // from each corner to the end
     private int next;                                       // corner
     private Vector3 position;
@@ -63,13 +63,13 @@ public sealed class Navigator : Component
     /// <summary>Along the path; infinite for one that sits or stands off the mesh.</summary>
     public float RemainingDistance => HasPath ? Vector2.Distance(Place, path.CornerList[next].OnGround()) + rest[next] : IsOnMesh ? 0 : float.PositiveInfinity;
 
-    /// <summary>Setting it finds the way. Places that do not exist are ignored.</summary>
+    /// <summary>Setting it finds the way. Places that do not exist are ignored: who walks walks on.</summary>
     public Vector3 Destination
     {
         get => HasPath ? path.Goal : position;
         set
         {
-            if (ComputePath(value, path)) Begin();
+            if (ComputePath(value, sought)) SetPath(sought);
         }
     }
 

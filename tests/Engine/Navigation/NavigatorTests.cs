@@ -41,6 +41,20 @@ public sealed class NavigatorTests
     }
 
     [Fact]
+    public void Sent_to_where_no_ground_is_it_walks_on_to_its_goal()
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(30);
+        var walker = Walker(Vector3.Zero);
+        walker.Destination = new(0, 0, 6);
+        play.Step(30);
+        walker.Destination = new(0, 0, 200);
+        Assert.Equal(new(0, 0, 6), walker.Destination);
+        play.StepUntil(() => !walker.HasPath);
+        Assert.InRange(Vector3.Distance(walker.Transform.Position, new(0, 0, 6)), 0, 0.12f);
+    }
+
+    [Fact]
     public void Slowed_down_each_frame_it_rolls_to_a_halt_without_a_jerk()
     {
         using var play = new Play();
