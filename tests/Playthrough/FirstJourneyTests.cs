@@ -17,22 +17,32 @@ public sealed class FirstJourneyTests : IDisposable
             play.Await("screen: LANDING_PAGE");
             play.Keep("landing-page");
             play.Click(0.5, 0.78);
-            play.Await("stage: SaltmereBay", 20);
-            play.Await("loading screen: hidden");
+            AwaitPlace(play, "SaltmereBay");
+            play.Keep("choosing");
+            play.Click(0.06, 0.1);
+            play.Await("friend: Tansy");
+            play.Await("step: stands");
             play.Keep("town");
 
-            play.Click(0.7, 0.6);
+            play.Click(0.88, 0.72);
             play.Await("step: walks");
-            play.Await("step: stands", 20);
-            play.Keep("walked");
+            play.Await("step: stands");
+            play.Keep("quay");
+
+            play.Click(0.06, 0.1);                           // opens the faces
+            PlayedProgram.Pause(1);
+            play.Click(0.06, 0.27);
+            play.Await("friend: Garrow");
 
             play.Click(0.94, 0.12);
             play.Await("screen: WORLD_MAP");
             play.Keep("map");
             play.Click(0.75, 0.7);
-            play.Await("stage: Beach", 20);
-            play.Await("loading screen: hidden");
+            AwaitPlace(play, "Beach");
             play.Keep("beach");
+
+            play.Hold(0.05, 0.53, () => AwaitPlace(play, "SaltmereBay"));
+            play.Keep("back-in-town");
 
             play.Press("Escape");
             play.Await("screen: DIALOG_PROMPT");
@@ -45,9 +55,16 @@ public sealed class FirstJourneyTests : IDisposable
         {
             play.Await("screen: LANDING_PAGE", 30);          // the film is known
             play.Click(0.5, 0.78);
-            play.Await("stage: SaltmereBay", 20);
-            play.Await("loading screen: hidden");
+            AwaitPlace(play, "SaltmereBay");
+            play.Click(0.06, 0.58);
+            play.Await("friend: Brisa");
             play.CheckForErrors();
         }
+    }
+
+    private static void AwaitPlace(PlayedProgram play, string name)
+    {
+        play.Await("stage: " + name, 20);
+        play.Await("loading screen: hidden");
     }
 }

@@ -59,6 +59,14 @@ internal sealed class PlayedProgram : IDisposable
         Hand("mouseup", "1");
     }
 
+    /// <summary>The button stays down until something has happened.</summary>
+    public void Hold(double x, double y, Action until)
+    {
+        Hand("mousemove", $"{(int)(x * Width)}", $"{(int)(y * Height)}", "mousedown", "1");
+        until();
+        Hand("mouseup", "1");
+    }
+
     public void Press(string key)
     {
         Hand("keydown", key);
