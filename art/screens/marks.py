@@ -1,4 +1,4 @@
-"""Draws what lies on the ground or flies about where the friends walk: a ring of felt, a glow, a flock of wool.
+"""Draws what lies on the ground or flies about where the friends walk: a ring of felt, a glow, a flock of wool; and what points to things.
 
 /usr/bin/python3 marks.py ../../content        (needs python3-cairo)
 """
@@ -63,6 +63,36 @@ def wool():
     return p
 
 
+def drop(p, r, tip):
+    """A disc that runs out into a tip below."""
+    bend = math.acos(r / tip)
+    p.c.new_sub_path()
+    p.c.arc(128, 112, r, math.pi / 2 + bend, math.pi / 2 - bend + 2 * math.pi)
+    p.c.line_to(128, 112 + tip)
+    p.c.close_path()
+
+
+def pointer():
+    """What points to something: a wooden drop. Its icon lies on a felt disc of its own, which stays upright."""
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: drop(p, 84, 134), "birch", "wood", thick=5)
+    return p
+
+
+def button():
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: p.disc(128, 112, 74), "teal", thick=0)
+    p.stitch(lambda: p.disc(128, 112, 64), width=4)
+    return p
+
+
+def news():
+    """Something new is there."""
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: p.star(128, 110, 58), "honey", "paper", thick=4)
+    return p
+
+
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, wool):
+for draw in (mark, glow, wool, pointer, button, news):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.capitalize()}.png"))

@@ -29,7 +29,7 @@ public sealed class StageCharacterManager
 
     private readonly Stage _stage;
     private readonly EStageType _stageType;
-    private readonly ICharacterActivator _characterActivator = new CharacterActivator();
+    private readonly Characters.CharacterActivator _characterActivator = new();
     private ICharacter? _previousActiveCharacter, _mostRecentlyLoadedCharacter;
     private Transform? _audioListenerComponent;
 

@@ -1,13 +1,14 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The first thing that a child does.</summary>
+/// <summary>The first thing that a child does, played in the town.</summary>
 public sealed class WalkingTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly SceneObject tansy;
+    private readonly ICharacter tansy;
 
     public WalkingTests()
     {
@@ -15,22 +16,79 @@ public sealed class WalkingTests : IDisposable
         play.Tap("Tansy");
         play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
         play.StepFor(1.5f);
-        tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!;
+        tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     }
 
     public void Dispose() => play.Dispose();
 
-    private Vector3 Place => tansy.Transform.Position;
+    private Vector3 Place => tansy.SceneObject!.Transform.Position;
+    private ICharacterNavigator Navigator => tansy.GetCachedComponent<ICharacterNavigator>()!;
     private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
+    private float Speed => Navigator.Agent!.Velocity.Length();
 
     [Fact]
-    public void A_tap_on_the_ground_sends_her_there()
+    public void A_tap_on_the_ground_is_answered_at_once_and_leads_there()
     {
-        var goal = Place + new Vector3(3, 0, -1);
-        play.Hand.Tap(OnScreen(goal));
-        play.StepFor(0.3f);
-        Assert.True(Vector3.Distance(Place, goal) < 3.1f);
-        play.StepFor(3);
-        Assert.InRange(Vector3.Distance(Place, goal), 0, 0.3f);
+        var (start, goal) = (Place, Place + new Vector3(3, 0, -1));
+        play.Hand.Press(OnScreen(goal));
+        play.Step();
+        Assert.NotEqual(start, Place);
+        play.Hand.Lift();
+        play.StepFor(0.6f);
+        Assert.Equal(Navigator.Agent!.Speed, Speed, 0.1f);
+        play.StepFor(2);
+        Assert.InRange(Vector3.Distance(Place, goal), 0, 0.25f);
+        Assert.Equal(0, Speed);
+    }
+
+    [Fact]
+    public void She_follows_a_finger_that_is_held_and_stops_when_it_is_lifted()
+    {
+        var start = Place;
+        play.Hand.Press(OnScreen(start + new Vector3(3, 0, -1)));
+        play.StepFor(0.5f);
+        play.Hand.Move(OnScreen(Place + new Vector3(-3, 0, -1)));
+        play.StepFor(1);
+        Assert.True(Place.X < start.X);
+        play.Hand.Lift();
+        play.StepFor(0.4f);
+        Assert.Equal(0, Speed);
+    }
+
+    [Fact]
+    public void A_steady_walk_leaves_no_garbage()
+    {
+        play.Hand.Press(OnScreen(Place + new Vector3(3, 0, -1)));
+        play.StepFor(0.5f);
+        Assert.True(Speed > 1);
+        Assert.InRange(Play.GarbageOf(() => play.Step(5)), 0, 0);
+    }
+
+    [Fact]
+    public void Whoever_holds_a_lock_keeps_everybody_where_they_are()
+    {
+        var start = Place;
+        object cutscene = new(), bubbles = new();
+        CharacterUtilities.SetCharacterControlsLocked(true, cutscene, true);
+        play.Hand.Tap(OnScreen(start + new Vector3(2, 0, -1)));
+        play.StepFor(0.5f);
+        Assert.Equal(start, Place);
+
+        // Those who come meanwhile are held, too.
+        CharacterUtilities.SetCharacterControlsLocked(true, bubbles, true);
+        CoreServices.Get<ICharactersService>()!.Load("Garrow");
+        play.StepUntil(() => CoreServices.Get<ICharactersService>()!.GetCharacter("Garrow") is not null);
+        var garrow = CoreServices.Get<ICharactersService>()!.GetCharacter("Garrow")!;
+        garrow.SceneObject!.Transform.Position = start + new Vector3(2, 0, 0);
+        play.Step(2);
+        play.Hand.Tap(OnScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
+        Assert.Same(tansy, CoreServices.Get<ICharactersService>()!.ActiveCharacter);
+
+        CharacterUtilities.SetCharacterControlsLocked(false, bubbles, false);
+        CharacterUtilities.SetCharacterControlsLocked(false, cutscene, false);
+        play.Hand.Tap(OnScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
+        Assert.Same(garrow, CoreServices.Get<ICharactersService>()!.ActiveCharacter);
+        play.StepFor(1.5f);
+        Assert.InRange(Vector3.Distance(Place, start), 0, 0.01f);
     }
 }

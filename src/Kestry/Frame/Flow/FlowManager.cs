@@ -70,7 +70,12 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         LastActiveViewKey = "";
     }
 
-    public bool IsViewOnTheStack(string viewKey) => _viewStack.Exists(view => view.Key == viewKey);
+    public bool IsViewOnTheStack(string viewKey)
+    {
+        foreach (var view in _viewStack)                     // some ask in each frame
+            if (view.Key == viewKey) return true;
+        return false;
+    }
 
     /// <summary>A message from the device.</summary>
     public void OnOrientationChange(string message) => OrientationChanged?.Invoke(message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);

@@ -69,7 +69,7 @@ public class OffScreenMarker : Marker
         float height = GUICamera?.OrthographicSize ?? 384, width = GUICamera is { } gui ? gui.OrthographicSize * gui.Aspect : 512;
         _occupiedSpace = Footprint(Transform.Position);
         var half = _occupyArea!.Size / 2;
-        foreach (var taken in service.GetOccupiedSpaces())
+        foreach (var taken in service.OccupiedSpaces)
         {
             if (!taken.Overlaps(_occupiedSpace)) continue;
             var at = Transform.Position;

@@ -105,7 +105,11 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         Sort();
         var active = ActiveCharacter;
         if (_fadeBackground != null) _fadeBackground!.SetActive(active is null);
-        if (active is null) return;
+        if (active is null)
+        {
+            foreach (var button in _buttons) button.SetHighlighted(true);
+            return;
+        }
         if (_isExpanded) Collapse();
         _buttonTransitionSequence?.Kill();
         _buttonTransitionSequence = null;
@@ -211,8 +215,13 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         Sort();
         if (_fadeBackground != null) _fadeBackground!.SetActive(false);
-        if (_isExpanded) Collapse();
-        else SetScales();
+        if (_isExpanded)
+        {
+            Collapse();
+            return;
+        }
+        foreach (var button in _buttons) button.SetHighlighted(false);
+        SetScales();
     }
 
     private void OnCharacterDeactivated(ICharactersService characters, ICharacter character) => character.GetCachedComponent<CharacterHighlighter>()?.Hide();

@@ -11,6 +11,8 @@ namespace Kestry.Characters;
 public sealed class CameraTouchHandler : Component, ITouchHandler
 {
     private const float MeshReach = 0.25f;
+    /// <summary>Beside a barrel is meant, too, when a child touches the barrel's foot.</summary>
+    private const float Besides = 0.8f;
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
@@ -121,6 +123,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector3? FindGround(Vector2 at)
     {
         if (_camera == null || !Physics.Raycast(_camera!.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
-        return Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground) ? ground.Point : null;
+        return Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground) || Navigation.Nearest(hit.Point, Besides, Navigation.AllAreas, out ground) ? ground.Point : null;
     }
 }

@@ -124,8 +124,8 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
 
     private static void End(ParticleSystem? effect)
     {
-        if (effect == null) return;
-        effect!.Clear();
+        if (effect == null || !effect!.IsAlive) return;
+        effect.Clear();
         effect.Stop();
     }
 }

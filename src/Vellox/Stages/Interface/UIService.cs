@@ -43,6 +43,8 @@ public sealed class UIService : IUIService, IDisposable
     public void SetOccupiedSpace(string key, Rect area) => _occupiedSpaces[key] = area;
     public void RemoveOccupiedSpace(string key) => _occupiedSpaces.Remove(key);
     public List<Rect> GetOccupiedSpaces() => [.. _occupiedSpaces.Values];
+    /// <summary>The same, for those who look each frame.</summary>
+    internal Dictionary<string, Rect>.ValueCollection OccupiedSpaces => _occupiedSpaces.Values;
 
     // ---- From the end of a gathering to the scene after it ----
 

@@ -6,6 +6,7 @@ using Kestry.LoadingScreens;
 using Kestry.Saving.Experimental;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.Tokens;
 using Kestry.Vellox.Trays;
 
 namespace Kestry.Vellox.Initialization;
@@ -24,11 +25,13 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     [Authored] private LoadingScreenDescriptorAsset?[]? _loadingScreens = null;
 
     [Authored] private CharacterDescriptorAsset?[]? _characters = null;
+    [Authored] private TokenDescriptorAsset?[]? _tokens = null;
 
     protected override void InitializeGame()
     {
         ConfigurationManager.Instance.Initialize();
         Attempt(() => CoreServices.Set<ICharactersService>(new CharactersService(_characters ?? [])));
+        Attempt(SetupTokensService);
         Attempt(IncrementLaunchCount);
         Attempt(static () => CoreServices.Set(new TelemetryService()));
         Attempt(SetupLoadingScreenService);
@@ -47,6 +50,16 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         {
             Log.Exception(e);
         }
+    }
+
+    /// <summary>Tokens lie where the child's character can fetch them, and a little above the ground.</summary>
+    private void SetupTokensService()
+    {
+        var tokens = new TokensService(_tokens ?? []);
+        var provider = new NavMeshPositionProvider(new(0, 0.2f, 0));
+        foreach (var token in _tokens ?? [])
+            if (token != null) tokens.SetPositionProvider(token!.ID, provider);
+        CoreServices.Set<ITokensService>(tokens);
     }
 
     private static void IncrementLaunchCount()
