@@ -90,7 +90,7 @@ public abstract class KUIView : View
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        Listen(true);
+        if (State == ViewStateId.Opened) Listen(true);       // whoever waited for it may have covered or closed it already
     }
 
     protected override void OnFocusGain()

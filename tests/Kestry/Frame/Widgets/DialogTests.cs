@@ -11,7 +11,7 @@ public sealed class DialogTests : IDisposable
 
     public DialogTests()
     {
-        _content.Write("test/XML/Flow.xml", """<flow><view key="MEADOW" name="Meadow" exitsOnBack="true"/><view key="SHOP" name="Shop"/><action key="GO_TO_SHOP" view="SHOP"/></flow>""");
+        _content.Write("test/XML/Flow.xml", """<flow><view key="MEADOW" name="Meadow" exitsOnBack="true"/><view key="SHOP" name="Shop"/><action key="GO_TO_SHOP" view="SHOP"/><action key="NOTE" view="SHOP" popup="true"/></flow>""");
         foreach (var name in (string[])["Meadow", "Shop"]) _content.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "View"}]}]}""");
         FlowManager.Instance.Launch("XML/Flow", "MEADOW");
         Settle();
@@ -127,6 +127,14 @@ public sealed class DialogTests : IDisposable
         new DialogBuilder { TitleText = "Sun" }.ShowDialog();
         Settle();
         Assert.Equal(("Sun", "opened closed"), (Objects.Find("Title")!.Get<KUIText>()!.Value, string.Join(" ", _told)));
+    }
+
+    [Fact]
+    public void A_dialog_that_is_covered_as_soon_as_it_stands_does_not_listen()
+    {
+        FlowManager.Instance.TriggerAction("GO_TO_DIALOG_PROMPT", Builder().CreateFlowParameters(), static () => FlowManager.Instance.TriggerAction("NOTE"));
+        Settle();
+        Assert.Equal(("SHOP", true, false), (Screen, IsShown("DialogPrompt"), IsShown("Events")));
     }
 
     [Fact]

@@ -39,4 +39,16 @@ public sealed class InputSystemTests
         Assert.Equal(expected, string.Join(" ", listening));
         Assert.Equal(steps == "+A +A" ? 1 : 0, play.Errors.Count);
     }
+
+    [Fact]
+    public void One_that_was_refused_takes_nobody_along_when_it_goes()
+    {
+        using var play = new Play().ExpectErrors();
+        var listening = new HashSet<string>();
+        InputSystemHandler.RegisterSystem(new Listener("A", listening), activeOnRegistered: true);
+        var refused = new Listener("A", []);
+        InputSystemHandler.RegisterSystem(refused, activeOnRegistered: true);
+        InputSystemHandler.DeregisterSystem(refused);
+        Assert.Equal(("A", "A"), (InputSystemHandler.CurrentSystemId, string.Join(" ", listening)));
+    }
 }

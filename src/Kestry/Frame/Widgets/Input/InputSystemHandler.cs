@@ -53,7 +53,11 @@ public static class InputSystemHandler
     private static bool CanRegister(IInputSystemController controller) =>
         !string.IsNullOrEmpty(controller.Id) && !s_registeredInputSystems.ContainsKey(controller.Id) && !s_registeredInputSystems.ContainsValue(controller);
 
-    public static void DeregisterSystem(IInputSystemController controller) => DeregisterSystem(controller.Id);
+    /// <summary>One that was refused leaves the other of its name alone.</summary>
+    public static void DeregisterSystem(IInputSystemController controller)
+    {
+        if (ReferenceEquals(s_registeredInputSystems.GetValueOrDefault(controller.Id), controller)) DeregisterSystem(controller.Id);
+    }
 
     public static void DeregisterSystem(string id)
     {
