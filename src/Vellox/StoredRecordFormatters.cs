@@ -1,10 +1,10 @@
 using Kestry.Inventory;
 using Kestry.Inventory.Configurations;
 using Kestry.Rewards;
-using Kestry.Vellox.Characters;
 using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Rewards.Items;
+using Kestry.Vellox.Trotlings.Proxies;
 using global::MessagePack;
 using global::MessagePack.Formatters;
 

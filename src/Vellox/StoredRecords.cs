@@ -2,10 +2,10 @@ using Kestry.Inventory;
 using Kestry.Inventory.Configurations;
 using Kestry.Rewards;
 using Kestry.Serialization.MessagePack.AOT;
-using Kestry.Vellox.Characters;
 using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Rewards.Items;
+using Kestry.Vellox.Trotlings.Proxies;
 using MessagePack.Formatters;
 
 namespace Kestry.Vellox;

@@ -5,10 +5,10 @@ using Kestry.Proxies;
 using Kestry.Rewards;
 using Kestry.Serialization.Json;
 using Kestry.Serialization.MessagePack;
-using Kestry.Vellox.Characters;
 using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Rewards.Items;
+using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Tests;
 

@@ -77,6 +77,10 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         (pending.OnStart, pending.OnEnd, pending.OnPause, pending.OnResume, pending.OnInterrupt, pending.OnIgnore) = (onStart, onEnd, onPause, onResume, onInterrupt, onIgnore);
     }
 
+    /// <summary>It is being said, or still will be.</summary>
+    public bool Holds(VoiceoverResource resource) =>
+        Find(_activeVoiceovers, resource) is not null || Find(_pendingVoiceovers, resource) is not null || Find(_queuedVoiceovers, resource) is not null;
+
     private VoiceoverResource Copy(VoiceoverResource resource, string? localeOverride)
     {
         if (_cachedCollections.Find(cached => cached.Equals(resource)) is { } known) return known;

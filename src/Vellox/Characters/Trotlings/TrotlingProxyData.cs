@@ -1,6 +1,6 @@
 using Kestry.Proxies;
 
-namespace Kestry.Vellox.Characters;
+namespace Kestry.Vellox.Trotlings.Proxies;
 
 /// <summary>What is stored of a Trotling that nobody plays.</summary>
 [Known]

@@ -1,0 +1,75 @@
+using Kestry.Characters;
+
+namespace Kestry.Vellox.Trotlings;
+
+// They mark what hangs on a body, so that it is known by its kind.
+public sealed class Horn : Component;
+public sealed class Mane : Component;
+public sealed class Tail : Component;
+
+public sealed class Wings : Component
+{
+    [Authored] private Renderer? _wingTips = null;
+
+    public Renderer? WingTips => _wingTips == null ? null : _wingTips;
+}
+
+/// <summary>A part that is dyed: light and dark of its wool become the colours of a ramp.</summary>
+public abstract class TrotlingBodyPart<T, TSettings> : CharacterBodyPart<T, TSettings> where T : Component where TSettings : TrotlingBodyPartSettings, new()
+{
+    private static readonly int s_colorRampId = Material.PropertyId("_ColorRampTex");
+
+    private Texture? _colorRamp;
+
+    protected override void OnPartActivated(CharacterAttachment attachment)
+    {
+        base.OnPartActivated(attachment);
+        if (Part != null) Dye(Part!.Object.InChildren<Renderer>(inactive: true), _colorRamp);
+    }
+
+    protected static void Dye(Renderer? renderer, Texture? colorRamp)
+    {
+        if (colorRamp != null && renderer != null) renderer!.Material?.Set(s_colorRampId, colorRamp);
+    }
+
+    /// <summary>In place of what hung there before.</summary>
+    public virtual void Apply(TSettings settings)
+    {
+        ArgumentNullException.ThrowIfNull(settings);
+        RemovePart();
+        _colorRamp = settings.ColorRamp;
+        Attachment = settings.Attachment;
+        AddPart();
+    }
+
+    public virtual TSettings CreateSettings() => new() { Attachment = Attachment, ColorRamp = _colorRamp };
+}
+
+public sealed class HornBodyPart : TrotlingBodyPart<Horn, HornBodyPartSettings>;
+public sealed class ManeBodyPart : TrotlingBodyPart<Mane, ManeBodyPartSettings>;
+public sealed class TailBodyPart : TrotlingBodyPart<Tail, TailBodyPartSettings>;
+
+public sealed class WingsBodyPart : TrotlingBodyPart<Wings, WingsBodyPartSettings>
+{
+    private Texture? _wingTipsColorRamp;
+
+    protected override void OnPartActivated(CharacterAttachment attachment)
+    {
+        base.OnPartActivated(attachment);
+        Dye(Part?.WingTips, _wingTipsColorRamp);
+    }
+
+    public override void Apply(WingsBodyPartSettings settings)
+    {
+        ArgumentNullException.ThrowIfNull(settings);
+        _wingTipsColorRamp = settings.WingTipsColorRamp;
+        base.Apply(settings);
+    }
+
+    public override WingsBodyPartSettings CreateSettings()
+    {
+        var settings = base.CreateSettings();
+        settings.WingTipsColorRamp = _wingTipsColorRamp;
+        return settings;
+    }
+}

@@ -1,0 +1,45 @@
+using Kestry.Characters;
+
+namespace Kestry.Vellox.Trotlings;
+
+[Known]
+public class TrotlingBodyPartSettings : CharacterBodyPartSettings;
+
+[Known]
+public sealed class HornBodyPartSettings : TrotlingBodyPartSettings;
+
+[Known]
+public sealed class ManeBodyPartSettings : TrotlingBodyPartSettings;
+
+[Known]
+public sealed class TailBodyPartSettings : TrotlingBodyPartSettings;
+
+[Known]
+public sealed class WingsBodyPartSettings : TrotlingBodyPartSettings
+{
+    [Authored] private Texture? _wingTipsColorRamp = null;
+
+    public Texture? WingTipsColorRamp { get => _wingTipsColorRamp; set => _wingTipsColorRamp = value; }
+}
+
+/// <summary>How one Trotling looks.</summary>
+public sealed class TrotlingBodySettings : CharacterBodySettings
+{
+    [Authored] public Material? BodyMaterial { get; set; }
+    [Authored] public Material? FlankGlyphMaterial { get; set; }
+    [Authored] public Material? EyesMaterial { get; set; }
+    /// <summary>A stallion's things do not fit a mare.</summary>
+    [Authored] public bool IsMale { get; private set; }
+    [Authored] public HornBodyPartSettings? Horn { get; set; }
+    [Authored] public ManeBodyPartSettings? Mane { get; set; }
+    [Authored] public TailBodyPartSettings? Tail { get; set; }
+    [Authored] public WingsBodyPartSettings? Wings { get; set; }
+}
+
+/// <summary>All looks that one can meet among the people of a place.</summary>
+public sealed class NPCBodiesData : SettingsAsset
+{
+    [Authored] private List<TrotlingBodySettings> _npcBodySettings = [];
+
+    public List<TrotlingBodySettings> NPCBodySettings => _npcBodySettings;
+}

@@ -1,0 +1,56 @@
+using Kestry.Characters;
+using Kestry.Proxies.GameObjects;
+using Kestry.Triggers;
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Vellox.Trotlings.Proxies;
+
+/// <summary>Whom one can meet at some spot.</summary>
+[Known]
+public sealed class TrotlingProxySettings
+{
+    /// <summary>Says something when the child comes by.</summary>
+    [Authored] private bool _isInteractive = true;
+    [Authored] private AssetReference? _mare = null, _stallion = null;
+    [Authored] private TrotlingPoseType[] _poses = [];
+    [Authored] private NPCBodiesData? _skins = null;
+    [Authored] private RandomVoiceoverVariants? _voices = null;
+
+    public bool IsInteractive { get => _isInteractive; set => _isInteractive = value; }
+    public AssetReference? Mare => _mare;
+    public AssetReference? Stallion => _stallion;
+    public TrotlingPoseType[] Poses => _poses;
+    public List<TrotlingBodySettings>? Skins => _skins == null ? null : _skins!.NPCBodySettings;
+    public RandomVoiceoverVariants? Voiceovers => _voices == null ? null : _voices;
+}
+
+/// <summary>Stands for somebody who lives here. Who that is, is drawn anew on each visit.</summary>
+public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
+{
+    [Authored] private TrotlingProxySettings? _settings = null;
+    private TrotlingBodySettings? _skin;
+
+    public bool IsStallion { get; private set; }
+    /// <summary>Counts until the Trotling is made.</summary>
+    public bool IsInteractive { get => _settings!.IsInteractive; set => _settings!.IsInteractive = value; }
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        if (_settings is not { } settings) return;
+        IsStallion = Dice.Value >= 0.5f;
+        if (settings.Skins?.FindAll(skin => skin != null && skin.IsMale == IsStallion) is { Count: > 0 } fitting) _skin = Dice.Pick(fitting);
+        if ((IsStallion ? settings.Stallion : settings.Mare) is { } template) SetAssetReference(template);
+    }
+
+    protected override void OnInstanceCreated(object instance)
+    {
+        base.OnInstanceCreated(instance);
+        if (instance is not SceneObject made || _settings is not { } settings || made.Get<NonPlayableTrotling>() is not { } trotling) return;
+        if (made.Get<ITrigger>() is { } trigger) trigger.IsEnabled = settings.IsInteractive;
+        if (made.Get<ICharacterAnimator>() is { } animator) trotling.SetAnimator(new(animator));
+        if (_skin is { } skin) trotling.SetSkin(skin);
+        if (settings.Voiceovers is { } voiceovers) trotling.SetVoice(new(voiceovers, IsStallion));
+        if (settings.Poses.Length > 0) trotling.SetPose(Dice.Pick(settings.Poses));
+    }
+}

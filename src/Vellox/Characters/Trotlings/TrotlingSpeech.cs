@@ -1,0 +1,71 @@
+using Kestry.Vellox.Audio;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Trotlings;
+
+/// <summary>What somebody has to say, in a voice of their own.</summary>
+public sealed class TrotlingVoice
+{
+    private readonly bool _isMale;
+    private readonly RandomVoiceoverVariants _voiceovers;
+
+    public TrotlingVoice(RandomVoiceoverVariants voiceovers, bool isMale)
+    {
+        ArgumentNullException.ThrowIfNull(voiceovers);
+        (_voiceovers, _isMale) = (voiceovers, isMale);
+    }
+
+    public VoiceoverResource? GetVoiceover() => _voiceovers.GetNext(_isMale ? "STAL" : "MARE");
+}
+
+/// <summary>Says one line at a time, and tells when that is really heard.</summary>
+public sealed class TrotlingSpeech
+{
+    private readonly VoiceoverManager _manager;
+    private readonly TrotlingVoice _voice;
+    private readonly Action<VoiceoverResource?> _onVoiceoverStarted, _onVoiceoverStopped, _onVoiceoverIgnored;
+    private VoiceoverResource? _line;
+    private bool _isSpeaking, _isHeard;
+
+    public event Action<TrotlingSpeech>? Started;
+    public event Action<TrotlingSpeech>? Stopped;
+
+    public TrotlingSpeech(TrotlingVoice voice) : this(VoiceoverManager.Instance, voice) { }
+
+    public TrotlingSpeech(VoiceoverManager manager, TrotlingVoice voice)
+    {
+        ArgumentNullException.ThrowIfNull(manager);
+        ArgumentNullException.ThrowIfNull(voice);
+        (_manager, _voice) = (manager, voice);
+        _onVoiceoverStarted = OnVoiceoverStarted;
+        _onVoiceoverStopped = _ => End();
+        _onVoiceoverIgnored = _ => _isSpeaking = false;
+    }
+
+    public void StartSpeaking()
+    {
+        if (_isSpeaking || _voice.GetVoiceover() is not { } line) return;
+        (_isSpeaking, _line) = (true, line);
+        _manager.Play(line, onStart: _onVoiceoverStarted, onEnd: _onVoiceoverStopped, onInterrupt: _onVoiceoverStopped, onIgnore: _onVoiceoverIgnored);
+    }
+
+    /// <summary>Lines that somebody takes away end without a word.</summary>
+    public void EndWhatWasTakenAway()
+    {
+        if (_isSpeaking && (_manager == null || !_manager.Holds(_line!))) End();
+    }
+
+    private void OnVoiceoverStarted(VoiceoverResource? line)
+    {
+        if (!_isSpeaking) return;
+        _isHeard = true;
+        Started?.Invoke(this);
+    }
+
+    private void End()
+    {
+        bool wasHeard = _isHeard;
+        _isSpeaking = _isHeard = false;
+        if (wasHeard) Stopped?.Invoke(this);
+    }
+}
