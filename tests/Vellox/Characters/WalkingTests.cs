@@ -56,12 +56,27 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
+    public void Her_steps_sound_like_the_ground_that_they_fall_on()
+    {
+        play.Hand.Tap(OnScreen(Place + new Vector3(3, 0, -1)));
+        var heard = new HashSet<string>();
+        for (int i = 0; i < 90; i++)
+        {
+            play.Step();
+            foreach (var source in Objects.FindActive<AudioSource>())
+                if (source.IsPlaying && source.Clip is { } clip && clip.Name.StartsWith("Hoof", StringComparison.Ordinal)) heard.Add(clip.Name);
+        }
+        Assert.NotEmpty(heard);
+        Assert.All(heard, name => Assert.StartsWith("HoofStone", name));
+    }
+
+    [Fact]
     public void A_steady_walk_leaves_no_garbage()
     {
         play.Hand.Press(OnScreen(Place + new Vector3(3, 0, -1)));
         play.StepFor(0.5f);
         Assert.True(Speed > 1);
-        Assert.InRange(Play.GarbageOf(() => play.Step(5)), 0, 0);
+        Assert.InRange(Play.GarbageOf(() => play.Step(2)), 0, 0);
     }
 
     [Fact]

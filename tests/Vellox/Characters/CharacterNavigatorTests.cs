@@ -1,0 +1,89 @@
+using Kestry.Characters;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class CharacterNavigatorTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly CharacterNavigator walker;
+
+    public CharacterNavigatorTests()
+    {
+        Objects.New("Ground").Add<NavigationMesh>().Outline = [new(-20, -20), new(20, -20), new(20, 20), new(-20, 20)];
+        walker = Objects.Copy(Resources.Load<SceneObject>("Friends/Tansy")!).Need<CharacterNavigator>();
+        play.Step(2);
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private Navigator Agent => walker.Agent!;
+
+    [Fact]
+    public void She_is_refused_what_a_lock_forbids_unless_somebody_insists()
+    {
+        var asked = new List<Vector3>();
+        walker.DestinationUpdated += (_, place) => asked.Add(place);
+        walker.IsControllable = false;
+        Assert.False(walker.SetDestination(new(5, 0, 0), false));
+        Assert.False(Agent.HasPath);
+        Assert.True(walker.SetDestination(new(5, 0, 0), true));
+        Assert.True(Agent.HasPath);
+        Assert.Single(asked);
+    }
+
+    [Fact]
+    public void Nowhere_is_no_destination()
+    {
+        Assert.True(walker.SetDestination(new(float.PositiveInfinity, 0, 0), false));
+        Assert.False(Agent.HasPath);
+    }
+
+    [Fact]
+    public void Settings_are_taken_back_in_the_opposite_order()
+    {
+        float own = Agent.StoppingDistance;
+        Assert.False(walker.TryPopAgentSettings());
+        walker.PushAgentSettings(new NavMeshAgentSettings(Agent) { StoppingDistance = 1 });
+        walker.PushAgentSettings(new NavMeshAgentSettings(Agent) { StoppingDistance = 2 });
+        Assert.Equal(2, Agent.StoppingDistance);
+        Assert.True(walker.TryPopAgentSettings());
+        Assert.Equal(1, Agent.StoppingDistance);
+        Assert.True(walker.TryPopAgentSettings());
+        Assert.Equal(own, Agent.StoppingDistance);
+        Assert.False(walker.TryPopAgentSettings());
+    }
+
+    [Fact]
+    public void She_slows_down_along_her_path_and_not_into_the_fence()
+    {
+        // The goal lies right behind the end of a fence.
+        var fence = Objects.New("Fence").Add<NavigationObstacle>();
+        (fence.Center, fence.Size) = (new(0, 0, 3), new(6, 1, 0.2f));
+        walker.SetDestination(new(2.5f, 0, 3.7f), false);
+        play.StepUntil(() => !Agent.HasPath, 8);
+        Assert.InRange(Vector3.Distance(walker.Transform.Position, new(2.5f, 0, 3.7f)), 0, 0.2f);
+    }
+
+    [Fact]
+    public void Somebody_who_does_not_play_stands_in_the_way()
+    {
+        walker.SetEnabled(false);
+        Assert.False(Agent.Enabled);
+        Assert.True(walker.Get<NavigationObstacle>()!.Enabled);
+        walker.SetEnabled(true);
+        Assert.True(Agent.Enabled);
+        Assert.False(walker.Get<NavigationObstacle>()!.Enabled);
+    }
+
+    [Fact]
+    public void What_holds_her_is_asked_to_let_go()
+    {
+        Assert.False(walker.IsOnAnchor);
+        walker.Deanchor += LetGo;
+        Assert.True(walker.IsOnAnchor);
+        walker.InvokeDeanchor();
+        Assert.False(walker.IsOnAnchor);
+
+        void LetGo(ICharacterNavigator navigator) => navigator.Deanchor -= LetGo;
+    }
+}

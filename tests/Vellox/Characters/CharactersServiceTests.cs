@@ -1,0 +1,78 @@
+using Kestry.Characters;
+using Kestry.Core;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class CharactersServiceTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly CharactersService friends = new([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa"), null]);
+    private readonly List<string> told = [];
+
+    public CharactersServiceTests()
+    {
+        friends.CharacterLoaded += (_, character) => told.Add("loaded " + character.ID);
+        friends.CharacterLoadFailed += (_, id) => told.Add("no " + id);
+        friends.CharacterActivated += (_, character) => told.Add("plays " + character.ID);
+        friends.CharacterDeactivated += (_, character) => told.Add("leaves " + character.ID);
+    }
+
+    public void Dispose() => play.Dispose();
+
+    [Fact]
+    public void Those_who_ask_while_she_is_on_her_way_get_the_same_one()
+    {
+        friends.Load("Tansy");
+        friends.Load("TANSY");
+        play.StepUntil(() => friends.GetCharacter("tansy") is not null);
+        play.Step(3);
+        Assert.Equal(["loaded Tansy"], told);
+        Assert.Single(Objects.FindActive<CharacterBehaviour>());
+    }
+
+    [Fact]
+    public void Nobody_comes_to_a_place_that_was_left_meanwhile()
+    {
+        friends.Load("Tansy");
+        friends.UnloadAll();
+        friends.Load("Brisa");
+        play.StepUntil(() => friends.AllCharacters.Count > 0);
+        play.Step(3);
+        Assert.Equal(["no Tansy", "loaded Brisa"], told);
+        Assert.Single(Objects.FindActive<CharacterBehaviour>());
+    }
+
+    [Fact]
+    public void One_is_played_at_a_time()
+    {
+        friends.Load("Tansy");
+        friends.Load("Brisa");
+        play.StepUntil(() => friends.AllCharacters.Count == 2);
+        told.Clear();
+        friends.ActiveCharacter = friends.GetCharacter("Tansy");
+        friends.ActiveCharacter = friends.GetCharacter("Brisa");
+        friends.ActiveCharacter = friends.GetCharacter("Brisa");
+        friends.Unload(friends.GetCharacter("Brisa")!);
+        Assert.Null(friends.ActiveCharacter);
+        Assert.Equal(["plays Tansy", "leaves Tansy", "plays Brisa", "leaves Brisa", "plays Brisa"], told);
+        play.Step();
+        Assert.Single(Objects.FindActive<CharacterBehaviour>());
+    }
+
+    [Fact]
+    public void A_name_stands_for_one_only() =>
+        Assert.Throws<ArgumentException>(() => new CharactersService([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy")]));
+
+    [Fact]
+    public void Who_waits_for_somebody_unknown_is_told()
+    {
+        CoreServices.Set<ICharactersService>(friends);
+        var activator = new Characters.CharacterActivator();
+        activator.ActivationFailed += id => told.Add("cannot play " + id);
+        activator.ActivationCompleted += character => told.Add("can play " + character.ID);
+        activator.ActivateCharacter("Nobody");
+        activator.ActivateCharacter("Tansy");
+        play.StepUntil(() => friends.ActiveCharacter is not null);
+        Assert.Equal(["no Nobody", "cannot play Nobody", "loaded Tansy", "plays Tansy", "can play Tansy"], told);
+    }
+}

@@ -1,0 +1,82 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.UI;
+using Kestry.Vellox.Characters.UI;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>The faces at the side of the screen, used in the town.</summary>
+public sealed class FriendTrayTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly CharacterSelector tray;
+
+    public FriendTrayTests()
+    {
+        play.StartIn("SaltmereBay");
+        tray = (CharacterSelector)CoreServices.Get<IUIService>()!.Get("CharacterSelector")!;
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private static string? Played => CoreServices.Get<ICharactersService>()!.ActiveCharacter?.ID;
+    private IEnumerable<string> Faces => tray.Object.AllInChildren<CharacterButton>().Where(face => face.Transform.LocalScale.X > 0.5f).Select(face => face.CharacterID);
+
+    private void Choose(string name)
+    {
+        play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow(name)!.Object));
+        play.StepFor(1.5f);
+    }
+
+    [Fact]
+    public void The_child_chooses_a_friend_and_another_one_later()
+    {
+        Assert.Equal(5, Faces.Count());
+        Choose("Brisa");
+        Assert.Equal("Brisa", Played);
+        Assert.Equal(["Brisa"], Faces);
+
+        Choose("Brisa");
+        Assert.Equal(["Brisa", "Tansy", "Garrow", "Wrenna", "Coralie"], Faces);
+        Choose("Garrow");
+        Assert.Equal("Garrow", Played);
+        Assert.Equal(["Garrow"], Faces);
+    }
+
+    [Fact]
+    public void A_touch_beside_the_open_tray_closes_it_and_sends_nobody_away()
+    {
+        Choose("Tansy");
+        Choose("Tansy");
+        var place = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position;
+        play.Hand.Tap(new(700, 200));
+        play.StepFor(1);
+        Assert.Equal(["Tansy"], Faces);
+        Assert.Equal(place, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position);
+    }
+
+    [Fact]
+    public void It_knows_who_is_played_although_it_was_off_meanwhile()
+    {
+        Choose("Tansy");
+        Choose("Tansy");
+        tray.Object.SetActive(false);
+        new Characters.CharacterActivator().ActivateCharacter("Wrenna");
+        play.StepUntil(() => Played == "Wrenna");
+        tray.Object.SetActive(true);
+        play.StepFor(1);
+        Assert.Equal(["Wrenna"], Faces);
+    }
+
+    [Fact]
+    public void A_face_beckons_until_the_tray_closes()
+    {
+        Choose("Tansy");
+        tray.ExpandHighlightingCharacter("Coralie");
+        play.StepFor(0.5f);
+        var glow = tray.Transform.FindBelow("Coralie")!.FindBelow("Glow")!.Object;
+        Assert.True(glow.ActiveSelf);
+        tray.Collapse();
+        Assert.False(glow.ActiveSelf);
+    }
+}
