@@ -1,0 +1,24 @@
+namespace Kestry.Animations;
+
+public interface IAnimatorLayerSettings
+{
+    int Index { get; }
+    float Weight { get; }
+    void Apply(Animator animator);
+}
+
+/// <summary>How much of a layer is to be seen.</summary>
+public sealed class AnimatorLayerSettings : IAnimatorLayerSettings
+{
+    [Authored] private int _index = 0;
+    [Authored] private float _weight = 0;
+
+    public int Index => _index;
+    public float Weight => _weight;
+
+    public void Apply(Animator animator)
+    {
+        ArgumentNullException.ThrowIfNull(animator);
+        animator.SetWeight(_index, _weight);
+    }
+}

@@ -1,0 +1,84 @@
+using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
+
+namespace Kestry.Animations.Behaviours;
+
+/// <summary>Does something on the steps of its state that content has chosen.</summary>
+public abstract class ChosenStepBehaviour : AnimatorBehaviour
+{
+    [Authored] private StateMachineBehaviourFlags _flags = None;
+
+    protected override void Enter(Animator animator, StateInfo state, int layer)
+    {
+        base.Enter(animator, state, layer);
+        RunOn(OnStateEnter, animator);
+    }
+
+    protected override void Update(Animator animator, StateInfo state, int layer)
+    {
+        base.Update(animator, state, layer);
+        RunOn(OnStateUpdate, animator);
+    }
+
+    protected override void Exit(Animator animator, StateInfo state, int layer) => RunOn(OnStateExit, animator);
+    protected override void Ik(Animator animator, StateInfo state, int layer) => RunOn(OnStateIK, animator);
+    protected override void Move(Animator animator, StateInfo state, int layer) => RunOn(OnStateMove, animator);
+    protected override void MachineEnter(Animator animator, int pathHash) => RunOn(OnStateMachineEnter, animator);
+    protected override void MachineExit(Animator animator, int pathHash) => RunOn(OnStateMachineExit, animator);
+
+    private void RunOn(StateMachineBehaviourFlags step, Animator animator)
+    {
+        if ((_flags & step) != 0) Run(animator);
+    }
+
+    protected abstract void Run(Animator animator);
+}
+
+/// <summary>Changes parameters of the animator whose state it belongs to.</summary>
+public abstract class AnimatorModifier : ChosenStepBehaviour
+{
+    protected sealed override void Run(Animator animator) => Apply(animator);
+    public abstract void Apply(Animator animator);
+}
+
+public sealed class FloatParameterRandomizer : AnimatorModifier
+{
+    [Authored] private AnimatorParameter _parameter = new();
+    [Authored] private float _minimum = 0;
+    [Authored] private float _maximum = 0;
+
+    public override void Apply(Animator animator)
+    {
+        ArgumentNullException.ThrowIfNull(animator);
+        animator.SetFloat(_parameter, Dice.Range(_minimum, _maximum));
+    }
+}
+
+public sealed class IntParameterRandomizer : AnimatorModifier
+{
+    [Authored] private AnimatorParameter _parameter = new();
+    [Authored] private int _minimum = 0;
+    /// <summary>Can come, too.</summary>
+    [Authored] private int _maximum = 0;
+
+    public override void Apply(Animator animator)
+    {
+        ArgumentNullException.ThrowIfNull(animator);
+        animator.SetInt(_parameter, Dice.Range(_minimum, _maximum + 1));
+    }
+}
+
+/// <summary>Forgets what was asked for while something else was going on.</summary>
+public sealed class ResetTriggerModifier : AnimatorModifier
+{
+    [Authored] private bool _resetAllTriggers = false;
+    [Authored] private AnimatorParameter _parameterToReset = new();
+
+    public override void Apply(Animator animator)
+    {
+        ArgumentNullException.ThrowIfNull(animator);
+        if (_parameterToReset.Name.Length > 0) animator.ResetTrigger(_parameterToReset);
+        if (!_resetAllTriggers) return;
+        foreach (var parameter in animator.Parameters)
+            if (parameter.Kind == ParameterKind.Trigger) animator.ResetTrigger(parameter.Name);
+    }
+}

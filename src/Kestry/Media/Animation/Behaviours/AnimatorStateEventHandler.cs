@@ -1,0 +1,73 @@
+using Kestry.Animations.Events;
+using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
+
+namespace Kestry.Animations.Behaviours;
+
+/// <summary>Listens to the <see cref="AnimatorStateEventInvoker"/> of a certain name while it is enabled.</summary>
+public abstract class AnimatorStateEventHandler : Component
+{
+    [Authored] private Animator? _animator = null;
+    [Authored] private string? _behaviourID = null;
+    [Authored] private StateMachineBehaviourFlags _flags = None;
+
+    public Animator? Animator
+    {
+        get => _animator;
+        set
+        {
+            if (_animator != null) Unsubscribe(_animator!);
+            _animator = value;
+            if (_animator != null && IsActiveAndEnabled) Subscribe(_animator!);
+        }
+    }
+
+    protected override void OnFieldsRestored()
+    {
+        if (_animator is null) _animator = Get<Animator>();
+    }
+
+    protected override void OnEnabled()
+    {
+        if (_animator != null) Subscribe(_animator!);
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_animator != null) Unsubscribe(_animator!);
+    }
+
+    protected abstract void OnStateEntered(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
+    protected abstract void OnStateExited(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
+    protected abstract void OnStateIK(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
+    protected abstract void OnStateMoved(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
+    protected abstract void OnStateUpdated(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
+    protected abstract void OnStateMachineEntered(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args);
+    protected abstract void OnStateMachineExited(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args);
+
+    private void Subscribe(Animator animator)
+    {
+        if (Find(animator) is not { } invoker) return;
+        if (Hears(OnStateEnter)) invoker.StateEntered += OnStateEntered;
+        if (Hears(OnStateExit)) invoker.StateExited += OnStateExited;
+        if (Hears(StateMachineBehaviourFlags.OnStateIK)) invoker.StateIK += OnStateIK;
+        if (Hears(OnStateMove)) invoker.StateMoved += OnStateMoved;
+        if (Hears(OnStateUpdate)) invoker.StateUpdated += OnStateUpdated;
+        if (Hears(OnStateMachineEnter)) invoker.StateMachineEntered += OnStateMachineEntered;
+        if (Hears(OnStateMachineExit)) invoker.StateMachineExited += OnStateMachineExited;
+    }
+
+    private void Unsubscribe(Animator animator)
+    {
+        if (Find(animator) is not { } invoker) return;
+        invoker.StateEntered -= OnStateEntered;
+        invoker.StateExited -= OnStateExited;
+        invoker.StateIK -= OnStateIK;
+        invoker.StateMoved -= OnStateMoved;
+        invoker.StateUpdated -= OnStateUpdated;
+        invoker.StateMachineEntered -= OnStateMachineEntered;
+        invoker.StateMachineExited -= OnStateMachineExited;
+    }
+
+    private AnimatorStateEventInvoker? Find(Animator animator) => string.IsNullOrEmpty(_behaviourID) ? null : AnimatorBehaviour.Find<AnimatorStateEventInvoker>(animator, _behaviourID);
+    private bool Hears(StateMachineBehaviourFlags step) => (_flags & step) != 0;
+}

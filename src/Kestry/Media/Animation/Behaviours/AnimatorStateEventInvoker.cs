@@ -1,0 +1,68 @@
+using Kestry.Animations.Events;
+using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
+
+namespace Kestry.Animations.Behaviours;
+
+/// <summary>Tells scenes and event files what a state does.</summary>
+public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
+{
+    [Authored] private StateMachineBehaviourFlags _flags = None;
+    [Authored] private ScriptableAnimatorStateEvent? _stateEntered = null;
+    [Authored] private ScriptableAnimatorStateEvent? _stateExited = null;
+    [Authored] private ScriptableAnimatorStateEvent? _stateIK = null;
+    [Authored] private ScriptableAnimatorStateEvent? _stateMoved = null;
+    [Authored] private ScriptableAnimatorStateEvent? _stateUpdated = null;
+    [Authored] private ScriptableAnimatorStateMachineEvent? _stateMachineEntered = null;
+    [Authored] private ScriptableAnimatorStateMachineEvent? _stateMachineExited = null;
+
+    private readonly AnimatorStateEventArgs _state = new();
+    private readonly AnimatorStateMachineEventArgs _stateMachine = new();
+
+    public event AnimatorStateEvent? StateEntered;
+    public event AnimatorStateEvent? StateExited;
+    public event AnimatorStateEvent? StateIK;
+    public event AnimatorStateEvent? StateMoved;
+    public event AnimatorStateEvent? StateUpdated;
+    public event AnimatorStateMachineEvent? StateMachineEntered;
+    public event AnimatorStateMachineEvent? StateMachineExited;
+
+    public void Dispose()
+    {
+        StateEntered = StateExited = StateIK = StateMoved = StateUpdated = null;
+        StateMachineEntered = StateMachineExited = null;
+    }
+
+    protected override void Enter(Animator animator, StateInfo state, int layer)
+    {
+        base.Enter(animator, state, layer);
+        Raise(OnStateEnter, _stateEntered, StateEntered, animator, state, layer);
+    }
+
+    protected override void Update(Animator animator, StateInfo state, int layer)
+    {
+        base.Update(animator, state, layer);
+        Raise(OnStateUpdate, _stateUpdated, StateUpdated, animator, state, layer);
+    }
+
+    protected override void Exit(Animator animator, StateInfo state, int layer) => Raise(OnStateExit, _stateExited, StateExited, animator, state, layer);
+    protected override void Ik(Animator animator, StateInfo state, int layer) => Raise(OnStateIK, _stateIK, StateIK, animator, state, layer);
+    protected override void Move(Animator animator, StateInfo state, int layer) => Raise(OnStateMove, _stateMoved, StateMoved, animator, state, layer);
+    protected override void MachineEnter(Animator animator, int pathHash) => Raise(OnStateMachineEnter, _stateMachineEntered, StateMachineEntered, animator, pathHash);
+    protected override void MachineExit(Animator animator, int pathHash) => Raise(OnStateMachineExit, _stateMachineExited, StateMachineExited, animator, pathHash);
+
+    private void Raise(StateMachineBehaviourFlags step, ScriptableAnimatorStateEvent? file, AnimatorStateEvent? listeners, Animator animator, StateInfo state, int layer)
+    {
+        if ((_flags & step) == 0) return;
+        _state.Fill(animator, state, layer);
+        if (file != null) file.Invoke(_state);
+        listeners?.Invoke(this, _state);
+    }
+
+    private void Raise(StateMachineBehaviourFlags step, ScriptableAnimatorStateMachineEvent? file, AnimatorStateMachineEvent? listeners, Animator animator, int pathHash)
+    {
+        if ((_flags & step) == 0) return;
+        _stateMachine.Fill(animator, pathHash);
+        if (file != null) file.Invoke(_stateMachine);
+        listeners?.Invoke(this, _stateMachine);
+    }
+}

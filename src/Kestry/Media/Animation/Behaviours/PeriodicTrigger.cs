@@ -1,0 +1,28 @@
+namespace Kestry.Animations.Behaviours;
+
+/// <summary>Sets a trigger of some animators now and then. Content needs its full name: places have another trigger that is called so.</summary>
+public sealed class PeriodicTrigger : Component
+{
+    [Authored] private AnimatorList _animators = [];
+    /// <summary>Seconds before the first time; afterwards chance decides between the two others.</summary>
+    [Authored] private float _interval = 0;
+    [Authored] private float _maximumInterval = 0;
+    [Authored] private float _minimumInterval = 0;
+    [Authored] private AnimatorParameter _parameter = new();
+
+    private float _timeElapsed;
+
+    protected override void OnFieldsRestored()
+    {
+        if (_animators.Count == 0) _animators.AddRange(Object.GetAll<Animator>());
+    }
+
+    protected override void Update()
+    {
+        _timeElapsed += Clock.Delta;
+        if (_timeElapsed < _interval) return;
+        _interval = Dice.Range(_minimumInterval, _maximumInterval);
+        _timeElapsed = 0;
+        _animators.SetTrigger(_parameter);
+    }
+}

@@ -1,0 +1,27 @@
+using Kestry.Events;
+using Kestry.Extensions;
+
+namespace Kestry.Animations.Behaviours;
+
+/// <summary>Raises one event of several. Each has its turn before any comes again.</summary>
+public sealed class RandomScriptableEventInvoker : ChosenStepBehaviour
+{
+    [Authored] private List<ScriptableEvent> _events = [];
+
+    private readonly List<ScriptableEvent> _discards = [];
+    private readonly Random _random = new();
+
+    protected override void Run(Animator animator)
+    {
+        if (_events.GetRandom() is not { } drawn) return;
+        _events.Remove(drawn);
+        _discards.Add(drawn);
+        if (_events.Count == 0)
+        {
+            _events.AddRange(_discards);
+            _events.Shuffle(_random);
+            _discards.Clear();
+        }
+        drawn.Invoke();
+    }
+}

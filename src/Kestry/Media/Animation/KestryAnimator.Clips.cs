@@ -1,0 +1,131 @@
+namespace Kestry.Animations;
+
+// What it can play: the clips of its controller, and others that take the places which the controller keeps free for them.
+public partial class KestryAnimator
+{
+    public const string RuntimeClipNamePrefix = "Custom";
+    public const string RuntimeClipNameFormat = "Custom{0:D3}";
+
+    private readonly Dictionary<string, Clip> _runtimeClips = [];
+    private readonly Dictionary<string, string> _runtimeTriggers = [];
+    private OverrideController? _overrideController;
+
+    public bool IsRuntimeControllerNull => _animator == null || _animator!.Controller == null;
+
+    public Clip[]? AllAnimations => GetAnimationClips();
+
+    public Clip[]? GetAnimationClips()
+    {
+        Initialize();
+        if (!IsRuntimeControllerNull) return _animator!.Controller!.Clips;
+        Log.Error($"The AnimatorController of \"{Name}\" is missing", this);
+        return null;
+    }
+
+    public Clip? GetAnimationClip(string animationClipName, bool inChildren = false)
+    {
+        if (GetAnimationClips() is not { } clips) return null;
+        if (_runtimeClips.TryGetValue(animationClipName, out var runtime)) return runtime;
+        if (Array.Find(clips, clip => clip.Name == animationClipName) is { } found) return found;
+        if (!inChildren) return null;
+        foreach (var other in _animator!.Object.AllInChildren<KestryAnimator>())
+            if (other != this && other.GetAnimationClip(animationClipName) is { } theirs) return theirs;
+        return null;
+    }
+
+    public bool HasAnimation(string animationName) => GetAnimationClip(animationName) is not null;
+    public bool HasAnimationClip(Clip? animationClip) => animationClip != null && HasAnimation(animationClip!.Name);
+
+    /// <summary>Seconds; 0 for one that is not there.</summary>
+    public float GetAnimationClipLength(string animationName) => Array.Find(GetAnimationClips() ?? [], clip => clip.Name == animationName)?.Length ?? 0;
+
+    public bool IsPlaying() => _isPlaying;
+
+    public bool IsPlaying(string animationName)
+    {
+        Initialize();
+        var state = _runtimeTriggers.GetValueOrDefault(animationName, animationName);
+        for (int layer = 0; _animator != null && layer < _animator!.LayerCount; layer++)
+            if (_animator.Current(layer).Is(state)) return true;
+        return false;
+    }
+
+    private bool CanPlay(string? name) =>
+        !string.IsNullOrEmpty(name) && !IsRuntimeControllerNull && (_runtimeClips.ContainsKey(name) || Array.Exists(_animator!.Controller!.Clips, clip => clip.Name == name));
+
+    private void ResetTriggers()
+    {
+        foreach (var clip in _animator!.Controller?.Clips ?? []) _animator.ResetTrigger(clip.Name);
+    }
+
+    // ---- Defaults and controller ----
+
+    public void SetIdleAnimations(List<Clip?> clips)
+    {
+        _defaultAnimations = clips;
+        _defaultNames = [.. clips.Where(static clip => clip != null).Select(static clip => clip!.Name)];
+    }
+
+    public void SetIdleAnimations(List<string> names) => _defaultNames = names;
+
+    public void SetAnimationController(Controller controller)
+    {
+        Initialize();
+        if (_animator != null) _animator!.Controller = controller;
+    }
+
+    // ---- Clips that come while the game runs ----
+
+    /// <summary>Now, whatever waits.</summary>
+    public void PlayAnimationClip(Clip? animationClip, Dictionary<AnimationParameters, object?>? parameters = null, bool autoAddMissingClips = true)
+    {
+        if (animationClip == null) return;
+        Initialize();
+        if (!CanPlay(animationClip!.Name) && autoAddMissingClips) AddAnimationClip(animationClip);
+        if (CanPlay(animationClip.Name)) Begin(animationClip.Name, parameters, _lastAnimationName);
+    }
+
+    public void AddAnimationClip(Clip? clip)
+    {
+        if (clip == null) return;
+        Initialize();
+        if (_runtimeClips.ContainsKey(clip!.Name)) throw new ArgumentException($"\"{clip.Name}\" has been added already", nameof(clip));
+        int capacity = (_overrideController?.Base?.Clips ?? []).Count(static known => known.Name.Contains(RuntimeClipNamePrefix, StringComparison.Ordinal));
+        var place = Enumerable.Range(0, capacity).Select(static number => string.Format(System.Globalization.CultureInfo.InvariantCulture, RuntimeClipNameFormat, number))
+            .FirstOrDefault(name => !_runtimeTriggers.ContainsValue(name));
+        if (place is null)
+        {
+            Log.Warning($"All runtime AnimationClip slots are full (>= {capacity}). Please remove some unused runtime AnimationClips (or reimport with a larger \"Custom Animation Count\" value).", this);
+            return;
+        }
+        clip.TellEnds();
+        _runtimeClips[clip.Name] = clip;
+        _runtimeTriggers[clip.Name] = place;
+        _overrideController![place] = clip;
+    }
+
+    public void RemoveAnimationClip(string clipName)
+    {
+        if (string.IsNullOrEmpty(clipName) || !_runtimeTriggers.Remove(clipName, out var place)) return;
+        _runtimeClips.Remove(clipName);
+        _overrideController![place] = null;
+    }
+
+    // ---- Root ----
+
+    public bool IsRootActive => _root == null || _root!.Object.ActiveSelf;
+
+    public void ToggleRoot(bool isActive)
+    {
+        Initialize();
+        if (_root != null) _root!.Object.SetActive(isActive);
+    }
+
+    private static Transform? FindRoot(Transform from)
+    {
+        if (from.Name.Equals(RootName, StringComparison.OrdinalIgnoreCase)) return from;
+        for (int i = 0; i < from.ChildCount; i++)
+            if (FindRoot(from.Child(i)) is { } found) return found;
+        return null;
+    }
+}

@@ -1,0 +1,42 @@
+using Kestry.Commands;
+
+namespace Kestry.Animations;
+
+/// <summary>Has an animator play other clips, for as long as they lie on its stack. They are loaded when they are wanted.</summary>
+public sealed class AnimatorClipOverrides : Component
+{
+    [Authored] private Animator? _animator = null;
+
+    private readonly OverrideHistory<AnimatorClipOverridesAsset> _history;
+    private OverrideController? _overrideController;
+
+    public AnimatorClipOverrides() => _history = new(asset => _overrideController == null ? null : new SetAnimationClipBindingsCommand(_overrideController!, CreateBindings(_overrideController!, asset)));
+
+    protected override void OnWake()
+    {
+        if (_animator == null || _animator!.Controller is not { } controller) return;
+        _animator.Controller = _overrideController = new OverrideController { Name = controller.Name, Base = controller };
+    }
+
+    protected override void OnDestroyed() => _history.Dispose();
+
+    public void PushOverrides(AnimatorClipOverridesAssetReference reference)
+    {
+        ArgumentNullException.ThrowIfNull(reference);
+        _history.Push(reference);
+    }
+
+    public AnimatorClipOverridesAssetReference? PopOverrides() => (AnimatorClipOverridesAssetReference?)_history.Pop();
+    public void Clear() => _history.Clear();
+
+    private static AnimationClipBindingList CreateBindings(OverrideController controller, AnimatorClipOverridesAsset asset)
+    {
+        var bindings = new AnimationClipBindingList(controller.Count);
+        foreach (var (clip, _) in controller.GetAll())
+        {
+            var own = asset.Controller?[clip.Name];
+            bindings.Add((clip, own ?? (asset.IsAdditive ? controller[clip] : null)));
+        }
+        return bindings;
+    }
+}

@@ -1,0 +1,12 @@
+namespace Kestry.Animations;
+
+/// <summary>Clips to be played in place of others for a while.</summary>
+public sealed class AnimatorClipOverridesAsset : SettingsAsset
+{
+    [Authored] public OverrideController? Controller { get; set; }
+    /// <summary>What it has no clip for stays as it is; otherwise that goes back to the animator's own.</summary>
+    [Authored] public bool IsAdditive { get; set; }
+}
+
+public sealed class AnimatorClipOverridesAssetReference : AssetReference;
+public sealed class RuntimeAnimatorControllerReference : AssetReference;

@@ -1,0 +1,24 @@
+using Kestry.Commands;
+
+namespace Kestry.Animations;
+
+/// <summary>Gives an animator another controller, for as long as that lies on its stack. Controllers are loaded when they are wanted.</summary>
+public sealed class AnimatorControllerOverrides : Component
+{
+    [Authored] private Animator? _animator = null;
+
+    private readonly OverrideHistory<Controller> _history;
+
+    public AnimatorControllerOverrides() => _history = new(controller => _animator == null ? null : new SetRuntimeAnimatorControllerCommand(_animator!, controller));
+
+    protected override void OnDestroyed() => _history.Dispose();
+
+    public void PushOverrides(RuntimeAnimatorControllerReference reference)
+    {
+        ArgumentNullException.ThrowIfNull(reference);
+        _history.Push(reference);
+    }
+
+    public RuntimeAnimatorControllerReference? PopOverrides() => (RuntimeAnimatorControllerReference?)_history.Pop();
+    public void Clear() => _history.Clear();
+}
