@@ -109,6 +109,19 @@ def ways(folder, place, plan):
 GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead")  # carries whoever walks there, and whatever falls
 
 
+HIDING = ("gazebo", "tree", "Tree", "palm", "Palm", "parasol", "Parasol", "Stall", "Kiosk", "cabin", "Cabin", "Hut")
+
+
+def see_through():
+    """Fades while one of the friends is behind it."""
+
+    def call(method):
+        return [{"target": "#:RendererFader", "method": method}]
+
+    return [{"type": "MeshCollider"}, {"type": "RendererFader", "_duration": .25, "_minAlpha": .35},
+            {"type": "OccluderBehaviour", "_occlusionStarted": call("FadeOut"), "_occlusionEnded": call("FadeIn")}]
+
+
 def scenery(folder, place, models, area_of, mood=None):
     """Write each area's models as a template, inactive until somebody wants to see it, and a scene that shows all.
 
@@ -126,6 +139,8 @@ def scenery(folder, place, models, area_of, mood=None):
             late = (x * 1.7 + y * 2.3) % motion[0]  # neighbours are out of step
             player = {"type": "ClipPlayer", "Automatic": "Idle", "AutomaticTime": late}
             thing["components"] = [player]
+        elif any(kind in name for kind in HIDING) and area_of(x, y) != "Distance":
+            thing |= {"layer": "Detection", "components": see_through()}
         still, moving = areas.setdefault(area_of(x, y), ([], []))
         (moving if motion else still).append(thing)
     home = folder / "Scenery" / place

@@ -13,6 +13,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float MeshReach = 0.25f;
     /// <summary>Beside a barrel is meant, too, when a child touches the barrel's foot.</summary>
     private const float Besides = 0.8f;
+    /// <summary>How far the goal keeps from where the ground ends. The mesh leaves room for shoulders only, and whoever walks up to a wall has a head.</summary>
+    private const float HeadRoom = 0.5f;
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
@@ -123,6 +125,27 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector3? FindGround(Vector2 at)
     {
         if (_camera == null || !Physics.Raycast(_camera!.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
-        return Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground) || Navigation.Nearest(hit.Point, Besides, Navigation.AllAreas, out ground) ? ground.Point : null;
+        if (!Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground) && !Navigation.Nearest(hit.Point, Besides, Navigation.AllAreas, out ground)) return null;
+        return LeaveHeadRoom(hit.Point, ground.Point);
+    }
+
+    private static Vector3 LeaveHeadRoom(Vector3 touched, Vector3 ground)
+    {
+        float room = RoomAt(ground, out var edge);
+        if (room >= HeadRoom) return ground;
+        var inwards = (room > 0.01f ? ground - edge : ground - touched).WithY(0).Normalized();
+        // In a narrow lane the other side would come too near.
+        return Navigation.Nearest(ground + inwards * (HeadRoom - room), MeshReach, Navigation.AllAreas, out var inside) && RoomAt(inside.Point, out _) > room ? inside.Point : ground;
+    }
+
+    private static float RoomAt(Vector3 ground, out Vector3 edge)
+    {
+        if (!Navigation.ClosestEdge(ground, Navigation.AllAreas, out var nearest))
+        {
+            edge = ground;
+            return float.PositiveInfinity;
+        }
+        edge = nearest.Point;
+        return nearest.Distance;
     }
 }
