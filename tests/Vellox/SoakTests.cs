@@ -1,0 +1,102 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Flow;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>A small child at the mouse, many times faster than real: taps anywhere, holds, presses Escape, closes the game and comes back.</summary>
+public sealed class SoakTests
+{
+    private readonly Queue<string> lately = [];
+    private Random whim = new();
+    private double played;
+
+    [Theory, InlineData(1)]
+    public void Ten_minutes_of_play_break_nothing_and_leave_nothing_behind(int seed)
+    {
+        whim = new(seed);
+        using var play = new Play();
+        play.Start();
+        long early = 0;
+        for (int minute = 0; minute < 10; minute++)
+        {
+            for (double end = played + 60; played < end;) DoSomething(play);
+            TravelFromWhereverWeAre(play);
+            if (minute == 1) early = Memory();
+        }
+        Assert.InRange(Memory() - early, long.MinValue, 8);
+
+        static long Memory() => GC.GetTotalMemory(forceFullCollection: true) >> 20;
+    }
+
+    private void DoSomething(Play play)
+    {
+        var at = Display.Main.RenderingSize * new Vector2(whim.NextSingle(), whim.NextSingle());
+        switch (whim.Next(20))
+        {
+            case 0:
+                Note("Escape");
+                play.Hand.Strike(Key.Escape);
+                break;
+            case 1:
+                Note("looks away");
+                App.Follow(isVisible: whim.Next(2) == 0, isFocused: false);
+                Pass(play, 1);
+                App.Follow(isVisible: true, isFocused: true);
+                break;
+            case < 5:
+                Note($"holds at {at:0}");
+                play.Hand.Press(at);
+                Pass(play, whim.NextSingle() * 3);
+                play.Hand.Lift();
+                break;
+            default:
+                Note($"taps at {at:0}");
+                play.Hand.Tap(at);
+                break;
+        }
+        Pass(play, MathF.Pow(whim.NextSingle(), 3) * 4);     // now and then in great haste
+        if (play.Errors.Count > 0) Fail(play.Errors[0]);
+    }
+
+    /// <summary>Whatever is open, there must be a way on.</summary>
+    private void TravelFromWhereverWeAre(Play play)
+    {
+        var from = Game.Place?.Name;
+        var to = from == "Beach" ? "SaltmereBay" : "Beach";
+        Note($"wants to the {to}");
+        for (double end = played + 60; Game.Place is not { IsLoaded: true } place || place.Name != to || FlowManager.Instance.IsBusy; Pass(play, 0.5f))
+        {
+            if (played > end) Fail($"there is no way from {from} to {to}, the screen is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
+            if (FlowManager.Instance.IsBusy) continue;
+            switch (FlowManager.Instance.CurrentView?.Name)
+            {
+                case "LandingPage": play.Tap("Play"); break;
+                case "WorldMap": play.TapOnMap(to); break;
+                case "DialogPrompt" or "VideoPlayer": play.Hand.Strike(Key.Escape); break;
+                default:
+                    if (CoreServices.Get<ICharactersService>()?.ActiveCharacter is null && Objects.Find("Tansy") is not null) play.Tap("Tansy");
+                    else if (Objects.Find("MapButton") is not null) play.Tap("MapButton");
+                    break;
+            }
+        }
+    }
+
+    private void Pass(Play play, float seconds)
+    {
+        played += seconds;
+        play.StepFor(seconds, whim.Next(5) == 0 ? 0.1f : 1 / 30f);      // the machine stumbles, too
+        if (!App.HasQuit) return;
+        Note("comes back");
+        play.Restart();
+        play.Start();
+    }
+
+    private void Note(string what)
+    {
+        lately.Enqueue($"{played:0.0} s: {what}");
+        if (lately.Count > 30) lately.Dequeue();
+    }
+
+    private void Fail(string what) => Assert.Fail($"{what}\nWhat happened before:\n{string.Join('\n', lately)}");
+}
