@@ -161,6 +161,7 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
     private void OnCompleted()
     {
         Asset = _loadOperation!.Asset as T;
+        if (Resources.AssetBundle is { } bundle) new BundleAssetProcessor(bundle).Process(Asset);
         _loadOperation = null;
         OnLoaded();
     }

@@ -1,21 +1,344 @@
+using Kestry.Assets;
+
 namespace Kestry.Sprites;
 
-/// <summary>Shows a picture in the world by its name, on the renderer beside it.</summary>
+/// <summary>
+/// Shows a sprite of an atlas in the world, by its name, in the resolution that suits the screen. A material that other code puts on its renderer
+/// stays, and only takes over the atlas's picture.
+/// </summary>
 public class KestrySprite : Component
 {
+    private const float DefaultDpi = 132;
+
+    private static readonly Dictionary<string, Shader> s_shaderMap = [];
+    private static float s_customScreenScale = -1;
+
+    [Authored] private KestrySpriteAtlasData? _atlasData;
+    [Authored] private Color _color = Color.White;
+    [Authored] protected float _alpha = 1;
     [Authored] private string _currentSprite = "";
+    [Authored] public bool UsingOriginalMaterial = true;
+    [Authored] private bool _useVertexColor = true;
+    /// <summary>A number from before sprites had names; -1 for none.</summary>
+    [Authored] private int _spriteId = -1;
+
+    private Mesh? _mesh;
+    private Color32[]? _meshColors;
+    private AtlasDataResolution? _resolution;
+    private MeshRenderer? _meshRenderer;
+
+    static KestrySprite() => Statics.Resetting += static () =>
+    {
+        s_customScreenScale = -1;
+        s_shaderMap.Clear();
+    };
+
+    public SpriteData? CurrentSpriteData { get; private set; }
+    public string? CurrentMaterialPath { get; private set; }
+    public Material? CurrentMaterial { get; private set; }
+    public Bundle? SourceBundle { get; set; }
+
+    // ---- What it shows ----
+
+    public KestrySpriteAtlasData? AtlasData
+    {
+        get => _atlasData;
+        set
+        {
+            if (_atlasData == value) return;
+            _atlasData = value;
+            _resolution = null;
+            Build(true);
+        }
+    }
 
     public string CurrentSprite
     {
         get => _currentSprite;
         set
         {
+            if (_currentSprite == value) return;
             _currentSprite = value;
-            if (Get<SpriteRenderer>() is { } renderer && value.Length > 0) renderer.Sprite = Resources.Load<Sprite>(value);
+            Refresh(false);
         }
     }
 
-    protected override void OnWake() => CurrentSprite = _currentSprite;
+    public int SpriteId
+    {
+        get => _atlasData == null ? -1 : Math.Min(Math.Max(0, _atlasData!.Sprites.IndexOf(_currentSprite)), _atlasData.SpriteCount - 1);
+        set
+        {
+            if (_atlasData != null && value >= 0 && value < _atlasData!.SpriteCount) CurrentSprite = _atlasData.Sprites[value];
+        }
+    }
 
-    public virtual void SwitchSprite(string name) => CurrentSprite = name;
+    /// <summary>A name that the atlas lacks shows its first sprite.</summary>
+    public virtual void SwitchSprite(string name) => SpriteId = GetSpriteIdFromName(name);
+    public int GetSpriteIdFromName(string name) => _atlasData == null ? 0 : Math.Max(0, _atlasData!.Sprites.IndexOf(name));
+
+    /// <summary>What it shows changes with the next sprite.</summary>
+    public virtual void SwitchCollection(KestrySpriteAtlasData? newAtlas)
+    {
+        if (_atlasData != newAtlas)
+        {
+            _atlasData = newAtlas;
+            _currentSprite = "";
+            _resolution = null;
+            _spriteId = -1;
+        }
+        SourceBundle = newAtlas?.SourceBundle;
+    }
+
+    public void SwitchCollectionAndSprite(KestrySpriteAtlasData atlas, int id)
+    {
+        SwitchCollection(atlas);
+        SpriteId = id;
+    }
+
+    public void SwitchCollectionAndSprite(KestrySpriteAtlasData atlas, string name)
+    {
+        SwitchCollection(atlas);
+        SpriteId = GetSpriteIdFromName(name);
+    }
+
+    public Color Color
+    {
+        get => _color;
+        set
+        {
+            if (_color == value) return;
+            _color = value;
+            _alpha = value.A;
+            SetAlpha(_alpha);
+            UpdateColors();
+        }
+    }
+
+    public float Alpha
+    {
+        get => _alpha;
+        set
+        {
+            _alpha = value;
+            SetAlpha(value);
+        }
+    }
+
+    public virtual void SetAlpha(float alpha)
+    {
+        _color = _color.WithAlpha(alpha);
+        UpdateColors();
+    }
+
+    public bool UseVertexColor
+    {
+        get => _useVertexColor;
+        set
+        {
+            if (_useVertexColor == value) return;
+            _useVertexColor = value;
+            Clean();
+            Build(true);
+        }
+    }
+
+    public MeshRenderer? MeshRenderer => _meshRenderer ??= Get<MeshRenderer>();
+    public List<SpriteData> SpriteDataList => _atlasData?.SpriteDataList ?? [];
+
+    public Mesh? SpriteMesh
+    {
+        get
+        {
+            if (_mesh is null || _mesh.Uv.Length == 0) Build(true);
+            return _mesh;
+        }
+    }
+
+    public bool IsUsingOriginalMaterial => UsingOriginalMaterial = IsCurrentMaterialOriginal();
+    public void CheckForOriginalMaterial() => _ = IsUsingOriginalMaterial;
+
+    // ---- Life ----
+
+    protected override void OnFieldsRestored() => OnBeforeSerialize();
+
+    protected override void OnWake()
+    {
+        if (_mesh is null || _mesh.Uv.Length == 0) Build(true);
+    }
+
+    protected override void OnDestroyed()
+    {
+        _mesh = null;
+        _atlasData = null;
+        _meshColors = null;
+        CurrentMaterialPath = null;
+        _resolution = null;
+    }
+
+    /// <summary>An old number becomes the name that it stood for.</summary>
+    public virtual void OnBeforeSerialize()
+    {
+        if (_spriteId < 0 || _atlasData == null || _atlasData!.CreatedVersion.Length == 0 || _spriteId >= _atlasData.SpriteCount) return;
+        _currentSprite = _atlasData.GetSpriteDataByIndex(_spriteId).Name;
+        _spriteId = -1;
+    }
+
+    public virtual void Refresh(bool checkForOriginalMaterial)
+    {
+        _resolution = null;
+        Build(checkForOriginalMaterial);
+    }
+
+    public void Rebuild()
+    {
+        Clean();
+        Build(true);
+        UsingOriginalMaterial = true;
+    }
+
+    public virtual void Unload(bool resourceUnload)
+    {
+        var path = CurrentSpriteData?.Material;
+        AtlasData = null;
+        if (CurrentMaterial is not null && resourceUnload && !string.IsNullOrEmpty(path)) SyncAddressables.Release(path);
+        CurrentMaterial = null;
+        CurrentMaterialPath = null;
+        CurrentSpriteData = null;
+        _resolution = null;
+    }
+
+    public virtual void Clean()
+    {
+        if (_mesh is not null) Objects.DestroyNow(_mesh);
+        if (Get<MeshFilter>() is { } filter) filter.Mesh = null;
+        _mesh = null;
+        _meshColors = null;
+        if (MeshRenderer is { } renderer) renderer.SharedMaterials = [];
+        _resolution = null;
+    }
+
+    // ---- Resolutions ----
+
+    /// <summary>Dots of the screen for each dot of an atlas at scale 1.</summary>
+    public static float ScreenScale
+    {
+        get => s_customScreenScale > 0 ? s_customScreenScale
+            : Device.Model.Contains("iPhone4", StringComparison.OrdinalIgnoreCase) ? 1 : Display.Main.Dpi / DefaultDpi;
+        set
+        {
+            if (value <= 0 || value == s_customScreenScale) return;
+            s_customScreenScale = value;
+            foreach (var sprite in Objects.FindActive<KestrySprite>()) sprite.Refresh(true);
+        }
+    }
+
+    public AtlasDataResolution? Resolution => _resolution ??= GetResolution(false);
+
+    /// <summary>The largest one that the screen can show; one without a material is passed over.</summary>
+    public AtlasDataResolution? GetResolution(bool getDefaultResolution)
+    {
+        if (_atlasData == null || _atlasData!.Resolutions is not { Count: > 0 } all) return null;
+        if (getDefaultResolution) return all[^1];
+        AtlasDataResolution? candidate = null;
+        for (int i = all.Count - 1; i >= 0; i--)
+        {
+            if (!AtlasDataExists(all[i])) continue;
+            if (ScreenScale < all[i].Scale) break;
+            candidate = all[i];
+        }
+        return candidate ?? all[^1];
+    }
+
+    public bool AtlasDataExists(AtlasDataResolution? resolution) =>
+        resolution is not null && resolution.SpriteDataList.KestrySpriteDictionaryData.TryGetValue(_currentSprite, out var data)
+        && data.Material.Length > 0 && DoesMaterialExsitForResolution(data.Material);
+
+    public bool DoesMaterialExsitForResolution(string path) =>
+        (SourceBundle ?? _atlasData?.SourceBundle) is { } bundle ? bundle.Contains(Path.GetFileNameWithoutExtension(path)) : Resources.Exists(path);
+
+    // ---- The mesh ----
+
+    protected virtual void Build(bool checkForOriginalMaterial)
+    {
+        if (_spriteId != -1) return;
+        PreBuild();
+        if (_atlasData == null || CurrentSpriteData is not { Vertices.Length: > 0 } data) return;
+        if (_mesh is null)
+        {
+            _mesh = new Mesh { Name = Name };
+            (Get<MeshFilter>() ?? Object.Add<MeshFilter>()).Mesh = _mesh;
+        }
+        if (_mesh.VertexCount != data.Vertices.Length) _mesh.Clear();
+        _mesh.Vertices = data.Vertices;
+        _mesh.Uv = data.Uvs;
+        _mesh.Triangles = data.Indices;
+        if (_useVertexColor && _meshColors?.Length != data.Vertices.Length) _meshColors = new Color32[data.Vertices.Length];
+        UpdateColors();
+        if (checkForOriginalMaterial) UsingOriginalMaterial = IsCurrentMaterialOriginal();
+        UpdateMaterial();
+    }
+
+    protected virtual void PreBuild()
+    {
+        if (_atlasData == null) return;
+        if (_atlasData!.SpriteCount > 0 && !_atlasData.Sprites.Contains(_currentSprite)) _currentSprite = _atlasData.Sprites[0];
+        CurrentSpriteData = Resolution?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite);
+    }
+
+    protected virtual void UpdateColors()
+    {
+        if (_mesh is null || _meshColors is null) return;
+        Array.Fill(_meshColors, _color);
+        _mesh.Colors = _meshColors;
+    }
+
+    // ---- The material ----
+
+    protected virtual void UpdateMaterial()
+    {
+        if (MeshRenderer is not { } renderer || CurrentSpriteData is not { } data) return;
+        var material = GetMaterial(data.Material);
+        if (renderer.SharedMaterial is null || UsingOriginalMaterial)
+        {
+            if (!ReferenceEquals(renderer.SharedMaterial, material)) renderer.SharedMaterial = material;
+            return;
+        }
+        if (ReferenceEquals(renderer.SharedMaterial, material) || material is null || renderer.SharedMaterial.MainTexture == material.MainTexture) return;
+        var custom = SourceBundle is null ? renderer.Material! : renderer.SharedMaterial;
+        custom.MainTexture = material.MainTexture;
+    }
+
+    protected virtual bool IsCurrentMaterialOriginal() =>
+        _atlasData == null || MeshRenderer?.SharedMaterial is null
+        || GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite) is { } data && ReferenceEquals(MeshRenderer.SharedMaterial, GetMaterial(data.Material));
+
+    public Material? GetMaterial(string path)
+    {
+        if (path == CurrentMaterialPath && CurrentMaterial is not null) return CurrentMaterial;
+        CurrentMaterialPath = path;
+        if ((SourceBundle ??= _atlasData?.SourceBundle) is { } bundle)
+        {
+            if (bundle.Load<Material>(Path.GetFileNameWithoutExtension(path)) is not { } packed) return CurrentMaterial;
+            if (FindShader(packed.Shader.Name) is { } shader) packed.Shader = shader;
+            return CurrentMaterial = packed;
+        }
+        CurrentMaterial = Resources.Load<Material>(path);
+        if (CurrentMaterial is not null) return CurrentMaterial;
+        try
+        {
+            CurrentMaterial = SyncAddressables.LoadAsset<Material>(path);
+        }
+        catch (Exception e)
+        {
+            Log.Warning($"Could not load material at path {path} error is {e.Message}");
+        }
+        return CurrentMaterial;
+    }
+
+    public static Shader? FindShader(string name)
+    {
+        if (s_shaderMap.TryGetValue(name, out var known)) return known;
+        if (Shader.Find(name) is not { } shader) return null;
+        return s_shaderMap[name] = shader;
+    }
 }

@@ -28,10 +28,14 @@ public class UIToggleButton : BaseTouchable, IButton
     /// <summary>And its icon does, too.</summary>
     [Authored] public bool SwitchIconOnButtonPress;
     [Authored] public KestrySprite? Sprite;
+    /// <summary>The clips of an animated sprite beside it.</summary>
+    [Authored] public int ButtonOnAnimationId;
+    [Authored] public int ButtonOffAnimationId = 1;
 
     private bool _isInitialized;
 
     public ButtonComponent? ButtonCtrl { get; private set; }
+    public KestryAnimatedSprite? AnimatedSprite { get; private set; }
 
     protected override void OnStart()
     {
@@ -53,6 +57,7 @@ public class UIToggleButton : BaseTouchable, IButton
         ButtonCtrl = new ButtonComponent(this);
         ButtonCtrl.RegisterTouchComponent(TouchPriority);
         (ButtonCtrl.TouchHandler.SwallowsTouches, ButtonCtrl.TouchHandler.HandleMultipleTouch) = (SwallowsTouches, UseMultiTouches);
+        AnimatedSprite = Get<KestryAnimatedSprite>();
         if (Sprite == null) Sprite = Get<KestrySprite>();
     }
 
@@ -65,7 +70,8 @@ public class UIToggleButton : BaseTouchable, IButton
 
     private void Show(bool on, bool withIcon)
     {
-        Switch(Sprite, on ? ButtonOnSpriteName : ButtonOffSpriteName);
+        if (AnimatedSprite != null) AnimatedSprite!.Play(on ? ButtonOnAnimationId : ButtonOffAnimationId);
+        else Switch(Sprite, on ? ButtonOnSpriteName : ButtonOffSpriteName);
         if (withIcon) Switch(IconSprite, on ? ButtonOnIconSpriteName : ButtonOffIconSpriteName);
 
         static void Switch(KestrySprite? sprite, string name)

@@ -1,0 +1,29 @@
+using Kestry.Sprites;
+
+namespace Kestry.Assets;
+
+/// <summary>Makes one with the running program what was packed elsewhere: its shaders are ours, and its sprites find their pages in the bundle.</summary>
+public sealed class BundleAssetProcessor(Bundle bundle)
+{
+    private const string FallbackShader = "KestrySprite/UnlitBlendColor";
+
+    public void Process(object? asset)
+    {
+        if (asset is Component component) asset = component.Object;
+        if (asset is not SceneObject root) return;
+        foreach (var renderer in root.AllInChildren<Renderer>(inactive: true))
+            if (renderer.SharedMaterial is { } material) material.Shader = KestrySprite.FindShader(material.Shader.Name) ?? KestrySprite.FindShader(FallbackShader)!;
+        foreach (var atlas in root.AllInChildren<KestrySpriteAtlasData>(inactive: true)) atlas.SourceBundle = bundle;
+        foreach (var sprite in root.AllInChildren<KestrySprite>(inactive: true))
+        {
+            sprite.SourceBundle = bundle;
+            sprite.Refresh(checkForOriginalMaterial: true);
+        }
+    }
+}
+
+public static class AssetBundleExtensions
+{
+    /// <summary>The sprites of an atlas that lies in the bundle under this name; null for none.</summary>
+    public static KestrySpriteAtlasData? LoadAtlasData(this Bundle bundle, string name) => bundle.Load<SceneObject>(name)?.Get<KestrySpriteAtlasData>();
+}

@@ -1,0 +1,91 @@
+using System.Globalization;
+
+namespace Kestry.Sprites.Builder;
+
+/// <summary>One page that was built.</summary>
+public sealed class AtlasBuilderResolutionAtlas(float wastage, int width, int height)
+{
+    public AtlasBuilderResolutionAtlas() : this(0, 0, 0) { }
+
+    public float Wastage { get; } = wastage;
+    public int Width { get; } = width;
+    public int Height { get; } = height;
+
+    public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"{Width} x {Height}, {Wastage:F2}% of wastage");
+}
+
+public sealed class AtlasBuilderResolution : AssetResolution
+{
+    [Authored] private float _reuse;
+
+    public List<AtlasBuilderResolutionAtlas> Atlases { get; } = [];
+    public List<string> Textures { get; } = [];
+    public List<List<string>> TextureGroups { get; } = [];
+    public float Reuse { get => float.IsNaN(_reuse) ? 0 : _reuse; set => _reuse = value; }
+    public bool IsFoldout;
+}
+
+/// <summary>
+/// Says of what an atlas is made, and stays beside it. The packing itself is done by a tool: "atlas" of the gallery.
+/// </summary>
+public sealed class KestrySpriteAtlasBuilder : Component
+{
+    [Authored] private KestrySpriteAtlasBuilderTextureListContainer _textureInfoContainer = new();
+    [Authored] private List<KestrySpriteAtlasBuilderTextureListContainer> _textureGroupInfoContainers = [new()];
+    [Authored] private List<AtlasBuilderResolution> _resolutions = [];
+    [Authored] private KestrySpriteAtlasBuildSettings _settings = new();
+    [Authored] private KestrySpriteAtlasData? _atlasData;
+
+    // Settings as they lay here before they had a record of their own.
+    [Authored] public KestrySpriteShaderType ShaderType = KestrySpriteShaderType.BlendAlpha;
+    [Authored] public Shader? CustomShader;
+    [Authored] public bool FixBilinearFiltering = true;
+    [Authored] public int BilinearFilteringPassCount = 1;
+    [Authored] public float ScaleFactor = 1;
+    [Authored] public KestrySpritePackingAlgorithm PackAlgorithms = KestrySpritePackingAlgorithm.BottomLeftRule;
+    [Authored] public bool UsePvrtcExtraPadding;
+    [Authored] public int PvrtcExtraPadding = KestrySpriteAtlasBuildSettings.DefaultPvrtcExtraPadding;
+    [Authored] public bool UseDicing;
+    [Authored] public bool NormalizeVertices;
+    [Authored] public int MaxVerticesCount = KestrySpriteAtlasBuildSettings.DefaultMaxVerticesCount;
+    [Authored] public bool DetectIdentical;
+    [Authored] public float ColorTolerance = KestrySpriteAtlasBuildSettings.DefaultColorTolerance;
+    [Authored] public float AlphaTolerance = KestrySpriteAtlasBuildSettings.DefaultAlphaTolerance;
+    [Authored] public bool CanCreateMultipleAtlases = true;
+    [Authored] public KestrySpriteTextureCompression AtlasCompression;
+    [Authored] public bool AutoSyncFiles = true;
+    [Authored] public bool UseResolutionInName = true;
+
+    public KestrySpriteAtlasBuilderTextureListContainer TextureInfoContainer { get => _textureInfoContainer; set => _textureInfoContainer = value; }
+    public List<KestrySpriteAtlasBuilderTextureListContainer> TextureGroupInfoContainers { get => _textureGroupInfoContainers; set => _textureGroupInfoContainers = value; }
+    public List<AtlasBuilderResolution> Resolutions { get => _resolutions; set => _resolutions = value; }
+    public KestrySpriteAtlasBuildSettings Settings { get => _settings; set => _settings = value; }
+    public KestrySpriteAtlasData? AtlasData { get => _atlasData; set => _atlasData = value; }
+    public int FinalAtlasWidth { get; set; }
+    public int FinalAtlasHeight { get; set; }
+    public float FinalAtlasWastage { get; set; }
+    public Material[]? AtlasMaterials { get; set; }
+    public Texture[]? AtlasTextures { get; set; }
+    public int NumberOfAtlases => AtlasTextures?.Length ?? 0;
+
+    public void Initialize()
+    {
+        if (_resolutions.Count == 0) _resolutions.Add(new());
+        _settings.IsInitialized = true;
+    }
+
+    /// <summary>Before it is stored: takes over the old settings, once.</summary>
+    public void CheckSettingsFormat()
+    {
+        if (_settings.IsInitialized) return;
+        (_settings.ShaderType, _settings.CustomShader) = (ShaderType, CustomShader);
+        (_settings.FixBilinearFiltering, _settings.BilinearFilteringPassCount) = (FixBilinearFiltering, BilinearFilteringPassCount);
+        (_settings.ScaleFactor, _settings.PackAlgorithms) = (ScaleFactor, PackAlgorithms);
+        (_settings.UsePvrtcExtraPadding, _settings.PvrtcExtraPadding) = (UsePvrtcExtraPadding, PvrtcExtraPadding);
+        (_settings.UseDicing, _settings.NormalizeVertices, _settings.MaxVerticesCount) = (UseDicing, NormalizeVertices, MaxVerticesCount);
+        (_settings.DetectIdentical, _settings.ColorTolerance, _settings.AlphaTolerance) = (DetectIdentical, ColorTolerance, AlphaTolerance);
+        (_settings.CanCreateMultipleAtlases, _settings.AtlasCompression) = (CanCreateMultipleAtlases, AtlasCompression);
+        (_settings.AutoSyncFiles, _settings.UseResolutionInName) = (AutoSyncFiles, UseResolutionInName);
+        _settings.IsInitialized = true;
+    }
+}

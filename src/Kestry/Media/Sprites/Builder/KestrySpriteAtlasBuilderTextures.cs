@@ -1,0 +1,84 @@
+using System.Text.RegularExpressions;
+
+namespace Kestry.Sprites.Builder;
+
+/// <summary>A picture that goes into an atlas.</summary>
+public sealed class KestrySpriteAtlasBuilderTextureInfo
+{
+    [Authored] private string _texturePath = "";
+    [Authored] private string _name = "";
+    [Authored] private KestrySpriteAnchor _anchor = KestrySpriteAnchor.MiddleCenter;
+    [Authored] private float _customAnchorX;
+    [Authored] private float _customAnchorY;
+    [Authored] private bool _overlapVertices;
+    [Authored] private bool _isEmpty;
+
+    public KestrySpriteAtlasBuilderTextureInfo() { }
+    public KestrySpriteAtlasBuilderTextureInfo(string path) => TexturePath = path;
+
+    public string Name { get => _name; set => _name = value; }
+    public KestrySpriteAnchor Anchor { get => _anchor; set => _anchor = value; }
+    public float CustomAnchorX { get => _customAnchorX; set => _customAnchorX = value; }
+    public float CustomAnchorY { get => _customAnchorY; set => _customAnchorY = value; }
+    public bool OverlapVertices { get => _overlapVertices; set => _overlapVertices = value; }
+    public bool IsEmpty { get => _isEmpty; set => _isEmpty = value; }
+
+    public string TexturePath
+    {
+        get => _texturePath;
+        set
+        {
+            _texturePath = value;
+            var ending = Path.GetExtension(value);
+            _name = ending.Length == 0 ? Path.GetFileName(value) : Path.GetFileName(value).Replace(ending, "");
+        }
+    }
+}
+
+/// <summary>The pictures of an atlas. Sorted, "icon9" comes before "icon10".</summary>
+public sealed partial class KestrySpriteAtlasBuilderTextureListContainer
+{
+    [Authored] public List<KestrySpriteAtlasBuilderTextureInfo> TextureInfos = [];
+
+    [GeneratedRegex(@"\d+|\D+")]
+    private static partial Regex s_regex { get; }
+
+    public KestrySpriteAtlasBuilderTextureInfo this[int index] { get => TextureInfos[index]; set => TextureInfos[index] = value; }
+    public int Count => TextureInfos.Count;
+
+    public bool Contains(string path) => TextureInfos.Exists(info => info.TexturePath == path);
+    public void Add(string path) => TextureInfos.Add(new(path));
+    public void AddTextureInfo(KestrySpriteAtlasBuilderTextureInfo info) => TextureInfos.Add(info);
+    public void Clear() => TextureInfos.Clear();
+    public void RemoveRange(int index, int count) => TextureInfos.RemoveRange(index, count);
+    public void RemoveAt(int index) => TextureInfos.RemoveAt(index);
+    public int FindIndex(Predicate<KestrySpriteAtlasBuilderTextureInfo> predicate) => TextureInfos.FindIndex(predicate);
+
+    public void Remove(Predicate<KestrySpriteAtlasBuilderTextureInfo> predicate)
+    {
+        if (FindIndex(predicate) is >= 0 and var index) RemoveAt(index);
+    }
+
+    public void SortByName() => TextureInfos.Sort(CompareTextureName);
+
+    public void SetOverlapForAll(bool overlap)
+    {
+        foreach (var info in TextureInfos) info.OverlapVertices = overlap;
+    }
+
+    public static int CompareTextureName(KestrySpriteAtlasBuilderTextureInfo? texture1, KestrySpriteAtlasBuilderTextureInfo? texture2)
+    {
+        bool first = !string.IsNullOrEmpty(texture1?.Name), second = !string.IsNullOrEmpty(texture2?.Name);
+        return first && second ? NaturalSort(texture1!.Name, texture2!.Name) : first.CompareTo(second);
+    }
+
+    public static int NaturalSort(string string1, string string2)
+    {
+        MatchCollection runs1 = s_regex.Matches(string1), runs2 = s_regex.Matches(string2);
+        int longest = runs1.Concat(runs2).Select(run => run.Length).DefaultIfEmpty().Max();
+        return string.Compare(GetNaturalString(runs1, longest), GetNaturalString(runs2, longest), StringComparison.CurrentCulture);
+    }
+
+    private static string GetNaturalString(MatchCollection matches, int length) =>
+        string.Concat(matches.Select(run => int.TryParse(run.Value, out int number) ? number.ToString("D" + length) : run.Value));
+}

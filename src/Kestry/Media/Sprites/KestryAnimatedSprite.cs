@@ -1,0 +1,170 @@
+using Kestry.Pausing;
+
+namespace Kestry.Sprites;
+
+/// <summary>A sprite that plays clips of pictures, like a flip book.</summary>
+public class KestryAnimatedSprite : KestrySprite
+{
+    [Authored] private KestrySpriteAnimationData? _animationData;
+    [Authored] private int _clipId;
+    [Authored] private bool _playAutomaticallyOnStart;
+    [Authored] private bool _playReverseOnStart;
+
+    private KestrySpriteAnimationBehaviour? _currentBehaviour;
+
+    public event Action<KestryAnimatedSprite, int>? AnimationStarted;
+    public event Action<KestryAnimatedSprite, KestrySpriteAnimationClip, KestrySpriteAnimationFrame, int>? AnimationEvent;
+    public event Action<KestryAnimatedSprite, int>? AnimationComplete;
+
+    public KestrySpriteAnimationData? AnimationData
+    {
+        get => _animationData;
+        set
+        {
+            if (_animationData == value) return;
+            _animationData = value;
+            ClipId = 0;
+        }
+    }
+
+    /// <summary>Setting it shows the clip's first picture.</summary>
+    public int ClipId
+    {
+        get => _clipId;
+        set
+        {
+            _clipId = value;
+            if (_animationData?.AnimationClips is not { } clips || value < 0 || value >= clips.Count || clips[value].ClipFrames.Count == 0) return;
+            SwitchCollection(clips[value].ClipFrames[0].SpriteAtlas);
+            SpriteId = clips[value].ClipFrames[0].SpriteId;
+        }
+    }
+
+    public bool PlayAutomaticallyOnStart { get => _playAutomaticallyOnStart; set => _playAutomaticallyOnStart = value; }
+    public bool PlayReverseOnStart { get => _playReverseOnStart; set => _playReverseOnStart = value; }
+    public KestrySpriteAnimationClip? CurrentClip { get; private set; }
+    public KestrySpriteAnimationWrapMode AnimationWrapMode => CurrentClip?.CurrentWrapMode ?? KestrySpriteAnimationWrapMode.Once;
+    public bool IsPlaying => CurrentClip is not null && _currentBehaviour is { IsPaused: false };
+    public bool IsReverse => CurrentClip is not null && _currentBehaviour is { IsReversed: true };
+    public bool IsUsingCustomBehaviour { get; private set; }
+    public float ClipTime => _currentBehaviour?.ClipTime ?? 0;
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        if (Get<KestryAnimatedSpritePauseHandler>() is null) Object.Add<KestryAnimatedSpritePauseHandler>();
+    }
+
+    protected override void OnStart()
+    {
+        if (_playAutomaticallyOnStart) Play(ClipId, 0, _playReverseOnStart);
+    }
+
+    protected override void Update() => _currentBehaviour?.Update();
+
+    // ---- Playing ----
+
+    public void Play(int clipId, bool playInReverse = false) => Play(clipId, 0, playInReverse);
+    public void Play(string name, bool playInReverse = false) => Play(_animationData?.GetClipIdByName(name) ?? -1, 0, playInReverse);
+    public void PlayFromFrame(int clipId, int frame, bool playInReverse = false) => Play(clipId, frame, playInReverse);
+    public void PlayFromFrame(string name, int frame, bool playInReverse = false) => Play(_animationData?.GetClipIdByName(name) ?? -1, frame, playInReverse);
+
+    /// <summary>A clip that isn't there begins and ends at once, so that nobody waits for it.</summary>
+    public void Play(int clipId, int frame, bool playInReverse)
+    {
+        ClipId = clipId;
+        AnimationStarted?.Invoke(this, clipId);
+        if (_animationData?.AnimationClips is { } clips && clipId >= 0 && clipId < clips.Count)
+        {
+            CurrentClip = clips[clipId];
+            CreateBehaviour();
+            _currentBehaviour!.Play(frame, playInReverse);
+        }
+        else OnAnimationCompleted();
+    }
+
+    public void Pause()
+    {
+        if (_currentBehaviour is not null) _currentBehaviour.IsPaused = true;
+    }
+
+    public void Resume()
+    {
+        if (_currentBehaviour is not null) _currentBehaviour.IsPaused = false;
+    }
+
+    public void Stop() => _currentBehaviour?.Stop();
+
+    public void SetRatio(float ratio)
+    {
+        if (_currentBehaviour is not null && CurrentClip is not null) _currentBehaviour.ClipTime = Math.Clamp(ratio, 0, 1) * CurrentClip.ClipFrames.Count;
+    }
+
+    public void TriggerFrameEvent(int frameIndex)
+    {
+        if (CurrentClip is { } clip) AnimationEvent?.Invoke(this, clip, clip.ClipFrames[frameIndex], frameIndex);
+    }
+
+    public void OnAnimationCompleted()
+    {
+        // Cleared first: a listener may play the next one.
+        CurrentClip = null;
+        AnimationComplete?.Invoke(this, _clipId);
+    }
+
+    // ---- How it goes on after the last picture ----
+
+    public void SetCustomBehaviourForAllAnimations(KestrySpriteAnimationBehaviour behaviour)
+    {
+        _currentBehaviour = behaviour;
+        _currentBehaviour.AnimatedSprite = this;
+        IsUsingCustomBehaviour = true;
+    }
+
+    public void RemoveCustomBehaviour()
+    {
+        if (!IsUsingCustomBehaviour) return;
+        _currentBehaviour = null;
+        IsUsingCustomBehaviour = false;
+    }
+
+    public bool IsCurrentBehaviourDifferentThen(string name) => _currentBehaviour?.BehaviourName != name;
+
+    protected virtual KestrySpriteAnimationBehaviour GetBehaviour(KestrySpriteAnimationWrapMode wrapMode) => wrapMode switch
+    {
+        KestrySpriteAnimationWrapMode.Once => new KestrySpriteAnimationBehaviourPlayOnce(),
+        KestrySpriteAnimationWrapMode.PingPong => new KestrySpriteAnimationBehaviourPingPong(looping: true),
+        KestrySpriteAnimationWrapMode.PingPongOnce => new KestrySpriteAnimationBehaviourPingPong(looping: false),
+        KestrySpriteAnimationWrapMode.Single => new KestrySpriteAnimationBehaviourSingleFrame(),
+        _ => new KestrySpriteAnimationBehaviourPlayLoop()
+    };
+
+    private void CreateBehaviour()
+    {
+        if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
+        _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
+        _currentBehaviour.AnimatedSprite = this;
+    }
+}
+
+/// <summary>Has an animated sprite follow the pause of the whole game.</summary>
+public sealed class KestryAnimatedSpritePauseHandler : PausableBehaviour
+{
+    private KestryAnimatedSprite? _sprite;
+    private bool _isPaused;
+
+    protected override void OnWake() => _sprite = Get<KestryAnimatedSprite>();
+
+    protected override void OnPaused()
+    {
+        if (_sprite is not { IsPlaying: true }) return;
+        _sprite.Pause();
+        _isPaused = true;
+    }
+
+    protected override void OnResumed()
+    {
+        if (_isPaused) _sprite?.Resume();
+        _isPaused = false;
+    }
+}
