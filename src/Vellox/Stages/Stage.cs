@@ -134,6 +134,7 @@ public abstract class Stage : Theatre.Stage
 
     protected override void OnQuit()
     {
+        base.OnQuit();
         ApplicationQuit?.Invoke();
         ApplicationQuit = null;
         InterstitialsHelper.ClearPreloadAdCallback(OnAdPreloaded);

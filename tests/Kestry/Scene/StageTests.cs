@@ -176,12 +176,12 @@ public class StageTests
         bay.Enter();
         screens.Log.Clear();
         bay.Stage.Transition(BayTags.Dunes, () => screens.Log.Add(bay.IsShown("Lighthouse") ? "arrived" : "too early"), false);
+
+        // One that is wished for meanwhile is refused, does not disturb the first one and leaves nothing behind.
+        screens.IsBusy = true;
+        Assert.Throws<InvalidOperationException>(() => bay.Stage.Transition(BayTags.Pier, () => screens.Log.Add("elsewhere"), false));
         bay.Play.StepUntil(() => screens.Log.Count == 3, seconds: 1);
         Assert.Equal(["show", "arrived", "hide"], screens.Log);
-
-        // Another journey is under way: this one leaves nothing behind.
-        screens.IsBusy = true;
-        Assert.Throws<InvalidOperationException>(() => bay.Stage.Transition(BayTags.Pier, () => screens.Log.Add("arrived"), false));
         screens.Tell();
         bay.Play.Step(10);
         Assert.Equal(3, screens.Log.Count);

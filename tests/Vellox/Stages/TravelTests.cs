@@ -1,5 +1,6 @@
 using Kestry.Flow;
 using Kestry.Tagging;
+using Kestry.Vellox.Beach;
 using Kestry.Vellox.Locations;
 using Kestry.Vellox.Stages;
 
@@ -74,6 +75,18 @@ public sealed class TravelTests
     }
 
     [Fact]
+    public void Nobody_is_caught_on_the_map_when_the_entry_of_the_place_is_missing()
+    {
+        using var play = new Play();
+        play.StartIn("Beach");
+        BeachTags.BeachCenterSpawnPoint.Clear();
+        play.OpenMap();
+        play.TapOnMap("Beach");
+        play.AwaitScreen("Beach_Stage");
+        play.Travel("SaltmereBay");
+    }
+
+    [Fact]
     public void A_place_that_is_not_built_yet_sleeps_on_the_map()
     {
         using var play = new Play();
@@ -117,6 +130,9 @@ public sealed class TravelTests
         play.Travel("SaltmereBay");
         Assert.InRange(Vector3.Distance(Ball().Position, spot), 0, 0.1f);
 
+        spot = new Vector3(-1, 0, -3);
+        Ball().Position = spot + new Vector3(0, 0.02f, 0);
+        play.StepFor(1);
         play.Restart();
         play.StartIn("SaltmereBay");
         Assert.InRange(Vector3.Distance(Ball().Position, spot), 0, 0.1f);

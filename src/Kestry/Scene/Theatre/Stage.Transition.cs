@@ -36,8 +36,17 @@ public partial class Stage
 
     public virtual void Transition(Vector3 position, Action? onTransitionLocationLoaded, bool isPositionOffset)
     {
+        var pending = _onTransitionLocationLoaded;
         _onTransitionLocationLoaded = onTransitionLocationLoaded;
-        Transition(position, isPositionOffset);
+        try
+        {
+            Transition(position, isPositionOffset);
+        }
+        catch
+        {
+            _onTransitionLocationLoaded = pending;           // of the one that is under way
+            throw;
+        }
     }
 
     public virtual void Transition(Vector3 position, bool isPositionOffset)
@@ -77,8 +86,8 @@ public partial class Stage
         }
         catch
         {
-            // Another journey is under way: this one leaves nothing behind that could meddle with it.
-            AbandonTransition();
+            // Another journey is under way, maybe one within this stage: this one leaves nothing behind that could meddle with it.
+            screens.LoadingScreenShown -= OnTransitionLoadingScreenShown;
             throw;
         }
     }
@@ -139,6 +148,7 @@ public partial class Stage
     {
         _onTransitionLocationLoaded = null;
         _isProbeTransitionLoading = false;
+        _transition?.Hide();
         if (CoreServices.Get<ILoadingScreensService>() is not { } screens) return;
         screens.LoadingScreenShown -= OnTransitionLoadingScreenShown;
         screens.LoadingScreenHidden -= OnTransitionLoadingScreenHidden;

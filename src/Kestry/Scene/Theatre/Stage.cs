@@ -171,6 +171,12 @@ public partial class Stage : Component, IStage, IStageSerializable
         SaveCompleted?.Invoke();
     }
 
+    /// <summary>Whoever closes the program in the middle of the game finds all where it was, too.</summary>
+    protected override void OnQuit()
+    {
+        if (_serializer is not null && !_hasLeft) Save();
+    }
+
     // ---- It goes ----
 
     public virtual StageUnloadOperation Unload()

@@ -24,18 +24,9 @@ public class PulsingEffect : Component
     protected override void OnWake()
     {
         _loopTimer = new(this, _startDelay);
+        _loopTimer.Completed += OnLoopTimerCompleted;
         _loopTimer.Start();
         _originalScale = Transform.LocalScale;
-    }
-
-    protected override void OnEnabled()
-    {
-        if (_loopTimer is not null) _loopTimer.Completed += OnLoopTimerCompleted;
-    }
-
-    protected override void OnDisabled()
-    {
-        if (_loopTimer is not null) _loopTimer.Completed -= OnLoopTimerCompleted;
     }
 
     protected override void OnDestroyed()
@@ -49,7 +40,7 @@ public class PulsingEffect : Component
         timer.Reset();
         timer.Duration = _pulseDelay;
         timer.Start();
-        Pulse();
+        if (IsActiveAndEnabled) Pulse();
     }
 
     protected void Pulse(bool isSubsequentPulse = false)

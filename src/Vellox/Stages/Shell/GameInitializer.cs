@@ -30,10 +30,10 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     protected override void InitializeGame()
     {
         ConfigurationManager.Instance.Initialize();
+        Attempt(IncrementLaunchCount);                       // first: all services may ask which start this is
         Attempt(() => CoreServices.Set<ICharactersService>(new CharactersService(_characters ?? [])));
-        Attempt(SetupTokensService);
-        Attempt(IncrementLaunchCount);
         Attempt(static () => CoreServices.Set(new TelemetryService()));
+        Attempt(SetupTokensService);
         Attempt(SetupLoadingScreenService);
         Attempt(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
         Attempt(static () => CoreServices.Set<IAudioService>(new AudioService()));

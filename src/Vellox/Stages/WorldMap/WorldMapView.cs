@@ -39,7 +39,7 @@ public sealed class WorldMapView : View
         if (_selectedAction.Length > 0) return;
         _selectedAction = LocationFlowActions.GetFlowAction(location);
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && _selectedAction.Contains(here.Name, StringComparison.OrdinalIgnoreCase) && stageEntryTag is not null) Teleport(here, stageEntryTag);
-        else Journey.Begin(_selectedAction, stageEntryTag);
+        else if (!Journey.Begin(_selectedAction, stageEntryTag)) _selectedAction = "";                       // another way or back still is open
     }
 
     /// <summary>Within the place where the child is.</summary>
@@ -47,6 +47,12 @@ public sealed class WorldMapView : View
     {
         ArgumentNullException.ThrowIfNull(stage);
         ArgumentNullException.ThrowIfNull(gameObjectTag);
+        if (new TaggedGameObjectLocator().GetNearest(gameObjectTag, stage.Transform.Position) is null)
+        {
+            Log.Warning($"{stage.Name} has no \"{gameObjectTag}\"; the child stays where they are");
+            CloseView();
+            return;
+        }
         var screens = CoreServices.Get<ILoadingScreensService>();
         if (screens is not null) screens.LoadingScreenShown += OnLoadingScreenShownForTeleport;
         try
