@@ -93,6 +93,20 @@ def news():
     return p
 
 
+def speech():
+    """Somebody is speaking: a bubble of cream felt with three beads. Its tip is at the lower edge."""
+    p = Paper(192, 160, GRAIN)
+
+    def bubble():
+        p.round(16, 14, 160, 104, 50)
+        p.poly(((114, 112), (96, 146), (78, 112)))
+    p.piece(bubble, "cream", thick=4)
+    p.stitch(lambda: p.round(27, 25, 138, 82, 40), "birch", 4)
+    for x, colour in ((62, "coral"), (96, "honey"), (130, "teal")):
+        p.piece(lambda x=x: p.disc(x, 66, 11), colour, "paper", thick=2)
+    return p
+
+
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, wool, pointer, button, news):
+for draw in (mark, glow, wool, pointer, button, news, speech):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.capitalize()}.png"))

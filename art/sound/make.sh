@@ -5,7 +5,10 @@ sounds=../../content/sounds/Audio
 
 [ "${1:-effects}" = effects ] && ./effects.py $sounds/SFX
 [ "${1:-ambience}" = ambience ] && ./ambience.py $sounds/SFX
-[ "${1:-voices}" = voices ] && ./voices.py narrator.txt $sounds/VO/en
+if [ "${1:-voices}" = voices ]; then
+    ./voices.py narrator.txt $sounds/VO/en
+    ./voices.py townsfolk.txt ../../content/townsfolk/Audio/VO/en
+fi
 if [ "${1:-music}" = music ]; then
     for tune in *.tune; do ./music.py "$tune" "$sounds/Music/$(basename "$tune" .tune).ogg"; done
 fi

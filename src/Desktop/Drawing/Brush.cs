@@ -14,7 +14,7 @@ internal sealed class Brush
     private static readonly Material clear = new(Shader.Flat);
 
     private readonly GpuProgram depth = new("toy", "depth", ["DEPTH"]), skinnedDepth = new("toy", "depth", ["DEPTH", "SKINNED"]);
-    private readonly GpuProgram wool = new("toy", "toy", ["SKINNED", "WOOL"], Shader.Toy);
+    private readonly GpuProgram wool = new("toy", "toy", ["SKINNED", "WOOL"], Shader.Toy), paintedWool = new("toy", "toy", ["SKINNED", "WOOL", "PAINTED"], Shader.Toy);
     private readonly Texture? grain = LoadGrain();
     private readonly Mesh sheet = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
     private readonly GpuProgram sharpFinish = new("post", "post", []), softFinish = new("post", "post", ["SOFT"]);
@@ -170,22 +170,34 @@ internal sealed class Brush
 
     private void DrawWool(View view, in Setting setting)
     {
-        wool.Use();
-        Prepare(wool, view, setting);
-        Mix(clear, wool);
+        DrawWool(wool, isPainted: false, view, setting);
+        DrawWool(paintedWool, isPainted: true, view, setting);
+        Rlgl.EnableDepthMask();
+    }
+
+    private void DrawWool(GpuProgram program, bool isPainted, View view, in Setting setting)
+    {
+        bool isReady = false;
         for (int shell = 1; shell <= setting.WoolShells; shell++)
         {
-            GpuProgram.Set(wool["fuzz"], shell / (float)setting.WoolShells);
             foreach (ref readonly var batch in view.Batches)
             {
                 if ((batch.Renderer as SkinnedRenderer)?.Rig is not { } rig || batch.Material.Shader != Shader.Toy || batch.Material.IsTransparent) continue;
-                wool.Take(batch.Material, batch.Renderer.Block, null);
+                if (Programs.IsPainted(batch.Material, batch.Renderer.Block) != isPainted) continue;
+                if (!isReady)
+                {
+                    program.Use();
+                    Prepare(program, view, setting);
+                    Mix(clear, program);
+                    isReady = true;
+                }
+                GpuProgram.Set(program["fuzz"], shell / (float)setting.WoolShells);
+                program.Take(batch.Material, batch.Renderer.Block, null);
                 Cull(batch.Material, batch.IsMirrored);
-                Pose(wool, rig);
+                Pose(program, rig);
                 Submit(batch, view);
             }
         }
-        Rlgl.EnableDepthMask();
     }
 
     private void Submit(in Batch batch, View view)

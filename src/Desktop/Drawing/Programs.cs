@@ -25,7 +25,7 @@ internal sealed class Programs
     {
         var shader = material.Shader;
         bool isToy = shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
-        bool isPainted = isToy && (block is not null || IsPainted(material));
+        bool isPainted = isToy && IsPainted(material, block);
         if (programs.TryGetValue((shader, shape, isPainted), out var known)) return known;
         var defines = new List<string>(DefinesOf(shader));
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
@@ -36,9 +36,10 @@ internal sealed class Programs
     }
 
     /// <summary>Whether more than the colours of the mesh is on it. Most things have none of that, and are spared the work.</summary>
-    private static bool IsPainted(Material material)
+    public static bool IsPainted(Material material, PropertyBlock? block)
     {
         const int firstExtra = 7;                            // after texture, colour, mixing and dyes
+        if (block is not null) return true;
         var values = material.Values;
         if (values[0].Texture is not null) return true;
         for (int i = firstExtra; i < values.Length; i++)

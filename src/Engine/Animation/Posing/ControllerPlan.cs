@@ -141,6 +141,8 @@ internal sealed class AnimatorState
     public int Index { get; }
     public string Name { get; }
     public string Group { get; }
+    /// <summary>Group and name, as the controller writes them.</summary>
+    public string PathInLayer { get; }
     public string Path { get; }
     public int NameHash { get; }
     public int PathHash { get; }
@@ -160,6 +162,7 @@ internal sealed class AnimatorState
         int slash = name.LastIndexOf('/');
         Name = name[(slash + 1)..];
         Group = slash < 0 ? "" : name[..slash];
+        PathInLayer = name;
         Path = $"{layer.Name}/{name}";
         NameHash = Animator.Hash(Name);
         PathHash = Animator.Hash(Path);
@@ -203,7 +206,7 @@ internal sealed class PlannedTransition
     }
 
     public bool IsFromAny => from.Length == 0;
-    public bool Leaves(AnimatorState state) => from.Length == 0 || state.Name == from || state.Group == from || state.Group.Length > 0 && state.Group + "/" + state.Name == from;
+    public bool Leaves(AnimatorState state) => from.Length == 0 || state.Name == from || state.Group == from || state.PathInLayer == from;
 
     public bool Holds(float[] values)
     {

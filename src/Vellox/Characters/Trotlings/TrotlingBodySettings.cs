@@ -1,4 +1,5 @@
 using Kestry.Characters;
+using Kestry.Collections;
 
 namespace Kestry.Vellox.Trotlings;
 
@@ -41,5 +42,12 @@ public sealed class NPCBodiesData : SettingsAsset
 {
     [Authored] private List<TrotlingBodySettings> _npcBodySettings = [];
 
+    private ShuffleBag<TrotlingBodySettings>? _mareSkins, _stallionSkins;
+
     public List<TrotlingBodySettings> NPCBodySettings => _npcBodySettings;
+
+    /// <summary>Any of that sex, but nobody twice before all have come: neighbours are no twins. None when there is nobody of that sex.</summary>
+    public TrotlingBodySettings? GetNext(bool isMale) => (isMale ? _stallionSkins ??= Gather(true) : _mareSkins ??= Gather(false)).GetNext();
+
+    private ShuffleBag<TrotlingBodySettings> Gather(bool isMale) => new(_npcBodySettings.Where(skin => skin != null && skin.IsMale == isMale).ToArray());
 }

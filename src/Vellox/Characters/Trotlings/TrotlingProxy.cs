@@ -20,7 +20,7 @@ public sealed class TrotlingProxySettings
     public AssetReference? Mare => _mare;
     public AssetReference? Stallion => _stallion;
     public TrotlingPoseType[] Poses => _poses;
-    public List<TrotlingBodySettings>? Skins => _skins == null ? null : _skins!.NPCBodySettings;
+    public NPCBodiesData? Skins => _skins == null ? null : _skins;
     public RandomVoiceoverVariants? Voiceovers => _voices == null ? null : _voices;
 }
 
@@ -39,7 +39,7 @@ public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
         base.OnWake();
         if (_settings is not { } settings) return;
         IsStallion = Dice.Value >= 0.5f;
-        if (settings.Skins?.FindAll(skin => skin != null && skin.IsMale == IsStallion) is { Count: > 0 } fitting) _skin = Dice.Pick(fitting);
+        _skin = settings.Skins?.GetNext(IsStallion);
         if ((IsStallion ? settings.Stallion : settings.Mare) is { } template) SetAssetReference(template);
     }
 

@@ -1,0 +1,105 @@
+"""Who lives in the places: coats, manes and voices of those whom nobody plays.
+
+/usr/bin/python3 art/kit/townsfolk.py content        (needs python3-cairo)
+
+A look is a line in LOOKS. Each part of a body is a template that wakes when it is shown, and one that hangs it on a body.
+"""
+import json
+import shutil
+import sys
+from pathlib import Path
+
+import cairo
+
+from interface import rgb
+
+OUT = Path(sys.argv[1]) / "townsfolk"
+
+# name: coat | mane, its two colours | tail | kerchief or wings
+LOOKS = {
+    "Mare": {
+        "Clover": ("B9D3B0", "pompoms", "pine", "coral", "tail_plume", None),
+        "Peach": ("EDBBA6", "coils", "brick", "apricot", "tail_ribbons", None),
+        "Oatcake": ("oat", "ribbons", "walnut", "birch", "tail_ribbons", "teal"),
+        "Bluebell": ("C4DAE6", "feathers", "plum", "lilac", "tail_plume", None),
+        "Chestnut": ("B57F5C", "coils", "cream", "oat", "tail_plume", None),
+        "Pebble": ("D9CFC4", "pompoms", "teal", "mint", "tail_plume", "coral"),
+        "Rosehip": ("E8C9C4", "ribbons", "deep", "sea", "tail_ribbons", None),
+        "Lark": ("E9DCC0", "feathers", "slate", "white", "tail_plume", "wings"),
+    },
+    "Stallion": {
+        "Walnut": ("9A735B", "brush", "cream", "oat", "tail_plume", "teal"),
+        "Fern": ("B4C290", "brush", "ink", "walnut", "tail_plume", None),
+        "Dune": ("birch", "feathers", "deep", "sky", "tail_plume", None),
+        "Cloud": ("D3DCE2", "brush", "brick", "coral", "tail_ribbons", None),
+        "Barley": ("E5C48F", "coils", "walnut", "B98B62", "tail_plume", "deep"),
+        "Heath": ("C9B0A8", "feathers", "pine", "leaf", "tail_plume", None),
+        "Biscuit": ("D9A981", "ribbons", "white", "cream", "tail_ribbons", None),
+        "Puffin": ("B7C4CB", "feathers", "walnut", "white", "tail_plume", "wings"),
+    },
+}
+
+KINDS = {"pompoms": "Mane", "brush": "Mane", "feathers": "Mane", "coils": "Mane", "ribbons": "Mane", "tail_plume": "Tail", "tail_ribbons": "Tail", "wings": "Wings"}
+
+
+def write(path, content):
+    path = OUT / path
+    path.parent.mkdir(parents=True, exist_ok=True)
+    path.write_text(json.dumps(content, ensure_ascii=False) + "\n")
+
+
+def title(name):
+    return "".join(word.capitalize() for word in name.split("_"))
+
+
+def ramp(light, dark):
+    """White wool gets the first colour, grey wool the second; what is darker lies in the shade."""
+    name = f"{title(light)}{title(dark)}"
+    picture = cairo.ImageSurface(cairo.FORMAT_RGB24, 64, 4)
+    c = cairo.Context(picture)
+    glide = cairo.LinearGradient(0, 0, 64, 0)
+    for at, colour, shade in ((.4, dark, -.35), (.78, dark, 0), (.88, dark, 0), (.95, light, 0), (1, light, .04)):
+        glide.add_color_stop_rgb(at, *rgb(colour, shade))
+    c.set_source(glide)
+    c.paint()
+    path = OUT / "Textures" / "Townsfolk" / f"{name}.png"
+    path.parent.mkdir(parents=True, exist_ok=True)
+    picture.write_to_png(str(path))
+    return f"Textures/Townsfolk/{name}"
+
+
+def part(kind, model, cloth=None):
+    """A mane with a kerchief is one part: both are put on together."""
+    name = f"{kind}{title(model)}{title(cloth or '')}"
+    shown = {"name": name, "active": False, "template": f"Models/Crowd/{kind.lower()}-{model}", "components": [{"type": KINDS[model]}]}
+    if cloth:
+        write(f"Townsfolk/Cloth/{title(cloth)}.asset.json", {"type": "Material", "colors": {"_Cloth": hexed(cloth)}})
+        shown["children"] = [{"name": "Kerchief", "template": f"Models/Crowd/{kind.lower()}-kerchief",
+                              "set": {":SkinnedRenderer": {"materials": [f"Townsfolk/Cloth/{title(cloth)}"]}}}]
+    write(f"Townsfolk/Parts/{name}.template.json", shown)
+    write(f"Townsfolk/Worn/{name}.template.json", {"name": name, "components": [
+        {"type": "CharacterAttachment", "_proxy": "#"},
+        {"type": "GameObjectProxy", "_data": {"AssetReference": f"Townsfolk/Parts/{name}", "SerializeData": False}}]})
+    return f"Townsfolk/Worn/{name}"
+
+
+def hexed(colour):
+    return "".join(f"{round(v * 255):02X}" for v in rgb(colour))
+
+
+if OUT.exists():
+    for folder in ("Townsfolk/Parts", "Townsfolk/Worn", "Townsfolk/Looks", "Townsfolk/Coats", "Townsfolk/Cloth", "Textures"):
+        shutil.rmtree(OUT / folder, ignore_errors=True)
+everybody = []
+for kind, looks in LOOKS.items():
+    for name, (coat, mane, light, dark, tail, extra) in looks.items():
+        write(f"Townsfolk/Coats/{name}.asset.json", {"type": "Material", "colors": {"_Coat": hexed(coat)}})
+        dye = ramp(light, dark)
+        look = {"type": "TrotlingBodySettings", "IsMale": kind == "Stallion", "BodyMaterial": f"Townsfolk/Coats/{name}",
+                "Mane": {"_attachment": part(kind, mane, extra if extra != "wings" else None), "_colorRamp": dye},
+                "Tail": {"_attachment": part(kind, tail), "_colorRamp": dye}}
+        if extra == "wings":
+            look["Wings"] = {"_attachment": part(kind, "wings"), "_colorRamp": ramp("cream", light)}
+        write(f"Townsfolk/Looks/{name}.asset.json", look)
+        everybody.append(f"Townsfolk/Looks/{name}")
+write("Townsfolk/Everybody.asset.json", {"type": "NPCBodiesData", "_npcBodySettings": everybody})

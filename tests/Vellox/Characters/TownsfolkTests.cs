@@ -1,0 +1,104 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Markers;
+using Kestry.Vellox.Trotlings;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Those whom the child meets in the town.</summary>
+public sealed class TownsfolkTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly Transform tansy;
+    private readonly NonPlayableTrotling neighbour;
+
+    public TownsfolkTests()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StepFor(1.5f);
+        tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
+        neighbour = Everybody().MinBy(one => Vector3.Distance(one.Transform.Position, tansy.Position))!;
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private static NonPlayableTrotling[] Everybody() => [.. Objects.FindActive<NonPlayableTrotling>()];
+
+    /// <summary>With head and bubble.</summary>
+    private bool IsTalking
+    {
+        get
+        {
+            bool moves = neighbour.Get<CharacterAnimator>()!.MainAnimator!.Current(1).Is("Talking");
+            return moves == neighbour.Object.InChildren<MarkerTarget>()!.IsMarkersActive && moves;
+        }
+    }
+
+    [Fact]
+    public void Who_comes_by_is_greeted_and_not_again_right_away()
+    {
+        play.StepFor(1);
+        Assert.False(IsTalking);
+        play.Hand.Tap(Camera.Main!.WorldToScreen(neighbour.Transform.Position + new Vector3(0.9f, 0, -0.9f)).XY());
+        play.StepUntil(() => IsTalking, seconds: 4);
+        play.StepUntil(() => !IsTalking, seconds: 5);
+        neighbour.Interact();
+        play.StepFor(0.5f);
+        Assert.False(IsTalking);
+        play.StepFor(5);
+        neighbour.Interact();
+        play.StepFor(0.5f);
+        Assert.True(IsTalking);
+    }
+
+    [Fact]
+    public void Who_is_cut_short_falls_silent_and_speaks_another_time()
+    {
+        neighbour.Interact();
+        play.StepUntil(() => IsTalking, seconds: 1);
+        VoiceoverManager.Instance.Stop();
+        play.StepFor(0.5f);
+        Assert.False(IsTalking);
+        play.StepFor(5);
+        neighbour.Interact();
+        play.StepFor(0.5f);
+        Assert.True(IsTalking);
+    }
+
+    [Fact]
+    public void Nobody_chats_while_the_child_is_busy()
+    {
+        CoreServices.Get<IActivitiesService>()!.StartMission(new Errand());
+        neighbour.Interact();
+        play.StepFor(0.5f);
+        Assert.False(IsTalking);
+    }
+
+    [Fact]
+    public void Everybody_looks_different_and_wears_one_mane_and_one_tail()
+    {
+        var looks = Everybody().Select(static one => one.Get<TrotlingBody>()!).ToArray();
+        Assert.True(looks.Length > 8);
+        Assert.All(looks.GroupBy(static body => body.IsMale), static group => Assert.True(group.Count() > 8 || group.Select(static body => body.Settings).Distinct().Count() == group.Count()));
+
+        var body = neighbour.Get<TrotlingBody>()!;
+        body.Apply(body.Settings!);
+        play.StepFor(0.5f);
+        Assert.Equal((1, 1), (body.Object.AllInChildren<Mane>().Length, body.Object.AllInChildren<Tail>().Length));
+    }
+
+    private sealed class Errand : IActivity
+    {
+        public bool IsActive { get; set; }
+        public void PauseActivity() { }
+        public void CleanupActivity() { }
+        public void DisableActivity() { }
+        public void EnableActivity() { }
+        public void SetActivityVisibility(bool shown) { }
+        public void ResumeActivity() { }
+    }
+}
