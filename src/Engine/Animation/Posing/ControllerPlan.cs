@@ -27,7 +27,7 @@ internal sealed class ControllerPlan
             OfModel.Add(ours);
         }
         clips.AddRange(own.Select(Prepared));
-        for (int i = 0; i < from.Placeholders; i++) clips.Add(new Clip { Name = $"Custom{i:D3}", Length = 1 });
+        for (int i = 0; i < from.Placeholders; i++) clips.Add(Prepared(new Clip { Name = $"Custom{i:D3}", Length = 1 }));
         Clips = [.. clips];
 
         var parameters = new List<Parameter>();

@@ -1,0 +1,242 @@
+using Kestry.Animations;
+using Kestry.Animations.Behaviours;
+using Kestry.Animations.Events;
+using Kestry.Events;
+
+namespace Kestry.Tests.Media;
+
+/// <summary>Behaviours of states, and what is laid over an animator for a while.</summary>
+public sealed class AnimatorPartsTests : IDisposable
+{
+    private readonly ContentFolder content = new();
+    private readonly Play play = new();
+
+    public AnimatorPartsTests()
+    {
+        foreach (var (name, height) in (ReadOnlySpan<(string, int)>)[("Low", 1), ("High", 2), ("Higher", 3), ("Aside", 4)])
+            content.Write($"test/{name}.asset.json", $$"""{"type": "Clip", "Length": 1, "Loops": true, "Tracks": [{"Path": "", "Property": "position", "keys": [[0, 0, {{height}}, 0]]}]}""");
+        content.Write("test/Toy.asset.json", """{"type": "Controller", "clips": ["Low", "High"], "Layers": [{"States": {"Down": {"Clip": "Low"}, "Up": {"Clip": "High"}}}]}""");
+    }
+
+    private Animator New(string controller)
+    {
+        var animator = Objects.New("Toy").Add<Animator>();
+        animator.Controller = Resources.Load<Controller>(controller);
+        play.Step();
+        return animator;
+    }
+
+    public void Dispose()
+    {
+        play.Dispose();
+        content.Dispose();
+    }
+
+    // ---- Behaviours ----
+
+    [Theory]
+    [InlineData("", "0 1 2 3 4")]
+    [InlineData("\"_iterationInterval\": 2", "0 2 4")]
+    [InlineData("\"_isOneShot\": true", "0")]
+    [InlineData("\"_useParameter\": true, \"_parameterName\": \"Wind\", \"_parameterMaximum\": 1", "0 1")]
+    public void A_moment_comes_once_in_each_loop(string settings, string loops)
+    {
+        content.Write("test/Mill.asset.json", """
+            {"type": "Controller", "clips": ["Low"], "Floats": {"Wind": 0}, "Layers": [{"States": {"Turning": {"Clip": "Low", "Behaviours":
+              [{"type": "AnimatorMoment", "_id": "Creak", "_normalizedTime": 0.5, SETTINGS}]}}}]}
+            """.Replace("SETTINGS", settings));
+        var mill = New("Mill");
+        var (moment, seen, looped) = (AnimatorBehaviour.Find<AnimatorMoment>(mill, "creak")!, new List<int>(), 0);
+        moment.Triggered += (sender, args) =>
+        {
+            Assert.True(args.Animator == mill && args.StateInfo.Is("Turning") && args.StateInfo.NormalizedTime % 1 is >= 0.5f and < 0.6f);
+            seen.Add(sender.Iteration);
+        };
+        moment.Looped += (_, _) => looped++;
+        play.StepFor(1.8f);
+        mill.SetFloat("Wind", 1);
+        play.StepFor(2.9f);
+        Assert.Equal(loops, string.Join(" ", seen));
+        Assert.Equal(4, looped);
+    }
+
+    private sealed class Ear : AnimatorStateEventHandler
+    {
+        public readonly List<string> Heard = [];
+
+        protected override void OnStateEntered(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Heard.Add($"{sender.ID} entered");
+        protected override void OnStateExited(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Heard.Add($"{sender.ID} left");
+        protected override void OnStateIK(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Heard.Add("ik");
+        protected override void OnStateMoved(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Heard.Add("moved");
+        protected override void OnStateUpdated(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Heard.Add("updated");
+        protected override void OnStateMachineEntered(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args) => Heard.Add("group entered");
+        protected override void OnStateMachineExited(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args) => Heard.Add("group left");
+    }
+
+    [Fact]
+    public void A_scene_hears_of_the_states_that_it_asks_for()
+    {
+        content.Write("test/Entered.asset.json", """{"type": "ScriptableAnimatorStateEvent"}""");
+        content.Write("test/Door.asset.json", """
+            {"type": "Controller", "clips": ["Low"], "Layers": [{"States": {"Shut": {}, "Room/Open": {"Clip": "Low", "Behaviours":
+              [{"type": "AnimatorStateEventInvoker", "_id": "Door", "_flags": ["OnStateEnter", "OnStateExit", "OnStateMachineExit"], "_stateEntered": "Entered"},
+               {"type": "AnimatorStateEventInvoker", "_id": "DOOR", "_flags": "OnStateUpdate"}]}}}]}
+            """);
+        content.Write("test/Hall.scene.json", """
+            {"objects": [{"name": "Door", "components": [{"type": "Animator", "Controller": "Door"},
+              {"type": "Ear", "_behaviourID": "door", "_flags": ["OnStateEnter", "OnStateUpdate", "OnStateMachineEnter", "OnStateMachineExit"]}]}]}
+            """);
+        int raised = 0;
+        Resources.Load<ScriptableAnimatorStateEvent>("Entered")!.Invoked += args => raised += args!.LayerIndex + 1;
+        play.Load("Hall");
+        var (door, ear) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<Ear>()!);
+        door.Play("Open");
+        play.Step(5);
+        door.Play("Shut");
+        play.Step(2);
+        Assert.Equal(["Door entered", "group left"], ear.Heard);
+        ear.Enabled = false;
+        door.Play("Open");
+        play.Step(2);
+        Assert.Equal((2, 2), (ear.Heard.Count, raised));
+    }
+
+    [Fact]
+    public void Chance_chooses_numbers_and_events()
+    {
+        foreach (var name in "ABC") content.Write($"test/{name}.asset.json", """{"type": "ScriptableAnimatorStateEvent"}""");
+        content.Write("test/Bird.asset.json", """
+            {"type": "Controller", "clips": ["Low"], "Ints": {"Song": 0}, "Floats": {"Pitch": 0}, "Triggers": ["Fly", "Hide"], "Layers": [{"States": {"Rest": {}, "Sing": {"Clip": "Low", "Behaviours":
+              [{"type": "IntParameterRandomizer", "_flags": "OnStateEnter", "_parameter": "Song", "_minimum": 1, "_maximum": 3},
+               {"type": "FloatParameterRandomizer", "_flags": "OnStateExit", "_parameter": "Pitch", "_minimum": 5, "_maximum": 6},
+               {"type": "ResetTriggerModifier", "_flags": "OnStateEnter", "_resetAllTriggers": true},
+               {"type": "RandomScriptableEventInvoker", "_flags": "OnStateEnter", "_events": ["A", "B", "C"]}]}}}]}
+            """);
+        var bird = New("Bird");
+        var (songs, events) = (new HashSet<float>(), new List<string>());
+        foreach (var name in "ABC") Resources.Load<ScriptableAnimatorStateEvent>(name.ToString())!.Invoked += _ => events.Add(name.ToString());
+        for (int i = 0; i < 60; i++)
+        {
+            bird.SetTrigger("Fly");
+            bird.Play("Sing");
+            play.Step();
+            Assert.Equal((0, i > 0), (bird.GetFloat("Fly"), bird.GetFloat("Pitch") is >= 5 and <= 6));
+            songs.Add(bird.GetFloat("Song"));
+            bird.Play("Rest");
+            play.Step();
+        }
+        Assert.Equal([1, 2, 3], songs.Order());
+        foreach (var round in events.Chunk(3)) Assert.Equal(["A", "B", "C"], round.Order());
+    }
+
+    [Fact]
+    public void A_periodic_trigger_wakes_all_its_animators_now_and_then()
+    {
+        content.Write("test/Frog.asset.json", """{"type": "Controller", "clips": ["Low"], "Triggers": ["Hop"], "Layers": [{"States": {"Rest": {}, "Hopping": {"Clip": "Low"}}}]}""");
+        content.Write("test/Pond.scene.json", """
+            {"objects": [{"name": "Frog", "components": [{"type": "Animator", "Controller": "Frog"},
+              {"type": "Kestry.Animations.Behaviours.PeriodicTrigger", "_parameter": "Hop", "_minimumInterval": 1, "_maximumInterval": 2}]}]}
+            """);
+        play.Load("Pond");
+        var frog = Objects.FindFirst<Animator>()!;
+        play.StepUntil(() => frog.GetFloat("Hop") == 1, seconds: 0.1f);
+        frog.ResetTrigger("Hop");
+        play.StepFor(0.9f);
+        Assert.Equal(0, frog.GetFloat("Hop"));
+        play.StepUntil(() => frog.GetFloat("Hop") == 1, seconds: 1.2f);
+    }
+
+    // ---- Moments kept ----
+
+    [Fact]
+    public void A_snapshot_brings_every_layer_back_to_its_moment()
+    {
+        content.Write("test/Two.asset.json", """
+            {"type": "Controller", "clips": ["Low", "High"], "Layers": [{"States": {"Down": {"Clip": "Low"}, "Up": {"Clip": "High"}}}, {"Name": "Ears", "States": {"Still": {"Clip": "Low"}, "Wag": {"Clip": "High"}}}]}
+            """);
+        var animator = New("Two");
+        var moments = new AnimatorStateSnapshotStack(animator);
+        Assert.False(moments.RestoreState());
+        animator.Play("Up", 0, 0.25f);
+        animator.Play("Wag", 1, 0.75f);
+        play.Step();
+        moments.RecordState();
+        animator.Play("Down");
+        animator.Play("Still", 1);
+        play.StepFor(0.4f);
+        Assert.True(moments.RestoreState());
+        play.Step();
+        Assert.True(animator.Current(0).Is("Up") && animator.Current(1).Is("Wag"));
+        Assert.Equal((0.25f, 0.75f), (animator.Current(0).NormalizedTime, animator.Current(1).NormalizedTime));
+    }
+
+    // ---- Overrides ----
+
+    [Fact]
+    public void Clips_laid_over_an_animator_are_taken_off_in_any_state_of_loading()
+    {
+        content.Write("test/AOver.asset.json", """{"type": "OverrideController", "Base": "Toy", "overrides": {"Low": "Higher", "High": "Higher"}}""");
+        content.Write("test/BOver.asset.json", """{"type": "OverrideController", "Base": "Toy", "overrides": {"Low": "Aside"}}""");
+        content.Write("test/A.asset.json", """{"type": "AnimatorClipOverridesAsset", "Controller": "AOver"}""");
+        content.Write("test/B.asset.json", """{"type": "AnimatorClipOverridesAsset", "Controller": "BOver", "IsAdditive": true}""");
+        content.Write("test/Room.scene.json", """
+            {"objects": [{"name": "Toy", "components": [{"type": "Animator", "Controller": "Toy"}, {"type": "AnimatorClipOverrides", "_animator": "#"}, {"type": "Shelf", "A": "A", "B": "B"}]}]}
+            """);
+        play.Load("Room");
+        var (animator, overrides) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<AnimatorClipOverrides>()!);
+        var (a, b) = (Objects.FindFirst<Shelf>()!.A, Objects.FindFirst<Shelf>()!.B);
+
+        Assert.Null(overrides.PopOverrides());
+        overrides.PushOverrides(a);
+        play.Step(5);
+        Expect(3, 3);
+        overrides.PushOverrides(b);
+        play.Step(5);
+        Expect(4, 3);
+        Assert.Same(b, overrides.PopOverrides());
+        Expect(3, 3);
+        overrides.PushOverrides(b);
+        overrides.PopOverrides();                           // before it has come
+        play.Step(5);
+        Expect(3, 3);
+        overrides.PushOverrides(b);
+        overrides.PushOverrides(a);
+        play.Step(5);
+        Expect(3, 3);
+        overrides.Clear();
+        Expect(1, 2);
+
+        void Expect(float down, float up)
+        {
+            foreach (var (state, height) in (ReadOnlySpan<(string, float)>)[("Down", down), ("Up", up)])
+            {
+                animator.Play(state);
+                play.Step();
+                Assert.Equal(height, animator.Transform.LocalPosition.Y);
+            }
+        }
+    }
+
+    [Fact]
+    public void A_whole_controller_can_be_laid_over_another()
+    {
+        content.Write("test/Other.asset.json", """{"type": "Controller", "clips": ["Aside"], "Layers": [{"States": {"Down": {"Clip": "Aside"}}}]}""");
+        content.Write("test/Room.scene.json", """
+            {"objects": [{"name": "Toy", "components": [{"type": "Animator", "Controller": "Toy"}, {"type": "AnimatorControllerOverrides", "_animator": "#"}, {"type": "Shelf", "Other": "Other"}]}]}
+            """);
+        play.Load("Room");
+        var (animator, overrides) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<AnimatorControllerOverrides>()!);
+        overrides.PushOverrides(Objects.FindFirst<Shelf>()!.Other);
+        play.Step(5);
+        Assert.Equal(4, animator.Transform.LocalPosition.Y);
+        overrides.PopOverrides();
+        play.Step();
+        Assert.Equal(1, animator.Transform.LocalPosition.Y);
+    }
+
+    private sealed class Shelf : Component
+    {
+        [Authored] public AnimatorClipOverridesAssetReference A = null!, B = null!;
+        [Authored] public RuntimeAnimatorControllerReference Other = null!;
+    }
+}

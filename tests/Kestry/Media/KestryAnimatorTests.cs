@@ -1,0 +1,247 @@
+using Kestry.Animations;
+using Kestry.Patterns.Observer;
+using Parameters = System.Collections.Generic.Dictionary<Kestry.Animations.AnimationParameters, object?>;
+
+namespace Kestry.Tests.Media;
+
+/// <summary>A toy with a lid that several clips of half a second lift, and a diary of what it tells.</summary>
+public sealed class KestryAnimatorTests : IDisposable, IObserver
+{
+    private readonly Play play = new();
+    private readonly List<string> diary = [];
+    private readonly Transform lid;
+    private readonly KestryAnimator toy;
+
+    public KestryAnimatorTests()
+    {
+        var o = Objects.New("Toy");
+        o.SetActive(false);
+        lid = Objects.New("Lid", Objects.New("Root", o.Transform).Transform).Transform;
+        var animator = o.Add<Animator>();
+        animator.Controller = new Controller { Name = "Toy", PlaysByName = true, Placeholders = 3, Clips = [.. "ABXYZ".Select(name => Clip(name.ToString()))] };
+        toy = o.Add<KestryAnimator>();
+        toy.PlayAutomatically = false;
+        toy.RegisterObserver(this);
+    }
+
+    private static Clip Clip(string name, float seconds = 0.5f) => new() { Name = name, Length = seconds, Tracks = [new("Lid", "position", [0, seconds], [default, new(0, 1, 0, 0)])] };
+
+    private void Begin(params string[] idle)
+    {
+        toy.PlayAutomatically = idle.Length > 0;
+        toy.SetIdleAnimations([.. idle.Select(name => (Clip?)Clip(name))]);
+        toy.Object.SetActive(true);
+        play.Step();
+    }
+
+    private Parameters Tells(params (AnimationParameters, object?)[] more)
+    {
+        var all = new Parameters { [AnimationParameters.ClipEndedCallback] = (Action<string>)(name => diary.Add($"called {name}")) };
+        foreach (var (key, value) in more) all[key] = value;
+        return all;
+    }
+
+    void IObserver.OnNotify(ISubject subject, object? args)
+    {
+        if (args is not Notification told) return;
+        Assert.Same(toy.Object, told.Args[0]);
+        diary.Add($"{(told.Key == KestryAnimator.OnPlayAnimation ? "begins" : told.Key == KestryAnimator.OnAnimationEnded ? "ends" : "is destroyed in")} {told.Args[1]}");
+    }
+
+    private void Expect(params string[] lines)
+    {
+        Assert.Equal(lines, diary);
+        diary.Clear();
+    }
+
+    public void Dispose() => play.Dispose();
+
+    // ---- One after the other ----
+
+    [Theory]
+    [InlineData(WrapMode.Once, "begins X, called X, ends X, begins Y, ends Y", 1)]
+    [InlineData(WrapMode.ClampForever, "begins X, called X, ends X", 1)]
+    [InlineData(WrapMode.Loop, "begins X, called X, ends X, begins Y, ends Y", 1)]
+    public void What_waits_comes_when_the_present_animation_has_ended(WrapMode mode, string story, float height)
+    {
+        Begin();
+        toy.Play("X", Tells((AnimationParameters.WrapMode, mode)));
+        toy.Play("Y", new() { [AnimationParameters.Queue] = true });
+        play.StepFor(2);
+        Assert.Equal(story, string.Join(", ", diary));
+        Assert.False(toy.IsPlaying());
+        Assert.Equal(height, lid.LocalPosition.Y, 0.01f);
+    }
+
+    [Fact]
+    public void A_loop_goes_round_in_silence()
+    {
+        Begin();
+        toy.Play("X", Tells((AnimationParameters.WrapMode, WrapMode.Loop)));
+        play.StepFor(1.75f);
+        Assert.InRange(lid.LocalPosition.Y, 0.3f, 0.7f);
+        Expect("begins X");
+        toy.Play("Y", new() { [AnimationParameters.Queue] = true });
+        play.StepFor(0.5f);
+        Expect("called X", "ends X", "begins Y");
+    }
+
+    [Fact]
+    public void Back_and_forth_and_the_next_one_begins_forwards()
+    {
+        Begin();
+        toy.Play("X", new() { [AnimationParameters.WrapMode] = WrapMode.PingPong });
+        play.StepFor(0.5f);
+        float high = lid.LocalPosition.Y;
+        play.StepFor(0.3f);
+        Assert.True(high > 0.9f && lid.LocalPosition.Y < high - 0.3f && toy.Speed < 0);
+        play.StepFor(0.5f);
+        Assert.InRange(lid.LocalPosition.Y, 0.3f, 0.9f);    // it has turned below, too
+        play.StepUntil(() => toy.Speed < 0);
+        toy.Play("Y");
+        play.StepFor(1);
+        Assert.Equal(1, lid.LocalPosition.Y, 0.01f);
+        Expect("begins X", "ends X", "begins Y", "ends Y");
+    }
+
+    // ---- Idling ----
+
+    [Fact]
+    public void Idle_animations_take_turns_and_make_way()
+    {
+        Begin("A", "Unknown", "B");
+        play.StepFor(1.1f);
+        Expect("begins A", "ends A", "begins B", "ends B", "begins A");
+
+        toy.Play("X", new() { [AnimationParameters.Queue] = true });
+        toy.Play("Y", new() { [AnimationParameters.Queue] = true });
+        Expect("ends A", "begins X");
+        toy.Play("Unknown");                                // changes nothing
+        play.StepFor(1.2f);
+        Expect("ends X", "begins Y", "ends Y", "begins B");
+    }
+
+    // ---- Who starts something when an animation ends ----
+
+    [Fact]
+    public void What_the_end_of_an_animation_begins_is_not_overrun_by_idling()
+    {
+        Begin("A");
+        toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => toy.Play("Y", Tells())) });
+        diary.Clear();
+        play.StepFor(0.6f);
+        Expect("ends X", "begins Y");
+        play.StepFor(0.5f);
+        Expect("called Y", "ends Y", "begins A");
+    }
+
+    [Fact]
+    public void Who_interrupts_has_the_last_word()
+    {
+        Begin();
+        toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => toy.Play("Z")) });
+        play.StepFor(0.2f);
+        toy.Play("Y");
+        Assert.Equal("Y", toy.CurrentAnimation);
+        play.StepFor(1);
+        Expect("begins X", "begins Z", "ends X", "ends Z", "begins Y", "ends Y");
+    }
+
+    [Fact]
+    public void The_end_of_a_clip_that_blends_out_does_not_end_its_successor()
+    {
+        Begin();
+        toy.Play("X", Tells());
+        play.StepFor(0.45f);
+        toy.Play("Y");                                      // X comes to its end within the blend
+        play.StepFor(0.3f);
+        Assert.True(toy.IsPlaying());
+        Expect("begins X", "called X", "ends X", "begins Y");
+        toy.Play("Y", Tells((AnimationParameters.Crossfade, true), (AnimationParameters.CrossfadeDuration, 0.3f)));
+        play.StepFor(0.4f);
+        Expect("ends Y", "begins Y");
+        play.StepFor(0.3f);
+        Expect("called Y", "ends Y");
+    }
+
+    // ---- Speed, stop ----
+
+    [Fact]
+    public void A_speed_stays_for_those_that_follow()
+    {
+        Begin();
+        toy.Play("X", new() { [AnimationParameters.Speed] = 2f });
+        play.StepFor(0.3f);
+        toy.Play("Y");
+        play.StepFor(0.35f);
+        Assert.Equal(2, toy.Speed);
+        Expect("begins X", "ends X", "begins Y", "ends Y");
+    }
+
+    [Fact]
+    public void Stopping_forgets_what_waits_unless_it_is_told_not_to()
+    {
+        Begin();
+        toy.Play("X", Tells());
+        toy.Play("Y", new() { [AnimationParameters.Queue] = true });
+        play.StepFor(0.2f);
+        toy.Stop(new() { [AnimationParameters.ClearQueue] = false });
+        float height = lid.LocalPosition.Y;
+        play.StepFor(1);
+        Assert.Equal(height, lid.LocalPosition.Y);
+        toy.Play("Z", new() { [AnimationParameters.ClearQueue] = false });
+        play.StepFor(0.6f);
+        Expect("begins X", "ends X", "begins Z", "ends Z", "begins Y");
+        toy.Object.SetActive(false);
+        Expect("ends Y");
+        Objects.DestroyNow(toy.Object);
+        Expect("is destroyed in Y");
+    }
+
+    // ---- Clips that come while the game runs ----
+
+    [Fact]
+    public void New_clips_take_the_free_places_of_the_controller()
+    {
+        Begin();
+        var clips = Enumerable.Range(0, 4).Select(i => Clip($"New{i}", 0.2f + i)).ToArray();
+        foreach (var clip in clips) toy.AddAnimationClip(clip);
+        Assert.Contains(play.Lines, line => line.StartsWith("All runtime AnimationClip slots are full (>= 3).", StringComparison.Ordinal));
+        Assert.False(toy.HasAnimation("New3"));
+        Assert.Throws<ArgumentException>(() => toy.AddAnimationClip(clips[0]));
+
+        toy.RemoveAnimationClip("New0");
+        toy.PlayAnimationClip(clips[3], Tells());
+        Assert.Equal("Custom000", toy.CurrentAnimation);
+        play.StepFor(3);
+        Assert.True(toy.IsPlaying() && toy.IsPlaying("New3"));
+        Assert.Equal(clips[3], toy.GetAnimationClip("New3"));
+        play.StepFor(0.3f);
+        Expect("begins Custom000", "called Custom000", "ends Custom000");
+        toy.PlayAnimationClip(clips[1], new() { [AnimationParameters.WrapMode] = WrapMode.Loop });
+        play.StepFor(2);
+        Assert.True(toy.IsPlaying("New1"));
+    }
+
+    [Fact]
+    public void A_clip_that_is_taken_away_while_it_plays_keeps_nobody_waiting()
+    {
+        Begin("A");
+        toy.PlayAnimationClip(Clip("New", 2));
+        play.StepFor(0.3f);
+        toy.RemoveAnimationClip("New");
+        play.StepFor(1.1f);
+        Assert.Equal("A", toy.CurrentAnimation);
+    }
+
+    [Fact]
+    public void Without_a_controller_it_says_so_and_plays_nothing()
+    {
+        play.ExpectErrors();
+        var bare = Objects.New("Bare").Add<KestryAnimator>();
+        bare.Play("X");
+        Assert.Contains("There are no AnimationControllers on Bare", play.Lines);
+        Assert.Null(bare.GetAnimationClips());
+        Assert.True(bare.IsRuntimeControllerNull && bare.IsRootActive && !bare.IsPlaying());
+    }
+}
