@@ -14,6 +14,7 @@ public sealed class Navigator : Component
     private const float OnGround = 0.2f;                    // so near to the mesh counts as on it
     private const float PathReach = 1;                      // start and goal may lie so far from it
     private const float LookAgain = 0.5f;                   // seconds after which a way is searched anew
+    private const float Hoof = 0.15f, StepLength = 0.1f;    // from its middle to where it treads; metres of way over which it climbs a step
     private const float Patience = 2.5f, Boldness = 1.5f;   // seconds of standing in a knot, and of then walking through it
 
     private readonly NavigationPath path = new(), sought = new();
@@ -285,8 +286,17 @@ public sealed class Navigator : Component
         if (!IsOnMesh) IsOnMesh = Vector2.Distance(kept, to) < Arrived;
         else if (Vector2.Distance(kept, Place) > most) to = Place + (kept - Place).Normalized() * most;     // something was put where it stands
         else to = kept;
-        position = Navigation.Lift(to, mesh, out _);
+        position = Tread(to, mesh);
         if (UpdatePosition) MoveObject();
+    }
+
+    /// <summary>On two spots, of which the higher one bears it: nobody falls into the joints of a pavement, or hops up a kerb.</summary>
+    private Vector3 Tread(Vector2 to, NavigationMesh mesh)
+    {
+        var ahead = Way.Normalized() * Hoof;
+        var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
+        float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
+        return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, Place) / StepLength)), to.Y);
     }
 
     /// <summary>Those who hold each other up for long walk through each other: better than a crowd that stands for ever.</summary>

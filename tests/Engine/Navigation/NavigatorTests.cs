@@ -41,6 +41,25 @@ public sealed class NavigatorTests
     }
 
     [Fact]
+    public void It_does_not_stumble_over_the_joints_of_a_pavement()
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(30);
+        for (int i = 0; i < 8; i++)
+        {
+            var stone = Objects.New("Stone").Add<BoxCollider>();
+            (stone.Object.Layer, stone.Center, stone.Size) = (Layers.Find("Terrain"), new(0, 0, i), new(4, 0.12f, 0.92f));
+        }
+        var walker = Walker(new(0, 0.06f, 0), heading: 0);
+        walker.Destination = new(0, 0, 6.9f);
+        while (walker.HasPath)
+        {
+            play.Step();
+            Assert.Equal(0.06f, walker.Transform.Position.Y, 0.005f);
+        }
+    }
+
+    [Fact]
     public void Sent_to_where_no_ground_is_it_walks_on_to_its_goal()
     {
         using var play = new Play();
