@@ -47,6 +47,20 @@ public sealed class MarkerTests : IDisposable
     }
 
     [Fact]
+    public void Its_icon_can_be_another_one_for_a_time()
+    {
+        var visuals = target.OnMarker!.InstantiatedVisual!.Get<MarkerVisuals>()!;
+        var icon = visuals.Transform.FindBelow("Icon")!.Get<Renderer>()!;
+        var (before, cake) = (icon.Material!.MainTexture, new Texture());
+        target.ChangeIcon(cake, changeOffscreen: false, changeOnscreen: true);
+        Assert.Same(cake, icon.Material!.MainTexture);
+        target.ChangeIcon(null, true, true);
+        Assert.Same(cake, icon.Material.MainTexture);
+        visuals.ResetIcon();
+        Assert.Same(before, icon.Material.MainTexture);
+    }
+
+    [Fact]
     public void It_keeps_clear_of_what_lies_on_the_screen()
     {
         target.Transform.Position = new(50, 0, 10);

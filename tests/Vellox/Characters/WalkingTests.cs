@@ -80,6 +80,21 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
+    public void The_finger_means_only_whom_the_child_plays()
+    {
+        int sent = 0;
+        Navigator.DestinationUpdated += (_, _) => sent++;
+        Navigator.Deanchor += static _ => { };               // she sits on a bench
+        new Characters.CharacterActivator().ActivateCharacter("Garrow");
+        play.StepUntil(() => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID == "Garrow");
+        play.StepFor(1.5f);
+        sent = 0;
+        play.Hand.Tap(OnScreen(Place + new Vector3(3, 0, -1)));
+        play.StepFor(0.5f);
+        Assert.Equal(0, sent);
+    }
+
+    [Fact]
     public void Whoever_holds_a_lock_keeps_everybody_where_they_are()
     {
         var start = Place;

@@ -19,11 +19,21 @@ public class MarkerVisuals : Component
 
     public void ChangeIcon(Texture? newIcon)
     {
-        if (_iconRenderer == null) throw new ArgumentException($"The Icon Renderer Field was not set for Marker Visuals, {Name}");
+        CheckIconRenderer();
         if (newIcon != null) _iconRenderer!.Material?.Set(_mainTextureId, newIcon);
     }
 
-    public void ResetIcon() => ChangeIcon(_defaultIcon);
+    /// <summary>A renderer whose picture is not its material's has none to begin with, and shows its own again.</summary>
+    public void ResetIcon()
+    {
+        CheckIconRenderer();
+        _iconRenderer!.Material?.Set(_mainTextureId, _defaultIcon);
+    }
+
+    private void CheckIconRenderer()
+    {
+        if (_iconRenderer == null) throw new ArgumentException($"The Icon Renderer Field was not set for Marker Visuals, {Name}");
+    }
 
     /// <summary>Half of its size, as large as it is on this screen.</summary>
     public Vector3 GetUIOffset()

@@ -1,4 +1,5 @@
 using Kestry.Commands;
+using Kestry.Core;
 
 namespace Kestry.Characters;
 
@@ -113,8 +114,11 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     private void OnTargetUpdated(ICharacterNavigatorTarget target)
     {
         ArgumentNullException.ThrowIfNull(target);
-        SetDestination(target.Position, false);
+        if (IsPlayed) SetDestination(target.Position, false);
     }
+
+    /// <summary>All friends keep the one target of their place, but a finger means only one of them: the others stay on their benches.</summary>
+    private bool IsPlayed => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not { } active || ReferenceEquals(active.GetCachedComponent<ICharacterNavigator>(), this);
 
     public void InvokeDeanchor() => Deanchor?.Invoke(this);
 
