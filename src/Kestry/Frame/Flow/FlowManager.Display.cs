@@ -89,7 +89,7 @@ public sealed partial class FlowManager
         foreach (var (key, value) in parameters ?? []) AddParameter(given, key, value);
         foreach (var (key, value) in CurrentViewNode?.Parameters ?? []) AddParameter(given, key, value);
 
-        top.IsYetToOpen = loaded is not null || willGainFocus;
+        top.IsYetToOpen |= loaded is not null || willGainFocus;          // an earlier action may still have to open it
         if (loaded is not null) Call(top, () => top.OnViewLoaded(given));
         if (action.Loading) yield return HideLoadingScreen();
         if (loaded is not null) Open(top, onViewDisplayed, () => top.OpenView(given));

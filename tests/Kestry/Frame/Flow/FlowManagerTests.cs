@@ -1,3 +1,4 @@
+using Kestry.Flow;
 using Kestry.TouchInput;
 
 namespace Kestry.Tests.Frame.Flow;
@@ -82,6 +83,41 @@ public sealed class FlowManagerTests
             Assert.Equal(notes, stage.TakeNotes());
             Assert.Equal(displayed, string.Join(" ", stage.Displayed));
             Assert.True(TouchManager.Instance.IsHandlingTouches);
+        }
+    }
+
+    [Fact]
+    public void A_screen_that_is_called_before_it_opens_is_covered_only_afterwards()
+    {
+        using var stage = new FlowStage().Launch();
+        stage.On("P loaded", "P");
+        stage.Trigger("P");
+        stage.Trigger("Q.later");
+        stage.Settle();
+        Assert.Equal("A blur, P loaded, P handle, P open, P blur, Q loaded, Q open", stage.TakeNotes());
+    }
+
+    /// <summary>Children press everything at any time, and screens begin actions of their own.</summary>
+    [Fact]
+    public void Whatever_comes_in_whatever_order_one_screen_stands_in_the_end()
+    {
+        string[] actions = ["A", "B", "B.loading", "A.reload", "A.reloading", "P", "Q", "P.anew", "Q.loading", "Q.forP", "Q.forAll", "B.forAll", "CLOSE", "CloseAll", "CLOSE.later", "Q.later", "B.later"];
+        string[] hooks = ["loaded", "open", "opened", "blur", "close", "focus", "handle"];
+        for (int seed = 0; seed < 100; seed++)
+        {
+            var dice = new Random(seed);
+            using var stage = new FlowStage().Launch();
+            for (int i = 0; i < 6; i++)
+            {
+                (stage.TransitionFrames, stage.LoadingFrames) = (dice.Next(5), dice.Next(4));
+                if (dice.Next(3) == 0) stage.On($"{"ABPQ"[dice.Next(4)]} {hooks[dice.Next(hooks.Length)]}", actions[dice.Next(actions.Length)]);
+                stage.Trigger(actions[dice.Next(actions.Length)]);
+                stage.Play.Step(dice.Next(12));
+            }
+            stage.Settle();
+            var covered = Objects.FindActive<View>().Where(view => view != stage.Flow.CurrentView).Select(static view => view.State);
+            Assert.All(covered, static state => Assert.Equal(ViewStateId.FocusLost, state));
+            Assert.True(stage.Flow.CurrentView?.State == ViewStateId.Opened && TouchManager.Instance.IsHandlingTouches, $"{seed}: {stage.TakeNotes()}");
         }
     }
 
