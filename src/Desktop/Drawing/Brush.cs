@@ -22,7 +22,19 @@ internal sealed class Brush
 
     private (int Source, int Destination, bool IsSeen) mixed;
 
-    public Programs Programs { get; } = new();
+    private Programs Programs { get; } = new();
+
+    /// <summary>For slow machines: simpler shaders, and a simpler look at the grain.</summary>
+    public bool IsPlain
+    {
+        set
+        {
+            if (Programs.IsPlain == value) return;
+            Programs.IsPlain = value;
+            GpuTexture.SetDetail(grain, isSmooth: !value);
+        }
+    }
+
     public int Draws { get; private set; }
     public int Triangles { get; private set; }
 

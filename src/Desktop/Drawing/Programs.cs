@@ -30,7 +30,7 @@ internal sealed class Programs
         var defines = new List<string>(DefinesOf(shader));
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
         if (isPainted) defines.Add("PAINTED");
-        if (IsPlain) defines.Add("PLAIN");
+        if (IsPlain) defines.AddRange(isPainted ? ["PLAIN"] : ["PLAIN", "PLAIN_LIGHT"]);
         var file = isToy ? "toy" : "flat";
         return programs[(shader, shape, isPainted)] = new GpuProgram(file, file, [.. defines], shader);
     }

@@ -47,7 +47,7 @@ internal sealed unsafe class ScreenPainter : Painter
     {
         Gpu.BeginPicture();
         brush.BeginFrame();
-        brush.Programs.IsPlain = Detail.Of(Quality.Level).IsPlain;
+        brush.IsPlain = Detail.Of(Quality.Level).IsPlain;
         if (Camera.All.Count > 0)                            // or the last picture stays
         {
             Screen.Begin();
@@ -99,7 +99,7 @@ internal sealed unsafe class ScreenPainter : Painter
         var (position, way) = (camera.Transform.Position, camera.Transform.Forward);
         var viewProjection = ViewProjection(camera);
 
-        if (mood is not null) shadows.Draw(brush, camera, mood, detail.ShadowSize, detail.ShadowPace);
+        if (mood is not null) shadows.Draw(brush, camera, viewProjection, mood, detail.ShadowSize, detail.ShadowPace);
         view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, camera.Orthographic ? 0 : detail.Smallest);
 
         // What lies below a picture of its own would be lost.

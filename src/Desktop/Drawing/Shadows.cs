@@ -19,7 +19,8 @@ internal sealed class Shadows
     public Matrix4x4 Sun { get; private set; } = Matrix4x4.Identity;
     public uint Map { get; private set; }
 
-    public void Draw(Brush brush, Camera camera, Mood mood, int size, int pace)
+    /// <param name="seen">By the camera.</param>
+    public void Draw(Brush brush, Camera camera, in Matrix4x4 seen, Mood mood, int size, int pace)
     {
         bool isDue = Gpu.Frame % pace == 0;
         if (still?.Width != size)
@@ -42,7 +43,7 @@ internal sealed class Shadows
             isDue = true;
         }
         if (!isDue) return;
-        view.Gather(Wanted.MovingShadows, Sun, center, way, camera.CullingMask, isFlat: true);
+        view.Gather(Wanted.MovingShadows, Sun, center, way, camera.CullingMask, isFlat: true, seen: seen);
         Map = still.Depth;
         if (view.Batches.Length == 0) return;
         Gpu.CopyDepth(still, all!);

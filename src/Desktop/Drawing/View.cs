@@ -38,11 +38,13 @@ internal sealed class View
     public Span<Batch> Batches => batches.AsSpan(0, batchCount);
 
     /// <param name="smallest">What seems smaller than this, as size by distance, is left out.</param>
-    public void Gather(Wanted wanted, in Matrix4x4 viewProjection, Vector3 eye, Vector3 way, LayerMask layers, bool isFlat, float smallest = 0)
+    /// <param name="seen">By whom shadows are looked at: what casts them elsewhere is left out.</param>
+    public void Gather(Wanted wanted, in Matrix4x4 viewProjection, Vector3 eye, Vector3 way, LayerMask layers, bool isFlat, float smallest = 0, Matrix4x4? seen = null)
     {
         Number = ++lastNumber;
         itemCount = batchCount = 0;
         var frustum = new Frustum(viewProjection);
+        var looked = new Frustum(seen ?? default);
         foreach (var renderer in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(Renderer.List))
         {
             if (!layers.Has(renderer.Object.Layer) || renderer.IsOverlay != (wanted == Wanted.Overlays)) continue;
@@ -53,7 +55,7 @@ internal sealed class View
             {
                 var bounds = renderer.WorldBounds;
                 if (renderer is SkinnedRenderer) bounds.Size *= 1.5f;       // limbs reach out of the box at rest
-                if (!frustum.Sees(bounds)) continue;
+                if (!frustum.Sees(bounds) || seen is not null && !looked.Sees(WithShadow(bounds, way))) continue;
                 far = isFlat ? Vector3.Dot(bounds.Center - eye, way) : Vector3.Distance(bounds.Center, eye);
                 if (bounds.Size.LengthSquared() < smallest * smallest * far * far) continue;
             }
@@ -105,6 +107,10 @@ internal sealed class View
         batches[batchCount] = batch;
         return batchCount++;
     }
+
+    /// <summary>Down to the ground, away from the sun.</summary>
+    private static Box WithShadow(in Box box, Vector3 sunWay) =>
+        box.Including(box with { Center = box.Center - sunWay * (Math.Max(0, box.Max.Y) / Math.Max(0.1f, sunWay.Y)) });
 
     private static bool IsMirrored(in Matrix4x4 m) =>
         Vector3.Dot(Vector3.Cross(new(m.M11, m.M12, m.M13), new(m.M21, m.M22, m.M23)), new(m.M31, m.M32, m.M33)) < 0;

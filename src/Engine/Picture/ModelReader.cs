@@ -11,8 +11,8 @@ namespace Engine;
 /// </summary>
 internal static class ModelReader
 {
-    private const float CellSize = 12;                       // large still meshes are cut up, so that what is out of view is not drawn
-    private const int LargeMesh = 6000;                      // triangles
+    private const float CellSize = 6;                        // large still meshes are cut up, so that what is out of view is not drawn
+    private const int LargeMesh = 3000;                      // triangles
 
     /// <summary>What can be read on any thread.</summary>
     public sealed record File(Node[] Nodes, Clip[] Clips);

@@ -46,7 +46,7 @@ public sealed class SkinnedRenderer : Renderer
 internal sealed class Rig
 {
     private readonly Bone[] bones;
-        private readonly Vector4[] pose;
+    private readonly Vector4[] pose;
     private int posedIn = -1;
 
     public Transform Root { get; }

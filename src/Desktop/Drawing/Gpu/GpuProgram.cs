@@ -108,7 +108,9 @@ internal sealed unsafe class GpuProgram : IDisposable
 
     private static byte[] Source(string name, string kind, string header)
     {
-        var file = Files.At("Shaders/" + name).FirstOrDefault(f => f.Kind == kind) ?? throw new FileNotFoundException($"there is no shader file \"Shaders/{name}{kind}\"");
-        return Encoding.UTF8.GetBytes(header + file.ReadText() + "\0");
+        var files = Files.At("Shaders/" + name);
+        var file = files.FirstOrDefault(f => f.Kind == kind) ?? throw new FileNotFoundException($"there is no shader file \"Shaders/{name}{kind}\"");
+        var common = files.FirstOrDefault(static f => f.Kind == ".glsl")?.ReadText();      // what both stages use
+        return Encoding.UTF8.GetBytes(header + common + file.ReadText() + "\0");
     }
 }

@@ -7,7 +7,7 @@ namespace Desktop.Drawing;
 internal sealed unsafe class GpuTexture : IDisposable
 {
     private const int WrapX = 0x2802, WrapY = 0x2803, Repeat = 0x2901, ClampToEdge = 0x812F;
-    private const int Smaller = 0x2801, Larger = 0x2800, Linear = 0x2601, LinearMipmapLinear = 0x2703;
+    private const int Smaller = 0x2801, Larger = 0x2800, Linear = 0x2601, NearestMipmapNearest = 0x2700, LinearMipmapLinear = 0x2703;
 
     private static int count;
 
@@ -41,6 +41,13 @@ internal sealed unsafe class GpuTexture : IDisposable
         Rlgl.TextureParameters(id, WrapY, repeats ? Repeat : ClampToEdge);
         Rlgl.TextureParameters(id, Smaller, hasSmaller ? LinearMipmapLinear : Linear);
         Rlgl.TextureParameters(id, Larger, Linear);
+    }
+
+    /// <summary>For a pattern: it glides from one size to the next, or jumps from texel to texel, which costs less.</summary>
+    public static void SetDetail(Texture? pattern, bool isSmooth)
+    {
+        Rlgl.TextureParameters(Get(pattern), Smaller, isSmooth ? LinearMipmapLinear : NearestMipmapNearest);
+        Gpu.Forget();
     }
 
     private static GpuTexture Of(Texture texture)

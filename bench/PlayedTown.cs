@@ -1,0 +1,75 @@
+using Desktop;
+using Kestry;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Theatre;
+
+namespace Bench;
+
+/// <summary>
+/// Saltmere Bay as the child finds it: the whole program, from its first scene, with everything that goes on there. Needs a screen, as
+/// <see cref="Picture"/> does.
+/// </summary>
+public static class PlayedTown
+{
+    private static readonly bool isOurShare = Environment.GetEnvironmentVariable("GALLIUM_NOOP") == "1";
+
+    [Measure]
+    public static void Frame()
+    {
+        var folder = Directory.CreateTempSubdirectory().FullName;
+        try
+        {
+            App.UserFolder = folder;
+            foreach (var (level, width, height, most) in ((string, int, int, double)[])[("High", 1280, 720, double.NaN), ("Low", 640, 360, 50)]) Measure(level, width, height, isOurShare ? double.NaN : most);
+        }
+        finally
+        {
+            Directory.Delete(folder, recursive: true);
+        }
+    }
+
+    private static void Measure(string level, int width, int height, double most)
+    {
+        Statics.Reset();
+        FrameLoop.WaitsForWork = true;
+        WebHosts.Others = static _ => WebAnswer.Unreachable;
+        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.StoredRecords).Assembly);
+        Kestry.Vellox.StoredRecords.Register();
+        StartHooks.Add();
+        using var window = new Window(width, height, "Bench", isHidden: true);
+        var draw = FrameLoop.Draw;
+        FrameLoop.Draw = null;                               // on the way there nobody looks
+        Scene.LoadAsync("0");
+        StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
+        Tap("Play");
+        StepUntil(static () => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } && FlowManager.Instance.IsBusy == false && Scene.ByName("LoadingSea") is null);
+        for (int i = 0; i < 300; i++) FrameLoop.Step(1 / 60f);
+
+        Quality.Set(Quality.Find(level));
+        FrameLoop.Draw = isOurShare ? window.Painter.Draw : draw;
+        var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: isOurShare ? 1000 : 60, warmUp: isOurShare ? 600 : 20);
+        var name = $"the town as it is played, {level} {width}x{height}{(isOurShare ? " our share" : "")}";
+        Measurements.Say(name, milliseconds, "ms", most);
+        Measurements.Say(name, bytes, "bytes", 1);
+        Measurements.Say(name, window.Painter.Draws, "draws", double.NaN);
+        Measurements.Say(name, window.Painter.Triangles, "triangles", double.NaN);
+    }
+
+    private static void StepUntil(Func<bool> isSo)
+    {
+        for (int i = 0; !isSo(); i++)
+            if (i < 20_000) FrameLoop.Step(1 / 30f);
+            else throw new TimeoutException("the game does not come as far as the town");
+    }
+
+    private static void Tap(string name)
+    {
+        var button = Objects.Find(name)!;
+        var middle = button.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)) : button.Transform.Position;
+        Input.Hands.Fingers[0] = button.InParents<Canvas>()!.Root.Camera!.WorldToScreen(middle).XY();
+        FrameLoop.Step(1 / 60f);
+        Input.Hands.Fingers.Clear();
+        FrameLoop.Step(1 / 60f);
+    }
+}
