@@ -22,7 +22,7 @@ if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level)
 using var window = new Window(size[0], size[1], App.ProductName);
 SoundDecoder.PlugIn();
 using var loudspeaker = new Loudspeaker();
-var mouseAndKeys = new MouseAndKeys(window);
+using var mouseAndKeys = new MouseAndKeys(window);
 App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
 
 var diary = options.ContainsKey("diary") ? new Diary() : null;

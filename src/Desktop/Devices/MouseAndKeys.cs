@@ -3,7 +3,7 @@ using Raylib_cs;
 namespace Desktop;
 
 /// <summary>Tells the engine what hands do at the desk.</summary>
-internal sealed class MouseAndKeys(Window window)
+internal sealed class MouseAndKeys(Window window) : IDisposable
 {
     private static readonly (KeyboardKey At, Key Is)[] keys =
     [
@@ -17,6 +17,7 @@ internal sealed class MouseAndKeys(Window window)
     ];
     private static readonly MouseButton[] buttons = [MouseButton.Left, MouseButton.Right, MouseButton.Middle];
 
+    private readonly QuickClicks clicks = new();
     private bool wasFocused = true;
 
     private static IEnumerable<(KeyboardKey, Key)> Row(KeyboardKey first, Key firstIs, int count) =>
@@ -34,12 +35,19 @@ internal sealed class MouseAndKeys(Window window)
         var scale = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) / Vector2.Max(Vector2.One, new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight()));
         var point = Raylib.GetMousePosition() * scale;
         hands.MousePosition = new Vector2(point.X, Raylib.GetRenderHeight() - point.Y) - window.Area.Position;
-        for (int i = 0; i < buttons.Length; i++) hands.MouseButtons[i] = Raylib.IsMouseButtonDown(buttons[i]);
+        // A click may have begun and ended since the last frame: it counts in this one and ends with the next.
+        int clicked = clicks.Take() is var pressed && Raylib.IsCursorOnScreen() ? pressed : 0;
+        for (int i = 0; i < buttons.Length; i++) hands.MouseButtons[i] = Raylib.IsMouseButtonDown(buttons[i]) || !hands.MouseButtons[i] && (clicked >> i & 1) != 0;
         if (Raylib.GetMouseWheelMoveV() is var notches && notches != Vector2.Zero) hands.Turn(notches);
 
         hands.Keys.Clear();
         foreach (var (at, key) in keys)
             if (Raylib.IsKeyDown(at)) hands.Keys.Add(key);
+        for (int struck = Raylib.GetKeyPressed(); struck != 0; struck = Raylib.GetKeyPressed())
+            foreach (var (at, key) in keys)
+                if ((int)at == struck) hands.Keys.Add(key);  // it may be up again
         for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed()) hands.Type(char.ConvertFromUtf32(letter));
     }
+
+    public void Dispose() => clicks.Dispose();
 }
