@@ -1,3 +1,4 @@
+using Kestry.Assets;
 using Kestry.Pausing;
 using Kestry.Sprites;
 using Kestry.Sprites.Builder;
@@ -94,6 +95,110 @@ public sealed class AtlasSpriteTests
         sprite.AnimationComplete += (_, id) => ended = id;
         sprite.Play("Nothing");
         Assert.Equal(-1, ended);
+    }
+
+    [Fact]
+    public void A_sprite_needs_nothing_but_its_atlas_and_leaves_no_trace()
+    {
+        using var play = new Play();
+        using var content = Atlas(2);
+        content.Write("test/Sign.scene.json", """{"objects": [{"name": "Sign", "components": [{"type": "KestrySprite", "_atlasData": "Atlas/Icons", "_spriteId": 1, "_color": "FF0000"}]}]}""");
+        play.Load("Sign");
+        var sprite = Objects.FindFirst<KestrySprite>()!;
+        Assert.Equal("1", sprite.CurrentSprite);
+        Assert.Equal("Page1", sprite.MeshRenderer!.SharedMaterial!.Name);
+        Assert.Equal(new Color32(255, 0, 0, 255), sprite.MeshRenderer.DrawnMesh!.Colors[0]);
+        sprite.Alpha = 0;
+        Assert.Equal(new Color32(255, 0, 0, 0), sprite.MeshRenderer.DrawnMesh!.Colors[3]);
+        sprite.Unload(resourceUnload: true);                // its page came with the program: there is nothing to release
+        sprite.AtlasData = Resources.Load<KestrySpriteAtlasData>("Atlas/Icons");
+        var mesh = sprite.SpriteMesh!;
+        Objects.DestroyNow(sprite.Object);
+        Assert.True(EngineObject.IsMissing(mesh));
+    }
+
+    [Fact]
+    public void A_material_of_somebody_else_stays_and_takes_on_the_picture()
+    {
+        using var play = new Play();
+        using var content = Atlas(2);
+        content.Write("test/Atlas/Page1.asset.json", """{"type": "Material", "shaderName": "KestrySprite/UnlitBlendColor", "texture": "Atlas/Page"}""");
+        File.WriteAllBytes(Path.Combine(content.Path, "test/Atlas/Page.png"), new Texture(4, 4).EncodePng());
+        Files.Root = content.Path;
+        var sprite = Show<KestrySprite>();
+        var grey = new Material(Shader.Grayscale) { Name = "Grey" };
+        sprite.MeshRenderer!.SharedMaterial = grey;
+        sprite.CheckForOriginalMaterial();
+        sprite.SwitchSprite("1");
+        Assert.Equal((Shader.Grayscale, "Page"), (sprite.MeshRenderer.SharedMaterial!.Shader, sprite.MeshRenderer.SharedMaterial.MainTexture!.Name));
+        Assert.Null(grey.MainTexture);                      // others may use it, too
+        sprite.Rebuild();
+        Assert.Equal("Page1", sprite.MeshRenderer.SharedMaterial!.Name);
+    }
+
+    [Fact]
+    public void A_flip_book_leaves_no_garbage_and_an_empty_one_ends()
+    {
+        using var play = new Play();
+        using var content = Atlas(4);
+        var sprite = Show<KestryAnimatedSprite>();
+        var data = sprite.Object.Add<KestrySpriteAnimationData>();
+        data.AnimationClips.Add(new() { FPS = 60 });
+        data.AnimationClips.Add(new());
+        for (int i = 0; i < 4; i++) data.AnimationClips[0].ClipFrames.Add(new(sprite.AtlasData!, i));
+        sprite.AnimationData = data;
+        sprite.Play(0);
+        play.Step(20);
+        var seen = sprite.CurrentSprite;
+        Assert.Equal(0, Play.GarbageOf(() => play.Step(3)));
+        Assert.NotEqual(seen, sprite.CurrentSprite);
+        int ended = 0;
+        sprite.AnimationComplete += (_, _) => ended++;
+        sprite.Play(1);
+        seen = sprite.CurrentSprite;
+        play.Step(3);
+        Assert.Equal((1, seen), (ended, sprite.CurrentSprite));
+    }
+
+    [Fact]
+    public void Sprites_out_of_a_bundle_find_their_pages_in_it()
+    {
+        using var play = new Play();
+        var content = Atlas(2);
+        content.Write("test/Sign.template.json", """{"name": "Sign", "components": [{"type": "KestrySprite", "_atlasData": "#", "_currentSprite": "1"}, ATLAS]}"""
+            .Replace("ATLAS", File.ReadAllText(Path.Combine(content.Path, "test/Atlas/Icons.template.json")).Split("\"components\": [", 2)[1].TrimEnd()[..^2]));
+        var file = Path.Combine(Directory.CreateTempSubdirectory().FullName, "signs");
+        Bundle.Write(file, Files.At("Sign").Concat(Files.Below("Atlas")));
+        content.Dispose();
+        using var empty = new ContentFolder();
+
+        var resources = new BundleResources(file);
+        var handle = resources.GetHandle<SceneObject>("Sign")!;
+        handle.Load();
+        play.StepUntil(() => handle.IsLoaded);
+        var sprite = handle.Instantiate()!.Need<KestrySprite>();
+        Assert.Equal(("1", "Page1"), (sprite.CurrentSprite, sprite.MeshRenderer!.SharedMaterial!.Name));
+        Assert.Equal(2, Bundle.Loaded.Single().LoadAtlasData("Icons")!.SpriteCount);
+        handle.Dispose();
+    }
+
+    [Fact]
+    public void Numbers_that_a_clip_writes_choose_picture_alpha_and_visibility()
+    {
+        using var play = new Play();
+        using var content = Atlas(5);
+        var sprite = Show<KestryAnimationCurveSprite>();
+        (sprite.IsAnimatingSpriteId, sprite.IsAnimatingRenderer, sprite.IsAnimatingAlpha) = (true, true, true);
+        foreach (var (number, picture, visible) in (ReadOnlySpan<(float, string, float)>)[(2.5f, "2", 0.5f), (3.5f, "4", 0.49f), (2.6f, "3", 1)])
+        {
+            sprite.AnimationSpriteId = number;
+            sprite.IsRendererEnabled = visible;
+            play.Step();
+            Assert.Equal((picture, visible >= 0.5f), (sprite.CurrentSprite, sprite.MeshRenderer!.Enabled));
+        }
+        sprite.IsAnimatingSpriteId = false;
+        sprite.AnimationSpriteId = 2.9f;
+        Assert.Equal("2", sprite.CurrentSprite);
     }
 
     [Fact]

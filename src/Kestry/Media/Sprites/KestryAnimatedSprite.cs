@@ -74,13 +74,17 @@ public class KestryAnimatedSprite : KestrySprite
     {
         ClipId = clipId;
         AnimationStarted?.Invoke(this, clipId);
-        if (_animationData?.AnimationClips is { } clips && clipId >= 0 && clipId < clips.Count)
+        if (_animationData?.AnimationClips is { } clips && clipId >= 0 && clipId < clips.Count && clips[clipId].ClipFrames.Count > 0)
         {
             CurrentClip = clips[clipId];
             CreateBehaviour();
             _currentBehaviour!.Play(frame, playInReverse);
         }
-        else OnAnimationCompleted();
+        else
+        {
+            Stop();
+            OnAnimationCompleted();
+        }
     }
 
     public void Pause()

@@ -26,6 +26,7 @@ public class KestrySprite : Component
     private Color32[]? _meshColors;
     private AtlasDataResolution? _resolution;
     private MeshRenderer? _meshRenderer;
+    private bool _isMaterialHeld;                           // it came by its key, and goes when somebody lets it go
 
     static KestrySprite() => Statics.Resetting += static () =>
     {
@@ -142,7 +143,7 @@ public class KestrySprite : Component
         }
     }
 
-    public MeshRenderer? MeshRenderer => _meshRenderer ??= Get<MeshRenderer>();
+    public MeshRenderer MeshRenderer => _meshRenderer ??= Get<MeshRenderer>() ?? Object.Add<MeshRenderer>();
     public List<SpriteData> SpriteDataList => _atlasData?.SpriteDataList ?? [];
 
     public Mesh? SpriteMesh
@@ -168,6 +169,7 @@ public class KestrySprite : Component
 
     protected override void OnDestroyed()
     {
+        if (_mesh is not null) Objects.DestroyNow(_mesh);
         _mesh = null;
         _atlasData = null;
         _meshColors = null;
@@ -198,9 +200,9 @@ public class KestrySprite : Component
 
     public virtual void Unload(bool resourceUnload)
     {
-        var path = CurrentSpriteData?.Material;
         AtlasData = null;
-        if (CurrentMaterial is not null && resourceUnload && !string.IsNullOrEmpty(path)) SyncAddressables.Release(path);
+        if (resourceUnload && _isMaterialHeld) SyncAddressables.Release(CurrentMaterialPath!);
+        _isMaterialHeld = false;
         CurrentMaterial = null;
         CurrentMaterialPath = null;
         CurrentSpriteData = null;
@@ -213,7 +215,7 @@ public class KestrySprite : Component
         if (Get<MeshFilter>() is { } filter) filter.Mesh = null;
         _mesh = null;
         _meshColors = null;
-        if (MeshRenderer is { } renderer) renderer.SharedMaterials = [];
+        MeshRenderer.SharedMaterials = [];
         _resolution = null;
     }
 
@@ -296,41 +298,39 @@ public class KestrySprite : Component
 
     protected virtual void UpdateMaterial()
     {
-        if (MeshRenderer is not { } renderer || CurrentSpriteData is not { } data) return;
-        var material = GetMaterial(data.Material);
-        if (renderer.SharedMaterial is null || UsingOriginalMaterial)
+        if (GetMaterial(CurrentSpriteData!.Material) is not { } page || ReferenceEquals(MeshRenderer.SharedMaterial, page)) return;
+        if (UsingOriginalMaterial || MeshRenderer.SharedMaterial is not { } custom) MeshRenderer.SharedMaterial = page;
+        else if (custom.MainTexture != page.MainTexture)
         {
-            if (!ReferenceEquals(renderer.SharedMaterial, material)) renderer.SharedMaterial = material;
-            return;
+            // Others may use it, too, but for what came in the sprite's own bundle.
+            if (SourceBundle is null) custom = MeshRenderer.Material!;
+            custom.MainTexture = page.MainTexture;
         }
-        if (ReferenceEquals(renderer.SharedMaterial, material) || material is null || renderer.SharedMaterial.MainTexture == material.MainTexture) return;
-        var custom = SourceBundle is null ? renderer.Material! : renderer.SharedMaterial;
-        custom.MainTexture = material.MainTexture;
     }
 
     protected virtual bool IsCurrentMaterialOriginal() =>
-        _atlasData == null || MeshRenderer?.SharedMaterial is null
+        _atlasData == null || MeshRenderer.SharedMaterial is null
         || GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite) is { } data && ReferenceEquals(MeshRenderer.SharedMaterial, GetMaterial(data.Material));
 
     public Material? GetMaterial(string path)
     {
         if (path == CurrentMaterialPath && CurrentMaterial is not null) return CurrentMaterial;
-        CurrentMaterialPath = path;
+        (CurrentMaterialPath, _isMaterialHeld) = (path, false);
         if ((SourceBundle ??= _atlasData?.SourceBundle) is { } bundle)
         {
-            if (bundle.Load<Material>(Path.GetFileNameWithoutExtension(path)) is not { } packed) return CurrentMaterial;
-            if (FindShader(packed.Shader.Name) is { } shader) packed.Shader = shader;
-            return CurrentMaterial = packed;
+            CurrentMaterial = bundle.Load<Material>(Path.GetFileNameWithoutExtension(path));
+            if (CurrentMaterial is { } packed && FindShader(packed.Shader.Name) is { } shader) packed.Shader = shader;
         }
-        CurrentMaterial = Resources.Load<Material>(path);
+        else CurrentMaterial = Resources.Load<Material>(path);
         if (CurrentMaterial is not null) return CurrentMaterial;
         try
         {
             CurrentMaterial = SyncAddressables.LoadAsset<Material>(path);
+            _isMaterialHeld = true;
         }
         catch (Exception e)
         {
-            Log.Warning($"Could not load material at path {path} error is {e.Message}");
+            Log.WarnOnce($"Could not load material at path {path} error is {e.Message}");
         }
         return CurrentMaterial;
     }
