@@ -172,6 +172,27 @@ public sealed class AssetHandleTests : IDisposable
         Assert.Empty(Bundle.Loaded);
     }
 
+    [Fact]
+    public void A_sample_comes_out_of_its_pack_and_goes_again()
+    {
+        content.Write("a/Capsule.template.json", """{"name": "Capsule"}""");
+        var pack = Path.Combine(App.PackagedFolder, "capsule_bundle");
+        Directory.CreateDirectory(pack);
+        Bundle.Write(Path.Combine(pack, "capsule_bundle"), Files.At("Capsule"));
+        CoreServices.Set<IAssetDeliveryService>(Objects.New("Delivery").Add<AssetDeliveryService>());
+        var view = Objects.New("Samples").Add<SampleView>();
+        for (int i = 0; i < 2; i++)
+        {
+            view.ToggleSample("Capsule");
+            view.ToggleSample("Capsule");                   // an impatient finger, while it is on its way
+            play.StepUntil(() => Objects.Find("Capsule(Clone)") is not null);
+            Assert.Empty(Bundle.Loaded);
+            view.ToggleSample("Capsule");
+            play.Step();
+            Assert.Null(Objects.Find("Capsule(Clone)"));
+        }
+    }
+
     [Theory]
     [InlineData("cylinder_assets_all.bundle", "/data/AddressableAssetPack/cylinder_assets_all.bundle", "cylinder", "AddressableAssetPack", "cylinder_assets_all.bundle")]
     [InlineData("toys/Hats_SCENES_all.bundle", "/data/pack/toys/Hats_SCENES_all.bundle", "Hats", "toys", "Hats_SCENES_all.bundle")]
