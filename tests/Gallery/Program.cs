@@ -8,7 +8,6 @@
 //   size=1280x720, level=High, frames=3 lets so many frames pass first.
 // art/film/intro.json intro.avi shoots a film after a screenplay; into a .png it draws some pictures of each shot, or of shot=2 alone.
 // film="RunSpeed=0.4@0.5 MoveSpeed=1@0.5 HoofBrakeTrigger@2" length=4 makes a strip of pictures of the model in motion (see Film.cs).
-// atlas FOLDER content/ROOM Atlases/Icons packs a folder's pictures into an atlas of sprites for the world.
 using System.Globalization;
 using System.Reflection;
 using System.Text.Json;
@@ -20,11 +19,6 @@ if (args.Length < 2)
 {
     Console.Error.WriteLine("what shall be drawn, and into which file? See tests/Gallery/Program.cs");
     return 1;
-}
-if (args is ["atlas", var pictures, var room, var path])
-{
-    Atlas.Build(pictures, room, path);
-    return 0;
 }
 Log.Line += static (text, _, kind) =>
 {

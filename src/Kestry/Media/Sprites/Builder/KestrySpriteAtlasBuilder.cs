@@ -26,7 +26,7 @@ public sealed class AtlasBuilderResolution : AssetResolution
 }
 
 /// <summary>
-/// Says of what an atlas is made, and stays beside it. The packing itself is done by a tool: "atlas" of the gallery.
+/// Says of what an atlas is made, and stays beside it. The packing itself is done by a tool, <c>art/atlas</c>.
 /// </summary>
 public sealed class KestrySpriteAtlasBuilder : Component
 {
