@@ -1,4 +1,5 @@
 using Kestry.Patterns.Observer;
+using Kestry.Sprites;
 using Kestry.TouchInput;
 using Kestry.UI.Components;
 
@@ -96,6 +97,32 @@ public sealed class WidgetTests : IDisposable, IObserver
         Assert.Contains(1, _heard);
         _play.Hand.Tap(Middle + new Vector2(3 * 72, 0));
         Assert.Equal([false, true, false], buttons.Select(button => button.ButtonOn));
+    }
+
+    [Fact]
+    public void A_toggle_turns_the_pages_of_its_flip_book()
+    {
+        var atlas = Resources.Load<KestrySpriteAtlasData>("Atlases/TrackIcons")!;
+        var toggle = New<UIToggleButton>(t =>
+        {
+            var data = t.Object.Add<KestrySpriteAnimationData>();
+            foreach (int picture in (int[])[1, 2])
+            {
+                data.AnimationClips.Add(new() { CurrentWrapMode = KestrySpriteAnimationWrapMode.Once });
+                data.AnimationClips[^1].ClipFrames.Add(new(atlas, picture));
+            }
+            t.Object.Add<KestryAnimatedSprite>().AnimationData = data;
+        });
+        var seen = new List<int> { toggle.AnimatedSprite!.SpriteId };
+        _play.Hand.Tap(Middle);
+        seen.Add(toggle.AnimatedSprite.SpriteId);
+        _play.Hand.Press(Middle);                            // it looks on already
+        seen.Add(toggle.AnimatedSprite.SpriteId);
+        _play.Hand.Move(Beside);
+        _play.Hand.Lift();
+        seen.Add(toggle.AnimatedSprite.SpriteId);
+        Assert.Equal([1, 2, 1, 2], seen);
+        Assert.False(toggle.ButtonOn);
     }
 
     [Theory, InlineData(true), InlineData(false)]

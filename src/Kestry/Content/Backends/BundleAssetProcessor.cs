@@ -2,15 +2,20 @@ using Kestry.Sprites;
 
 namespace Kestry.Assets;
 
+/// <summary>A step between the loading of an asset and its use.</summary>
+public interface IAssetProcessor
+{
+    void Process(object? asset, object? source);
+}
+
 /// <summary>Makes one with the running program what was packed elsewhere: its shaders are ours, and its sprites find their pages in the bundle.</summary>
-public sealed class BundleAssetProcessor(Bundle bundle)
+public sealed class BundleAssetProcessor : IAssetProcessor
 {
     private const string FallbackShader = "KestrySprite/UnlitBlendColor";
 
-    public void Process(object? asset)
+    public void Process(object? asset, object? source)
     {
-        if (asset is Component component) asset = component.Object;
-        if (asset is not SceneObject root) return;
+        if (((asset as Component)?.Object ?? asset) is not SceneObject root || source is not Bundle bundle) return;
         foreach (var renderer in root.AllInChildren<Renderer>(inactive: true))
             if (renderer.SharedMaterial is { } material) material.Shader = KestrySprite.FindShader(material.Shader.Name) ?? KestrySprite.FindShader(FallbackShader)!;
         foreach (var atlas in root.AllInChildren<KestrySpriteAtlasData>(inactive: true)) atlas.SourceBundle = bundle;

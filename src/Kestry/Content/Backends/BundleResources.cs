@@ -5,6 +5,7 @@ public class BundleResources : AssetResources
 {
     private readonly string _path = "";
     private readonly Dictionary<string, AssetRequest> _loadOperations = [];
+    private readonly IAssetProcessor[] _assetProcessors = [new BundleAssetProcessor()];
     private Bundle? _assetBundle;
     private BundleRequest? _createOperation;
 
@@ -46,6 +47,12 @@ public class BundleResources : AssetResources
     }
 
     protected override void Forget(string key) => _loadOperations.Remove(key);
+
+    protected override void OnLoaded(IAssetHandle handle)
+    {
+        base.OnLoaded(handle);
+        foreach (var processor in _assetProcessors) processor.Process(handle.Asset, _assetBundle);
+    }
 
     protected override void OnCleared()
     {
@@ -161,7 +168,6 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
     private void OnCompleted()
     {
         Asset = _loadOperation!.Asset as T;
-        if (Resources.AssetBundle is { } bundle) new BundleAssetProcessor(bundle).Process(Asset);
         _loadOperation = null;
         OnLoaded();
     }
