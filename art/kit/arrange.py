@@ -109,7 +109,8 @@ def ways(folder, place, plan):
 GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead")  # carries whoever walks there, and whatever falls
 
 
-HIDING = ("gazebo", "tree", "Tree", "palm", "Palm", "parasol", "Parasol", "Stall", "Kiosk", "cabin", "Cabin", "Hut")
+HIDING = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "Tent", "Cafe", "house", "House", "Bakery", "Post",
+          "ToyShop", "Cottage", "Tall", "IceCream", "Booth", "Lookout", "Grandstand", "Arch", "Gate", "Tower")
 
 
 def see_through():

@@ -42,6 +42,16 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
+    public void A_touch_on_a_thing_means_the_ground_before_it()
+    {
+        var gazebo = Objects.Find("gazebo")!.Transform.Position;
+        play.Hand.Tap(OnScreen(gazebo));
+        play.StepFor(4);
+        Assert.InRange(Vector3.Distance(Place, gazebo), 1.5f, 4);
+        Assert.True(Place.Z < gazebo.Z);
+    }
+
+    [Fact]
     public void She_follows_a_finger_that_is_held_and_stops_when_it_is_lifted()
     {
         var start = Place;

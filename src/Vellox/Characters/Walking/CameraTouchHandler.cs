@@ -11,8 +11,8 @@ namespace Kestry.Characters;
 public sealed class CameraTouchHandler : Component, ITouchHandler
 {
     private const float MeshReach = 0.25f;
-    /// <summary>Beside a barrel is meant, too, when a child touches the barrel's foot.</summary>
-    private const float Besides = 0.8f;
+    /// <summary>Who touches a barrel or a house means the ground before it. So far it is looked for, in steps of that length.</summary>
+    private const float BeforeThings = 4, Step = 0.4f;
     /// <summary>How far the goal keeps from where the ground ends. The mesh leaves room for shoulders only, and whoever walks up to a wall has a head.</summary>
     private const float HeadRoom = 0.5f;
 
@@ -125,8 +125,11 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector3? FindGround(Vector2 at)
     {
         if (_camera == null || !Physics.Raycast(_camera!.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
-        if (!Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground) && !Navigation.Nearest(hit.Point, Besides, Navigation.AllAreas, out ground)) return null;
-        return LeaveHeadRoom(hit.Point, ground.Point);
+        if (Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground)) return LeaveHeadRoom(hit.Point, ground.Point);
+        var towardsViewer = -_camera.Transform.Forward.WithY(0).Normalized();
+        for (float far = Step; far <= BeforeThings; far += Step)
+            if (Navigation.Nearest(hit.Point + towardsViewer * far, Step, Navigation.AllAreas, out ground)) return LeaveHeadRoom(hit.Point, ground.Point);
+        return null;
     }
 
     private static Vector3 LeaveHeadRoom(Vector3 touched, Vector3 ground)
