@@ -1,0 +1,84 @@
+using System.Diagnostics;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.LoadingScreens;
+using Kestry.Theatre;
+using Kestry.Vellox.WorldMap;
+
+namespace Bench;
+
+/// <summary>The game itself without a window: from the town to the beach and back, by the map.</summary>
+public static class Journeys
+{
+    private const string MeasuredMachine = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
+
+    [Measure]
+    public static void By_the_map()
+    {
+        var folder = Directory.CreateTempSubdirectory().FullName;
+        App.UserFolder = folder;
+        FrameLoop.WaitsForWork = true;
+        WebHosts.Others = static _ => WebAnswer.Unreachable;
+        KnownTypes.Add(typeof(Stage).Assembly, typeof(WorldMapView).Assembly);
+        Kestry.Vellox.StoredRecords.Register();
+        Kestry.StartHooks.Add();
+        try
+        {
+            Preferences.Set("Intro_WasShown", 1);
+            Preferences.Set(MeasuredMachine, "20000000");   // no time is spent on finding out how fast it is
+            Scene.LoadAsync("0");
+            Await("LandingPage");
+            FlowManager.Instance.TriggerAction("GO_TO_SALTMEREBAY_STAGE");
+            AwaitPlace("SaltmereBay");
+            Measure();
+        }
+        finally
+        {
+            Directory.Delete(folder, recursive: true);
+        }
+    }
+
+    private static void Measure()
+    {
+        Measurements.Say("journey: the first one to the beach", Travel("Beach"), "ms", 1500);
+        Measurements.Say("journey: the first one home", Travel("SaltmereBay"), "ms", 1500);
+        for (int i = 0; i < 40; i++) Return();                 // by then the child has seen each layout
+        long before = GC.GetTotalMemory(forceFullCollection: true);
+        double longest = 0;
+        for (int i = 0; i < 50; i++) longest = Math.Max(longest, Return());
+        Measurements.Say("journey: the longest of 100", longest, "ms", 1500);
+        Measurements.Say("journey: left behind by 50 there and back", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 200);
+    }
+
+    private static double Return() => Math.Max(Travel("Beach"), Travel("SaltmereBay"));
+
+    /// <summary>Milliseconds of work from the choice until the loading screen has left.</summary>
+    private static double Travel(string place)
+    {
+        FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
+        Await("WorldMap");
+        Objects.Find("WorldMap")!.Transform.FindBelow(place)!.Object.Need<WorldMapButton>().OnButtonPressed();
+        long begin = Stopwatch.GetTimestamp();
+        AwaitPlace(place);
+        return Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
+    }
+
+    private static void AwaitPlace(string place)
+    {
+        bool isCovered = true;
+        CoreServices.Get<ILoadingScreensService>()!.LoadingScreenHidden += OnHidden;
+        while (isCovered) FrameLoop.Step(1 / 60f);
+
+        void OnHidden(ILoadingScreensService screens, ILoadingScreen? screen)
+        {
+            if (CoreServices.Get<ITheatreService>()!.ActiveStage is not Stage { IsLoaded: true } stage || stage.Name != place) return;
+            screens.LoadingScreenHidden -= OnHidden;
+            isCovered = false;
+        }
+    }
+
+    private static void Await(string screen)
+    {
+        while (FlowManager.IsInstanceNull || FlowManager.Instance is not { IsBusy: false } flow || flow.CurrentView?.Name != screen) FrameLoop.Step(1 / 60f);
+    }
+}
