@@ -92,7 +92,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (_camera == null) return;
         if (_fittedTo != (_camera!.Near, _camera.FieldOfView, _camera.Aspect)) RefreshCollider();
-        if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator && FindGround(_touchPosition) is { } point) MoveTarget(navigator, point, IsHold);
+        if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator && FindGround(_touchPosition, IsHold) is { } point) MoveTarget(navigator, point, IsHold);
     }
 
     public void FingerEnd(TouchEvent touch)
@@ -100,7 +100,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (ActiveNavigator is { } navigator)
         {
             if (IsHold) navigator.Stop();
-            else if (FindGround(touch.Position) is { } point) MoveTarget(navigator, point, isMoving: false);
+            else if (FindGround(touch.Position, isHeld: false) is { } point) MoveTarget(navigator, point, isMoving: false);
             if (navigator.Target is { } target)
             {
                 target.IsMoving = false;
@@ -122,10 +122,12 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         target.SetVisible(true);
     }
 
-    private Vector3? FindGround(Vector2 at)
+    /// <param name="isHeld">A finger that glides over a barrel is on its way to somewhere else.</param>
+    private Vector3? FindGround(Vector2 at, bool isHeld)
     {
         if (_camera == null || !Physics.Raycast(_camera!.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
         if (Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground)) return LeaveHeadRoom(hit.Point, ground.Point);
+        if (isHeld) return null;
         var towardsViewer = -_camera.Transform.Forward.WithY(0).Normalized();
         for (float far = Step; far <= BeforeThings; far += Step)
             if (Navigation.Nearest(hit.Point + towardsViewer * far, Step, Navigation.AllAreas, out ground)) return LeaveHeadRoom(hit.Point, ground.Point);
