@@ -60,6 +60,7 @@ public sealed class TownsfolkTests : IDisposable
     {
         neighbour.Interact();
         play.StepUntil(() => IsTalking, seconds: 1);
+        Assert.Equal(0, Play.GarbageOf(() => play.Step(5)));
         VoiceoverManager.Instance.Stop();
         play.StepFor(0.5f);
         Assert.False(IsTalking);

@@ -77,9 +77,18 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         (pending.OnStart, pending.OnEnd, pending.OnPause, pending.OnResume, pending.OnInterrupt, pending.OnIgnore) = (onStart, onEnd, onPause, onResume, onInterrupt, onIgnore);
     }
 
-    /// <summary>It is being said, or still will be.</summary>
-    public bool Holds(VoiceoverResource resource) =>
-        Find(_activeVoiceovers, resource) is not null || Find(_pendingVoiceovers, resource) is not null || Find(_queuedVoiceovers, resource) is not null;
+    /// <summary>It is being said, or still will be. May be asked in every frame.</summary>
+    public bool Holds(VoiceoverResource resource)
+    {
+        return IsIn(_activeVoiceovers) || IsIn(_pendingVoiceovers) || IsIn(_queuedVoiceovers);
+
+        bool IsIn(List<ManagedVoiceover> voiceovers)
+        {
+            foreach (var voiceover in voiceovers)
+                if (voiceover.IsFor(resource)) return true;
+            return false;
+        }
+    }
 
     private VoiceoverResource Copy(VoiceoverResource resource, string? localeOverride)
     {
