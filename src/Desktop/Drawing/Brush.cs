@@ -13,14 +13,11 @@ internal sealed class Brush
 
     private static readonly Material clear = new(Shader.Flat);
 
-    private readonly GpuProgram depth = new("toy", "depth", ["DEPTH"]), skinnedDepth = new("toy", "depth", ["DEPTH", "SKINNED"]);
-    private readonly GpuProgram wool = new("toy", "toy", ["SKINNED", "WOOL"], Shader.Toy), paintedWool = new("toy", "toy", ["SKINNED", "WOOL", "PAINTED"], Shader.Toy);
-    private readonly Texture? grain = LoadGrain();
     private readonly Mesh sheet = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
-    private readonly GpuProgram sharpFinish = new("post", "post", []), softFinish = new("post", "post", ["SOFT"]);
     private readonly InstanceBuffer one = new();
 
     private (int Source, int Destination, bool IsSeen) mixed;
+    private bool isGrainReady;
 
     private Programs Programs { get; } = new();
 
@@ -31,7 +28,7 @@ internal sealed class Brush
         {
             if (Programs.IsPlain == value) return;
             Programs.IsPlain = value;
-            GpuTexture.SetDetail(grain, isSmooth: !value);
+            isGrainReady = false;
         }
     }
 
@@ -40,11 +37,25 @@ internal sealed class Brush
 
     public Brush() => one.Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
 
-    private static Texture? LoadGrain()
+    // Each is made when it is first needed: the first picture of all comes the sooner.
+    private GpuProgram Depth => field ??= new("toy", "depth", ["DEPTH"]);
+    private GpuProgram SkinnedDepth => field ??= new("toy", "depth", ["DEPTH", "SKINNED"]);
+    private GpuProgram Wool => field ??= new("toy", "toy", ["SKINNED", "WOOL"], Shader.Toy);
+    private GpuProgram PaintedWool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "PAINTED"], Shader.Toy);
+    private GpuProgram SharpFinish => field ??= new("post", "post", []);
+    private GpuProgram SoftFinish => field ??= new("post", "post", ["SOFT"]);
+
+    private Texture? Grain
     {
-        var grain = Resources.Load<Texture>("Textures/Grain");
-        if (grain is not null) grain.Wrap = TextureWrap.Repeat;
-        return grain;
+        get
+        {
+            field ??= Resources.Load<Texture>("Textures/Grain");
+            if (isGrainReady || field is null) return field;
+            isGrainReady = true;
+            field.Wrap = TextureWrap.Repeat;
+            GpuTexture.SetDetail(field, isSmooth: !Programs.IsPlain);
+            return field;
+        }
     }
 
     public void BeginFrame()
@@ -107,7 +118,7 @@ internal sealed class Brush
         foreach (ref readonly var batch in view.Batches)
         {
             var rig = (batch.Renderer as SkinnedRenderer)?.Rig;
-            var program = rig is null ? depth : skinnedDepth;
+            var program = rig is null ? Depth : SkinnedDepth;
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();
@@ -127,12 +138,12 @@ internal sealed class Brush
         Rlgl.DisableColorBlend();
         Rlgl.EnableScissorTest();
         Gpu.Bind(0, picture.Color);
-        if (softness <= 0) Band(sharpFinish, 0, 1);
+        if (softness <= 0) Band(SharpFinish, 0, 1);
         else
         {
-            Band(softFinish, 0, front);
-            Band(sharpFinish, front, back);
-            Band(softFinish, back, 1);
+            Band(SoftFinish, 0, front);
+            Band(SharpFinish, front, back);
+            Band(SoftFinish, back, 1);
         }
         Rlgl.DisableScissorTest();
 
@@ -182,26 +193,26 @@ internal sealed class Brush
 
     private void DrawWool(View view, in Setting setting)
     {
-        DrawWool(wool, isPainted: false, view, setting);
-        DrawWool(paintedWool, isPainted: true, view, setting);
+        DrawWool(isPainted: false, view, setting);
+        DrawWool(isPainted: true, view, setting);
         Rlgl.EnableDepthMask();
     }
 
-    private void DrawWool(GpuProgram program, bool isPainted, View view, in Setting setting)
+    private void DrawWool(bool isPainted, View view, in Setting setting)
     {
-        bool isReady = false;
+        GpuProgram? program = null;
         for (int shell = 1; shell <= setting.WoolShells; shell++)
         {
             foreach (ref readonly var batch in view.Batches)
             {
                 if ((batch.Renderer as SkinnedRenderer)?.Rig is not { } rig || batch.Material.Shader != Shader.Toy || batch.Material.IsTransparent) continue;
                 if (Programs.IsPainted(batch.Material, batch.Renderer.Block) != isPainted) continue;
-                if (!isReady)
+                if (program is null)
                 {
+                    program = isPainted ? PaintedWool : Wool;
                     program.Use();
                     Prepare(program, view, setting);
                     Mix(clear, program);
-                    isReady = true;
                 }
                 GpuProgram.Set(program["fuzz"], shell / (float)setting.WoolShells);
                 program.Take(batch.Material, batch.Renderer.Block, null);
@@ -290,7 +301,7 @@ internal sealed class Brush
         GpuProgram.Set(program["right"], setting.Right);
         GpuProgram.Set(program["up"], setting.Up);
         if (program["grainMap"] < 0) return;
-        GpuProgram.Set(program["pixel"], setting.Pixel * (grain?.Width ?? 1));
+        GpuProgram.Set(program["pixel"], setting.Pixel * (Grain?.Width ?? 1));
         GpuProgram.Set(program["sunWay"], setting.Light.Way);
         GpuProgram.Set(program["sunColour"], setting.Light.Sun);
         GpuProgram.Set(program["skyColour"], setting.Light.Sky);
@@ -301,7 +312,7 @@ internal sealed class Brush
         GpuProgram.Set(program["sun"], setting.Shadows?.Sun ?? Matrix4x4.Identity);
         GpuProgram.Set(program["grainMap"], GrainSlot);
         GpuProgram.Set(program["shadowMap"], ShadowSlot);
-        Gpu.Bind(GrainSlot, GpuTexture.Get(grain));
+        Gpu.Bind(GrainSlot, GpuTexture.Get(Grain));
         Gpu.Bind(ShadowSlot, setting.Shadows?.Map ?? Rlgl.GetTextureIdDefault());
     }
 }

@@ -60,21 +60,40 @@ internal sealed unsafe class GpuTexture : IDisposable
 
     private void Load(Texture from)
     {
-        fixed (Color32* pixels = from.Pixels)
-            if (id != 0 && (width, height) == (from.Width, from.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);
+        bool repeats = from.Wrap == TextureWrap.Repeat;      // patterns: they are seen from afar
+        var content = repeats ? WithSmaller(from) : from.Pixels;
+        fixed (Color32* pixels = content)
+            if (id != 0 && !repeats && (width, height) == (from.Width, from.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);
             else
             {
                 End();
                 Interlocked.Increment(ref count);
                 (width, height) = (from.Width, from.Height);
-                id = Rlgl.LoadTexture(pixels, width, height, PixelFormat.UncompressedR8G8B8A8, 1);
+                id = Rlgl.LoadTexture(pixels, width, height, PixelFormat.UncompressedR8G8B8A8, repeats ? 1 + BitOperations.Log2((uint)Math.Max(width, height)) : 1);
             }
         (version, wrap) = (from.Version, from.Wrap);
-        bool repeats = wrap == TextureWrap.Repeat;           // patterns: they are seen from afar
-        int levels = 0;
-        if (repeats) Rlgl.GenTextureMipmaps(id, width, height, PixelFormat.UncompressedR8G8B8A8, &levels);
         Filter(id, repeats, repeats);
         Gpu.Forget();
+    }
+
+    /// <summary>The picture, and behind it itself at half of the size, and so on down to one pixel. Without a real card the driver takes long to begin with this.</summary>
+    private static Span<Color32> WithSmaller(Texture picture)
+    {
+        var all = new List<Color32>(picture.Width * picture.Height * 3 / 2);
+        all.AddRange(picture.Pixels);
+        for (int width = picture.Width, height = picture.Height, first = 0; width > 1 || height > 1;)
+        {
+            int smallWidth = Math.Max(1, width / 2), smallHeight = Math.Max(1, height / 2), next = all.Count;
+            for (int y = 0; y < smallHeight; y++)
+                for (int x = 0; x < smallWidth; x++)
+                {
+                    int left = x * 2, right = Math.Min(left + 1, width - 1), low = y * 2 * width, high = Math.Min(y * 2 + 1, height - 1) * width;
+                    Color32 a = all[first + low + left], b = all[first + low + right], c = all[first + high + left], d = all[first + high + right];
+                    all.Add(new((byte)((a.R + b.R + c.R + d.R + 2) / 4), (byte)((a.G + b.G + c.G + d.G + 2) / 4), (byte)((a.B + b.B + c.B + d.B + 2) / 4), (byte)((a.A + b.A + c.A + d.A + 2) / 4)));
+                }
+            (width, height, first) = (smallWidth, smallHeight, next);
+        }
+        return System.Runtime.InteropServices.CollectionsMarshal.AsSpan(all);
     }
 
     private GpuTarget TargetFor(RenderTexture texture)
