@@ -40,8 +40,12 @@ public static class Journeys
 
     private static void Measure()
     {
+        Kestry.Vellox.Stages.StageCharacterManager.LastSelectedCharacterId = "Tansy";
         Measurements.Say("journey: the first one to the beach", Travel("Beach"), "ms", 1500);
         Measurements.Say("journey: the first one home", Travel("SaltmereBay"), "ms", 1500);
+        var (frame, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 600, warmUp: 300);
+        Measurements.Say("journey: a frame in the town, undrawn", frame, "ms", 2);
+        Measurements.Say("journey: garbage of that frame", bytes, "bytes", 100);
         for (int i = 0; i < 40; i++) Return();                 // by then the child has seen each layout
         long before = GC.GetTotalMemory(forceFullCollection: true);
         double longest = 0;

@@ -22,6 +22,11 @@ public sealed class InterfaceTests
         Assert.Equal(0.8f, least, 0.02f);
         Assert.Equal(2.1f, most, 0.02f);
         Assert.Equal(2, button.Transform.LocalScale.X, 0.001f);
+
+        button.SetActive(false);                            // it misses its next turn, and goes on with the one after that
+        play.StepFor(4);
+        button.SetActive(true);
+        play.StepUntil(() => button.Transform.LocalScale.X < 1, seconds: 4);
     }
 
     [Fact]

@@ -1,4 +1,3 @@
-using Kestry.Serialization.MessagePack;
 using Kestry.Tagging;
 
 namespace Kestry.Proxies;
@@ -9,8 +8,6 @@ namespace Kestry.Proxies;
 /// </summary>
 public abstract class ObjectProxy : Component
 {
-    protected static readonly MessagePackSerializer Serializer = new();
-
     [Authored] private SerializableGuid? _id = null;
     [Authored] private int _priority = int.MinValue;
 

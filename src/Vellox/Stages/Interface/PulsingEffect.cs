@@ -16,7 +16,7 @@ public class PulsingEffect : Component
     [Authored] private float _pulsesPerTrigger = 1;
 
     private AutoTimer? _loopTimer;
-    private Vector3 _originalScale, _targetScale;
+    private Vector3 _originalScale;
     private Tween? _currentTween;
     private int _pulseCounter;
     private bool _isPulsing;
@@ -47,15 +47,10 @@ public class PulsingEffect : Component
     {
         if (_isPulsing && !isSubsequentPulse) return;
         _isPulsing = true;
-        _targetScale = new(_shrinkScaleThreshold);
-        Lead(_targetScale, Swell);
+        Lead(new(_shrinkScaleThreshold), Swell);
     }
 
-    private void Swell()
-    {
-        _targetScale = _originalScale + new Vector3(_maxScaleUp);
-        Lead(_targetScale, Settle);
-    }
+    private void Swell() => Lead(_originalScale + new Vector3(_maxScaleUp), Settle);
 
     private void Settle() => Lead(_originalScale, () =>
     {
