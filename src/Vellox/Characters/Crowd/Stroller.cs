@@ -9,13 +9,15 @@ namespace Kestry.Vellox.Trotlings;
 /// </summary>
 public sealed class Stroller : Component
 {
-    private const float Range = 9;                          // metres from home
+    private const float Range = 9, LongestWalk = 14;        // metres: from home, and around what stands in between
+    private const float Courtesy = 5, Patience = 4;         // seconds for the child, and for whoever blocks the way
     private const float ChatDistance = 1.2f, Earshot = 2;
     private const float PersonalSpace = 0.8f, SeesComing = 3;
     private const float TurnsPerSecond = 160;               // degrees
 
     private static readonly List<Stroller> everybody = [];
     private static readonly List<Vector3> choices = [];
+    private static readonly NavigationPath way = new();
 
     [Authored] private Navigator? _agent = null;
     [Authored] private Attention? _attention = null;
@@ -25,7 +27,7 @@ public sealed class Stroller : Component
     private Promenade? promenade;
     private Vector3 home;
     private Stroller? company;
-    private float rest, talk;
+    private float rest, talk, attended, hindered;
     private bool isTalking, isGivingWay;
 
     static Stroller() => Statics.Resetting += everybody.Clear;
@@ -60,27 +62,53 @@ public sealed class Stroller : Component
     // ---- On the way ----
 
     /// <summary>Whoever comes to see somebody finds them waiting.</summary>
-    private void Walk(Navigator? child) => _agent!.IsStopped = !isGivingWay && child != null && IsVisitedBy(child!);
+    private void Walk(Navigator? child)
+    {
+        bool isAttending = !isGivingWay && IsAttendingTo(child);
+        _agent!.IsStopped = isAttending;
+        if (isAttending) TurnTo(child!.Transform.Position);
+        hindered = isAttending || _agent.Velocity.LengthSquared() > 0.01f ? 0 : hindered + Clock.Delta;
+        if (hindered > Patience) _agent.ClearPath();         // something else is nice, too
+    }
 
     private void SetOut()
     {
         Part();
-        var goal = Choose();
-        if (goal is null) return;
-        _agent!.Speed = _strollSpeed;
-        _agent.Destination = goal.Value;
+        Gather();
+        for (int tries = 0; tries < 4 && choices.Count > 0; tries++)
+        {
+            int choice = Dice.Range(0, choices.Count);
+            if (_agent!.ComputePath(choices[choice], way) && way.Status == PathStatus.Complete && Length(way) < LongestWalk)
+            {
+                hindered = 0;
+                _agent.Speed = _strollSpeed;
+                _agent.SetPath(way);
+                return;
+            }
+            choices.RemoveAt(choice);
+        }
     }
 
-    /// <summary>A free spot that is not too far from home, or a place beside somebody who stands alone.</summary>
-    private Vector3? Choose()
+    /// <summary>Free spots that are not too far from home, and places beside those who stand alone.</summary>
+    private void Gather()
     {
         choices.Clear();
-        foreach (var spot in promenade!.Spots)
-            if (Vector3.Distance(spot.Position, home) < Range && Vector3.Distance(spot.Position, Transform.Position) > 2 && IsFree(spot.Position)) choices.Add(spot.Position);
+        var spots = promenade!.Spots;
+        for (int i = 0; i < spots.Count; i++)
+        {
+            var spot = spots[i].Position;
+            if (Vector3.Distance(spot, home) < Range && Vector3.Distance(spot, Transform.Position) > 2 && IsFree(spot)) choices.Add(spot);
+        }
         foreach (var other in everybody)
             if (other != this && other.company is null && !other._agent!.HasPath && Vector3.Distance(other.Transform.Position, home) < Range)
                 choices.Add(other.Transform.Position + (Transform.Position - other.Transform.Position).Normalized() * ChatDistance);
-        return choices.Count == 0 ? null : Dice.Pick(choices);
+    }
+
+    private static float Length(NavigationPath path)
+    {
+        float length = 0;
+        for (int i = 1; i < path.Corners.Count; i++) length += Vector3.Distance(path.Corners[i - 1], path.Corners[i]);
+        return length;
     }
 
     private bool IsFree(Vector3 spot)
@@ -96,7 +124,7 @@ public sealed class Stroller : Component
     {
         isGivingWay = false;
         _agent!.IsStopped = false;
-        if (child != null && _attention is { SeesChild: true } && IsVisitedBy(child!))
+        if (IsAttendingTo(child))
         {
             Hush();
             TurnTo(child!.Transform.Position);
@@ -120,10 +148,14 @@ public sealed class Stroller : Component
 
     private Vector3? NearestSight()
     {
-        Transform? nearest = null;
-        foreach (var sight in promenade!.Sights)
-            if (nearest is null || Vector3.DistanceSquared(sight.Position, Transform.Position) < Vector3.DistanceSquared(nearest.Position, Transform.Position)) nearest = sight;
-        return nearest?.Position;
+        Vector3? nearest = null;
+        var sights = promenade!.Sights;
+        for (int i = 0; i < sights.Count; i++)              // each frame: an enumerator of the list would be garbage
+        {
+            var sight = sights[i].Position;
+            if (nearest is not { } best || Vector3.DistanceSquared(sight, Transform.Position) < Vector3.DistanceSquared(best, Transform.Position)) nearest = sight;
+        }
+        return nearest;
     }
 
     private void TurnTo(Vector3 point)
@@ -191,6 +223,18 @@ public sealed class Stroller : Component
 
     /// <summary>The child stands close by, or is on the way here.</summary>
     private bool IsVisitedBy(Navigator child) => Vector3.Distance(child.HasPath ? child.Destination : child.Transform.Position, Transform.Position) < Earshot;
+
+    /// <summary>For a while. A child who only stands about does not stop the whole town.</summary>
+    private bool IsAttendingTo(Navigator? child)
+    {
+        if (child == null || !IsVisitedBy(child!))
+        {
+            attended = 0;
+            return false;
+        }
+        attended += Clock.Delta;
+        return attended < Courtesy;
+    }
 
     private bool IsInTheWayOf(Navigator child, out Vector3 aside)
     {

@@ -1,0 +1,94 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Vellox.Trotlings;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Those who are out for a walk in the town, and the child among them.</summary>
+public sealed class StrollerTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly Navigator tansy;
+    private readonly Stroller[] people;
+
+    public StrollerTests()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StepFor(1.5f);
+        tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
+        people = [.. Objects.FindActive<Stroller>()];
+    }
+
+    public void Dispose() => play.Dispose();
+
+    [Fact]
+    public void People_walk_about_and_pause_in_between()
+    {
+        var starts = people.Select(static one => one.Transform.Position).ToArray();
+        var farthest = new float[people.Length];
+        int walking = 0, standing = 0;
+        for (int i = 0; i < 120; i++)
+        {
+            play.StepFor(0.5f);
+            for (int k = 0; k < people.Length; k++)
+            {
+                farthest[k] = Math.Max(farthest[k], Vector3.Distance(starts[k], people[k].Transform.Position));
+                if (people[k].Get<Navigator>()!.Velocity == Vector3.Zero) standing++;
+                else walking++;
+            }
+        }
+        Assert.All(farthest, static distance => Assert.InRange(distance, 1.5f, 12));
+        Assert.InRange(walking / (float)(walking + standing), 0.15f, 0.7f);
+    }
+
+    [Fact]
+    public void Who_stands_in_the_childs_way_steps_aside()
+    {
+        foreach (var other in people[1..]) other.Object.SetActive(false);
+        var inTheWay = new Vector3(0.5f, 0, -0.5f);
+        people[0].Get<Navigator>()!.Warp(inTheWay);
+        float hindered = Cross(out float nearest);
+        people[0].Object.SetActive(false);
+        Assert.InRange(hindered, 0, Cross(out _) + 0.6f);
+        Assert.InRange(nearest, 0.5f, 9);
+
+        // Seconds from one side of the square to the other.
+        float Cross(out float nearest)
+        {
+            tansy.Warp(new(-2.5f, 0, -2));
+            play.Step();
+            tansy.Destination = new(3, 0, 0.6f);
+            (float seconds, nearest) = (0, 9);
+            while (tansy.HasPath && seconds < 8)
+            {
+                play.Step();
+                seconds += Clock.Delta;
+                nearest = Math.Min(nearest, Vector3.Distance(tansy.Transform.Position, people[0].Transform.Position));
+            }
+            return seconds;
+        }
+    }
+
+    [Fact]
+    public void Who_is_visited_waits_and_looks_at_the_child()
+    {
+        var somebody = people[0];
+        somebody.Get<Navigator>()!.Warp(new(0.5f, 0, -0.5f));
+        tansy.Warp(new(-2.5f, 0, -2));
+        play.Step();
+        tansy.Destination = new(-0.4f, 0, -0.9f);
+        play.StepFor(3);
+        var towards = (tansy.Transform.Position - somebody.Transform.Position).Normalized();
+        Assert.InRange(Vector3.Distance(somebody.Transform.Position, new(0.5f, 0, -0.5f)), 0, 0.2f);
+        Assert.InRange(Maths.Angle(somebody.Transform.Forward, towards), 0, 15);
+    }
+
+    [Fact]
+    public void A_town_that_lives_leaves_no_garbage()
+    {
+        play.StepFor(5);
+        Assert.InRange(Play.GarbageOf(() => play.Step(2)), 0, 0);
+    }
+}
