@@ -107,6 +107,24 @@ public sealed class VideoResourceTests : IDisposable
         Assert.True(target.TargetTexture.Pixels[64 * 31].G > 200);                     // the film's white stripe is up
     }
 
+    [Fact]
+    public void Films_of_other_shapes_have_all_the_room_again()
+    {
+        var texture = Objects.New("Texture").Add<RenderTextureVideoTarget>();
+        texture.TargetTexture = new RenderTexture(64, 64);
+        using var content = new ContentFolder();
+        content.Write("a/Wall.template.json", """{"name": "Wall", "scale": [64, 64, 1], "components": [{"type": "MeshRenderer"}, {"type": "MeshRendererVideoTarget", "Renderer": "#"}]}""");
+        var wall = Objects.Copy(Resources.Load<SceneObject>("Wall")!);
+        _play.Step();
+        foreach (var film in (Vector2[])[new(200, 100), new(100, 200), new(200, 100)])
+        {
+            texture.Resize(film, VideoAspect.FitInside);
+            wall.Get<MeshRendererVideoTarget>()!.Resize(film, VideoAspect.FitInside);
+            var fitted = film * 64 / 200;
+            Assert.Equal((fitted, fitted), (new(texture.TargetTexture!.Width, texture.TargetTexture.Height), wall.Transform.LocalScale.XY()));
+        }
+    }
+
     [Theory]
     [InlineData("Bundles/${Application.platform}/film", "Bundles/Android/film", true)]
     [InlineData("Bundles/other", "Bundles/Android/film", false)]

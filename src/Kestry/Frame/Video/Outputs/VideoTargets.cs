@@ -31,6 +31,7 @@ public sealed class RenderTextureVideoTarget : VideoTarget
 {
     [Authored] private RenderTexture? _texture = null;
     private bool _isOwnTexture;
+    private Vector2 _room;                                   // of the texture that was given: each film is fitted into that, not into the shape of the last one
 
     public override VideoRenderMode RenderMode => VideoRenderMode.RenderTexture;
     public RenderTexture? TargetTexture { get => _texture; set => SetTargetTexture(value); }
@@ -43,7 +44,12 @@ public sealed class RenderTextureVideoTarget : VideoTarget
 
     protected override void OnDestroyed() => Take(null, isOwn: false);
 
-    protected override Vector2 GetTargetSize() => _texture == null ? Vector2.Zero : new(_texture!.Width, _texture.Height);
+    protected override Vector2 GetTargetSize()
+    {
+        if (_texture == null) return Vector2.Zero;
+        if (!_isOwnTexture) _room = new(_texture!.Width, _texture.Height);
+        return _room;
+    }
 
     /// <summary>A texture of the new size takes the old one's place, also with the player.</summary>
     protected override void SetScaledSize(Vector2 size)
@@ -76,13 +82,15 @@ public abstract class RendererVideoTarget : VideoTarget
 public sealed class MeshRendererVideoTarget : RendererVideoTarget
 {
     private Transform? _transform;
+    private Vector2 _room;                                   // as content made it
 
     protected override void OnStart()
     {
         if (Renderer != null) _transform = Renderer!.Transform;
+        _room = _transform?.LocalScale.XY() ?? Vector2.Zero;
     }
 
-    protected override Vector2 GetTargetSize() => _transform?.LocalScale.XY() ?? Vector2.Zero;
+    protected override Vector2 GetTargetSize() => _room;
 
     protected override void SetScaledSize(Vector2 size)
     {
