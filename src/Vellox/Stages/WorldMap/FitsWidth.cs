@@ -1,0 +1,16 @@
+namespace Kestry.Vellox.WorldMap;
+
+/// <summary>Becomes smaller as a whole where the screen is too narrow for it.</summary>
+public sealed class FitsWidth : Component
+{
+    [Authored] private float _width = 1;
+
+    protected override void OnEnabled() => Fit();
+    protected override void OnRectChanged() => Fit();
+
+    private void Fit()
+    {
+        float size = Math.Min(1, ((LayoutRect)Transform).Size.X / _width);
+        Transform.LocalScale = new(size, size, 1);
+    }
+}
