@@ -56,6 +56,16 @@ public sealed class TravelTests
         Assert.Equal("Beach", Game.Place!.Name);
     }
 
+    [Fact]
+    public void Somebody_who_fails_to_say_goodbye_holds_nobody_up()
+    {
+        using var play = new Play().ExpectErrors();
+        play.StartIn("SaltmereBay");
+        Game.Place!.Exited += static () => throw new InvalidOperationException("not yet");
+        play.Travel("Beach");
+        Assert.Contains("not yet", Assert.Single(play.Errors));
+    }
+
     // ---- The map ----
 
     [Fact]

@@ -47,7 +47,14 @@ public static class Journey
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage)
         {
             if (CoreServices.Get<TelemetryService>() is { } telemetry) telemetry.IsExitingStageFromHotspot = true;
-            stage.InvokeStageExit(flowAction);
+            try
+            {
+                stage.InvokeStageExit(flowAction);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e, stage);                     // whatever somebody there could not finish, the child must not stay behind the screen
+            }
         }
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(flowAction, new() { [StageView.StartPositionTagKey] = startPosition });
     }
