@@ -22,7 +22,10 @@ void main() {
 #ifdef CLIP_WIDTH
     if (place.x > _PositionTop || place.x < _PositionBottom) discard;
 #endif
-    vec4 c = texture(_MainTex, uv) * colour * _Color;
+    vec4 c = texture(_MainTex, uv) * _Color;
+#if !defined(GRAYSCALE) || defined(USE_VERTEX_COLORS)
+    c *= colour;
+#endif
 #ifdef HALO
     c.a *= _AlphaScale;
 #endif
@@ -33,7 +36,7 @@ void main() {
 #ifdef TAB_RAMP
     c *= texture(_RampTex, vec2(uv.x + _RampPosition, .5));
 #endif
-#ifdef GRAYSCALE
+#ifdef USE_GRAYSCALE_COLORING
     float grey = dot(c.rgb, vec3(.3, .6, .1));
     c.rgb = grey < .5 ? mix(_GrayscaleOutlineColor.rgb, _GrayscaleBaseColor.rgb, grey * 2) : mix(_GrayscaleBaseColor.rgb, _GrayscaleHighlightColor.rgb, grey * 2 - 1);
 #endif

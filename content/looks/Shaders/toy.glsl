@@ -3,6 +3,9 @@
 uniform vec3 eye, sunWay, sunColour, skyColour, groundColour, hazeColour;
 uniform vec2 hazeRange;
 uniform float time;
+#ifdef LAMPS
+uniform vec4 lampPlaces[4], lampColours[4];      // with 1 / the square of their reach
+#endif
 #ifdef PAINTED
 uniform float _PulseEnabled, _GlowIntensity, _WhiteRatio;
 #endif
@@ -20,6 +23,13 @@ vec4 lighted(vec3 c, vec3 n, vec3 place, int surface, float occlusion, float sun
     vec3 sky = mix(groundColour, skyColour, n.y * .5 + .5);
     vec3 shade = mix(vec3(.52, .38, .50), vec3(1), occlusion);              // corners go plum, never black
     vec3 light = sunColour * sun * mix(1., occlusion, .4) + sky * shade * shade;
+#ifdef LAMPS
+    for (int i = 0; i < 4; i++) {
+        vec3 way = lampPlaces[i].xyz - place;
+        float square = dot(way, way), near = max(1 - square * lampPlaces[i].w, 0.);
+        light += lampColours[i].rgb * (near * near * max((dot(n, way) * inversesqrt(square + 1e-6) + wrap) / (1 + wrap), 0.));
+    }
+#endif
     vec3 deep = c * mix(vec3(1), c / max(max(c.r, c.g), max(c.b, .01)), .35 * (1 - sun));   // richer colour in the shade
     float edge = 1 - facing;
     edge *= edge * edge;

@@ -16,6 +16,7 @@ internal sealed class Brush
     private readonly Mesh sheet = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
     private readonly InstanceBuffer one = new();
 
+    private readonly Lamps lamps = new();
     private (int Source, int Destination, bool IsSeen) mixed;
     private bool isGrainReady;
 
@@ -40,8 +41,8 @@ internal sealed class Brush
     // Each is made when it is first needed: the first picture of all comes the sooner.
     private GpuProgram Depth => field ??= new("toy", "depth", ["DEPTH"]);
     private GpuProgram SkinnedDepth => field ??= new("toy", "depth", ["DEPTH", "SKINNED"]);
-    private GpuProgram Wool => field ??= new("toy", "toy", ["SKINNED", "WOOL"], Shader.Toy);
-    private GpuProgram PaintedWool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "PAINTED"], Shader.Toy);
+    private GpuProgram Wool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "LAMPS"], Shader.Toy);
+    private GpuProgram PaintedWool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "PAINTED", "LAMPS"], Shader.Toy);
     private GpuProgram SharpFinish => field ??= new("post", "post", []);
     private GpuProgram SoftFinish => field ??= new("post", "post", ["SOFT"]);
 
@@ -67,6 +68,7 @@ internal sealed class Brush
     public void Draw(View view, in Setting setting)
     {
         Rlgl.EnableDepthTest();
+        Programs.HasLamps = lamps.Choose(setting.Eye);
         GpuProgram? current = null;
         Material? taken = null;
         bool hasWool = false;
@@ -306,6 +308,8 @@ internal sealed class Brush
         GpuProgram.Set(program["sunColour"], setting.Light.Sun);
         GpuProgram.Set(program["skyColour"], setting.Light.Sky);
         GpuProgram.Set(program["groundColour"], setting.Light.Ground);
+        GpuProgram.Set(program["lampPlaces"], lamps.Places);
+        GpuProgram.Set(program["lampColours"], lamps.Colors);
         GpuProgram.Set(program["hazeColour"], setting.Light.Haze);
         GpuProgram.Set(program["hazeRange"], setting.Light.HazeRange);
         GpuProgram.Set(program["hasShadows"], setting.Shadows is null ? 0 : 1);

@@ -16,5 +16,5 @@ internal readonly struct Daylight
         HazeRange = mood?.HazeRange ?? new(1e8f, 2e8f);
     }
 
-    private static Vector3 Linear(Color c) => new(MathF.Pow(c.R, 2.2f), MathF.Pow(c.G, 2.2f), MathF.Pow(c.B, 2.2f));
+    public static Vector3 Linear(Color c) => new(MathF.Pow(c.R, 2.2f), MathF.Pow(c.G, 2.2f), MathF.Pow(c.B, 2.2f));
 }

@@ -6,7 +6,10 @@ internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = 
 /// <summary>The compiled shaders for materials, each made when it is first needed.</summary>
 internal sealed class Programs
 {
-    private readonly Dictionary<(Shader Shader, Shape Shape, bool IsPainted), GpuProgram> programs = [];
+    private readonly Dictionary<(Shader Shader, Shape Shape, bool IsPainted, bool IsLit, string Keywords), GpuProgram> programs = [];
+
+    /// <summary>Lamps shine where it draws now.</summary>
+    public bool HasLamps { get; set; }
 
     /// <summary>With fewer looks at shadows and grain. Shaders are made anew when it changes.</summary>
     public bool IsPlain
@@ -26,13 +29,16 @@ internal sealed class Programs
         var shader = material.Shader;
         bool isToy = shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
         bool isPainted = isToy && IsPainted(material, block);
-        if (programs.TryGetValue((shader, shape, isPainted), out var known)) return known;
+        var kind = (shader, shape, isPainted, isToy && HasLamps, material.Keywords);
+        if (programs.TryGetValue(kind, out var known)) return known;
         var defines = new List<string>(DefinesOf(shader));
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
         if (isPainted) defines.Add("PAINTED");
         if (IsPlain) defines.AddRange(isPainted ? ["PLAIN"] : ["PLAIN", "PLAIN_LIGHT"]);
+        if (isToy && HasLamps) defines.Add("LAMPS");
+        defines.AddRange(material.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));
         var file = isToy ? "toy" : "flat";
-        return programs[(shader, shape, isPainted)] = new GpuProgram(file, file, [.. defines], shader);
+        return programs[kind] = new GpuProgram(file, file, [.. defines], shader);
     }
 
     /// <summary>Whether more than the colours of the mesh is on it. Most things have none of that, and are spared the work.</summary>

@@ -21,7 +21,7 @@ public class Material : Asset
     private Shader shader;
     private Value[] values;
     private Dictionary<int, Value>? others;                 // of earlier shaders: one of them may come back
-    private HashSet<string>? keywords;
+    private SortedSet<string>? keywords;
     private int? queue;
 
     public Material() : this(Shader.Toy) { }
@@ -62,7 +62,8 @@ public class Material : Asset
     public Texture? MainTexture { get => Get<Texture>(mainTexture); set => Set(mainTexture, value); }
 
     internal Value[] Values => values;
-    internal IReadOnlyCollection<string> Keywords => keywords ?? (IReadOnlyCollection<string>)[];
+    /// <summary>Those that are on, with spaces between: what its shader does besides.</summary>
+    internal string Keywords { get; private set; } = "";
 
     // ---- What a settings file can say ----
 
@@ -115,7 +116,9 @@ public class Material : Asset
     public bool HasKeyword(string keyword) => keywords?.Contains(keyword) ?? false;
     public void Keyword(string keyword, bool on)
     {
-        if (on ? (keywords ??= []).Add(keyword) : keywords?.Remove(keyword) ?? false) Version++;
+        if (!(on ? (keywords ??= []).Add(keyword) : keywords?.Remove(keyword) ?? false)) return;
+        Keywords = string.Join(' ', keywords!);
+        Version++;
     }
 
     internal static T? Read<T>(in Value value)
@@ -135,7 +138,7 @@ public class Material : Asset
         var copy = new Material(shader) { Name = Name, queue = queue, RenderTypeTag = RenderTypeTag };
         values.CopyTo(copy.values, 0);
         if (others is not null) copy.others = new(others);
-        if (keywords is not null) copy.keywords = [.. keywords];
+        if (keywords is not null) (copy.keywords, copy.Keywords) = ([.. keywords], Keywords);
         return copy;
     }
 

@@ -77,6 +77,23 @@ public sealed class PictureTests : IDisposable
         AssertNear(Color.Black, At(80, 0));
     }
 
+    [Theory]
+    [InlineData(false, false, 1, 1, 1)]                      // the white plate as it is
+    [InlineData(false, true, 0, 1, 0)]                       // dyed
+    [InlineData(true, false, 0, 0, 1)]                       // white takes the highlight's colour
+    public void Keywords_say_what_the_grey_shader_does(bool colorsGrey, bool usesVertexColors, float r, float g, float b)
+    {
+        Gui();
+        var plate = Plate(green, Vector3.Zero);
+        var grey = new Material(Shader.Grayscale);
+        grey.Set("_GrayscaleHighlightColor", blue);
+        grey.Keyword("USE_GRAYSCALE_COLORING", colorsGrey);
+        grey.Keyword("USE_VERTEX_COLORS", usesVertexColors);
+        plate.SharedMaterial = grey;
+        play.Step();
+        AssertNear(new(r, g, b), At(0, 0));
+    }
+
     // ---- Filters, targets, the last picture ----
 
     private sealed class Swap : Component, IPictureFilter
@@ -207,6 +224,24 @@ public sealed class PictureTests : IDisposable
         walker.Transform.LocalScale = new(3);
         play.Step();
         Assert.True(At(70, 0).R < bare.R - 0.1f);
+    }
+
+    [Theory, InlineData("Low"), InlineData("High")]
+    public void A_lamp_shines_on_what_is_near_while_it_is_on(string level)
+    {
+        Quality.Set(Quality.Find(level));
+        Place().Tansy.SetActive(false);
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
+        play.Step();
+        var (near, far) = (At(0, 0), At(250, 0));
+        var lamp = Objects.New("Lamp").Add<Light>();
+        (lamp.Transform.LocalPosition, lamp.Color, lamp.Range) = (new(0, 1, 0), blue, 3);
+        play.Step();
+        Assert.True(At(0, 0).B > near.B + 0.1f, $"{At(0, 0)} after {near}");
+        AssertNear(far, At(250, 0));
+        lamp.Enabled = false;
+        play.Step();
+        AssertNear(near, At(0, 0));
     }
 
     [Fact]
