@@ -12,14 +12,17 @@ public static class World
     public static void Physics_step()
     {
         Dice.Seed(1);
-        BuildTown(out var walkers);
+        BuildTown(out var walkers, out var balls);
         float time = 0;
         var (step, bytes) = Measurements.Time(() =>
         {
             time += 1 / 60f;
             for (int i = 0; i < walkers.Length; i++) walkers[i].Position = Along(i, time);
+            // Somebody kicks each of them every other second, so that they never all lie still.
+            var ball = balls[FrameLoop.FrameCount / 6 % balls.Length];
+            if (FrameLoop.FrameCount % 6 == 0) ball.AddImpulse(new(FrameLoop.FrameCount % 4 - 1.5f, 3, FrameLoop.FrameCount % 5 - 2), ball.Transform.Position);
             FrameLoop.Step(1 / 60f);
-        }, times: 600, warmUp: 1200);
+        }, times: 6000, warmUp: 20_000);                     // the runtime takes a second or two to make it quick
         Measurements.Say("physics: 1,000 fixed, 30 walkers, 20 balls", step, "ms", 0.15);
         Measurements.Say("physics: garbage of that step", bytes, "bytes", 1);
     }
@@ -28,7 +31,7 @@ public static class World
     public static void Physics_queries()
     {
         Dice.Seed(1);
-        BuildTown(out _);
+        BuildTown(out _, out _);
         FrameLoop.Step(1 / 60f);
         Say("ray down, all hits", () => Physics.RaycastAll(new Ray(Somewhere(250), -Vector3.UnitY), hits, 500));
         Say("level ray of 60 m, all hits", () => Physics.RaycastAll(new Ray(Somewhere(0.5f), Vector3.UnitX), hits, 60));
@@ -114,7 +117,7 @@ public static class World
         static Vector2[] Outline(JsonElement points) => [.. points.EnumerateArray().Select(point => new Vector2(point[0].GetSingle(), point[1].GetSingle()))];
     }
 
-    private static void BuildTown(out Transform[] walkers)
+    private static void BuildTown(out Transform[] walkers, out Rigidbody[] balls)
     {
         var ground = Objects.New("Ground");
         ground.Transform.Position = new(0, -0.5f, 0);
@@ -133,12 +136,13 @@ public static class World
             walker.Add<CapsuleCollider>().Center = new(0, 1, 0);
             walkers[i] = walker.Transform;
         }
-        for (int i = 0; i < 20; i++)
+        balls = new Rigidbody[20];
+        for (int i = 0; i < balls.Length; i++)
         {
             var ball = Objects.New("Ball");
             ball.Transform.Position = Somewhere(2);
             ball.Add<SphereCollider>().Radius = 0.25f;
-            ball.Add<Rigidbody>();
+            balls[i] = ball.Add<Rigidbody>();
         }
     }
 
