@@ -143,6 +143,7 @@ public sealed class TravelTests
         spot = new Vector3(-1, 0, -3);
         Ball().Position = spot + new Vector3(0, 0.02f, 0);
         play.StepFor(1);
+        play.OpenMap();
         play.Restart();
         play.StartIn("SaltmereBay");
         Assert.InRange(Vector3.Distance(Ball().Position, spot), 0, 0.1f);
