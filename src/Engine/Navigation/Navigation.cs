@@ -16,6 +16,7 @@ public static class Navigation
     private static readonly List<NavigationMesh> meshes = [];
     private static readonly List<NavigationObstacle> obstacles = [];
     private static readonly List<string> areas = [];
+    private static int? terrain;                            // the layer's bit
 
     static Navigation()
     {
@@ -113,7 +114,7 @@ public static class Navigation
     {
         normal = Vector3.UnitY;
         float height = mesh.Transform.Position.Y;
-        if (!Physics.Raycast(new Ray(new Vector3(at.X, height + Sky, at.Y), -Vector3.UnitY), out var hit, Sky * 2, Layers.Mask("Terrain"), TriggerMode.Ignore)) return new Vector3(at.X, height, at.Y);
+        if (!Physics.Raycast(new Ray(new Vector3(at.X, height + Sky, at.Y), -Vector3.UnitY), out var hit, Sky * 2, terrain ??= Layers.Mask("Terrain"), TriggerMode.Ignore)) return new Vector3(at.X, height, at.Y);
         normal = hit.Normal;
         return new Vector3(at.X, hit.Point.Y, at.Y);
     }
@@ -123,6 +124,7 @@ public static class Navigation
         meshes.Clear();
         obstacles.Clear();
         ObstacleVersion = 0;
+        terrain = null;
         areas.Clear();
         areas.AddRange(["Walkable", "CharacterOnly"]);
     }

@@ -45,9 +45,10 @@ internal static class GroundBuilder
             var middle = face.InteriorPoint;
             if (inside.Locate(middle.Coordinate) != NetTopologySuite.Geometries.Location.Interior) continue;        // a hole
             int area = named.LastOrDefault(one => one.Shape!.Contains(middle)).Area;
-            foreach (var triangle in new ConstrainedDelaunayTriangulator(face).GetTriangles())
+            foreach (var triangle in new PolygonTriangulator(face).GetTriangles())
                 triangles.Add(new(Point(triangle.GetCoordinate(0)), Point(triangle.GetCoordinate(1)), Point(triangle.GetCoordinate(2)), area));
         }
+        Rounder.Improve(points, triangles);
         return new Ground([.. points], [.. triangles]);
 
         int Point(Coordinate at)
