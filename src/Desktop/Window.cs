@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using Desktop.Drawing;
 using Raylib_cs;
 
@@ -21,6 +22,8 @@ internal sealed class Window : IDisposable
 
     public Window(int width, int height, string title, bool isHidden = false)
     {
+        // Without a display the library would end the program without a word.
+        if (OperatingSystem.IsLinux() && !HasDisplay()) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | (isHidden ? ConfigFlags.HiddenWindow : ConfigFlags.VSyncHint));
         Raylib.InitWindow(width, height, title);
@@ -80,6 +83,19 @@ internal sealed class Window : IDisposable
         if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();
         if (mode == FullScreenMode.Windowed) Raylib.SetWindowSize((int)size.X, (int)size.Y);
     }
+
+    private static bool HasDisplay()
+    {
+        nint display = XOpenDisplay(0);
+        if (display != 0) XCloseDisplay(display);
+        return display != 0;
+    }
+
+    [DllImport("libX11.so.6")]
+    private static extern nint XOpenDisplay(nint name);
+
+    [DllImport("libX11.so.6")]
+    private static extern int XCloseDisplay(nint display);
 
     private static void ShowIcon()
     {
