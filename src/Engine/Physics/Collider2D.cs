@@ -37,7 +37,7 @@ public abstract class Collider2D : Component
         if (IsInside(point)) return true;
         float radius = WorldRadius;
         for (int i = 0; i < outline.Length && radius > 0; i++)
-            if (Vector2.DistanceSquared(Nearest(outline[i], outline[(i + 1) % outline.Length], point), point) <= radius * radius) return true;
+            if (Vector2.DistanceSquared(Flat.Nearest(outline[i], outline[(i + 1) % outline.Length], point), point) <= radius * radius) return true;
         return false;
     }
 
@@ -111,20 +111,11 @@ public abstract class Collider2D : Component
         return isInside;
     }
 
-    private static Vector2 Nearest(Vector2 a, Vector2 b, Vector2 point)
-    {
-        var side = b - a;
-        float length = side.LengthSquared();
-        return length == 0 ? a : a + side * Math.Clamp(Vector2.Dot(point - a, side) / length, 0, 1);
-    }
-
     private static float Distance(Vector2 a, Vector2 b, Vector2 c, Vector2 d)
     {
-        if (Side(a, b, c) * Side(a, b, d) < 0 && Side(c, d, a) * Side(c, d, b) < 0) return 0;
-        return MathF.Sqrt(Math.Min(Math.Min(Vector2.DistanceSquared(Nearest(a, b, c), c), Vector2.DistanceSquared(Nearest(a, b, d), d)),
-            Math.Min(Vector2.DistanceSquared(Nearest(c, d, a), a), Vector2.DistanceSquared(Nearest(c, d, b), b))));
-
-        static float Side(Vector2 a, Vector2 b, Vector2 p) => (b.X - a.X) * (p.Y - a.Y) - (b.Y - a.Y) * (p.X - a.X);
+        if (Flat.Cross(b - a, c - a) * Flat.Cross(b - a, d - a) < 0 && Flat.Cross(d - c, a - c) * Flat.Cross(d - c, b - c) < 0) return 0;
+        return MathF.Sqrt(Math.Min(Math.Min(Vector2.DistanceSquared(Flat.Nearest(a, b, c), c), Vector2.DistanceSquared(Flat.Nearest(a, b, d), d)),
+            Math.Min(Vector2.DistanceSquared(Flat.Nearest(c, d, a), a), Vector2.DistanceSquared(Flat.Nearest(c, d, b), b))));
     }
 }
 

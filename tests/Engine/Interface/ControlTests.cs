@@ -68,6 +68,31 @@ public sealed class ControlTests
     }
 
     [Fact]
+    public void A_bar_and_its_view_lead_each_other_and_beyond_the_ends_nothing_is_told()
+    {
+        using var stage = new Stage();
+        var view = View(stage);
+        var bar = stage.New<Scrollbar>("Bar", 420, 100, 20, 300);
+        bar.HandleRect = stage.New<Image>("Handle", 0, 0, 0, 0, bar.Transform).Rect;
+        view.VerticalScrollbar = bar;
+        view.Enabled = false;
+        view.Enabled = true;                                                // it listens from then on
+        var told = new List<float>();
+        bar.Changed.Add(told.Add);
+        stage.Play.Step();
+        Assert.Equal((1, 0.3f), (bar.Value, bar.Size));
+
+        stage.Hand.Drag(new(430, 390), new(430, 285));                       // half of the way that the handle has
+        Assert.Equal(0.5f, bar.Value, 2);
+        Assert.Equal(0.5f, view.VerticalNormalized, 2);
+        stage.Hand.Move(new(430, -500));
+        int count = told.Count;
+        stage.Hand.Move(new(430, -600));
+        bar.Value = -3;
+        Assert.Equal((0, count), (bar.Value, told.Count));
+    }
+
+    [Fact]
     public void A_slider_follows_its_knob_and_keeps_its_value_from_nonsense()
     {
         using var stage = new Stage();

@@ -15,7 +15,7 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
         get => value;
         set
         {
-            if (float.IsNaN(value) || this.value == value) return;
+            if (float.IsNaN(value) || this.value == Math.Clamp(value, 0, 1)) return;
             this.value = Math.Clamp(value, 0, 1);
             ShowValue();
             if (HasOwner && !Object.IsTemplate) Changed.Invoke(this.value);
@@ -28,7 +28,7 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
         get => size;
         set
         {
-            if (size == value) return;
+            if (size == Math.Clamp(value, 0.05f, 1)) return;
             size = Math.Clamp(value, 0.05f, 1);
             ShowValue();
         }

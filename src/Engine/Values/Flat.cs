@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Plane geometry of the ground as seen from above.</summary>
+/// <summary>Plane geometry: of the ground as seen from above, and of flat things as seen from the front.</summary>
 internal static class Flat
 {
     /// <summary>Positive when b points to the left of a.</summary>
