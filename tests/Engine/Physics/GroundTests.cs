@@ -128,4 +128,28 @@ public sealed class GroundTests
             if (Physics.Raycast(new Ray(collider.Bounds.Center + new Vector3(i % 10 - 4.5f, 250, i / 10 - 4.5f), -Vector3.UnitY), out var hit, 500) && Math.Abs(hit.Point.Y) < 1) found++;
         Assert.Equal(100, found);
     }
+
+    /// <summary>Balls have a quick way of their own to find the nearest triangle; the other one asks each triangle.</summary>
+    [Theory, InlineData(1, 1, 1), InlineData(2.5f, 2.5f, 2.5f), InlineData(-0.7f, 0.7f, 0.7f), InlineData(1, 2, 1)]
+    public void A_ball_touches_hilly_land_where_its_surface_is(float x, float y, float z)
+    {
+        using var play = new Play();
+        Dice.Seed(5);
+        var land = Land(static (x, z) => MathF.Sin(x * 1.7f) * MathF.Cos(z));
+        land.Transform.LocalScale = new(x, y, z);
+        land.Transform.LocalEuler = new(10, 40, 0);
+        var ball = Objects.New("Ball").Add<SphereCollider>();
+        int touching = 0;
+        for (int i = 0; i < 300; i++)
+        {
+            ball.Radius = Dice.Range(0.05f, 2);
+            ball.Transform.Position = land.Transform.ToWorld(new(Dice.Range(-12f, 12f), Dice.Range(-2f, 3f), Dice.Range(-12f, 12f)));
+            ball.Enabled = true;
+            bool touches = Physics.Penetrate(land, ball);
+            ball.Enabled = false;
+            Assert.Equal(Physics.AnyInSphere(ball.Transform.Position, ball.Radius), touches);
+            if (touches) touching++;
+        }
+        Assert.InRange(touching, 30, 270);
+    }
 }

@@ -19,6 +19,7 @@ internal sealed class Surface : RigidBodyShape, IShape
     private readonly ulong firstId;                         // each triangle keeps contacts of its own
     private Matrix4x4 toWorld, toLocal;
     private bool isMirrored;
+    private float scale;                                    // 0 when it is not the same on all sides
 
     public Collider Collider { get; }
 
@@ -35,9 +36,13 @@ internal sealed class Surface : RigidBodyShape, IShape
         toWorld = place;
         if (!Matrix4x4.Invert(place, out toLocal)) toLocal = default;
         isMirrored = place.GetDeterminant() < 0;
+        var sizes = new Vector3(Row(0).Length(), Row(1).Length(), Row(2).Length());
+        scale = Vector3.Distance(sizes, new(sizes.X)) < 1e-3f * sizes.X ? sizes.X : 0;
         if (RigidBody is null) return;
         UpdateWorldBoundingBox();
         RigidBody.World.DynamicTree.Update(this);
+
+        Vector3 Row(int i) => new(toWorld[i, 0], toWorld[i, 1], toWorld[i, 2]);
     }
 
     // ---- Queries ----
@@ -54,6 +59,13 @@ internal sealed class Surface : RigidBodyShape, IShape
     public float Gap<T>(in T other, Quaternion turn, Vector3 at) where T : ISupportMappable
     {
         float gap = 0.1f;
+        if (scale > 0 && other is Solid { OriginalShape: SphereShape ball } solid)
+        {
+            // The wide circles around those who walk about are asked in each step, where many triangles stand: this is far quicker.
+            solid.GetCenter(out var middle);
+            var center = Vector3.Transform(middle, turn) + at;
+            return Math.Max(0, triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale) * scale - ball.Radius);
+        }
         ShapeHelper.CalculateBoundingBox(other, turn, at, out var box);
         Find(box.Min - new Vector3(gap), box.Max + new Vector3(gap));
         foreach (int i in found)

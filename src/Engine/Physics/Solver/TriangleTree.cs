@@ -155,6 +155,47 @@ internal sealed class TriangleTree
         }
     }
 
+    /// <summary>From a point to the nearest triangle; the limit when none lies within it.</summary>
+    public float Distance(Vector3 point, float limit)
+    {
+        if (Count == 0) return limit;
+        float nearest = limit * limit;
+        Span<int> open = stackalloc int[64];
+        int waiting = 1;
+        open[0] = 0;
+        var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(nodes);
+        while (waiting > 0)
+        {
+            ref var node = ref all[open[--waiting]];
+            if (Squared(node) >= nearest) continue;
+            if (node.Left >= 0 && waiting + 2 <= open.Length)
+            {
+                int second = Squared(all[node.Left]) <= Squared(all[node.Left + 1]) ? 1 : 0;
+                open[waiting++] = node.Left + second;
+                open[waiting++] = node.Left + 1 - second;   // looked at first
+                continue;
+            }
+            for (int i = node.First; i < node.First + node.Count; i++) nearest = Math.Min(nearest, Vector3.DistanceSquared(Nearest(i, point), point));
+        }
+        return MathF.Sqrt(nearest);
+
+        float Squared(in Node node) => Vector3.DistanceSquared(Vector3.Clamp(point, node.Min, node.Max), point);
+    }
+
+    private Vector3 Nearest(int triangle, Vector3 point)
+    {
+        var (a, b, c) = this[triangle];
+        var normal = Vector3.Cross(b - a, c - a);
+        if (normal != Vector3.Zero && IsWithin(a, b) && IsWithin(b, c) && IsWithin(c, a)) return point - normal * (Vector3.Dot(point - a, normal) / normal.LengthSquared());
+        Vector3 onAB = OnSide(a, b), onBC = OnSide(b, c), onCA = OnSide(c, a);
+        var nearer = Vector3.DistanceSquared(onAB, point) <= Vector3.DistanceSquared(onBC, point) ? onAB : onBC;
+        return Vector3.DistanceSquared(nearer, point) <= Vector3.DistanceSquared(onCA, point) ? nearer : onCA;
+
+        bool IsWithin(Vector3 from, Vector3 to) => Vector3.Dot(Vector3.Cross(to - from, point - from), normal) >= 0;
+        Vector3 OnSide(Vector3 from, Vector3 to) =>
+            (to - from) is var side && side == Vector3.Zero ? from : from + side * Math.Clamp(Vector3.Dot(point - from, side) / side.LengthSquared(), 0, 1);
+    }
+
     private bool Meets(int triangle, Vector3 from, Vector3 direction, out float distance)
     {
         var (a, b, c) = this[triangle];
