@@ -4,12 +4,15 @@ namespace Desktop.Drawing;
 
 /// <summary>What a view's things are drawn with: where they are seen from, and the light on them.</summary>
 /// <param name="Pixel">How large one is at a distance of 1.</param>
-internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells);
+/// <param name="Slope">From the middle of the picture to its upper edge, in metres, one metre away.</param>
+internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float Slope);
 
 /// <summary>Draws what a view has gathered.</summary>
 internal sealed class Brush
 {
     private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
+
+    private const float SmallFrom = 4;                       // metres from the middle of the picture to its upper edge
 
     private static readonly Material clear = new(Shader.Flat);
 
@@ -102,7 +105,7 @@ internal sealed class Brush
                 Pose(program, rig);
                 hasWool |= setting.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent;
             }
-            Submit(batch, view);
+            Submit(batch, view, IsSmall(batch, setting));
         }
         if (hasWool) DrawWool(view, setting);
         Rlgl.EnableDepthMask();
@@ -127,7 +130,7 @@ internal sealed class Brush
                 GpuProgram.Set(program["viewProjection"], sun);
             }
             if (rig is not null) Pose(program, rig);
-            Submit(batch, view);
+            Submit(batch, view, isPlain: true);
         }
     }
 
@@ -209,6 +212,8 @@ internal sealed class Brush
             {
                 if ((batch.Renderer as SkinnedRenderer)?.Rig is not { } rig || batch.Material.Shader != Shader.Toy || batch.Material.IsTransparent) continue;
                 if (Programs.IsPainted(batch.Material, batch.Renderer.Block) != isPainted) continue;
+                bool isSmall = IsSmall(batch, setting);
+                if (isSmall && shell < setting.WoolShells) continue;     // the outermost layer is all that one sees of it
                 if (program is null)
                 {
                     program = isPainted ? PaintedWool : Wool;
@@ -220,14 +225,17 @@ internal sealed class Brush
                 program.Take(batch.Material, batch.Renderer.Block, null);
                 Cull(batch.Material, batch.IsMirrored);
                 Pose(program, rig);
-                Submit(batch, view);
+                Submit(batch, view, isSmall);
             }
         }
     }
 
-    private void Submit(in Batch batch, View view)
+    /// <summary>So far away that a creature fills but a small part of the picture.</summary>
+    private static bool IsSmall(in Batch batch, in Setting setting) => batch.Far * setting.Slope > SmallFrom;
+
+    private void Submit(in Batch batch, View view, bool isPlain)
     {
-        Triangles += batch.Mesh.Draw(batch.Part, view.Instances, batch.First, batch.Count);
+        Triangles += batch.Mesh.Draw(batch.Part, view.Instances, batch.First, batch.Count, isPlain);
         Draws++;
     }
 

@@ -110,7 +110,8 @@ internal sealed unsafe class ScreenPainter : Painter
         // Seen from infinitely far, all is looked at from one side.
         var eye = camera.Orthographic ? position - way * Faraway : position;
         float pixel = 2 / area.Height * (camera.Orthographic ? camera.OrthographicSize / Faraway : MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians));
-        var setting = new Setting(viewProjection, eye, camera.Transform.Right, camera.Transform.Up, pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells);
+        var setting = new Setting(viewProjection, eye, camera.Transform.Right, camera.Transform.Up, pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells,
+            Slope: camera.Orthographic ? 0 : MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians));
         brush.Draw(view, setting);
         if (camera.CullingMask.Has(0))
             for (int i = 0; i < copyCount; i++) brush.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, view, setting);
@@ -180,7 +181,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Rlgl.ColorMask(false, false, false, false);
         GpuTarget.Clear(Color.Black);                        // only the depth
         Rlgl.ColorMask(true, true, true, true);
-        brush.Draw(view, new Setting(viewProjection, new(0, 0, -Faraway), Vector3.UnitX, Vector3.UnitY, 1 / Faraway, new Daylight(null), null, 0));
+        brush.Draw(view, new Setting(viewProjection, new(0, 0, -Faraway), Vector3.UnitX, Vector3.UnitY, 1 / Faraway, new Daylight(null), null, WoolShells: 0, Slope: 0));
     }
 
     // ---- Filters ----

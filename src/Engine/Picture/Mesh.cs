@@ -18,6 +18,9 @@ public class Mesh : Asset
     public Vector3[] Uv4 { get; set { field = value; Apply(); } } = [];
     public int[] Triangles { get; set { field = value; Apply(); } } = [];
 
+    /// <summary>Fewer, between the same vertices, for creatures that look small; empty where nobody has worked them out.</summary>
+    public int[] PlainTriangles { get; set; } = [];
+
     /// <summary>Up to four bones each, as indices into <see cref="Bones"/>, with their shares.</summary>
     public Vector4[] BoneIndices { get; set { field = value; Apply(); } } = [];
     public Vector4[] BoneWeights { get; set { field = value; Apply(); } } = [];
@@ -44,7 +47,7 @@ public class Mesh : Asset
         Vertices = Normals = Uv4 = [];
         Colors = [];
         Uv = Uv2 = Uv3 = [];
-        Triangles = PartEnds = [];
+        Triangles = PlainTriangles = PartEnds = [];
     }
 
     protected internal override Asset MakeCopy()
@@ -61,7 +64,7 @@ public class Mesh : Asset
         return copy;
     }
 
-    private Mesh MemberwiseCopy() => new() { Name = Name, BoneIndices = BoneIndices, BoneWeights = BoneWeights, Bones = Bones, PartEnds = PartEnds };
+    private Mesh MemberwiseCopy() => new() { Name = Name, BoneIndices = BoneIndices, BoneWeights = BoneWeights, Bones = Bones, PartEnds = PartEnds, PlainTriangles = PlainTriangles };
 
     private Box Measure()
     {

@@ -13,6 +13,7 @@ internal static class ModelReader
 {
     private const float CellSize = 6;                        // large still meshes are cut up, so that what is out of view is not drawn
     private const int LargeMesh = 3000;                      // triangles
+    private const float PlainShare = 0.3f;                   // of a creature's triangles are left when it looks small
 
     /// <summary>What can be read on any thread.</summary>
     public sealed record File(Node[] Nodes, Clip[] Clips);
@@ -154,6 +155,7 @@ internal static class ModelReader
             var (joint, atRest) = skin.GetJoint(i);
             whole.Bones[i] = new Bone(joint.Name, mirror * atRest * mirror);
         }
+        whole.PlainTriangles = Simplifier.Simplify(whole, PlainShare);
         return [whole];
     }
 

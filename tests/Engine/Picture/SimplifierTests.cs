@@ -1,0 +1,35 @@
+namespace Engine.Tests;
+
+/// <summary>Creatures that look small are drawn with fewer triangles, and must not be told by it.</summary>
+public sealed class SimplifierTests
+{
+    [Theory, InlineData("Models/tansy"), InlineData("Models/Crowd/mare"), InlineData("Models/Crowd/stallion-ribbons")]
+    public void A_creature_keeps_its_size_and_each_of_its_colours(string path)
+    {
+        using var play = new Play();
+        var mesh = Resources.Load<SceneObject>(path)!.InChildren<SkinnedRenderer>(inactive: true)!.DrawnMesh!;
+        Assert.InRange(mesh.PlainTriangles.Length / (float)mesh.Triangles.Length, 0.2f, 0.45f);
+
+        foreach (var color in mesh.Uv2.Distinct())
+        {
+            var (whole, plain) = (Measure(mesh, mesh.Triangles, color), Measure(mesh, mesh.PlainTriangles, color));
+            Assert.InRange(Vector3.Distance(whole.Box.Min, plain.Box.Min) + Vector3.Distance(whole.Box.Max, plain.Box.Max), 0, 0.08f);
+            Assert.InRange(plain.Area / whole.Area, 0.45f, 1.1f);         // seams become thin, but stay
+        }
+    }
+
+    /// <summary>All that has one surface and dye.</summary>
+    private static (Box Box, float Area) Measure(Mesh mesh, int[] triangles, Vector2 color)
+    {
+        Vector3 min = new(float.MaxValue), max = new(float.MinValue);
+        float area = 0;
+        for (int i = 0; i < triangles.Length; i += 3)
+        {
+            if (mesh.Uv2[triangles[i]] != color) continue;
+            var (a, b, c) = (mesh.Vertices[triangles[i]], mesh.Vertices[triangles[i + 1]], mesh.Vertices[triangles[i + 2]]);
+            area += Vector3.Cross(b - a, c - a).Length() / 2;
+            (min, max) = (Vector3.Min(min, Vector3.Min(a, Vector3.Min(b, c))), Vector3.Max(max, Vector3.Max(a, Vector3.Max(b, c))));
+        }
+        return (Box.Between(min, max), area);
+    }
+}
