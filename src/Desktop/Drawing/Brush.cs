@@ -103,7 +103,7 @@ internal sealed class Brush
             if (skin?.Rig is { } rig)
             {
                 Pose(program, rig);
-                hasWool |= setting.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent;
+                hasWool |= setting.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && !IsSmall(batch, setting);
             }
             Submit(batch, view, IsSmall(batch, setting));
         }
@@ -212,8 +212,7 @@ internal sealed class Brush
             {
                 if ((batch.Renderer as SkinnedRenderer)?.Rig is not { } rig || batch.Material.Shader != Shader.Toy || batch.Material.IsTransparent) continue;
                 if (Programs.IsPainted(batch.Material, batch.Renderer.Block) != isPainted) continue;
-                bool isSmall = IsSmall(batch, setting);
-                if (isSmall && shell < setting.WoolShells) continue;     // the outermost layer is all that one sees of it
+                if (IsSmall(batch, setting)) continue;
                 if (program is null)
                 {
                     program = isPainted ? PaintedWool : Wool;
@@ -225,12 +224,12 @@ internal sealed class Brush
                 program.Take(batch.Material, batch.Renderer.Block, null);
                 Cull(batch.Material, batch.IsMirrored);
                 Pose(program, rig);
-                Submit(batch, view, isSmall);
+                Submit(batch, view, isPlain: false);
             }
         }
     }
 
-    /// <summary>So far away that a creature fills but a small part of the picture.</summary>
+    /// <summary>So far away that a creature fills but a small part of the picture: nobody sees single hairs.</summary>
     private static bool IsSmall(in Batch batch, in Setting setting) => batch.Far * setting.Slope > SmallFrom;
 
     private void Submit(in Batch batch, View view, bool isPlain)
