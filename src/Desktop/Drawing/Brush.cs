@@ -12,7 +12,7 @@ internal sealed class Brush
 {
     private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
 
-    private const float SmallFrom = 4;                       // metres from the middle of the picture to its upper edge
+    private const float SmallFrom = 3.2f;                    // metres from the middle of the picture to its upper edge
 
     private static readonly Material clear = new(Shader.Flat);
 
