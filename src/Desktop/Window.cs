@@ -23,10 +23,12 @@ internal sealed class Window : IDisposable
     public Window(int width, int height, string title, bool isHidden = false)
     {
         // Without a display the library would end the program without a word.
-        if (OperatingSystem.IsLinux() && !HasDisplay()) throw new NotSupportedException("no window can be opened: is there a display?");
+        nint display = OperatingSystem.IsLinux() ? XOpenDisplay(0) : 0;
+        if (OperatingSystem.IsLinux() && display == 0) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | (isHidden ? ConfigFlags.HiddenWindow : ConfigFlags.VSyncHint));
         Raylib.InitWindow(width, height, title);
+        if (display != 0) XCloseDisplay(display);            // not before: some displays begin anew when nobody is left
         if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetWindowMinSize(640, 360);
         Raylib.SetExitKey(KeyboardKey.Null);                 // Escape is the back button
@@ -82,13 +84,6 @@ internal sealed class Window : IDisposable
         bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
         if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();
         if (mode == FullScreenMode.Windowed) Raylib.SetWindowSize((int)size.X, (int)size.Y);
-    }
-
-    private static bool HasDisplay()
-    {
-        nint display = XOpenDisplay(0);
-        if (display != 0) XCloseDisplay(display);
-        return display != 0;
     }
 
     [DllImport("libX11.so.6")]

@@ -25,7 +25,7 @@ internal sealed class PlayedProgram : IDisposable
     public PlayedProgram(string player)
     {
         this.player = player;
-        screen = Start("Xvfb", ["-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp"], null);
+        screen = Start("Xvfb", ["-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
         display = ":" + screen.StandardOutput.ReadLine();
         Open();
     }
