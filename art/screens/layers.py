@@ -19,10 +19,10 @@ def size_of(picture):
 
 
 def pack(picture):
-    """256 colours, well chosen and mixed, are enough for most pictures; those that would suffer (99) keep all."""
+    """256 colours, well chosen and mixed, are enough for felt and wool."""
     result = subprocess.run(
-        ["pngquant", "--force", "--strip", "--speed", "1", "--quality", "75-100", "--ext", ".png", picture])
-    if result.returncode not in (0, 99):
+        ["pngquant", "--force", "--strip", "--speed", "1", "--ext", ".png", picture])
+    if result.returncode != 0:
         sys.exit(f"{picture} could not be packed")
 
 
