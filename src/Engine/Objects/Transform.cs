@@ -273,6 +273,8 @@ public class Transform : Component
         Parent?.OnChildrenChanged();
     }
 
+    internal void ForgetChildren() => children = none;
+
     // ---- For rectangles, whose place follows from their parent's size ----
 
     protected virtual Vector3 GetLocalPosition() => position;

@@ -11,6 +11,8 @@ public class StageView : Theatre.StageView
         base.OnViewLoaded(parameters);
         if (Stage is not Stage stage) return;
         stage.Loaded += OnStageLoaded;
+        // The screen before ends with this frame: what it leaves behind must not stand beside the new place.
+        Resources.UnloadUnused().Completed += static () => GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
         stage.Initialize();
     }
 

@@ -123,4 +123,24 @@ public sealed class LifeTests
             Assert.Throws<MissingObjectException>(use);
         Assert.Equal("Other does not have a Diary.", Assert.Throws<MissingComponentException>(() => other.Object.Need<Diary>()).Message);
     }
+
+    [Fact]
+    public void Whoever_keeps_one_part_of_what_is_gone_keeps_nothing_else()
+    {
+        using var play = new Play();
+        var (part, rest) = Make();
+        play.Step(2);
+        GC.Collect();
+        Assert.False(rest.TryGetTarget(out _));
+        GC.KeepAlive(part);
+
+        [System.Runtime.CompilerServices.MethodImpl(System.Runtime.CompilerServices.MethodImplOptions.NoInlining)]
+        static (Component, WeakReference<SceneObject>) Make()
+        {
+            var part = Objects.New("House").Add<Diary>();
+            var rest = Objects.New("Furniture", part.Transform);
+            Objects.Destroy(part.Object);
+            return (part, new(rest));
+        }
+    }
 }

@@ -184,9 +184,8 @@ public sealed partial class FlowManager
     /// <summary>While nobody sees it.</summary>
     private static IEnumerator CleanMemory()
     {
-        GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
         yield return Resources.UnloadUnused();
-        GC.WaitForPendingFinalizers();
+        GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
     }
 
     // ---- The loading screen ----
