@@ -9,9 +9,14 @@ public enum TextureWrap { Clamp, Repeat }
 /// A picture in memory, its first pixel in the lower left corner. Who draws it looks at <see cref="Version"/> for changes. One that was
 /// destroyed is drawn white.
 /// </summary>
+/// <remarks>
+/// Once the graphics card has its copy, the pixels of a file are let go; whoever asks for them has them read again, and then they stay.
+/// </remarks>
 public class Texture : Asset
 {
     private Color32[]? pixels;
+    private Func<DecodedPicture>? file;                      // as long as nobody can have changed them
+    private BitArray? solid;
 
     public int Width { get; private set; }
     public int Height { get; private set; }
@@ -20,7 +25,25 @@ public class Texture : Asset
     public int Version { get; private set; }
 
     /// <summary>Row by row from below. After writing call <see cref="Apply"/>.</summary>
-    public Span<Color32> Pixels => pixels ??= new Color32[Width * Height];
+    public Span<Color32> Pixels
+    {
+        get
+        {
+            _ = Seen;
+            (file, solid) = (null, null);
+            return pixels;
+        }
+    }
+
+    /// <summary>For those who promise not to write.</summary>
+    internal ReadOnlySpan<Color32> Seen
+    {
+        get
+        {
+            if (pixels is null && file?.Invoke() is { } again) (Width, Height, pixels) = (again.Width, again.Height, again.Pixels);
+            return pixels ??= new Color32[Width * Height];
+        }
+    }
 
     public Texture() : this(1, 1) { }
 
@@ -31,7 +54,7 @@ public class Texture : Asset
 
     public void Resize(int width, int height)
     {
-        (Width, Height, pixels) = (width, height, null);
+        (Width, Height, pixels, file, solid) = (width, height, null, null, null);
         Apply();
     }
 
@@ -53,12 +76,23 @@ public class Texture : Asset
         return Color.Lerp(Color.Lerp(At(left, low), At(left + 1, low), x - left), Color.Lerp(At(left, low + 1), At(left + 1, low + 1), x - left), y - low);
     }
 
-    private Color At(int x, int y)
+    /// <summary>Whether there is more to be seen than to be seen through.</summary>
+    public bool IsSolid(float u, float v)
+    {
+        if (Width == 0 || Height == 0) return true;
+        int place = PlaceOf((int)MathF.Floor(u * Width), (int)MathF.Floor(v * Height));
+        if (solid is not null) return solid[place];
+        return file is not null || Seen[place].A > 127;      // a file without clear parts
+    }
+
+    private Color At(int x, int y) => Pixels[PlaceOf(x, y)];
+
+    private int PlaceOf(int x, int y)
     {
         (x, y) = Wrap == TextureWrap.Repeat
             ? ((x % Width + Width) % Width, (y % Height + Height) % Height)
             : (Math.Clamp(x, 0, Width - 1), Math.Clamp(y, 0, Height - 1));
-        return Pixels[y * Width + x];
+        return y * Width + x;
     }
 
     // ---- Picture files ----
@@ -67,6 +101,7 @@ public class Texture : Asset
     public bool Decode(ReadOnlySpan<byte> file)
     {
         var read = DecodedPicture.Read(file);
+        (this.file, solid) = (null, null);
         if (read is null) (Width, Height, pixels) = (1, 1, [new Color32(255, 255, 255, 255)]);
         else (Width, Height, pixels) = (read.Width, read.Height, Format == TextureFormat.Alpha8 ? AsMask(read.Pixels) : read.Pixels);
         Apply();
@@ -85,7 +120,7 @@ public class Texture : Asset
     {
         using var bitmap = new SKBitmap(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Unpremul));
         var to = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan());
-        for (int y = 0; y < Height; y++) Pixels.Slice(y * Width, Width).CopyTo(to[((Height - 1 - y) * Width)..]);
+        for (int y = 0; y < Height; y++) Seen.Slice(y * Width, Width).CopyTo(to[((Height - 1 - y) * Width)..]);
         using var pixmap = bitmap.PeekPixels()!;
         using var data = pixmap.Encode(new SKPngEncoderOptions(SKPngEncoderFilterFlags.Sub, 1));
         return data!.ToArray();
@@ -94,19 +129,26 @@ public class Texture : Asset
     protected internal override Asset MakeCopy()
     {
         var copy = new Texture(Width, Height, Format) { Name = Name, Wrap = Wrap };
-        copy.SetPixels(Pixels);
+        copy.SetPixels(Seen);
         return copy;
     }
 
-    internal void Take(DecodedPicture read)
+    /// <param name="again">Reads the same once more.</param>
+    internal void Take(DecodedPicture read, Func<DecodedPicture>? again = null)
     {
-        (Width, Height, pixels) = (read.Width, read.Height, read.Pixels);
+        (Width, Height, pixels, solid, file) = (read.Width, read.Height, read.Pixels, read.Solid, again);
         Apply();
+    }
+
+    internal void LetGo()
+    {
+        if (file is not null) pixels = null;
     }
 }
 
 /// <summary>A picture file's pixels, read on any thread.</summary>
-internal sealed record DecodedPicture(int Width, int Height, Color32[] Pixels)
+/// <param name="Solid">Those that are to be seen, where others are clear: a touch asks for it long after the pixels are gone.</param>
+internal sealed record DecodedPicture(int Width, int Height, Color32[] Pixels, BitArray? Solid = null)
 {
     public static DecodedPicture? Read(ReadOnlySpan<byte> file)
     {
@@ -114,14 +156,33 @@ internal sealed record DecodedPicture(int Width, int Height, Color32[] Pixels)
         using var codec = SKCodec.Create(data);
         if (codec is null) return null;
         var info = new SKImageInfo(codec.Info.Width, codec.Info.Height, SKColorType.Rgba8888, SKAlphaType.Unpremul);
-        var topDown = new Color32[info.Width * info.Height];
+        var pixels = new Color32[info.Width * info.Height];
         unsafe
         {
-            fixed (Color32* to = topDown)
+            fixed (Color32* to = pixels)
                 if (codec.GetPixels(info, (nint)to) is not (SKCodecResult.Success or SKCodecResult.IncompleteInput)) return null;
         }
-        var pixels = new Color32[topDown.Length];
-        for (int y = 0; y < info.Height; y++) topDown.AsSpan(y * info.Width, info.Width).CopyTo(pixels.AsSpan((info.Height - 1 - y) * info.Width));
-        return new(info.Width, info.Height, pixels);
+        TurnOver(pixels, info.Width);
+        return new(info.Width, info.Height, pixels, codec.Info.IsOpaque ? null : SolidOf(pixels));
+    }
+
+    private static BitArray SolidOf(Color32[] pixels)
+    {
+        var words = new int[(pixels.Length + 31) / 32];
+        for (int i = 0; i < pixels.Length; i++) words[i / 32] |= (pixels[i].A >> 7) << i;
+        return new BitArray(words);
+    }
+
+    /// <summary>Files begin with the uppermost row. In place: large pictures are garbage for long.</summary>
+    private static void TurnOver(Span<Color32> pixels, int width)
+    {
+        var row = new Color32[width];
+        for (; pixels.Length >= 2 * width; pixels = pixels[width..^width])
+        {
+            Span<Color32> first = pixels[..width], last = pixels[^width..];
+            first.CopyTo(row);
+            last.CopyTo(first);
+            row.CopyTo(last);
+        }
     }
 }

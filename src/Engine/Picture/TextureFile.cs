@@ -31,7 +31,7 @@ internal static class TextureFile
     public static Texture Make(DecodedPicture read, ContentFile file)
     {
         var texture = new Texture();
-        texture.Take(read);
+        texture.Take(read, () => Resources.ReadData(file) as DecodedPicture ?? Pattern());
         return texture;
     }
 }

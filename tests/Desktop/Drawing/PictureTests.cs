@@ -245,6 +245,27 @@ public sealed class PictureTests : IDisposable
     }
 
     [Fact]
+    public void A_picture_of_the_content_that_was_drawn_can_still_be_touched_read_and_painted()
+    {
+        const string path = "Textures/Marks/News";
+        var file = new Texture();
+        file.Decode(Files.At(path)[0].ReadBytes());
+        Gui();
+        var drawn = Plate(Color.White, Vector3.Zero);
+        drawn.Sprite = Sprite.Of(Resources.Load<Texture>(path)!);
+        play.Step();
+
+        var picture = drawn.Sprite!.Texture!;
+        for (float at = 0.05f; at < 1; at += 0.1f) Assert.Equal(file.IsSolid(at, 0.5f), picture.IsSolid(at, 0.5f));
+        Assert.Equal(file.Pixels, picture.Pixels);
+        picture.Pixels.Fill(new(0, 0, 255, 255));
+        picture.Apply();
+        play.Step(2);
+        AssertNear(blue, At(0, 0));
+        Assert.Equal(new(0, 0, 255, 255), picture.Pixels[0]);
+    }
+
+    [Fact]
     public void A_steady_picture_leaves_no_garbage()
     {
         var (_, tansy) = Place();

@@ -61,7 +61,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     private void Load(Texture from)
     {
         bool repeats = from.Wrap == TextureWrap.Repeat;      // patterns: they are seen from afar
-        var content = repeats ? WithSmaller(from) : from.Pixels;
+        var content = repeats ? WithSmaller(from) : from.Seen;
         fixed (Color32* pixels = content)
             if (id != 0 && !repeats && (width, height) == (from.Width, from.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);
             else
@@ -71,6 +71,7 @@ internal sealed unsafe class GpuTexture : IDisposable
                 (width, height) = (from.Width, from.Height);
                 id = Rlgl.LoadTexture(pixels, width, height, PixelFormat.UncompressedR8G8B8A8, repeats ? 1 + BitOperations.Log2((uint)Math.Max(width, height)) : 1);
             }
+        from.LetGo();
         (version, wrap) = (from.Version, from.Wrap);
         Filter(id, repeats, repeats);
         Gpu.Forget();
@@ -80,7 +81,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     private static Span<Color32> WithSmaller(Texture picture)
     {
         var all = new List<Color32>(picture.Width * picture.Height * 3 / 2);
-        all.AddRange(picture.Pixels);
+        all.AddRange(picture.Seen);
         for (int width = picture.Width, height = picture.Height, first = 0; width > 1 || height > 1;)
         {
             int smallWidth = Math.Max(1, width / 2), smallHeight = Math.Max(1, height / 2), next = all.Count;
