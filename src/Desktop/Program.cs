@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using System.Globalization;
 using System.Reflection;
+using System.Threading.Tasks;
 using Desktop;
 using Raylib_cs;
 
@@ -13,20 +14,23 @@ var options = args.Where(argument => argument.Contains('=')).Select(argument => 
 int[] size = [.. options.GetValueOrDefault("size", "1280x720").Split('x').Select(int.Parse)];
 
 Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKind.Exception ? $"{kind}: {trace}" : $"{kind}: {text}");
-KnownTypes.Add(Assembly.Load("Kestry"), Assembly.Load("Vellox"));
 Kestry.Vellox.StoredRecords.Register();
 Kestry.StartHooks.Add();
 FrameLoop.BecomeMainThread();
 if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
-
-using var window = new Window(size[0], size[1], App.ProductName);
 SoundDecoder.PlugIn();
+
+// Opening the window takes longest: the rest is got ready meanwhile.
+var types = Task.Run(static () => KnownTypes.Add(Assembly.Load("Kestry"), Assembly.Load("Vellox")));
+Scene.LoadAsync(args.FirstOrDefault(argument => !argument.Contains('=')) ?? "0");
+using var window = new Window(size[0], size[1], App.ProductName);
+types.Wait();
+
 using var loudspeaker = new Loudspeaker();
 using var mouseAndKeys = new MouseAndKeys(window);
 App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
 
 var diary = options.ContainsKey("diary") ? new Diary() : null;
-Scene.LoadAsync(args.FirstOrDefault(argument => !argument.Contains('=')) ?? "0");
 while (!App.HasQuit)
 {
     float seconds = window.WaitForFrame();

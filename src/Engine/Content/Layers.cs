@@ -7,7 +7,6 @@ namespace Engine;
 /// </summary>
 public static class Layers
 {
-    private static readonly JsonSerializerOptions JsonOptions = new() { ReadCommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
     private static string?[]? names;
 
     static Layers() => Statics.Resetting += () => names = null;
@@ -39,7 +38,7 @@ public static class Layers
         foreach (var file in Files.At("Layers"))
             try
             {
-                foreach (var (name, layer) in JsonSerializer.Deserialize<Dictionary<string, int>>(file.ReadBytes(), JsonOptions) ?? [])
+                foreach (var (name, layer) in JsonSerializer.Deserialize(file.ReadBytes(), JsonTables.Default.DictionaryStringInt32) ?? [])
                     if (layer is < 0 or > 31) Log.Error($"{file}: {name}: there is no layer {layer}, but 0 to 31");
                     else if (read[layer] is { } taken && taken != name) Log.Error($"{file}: {name}: layer {layer} is \"{taken}\" already{(from[layer] is { } other ? $" in {other}" : "")}");
                     else if (Array.IndexOf(read, name) is >= 0 and var second && second != layer) Log.Error($"{file}: {name} is layer {second} already{(from[second] is { } other2 ? $" in {other2}" : "")}");

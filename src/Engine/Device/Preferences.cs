@@ -1,5 +1,4 @@
 using System.Text.Json;
-using System.Text.Json.Serialization;
 
 namespace Engine;
 
@@ -10,11 +9,10 @@ namespace Engine;
 public static class Preferences
 {
     private const double SecondsUntilSaved = 30;
-    private static readonly JsonSerializerOptions options = new() { WriteIndented = true, NumberHandling = JsonNumberHandling.AllowNamedFloatingPointLiterals };
     private static Dictionary<string, object>? values;
     private static double? saveAt;
 
-    private sealed record Stored(Dictionary<string, int> Whole, Dictionary<string, float> Numbers, Dictionary<string, string> Texts);
+    internal sealed record Stored(Dictionary<string, int> Whole, Dictionary<string, float> Numbers, Dictionary<string, string> Texts);
 
     /// <summary>The default also when the entry is of another type.</summary>
     public static int GetInt(string key, int otherwise = 0) => Values.GetValueOrDefault(key) is int value ? value : otherwise;
@@ -50,7 +48,7 @@ public static class Preferences
         var stored = new Stored(Of<int>(), Of<float>(), Of<string>());
         try
         {
-            SafeFile.Write(File, JsonSerializer.SerializeToUtf8Bytes(stored, options));
+            SafeFile.Write(File, JsonSerializer.SerializeToUtf8Bytes(stored, JsonTables.Default.Stored));
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
@@ -79,7 +77,7 @@ public static class Preferences
         if (!System.IO.File.Exists(File)) return read;
         try
         {
-            var stored = JsonSerializer.Deserialize<Stored>(System.IO.File.ReadAllBytes(File), options)!;
+            var stored = JsonSerializer.Deserialize(System.IO.File.ReadAllBytes(File), JsonTables.Default.Stored)!;
             foreach (var (key, value) in stored.Whole) read[key] = value;
             foreach (var (key, value) in stored.Numbers) read[key] = value;
             foreach (var (key, value) in stored.Texts) read[key] = value;
