@@ -44,11 +44,12 @@ public static class PlayedTown
         StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
         Tap("Play");
         StepUntil(static () => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } && FlowManager.Instance.IsBusy == false && Scene.ByName("LoadingSea") is null);
+        Tap(new Vector2(0.06f, 0.9f) * Display.Main.RenderingSize);     // the first friend
         for (int i = 0; i < 300; i++) FrameLoop.Step(1 / 60f);
 
         Quality.Set(Quality.Find(level));
         FrameLoop.Draw = isOurShare ? window.Painter.Draw : draw;
-        var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: isOurShare ? 1000 : 60, warmUp: isOurShare ? 600 : 20);
+        var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: isOurShare ? 1000 : 100, warmUp: isOurShare ? 600 : 150);
         var name = $"the town as it is played, {level} {width}x{height}{(isOurShare ? " our share" : "")}";
         Measurements.Say(name, milliseconds, "ms", most);
         Measurements.Say(name, bytes, "bytes", 1);
@@ -67,7 +68,12 @@ public static class PlayedTown
     {
         var button = Objects.Find(name)!;
         var middle = button.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)) : button.Transform.Position;
-        Input.Hands.Fingers[0] = button.InParents<Canvas>()!.Root.Camera!.WorldToScreen(middle).XY();
+        Tap(button.InParents<Canvas>()!.Root.Camera!.WorldToScreen(middle).XY());
+    }
+
+    private static void Tap(Vector2 point)
+    {
+        Input.Hands.Fingers[0] = point;
         FrameLoop.Step(1 / 60f);
         Input.Hands.Fingers.Clear();
         FrameLoop.Step(1 / 60f);
