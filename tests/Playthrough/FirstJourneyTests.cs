@@ -12,7 +12,7 @@ public sealed class FirstJourneyTests : IDisposable
     {
         using (var play = new PlayedProgram(player))
         {
-            play.Await("screen: VIDEO_PLAYER", 30);          // somebody new begins with the film
+            play.Await("screen: VIDEO_PLAYER", 120);         // it may have to be built first; somebody new begins with the film
             play.Press("Escape");
             play.Await("screen: LANDING_PAGE");
             play.Keep("landing-page");

@@ -5,12 +5,13 @@ using System.Text.RegularExpressions;
 namespace Playthrough.Tests;
 
 /// <summary>
-/// The real program on a screen of its own, played by a real mouse. It tells in its diary what happens; an error line, a crash, or something that
-/// does not come in time fails the test with a picture of that moment.
+/// The real program, started as a parent starts it, on a screen of its own and played by a real mouse. It tells in its diary what happens; an error
+/// line, a crash, or something that does not come in time fails the test with a picture of that moment.
 /// </summary>
 internal sealed class PlayedProgram : IDisposable
 {
     private const int Width = 640, Height = 360;
+    private static readonly string root = FindRoot();
 
     private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
     private readonly List<string> lines = [];
@@ -36,7 +37,7 @@ internal sealed class PlayedProgram : IDisposable
 
     private void Open()
     {
-        program = Start("dotnet", [Path.Combine(AppContext.BaseDirectory, "trotlings.dll"), "level=Low", $"size={Width}x{Height}", "diary=yes"], display);
+        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes"], display);
         DataReceivedEventHandler hear = (_, line) =>
         {
             if (line.Data is null) return;
@@ -76,6 +77,16 @@ internal sealed class PlayedProgram : IDisposable
 
     // ---- Eyes ----
 
+    /// <summary>Anything but one colour.</summary>
+    public void AwaitPicture(double seconds = 10)
+    {
+        for (var seen = Look(); !seen.Pixels.ContainsAnyExcept(seen.Pixels[0]); seen = Look())
+        {
+            if (Seconds > seconds) Fail($"there was no picture within {seconds} s");
+            Pause(0.01);
+        }
+    }
+
     /// <summary>Waits for a line of the diary that is newer than what was awaited before.</summary>
     public void Await(string line, double seconds = 10)
     {
@@ -108,7 +119,9 @@ internal sealed class PlayedProgram : IDisposable
     }
 
     /// <summary>Kept under "out", for people.</summary>
-    public void Keep(string name)
+    public void Keep(string name) => File.WriteAllBytes(Path.Combine(Out(), name + ".png"), Look().EncodePng());
+
+    private Texture Look()
     {
         var shot = File.ReadAllBytes(Path.Combine(folder, "Xvfb_screen0"));
         int header = BinaryPrimitives.ReadInt32BigEndian(shot), colors = BinaryPrimitives.ReadInt32BigEndian(shot.AsSpan(76)), row = BinaryPrimitives.ReadInt32BigEndian(shot.AsSpan(48));
@@ -119,7 +132,7 @@ internal sealed class PlayedProgram : IDisposable
                 var pixel = shot.AsSpan(header + colors * 12 + y * row + x * 4);
                 picture.Pixels[(Height - 1 - y) * Width + x] = new(pixel[2], pixel[1], pixel[0], 255);
             }
-        File.WriteAllBytes(Path.Combine(Out(), name + ".png"), picture.EncodePng());
+        return picture;
     }
 
     public void Dispose()
@@ -134,14 +147,16 @@ internal sealed class PlayedProgram : IDisposable
     private void Fail(string what)
     {
         Keep("failed");
-        lock (lines) Assert.Fail($"{what}; see {Path.Combine(Out(), "failed.png")}. The last lines:\n{string.Join('\n', lines.TakeLast(25))}");
+        lock (lines) throw new InvalidOperationException($"{what}; see {Path.Combine(Out(), "failed.png")}. The last lines:\n{string.Join('\n', lines.TakeLast(25))}");
     }
 
-    private static string Out()
+    private static string Out() => Directory.CreateDirectory(Path.Combine(root, "out")).FullName;
+
+    private static string FindRoot()
     {
-        var root = AppContext.BaseDirectory;
-        while (!Directory.Exists(Path.Combine(root, "content"))) root = Path.GetDirectoryName(root)!;
-        return Directory.CreateDirectory(Path.Combine(root, "out")).FullName;
+        var folder = AppContext.BaseDirectory;
+        while (!File.Exists(Path.Combine(folder, "play"))) folder = Path.GetDirectoryName(folder)!;
+        return folder;
     }
 
     private void Hand(params string[] what)
