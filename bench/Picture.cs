@@ -28,7 +28,7 @@ public static class Picture
         var crowd = Arrange();
         // What brings the picture to the screen copies it, where there is no card that would.
         if (isOurShare) FrameLoop.Draw = window.Painter.Draw;
-        var (milliseconds, bytes) = Measurements.Time(Frame, times: isOurShare ? 1000 : 30, warmUp: isOurShare ? 300 : 12);
+        var (milliseconds, bytes) = Measurements.Time(Frame, times: isOurShare ? 1000 : 30, warmUp: isOurShare ? 300 : 20);
         var name = $"Picture.Town {level} {width}x{height}{(isOurShare ? " our share" : "")}";
         Measurements.Say(name, milliseconds, "ms", most);
         Measurements.Say(name, bytes, "bytes", 1);
