@@ -20,7 +20,7 @@ public static class Journeys
         FrameLoop.WaitsForWork = true;
         WebHosts.Others = static _ => WebAnswer.Unreachable;
         KnownTypes.Add(typeof(Stage).Assembly, typeof(WorldMapView).Assembly);
-        Kestry.Vellox.StoredRecords.Register();
+        Kestry.Vellox.Rooms.Open();
         Kestry.StartHooks.Add();
         try
         {

@@ -34,8 +34,8 @@ public static class PlayedTown
         Statics.Reset();
         FrameLoop.WaitsForWork = true;
         WebHosts.Others = static _ => WebAnswer.Unreachable;
-        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.StoredRecords).Assembly);
-        Kestry.Vellox.StoredRecords.Register();
+        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
+        Kestry.Vellox.Rooms.Open();
         StartHooks.Add();
         using var window = new Window(width, height, "Bench", isHidden: true);
         var draw = FrameLoop.Draw;

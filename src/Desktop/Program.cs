@@ -14,7 +14,7 @@ var options = args.Where(argument => argument.Contains('=')).Select(argument => 
 int[] size = [.. options.GetValueOrDefault("size", "1280x720").Split('x').Select(int.Parse)];
 
 Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKind.Exception ? $"{kind}: {trace}" : $"{kind}: {text}");
-Kestry.Vellox.StoredRecords.Register();
+Kestry.Vellox.Rooms.Open();
 Kestry.StartHooks.Add();
 FrameLoop.BecomeMainThread();
 if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));

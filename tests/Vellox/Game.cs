@@ -23,7 +23,7 @@ internal static class Game
     public static void Begin(this Play play)
     {
         Preferences.Set(MeasuredMachine, "20000000");       // no time is spent on finding out how fast it is
-        StoredRecords.Register();
+        Rooms.Open();
         StartHooks.Add();
         play.Load("0");
     }

@@ -19,7 +19,7 @@ public sealed class StoredRecordsTests
 
     private readonly MessagePackSerializer serializer = new();
 
-    static StoredRecordsTests() => StoredRecords.Register();
+    static StoredRecordsTests() => Rooms.Open();
 
     /// <summary>Texts as their letters, whole numbers as bytes.</summary>
     private static string Hex(params object[] parts) =>

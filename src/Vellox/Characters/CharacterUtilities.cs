@@ -30,6 +30,9 @@ public static class CharacterUtilities
 
     internal static bool IsAnyLockHeld => s_activeLockRequestors.Count > 0;
 
+    /// <summary>Whom the child plays.</summary>
+    public static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+
     /// <summary>The loaded ones, always in the same order.</summary>
     public static List<ICharacter>? GetStageCharacters() =>
         CoreServices.Get<ICharactersService>() is { } characters ? [.. s_playerCharacterIDs.Select(characters.GetCharacter).OfType<ICharacter>()] : null;

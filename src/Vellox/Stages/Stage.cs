@@ -37,8 +37,10 @@ public abstract class Stage : Theatre.Stage
         }
     }
 
-    /// <summary>The child goes somewhere else; the loading screen is up.</summary>
-    public event Action? Exited;
+    /// <summary>The child goes somewhere else; the loading screen is up. First whoever has something to hold back hears of it, then everybody.</summary>
+    public event Action? Leaving, Exited;
+    /// <summary>The child is in another part of the place.</summary>
+    public event Action? Moved;
     public event Action? ApplicationQuit;
     public event Action? ApplicationPause;
 
@@ -61,6 +63,7 @@ public abstract class Stage : Theatre.Stage
     {
         CurrentStageType = StageType;
         _services = CreateServices();
+        foreach (var room in Room.All) room.AddServices(this, _services);
         base.Initialize();
         Telemetry.OnStageEntered(Location);
         Telemetry.OnStageLoadStarted();
@@ -114,7 +117,11 @@ public abstract class Stage : Theatre.Stage
     // ---- It goes ----
 
     /// <summary>Once the loading screen of a journey is up, and before the action that leads away.</summary>
-    public virtual void InvokeStageExit(string flowAction) => Exited?.Invoke();
+    public virtual void InvokeStageExit(string flowAction)
+    {
+        Leaving?.Invoke();
+        Exited?.Invoke();
+    }
 
     public override StageUnloadOperation Unload()
     {
@@ -154,17 +161,12 @@ public abstract class Stage : Theatre.Stage
     protected override void OnTransitionLoadComplete(Vector3 position)
     {
         base.OnTransitionLoadComplete(position);
-        if (CurrentStageType != EStageType.Adventure) return;
-        if (GetActiveCharacter() is { } character)
-        {
-            SetCharacterPosition(character, position);
-            SnapToVirtualCamera(character);
-            return;
-        }
-        foreach (var composition in Compositions)
-            if (composition.Probe is { } probe) probe.Transform.Position = position;
-        MoveCameraToProbes();
+        Settle(position);
+        Moved?.Invoke();
     }
+
+    /// <summary>Whoever is played stands there now, and the camera with them.</summary>
+    protected virtual void Settle(Vector3 position) { }
 
     // ---- Characters and the camera ----
 

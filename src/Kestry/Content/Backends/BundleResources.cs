@@ -3,9 +3,11 @@ namespace Kestry.Assets;
 /// <summary>Assets out of one bundle, which is opened when the first one is wanted.</summary>
 public class BundleResources : AssetResources
 {
+    /// <summary>What is done to each asset that comes out of a bundle.</summary>
+    public static IReadOnlyList<IAssetProcessor> AssetProcessors { get; set; } = [];
+
     private readonly string _path = "";
     private readonly Dictionary<string, AssetRequest> _loadOperations = [];
-    private readonly IAssetProcessor[] _assetProcessors = [new BundleAssetProcessor()];
     private Bundle? _assetBundle;
     private BundleRequest? _createOperation;
 
@@ -51,7 +53,7 @@ public class BundleResources : AssetResources
     protected override void OnLoaded(IAssetHandle handle)
     {
         base.OnLoaded(handle);
-        foreach (var processor in _assetProcessors) processor.Process(handle.Asset, _assetBundle);
+        foreach (var processor in AssetProcessors) processor.Process(handle.Asset, _assetBundle);
     }
 
     protected override void OnCleared()

@@ -1,4 +1,4 @@
-using Kestry.Vellox.Stages;
+using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
@@ -22,7 +22,7 @@ public sealed class Attention : Component
     protected override void LateUpdate()
     {
         if (_neck == null || _head == null) return;
-        var child = StageCharacterManager.GetActiveCharacterTransform();
+        var child = CharacterUtilities.ActiveCharacter?.SceneObject?.Transform;
         SeesChild = child != null && Vector3.Distance(child!.Position, Transform.Position) < (SeesChild ? LetsGo : Reach);
         var (wantedAside, wantedUp) = DirectionTo(SeesChild ? child : Company);
         float part = 1 - MathF.Exp(-6 * Clock.Delta);

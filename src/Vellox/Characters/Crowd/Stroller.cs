@@ -1,5 +1,5 @@
 using Kestry.Characters;
-using Kestry.Vellox.Stages;
+using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
@@ -53,7 +53,7 @@ public sealed class Stroller : Component
     protected override void Update()
     {
         if (_agent == null || promenade == null) return;
-        var child = Stage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.Agent;
+        var child = CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Agent;
         if (child != null && !isGivingWay && IsInTheWayOf(child!, out var aside)) GiveWay(aside);
         else if (_agent!.HasPath) Walk(child);
         else Stand(child);

@@ -4,8 +4,8 @@ using Kestry.Proxies.Probes;
 using Kestry.Tagging;
 using Kestry.Theatre;
 using Kestry.UI;
+using Kestry.Utilities;
 using Kestry.Vellox.Activities;
-using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Stages;
 
@@ -53,13 +53,22 @@ public abstract class AdventureStage : Stage
 
     private void OnStageLoaded()
     {
-        if (CoreServices.Get<IShimmerService>() is { } shimmer)
+        if (Guide is not { IsLeading: true }) LoadLayers();
+    }
+
+    private static IStageGuide? Guide => CoreServices.Get<IStageGuide>();
+
+    protected override void OnLoaded()
+    {
+        if (Guide is not { IsLeading: true } guide) base.OnLoaded();
+        else
         {
-            var hotspots = new List<SceneObject>();
-            ActivitiesTags.ActivityHotspot.GetElements(hotspots);
-            shimmer.HandleIntersectingShimmers(hotspots);
+            guide.Ended += LoadLayers;
+            DelayCall.BySeconds(guide.HeadStart, () =>
+            {
+                if (!IsMissing(this) && Object.ActiveInHierarchy) base.OnLoaded();
+            });
         }
-        LoadLayers();
     }
 
     // ---- Ways out ----
@@ -140,18 +149,7 @@ public abstract class AdventureStage : Stage
 
     // ---- It goes ----
 
-    /// <summary>Gifts wait until the child is somewhere again.</summary>
-    public override void InvokeStageExit(string flowAction)
-    {
-        CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(true);
-        base.InvokeStageExit(flowAction);
-    }
-
-    private void OnStageExited()
-    {
-        CoreServices.Get<IActivitiesService>()?.CancelMission();
-        CoreServices.Get<IShimmerService>()?.OnStageExited();
-    }
+    private void OnStageExited() => CoreServices.Get<IActivitiesService>()?.CancelMission();
 
     public override StageUnloadOperation Unload()
     {
@@ -174,9 +172,16 @@ public abstract class AdventureStage : Stage
         StageCharacterManager.DeanchorLastActiveCharacter();
     }
 
-    protected override void OnTransitionLoadComplete(Vector3 position)
+    protected override void Settle(Vector3 position)
     {
-        base.OnTransitionLoadComplete(position);
-        CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(false);
+        if (GetActiveCharacter() is { } character)
+        {
+            SetCharacterPosition(character, position);
+            SnapToVirtualCamera(character);
+            return;
+        }
+        foreach (var composition in Compositions)
+            if (composition.Probe is { } probe) probe.Transform.Position = position;
+        MoveCameraToProbes();
     }
 }

@@ -7,20 +7,14 @@ namespace Kestry.Vellox.Locations;
 /// <summary>Whether a place has something new for the child: it was never there, or has earned things for it.</summary>
 public static class LocationNotifications
 {
-    private static readonly Dictionary<ELocationID, string[]> s_locationToItemCollections = new()
-    {
-        [ELocationID.CrystalLumenhall] = ["Decoration", "Furniture", "Texture"],
-        [ELocationID.FlightShow] = ["Move"]
-    };
-
     public static string GetMapNotificationKey(ELocationID id) => $"MapNotification_{id.Value}";
 
     public static bool IsVisited(ELocationID id) => CoreServices.Get<ISavingService>()?.Load(GetMapNotificationKey(id), false) ?? false;
     public static void SetVisited(ELocationID id, bool isVisited) => CoreServices.Get<ISavingService>()?.Save(GetMapNotificationKey(id), isVisited);
 
     public static bool HasNewItems(ELocationID id) =>
-        CoreServices.Get<IInventoryService>() is { } inventory && s_locationToItemCollections.TryGetValue(id, out var collections)
-        && Array.Exists(collections, collection => inventory.GetCollection(collection)?.GetNewItems().Count > 0);
+        CoreServices.Get<IInventoryService>() is { } inventory && Place.Of(id) is { } place
+        && place.ItemCollections.Any(collection => inventory.GetCollection(collection)?.GetNewItems().Count > 0);
 
     public static bool HasNotifications(ELocationID id) => !IsVisited(id) || HasNewItems(id);
 }

@@ -14,6 +14,7 @@ public static class StartHooks
 {
     public static void Add()
     {
+        BundleResources.AssetProcessors = [new BundleAssetProcessor()];
         App.Starting += UpdateRunner.CreateInstance;
         App.Starting += InitializationSceneLoader.InitializeOnLoad;
         App.Starting += AnimationPauseHandler.Initialize;

@@ -1,5 +1,3 @@
-using Kestry.Core;
-using Kestry.Vellox.Progression;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Locations;
@@ -15,15 +13,4 @@ public abstract class OutdoorStage : AdventureStage
         layers?.Add(new StageLayer(new AssetReference(Dice.Pick(LayoutKeys))));
         return layers;
     }
-
-    protected override ServiceCollection CreateServices()
-    {
-        var services = base.CreateServices();
-        AddServices(services);
-        CoreServices.Get<IShimmerPayoffService>()?.OnAdventureStageEntered();
-        return services;
-    }
-
-    /// <summary>What only some places have.</summary>
-    protected virtual void AddServices(ServiceCollection services) { }
 }

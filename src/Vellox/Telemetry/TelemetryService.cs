@@ -16,33 +16,18 @@ namespace Kestry.Vellox.Telemetry;
 public sealed partial class TelemetryService
 {
     private const string CupPrefix = "CUP_";
-    private const string Unknown = "unknown", LivingRoom = "crystallumenhall_livingroom";
+    private const string Unknown = "unknown";
 
     /// <summary>The counters of a place.</summary>
-    private sealed record Place(string Minutes, string SessionMinutes, string? Shimmer = null, string? SessionShimmer = null)
+    private sealed record Counters(string Name)
     {
+        public string Minutes => $"TOTAL_PLAYTIME_{Name}_MINS";
+        public string SessionMinutes => $"SESSION_PLAYTIME_{Name}_MINS";
+        public string Shimmer => $"TOTAL_TOKENS_{Name}_FOUND";
+        public string SessionShimmer => $"SESSION_NB_TOKENS_{Name}_FOUND";
         /// <summary>Played since the program started.</summary>
         public float SecondsSpent { get; set; }
     }
-
-    private static readonly Dictionary<string, string> s_locationsByFlowAction = new(StringComparer.OrdinalIgnoreCase)
-    {
-        ["GO_TO_CRYSTALLUMENHALL_STAGE"] = LivingRoom,
-        ["GO_TO_SALTMEREBAY_STAGE"] = "saltmere_bay",
-        ["GO_TO_SALTMERE_BAY"] = "saltmere_bay",                                   // out of the room
-        ["GO_TO_SLMBEACH_STAGE"] = "beach",
-        ["GO_TO_SLMGARDEN_STAGE"] = "gardens",
-        ["GO_TO_NIMBRELHEIGHTS_STAGE"] = "nimbrel_heights"
-    };
-
-    private static readonly Dictionary<string, string> s_locationsByLocationName = new(StringComparer.OrdinalIgnoreCase)
-    {
-        ["Beach"] = "beach",
-        ["Garden"] = "gardens",
-        ["NimbrelHeights"] = "nimbrel_heights",
-        ["CrystalLumenhall"] = LivingRoom,
-        ["SaltmereBay"] = "saltmere_bay"
-    };
 
     private static readonly Dictionary<string, string> _characterToMinsCUPMap = new()
     {
@@ -53,14 +38,7 @@ public sealed partial class TelemetryService
         ["Wrenna"] = TOTAL_PLAYTIME_WRENNA_MINS
     };
 
-    private readonly Dictionary<ELocationID, Place> _places = new()
-    {
-        [ELocationID.SaltmereBay] = new(TOTAL_PLAYTIME_SLM_MINS, SESSION_PLAYTIME_SLM_MINS, TOTAL_TOKENS_SLM_FOUND, SESSION_NB_TOKENS_SLM_FOUND),
-        [ELocationID.Beach] = new(TOTAL_PLAYTIME_BEACH_MINS, SESSION_PLAYTIME_BEACH_MINS, TOTAL_TOKENS_BEACH_FOUND, SESSION_NB_TOKENS_BEACH_FOUND),
-        [ELocationID.Garden] = new(TOTAL_PLAYTIME_GARDENS_MINS, SESSION_PLAYTIME_GARDENS_MINS, TOTAL_TOKENS_GARDENS_FOUND, SESSION_NB_TOKENS_GARDENS_FOUND),
-        [ELocationID.NimbrelHeights] = new(TOTAL_PLAYTIME_NH_MINS, SESSION_PLAYTIME_NH_MINS, TOTAL_TOKENS_NH_FOUND, SESSION_NB_TOKENS_NH_FOUND),
-        [ELocationID.CrystalLumenhall] = new(TOTAL_PLAYTIME_CLH_MINS, SESSION_PLAYTIME_CLH_MINS)
-    };
+    private readonly Dictionary<ELocationID, Counters> _places = Place.All.Where(static place => place.CounterName is not null).ToDictionary(static place => place.ID, static place => new Counters(place.CounterName!));
 
     private readonly Dictionary<string, int> _intValues = [];
     private readonly Dictionary<string, float> _floatValues = [];
@@ -183,10 +161,10 @@ public sealed partial class TelemetryService
 
     public void IncrementStageShimmerFound(ELocationID location)
     {
-        if (_places.TryGetValue(location, out var place) && place is { Shimmer: { } total, SessionShimmer: { } session })
+        if (_places.TryGetValue(location, out var place) && _intValues.ContainsKey(place.Shimmer))             // no shimmer lies in a room
         {
-            IncrementIntValue(total);
-            IncrementIntValue(session);
+            IncrementIntValue(place.Shimmer);
+            IncrementIntValue(place.SessionShimmer);
         }
         _currentStageFoundShimmerAmount++;
     }
@@ -222,7 +200,7 @@ public sealed partial class TelemetryService
         if (_previousLocation.Length == 0) _previousLocation = "game_start";
         int loadingTime = (int)(Clock.Time - _stageLoadStartTime);
         var location = FlowActionToTelemetryLocationID(GetLastUsedFlowActionKey());
-        if (location == LivingRoom) EventTelemetry.EnterDollhouseStage("livingroom", _previousLocation, loadingTime, IsExitingStageFromHotspot);
+        if (location == Place.LivingRoom) EventTelemetry.EnterDollhouseStage("livingroom", _previousLocation, loadingTime, IsExitingStageFromHotspot);
         else EventTelemetry.LoadAdventureStage(location, _previousLocation, loadingTime, IsExitingStageFromHotspot);
         IsExitingStageFromHotspot = false;
     }
@@ -255,7 +233,7 @@ public sealed partial class TelemetryService
 
     // ---- Names ----
 
-    public static string FlowActionToTelemetryLocationID(string? flowAction) => s_locationsByFlowAction.GetValueOrDefault(flowAction ?? "", Unknown);
-    public static string LocationNameToTelemetryLocationID(string? locationName) => s_locationsByLocationName.GetValueOrDefault(locationName ?? "", Unknown);
+    public static string FlowActionToTelemetryLocationID(string? flowAction) => Place.ReachedBy(flowAction)?.EventName ?? Unknown;
+    public static string LocationNameToTelemetryLocationID(string? locationName) => Place.Named(locationName)?.EventName ?? Unknown;
     public static string? GetLastUsedFlowActionKey() => FlowManager.IsInstanceNull ? null : FlowManager.Instance.LastUsedActionKey;
 }

@@ -1,6 +1,6 @@
 using Kestry.Core;
 
-namespace Kestry.Vellox.Stages;
+namespace Kestry.Vellox;
 
 /// <summary>The services that exist only while a place does. Everybody finds them among the others.</summary>
 public sealed class ServiceCollection : IDisposable

@@ -2,12 +2,6 @@ using Kestry.Sprites;
 
 namespace Kestry.Assets;
 
-/// <summary>A step between the loading of an asset and its use.</summary>
-public interface IAssetProcessor
-{
-    void Process(object? asset, object? source);
-}
-
 /// <summary>Makes one with the running program what was packed elsewhere: its shaders are ours, and its sprites find their pages in the bundle.</summary>
 public sealed class BundleAssetProcessor : IAssetProcessor
 {

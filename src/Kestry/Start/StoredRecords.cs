@@ -1,0 +1,34 @@
+using Kestry.Proxies;
+using Kestry.Proxies.Configurations;
+using Kestry.Saving;
+using Kestry.Scenes;
+using Kestry.Serialization;
+using Kestry.Serialization.MessagePack;
+using Kestry.Serialization.MessagePack.AOT;
+using Kestry.Tagging;
+using Kestry.Theatre;
+using MessagePack.Formatters;
+
+namespace Kestry;
+
+/// <summary>How the framework's own records lie in their files.</summary>
+public static class StoredRecords
+{
+    /// <summary>In the program's first lines: which formatter a type has is asked once and for all.</summary>
+    public static void Register()
+    {
+        AotResolverGetFormatterHelper.Register<ProxyEntry, ProxyEntryFormatter3493849639>();
+        AotResolverGetFormatterHelper.Register<StageData, StageDataFormatter838878632>();
+        AotResolverGetFormatterHelper.Register<MessagePackSerializerTestsDataContract, MessagePackSerializerTestsDataContractFormatter2044987320>();
+        AotResolverGetFormatterHelper.Register<SerializableType, SerializableTypeFormatter1314258040>();
+        AotResolverGetFormatterHelper.Register<ObjectProxyData, ObjectProxyDataFormatter3800177434>();
+        AotResolverGetFormatterHelper.Register<SerializableGuid, SerializableGuidFormatter1212472134>();
+        AotResolverGetFormatterHelper.Register<ProxyResetConfiguration.Data, DataFormatter2281185697>();
+        AotResolverGetFormatterHelper.Register<ProxyResetConfiguration.Request, RequestFormatter1338718706>();
+        AotResolverGetFormatterHelper.Register<Tag, TagFormatter2302540263>();
+        AotResolverGetFormatterHelper.Register<SceneLoadSettings, SceneLoadSettingsFormatter3631428682>();
+        AotResolverGetFormatterHelper.Register<SaveKeyMetadata, SaveKeyMetadataFormatter649411748>();
+        AotGenericResolverGetFormatterHelper.Register<List<ProxyEntry>, ListFormatter<ProxyEntry>>();
+        AotGenericResolverGetFormatterHelper.Register<ProxyResetConfiguration.Request[], ArrayFormatter<ProxyResetConfiguration.Request>>();
+    }
+}

@@ -1,0 +1,20 @@
+using Kestry.Types;
+
+namespace Kestry.Vellox.Locations;
+
+/// <summary>Where the child can be.</summary>
+public sealed class ELocationID : TypeSafeEnum
+{
+    public static readonly ELocationID None = new();
+    public static readonly ELocationID LandingPage = new();
+    public static readonly ELocationID CrystalLumenhall = new();
+    public static readonly ELocationID FlightShow = new();
+    public static readonly ELocationID SaltmereBay = new();
+    public static readonly ELocationID Beach = new();
+    public static readonly ELocationID Garden = new();
+    public static readonly ELocationID NimbrelHeights = new();
+
+    private ELocationID() { }
+
+    public static implicit operator ELocationID(string value) => CastedImplicitOperator<ELocationID>(value);
+}

@@ -1,0 +1,46 @@
+using Kestry.Flow;
+
+namespace Kestry.Vellox.Locations;
+
+/// <summary>Everything by which one place differs from another where others speak of it. A new place is a new row.</summary>
+/// <param name="FlowAction">Leads there.</param>
+/// <param name="EventName">Names it in reports.</param>
+/// <param name="CounterName">Its part of the names of counters; null for one whose visits nobody counts.</param>
+public sealed record Place(ELocationID ID, string FlowAction, string? EventName = null, string? CounterName = null)
+{
+    public static readonly IReadOnlyList<Place> All =
+    [
+        new(ELocationID.SaltmereBay, "GO_TO_SALTMEREBAY_STAGE", "saltmere_bay", "SLM"),
+        new(ELocationID.Beach, "GO_TO_SLMBEACH_STAGE", "beach", "BEACH"),
+        new(ELocationID.Garden, "GO_TO_SLMGARDEN_STAGE", "gardens", "GARDENS"),
+        new(ELocationID.NimbrelHeights, "GO_TO_NIMBRELHEIGHTS_STAGE", "nimbrel_heights", "NH"),
+        new(ELocationID.CrystalLumenhall, "GO_TO_CRYSTALLUMENHALL_STAGE", LivingRoom, "CLH") { ItemCollections = ["Decoration", "Furniture", "Texture"] },
+        new(ELocationID.FlightShow, "GO_TO_FLIGHT_SHOW") { ItemCollections = ["Move"] }
+    ];
+
+    public const string LivingRoom = "crystallumenhall_livingroom";
+    /// <summary>Also leads into the town, out of the room.</summary>
+    public const string HomeFlowAction = "GO_TO_SALTMERE_BAY";
+
+    /// <summary>What the child earns and finds there.</summary>
+    public IReadOnlyList<string> ItemCollections { get; init; } = [];
+
+    /// <summary>Some way of the flow leads there. A place that nobody has built yet has none, and is closed wherever it can be seen.</summary>
+    public bool IsOpen => FlowManager.IsInstanceNull || FlowManager.Instance.FlowActions.ContainsKey(FlowAction);
+
+    public static Place? Of(ELocationID id) => All.FirstOrDefault(place => place.ID == id);
+    public static Place? Named(string? name) => All.FirstOrDefault(place => string.Equals(place.ID.Value, name, StringComparison.OrdinalIgnoreCase));
+
+    public static Place? ReachedBy(string? flowAction) =>
+        string.Equals(flowAction, HomeFlowAction, StringComparison.OrdinalIgnoreCase) ? Of(ELocationID.SaltmereBay)
+        : All.FirstOrDefault(place => string.Equals(place.FlowAction, flowAction, StringComparison.OrdinalIgnoreCase));
+}
+
+/// <summary>Which action of the flow leads to a place.</summary>
+public static class LocationFlowActions
+{
+    /// <summary>Empty for a place that nobody travels to.</summary>
+    public static string GetFlowAction(ELocationID location) => Place.Of(location)?.FlowAction ?? "";
+
+    public static bool IsOpen(ELocationID location) => Place.Of(location)?.IsOpen ?? FlowManager.IsInstanceNull;
+}

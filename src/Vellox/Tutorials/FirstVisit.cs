@@ -1,0 +1,37 @@
+using Kestry.Vellox.Stages;
+
+namespace Kestry.Vellox.Ftux;
+
+/// <summary>A new child's first visit to the town is led by the tutorial.</summary>
+public sealed class FirstVisit : IStageGuide, IDisposable
+{
+    private const string FtuxContainer = "c8da7e96305c54b4dae2a09779ec2f3e", FtuxCharacter = "Tansy";
+
+    private readonly IFtuxService _ftux;
+    private readonly Handle<SceneObject> _ftuxLoadHandle;
+
+    public event Action? Ended;
+
+    public bool IsLeading => !_ftux.IsAdventureFtuxCompleted;
+    public float HeadStart => 2;
+
+    public FirstVisit(Stage town, IFtuxService ftux)
+    {
+        _ftux = ftux;
+        StageCharacterManager.LastSelectedCharacterId = FtuxCharacter;
+        ftux.AdventureFtuxCompleted += OnAdventureFtuxCompleted;
+        ftux.SetBackButtonExitEnabled(true);
+        ftux.SetDraggablePropsActive(false);
+        _ftuxLoadHandle = Content.Instantiate(FtuxContainer);
+        _ftuxLoadHandle.Completed += ftux.OnContainerInstantiated;
+        town.Loaded += ftux.OnFtuxStageLoaded;
+    }
+
+    private void OnAdventureFtuxCompleted(IFtuxService ftux)
+    {
+        _ftux.AdventureFtuxCompleted -= OnAdventureFtuxCompleted;
+        Ended?.Invoke();
+    }
+
+    public void Dispose() => _ftux.AdventureFtuxCompleted -= OnAdventureFtuxCompleted;
+}
