@@ -4,12 +4,10 @@ using Kestry.UI.Components;
 namespace Kestry.Vellox.UI;
 
 /// <summary>The way out of a minigame: its button pauses the game and asks in a menu.</summary>
-public sealed class QuitHandler : Component, IUIElement
+public sealed class QuitHandler : PanelElement
 {
     [Authored] private UIButton? _uiButton = null;
-    [Authored] private Panel? _panel = null;
     [Authored] private AssetReference? _quitMenuAssetReference = null;
-    [Authored] private string _id = "";
 
     private Handle<SceneObject>? _menuHandle;                // from the press until the menu is gone
     private QuitMenu? _quitMenu;
@@ -17,49 +15,32 @@ public sealed class QuitHandler : Component, IUIElement
     public event Action<QuitHandler>? Pause;
     public event Action<QuitHandler>? Resume;
     public event Action<QuitHandler>? Quit;
-    public event Action<IHideable>? Hidden;
-    public event Action<IShowable>? Shown;
-
-    public string ID => _id;
-
-    public void Show()
-    {
-        if (_panel != null) _panel!.Show();
-    }
 
     /// <summary>The button stays off, also when the panel comes back.</summary>
-    public void Hide()
+    public override void Hide()
     {
-        if (_panel != null) _panel!.Hide();
+        base.Hide();
         if (_uiButton != null) _uiButton!.IsEnabled = false;
     }
 
     protected override void OnEnabled()
     {
+        base.OnEnabled();
         if (_uiButton != null) _uiButton!.ButtonFiredResponse += OnButtonFired;
-        if (_panel == null) return;
-        _panel!.Hidden += OnPanelHidden;
-        _panel.Shown += OnPanelShown;
     }
 
     protected override void OnDisabled()
     {
+        base.OnDisabled();
         if (_uiButton is not null) _uiButton.ButtonFiredResponse -= OnButtonFired;
-        if (_panel is null) return;
-        _panel.Hidden -= OnPanelHidden;
-        _panel.Shown -= OnPanelShown;
     }
 
     protected override void OnDestroyed()
     {
+        base.OnDestroyed();
         Pause = Resume = Quit = null;
-        Hidden = null;
-        Shown = null;
         ReleaseQuitMenu();
     }
-
-    private void OnPanelHidden(IHideable panel) => Hidden?.Invoke(this);
-    private void OnPanelShown(IShowable panel) => Shown?.Invoke(this);
 
     // ---- The menu ----
 

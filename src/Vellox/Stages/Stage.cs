@@ -54,6 +54,8 @@ public abstract class Stage : Theatre.Stage
 
     public abstract ELocationID Location { get; }
     public abstract EStageType StageType { get; }
+    /// <summary>The friend whom the child plays comes along and walks about here.</summary>
+    public virtual bool WelcomesCharacters => false;
     public override string Name => Location.Value;
 
     // ---- It comes ----
@@ -71,7 +73,7 @@ public abstract class Stage : Theatre.Stage
         if (GetNearest<Camera>(CameraTags.StageCamera, Transform, Vector3.Zero) is { } camera)
         {
             if (CoreServices.Get<ICameraService>() is { } cameras && camera.Get<CameraBrainController>() is { } controller) cameras.SetBrain(controller);
-            StageCharacterManager = new(this, StageType);
+            StageCharacterManager = new(this);
             InitializeCamera(camera);
         }
         else Log.Error("Could not find main camera!");

@@ -28,18 +28,20 @@ public sealed class StageCharacterManager
     private static readonly float[] _characterPlacementAngles = [180, 240, 300, 0, 60, 120];
 
     private readonly Stage _stage;
-    private readonly EStageType _stageType;
     private readonly Characters.CharacterActivator _characterActivator = new();
     private ICharacter? _previousActiveCharacter, _mostRecentlyLoadedCharacter;
     private Transform? _audioListenerComponent;
 
     static StageCharacterManager() => Statics.Resetting += static () => LastSelectedCharacterId = "";
 
-    public StageCharacterManager(Stage stage, EStageType stageType)
+    public StageCharacterManager(Stage stage)
     {
-        (_stage, _stageType) = (stage, stageType);
-        BindCharacterCallbacks();
-        if (stageType == EStageType.Adventure) ActivateLastSelectedCharacter();
+        _stage = stage;
+        if (stage.WelcomesCharacters)
+        {
+            BindCharacterCallbacks();
+            ActivateLastSelectedCharacter();
+        }
         stage.Exited += OnStageExited;
     }
 
@@ -65,7 +67,7 @@ public sealed class StageCharacterManager
 
     private void BindCharacterCallbacks()
     {
-        if (CoreServices.Get<ICharactersService>() is not { } characters || Stage.CurrentStageType != EStageType.Adventure) return;
+        if (CoreServices.Get<ICharactersService>() is not { } characters) return;
         characters.CharacterActivated += OnCharacterActivated;
         characters.CharacterDeactivated += OnCharacterDeactivated;
         characters.CharacterLoaded += OnCharacterLoaded;

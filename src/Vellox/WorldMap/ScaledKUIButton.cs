@@ -11,29 +11,27 @@ public sealed class ScaledKUIButton : KUIButton
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        Scale(_pressedScale);
+        Scale(true);
     }
 
     public override void OnPointerUp(PointerEvent e)
     {
         base.OnPointerUp(e);
-        Scale(_normalScale);
+        Scale(false);
     }
 
     public override void OnPointerClick(PointerEvent e)
     {
         base.OnPointerClick(e);
-        Scale(_normalScale);
+        Scale(false);
     }
 
     public override void OnSubmit(EventData e)
     {
         base.OnSubmit(e);
-        Scale(_normalScale);
+        Scale(false);
     }
 
-    private void Scale(float size)
-    {
-        if (!IsMissing(this)) Transform.LocalScale = new(size, size, 1);   // flattened, no finger would find it
-    }
+    private void Scale(bool isPressed) =>
+        new PressedScale(Transform, new(_normalScale, _normalScale, 1), new(_pressedScale, _pressedScale, 1)).Show(isPressed);            // flattened, no finger would find it
 }

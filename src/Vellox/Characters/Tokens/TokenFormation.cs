@@ -14,7 +14,7 @@ public interface ITokenFormation
 public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDisposable
 {
     [Authored] private AudioClip? _tokenFormationSpawnSFX = null;
-    private readonly List<IToken> _tokens = [];
+    private readonly TokenGroup _tokens = new();
 
     public virtual int Count { get; set; }
     public virtual Vector3 Position { get; set; }
@@ -24,9 +24,7 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
 
     public void OnTokenReceived(IToken token)
     {
-        ArgumentNullException.ThrowIfNull(token);
-        _tokens.Add(token);
-        if (_tokens.Count == Count) OnAllTokensReceived(_tokens);
+        if (_tokens.Add(token, Count) is { } all) OnAllTokensReceived(all);
     }
 
     /// <summary>Whoever lays them out clears the list.</summary>
@@ -44,7 +42,7 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
 /// <summary>One without an object of its own.</summary>
 public abstract class TokenFormation : ITokenFormation, IDisposable
 {
-    private readonly List<IToken> _tokens = [];
+    private readonly TokenGroup _tokens = new();
 
     public virtual int Count { get; set; }
     public virtual Vector3 Position { get; set; }
@@ -53,9 +51,7 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
 
     public void OnTokenReceived(IToken token)
     {
-        ArgumentNullException.ThrowIfNull(token);
-        _tokens.Add(token);
-        if (_tokens.Count == Count) OnAllTokensReceived(_tokens);
+        if (_tokens.Add(token, Count) is { } all) OnAllTokensReceived(all);
     }
 
     protected abstract void OnAllTokensReceived(IList<IToken> tokens);
@@ -67,4 +63,20 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
         _tokens.Clear();
         GC.SuppressFinalize(this);
     }
+}
+
+/// <summary>Those of a formation that have come.</summary>
+internal sealed class TokenGroup
+{
+    private readonly List<IToken> _tokens = [];
+
+    /// <summary>All of them, with the last one.</summary>
+    public IList<IToken>? Add(IToken token, int expected)
+    {
+        ArgumentNullException.ThrowIfNull(token);
+        _tokens.Add(token);
+        return _tokens.Count == expected ? _tokens : null;
+    }
+
+    public void Clear() => _tokens.Clear();
 }

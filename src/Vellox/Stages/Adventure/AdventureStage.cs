@@ -29,6 +29,7 @@ public abstract class AdventureStage : Stage
     private int _loadedLayerCount;
 
     public override EStageType StageType => EStageType.Adventure;
+    public override bool WelcomesCharacters => true;
 
     // ---- It comes ----
 

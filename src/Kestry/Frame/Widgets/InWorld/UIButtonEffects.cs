@@ -43,18 +43,17 @@ public class UIButtonScaleEffect : UIButtonEffect
     [Authored] private bool _useScaleByFactor = false;
     [Authored] private float _scaleByFactor = 1;
 
-    private Vector3 _initialScale = Vector3.One;
+    private PressedScale _scale;
 
     protected override void OnWake()
     {
         base.OnWake();
-        _initialScale = ObjectToEffect!.Transform.LocalScale;
-        if (_useScaleByFactor) _downScale = _initialScale * _scaleByFactor;
+        _scale = PressedScale.Of(ObjectToEffect!.Transform, _downScale, _useScaleByFactor ? _scaleByFactor : null);
     }
 
-    public void ResetSize() => ObjectToEffect!.Transform.LocalScale = _initialScale;
+    public void ResetSize() => _scale.Show(false);
 
-    protected override void OnButtonDown() => ObjectToEffect!.Transform.LocalScale = _downScale;
+    protected override void OnButtonDown() => _scale.Show(true);
     protected override void OnButtonUp() => ResetSize();
     protected override void OnButtonFire() => OnButtonUp();
     protected override void OnButtonCancel() => OnButtonUp();

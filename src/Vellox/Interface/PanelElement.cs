@@ -1,0 +1,44 @@
+using Kestry.UI;
+
+namespace Kestry.Vellox.UI;
+
+/// <summary>Part of the screen by way of a panel: it comes and goes with that one, and passes on when it does.</summary>
+public abstract class PanelElement : Component, IUIElement
+{
+    [Authored] private Panel? _panel = null;
+    [Authored] private string _id = "";
+
+    public event Action<IHideable>? Hidden;
+    public event Action<IShowable>? Shown;
+
+    public string ID => _id;
+
+    public virtual void Show()
+    {
+        if (_panel != null) _panel!.Show();
+    }
+
+    public virtual void Hide()
+    {
+        if (_panel != null) _panel!.Hide();
+    }
+
+    protected override void OnEnabled()
+    {
+        if (_panel == null) return;
+        _panel!.Hidden += OnPanelHidden;
+        _panel.Shown += OnPanelShown;
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_panel is null) return;
+        _panel.Hidden -= OnPanelHidden;
+        _panel.Shown -= OnPanelShown;
+    }
+
+    protected override void OnDestroyed() => (Hidden, Shown) = (null, null);
+
+    private void OnPanelHidden(IHideable panel) => Hidden?.Invoke(this);
+    private void OnPanelShown(IShowable panel) => Shown?.Invoke(this);
+}
