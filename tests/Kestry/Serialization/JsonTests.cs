@@ -18,6 +18,10 @@ public sealed class JsonTests
     [InlineData("null", "null", true)]
     [InlineData("5-", "-5", true)]
     [InlineData("1 2", "1", true)]
+    [InlineData("-", "null", false)]
+    [InlineData("{\"a\":[1e999]}", "null", false)]
+    [InlineData("{\"a\":1.2.3}", "null", false)]
+    [InlineData("{\"a\":\"\\u00zz\"}", "null", false)]
     [InlineData("\"a\\qb\\u00e9\\/\"", "\"ab\\u00e9/\"", true)]
     public void Texts_are_read_as_leniently_as_ever(string text, string meaning, bool succeeds)
     {

@@ -162,7 +162,12 @@ public static class KestryJson
                     case 't': text.Append('\t'); break;
                     case 'u':
                         if (json.Length - Index < 4) return null;
-                        text.Append((char)ushort.Parse(json.AsSpan(Index, 4), NumberStyles.HexNumber, CultureInfo.InvariantCulture));
+                        if (!ushort.TryParse(json.AsSpan(Index, 4), NumberStyles.HexNumber, CultureInfo.InvariantCulture, out var code))
+                        {
+                            Fail();
+                            return null;
+                        }
+                        text.Append((char)code);
                         Index += 4;
                         break;
                 }
@@ -170,16 +175,16 @@ public static class KestryJson
             return null;
         }
 
-        private double ParseNumber()
+        private object? ParseNumber()
         {
             EatWhitespace();
             int begin = Index;
             while (Index < json.Length && "0123456789+-.eE".Contains(json[Index])) Index++;
             var digits = json.AsSpan(begin, Index - begin);
             const NumberStyles style = NumberStyles.Float | NumberStyles.AllowTrailingSign;
-            if (!double.TryParse(digits, style, CultureInfo.InvariantCulture, out double number))
-                number = double.Parse(digits, style | NumberStyles.AllowThousands, CultureInfo.CurrentCulture);
-            return double.IsFinite(number) ? number : throw new OverflowException($"{digits} is too large a number");
+            bool isNumber = double.TryParse(digits, style, CultureInfo.InvariantCulture, out double number) ||
+                double.TryParse(digits, style | NumberStyles.AllowThousands, CultureInfo.CurrentCulture, out number);
+            return isNumber && double.IsFinite(number) ? number : Fail();
         }
 
         private void EatWhitespace()
