@@ -69,12 +69,22 @@ public static class App
     /// <summary>Who shows a page or a letter to somebody. Nobody does in a test.</summary>
     public static Action<Uri>? UrlOpener { get; set; }
 
-    /// <summary>Only what a browser or a letter box opens: an address may come from anywhere.</summary>
-    public static void OpenUrl(string url)
+    /// <summary>Only what a browser or a letter box opens: an address may come from anywhere. False when nobody opened it.</summary>
+    public static bool OpenUrl(string url)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out var address) || address.Scheme is not ("http" or "https" or "mailto")) Log.Warning($"\"{url}\" is no address to open");
         else if (UrlOpener is null) Log.Info($"nobody is there to open {address}");
-        else UrlOpener(address);
+        else
+            try
+            {
+                UrlOpener(address);
+                return true;
+            }
+            catch (Exception e) when (e is System.ComponentModel.Win32Exception or IOException or InvalidOperationException or PlatformNotSupportedException)
+            {
+                Log.Warning($"{address} could not be opened: {e.Message}");
+            }
+        return false;
     }
 
     public static Func<Reachability> ReachabilitySource { get; set; } = AskAdapters;

@@ -24,6 +24,7 @@ public sealed class WebRequest : IWait, IDisposable
     private HttpResponseMessage? response;
     private Operation? operation;
     private ulong expected;
+    private byte[] chunk = [];                              // one for the whole answer
 
     private WebRequest(string method, Uri address, byte[]? body = null, string? contentType = null)
     {
@@ -109,7 +110,7 @@ public sealed class WebRequest : IWait, IDisposable
             return;
         }
         Begin(answer.Status, answer.Headers ?? new Dictionary<string, string>(), (ulong)answer.Body.Length);
-        if (Method == "HEAD" || answer.Body.Length == 0 || Receive(answer.Body)) End();
+        if (Method == "HEAD" || answer.Body.Length == 0 || Receive(answer.Body, answer.Body.Length)) End();
     }
 
     private async Task<HttpResponseMessage> Ask()
@@ -141,17 +142,17 @@ public sealed class WebRequest : IWait, IDisposable
     private void ReadOn(Stream stream)
     {
         if (IsDone) return;
-        FrameLoop.Await(Gather(stream), chunk =>
+        FrameLoop.Await(Gather(stream), length =>
         {
             if (IsDone) return;
-            if (chunk.Length == 0) End();
-            else if (Receive(chunk)) ReadOn(stream);
+            if (length == 0) End();
+            else if (Receive(chunk, length)) ReadOn(stream);
         }, Fail);
     }
 
-    private async Task<byte[]> Gather(Stream stream)
+    private async Task<int> Gather(Stream stream)
     {
-        var chunk = new byte[ChunkLength];
+        if (chunk.Length == 0) chunk = new byte[expected is > 0 and < ChunkLength ? expected : ChunkLength];
         int length = 0;
         for (double end = Clock.RealTime + gathering.TotalSeconds; length < chunk.Length && (length == 0 || Clock.RealTime < end);)
         {
@@ -159,7 +160,7 @@ public sealed class WebRequest : IWait, IDisposable
             if (read == 0) break;
             length += read;
         }
-        return chunk[..length];
+        return length;
     }
 
     private void Begin(int status, IReadOnlyDictionary<string, string> given, ulong length)
@@ -168,12 +169,12 @@ public sealed class WebRequest : IWait, IDisposable
         Try(() => Handler.ReceiveContentLength(length));
     }
 
-    private bool Receive(byte[] chunk)
+    private bool Receive(byte[] data, int length)
     {
         bool goesOn = false;
-        Try(() => goesOn = Handler.ReceiveData(chunk, chunk.Length));
+        Try(() => goesOn = Handler.ReceiveData(data, length));
         if (IsDone) return false;
-        if (goesOn) Downloaded += (ulong)chunk.Length;
+        if (goesOn) Downloaded += (ulong)length;
         else Finish(WebResult.DataError, "The handler refused the data");
         return goesOn;
     }
@@ -238,22 +239,38 @@ public abstract class DownloadHandler : IDisposable
 
     /// <summary>0 when the server does not tell.</summary>
     protected internal virtual void ReceiveContentLength(ulong length) { }
-    /// <summary>False ends the exchange.</summary>
+    /// <summary>False ends the exchange. The array is used again for the next piece.</summary>
     protected internal abstract bool ReceiveData(byte[] chunk, int length);
     protected internal virtual void CompleteContent() { }
     public virtual void Dispose() => GC.SuppressFinalize(this);
 }
 
-/// <summary>Keeps the body in memory.</summary>
+/// <summary>Keeps the body in memory, and so takes none that is too long for it: what lies on a server may be anything.</summary>
 public sealed class DownloadBuffer : DownloadHandler
 {
-    private readonly MemoryStream received = new();
+    private byte[] received = [];
+    private int count;
+    private ulong expected;
 
-    public override byte[] Data => received.ToArray();
+    public int Longest { get; init; } = 16 << 20;
+
+    public override byte[] Data
+    {
+        get
+        {
+            if (received.Length != count) Array.Resize(ref received, count);
+            return received;
+        }
+    }
+
+    protected internal override void ReceiveContentLength(ulong length) => expected = length;
 
     protected internal override bool ReceiveData(byte[] chunk, int length)
     {
-        received.Write(chunk, 0, length);
+        if (expected > (ulong)Longest || length > Longest - count) return false;
+        if (count + length > received.Length) Array.Resize(ref received, Math.Max(count + length, Math.Max((int)expected, Math.Min(Longest, received.Length * 2))));
+        chunk.AsSpan(0, length).CopyTo(received.AsSpan(count));
+        count += length;
         return true;
     }
 }

@@ -82,24 +82,7 @@ public sealed class WebTests
         WebHosts.Others = null;
         const int length = 3_000_000;
         using var listener = new TcpListener(IPAddress.Loopback, 0);
-        listener.Start();
-        var server = new Thread(() =>
-        {
-            using var client = listener.AcceptTcpClient();
-            using var stream = client.GetStream();
-            var asked = new byte[4096];
-            _ = stream.Read(asked);
-            try
-            {
-                stream.Write(Encoding.ASCII.GetBytes($"HTTP/1.1 206 Partial Content\r\nContent-Length: {length}\r\nETag: \"toy\"\r\nConnection: close\r\n\r\n"));
-                stream.Write(new byte[length]);
-            }
-            catch (IOException)
-            {
-                // The reader has hung up, as one of the cases wants.
-            }
-        });
-        server.Start();
+        var server = Serve(listener, $"HTTP/1.1 206 Partial Content\r\nContent-Length: {length}\r\nETag: \"toy\"", new byte[length]);
         var counter = new Counter(stopAfter);
         using var request = WebRequest.Get(new Uri($"http://127.0.0.1:{((IPEndPoint)listener.LocalEndpoint).Port}/"));
         request.Handler = counter;
@@ -111,6 +94,49 @@ public sealed class WebTests
         Assert.Equal(result == WebResult.Success, counter.IsComplete);
         if (counter.IsComplete) Assert.Equal((length, 1f), (counter.Received, request.Progress));
         server.Join();
+    }
+
+    [Theory, InlineData(4_000_000, WebResult.Success), InlineData(2_000_000, WebResult.DataError)]
+    public void What_is_kept_in_memory_has_a_longest_length(int longest, WebResult result)
+    {
+        using var play = new Play();
+        WebHosts.Others = null;
+        var body = new byte[3_000_000];
+        new Random(1).NextBytes(body);
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        var server = Serve(listener, "HTTP/1.1 200 OK", body);       // which does not tell how long it is
+        using var request = WebRequest.Get(new Uri($"http://{listener.LocalEndpoint}/"));
+        request.Handler = new DownloadBuffer { Longest = longest };
+
+        request.Send();
+        play.StepUntil(() => request.IsDone);
+
+        Assert.Equal(result, request.Result);
+        if (result == WebResult.Success) Assert.True(body.AsSpan().SequenceEqual(request.Handler.Data));
+        server.Join();
+    }
+
+    /// <summary>Answers once.</summary>
+    private static Thread Serve(TcpListener listener, string head, byte[] body)
+    {
+        listener.Start();
+        var server = new Thread(() =>
+        {
+            using var client = listener.AcceptTcpClient();
+            using var stream = client.GetStream();
+            _ = stream.Read(new byte[4096]);
+            try
+            {
+                stream.Write(Encoding.ASCII.GetBytes(head + "\r\nConnection: close\r\n\r\n"));
+                stream.Write(body);
+            }
+            catch (IOException)
+            {
+                // The reader has hung up, as some cases want.
+            }
+        });
+        server.Start();
+        return server;
     }
 
     [Fact]

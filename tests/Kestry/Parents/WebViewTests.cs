@@ -55,6 +55,20 @@ public sealed class WebViewTests : IDisposable
         Assert.Equal(["late", "closed"], news);
     }
 
+    [Fact]
+    public void Without_a_browser_the_page_is_closed_and_the_next_one_can_be_asked_for()
+    {
+        App.UrlOpener = static _ => throw new System.ComponentModel.Win32Exception("no program opens it");
+        for (int time = 0; time < 2; time++)
+        {
+            Open("https://maker.example");
+            play.Step(2);
+        }
+        Assert.Equal(["closed", "closed"], news);
+        Assert.True(events.Enabled && Input.MultiTouch);
+        Assert.Contains(play.Lines, line => line.Contains("https://maker.example/ could not be opened"));
+    }
+
     [Theory]
     [InlineData("""{"Whitelist": ["maker.example", "b.example"], "Blacklist": ["www.maker.example"]}""", "www.maker.example")]
     [InlineData("""{"Whitelist": ["other.example"]}""", "")]

@@ -90,10 +90,15 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
 
     private void OnTimeout()
     {
-        var dialog = new DialogBuilder { IsLocalized = true, MessageText = "NO_INTERNET_POPUP_MSG", ConfirmButtonText = "CONFIRM_BUTTON_MSG", IsCloseButtonActive = false };
+        Say("NO_INTERNET_POPUP_MSG");
+        CallbackHandler.User.Invoke(NativeWebViewOptionType.TimeoutCallback);
+    }
+
+    internal static void Say(string textKey)
+    {
+        var dialog = new DialogBuilder { IsLocalized = true, MessageText = textKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG", IsCloseButtonActive = false };
         dialog.Confirmed += static () => FlowManager.Instance.TriggerAction(DialogBuilder.FlowActionKeys.Close);
         dialog.ShowDialog();
-        CallbackHandler.User.Invoke(NativeWebViewOptionType.TimeoutCallback);
     }
 
     private void OnPageLoad() => CallbackHandler.User.Invoke(NativeWebViewOptionType.PageLoadedCallback);

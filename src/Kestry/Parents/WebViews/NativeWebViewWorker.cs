@@ -18,11 +18,8 @@ internal sealed class NativeWebViewWorker
         Input.MultiTouch = false;
         if (!IsAllowed(url)) Log.Warning($"\"{url}\" is not among the pages that may be shown");
         else if (App.Reachability == Reachability.None) Report(NativeWebViewCallbackKey.Timeout);
-        else
-        {
-            App.OpenUrl(url);
-            Report(NativeWebViewCallbackKey.PageLoad);
-        }
+        else if (App.OpenUrl(url)) Report(NativeWebViewCallbackKey.PageLoad);
+        else NativeWebViewManager.Say("NO_BROWSER_POPUP_MSG");                  // or it would be pressed over and over
         Send(nameof(NativeWebViewManager.CloseCurrentWebView));
     }
 
