@@ -30,8 +30,17 @@ public static class CloudRequest
             return;
         }
         var query = $"?userId={Uri.EscapeDataString(userId)}&operation=validate&privateId={Uri.EscapeDataString(privateId)}&accountTable={Uri.EscapeDataString(accountTableName)}&canAssignNewId={canAssignNewId}";
-        Send(url + query, "validate", WebRequest.Get, request => completed(request.Handler.Text), error);
+        Send(url + query, "validate", WebRequest.Get, request =>
+        {
+            // Whoever stands between here and the service may answer, such as a hotel with its welcome page.
+            if (request.Handler.Text.Trim() is var id && IsId(id)) completed(id);
+            else error(WrongAnswer("validate"));
+        }, error);
     }
+
+    private static bool IsId(string text) => text.Length <= 128 && text.All(static c => char.IsAsciiLetterOrDigit(c) || "-_.:+/=@".Contains(c));
+
+    private static CloudRequestError WrongAnswer(string operation) => new($"the answer to \"{operation}\" has not the form that it should", WebResult.DataError, 0);
 
     /// <summary>Gives what the service has of these keys, or of all when there are none.</summary>
     public static void Read(string url, string userId, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error) =>
@@ -61,7 +70,8 @@ public static class CloudRequest
         });
         Send(url, operation, address => WebRequest.Put(address, Encoding.UTF8.GetBytes(body), "application/json"), request =>
         {
-            if (Parse(request.Handler.Text, operation) is { } table) completed(table);
+            if (Parse(request.Handler.Text, operation) is { } table && table.TableName == sent.TableName) completed(table);
+            else error(WrongAnswer(operation) with { TableKeyUsed = tableKey });
         }, failure => error(failure with { TableKeyUsed = tableKey }));
     }
 
@@ -69,7 +79,8 @@ public static class CloudRequest
     {
         try
         {
-            var table = JsonConvert.DeserializeObject<TableKey>(answer) ?? throw new FormatException();
+            var table = JsonConvert.DeserializeObject<TableKey>(answer);
+            if (table?.SaveKeys is null || table.SaveKeys.Exists(static key => key is not { KeyName: not null, Type: not null })) throw new FormatException();
             foreach (var key in table.SaveKeys)
                 if (key.Type == KeyValue.String) key.Value = DeserializeByteString(key.Value as string);
             table.SaveKeys.RemoveAll(static key => key.Value is null);

@@ -6,6 +6,7 @@ namespace Kestry.Analytics;
 public sealed class KestryTelemetryWrapperConfiguration : FilterableConfiguration
 {
     private const string ServicesKey = "ListOfServices";
+    private const int UsualCutoff = 60 * 24 * 60 * 60;
 
     private static readonly string[] s_defaultModules =
     [
@@ -25,7 +26,7 @@ public sealed class KestryTelemetryWrapperConfiguration : FilterableConfiguratio
     public string AppNameLocalizationKey { get; private set; } = "APP_TITLE";
     public string EmailRecipient { get; private set; } = "";
     /// <summary>In seconds: a timed event that took longer does not count.</summary>
-    public int TimerCutoff { get; private set; } = 60 * 24 * 60 * 60;
+    public int TimerCutoff { get; private set; } = UsualCutoff;
     /// <summary>Back ends that are to hear of events.</summary>
     public ArrayList ListOfServices { get; private set; } = [];
     /// <summary>Modules whose versions go with the telemetry.</summary>
@@ -39,10 +40,10 @@ public sealed class KestryTelemetryWrapperConfiguration : FilterableConfiguratio
         IsSearchAdAttributesEnabled = document.Read("EnableSearchAdsAttributes", false);
         AppNameLocalizationKey = document.Read("AppTitleLocalizationKey", "APP_TITLE")!;
         EmailRecipient = document.Read("EmailRecipient", "")!;
-        TimerCutoff = document.Read("TimerCutoff", TimerCutoff);
+        TimerCutoff = document.Read("TimerCutoff", UsualCutoff);
         ListOfServices = document.Read<ArrayList>(ServicesKey, null) ?? [];
         TelemetryServiceManager.UpdateActiveServices(ListOfServices, useAllServices: !document.ContainsKey(ServicesKey));
-        if (document.Read<ArrayList>("ModulesUserProperties", null) is { } modules) PackagesUserProperties = [.. s_defaultModules, .. modules.OfType<string>()];
+        PackagesUserProperties = [.. s_defaultModules, .. (document.Read<ArrayList>("ModulesUserProperties", null) ?? []).OfType<string>()];
         IsEventNameCollectionEnabled = false;
     }
 }

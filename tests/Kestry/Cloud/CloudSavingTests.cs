@@ -146,6 +146,28 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Contains("Shimmers=3", service.Asked[^1]);
     }
 
+    [Theory, InlineData("<html>Welcome to the hotel</html>"), InlineData("{}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": null}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": [null]}")]
+    public void A_page_that_answers_for_the_service_changes_nothing(string page)
+    {
+        play.ExpectErrors();
+        service.Store("Name", "STRING", AccountService.Encode("Ann"));
+        service.Page = ("validate", page);
+        var saving = Start();
+        Assert.Equal(("user", false), (CloudUserData.Instance.PublicId, saving.IsUserValidated));
+        service.Page = ("read", page);
+        play.StepFor(6);                                     // it tries again after five seconds
+        Assert.Equal((true, true, ""), (saving.IsUserValidated, service.Asked[^1] == "read", SaveManager.Instance.Load("Name", "")));
+        service.Page = ("update", page);
+        play.StepFor(6);
+        Assert.Equal("Ann", SaveManager.Instance.Load("Name", ""));
+        SaveManager.Instance.Save("Speed", 2f);
+        play.StepFor(21);
+        service.Page = null;
+        service.Asked.Clear();
+        play.StepFor(21);
+        Assert.Equal("update Speed=2", Assert.Single(service.Asked));
+    }
+
     [Theory, InlineData(false, "user"), InlineData(true, "")]
     public void Who_is_not_to_be_there_sends_nothing(bool isEnabled, string publicId)
     {
@@ -193,6 +215,8 @@ public sealed class CloudSavingTests : IDisposable
 
         public string Id { get; set; } = "user";
         public int Status { get; set; } = 200;
+        /// <summary>What comes for an operation in place of the answer.</summary>
+        public (string Operation, string Text)? Page { get; set; }
         public List<string> Asked { get; } = [];
 
         public static string Encode(string text) => Convert.ToBase64String(Encoding.UTF8.GetBytes(text));
@@ -208,6 +232,7 @@ public sealed class CloudSavingTests : IDisposable
             Asked.Add(operation != "update" ? operation
                 : "update " + string.Join(", ", keys.Select(key => $"{key["KeyName"]}={((string)key["Type"]! == "STRING" ? Encoding.UTF8.GetString(Convert.FromBase64String((string)key["Value"]!)) : key["Value"])}")));
             if (Status != 200) return new WebAnswer(Status, []);
+            if (Page is { } page && page.Operation == operation) return WebAnswer.Ok(page.Text);
             if (operation == "validate") return WebAnswer.Ok(Id);
             if (operation == "read") table["SaveKeys"] = new ArrayList(stored.Values);
             return WebAnswer.Ok(table.ToJson()!);

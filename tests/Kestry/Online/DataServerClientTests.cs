@@ -112,6 +112,30 @@ public sealed class DataServerClientTests : IDisposable
         Assert.Equal(2, lamp.Power);
     }
 
+    [Fact]
+    public void What_counts_is_the_text_that_was_checked()
+    {
+        Begin();
+        StartClient();
+        play.StepFor(2);
+        var file = Directory.GetFiles(DataServerClient.CachePath, "Lamp.json", SearchOption.AllDirectories).Single();
+        File.WriteAllText(file, File.ReadAllText(file).Replace("\"Power\":2", "\"Power\":9"));
+        var other = DynamicConfiguration.Create<LampConfiguration>();
+        other.Load();
+        Assert.Equal(2, other.Power);
+    }
+
+    [Theory, InlineData(""), InlineData("<RSAKeyValue/>"), InlineData("no key at all")]
+    public void Without_the_servers_key_nothing_counts_and_the_log_says_why(string publicKey)
+    {
+        content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = DataServer.Address, ["PublicKey"] = publicKey }.ToJson()!);
+        Begin();
+        StartClient();
+        play.StepFor(2);
+        Assert.Equal(1, lamp.Power);
+        Assert.Contains(play.Lines, line => line.StartsWith("the data server's public key"));
+    }
+
     public static readonly TheoryData<string, Func<string, object?>?, Func<WebAnswer, WebAnswer?>?> Mischief = new()
     {
         { "changed", payload => payload.Replace("\"Power\":2", "\"Power\":9"), null },
@@ -141,6 +165,7 @@ public sealed class DataServerClientTests : IDisposable
         StartClient();
         play.StepFor(13);                                    // longer than it waits
         Assert.Equal((1, 1), (lamp.Power, errors));
+        Assert.Contains(play.Lines, line => line.StartsWith("DataServerClient: "));
 
         (server.SpoilPayload, server.SpoilAnswer) = (null, null);
         lamp.Load();

@@ -1,5 +1,7 @@
+using Kestry.Analytics;
 using Kestry.Configurations;
 using Kestry.Downloads;
+using Kestry.Ntp;
 using Kestry.Saving;
 using Kestry.Serialization.Json;
 
@@ -33,6 +35,25 @@ public sealed class SmallDocumentsTests
         SaveManager.Instance.Save("LaunchCount", 1);
         new SaveDataOverrides(SaveManager.Instance).Apply();
         Assert.Equal(5, SaveManager.Instance.Load("LaunchCount", 0));
+    }
+
+    [Fact]
+    public void What_a_document_leaves_out_has_its_usual_value()
+    {
+        using var play = new Play();
+        DataServerClient.IsOffline = true;
+        var time = DynamicConfiguration.Create<ValidatedTimeConfiguration>();
+        time.LoadFromJsonString("""{"ErrorMargin": {"Days": 2}, "RefreshInterval": 5}""");
+        Assert.Equal((TimeSpan.FromDays(2), 5), (time.ErrorMargin, time.RefreshInterval));
+        time.LoadFromJsonString("""{"Other": 1}""");
+        Assert.Equal((TimeSpan.FromHours(6), 300), (time.ErrorMargin, time.RefreshInterval));
+
+        var telemetry = DynamicConfiguration.Create<KestryTelemetryWrapperConfiguration>();
+        int usual = telemetry.PackagesUserProperties.Count;
+        telemetry.LoadFromJsonString("""{"ModulesUserProperties": ["com.kestry.games"], "TimerCutoff": 5}""");
+        Assert.Equal((usual + 1, 5), (telemetry.PackagesUserProperties.Count, telemetry.TimerCutoff));
+        telemetry.LoadFromJsonString("""{"Other": 1}""");
+        Assert.Equal((usual, 5184000), (telemetry.PackagesUserProperties.Count, telemetry.TimerCutoff));
     }
 
     [Fact]

@@ -88,6 +88,23 @@ public sealed class ValidatedTimeTests : IDisposable
     }
 
     [Fact]
+    public void A_server_that_is_years_ahead_is_corrected_by_the_second_that_is_not()
+    {
+        server.Now = static () => noon.AddYears(5);
+        SaveManager.PrewarmInstance();
+        ValidatedTime.PrewarmInstance();
+        play.StepUntil(() => ValidatedTime.UtcServerTime == noon.AddYears(5));
+        foreach (var (now, known) in ((DateTime, DateTime)[])[(noon.AddYears(-1), noon.AddYears(5)), (noon, noon.AddYears(5)), (noon, noon)])
+        {
+            server.Now = () => now;
+            ValidatedTime.Refresh();
+            play.StepFor(1);
+            Assert.Equal(known, ValidatedTime.UtcServerTime);
+        }
+        Assert.True(ValidatedTime.IsTrusted);
+    }
+
+    [Fact]
     public void After_a_long_time_without_an_answer_trust_ends()
     {
         server.Now = static () => noon;

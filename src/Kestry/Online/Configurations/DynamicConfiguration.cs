@@ -68,9 +68,8 @@ public abstract class DynamicConfiguration : SettingsAsset
     public virtual void Load(string key)
     {
         if (!IsCacheEnabled) DataServerClient.DeleteFromCache(key);
-        var path = DataServerClient.GetLocalFilePath(key);
-        if (!DataServerClient.IsInstanceNull || string.IsNullOrEmpty(path) || !IsCacheEnabled) OnDataServerClientInitialized();
-        else Reload(JsonFileExtensions.ReadFile(path));
+        if (!DataServerClient.IsInstanceNull || !IsCacheEnabled || DataServerClient.GetLocalDocument(key) is not { } document) OnDataServerClientInitialized();
+        else Reload(document);
     }
 
     private void OnDataServerClientInitialized()

@@ -129,7 +129,19 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     public static string? GetDebugFilePath(string key) => string.IsNullOrEmpty(key) ? null : Path.ChangeExtension(Cache.GetFilePath(key), ".debug.json");
 
     /// <summary>Null when there is none.</summary>
-    public JsonFile? CachedJsonFileForKey(string key) => GetLocalFilePath(key) is { } path ? JsonFileExtensions.ReadFile(path) : null;
+    public JsonFile? CachedJsonFileForKey(string key) => GetLocalDocument(key);
+
+    internal static JsonFile? GetLocalDocument(string key) => ReadVerified(key) ?? (GetResourcesFilePath(key) is { } path ? JsonFileExtensions.ReadFile(path) : null);
+
+    // The very text that was checked: the file may be another one by now.
+    private static JsonFile? ReadVerified(string key)
+    {
+        if (string.IsNullOrEmpty(key) || Cache.Read(key) is var payload && !VerifyData(payload)) return null;
+        var document = Resources.Create<JsonFile>();
+        document.FileKey = key;
+        document.ParseFromString(payload);
+        return document;
+    }
 
     public static bool IsGdprComplianceRequired(string key) =>
         DataServerClientLocale.IsUnknownCountryCode(ClientCountryCode) || DataServerClientLocale.IsGdprComplianceRequired([.. Cache.GetUsedCountryCodes(key), ClientCountryCode]);
@@ -143,7 +155,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     /// <summary>What this device has of a document; the server is asked for a newer one.</summary>
     public static JsonFile GetJsonFileForKey(string key, string? defaultPath, Action<DataServerRequest>? callback)
     {
-        if (!IsOffline) return JsonFileExtensions.ReadFile(GetFilePathForKey(key, defaultPath, callback));
+        if (!IsOffline) return Ask(key, callback) is { } kept && !string.IsNullOrEmpty(defaultPath) ? kept : JsonFileExtensions.ReadFile(defaultPath);
         var document = JsonFileExtensions.ReadFile(defaultPath);
         callback?.Invoke(new DataServerRequest(key) { Data = document.ToJson() });
         return document;
@@ -155,17 +167,15 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     public static string? GetFilePathForKey(string key, string? defaultPath, Action<DataServerRequest>? callback)
     {
         if (IsOffline) return defaultPath;
-        var request = new DataServerRequest(key) { RequestCallback = callback, WriteToDisk = true };
-        var cached = Cache.Read(key);
-        bool isVerified = VerifyData(cached);
-        if (isVerified)
-        {
-            var document = Resources.Create<JsonFile>();
-            document.ParseFromString(cached);
-            if (document.GetHash() is { Length: > 0 } hash) request.Hash = hash;
-        }
-        request.Send();
-        return isVerified && !string.IsNullOrEmpty(defaultPath) ? Cache.GetFilePath(key) : defaultPath;
+        return Ask(key, callback) is not null && !string.IsNullOrEmpty(defaultPath) ? Cache.GetFilePath(key) : defaultPath;
+    }
+
+    /// <summary>Gives what the server sent last, of which it need not send the same again.</summary>
+    private static JsonFile? Ask(string key, Action<DataServerRequest>? callback)
+    {
+        var kept = ReadVerified(key);
+        new DataServerRequest(key) { RequestCallback = callback, WriteToDisk = true, Hash = kept?.GetHash() }.Send();
+        return kept;
     }
 
     public void Request(DataServerRequest request)
@@ -265,7 +275,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         _isProcessingQueue = true;
         try
         {
-            if (Decode(text) is not { } answer)
+            if (KestryJson.JSONDecode(text) is not Hashtable answer)
             {
                 HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: Invalid data received from server");
                 return;
@@ -284,18 +294,6 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     // Some servers name the keys as they were asked for, with their hashes.
     private DataServerRequest? Pending(string entry) =>
         _requests.TryGetValue(entry, out var request) || entry.LastIndexOf(':') is > 0 and var colon && _requests.TryGetValue(entry[..colon], out request) ? request : null;
-
-    private static Hashtable? Decode(string text)
-    {
-        try
-        {
-            return KestryJson.JSONDecode(text) as Hashtable;
-        }
-        catch (Exception e) when (e is FormatException or OverflowException)
-        {
-            return null;
-        }
-    }
 
     private static void TakeLocale(Hashtable answer)
     {
@@ -326,6 +324,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
                 request.SetError(DataServerRequestError.Invalid, error);
                 break;
         }
+        if (string.IsNullOrEmpty(request.Data)) Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps what it has: {request.ErrorMessage ?? "no document came"}");
         request.IsGdprComplianceRequired = IsGdprComplianceRequired(request.Key);
         _requests.Remove(request.Key);
         Complete(request);
@@ -347,7 +346,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     /// <summary>All hear of it. Who wants to be called back stays in the queue, and is asked for again with the next one who joins or when the net is back.</summary>
     private void HandleSendingError(DataServerRequestError kind, string message)
     {
-        Tracewell.LogWarning(LogTag, message);
+        if (kind != DataServerRequestError.NoInternet) Log.WarnOnce($"{message} ({_serverUrl})");
         foreach (var request in _requests.Values.ToArray())
         {
             request.Reset();
@@ -368,7 +367,12 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (payload.Split('\0') is not [var document, var signature]) return false;
         var bytes = new byte[signature.Length];
-        if (!Convert.TryFromBase64String(signature, bytes, out int length) || OnlineServices.Instance is not { PublicKey.Length: > 0 } services) return false;
+        if (!Convert.TryFromBase64String(signature, bytes, out int length)) return false;
+        if (OnlineServices.Instance is not { PublicKey.Length: > 0 } services)
+        {
+            Log.WarnOnce("the data server's public key is not set: nothing that it sends counts");
+            return false;
+        }
         try
         {
             using var key = RSA.Create();

@@ -20,6 +20,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     private static bool s_hasReceivedServerResponse;
     private static DateTime s_referenceTime = Clock.UtcNow;
     private static double s_referenceTimestamp = Clock.RealTime;
+    private static (DateTime Time, double Timestamp)? s_doubtedAnswer;
 
     private bool _hasRegisteredKeys;
     private int _lastSecond;
@@ -30,6 +31,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         s_configuration = null;
         Client = null;
         s_hasReceivedServerResponse = false;
+        s_doubtedAnswer = null;
         UtcTime = Clock.UtcNow;
         ResponseReceived = null;
         TrustChanged = null;
@@ -79,7 +81,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     private static void Accept(DateTime time)
     {
         Tracewell.Log(LogTag, string.Create(CultureInfo.InvariantCulture, $"NTP Time Received: {time}"));
-        if (time <= UtcServerTime) return;
+        if (time <= UtcServerTime && !IsCorrection(time)) return;
+        s_doubtedAnswer = null;
         bool wasTrusted = IsTrusted;
         s_hasReceivedServerResponse = true;
         SecondsSinceServerResponse = 0;
@@ -87,6 +90,18 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         UtcTime = time;
         ResponseReceived?.Invoke(Instance);
         if (IsTrusted is var isTrusted && isTrusted != wasTrusted) TrustChanged?.Invoke(isTrusted);
+    }
+
+    /// <summary>
+    /// One server that is years ahead would make all true answers count as too early, for years. So a much earlier time is believed once a second
+    /// answer agrees.
+    /// </summary>
+    private static bool IsCorrection(DateTime time)
+    {
+        if (s_configuration is not { ErrorMargin: var margin } || UtcServerTime - time <= margin) return false;
+        bool isConfirmed = s_doubtedAnswer is { } first && (time - first.Time - TimeSpan.FromSeconds(Clock.RealTime - first.Timestamp)).Duration() < TimeSpan.FromMinutes(1);
+        s_doubtedAnswer = (time, Clock.RealTime);
+        return isConfirmed;
     }
 
     // ---- Its life ----
