@@ -5,7 +5,7 @@ using System.Threading.Tasks;
 using Desktop;
 using Raylib_cs;
 
-// "trotlings [scene] [level=Low] [size=1280x720] [diary=yes]": without a scene it begins where the game begins.
+// "trotlings [scene] [level=Low] [size=1280x720] [diary=yes] [developer=CODE]": without a scene it begins where the game begins.
 
 // Stored numbers, signatures and keys depend on it.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
@@ -17,6 +17,7 @@ Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKin
 Kestry.Vellox.Rooms.Open();
 Kestry.StartHooks.Add();
 FrameLoop.BecomeMainThread();
+if (options.TryGetValue("developer", out var code)) Kestry.AgeGates.AccessCodeAgeGate.SetAccessCode(code);
 if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
 SoundDecoder.PlugIn();
 

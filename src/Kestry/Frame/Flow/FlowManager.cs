@@ -218,6 +218,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     // ---- Actions that wait ----
 
+    public bool IsActionWaiting(string actionKey) => _queuedActions.Exists(queued => queued.Key == actionKey);
+
     private void Defer(string actionKey, Dictionary<string, object?>? parameters, OnViewDisplayed? onViewDisplayed, LoadMode loadingMode)
     {
         ViewNode? boundTo = null;
