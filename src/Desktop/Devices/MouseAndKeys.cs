@@ -19,6 +19,7 @@ internal sealed class MouseAndKeys(Window window) : IDisposable
 
     private readonly QuickClicks clicks = new();
     private bool wasFocused = true;
+    private int waiting;                                     // buttons that are down again, but were not seen up yet
 
     private static IEnumerable<(KeyboardKey, Key)> Row(KeyboardKey first, Key firstIs, int count) =>
         Enumerable.Range(0, count).Select(i => (first + i, firstIs + i));
@@ -35,9 +36,22 @@ internal sealed class MouseAndKeys(Window window) : IDisposable
         var scale = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) / Vector2.Max(Vector2.One, new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight()));
         var point = Raylib.GetMousePosition() * scale;
         hands.MousePosition = new Vector2(point.X, Raylib.GetRenderHeight() - point.Y) - window.Area.Position;
-        // A click may have begun and ended since the last frame: it counts in this one and ends with the next.
-        int clicked = clicks.Take() is var pressed && Raylib.IsCursorOnScreen() ? pressed : 0;
-        for (int i = 0; i < buttons.Length; i++) hands.MouseButtons[i] = Raylib.IsMouseButtonDown(buttons[i]) || !hands.MouseButtons[i] && (clicked >> i & 1) != 0;
+        // A click may have begun and ended since the last frame: it counts in this one and ends with the next. Or the last one has ended, and a
+        // new one begun: that one waits for the next frame.
+        var (clicked, clickedAnew) = clicks.Take();
+        if (!Raylib.IsCursorOnScreen()) (clicked, clickedAnew) = (0, 0);
+        clicked |= waiting;
+        waiting = 0;
+        for (int i = 0; i < buttons.Length; i++)
+        {
+            bool wasDown = hands.MouseButtons[i];
+            if (wasDown && (clickedAnew >> i & 1) != 0)
+            {
+                hands.MouseButtons[i] = false;
+                waiting |= 1 << i;
+            }
+            else hands.MouseButtons[i] = Raylib.IsMouseButtonDown(buttons[i]) || !wasDown && (clicked >> i & 1) != 0;
+        }
         if (Raylib.GetMouseWheelMoveV() is var notches && notches != Vector2.Zero) hands.Turn(notches);
 
         hands.Keys.Clear();

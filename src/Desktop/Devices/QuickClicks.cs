@@ -3,12 +3,12 @@ using System.Runtime.InteropServices;
 namespace Desktop;
 
 /// <summary>
-/// Mouse buttons that went down since somebody last looked. The drawing library only knows how a button is now, so that a quick click is lost
-/// when a frame takes long. The X server tells of each press; where there is none, nothing is told.
+/// Mouse buttons that went down, or up and down again, since somebody last looked. The drawing library only knows how a button is now, so that a
+/// quick click is lost when a frame takes long. The X server tells of each press; where there is none, nothing is told.
 /// </summary>
 internal sealed unsafe partial class QuickClicks : IDisposable
 {
-    private const int EveryMouse = 1, RawButtonPress = 15, GenericEvent = 35;
+    private const int EveryMouse = 1, RawButtonPress = 15, RawButtonRelease = 16, GenericEvent = 35;
 
     private readonly nint display;
     private readonly int extension;
@@ -27,7 +27,7 @@ internal sealed unsafe partial class QuickClicks : IDisposable
                 display = 0;
                 return;
             }
-            int wanted = 1 << RawButtonPress;
+            int wanted = 1 << RawButtonPress | 1 << RawButtonRelease;
             var mask = new EventMask { Device = EveryMouse, Length = sizeof(int), Bits = &wanted };
             _ = XISelectEvents(display, XDefaultRootWindow(display), &mask, 1);
             _ = XFlush(display);
@@ -39,20 +39,26 @@ internal sealed unsafe partial class QuickClicks : IDisposable
     }
 
     /// <summary>Left, right and middle as bits, wherever on the screen it was.</summary>
-    public int Take()
+    public (int Pressed, int PressedAnew) Take()
     {
-        int pressed = 0;
-        if (display == 0) return pressed;
+        int pressed = 0, released = 0, pressedAnew = 0;
+        if (display == 0) return default;
         long* room = stackalloc long[24];                    // as long as the longest of all events
         var told = (Event*)room;
         while (XPending(display) > 0)
         {
             _ = XNextEvent(display, told);
             if (told->Type != GenericEvent || told->Extension != extension || XGetEventData(display, told) == 0) continue;
-            pressed |= told->Press->Button switch { 1 => 1, 3 => 2, 2 => 4, _ => 0 };
+            int button = told->Press->Button switch { 1 => 1, 3 => 2, 2 => 4, _ => 0 };
+            if (told->Press->Kind == RawButtonRelease) released |= button;
+            else
+            {
+                pressed |= button;
+                pressedAnew |= button & released;
+            }
             XFreeEventData(display, told);
         }
-        return pressed;
+        return (pressed, pressedAnew);
     }
 
     public void Dispose()
@@ -79,6 +85,7 @@ internal sealed unsafe partial class QuickClicks : IDisposable
     [StructLayout(LayoutKind.Explicit)]
     private struct Press
     {
+        [FieldOffset(36)] public int Kind;
         [FieldOffset(56)] public int Button;
     }
 

@@ -21,37 +21,55 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
 
     public void Dispose()
     {
-        foreach (var activity in _activities.Values.ToArray()) activity?.CleanupActivity();
+        foreach (var activity in _activities.Values.ToArray()) Attempt(() => activity?.CleanupActivity());
         _activities.Clear();
     }
 
     // ---- The one mission ----
 
-    /// <remarks>Who hears of it asks each activity whether it is the one that runs, so that is settled first. The others hide themselves.</remarks>
+    /// <remarks>Who hears of it asks which one runs, so that is settled first. The others hide themselves.</remarks>
     public void StartMission(IActivity activity)
     {
         activity.IsActive = true;
-        MissionStarted?.Invoke();
-        CoreServices.Get<IAudioService>()?.StopVoiceovers();
         (_activeMission, _isMissionActive) = (activity, true);
+        Tell(MissionStarted);
+        CoreServices.Get<IAudioService>()?.StopVoiceovers();
     }
 
     public void EndMission(IActivity activity)
     {
         activity.IsActive = false;
         (_activeMission, _isMissionActive) = (null, false);
-        MissionEnded?.Invoke();
+        Tell(MissionEnded);
     }
 
     public void CancelMission()
     {
-        MissionCancelled?.Invoke();
+        Tell(MissionCancelled);
         if (_isMissionActive && _activeMission is { } running)
         {
             if (running is IActivityMission mission) mission.AbortActivity();
             else running.IsActive = false;
         }
         (_activeMission, _isMissionActive) = (null, false);
+    }
+
+    private static void Tell(Action? listeners)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Attempt(listener);
+    }
+
+    /// <summary>Whoever fails does not take the others along.</summary>
+    private static void Attempt(Action action)
+    {
+        try
+        {
+            action();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
     }
 
     // ---- All of them ----

@@ -2,6 +2,7 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Tagging;
 using Kestry.TouchInput;
+using Kestry.Utilities;
 
 namespace Kestry.Vellox.Characters;
 
@@ -23,6 +24,7 @@ public static class CharacterUtilities
     {
         s_activeLockRequestors.Clear();
         IsControlsLocked = false;
+        UpdateRunner.UpdateCallback -= DropLocksOfWhoeverIsGone;
     };
 
     /// <summary>Follows the latest call, also when others still hold a lock.</summary>
@@ -50,7 +52,14 @@ public static class CharacterUtilities
         if (!locked && !holdsLock) return;
         if (locked) s_activeLockRequestors.Add(requester);
         else s_activeLockRequestors.Remove(requester);
+        SetControlsLocked(locked, stopCharacter);
+    }
+
+    private static void SetControlsLocked(bool locked, bool stopCharacter)
+    {
         IsControlsLocked = locked;
+        UpdateRunner.UpdateCallback -= DropLocksOfWhoeverIsGone;
+        if (IsAnyLockHeld) UpdateRunner.UpdateCallback += DropLocksOfWhoeverIsGone;
 
         if (CoreServices.Get<ICharactersService>() is not { } characters) return;
         foreach (var character in GetStageCharacters()!)
@@ -62,6 +71,14 @@ public static class CharacterUtilities
             }
             Follow(character, characters.ActiveCharacter);
         }
+    }
+
+    /// <summary>Who went without unlocking must not keep the child from playing for ever.</summary>
+    private static void DropLocksOfWhoeverIsGone()
+    {
+        for (int i = s_activeLockRequestors.Count - 1; i >= 0; i--)
+            if (s_activeLockRequestors[i] is EngineObject owner && owner == null) s_activeLockRequestors.RemoveAt(i);
+        if (!IsAnyLockHeld) SetControlsLocked(false, false);
     }
 
     /// <summary>For one that comes, or is played, while somebody holds a lock: it counts for everybody.</summary>

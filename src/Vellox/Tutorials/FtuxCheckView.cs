@@ -20,13 +20,19 @@ public sealed class FtuxCheckView : View
         GoToStage();
     }
 
+    /// <summary>Nobody could leave this screen by hand, so it waits until the way is free.</summary>
+    private IEnumerator Travel()
+    {
+        while (!Journey.Begin(_ftuxAction, _spawnPointTag)) yield return null;
+    }
+
     private void GoToStage()
     {
         if (CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: true })
         {
             if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_nextAction);
         }
-        else if (CoreServices.Get<ILoadingScreensService>() is not null) Journey.Begin(_ftuxAction, _spawnPointTag);
+        else if (CoreServices.Get<ILoadingScreensService>() is not null) StartTask(Travel());
         else if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_ftuxAction, new() { [StageView.StartPositionTagKey] = _spawnPointTag });
     }
 }

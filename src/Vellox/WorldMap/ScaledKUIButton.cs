@@ -8,6 +8,13 @@ public sealed class ScaledKUIButton : KUIButton
     [Authored] private float _normalScale = 1;
     [Authored] private float _pressedScale = 0.85f;
 
+    /// <summary>Hidden under the finger, it hears of no release.</summary>
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        Scale(false);
+    }
+
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);

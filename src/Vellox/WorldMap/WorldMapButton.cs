@@ -55,6 +55,9 @@ public sealed class WorldMapButton : Component
         OnButtonPressed();
     }
 
+    /// <summary>The choice led nowhere.</summary>
+    public void Unlock() => _isInputLocked = false;
+
     public void OnButtonPressed()
     {
         if (_isInputLocked || Pressed is null) return;

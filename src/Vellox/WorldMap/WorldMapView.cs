@@ -38,8 +38,16 @@ public sealed class WorldMapView : View
     {
         if (_selectedAction.Length > 0) return;
         _selectedAction = LocationFlowActions.GetFlowAction(location);
-        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && _selectedAction.Contains(here.Name, StringComparison.OrdinalIgnoreCase) && stageEntryTag is not null) Teleport(here, stageEntryTag);
-        else if (!Journey.Begin(_selectedAction, stageEntryTag)) _selectedAction = "";                       // another way or back still is open
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && _selectedAction.Contains(here.Name, StringComparison.OrdinalIgnoreCase))
+        {
+            if (stageEntryTag is null) CloseView();          // a place without an entry is where one is
+            else Teleport(here, stageEntryTag);
+        }
+        else if (!Journey.Begin(_selectedAction, stageEntryTag))
+        {
+            _selectedAction = "";                            // another way or back still is open
+            foreach (var button in _worldMapButtons) button?.Unlock();
+        }
     }
 
     /// <summary>Within the place where the child is.</summary>

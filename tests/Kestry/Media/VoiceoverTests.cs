@@ -60,8 +60,8 @@ public sealed class VoiceoverTests : IDisposable
 
     [Theory]
     [InlineData("A 1", "A starts, A ends")]
-    // The same line twice in one breath is one request; asked for again while it speaks, it is ignored.
-    [InlineData("A A 1", "A starts, A ends")]
+    // The same line twice in one breath is said once, and both hear of it; asked for again while it speaks, it is ignored.
+    [InlineData("A A 1", "A starts, A starts, A ends, A ends")]
     [InlineData("A 0.2 A 1", "A starts, A is ignored, A starts, A ends, A ends")]
     [InlineData("A 0.2 B 1", "A starts, B is ignored, B starts, B ends, A ends")]
     [InlineData("A 0.2 High 1", "A starts, A is cut, A ends, High starts, High ends")]

@@ -46,6 +46,16 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
+    public void A_place_without_a_camera_controller_can_be_entered()
+    {
+        using var service = new CameraService();
+        service.CancelCameraBlends();
+        service.SetZonesCanGrabControl(true);
+        service.RefreshCameraTouchHandler();
+        Assert.Equal(0, service.GetActiveBlendDuration());
+    }
+
+    [Fact]
     public void The_picture_follows_the_child_from_zone_to_zone()
     {
         var (west, east) = (NewZone(-10), NewZone(10));

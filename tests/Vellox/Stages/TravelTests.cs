@@ -66,6 +66,21 @@ public sealed class TravelTests
         Assert.Contains("not yet", Assert.Single(play.Errors));
     }
 
+    [Fact]
+    public void A_place_that_cannot_be_read_leaves_nobody_on_the_loading_sea()
+    {
+        using var play = new Play().ExpectErrors();
+        play.StartIn("SaltmereBay");
+        FlowManager.Instance.Views["SLMBEACH_STAGE"] = new("SLMBEACH_STAGE", "Torn", null, true, null, true);
+        play.OpenMap();
+        play.TapOnMap("Beach");
+        play.StepUntil(() => play.Errors.Count > 0);
+        play.AwaitScreen("WorldMap");
+        play.StepUntil(() => Objects.Find("LoadingSea") is null);
+        play.TapOnMap("SaltmereBay");
+        play.Arrive("SaltmereBay");
+    }
+
     // ---- The map ----
 
     [Fact]

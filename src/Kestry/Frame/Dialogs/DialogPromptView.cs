@@ -59,11 +59,13 @@ public class DialogPromptView : KUIView
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         base.OnViewLoaded(parameters);
-        _isLocalized = parameters?.GetValueOrDefault(FlowParameterKeys.IsLocalized) is true;
+        _isLocalized = GetParameterValue<bool>(FlowParameterKeys.IsLocalized);
         SetupActions(parameters);
         SetupButtons(parameters);
         SetupContent(parameters);
-        if (GetParameterValue<bool>(FlowParameterKeys.IsInternetEnabled) && !KestryInternetReachability.IsInstanceNull) KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
+        if (!GetParameterValue<bool>(FlowParameterKeys.IsInternetEnabled) || KestryInternetReachability.IsInstanceNull) return;
+        KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
+        if (KestryInternetReachability.NetworkReachability == Reachability.None) OnReachabilityChanged(false);
     }
 
     protected override void OnViewOpened()
@@ -127,7 +129,10 @@ public class DialogPromptView : KUIView
         else SetActive(_buttonsContainer, false);
 
         if (_closeButton == null) return;
-        _closeButton!.Object.SetActive(GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive));
+        // Who says nothing about it, and has no other button, must not catch the player for ever.
+        bool isLeft = Parameters?.ContainsKey(FlowParameterKeys.IsCloseButtonActive) == true ? GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)
+            : !canCancel && !canConfirm && dynamicButtons is not { Count: > 0 };
+        _closeButton!.Object.SetActive(isLeft);
         _closeButton.Released -= OnCloseButtonReleased;
         _closeButton.Released += OnCloseButtonReleased;
     }

@@ -32,12 +32,12 @@ public abstract class KUIView : View
             if (!ReferenceEquals(stylable, this)) stylable.Style = style;
     }
 
-    /// <summary>What the flow has told the screen; a value of another type is an error.</summary>
+    /// <summary>What the flow has told the screen; a value of another type is an error. Buttons and documents can only say "true" and "false" in words.</summary>
     public T? GetParameterValue<T>(string? key)
     {
         if (string.IsNullOrEmpty(key) || Parameters is null || !Parameters.TryGetValue(key, out var value)) return default;
         if (value is null && default(T) is not null) throw new InvalidCastException($"the parameter \"{key}\" is no {typeof(T).Name}, but nothing");
-        return (T?)value;
+        return typeof(T) == typeof(bool) && value is string text && bool.TryParse(text, out bool flag) ? (T)(object)flag : (T?)value;
     }
 
     public static KUIStyleResource? ParseStyleResource(object? value)

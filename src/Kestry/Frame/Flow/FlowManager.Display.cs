@@ -11,6 +11,7 @@ public sealed partial class FlowManager
     private LoadingScreen? _loadingScreen;
     private int _loadingScreenUsers;
     private bool _isHidingLoadingScreen;
+    private readonly HashSet<string> _failedViews = [];      // since a screen last stood
 
     /// <summary>For each screen on the stack: it was opened as a popup that dims what lies behind.</summary>
     public List<bool> OverlayStack { get; } = [];
@@ -113,7 +114,7 @@ public sealed partial class FlowManager
         if (!Call(view, hook)) OnViewOpenedOrFocusGained(view);
     }
 
-    /// <summary>Nothing new stands. Whatever is left must be of use again.</summary>
+    /// <summary>Nothing new stands. Whatever is left must be of use again; when nothing is, the screen before comes once more.</summary>
     private void GiveUp(ActionNode action, string? target, Dictionary<string, object?>? parameters)
     {
         Log.Error($"The action {action.Key} could not show the view {target}");
@@ -122,10 +123,27 @@ public sealed partial class FlowManager
         {
             top.IsLeaving = false;
             Open(top, null, () => top.GainFocus(parameters));
+            ActionFailed?.Invoke(top);
+        }
+        else if (target is not null && _failedViews.Add(target) && FindWayBack() is { } wayBack)
+        {
+            Show(wayBack.Key, OnBack, LoadMode.Additive);
+            return;
         }
         CheckForQueuedActions();
         AllowTouches();
+
+        void OnBack()
+        {
+            _failedViews.Clear();
+            if (CurrentView is { } back) ActionFailed?.Invoke(back);
+        }
     }
+
+    /// <summary>The screen before, or else one from which one can leave the program.</summary>
+    private ViewNode? FindWayBack() =>
+        Views.GetValueOrDefault(LastActiveViewKey) is { } before && !_failedViews.Contains(before.Key) ? before
+        : Views.Values.FirstOrDefault(node => node.ExitsOnBack && !_failedViews.Contains(node.Key));
 
     // ---- The stack ----
 

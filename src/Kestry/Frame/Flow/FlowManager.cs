@@ -52,6 +52,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// <summary>May lead an action to another screen. Of several answers the last one counts.</summary>
     public event Func<ActionNode, string?>? RedirectAction;
     public event Action<ScreenOrientation>? OrientationChanged;
+    /// <summary>A screen could not be shown; this one stands instead.</summary>
+    public event Action<View>? ActionFailed;
 
     public IConfirmationDialog? AppQuitConfirmationDialog { private get; set; }
 

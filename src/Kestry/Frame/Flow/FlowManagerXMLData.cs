@@ -8,35 +8,40 @@ public sealed class FlowManagerXMLData
     public Dictionary<string, ViewNode> Views { get; } = [];
     public Dictionary<string, ActionNode> FlowActions { get; } = [];
 
-    /// <summary>Puts the documents of all rooms together. One that cannot be read leaves no graph at all: half of one would lead into nowhere.</summary>
+    /// <summary>Puts the documents of all rooms together. The screens of one that cannot be read are closed; all others stay.</summary>
     internal static FlowManagerXMLData Load(string path)
+    {
+        var roots = Files.At(path).Where(static file => file.Kind == ".xml").Select(Read).OfType<XElement>().ToArray();
+        if (roots.Length == 0) Log.Error($"There is no flow graph \"{path}\", so no screen can be shown");
+        var data = new FlowManagerXMLData();
+        foreach (var root in roots) Attempt(root, () => GraphSettings.Read(root));
+        foreach (var element in roots.Elements("action")) Attempt(element, () => data.Add(new ActionNode(element)));
+        data.AddViews([.. roots.Elements("view")]);
+        return data;
+    }
+
+    private static XElement? Read(ContentFile file)
     {
         try
         {
-            var roots = Files.At(path).Where(static file => file.Kind == ".xml").Select(Read).ToArray();
-            if (roots.Length == 0) throw new FileNotFoundException($"there is no \"{path}\"");
-            var data = new FlowManagerXMLData();
-            foreach (var root in roots) GraphSettings.Read(root);
-            foreach (var element in roots.Elements("action")) data.Add(new ActionNode(element));
-            data.AddViews([.. roots.Elements("view")]);
-            return data;
+            return XDocument.Parse(file.ReadText()).Root;
         }
-        catch (Exception e)
+        catch (Exception e) when (e is System.Xml.XmlException or IOException)
         {
-            Log.Error($"The flow graph cannot be read, so no screen can be shown: {e.Message}");
-            return new();
+            Log.Error($"{file} cannot be read, so its screens stay closed: {e.Message}");
+            return null;
         }
     }
 
-    private static XElement Read(ContentFile file)
+    private static void Attempt(XElement element, Action read)
     {
         try
         {
-            return XDocument.Parse(file.ReadText()).Root!;
+            read();
         }
-        catch (System.Xml.XmlException e)
+        catch (Exception e)
         {
-            throw new InvalidDataException($"{file}: {e.Message}", e);
+            Log.Error($"The flow graph goes without {element.Name} {element.Text("key")}: {e.Message}");
         }
     }
 
@@ -60,9 +65,11 @@ public sealed class FlowManagerXMLData
     {
         ViewNode? baseView = null;
         if (element.Text("base") is { } name && !Views.TryGetValue(name, out baseView)) return false;
-        var view = new ViewNode(element, baseView);
-        if (Views.TryAdd(view.Key, view)) return true;
-        Log.Warning($"A view with the key {view.Key} already exists");
-        return false;
+        Attempt(element, () =>
+        {
+            var view = new ViewNode(element, baseView);
+            if (!Views.TryAdd(view.Key, view)) Log.Warning($"A view with the key {view.Key} already exists");
+        });
+        return true;
     }
 }

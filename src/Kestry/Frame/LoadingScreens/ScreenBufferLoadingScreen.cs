@@ -14,7 +14,7 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
     [Authored] private TextureFormat _textureFormat = TextureFormat.Default;
 
     private readonly Dictionary<Camera, ClearMode> _cameraInfo = [];
-    private bool _isRenderingToTexture;
+    private bool _isRenderingToTexture, _isAboutToShow, _isToHideAtOnce;
     private Camera? _camera;
     private RenderTexture? _renderTexture;
 
@@ -45,11 +45,24 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
         IsBusy = true;
         _isRenderingToTexture = true;
         if (_camera != null) _camera!.Enabled = true;
-        DelayCall.ByOneFrame(() => base.Show(show, flowParameters));
+        _isAboutToShow = true;
+        DelayCall.ByOneFrame(() =>
+        {
+            _isAboutToShow = false;
+            base.Show(show, flowParameters);
+            if (_isToHideAtOnce) Hide();
+            _isToHideAtOnce = false;
+        });
     }
 
     public override void Hide(Action? hide = null)
     {
+        if (_isAboutToShow)                                  // first it comes, for those who wait for that
+        {
+            HideDelegate += hide;
+            _isToHideAtOnce = true;
+            return;
+        }
         if (_camera != null) _camera!.Enabled = false;
         base.Hide(hide);
     }

@@ -7,6 +7,7 @@ namespace Kestry.Audio;
 public sealed partial class AudioManager
 {
     private readonly List<AudioSource> _sfxAudioSourceList = [];
+    private readonly Dictionary<AudioSource, float> _sfxVolumes = [];          // as asked for with each effect
     private TaskHandle? _delayedSFX;
     private bool _isPausedUISFX;
 
@@ -93,6 +94,7 @@ public sealed partial class AudioManager
         while (_sfxAudioSourceList.Count <= CurrentSFXAudioSource) _sfxAudioSourceList.Add(NewSource(Object, _sfxVolume));
         var source = _sfxAudioSourceList[CurrentSFXAudioSource];
         source.Stop();
+        _sfxVolumes[source] = volume;
         (source.Clip, source.Pitch, source.Volume) = (clip, 1, IsSFXMuted ? 0 : volume);
         source.Play();
     }

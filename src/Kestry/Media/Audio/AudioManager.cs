@@ -209,7 +209,7 @@ public sealed partial class AudioManager : Component
     {
         _vosfxAudioSource!.Volume = IsSFXMuted ? 0 : _vosfxVolume;
         _uisfxAudioSource!.Volume = IsSFXMuted ? 0 : 1;
-        foreach (var source in _sfxAudioSourceList) source.Volume = IsSFXMuted ? 0 : _sfxVolume;
+        foreach (var source in _sfxAudioSourceList) source.Volume = IsSFXMuted ? 0 : _sfxVolumes.GetValueOrDefault(source, _sfxVolume);
         foreach (var effect in LoopingSFXs.Values)
             if (IsSFXMuted) effect.Mute();
             else effect.RestoreVolume();

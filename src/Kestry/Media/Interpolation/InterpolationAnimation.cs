@@ -180,8 +180,7 @@ public sealed class InterpolationAnimation : Component
     public static float GetUniversalAngle(float angle, float other)
     {
         float folded = GetUniversalAngle(angle);
-        if (Math.Abs(folded - other) <= 180) return folded;
-        return folded > 180 ? folded - 360 : folded < 180 ? folded + 360 : folded;
+        return Math.Abs(folded - other) <= 180 ? folded : folded + 360 * MathF.Round((other - folded) / 360);
     }
 
     public static Vector3 GetUniversalAngles(Vector3 angles, Vector3 other) =>

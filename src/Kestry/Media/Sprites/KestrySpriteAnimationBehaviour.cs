@@ -104,7 +104,7 @@ public sealed class KestrySpriteAnimationBehaviourPingPong(bool looping) : Kestr
     protected override int GetNextFrame(out bool animCompleted)
     {
         animCompleted = false;
-        if (ClipTime > FrameCount)
+        if (ClipTime >= FrameCount)
         {
             _isGoingForward = !_isGoingForward;
             if (!looping && _hasChangedDirection) animCompleted = true;

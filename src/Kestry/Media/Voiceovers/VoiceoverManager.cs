@@ -68,13 +68,18 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         if (resource == null) return;
         var pending = Find(_pendingVoiceovers, resource!);
-        if (pending is not null && resource is not VoiceoverResourceCollection) return;
         if (pending is null)
         {
             pending = new ManagedVoiceover(Copy(resource!, localeOverride), audioSource != null ? audioSource : s_defaultAudioSource);
             _pendingVoiceovers.Add(pending);
         }
-        (pending.OnStart, pending.OnEnd, pending.OnPause, pending.OnResume, pending.OnInterrupt, pending.OnIgnore) = (onStart, onEnd, onPause, onResume, onInterrupt, onIgnore);
+        // It is said once, however many ask for it, and each of them hears of it.
+        pending.OnStart += onStart;
+        pending.OnEnd += onEnd;
+        pending.OnPause += onPause;
+        pending.OnResume += onResume;
+        pending.OnInterrupt += onInterrupt;
+        pending.OnIgnore += onIgnore;
     }
 
     /// <summary>It is being said, or still will be. May be asked in every frame.</summary>

@@ -123,6 +123,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override void DeleteData(string path)
     {
         ArgumentNullException.ThrowIfNull(path);
+        if (_savingDataState is not null) _stateQueue.Remove(_savingDataState);              // or it would be back
         RecordFiles.Delete(path);
     }
 

@@ -85,12 +85,13 @@ public sealed class NonPlayableTrotling : Component
     {
         if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;
         if (CoreServices.Get<IActivitiesService>() is { IsMissionActive: true }) return;
-        _interactionTimestamp = Clock.Time;
         _speech?.StartSpeaking();
     }
 
+    /// <summary>Who was drowned out may greet again at once.</summary>
     private void OnSpeechStarted(TrotlingSpeech speech)
     {
+        _interactionTimestamp = Clock.Time;
         _animator?.StartSpeaking();
         if (_emotes != null) _emotes!.ShowSpeechBubble();
     }

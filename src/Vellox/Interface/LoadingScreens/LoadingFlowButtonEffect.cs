@@ -1,5 +1,4 @@
 using Kestry.Core;
-using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.UI;
 
@@ -9,17 +8,19 @@ namespace Kestry.Vellox.LoadingScreens;
 public sealed class LoadingFlowButtonEffect : KUIButtonEffect
 {
     [Authored] private string _action = "";
+    private bool _isWaiting;
 
     protected override void OnButtonReleased(IKUIButton button)
     {
         ArgumentNullException.ThrowIfNull(button);
         base.OnButtonReleased(button);
+        if (_isWaiting) return;
         if (CoreServices.Get<ILoadingScreensService>() is not { } screens)
         {
-            TriggerAction();
+            CoveredAction.Trigger(_action);
             return;
         }
-        screens.LoadingScreenShown -= OnLoadingScreenShown;
+        _isWaiting = true;
         screens.LoadingScreenShown += OnLoadingScreenShown;
         try
         {
@@ -29,18 +30,15 @@ public sealed class LoadingFlowButtonEffect : KUIButtonEffect
         {
             Log.Info($"{Name} leads nowhere now: {e.Message}");
             screens.LoadingScreenShown -= OnLoadingScreenShown;
+            _isWaiting = false;
         }
     }
 
     private void OnLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? screen)
     {
         service.LoadingScreenShown -= OnLoadingScreenShown;
-        TriggerAction();
-    }
-
-    private void TriggerAction()
-    {
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_action);
+        _isWaiting = false;
+        CoveredAction.Trigger(_action);
     }
 }
 

@@ -25,6 +25,7 @@ public sealed class CameraBrainController : Component
     private readonly List<CameraZone> _cameraZones = [];
     private float _lastReferencedAspect;
     private VirtualCamera? _lastReferencedVirtualCamera;
+    private Transform? _switchTarget;
 
     /// <summary>Off: a change of character leaves the picture where it is.</summary>
     public bool UseRegularCharacterSwitching { get; set; } = true;
@@ -123,6 +124,8 @@ public sealed class CameraBrainController : Component
         var previousZone = GetActiveZone();
         if (_characterSwitchCameraConfiner != null && previousZone != null) _characterSwitchCameraConfiner!.Volume = previousZone!.Confiner;
         if (_characterSwitchCamera == null) return;
+        DelayCall.CancelWithTag(CharacterSwitchBlendTag);    // the way to somebody before whom the child has thought again
+        _switchTarget = target;
         if (UseRegularCharacterSwitching)
         {
             _characterSwitchCamera!.Follow = target;
@@ -132,7 +135,7 @@ public sealed class CameraBrainController : Component
         // The way there begins with the next picture; only then is it known how long it takes.
         DelayCall.ByOneFrame(() =>
         {
-            if (IsMissing(this)) return;
+            if (IsMissing(this) || !ReferenceEquals(_switchTarget, target)) return;
             float duration = ActiveBlendDuration;
             DelayCall.BySeconds(duration, () => OnCharacterSwitchBlendCompleted(target), CharacterSwitchBlendTag);
             if (UseRegularCharacterSwitching) DelayCall.BySeconds(duration, RefreshTouchHandler);

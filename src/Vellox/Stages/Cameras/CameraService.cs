@@ -2,7 +2,7 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>Hands everything on to the controller on the camera of the place.</summary>
+/// <summary>Hands everything on to the controller on the camera of the place. A place without one is seen as it is.</summary>
 public sealed class CameraService : ICameraService, IDisposable
 {
     private CameraBrainController? _brainController;
@@ -10,8 +10,6 @@ public sealed class CameraService : ICameraService, IDisposable
     public bool IsBrainNull => _brainController == null;
     public IReadOnlyList<CameraZone>? CameraZones => _brainController?.CameraZones;
     public IReadOnlyList<VirtualCamera>? VirtualCameras => _brainController?.VirtualCameras;
-
-    private CameraBrainController Brain => _brainController ?? throw new InvalidOperationException("the place has no camera controller yet");
 
     public void SetBrain(CameraBrainController controller) => _brainController = controller;
     public void Dispose() => _brainController = null;
@@ -55,7 +53,7 @@ public sealed class CameraService : ICameraService, IDisposable
 
     public void SetZonesCanGrabControl(bool canGrabControl)
     {
-        foreach (var zone in Brain.CameraZones) zone.CanGrabCamera = canGrabControl;
+        foreach (var zone in CameraZones ?? []) zone.CanGrabCamera = canGrabControl;
     }
 
     // ---- The picture ----
@@ -67,11 +65,11 @@ public sealed class CameraService : ICameraService, IDisposable
     }
 
     public VirtualCamera? GetActiveVirtualCamera() => _brainController?.LiveCamera;
-    public float GetActiveBlendDuration() => Brain.ActiveBlendDuration;
-    public void CancelCameraBlends() => Brain.CancelBlends();
-    public void InstantJumpCameraForCharacter(ICharacter character) => Brain.InstantSwitchCameraToCharacter(character);
-    public void SetBrainUsesRegularCharacterSwitching(bool isRegular) => Brain.UseRegularCharacterSwitching = isRegular;
-    public void RefreshCameraTouchHandler() => Brain.RefreshTouchHandler();
+    public float GetActiveBlendDuration() => _brainController?.ActiveBlendDuration ?? 0;
+    public void CancelCameraBlends() => _brainController?.CancelBlends();
+    public void InstantJumpCameraForCharacter(ICharacter character) => _brainController?.InstantSwitchCameraToCharacter(character);
+    public void SetBrainUsesRegularCharacterSwitching(bool isRegular) => _brainController?.UseRegularCharacterSwitching = isRegular;
+    public void RefreshCameraTouchHandler() => _brainController?.RefreshTouchHandler();
 
     public void StopCameraFollow()
     {

@@ -1,8 +1,8 @@
 using Kestry.Core;
-using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Tagging;
 using Kestry.Theatre;
+using Kestry.Vellox.LoadingScreens;
 using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Stages;
@@ -56,6 +56,6 @@ public static class Journey
                 Log.Exception(e, stage);                     // whatever somebody there could not finish, the child must not stay behind the screen
             }
         }
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(flowAction, new() { [StageView.StartPositionTagKey] = startPosition });
+        CoveredAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition });
     }
 }

@@ -29,15 +29,26 @@ public sealed class FlowGraphTests
     [Theory]
     [InlineData("float", "1.5", 1.5f), InlineData("float", " -2e3 ", -2000f), InlineData("float", "1,500.5", 1500.5f), InlineData("float", "1,5", null)]
     [InlineData("int", "+3", 3), InlineData("int", "3.0", null), InlineData("bool", " TRUE ", true), InlineData("bool", "yes", null), InlineData("string", "", "")]
-    public void A_value_that_does_not_fit_leaves_no_graph(string type, string text, object? value)
+    public void A_value_that_does_not_fit_closes_its_action_alone(string type, string text, object? value)
     {
         using var play = new Play();
         using var folder = new ContentFolder();
         if (value is null) play.ExpectErrors();
         var graph = Load(folder, $"""<action key="A"><parameter key="V" type="{type}">{text}</parameter></action>""", """<view key="B"/>""");
         Assert.Equal(value, graph.FlowActions.GetValueOrDefault("A")?.GetParameter("V"));
-        Assert.Equal(value is null ? 0 : 1, graph.Views.Count);
+        Assert.Single(graph.Views);
         if (value is null) Assert.Contains(text, Assert.Single(play.Errors));
+    }
+
+    [Fact]
+    public void A_room_whose_graph_is_broken_takes_no_other_along()
+    {
+        using var play = new Play().ExpectErrors();
+        using var folder = new ContentFolder();
+        folder.Write("broken/XML/Flow.xml", "<flow><view key=\"A\"></flow>");
+        folder.Write("whole/XML/Flow.xml", "<flow><view key=\"B\"/></flow>");
+        Assert.Equal(["B"], FlowManager.Load("XML/Flow").Views.Keys);
+        Assert.Contains("broken", Assert.Single(play.Errors));
     }
 
     [Fact]

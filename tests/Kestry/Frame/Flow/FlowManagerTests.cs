@@ -136,6 +136,20 @@ public sealed class FlowManagerTests
         Assert.True(stage.Trigger("B"));
     }
 
+    [Theory, InlineData("Gone"), InlineData("Gone.loading")]
+    public void When_nothing_is_left_the_screen_before_comes_once_more(string action)
+    {
+        using var stage = new FlowStage().Launch();
+        stage.Play.ExpectErrors();
+        View? standsIn = null;
+        stage.Flow.ActionFailed += view => standsIn = view;
+        Assert.True(stage.Trigger(action));
+        stage.Settle();
+        Assert.Equal(("A", "A"), (stage.Flow.CurrentView?.Key, stage.Scenes));
+        Assert.Same(stage.Flow.CurrentView, standsIn);
+        Assert.True(TouchManager.Instance.IsHandlingTouches && stage.Trigger("B"));
+    }
+
     [Theory, InlineData("A close"), InlineData("B loaded"), InlineData("B open")]
     public void A_screen_that_fails_in_a_hook_holds_nobody_up(string at)
     {

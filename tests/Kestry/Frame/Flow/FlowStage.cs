@@ -91,7 +91,7 @@ public sealed class FlowStage : IDisposable
             <action key="P" view="P" popup="true"/> <action key="Q" view="Q" popup="true"/> <action key="P.anew" view="P" popup="true" reload="true"/>
             <action key="Q.loading" view="Q" popup="true" loading="true"/>
             <action key="Q.forP" view="Q" popup="true" unstackPreviousPopup="true"/> <action key="Q.forAll" view="Q" popup="true" unstackAllPopup="true"/>
-            <action key="B.forAll" view="B" unstackAllPopup="true"/> <action key="Nowhere" view="Missing" popup="true"/> <action key="Nowhere.loading" view="Missing" popup="true" loading="true"/>
+            <action key="B.forAll" view="B" unstackAllPopup="true"/> <action key="Gone" view="Missing"/> <action key="Gone.loading" view="Missing" loading="true"/> <action key="Nowhere" view="Missing" popup="true"/> <action key="Nowhere.loading" view="Missing" popup="true" loading="true"/>
             <action key="CLOSE"/> <action key="CloseAll" unstackAllPopup="true"/>
             <action key="CLOSE.later" queue="true"/> <action key="Q.later" view="Q" popup="true" queue="true"/> <action key="B.later" view="B" queue="true"/>
             <view key="A" name="A"/> <view key="B" name="B"/> <view key="P" name="P"/> <view key="Q" name="Q"/> <view key="Missing" name="Missing"/>

@@ -89,6 +89,12 @@ public sealed class LoadingScreenTests : IDisposable
         screen.Hide();
         Assert.Equal([camera], Camera.All);
         Assert.Equal((ClearMode.Color, true), (camera.Clear, screen.Object.ActiveSelf));
+
+        screen.Show(() => _notes.Add("shown"));             // and away again before it has come
+        screen.Hide(() => _notes.Add("hidden"));
+        _play.Step(3);
+        Assert.Equal(["shown", "hidden"], _notes);
+        Assert.Equal([camera], Camera.All);
     }
 
     // ---- The service ----

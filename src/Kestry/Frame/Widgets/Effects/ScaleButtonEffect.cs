@@ -16,6 +16,13 @@ public class ScaleButtonEffect : KUIButtonEffect
         _scale = PressedScale.Of(TransformToAffect!, _downScale, _useScaleByFactor ? _scaleByFactor : null);
     }
 
+    /// <summary>Hidden under the finger, it hears of no release.</summary>
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        _scale.Show(false);
+    }
+
     protected override void OnButtonPressed(IKUIButton button)
     {
         base.OnButtonPressed(button);

@@ -51,6 +51,9 @@ public class UIButtonScaleEffect : UIButtonEffect
         _scale = PressedScale.Of(ObjectToEffect!.Transform, _downScale, _useScaleByFactor ? _scaleByFactor : null);
     }
 
+    /// <summary>Hidden under the finger, it hears of no release.</summary>
+    protected override void OnDisabled() => ResetSize();
+
     public void ResetSize() => _scale.Show(false);
 
     protected override void OnButtonDown() => _scale.Show(true);

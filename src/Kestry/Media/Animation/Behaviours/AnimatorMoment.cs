@@ -20,6 +20,7 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
 
     private readonly AnimatorStateEventArgs _args = new();
     private bool _hasFired, _hasFiredThisIteration;
+    private float _lastFraction;
 
     public event AnimatorStateEvent? Triggered;
 
@@ -29,19 +30,32 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     {
         base.Enter(animator, state, layer);
         _hasFired = _hasFiredThisIteration = false;
+        _lastFraction = 0;
     }
 
     protected override void OnLooped(IAnimatorStateEventArgs args)
     {
         base.OnLooped(args);
+        // The frame may have stepped over a moment shortly before the end.
+        if (_lastFraction < _normalizedTime && IsMeant(args.Animator!, Iteration - 1)) Fire(args.Animator!, args.StateInfo, args.LayerIndex);
         _hasFiredThisIteration = false;
     }
 
     protected override void Update(Animator animator, StateInfo state, int layer)
     {
         base.Update(animator, state, layer);
-        if (_useParameter && animator.GetFloat(_parameterName) is var value && !(_parameterMinimum <= value && value < _parameterMaximum)) return;
-        if (_hasFiredThisIteration || state.NormalizedTime - Iteration < _normalizedTime || Iteration % _iterationInterval != 0 || _isOneShot && _hasFired) return;
+        _lastFraction = state.NormalizedTime - Iteration;
+        if (_lastFraction >= _normalizedTime && IsMeant(animator, Iteration)) Fire(animator, state, layer);
+    }
+
+    private bool IsMeant(Animator animator, int iteration)
+    {
+        if (_useParameter && animator.GetFloat(_parameterName) is var value && !(_parameterMinimum <= value && value < _parameterMaximum)) return false;
+        return !_hasFiredThisIteration && iteration % _iterationInterval == 0 && !(_isOneShot && _hasFired);
+    }
+
+    private void Fire(Animator animator, StateInfo state, int layer)
+    {
         _hasFired = _hasFiredThisIteration = true;
         _args.Fill(animator, state, layer);
         if (_event != null) _event.Invoke(_args);
