@@ -6,6 +6,7 @@ using Desktop;
 using Raylib_cs;
 
 // "trotlings [scene] [level=Low] [size=1280x720] [diary=yes] [developer=CODE]": without a scene it begins where the game begins.
+// For trials: "player=FOLDER" plays with the saved game of that folder, "servers=yes" joins the servers that tests/Servers plays on this machine.
 
 // Stored numbers, signatures and keys depend on it.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
@@ -17,6 +18,7 @@ Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKin
 Kestry.Vellox.Rooms.Open();
 Kestry.StartHooks.Add();
 FrameLoop.BecomeMainThread();
+if (options.TryGetValue("player", out var player)) App.UserFolder = Path.GetFullPath(player);
 if (options.TryGetValue("developer", out var code)) Kestry.AgeGates.AccessCodeAgeGate.SetAccessCode(code);
 if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
 SoundDecoder.PlugIn();
@@ -26,6 +28,7 @@ var types = Task.Run(static () => KnownTypes.Add(Assembly.Load("Kestry"), Assemb
 Scene.LoadAsync(args.FirstOrDefault(argument => !argument.Contains('=')) ?? "0");
 using var window = new Window(size[0], size[1], App.ProductName);
 types.Wait();
+if (options.ContainsKey("servers")) Kestry.Configurations.TrialServers.Join();
 
 using var loudspeaker = new Loudspeaker();
 using var mouseAndKeys = new MouseAndKeys(window);

@@ -2,7 +2,7 @@ namespace Engine;
 
 public sealed record WebCall(string Method, Uri Address, IReadOnlyDictionary<string, string> Headers, byte[] Body);
 
-/// <summary>Status 0 is a host that cannot be reached.</summary>
+/// <summary>Status 0 is a host that cannot be reached. Where the headers tell a longer "Content-Length" than the body has, the connection breaks.</summary>
 public sealed record WebAnswer(int Status, byte[] Body, IReadOnlyDictionary<string, string>? Headers = null)
 {
     public static readonly WebAnswer Unreachable = new(0, []), NotFound = new(404, []);

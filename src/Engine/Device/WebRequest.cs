@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Net.Http;
 using System.Net.Http.Headers;
 using System.Threading;
@@ -109,8 +110,13 @@ public sealed class WebRequest : IWait, IDisposable
             Fail(new IOException("Cannot connect to destination host"));
             return;
         }
-        Begin(answer.Status, answer.Headers ?? new Dictionary<string, string>(), (ulong)answer.Body.Length);
-        if (Method == "HEAD" || answer.Body.Length == 0 || Receive(answer.Body, answer.Body.Length)) End();
+        var given = new Dictionary<string, string>(answer.Headers ?? new Dictionary<string, string>(), StringComparer.OrdinalIgnoreCase);
+        given.TryAdd("Content-Length", answer.Body.Length.ToString(CultureInfo.InvariantCulture));
+        ulong length = ulong.Parse(given["Content-Length"], CultureInfo.InvariantCulture);
+        Begin(answer.Status, given, length);
+        if (Method != "HEAD" && answer.Body.Length > 0 && !Receive(answer.Body, answer.Body.Length)) return;
+        if (Method != "HEAD" && (ulong)answer.Body.Length < length) Fail(new IOException("The response ended prematurely"));
+        else End();
     }
 
     private async Task<HttpResponseMessage> Ask()

@@ -14,9 +14,11 @@ public sealed class CloudConfiguration : FilterableConfiguration
     /// <summary>Every so many seconds changes are sent, or as soon as there are so many.</summary>
     public float BatchTime { get; private set; } = 30;
     public int BatchLimit { get; private set; } = 5;
-    public string TargetUrl { get; private set; } = "";
+    public string TargetUrl { get; private set; } = UsualUrl;
     public string AccountTable { get; private set; } = "KestryAccountIDs";
     public bool DebugLogging { get; private set; }
+
+    private static string UsualUrl => OnlineServices.Instance?.AccountsURL ?? "";
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
@@ -24,7 +26,7 @@ public sealed class CloudConfiguration : FilterableConfiguration
         DistributeNewIDs = document.Read("DistributeNewIDs", false);
         BatchTime = document.Read("BatchTime", 30f);
         BatchLimit = document.Read("BatchLimit", 5);
-        TargetUrl = document.Read("Url", "")!;
+        TargetUrl = document.Read("Url", UsualUrl)!;
         AccountTable = document.Read("AccountTable", "KestryAccountIDs")!;
         DebugLogging = document.Read("DebugLogging", false);
     }

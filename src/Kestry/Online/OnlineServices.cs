@@ -8,12 +8,16 @@ namespace Kestry.Configurations;
 public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
 {
     /// <summary>Of the data server, ending with a slash.</summary>
-    [Authored] public string ProductionURL { get; init; } = "";
-    [Authored] public string DevelopmentURL { get; init; } = "";
+    [Authored] public string ProductionURL { get; set; } = "";
+    [Authored] public string DevelopmentURL { get; set; } = "";
 
     /// <summary>The half of the data server's RSA key that everybody may know, as XML. Without it no answer counts.</summary>
-    [Authored] public string PublicKey { get; init; } = "";
+    [Authored] public string PublicKey { get; set; } = "";
+
+    /// <summary>Of the account service, which keeps saved games, and of the analytics, unless their documents name others.</summary>
+    [Authored] public string AccountsURL { get; set; } = "";
+    [Authored] public string AnalyticsURL { get; set; } = "";
 
     /// <summary>Tells the time. Empty: the device's clock has to do.</summary>
-    [Authored] public string TimeServer { get; init; } = "";
+    [Authored] public string TimeServer { get; set; } = "";
 }

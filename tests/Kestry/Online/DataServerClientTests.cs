@@ -37,7 +37,7 @@ public sealed class DataServerClientTests : IDisposable
         content.Write("a/Modules/Configurations.asset.json", """{"type": "ConfigurationsInitializer"}""");
         SetOffline(false);
         server = new DataServer(content);
-        server.Documents["Lamp"] = """{"Power":2,":hash":"h2"}""";
+        server.Documents["Lamp"] = """{"Power":2}""";
     }
 
     public void Dispose()
@@ -91,7 +91,7 @@ public sealed class DataServerClientTests : IDisposable
         lamp.Updated += _ => updates++;
         StartClient();
         play.StepFor(2);
-        Assert.Contains("Lamp:h2", server.Questions.Single());
+        Assert.Contains(server.Questions.Single(), static entry => entry.StartsWith("Lamp:"));
         Assert.Equal((2, 1, 0), (lamp.Power, responses, updates));
     }
 

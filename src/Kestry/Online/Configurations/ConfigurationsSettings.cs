@@ -12,6 +12,6 @@ public sealed class ConfigurationsSettings : ModuleSettings
     public string BrandName => _brandName;
     public string AppName => _appName;
     /// <summary>The program keeps to the documents that came with it.</summary>
-    public bool IsOffline => _isOffline;
+    public bool IsOffline { get => _isOffline; internal set => _isOffline = value; }
     public bool HasAppKeys => _brandName.Length > 0 && _appName.Length > 0;
 }

@@ -18,10 +18,7 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
             ReachabilityChanged = null;
         };
         // Comes on a thread of the system's.
-        NetworkChange.NetworkAvailabilityChanged += static (_, _) => FrameLoop.Post(static () =>
-        {
-            if (!IsInstanceNull) Instance.Report();
-        });
+        NetworkChange.NetworkAvailabilityChanged += static (_, _) => FrameLoop.Post(LookAgain);
     }
 
     /// <summary>The device says that it has changed.</summary>
@@ -68,6 +65,12 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
         if (isSo == s_isInternetReachable) return;
         s_isInternetReachable = isSo;
         ReachabilityChanged?.Invoke(isSo);
+    }
+
+    /// <summary>The net may be another one.</summary>
+    public static void LookAgain()
+    {
+        if (!IsInstanceNull) Instance.Report();
     }
 
     private void Report() => InternetIsReachableCallback(App.Reachability == Reachability.None ? "false" : "true");

@@ -26,8 +26,10 @@ public sealed class AmplitudeConfiguration : FilterableConfiguration
     public IReadOnlyList<string> TelemetryBlacklist { get; private set; } = [];
     /// <summary>What is not to be found out about a user. All of it, unless a document says otherwise.</summary>
     public Dictionary<string, bool> TrackingOptions { get; } = s_usualOptions.ToDictionary(static option => option, static _ => true);
-    /// <summary>Empty for the service's usual one.</summary>
-    public string ServerUrlOverride { get; private set; } = "";
+    /// <summary>Where events go; empty for nowhere.</summary>
+    public string ServerUrlOverride { get; private set; } = UsualUrl;
+
+    private static string UsualUrl => OnlineServices.Instance?.AnalyticsURL ?? "";
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
@@ -40,7 +42,7 @@ public sealed class AmplitudeConfiguration : FilterableConfiguration
         UseId = document.Read("UseID", true);
         TelemetryWhitelist = [.. document.Read("TelemetryWhitelist", new ArrayList())!.OfType<string>()];
         TelemetryBlacklist = [.. document.Read("TelemetryBlacklist", new ArrayList())!.OfType<string>()];
-        ServerUrlOverride = document.Read("ServerUrlOverride", "")!;
+        ServerUrlOverride = document.Read("ServerUrlOverride", UsualUrl)!;
         var options = document.Read("TrackingOptions", new Hashtable())!;
         foreach (string option in options.Keys)
             if (option.Length > 0) TrackingOptions[option] = options.GetValue(option, true);

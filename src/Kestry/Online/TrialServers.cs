@@ -1,0 +1,61 @@
+using System.Net.NetworkInformation;
+using System.Threading;
+using Kestry.Initialization;
+using Kestry.Networking;
+
+namespace Kestry.Configurations;
+
+/// <summary>
+/// The maker's servers, played by "tests/Servers" on this machine for those who try things out. They leave their address and their public key in the
+/// user's data, and a game that joins them believes these two for one run.
+/// </summary>
+public static class TrialServers
+{
+    private static Timer? s_watch;
+    private static volatile bool s_areRunning;
+
+    static TrialServers() => Statics.Resetting += static () =>
+    {
+        s_watch?.Dispose();
+        s_watch = null;
+    };
+
+    /// <summary>Beside the players' folders, not in one of them.</summary>
+    public static string Folder { get; set; } = Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), App.ProductName + " servers");
+
+    public static string AddressFile => Path.Combine(Folder, "Address.txt");
+    public static string PublicKeyFile => Path.Combine(Folder, "PublicKey.xml");
+
+    /// <summary>Before the modules start.</summary>
+    public static void Join()
+    {
+        if (!File.Exists(AddressFile) || !File.Exists(PublicKeyFile) || !Uri.TryCreate(File.ReadAllText(AddressFile).Trim(), UriKind.Absolute, out var address) || !address.IsLoopback)
+        {
+            Log.Warning("no servers were ever started on this machine: \"dotnet run --project tests/Servers\" does. The game plays without them");
+            return;
+        }
+        if (OnlineServices.Instance is not { } services || FrameworkSettings.Instance?.Get<ConfigurationsSettings>() is not { } settings) throw new InvalidOperationException("the content has no \"Online/Services\" or no \"Settings/Configurations\"");
+        services.ProductionURL = services.DevelopmentURL = address.AbsoluteUri;
+        services.PublicKey = File.ReadAllText(PublicKeyFile);
+        services.AccountsURL = address.AbsoluteUri + "accounts";
+        services.AnalyticsURL = address.AbsoluteUri + "events";
+        settings.IsOffline = false;
+        Watch(address.Port);
+    }
+
+    // While they run the game counts as online, whatever net the machine has. Where they end the plug is pulled.
+    private static void Watch(int port)
+    {
+        s_areRunning = IsAnybodyAt(port);
+        App.ReachabilitySource = static () => s_areRunning ? Reachability.LocalNetwork : Reachability.None;
+        s_watch = new Timer(_ =>
+        {
+            bool areRunning = IsAnybodyAt(port);
+            if (areRunning == s_areRunning) return;
+            s_areRunning = areRunning;
+            FrameLoop.Post(KestryInternetReachability.LookAgain);
+        }, null, 1000, 1000);
+    }
+
+    private static bool IsAnybodyAt(int port) => IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Any(listener => listener.Port == port);
+}

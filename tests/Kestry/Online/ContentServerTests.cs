@@ -1,0 +1,71 @@
+using System.Text;
+using Kestry.Serialization.Json;
+using Servers;
+
+namespace Kestry.Tests.Online;
+
+public sealed class ContentServerTests : IDisposable
+{
+    private const string Tag = "\"3858f62230ac3c915f300c664312c63f\"";           // of "foobar"
+
+    private readonly Play play = new();
+    private readonly string folder;
+    private readonly ContentServer server;
+    private readonly Listener listener;
+
+    public ContentServerTests()
+    {
+        folder = Path.Combine(App.PersistentFolder, "served");
+        server = new ContentServer(folder);
+        File.WriteAllText(Path.Combine(folder, "songs.txt"), "foobar");
+        File.WriteAllText(Path.Combine(folder, "..", "secret.txt"), "no");
+        WebHosts.Others = null;
+        listener = new Listener(0, call => server.Answer(call, call.Address.AbsolutePath[1..]));
+    }
+
+    public void Dispose()
+    {
+        listener.Dispose();
+        play.Dispose();
+    }
+
+    private WebRequest Ask(string path, string method = "GET", params (string Name, string Value)[] headers)
+    {
+        var address = new Uri(listener.Address, "1.0.0/dev/" + path);
+        var request = method == "HEAD" ? WebRequest.Head(address) : WebRequest.Get(address);
+        foreach (var (name, value) in headers) request.SetHeader(name, value);
+        request.Send();
+        play.StepUntil(() => request.IsDone);
+        return request;
+    }
+
+    [Theory]
+    [InlineData("bytes=2-", null, 206, "obar", "bytes 2-5/6"), InlineData("bytes=1-2", null, 206, "oo", "bytes 1-2/6"), InlineData("bytes=-2", null, 206, "ar", "bytes 4-5/6")]
+    [InlineData("bytes=2-", Tag, 206, "obar", "bytes 2-5/6"), InlineData("bytes=2-", "\"of an older one\"", 200, "foobar", null)]
+    [InlineData("bytes=6-", null, 416, "", "bytes */6"), InlineData("nonsense", null, 200, "foobar", null)]
+    public void A_part_can_be_asked_for(string range, string? tag, int status, string text, string? place)
+    {
+        using var request = Ask("songs.txt", "GET", tag is null ? [("Range", range)] : [("Range", range), ("If-Range", tag)]);
+        Assert.Equal((status, text, place), ((int)request.Status, request.Handler.Text, request.ResponseHeaders.GetValueOrDefault("Content-Range")));
+    }
+
+    [Fact]
+    public void The_manifest_lists_what_is_there_now()
+    {
+        using var head = Ask("songs.txt", "HEAD");
+        Assert.Equal(("6", Tag), (head.ResponseHeaders["Content-Length"], head.ResponseHeaders["ETag"]));
+        Directory.CreateDirectory(Path.Combine(folder, "Bundles"));
+        File.WriteAllText(Path.Combine(folder, "Bundles", "new.txt"), "x");
+        using var manifest = Ask("Manifest.json");
+        var files = manifest.Handler.Text.HashtableFromJson();
+        Assert.Equal(["Bundles/new.txt", "songs.txt"], files.Keys.Cast<string>().Order());
+        Assert.Equal(Tag.Trim('"'), ((Hashtable)files["songs.txt"]!)["hash"]);
+    }
+
+    [Theory, InlineData("%2e%2e%2fsecret.txt"), InlineData("..%2fsecret.txt"), InlineData("%2fetc%2fpasswd"), InlineData("a%00b"), InlineData("nothing.txt"), InlineData("")]
+    public void Nothing_else_is_given(string path)
+    {
+        using var request = Ask(path);
+        Assert.Equal(404, request.Status);
+    }
+}

@@ -1,0 +1,48 @@
+using System.Security.Cryptography;
+
+namespace Servers;
+
+/// <summary>The files of a folder, and nothing above it.</summary>
+public sealed class FileServer
+{
+    private static readonly Dictionary<string, string> contentTypes = new()
+    {
+        [".html"] = "text/html; charset=utf-8", [".css"] = "text/css", [".txt"] = "text/plain; charset=utf-8", [".json"] = "application/json", [".png"] = "image/png", [".jpg"] = "image/jpeg", [".mp4"] = "video/mp4"
+    };
+
+    private readonly string root;
+    private readonly Dictionary<string, (long Length, DateTime Changed, string Hash)> known = [];
+
+    public FileServer(string folder) => root = Directory.CreateDirectory(folder).FullName + Path.DirectorySeparatorChar;
+
+    /// <param name="path">Below the folder, as it stands in the address.</param>
+    public WebAnswer Answer(WebCall call, string path)
+    {
+        path = Uri.UnescapeDataString(path);
+        if (path.Contains('\0')) return WebAnswer.NotFound;
+        var file = new FileInfo(Path.Combine(root, path.TrimStart('/')));
+        if (!file.FullName.StartsWith(root, StringComparison.Ordinal) || !file.Exists) return WebAnswer.NotFound;
+        return new ServedFile(file.Length, HashOf(file), contentTypes.GetValueOrDefault(file.Extension, "application/octet-stream"), (begin, length) =>
+        {
+            using var stream = file.OpenRead();
+            stream.Position = begin;
+            var bytes = new byte[length];
+            stream.ReadExactly(bytes);
+            return bytes;
+        }).Answer(call);
+    }
+
+    /// <summary>All that is there, by paths with slashes.</summary>
+    public IEnumerable<(string Path, string Hash, DateTime Changed)> List() =>
+        from file in new DirectoryInfo(root).EnumerateFiles("*", SearchOption.AllDirectories)
+        select (Path.GetRelativePath(root, file.FullName).Replace('\\', '/'), HashOf(file), file.LastWriteTimeUtc);
+
+    private string HashOf(FileInfo file)
+    {
+        if (known.TryGetValue(file.FullName, out var last) && last.Length == file.Length && last.Changed == file.LastWriteTimeUtc) return last.Hash;
+        using var stream = file.OpenRead();
+        var hash = Convert.ToHexStringLower(MD5.HashData(stream));
+        known[file.FullName] = (file.Length, file.LastWriteTimeUtc, hash);
+        return hash;
+    }
+}

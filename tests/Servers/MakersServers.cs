@@ -1,0 +1,56 @@
+using System.Security.Cryptography;
+using Kestry.Configurations;
+
+namespace Servers;
+
+/// <summary>All that the game may ask of its maker, each service in a room of its own: the first part of the address names it.</summary>
+public sealed class MakersServers
+{
+    private readonly Dictionary<string, Func<WebCall, string, WebAnswer>> rooms;
+
+    /// <param name="source">What people write: "Documents", "Content", "Creatives" and "Pages".</param>
+    /// <param name="data">What the servers write.</param>
+    public MakersServers(string source, string data)
+    {
+        var documents = Path.Combine(source, "Documents");
+        Key = OpenKey(Path.Combine(Directory.CreateDirectory(data).FullName, "PrivateKey.pem"));
+        Configurations = new ConfigurationServer(Key, name => Path.GetFileName(name) == name && Path.Combine(documents, name + ".json") is var file && File.Exists(file) ? File.ReadAllText(file) : null);
+        Accounts = new AccountServer(Path.Combine(data, "accounts"));
+        Events = new EventServer(Path.Combine(data, "Events.jsonl"));
+        Content = new ContentServer(Path.Combine(source, "Content"));
+        FileServer creatives = new(Path.Combine(source, "Creatives")), pages = new(Path.Combine(source, "Pages"));
+        rooms = new()
+        {
+            ["query"] = (call, _) => Configurations.Answer(call), ["accounts"] = (call, _) => Accounts.Answer(call), ["events"] = (call, _) => Events.Answer(call),
+            ["content"] = Content.Answer, ["creatives"] = creatives.Answer, ["pages"] = pages.Answer
+        };
+    }
+
+    public RSA Key { get; }
+    public ConfigurationServer Configurations { get; }
+    public AccountServer Accounts { get; }
+    public EventServer Events { get; }
+    public ContentServer Content { get; }
+    public Mischief Mischief { get; set; } = new();
+
+    public WebAnswer Answer(WebCall call)
+    {
+        var path = call.Address.AbsolutePath.TrimStart('/').Split('/', 2);
+        return Mischief.Spoil(rooms.TryGetValue(path[0], out var room) ? room(call, path.ElementAtOrDefault(1) ?? "") : WebAnswer.NotFound);
+    }
+
+    /// <summary>Made at the first start, and for the eyes of this user alone.</summary>
+    private static RSA OpenKey(string file)
+    {
+        var key = RSA.Create(2048);
+        if (File.Exists(file)) key.ImportFromPem(File.ReadAllText(file));
+        else
+        {
+            var options = new FileStreamOptions { Mode = FileMode.CreateNew, Access = FileAccess.Write };
+            if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+            using var writer = new StreamWriter(file, options);
+            writer.Write(key.ExportRSAPrivateKeyPem());
+        }
+        return key;
+    }
+}

@@ -1,0 +1,33 @@
+using System.Net.Http.Headers;
+using System.Security.Cryptography;
+
+namespace Servers;
+
+/// <summary>Something to be had from a server, whole or in part.</summary>
+/// <param name="Hash">The MD5 of its content: also its entity tag.</param>
+/// <param name="Read">From here, so many bytes.</param>
+public sealed record ServedFile(long Length, string Hash, string ContentType, Func<long, long, byte[]> Read)
+{
+    public static ServedFile Of(byte[] content, string contentType) =>
+        new(content.Length, Convert.ToHexStringLower(MD5.HashData(content)), contentType, (begin, length) => content.AsSpan((int)begin, (int)length).ToArray());
+
+    public WebAnswer Answer(WebCall call)
+    {
+        if (call.Method is not ("GET" or "HEAD")) return new WebAnswer(405, []);
+        var tag = $"\"{Hash}\"";
+        var headers = new Dictionary<string, string> { ["Accept-Ranges"] = "bytes", ["ETag"] = tag, ["Content-Type"] = ContentType };
+        var (status, begin, end) = (200, 0L, Length);
+        // Who has a part of an older version gets the new one whole.
+        if (PartOf(call) is { } part && call.Headers.GetValueOrDefault("If-Range", tag) == tag)
+        {
+            (begin, end) = part.From is { } from ? (from, Math.Min(part.To + 1 ?? Length, Length)) : (Math.Max(0, Length - part.To!.Value), Length);
+            if (begin < end) (status, headers["Content-Range"]) = (206, $"bytes {begin}-{end - 1}/{Length}");
+            else (status, begin, end, headers["Content-Range"]) = (416, 0, 0, $"bytes */{Length}");
+        }
+        headers["Content-Length"] = $"{end - begin}";
+        return new WebAnswer(status, call.Method == "HEAD" ? [] : Read(begin, end - begin), headers);
+    }
+
+    private static RangeItemHeaderValue? PartOf(WebCall call) =>
+        call.Headers.TryGetValue("Range", out var text) && RangeHeaderValue.TryParse(text, out var range) && range is { Unit: "bytes", Ranges: { Count: 1 } parts } ? parts.First() : null;
+}
