@@ -21,7 +21,7 @@ ROOT = pathlib.Path(__file__).resolve().parents[2]
 GRAIN = ROOT / "content/looks/Textures/Grain.png"
 OUT = ROOT / "content/interface/Sprites"
 WIDTH = 2048
-DYES = "coral teal plum brick deep apricot moss honey slate cream stone".split()
+DYES = "coral teal plum brick deep apricot moss honey slate cream stone pine walnut".split()
 
 
 class Sheet(Paper):

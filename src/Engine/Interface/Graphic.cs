@@ -41,6 +41,9 @@ public abstract class Graphic : Component, ILayoutSource
     /// <summary>Pointers meet it, and do not reach what lies below.</summary>
     [Authored] public virtual bool ReceivesRays { get; set; } = true;
 
+    /// <summary>How far beyond its edges pointers still meet it, where they meet no neighbour: small things are for small hands, too.</summary>
+    [Authored] public virtual float Reach { get; set; }
+
     public LayoutRect Rect => Transform as LayoutRect ?? throw new InvalidOperationException($"\"{Name}\" needs a layout rectangle to be drawn in");
 
     /// <summary>The canvas that draws it.</summary>
@@ -157,4 +160,11 @@ public abstract class Graphic : Component, ILayoutSource
 
     /// <summary>Whether a point in its own space meets it. Masks have been asked already.</summary>
     public virtual bool IsHit(Vector2 point) => Rect.Rect.Contains(point);
+
+    internal bool IsWithinReach(Vector2 point)
+    {
+        if (Reach <= 0) return false;
+        var rect = Rect.Rect;
+        return Vector2.DistanceSquared(point, Vector2.Clamp(point, rect.Min, rect.Max)) <= Reach * Reach;
+    }
 }

@@ -203,6 +203,22 @@ public sealed class EventTests
         Assert.Same(second, EventSystem.Current);
     }
 
+    [Theory]
+    [InlineData(95, 150, "Small")]                           // beside it
+    [InlineData(85, 150, "Panel")]
+    [InlineData(155, 150, "Small")]
+    [InlineData(165, 150, "Large")]                          // on its neighbour
+    public void A_small_thing_is_met_beside_its_edge_but_not_on_its_neighbour(float x, float y, string met)
+    {
+        using var stage = new Stage();
+        var panel = stage.New<Image>("Panel", 0, 0, 400, 400);
+        foreach (var (name, left, width) in new[] { ("Large", 160, 100), ("Small", 100, 50) })
+            stage.New<Image>(name, left, 100, width, 100, panel.Transform).Reach = 10;
+        var results = new List<RayResult>();
+        stage.Canvas.Object.Get<CanvasRaycaster>()!.Raycast(new PointerEvent(stage.System) { Position = new(x, y) }, results);
+        Assert.Equal(met, results[0].Object!.Name);
+    }
+
     [Fact]
     public void What_lies_in_front_is_met_first()
     {

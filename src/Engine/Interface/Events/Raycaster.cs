@@ -34,11 +34,22 @@ public class CanvasRaycaster : Raycaster
         for (int i = graphics.Count - 1; i >= 0; i--)
         {
             var graphic = graphics[i];
-            if (!graphic.ReceivesRays || !graphic.IsActiveAndEnabled || graphic.Transform.WorldScale is { X: 0 } or { Y: 0 } || !graphic.IsHit(graphic.Transform.ToLocal(at).XY())) continue;
+            if (!IsMet(graphic, at) && !(graphic.Reach > 0 && IsNear(graphic, at, graphics))) continue;
             if (graphic.Clip is { } clip && !clip.Contains(at) || !CanvasGroup.Above(graphic.Transform).BlocksRays) continue;
             results.Add(new RayResult(graphic.Object, this, distance, results.Count, i, 0, 0, canvas.SortingLayer, canvas.SortingOrder,
                 at, -canvas.Transform.Forward, e.Position, 0));
         }
+    }
+
+    private static bool IsMet(Graphic graphic, Vector3 at) =>
+        graphic.ReceivesRays && graphic.IsActiveAndEnabled && graphic.Transform.WorldScale is not ({ X: 0 } or { Y: 0 }) && graphic.IsHit(graphic.Transform.ToLocal(at).XY());
+
+    private static bool IsNear(Graphic graphic, Vector3 at, IReadOnlyList<Graphic> all)
+    {
+        if (!graphic.ReceivesRays || !graphic.IsActiveAndEnabled || graphic.Transform.WorldScale is { X: 0 } or { Y: 0 } || !graphic.IsWithinReach(graphic.Transform.ToLocal(at).XY())) return false;
+        foreach (var other in all)
+            if (!ReferenceEquals(other, graphic) && ReferenceEquals(other.Transform.Parent, graphic.Transform.Parent) && other.Reach > 0 && IsMet(other, at)) return false;
+        return true;
     }
 
     /// <summary>The point of the canvas's plane under a screen point.</summary>
