@@ -58,7 +58,7 @@ public class Camera : Component
     {
         get
         {
-            var whole = Target != null ? new Vector2(Target!.Width, Target.Height) : Display.Main.RenderingSize;
+            var whole = Target != null ? new Vector2(Target.Width, Target.Height) : Display.Main.RenderingSize;
             return new(Viewport.Position * whole, Viewport.Size * whole);
         }
     }

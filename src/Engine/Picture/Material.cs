@@ -117,7 +117,7 @@ public class Material : Asset
     public void Keyword(string keyword, bool on)
     {
         if (!(on ? (keywords ??= []).Add(keyword) : keywords?.Remove(keyword) ?? false)) return;
-        Keywords = string.Join(' ', keywords!);
+        Keywords = string.Join(' ', keywords);
         Version++;
     }
 

@@ -121,7 +121,7 @@ public class Texture : Asset
         using var bitmap = new SKBitmap(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Unpremul));
         var to = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan());
         for (int y = 0; y < Height; y++) Seen.Slice(y * Width, Width).CopyTo(to[((Height - 1 - y) * Width)..]);
-        using var pixmap = bitmap.PeekPixels()!;
+        using var pixmap = bitmap.PeekPixels();
         using var data = pixmap.Encode(new SKPngEncoderOptions(SKPngEncoderFilterFlags.Sub, 1));
         return data!.ToArray();
     }

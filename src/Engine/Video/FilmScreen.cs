@@ -46,7 +46,7 @@ internal sealed class FilmScreen(VideoPlayer player)
     private void SpanPlane(Camera camera)
     {
         bool isNear = player.Mode == VideoRenderMode.CameraNearPlane;
-        if (plane == null || plane!.Transform.Parent != camera.Transform)
+        if (plane == null || plane.Transform.Parent != camera.Transform)
         {
             Hide();
             plane = Objects.New("Film", camera.Transform);

@@ -13,7 +13,7 @@ public sealed class CharacterHighlighter : Component
 
     private void SetVisible(bool isVisible)
     {
-        if (_highlighterRenderer != null) _highlighterRenderer!.Enabled = isVisible;
+        if (_highlighterRenderer != null) _highlighterRenderer.Enabled = isVisible;
     }
 }
 

@@ -15,18 +15,18 @@ public abstract class PanelElement : Component, IUIElement
 
     public virtual void Show()
     {
-        if (_panel != null) _panel!.Show();
+        if (_panel != null) _panel.Show();
     }
 
     public virtual void Hide()
     {
-        if (_panel != null) _panel!.Hide();
+        if (_panel != null) _panel.Hide();
     }
 
     protected override void OnEnabled()
     {
         if (_panel == null) return;
-        _panel!.Hidden += OnPanelHidden;
+        _panel.Hidden += OnPanelHidden;
         _panel.Shown += OnPanelShown;
     }
 

@@ -20,13 +20,13 @@ public sealed class QuitHandler : PanelElement
     public override void Hide()
     {
         base.Hide();
-        if (_uiButton != null) _uiButton!.IsEnabled = false;
+        if (_uiButton != null) _uiButton.IsEnabled = false;
     }
 
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (_uiButton != null) _uiButton!.ButtonFiredResponse += OnButtonFired;
+        if (_uiButton != null) _uiButton.ButtonFiredResponse += OnButtonFired;
     }
 
     protected override void OnDisabled()

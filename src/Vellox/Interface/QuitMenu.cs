@@ -15,8 +15,8 @@ public sealed class QuitMenu : PanelElement
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (_quitUIButton != null) _quitUIButton!.ButtonFiredResponse += OnQuitFired;
-        if (_resumeUIButton != null) _resumeUIButton!.ButtonFiredResponse += OnResumeFired;
+        if (_quitUIButton != null) _quitUIButton.ButtonFiredResponse += OnQuitFired;
+        if (_resumeUIButton != null) _resumeUIButton.ButtonFiredResponse += OnResumeFired;
     }
 
     protected override void OnDisabled()

@@ -33,7 +33,7 @@ public sealed class AdventureStageView : StageView
             activities.MissionEnded += ShowKestryNetworkButton;
         }
         _worldMapPanel = CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) as WorldMapPanel;
-        if (_worldMapPanel != null) _worldMapPanel!.PanelAnimationComplete += WorldMapButtonShown;
+        if (_worldMapPanel != null) _worldMapPanel.PanelAnimationComplete += WorldMapButtonShown;
         ShowKestryNetworkButton();
     }
 

@@ -49,7 +49,7 @@ public sealed class StageCharacterManager
     {
         UnbindCharacterCallbacks();
         // It hangs on the character, with whom it would end. The place has to be heard until it is gone.
-        if (_audioListenerComponent != null) _audioListenerComponent!.SetParent(_stage.Transform);
+        if (_audioListenerComponent != null) _audioListenerComponent.SetParent(_stage.Transform);
         UnloadAllCharacters();
         _stage.Exited -= OnStageExited;
     }

@@ -58,7 +58,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         var tokens = new TokensService(_tokens ?? []);
         var provider = new NavMeshPositionProvider(new(0, 0.2f, 0));
         foreach (var token in _tokens ?? [])
-            if (token != null) tokens.SetPositionProvider(token!.ID, provider);
+            if (token != null) tokens.SetPositionProvider(token.ID, provider);
         CoreServices.Set<ITokensService>(tokens);
     }
 
@@ -71,7 +71,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     {
         var screens = new LoadingScreenService(_defaultLoadingScreen!);
         foreach (var screen in _loadingScreens ?? [])
-            if (screen != null) screens.AddScreen(screen!);
+            if (screen != null) screens.AddScreen(screen);
         CoreServices.Set<ILoadingScreensService>(screens);
     }
 

@@ -27,11 +27,11 @@ public sealed class WorldMapButton : Component
     {
         _button = Get<IKUIButton>();
         bool isOpen = LocationFlowActions.IsOpen(_locationID);
-        if (_openPicture != null) _openPicture!.SetActive(isOpen);
-        if (_closedPicture != null) _closedPicture!.SetActive(!isOpen);
-        if (_badge != null) _badge!.LocationID = _locationID;
+        if (_openPicture != null) _openPicture.SetActive(isOpen);
+        if (_closedPicture != null) _closedPicture.SetActive(!isOpen);
+        if (_badge != null) _badge.LocationID = _locationID;
         if (isOpen) return;
-        if (_badge != null) _badge!.Object.SetActive(false);
+        if (_badge != null) _badge.Object.SetActive(false);
         if (Get<Selectable>() is { } control) control.Interactable = false;
         Enabled = false;
     }
@@ -39,7 +39,7 @@ public sealed class WorldMapButton : Component
     protected override void OnEnabled()
     {
         if (_button is not null) _button.Released += OnButtonPressed;
-        if (_badge != null) _badge!.Refresh();
+        if (_badge != null) _badge.Refresh();
     }
 
     protected override void OnDisabled()

@@ -27,8 +27,8 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
     {
         base.OnWake();
         TryRegister();
-        if (_badge != null) _badge!.Refresh();
-        if (_occupyArea != null) _occupyArea!.OccupyAreaKey = ElementID;
+        if (_badge != null) _badge.Refresh();
+        if (_occupyArea != null) _occupyArea.OccupyAreaKey = ElementID;
     }
 
     protected override void Update()
@@ -53,7 +53,7 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
 
     public void Show()
     {
-        if (_badge != null) _badge!.Refresh();
+        if (_badge != null) _badge.Refresh();
         SetInteractable(true);
         Show(playSFX: true);
     }
@@ -69,7 +69,7 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
 
     private void SetInteractable(bool isInteractable)
     {
-        if (_button != null) _button!.Interactable = isInteractable;
+        if (_button != null) _button.Interactable = isInteractable;
     }
 }
 

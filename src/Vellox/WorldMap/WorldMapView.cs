@@ -86,7 +86,7 @@ public sealed class WorldMapView : View
     {
         if (_selectedAction.Length > 0) return;
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is not null) CloseView();
-        else if (_defaultWorldMapButton != null) _defaultWorldMapButton!.OnButtonPressed();
+        else if (_defaultWorldMapButton != null) _defaultWorldMapButton.OnButtonPressed();
     }
 
     private static void CloseView()
@@ -158,16 +158,16 @@ public sealed class WorldMapView : View
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (_backButton != null) _backButton!.Pressed += OnBackButtonPressed;
+        if (_backButton != null) _backButton.Pressed += OnBackButtonPressed;
         foreach (var button in _worldMapButtons)
-            if (button != null) button!.Pressed += OnWorldMapButtonPressed;
+            if (button != null) button.Pressed += OnWorldMapButtonPressed;
     }
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
-        if (_backButton != null) _backButton!.Pressed -= OnBackButtonPressed;
+        if (_backButton != null) _backButton.Pressed -= OnBackButtonPressed;
         foreach (var button in _worldMapButtons)
-            if (button != null) button!.Pressed -= OnWorldMapButtonPressed;
+            if (button != null) button.Pressed -= OnWorldMapButtonPressed;
     }
 }

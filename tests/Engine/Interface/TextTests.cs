@@ -46,6 +46,9 @@ public sealed class TextTests
         Assert.True(layout.Size.X <= 200 && layout.Size.Y <= 60, layout.Size.ToString());
         layout.Generate("Will you help me light them?", settings with { BestFit = false, Size = fitted + 1, VerticalOverflow = VerticalOverflow.Overflow });
         Assert.True(layout.Size.X > 200 || layout.Size.Y > 60, "a larger size fits, too");
+
+        layout.Generate("Datenschutzerklärung", settings);       // shrinks rather than breaks
+        Assert.Single(layout.LineStarts);
     }
 
     public static TheoryData<string> Odd => new(

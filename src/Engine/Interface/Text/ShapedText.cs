@@ -93,7 +93,7 @@ internal sealed class ShapedText
             }
             bool isShared = own == Script.Common || own == Script.Inherited;        // marks and joiners belong to what they stand by
             bool stays = face is not null && mark == MarkAt(i) && (rune.Value < ' ' || rune.Value > 127 && isShared && (IsInvisible(rune) || face.Has(rune.Value)));
-            var wanted = stays ? face! : font.FaceFor(rune.Value < ' ' ? ' ' : rune.Value, MarkAt(i).Style);
+            var wanted = stays ? face : font.FaceFor(rune.Value < ' ' ? ' ' : rune.Value, MarkAt(i).Style);
             bool isNewScript = !isShared && script != Script.Common && own != script;
             if (face is not null && (wanted != face || mark != MarkAt(i) || isNewScript || text[i - 1] == '\n'))
             {
@@ -179,6 +179,9 @@ internal sealed class ShapedText
             width = drawn = 0;
         }
     }
+
+    /// <summary>The line begins in the middle of a word that found no room.</summary>
+    public bool BreaksWord(TextLine line) => line.FirstGlyph > 0 && line.FirstGlyph < glyphs.Count && breaks[glyphs[line.FirstGlyph].At] == LineBreak.None;
 
     public float FullWidthOf(TextLine line)
     {

@@ -93,7 +93,7 @@ public sealed class TextLayout
     {
         if (HeightOf(lines.Count, size) > settings.Extents.Y + 0.01f) return false;
         foreach (var line in lines)
-            if (line.Width * size > settings.Extents.X + 0.01f) return false;
+            if (line.Width * size > settings.Extents.X + 0.01f || shaped!.BreaksWord(line)) return false;
         return true;
     }
 

@@ -79,7 +79,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
 
     public void Destroy(SceneObject? target)
     {
-        if (target != null && Instances.Remove(target!)) Engine.Content.ReleaseInstance(target);
+        if (target != null && Instances.Remove(target)) Engine.Content.ReleaseInstance(target);
     }
 
     public void DestroyAll() => DestroyAll(Instances);

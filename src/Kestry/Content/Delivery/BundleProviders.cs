@@ -45,7 +45,7 @@ public sealed class KestryAssetBundleResource(bool isAsync) : IBundleResource
     {
         var location = new AssetDeliveryLocation(request.Location);
         var delivery = CoreServices.Get<IAssetDeliveryService>() as AssetDeliveryService;
-        bool isInPack = delivery != null && delivery!.IsAssetPack(location);
+        bool isInPack = delivery != null && delivery.IsAssetPack(location);
         if (isInPack && isAsync) delivery!.GetAddressableBundleAsync(location.BundleLocationInAssetPack, Complete);
         else if (isInPack) Complete(delivery!.GetAddressableBundle(location.BundleLocationInAssetPack));
         else if (!isAsync) Complete(Bundle.Load(location.InternalId));

@@ -79,7 +79,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
             AssetExceptions.Handle(new ArgumentNullException(null, "Instantiation failed (asset is null)."));
             return null;
         }
-        var instance = Objects.Copy(Asset!);
+        var instance = Objects.Copy(Asset);
         Instances.Add(instance);
         return instance;
     }

@@ -30,7 +30,7 @@ public abstract class AssetHandlerBehaviour<T> : AssetHandlerBehaviour, IAssetHa
 
     public override void RefreshHandle()
     {
-        if (_resources == null || string.IsNullOrEmpty(_key) || _resources!.GetHandle<T>(_key) is not { } fresh) return;
+        if (_resources == null || string.IsNullOrEmpty(_key) || _resources.GetHandle<T>(_key) is not { } fresh) return;
         bool isWanted = _assetHandle is { IsLoaded: true } || IsActiveAndEnabled && _loadOnEnable;
         SetHandle(fresh);
         if (isWanted) fresh.Load();

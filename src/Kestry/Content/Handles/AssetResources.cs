@@ -63,7 +63,7 @@ public abstract class AssetResources : IAssetResources
     // Templates stay: copies of them may still stand in a scene.
     protected virtual void Unload(EngineObject? asset)
     {
-        if (asset != null && asset is not SceneObject) Resources.Unload(asset!);
+        if (asset != null && asset is not SceneObject) Resources.Unload(asset);
     }
 
     /// <summary>Nobody has a handle any more.</summary>

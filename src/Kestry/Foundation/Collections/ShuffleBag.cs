@@ -35,7 +35,7 @@ public sealed class ShuffleBag<T> : IDisposable, IReadOnlyCollection<T>
 
         _elements.AddRange(_collection);
         Shuffle(_elements, _random);
-        if (_elements.Count > 0 && EqualityComparer<T>.Default.Equals(_elements[0], _previousElement!))
+        if (_elements.Count > 0 && EqualityComparer<T>.Default.Equals(_elements[0], _previousElement))
         {
             _elements.Add(_elements[0]);
             _elements.RemoveAt(0);

@@ -11,7 +11,7 @@ public sealed class DynamicColorRamp : Component
     public ColorRampResource? Resource => _resource;
     public Texture? Texture => GetTexture(_resource);
 
-    public static Texture? GetTexture(ColorRampResource? resource) => resource != null ? resource!.GetTexture() : null;
+    public static Texture? GetTexture(ColorRampResource? resource) => resource != null ? resource.GetTexture() : null;
 
     public void Initialize()
     {
@@ -28,11 +28,11 @@ public sealed class DynamicColorRamp : Component
         if (targetRenderer == null) return;
         if (_newMaterial == null)
         {
-            _sourceMaterial = targetRenderer!.Material;
+            _sourceMaterial = targetRenderer.Material;
             if (_sourceMaterial == null) return;
-            targetRenderer.Material = _newMaterial = _sourceMaterial!.Copy();
+            targetRenderer.Material = _newMaterial = _sourceMaterial.Copy();
         }
-        _newMaterial!.Set(propertyName, texture);
+        _newMaterial.Set(propertyName, texture);
     }
 
     protected override void OnWake()
@@ -43,7 +43,7 @@ public sealed class DynamicColorRamp : Component
 
     protected override void OnDisabled()
     {
-        if (_renderer == null || _sourceMaterial == null || _renderer!.Material == _sourceMaterial) return;
+        if (_renderer == null || _sourceMaterial == null || _renderer.Material == _sourceMaterial) return;
         _renderer.Material = _sourceMaterial;
         _sourceMaterial = _newMaterial = null;
     }

@@ -37,7 +37,7 @@ public abstract class ScriptableEventHandler<T> : Component
     private void Listen(bool on)
     {
         if (_event == null) return;
-        _event!.Invoked -= Answer;
+        _event.Invoked -= Answer;
         if (on) _event.Invoked += Answer;
     }
 
@@ -51,6 +51,6 @@ public abstract class ScriptableEventInvoker<T> : Component
 
     public void Invoke(T? arguments)
     {
-        if (_event != null) _event!.Invoke(arguments);
+        if (_event != null) _event.Invoke(arguments);
     }
 }

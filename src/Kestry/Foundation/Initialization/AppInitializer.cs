@@ -36,7 +36,7 @@ public sealed class AppInitializer : Component
         if (!queue.TryDequeue(out var next)) return;         // the last one has not reported yet
         _currentInitializer = next;
         if (next == null) return;
-        next!.Succeeded -= OnSucceeded;
+        next.Succeeded -= OnSucceeded;
         next.Succeeded += OnSucceeded;
         next.Failed -= OnFailed;
         next.Failed += OnFailed;
@@ -82,14 +82,14 @@ public sealed class AppInitializer : Component
 
     private void OnGameInitializerSuccess(ScriptableInitializer? initializer)
     {
-        if (s_initializationScreen != null) s_initializationScreen!.Hide();
+        if (s_initializationScreen != null) s_initializationScreen.Hide();
         if (_postInitializationActions is not null) Invoke(_postInitializationActions);
     }
 
     private static void Invoke(IEnumerable<ScriptableAction?> actions)
     {
         foreach (var action in actions)
-            if (action != null) action!.Invoke();
+            if (action != null) action.Invoke();
     }
 
     // ---- The screen shown meanwhile ----

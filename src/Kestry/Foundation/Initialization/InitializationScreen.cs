@@ -10,13 +10,13 @@ public class InitializationScreen : Component
 
     public virtual void Hide()
     {
-        if (_root != null) _root!.SetActive(false);
+        if (_root != null) _root.SetActive(false);
         OnHidden();
     }
 
     public virtual void Show()
     {
-        if (_root != null) _root!.SetActive(true);
+        if (_root != null) _root.SetActive(true);
         OnShown();
     }
 

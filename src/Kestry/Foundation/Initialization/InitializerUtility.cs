@@ -11,6 +11,6 @@ public static class InitializerUtility
     public static void DontDestroyOnLoad(IEnumerable<SceneObject?>? targets)
     {
         foreach (var target in targets ?? [])
-            if (target != null) target!.KeepAcrossScenes();
+            if (target != null) target.KeepAcrossScenes();
     }
 }

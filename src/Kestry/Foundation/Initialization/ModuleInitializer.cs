@@ -63,7 +63,7 @@ public abstract class ModuleInitializer<T> : ModuleInitializer where T : ModuleS
 
     public override bool IsEnabled => IsModuleEnabled(Settings, true);
 
-    public static bool IsModuleEnabled(T? settings, bool defaultValue) => settings != null ? settings!.IsEnabled : defaultValue;
+    public static bool IsModuleEnabled(T? settings, bool defaultValue) => settings != null ? settings.IsEnabled : defaultValue;
 
     protected override void OnDisabled()
     {

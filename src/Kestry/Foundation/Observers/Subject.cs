@@ -28,7 +28,7 @@ public class Observer : Component, IObserver
     public virtual void RegisterSubjectsList()
     {
         foreach (var subject in SubjectsList ?? [])
-            if (subject != null) subject!.RegisterObserver(this);
+            if (subject != null) subject.RegisterObserver(this);
     }
 }
 
@@ -50,6 +50,6 @@ public class SubjectObserver : Subject, IObserver
     public virtual void RegisterSubjectsList()
     {
         foreach (var subject in SubjectsList ?? [])
-            if (subject != null) subject!.RegisterObserver(this);
+            if (subject != null) subject.RegisterObserver(this);
     }
 }

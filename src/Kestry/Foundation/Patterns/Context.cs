@@ -28,24 +28,24 @@ public class Context : SubjectObserver
     protected override void Update()
     {
         if (IsPaused || CurrentState == null) return;
-        if (CurrentState!.IsDone) SetCurrentState(CurrentState.GetNextStateId());
-        if (CurrentState != null) CurrentState!.UpdateState();
+        if (CurrentState.IsDone) SetCurrentState(CurrentState.GetNextStateId());
+        if (CurrentState != null) CurrentState.UpdateState();
     }
 
     protected override void LateUpdate()
     {
-        if (!IsPaused && CurrentState != null) CurrentState!.LateUpdateState();
+        if (!IsPaused && CurrentState != null) CurrentState.LateUpdateState();
     }
 
     public virtual void SetCurrentState(string? stateId)
     {
         if (CurrentState != null)
         {
-            CurrentState!.OnEnd();
+            CurrentState.OnEnd();
             PreviousStateId = CurrentState.StateId;
         }
         CurrentState = GetState(stateId);
-        if (CurrentState != null) CurrentState!.OnBegin();
+        if (CurrentState != null) CurrentState.OnBegin();
     }
 
     public virtual void AssignContextToAllStates()
@@ -54,7 +54,7 @@ public class Context : SubjectObserver
         foreach (var state in States ?? []) state!.AssignContext(this);
     }
 
-    public virtual State? GetState(string? stateId) => States?.Find(state => state != null && state!.StateId == stateId);
+    public virtual State? GetState(string? stateId) => States?.Find(state => state != null && state.StateId == stateId);
 }
 
 public abstract class State : SubjectObserver

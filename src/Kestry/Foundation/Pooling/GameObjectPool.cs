@@ -23,10 +23,10 @@ public class GameObjectPool : Component
 
     public string? ContainerName
     {
-        get => _container != null ? _container!.Name : null;
+        get => _container != null ? _container.Name : null;
         set
         {
-            if (_container != null && value is not null) _container!.Name = value;
+            if (_container != null && value is not null) _container.Name = value;
         }
     }
 
@@ -73,7 +73,7 @@ public class GameObjectPool : Component
     private SceneObject Make()
     {
         if (_prefab == null) return Objects.New(nameof(SceneObject), layoutRectangle: Transform is LayoutRect);
-        var copy = Objects.Copy(_prefab!, Vector3.Zero, Quaternion.Identity);
+        var copy = Objects.Copy(_prefab, Vector3.Zero, Quaternion.Identity);
         copy.Name = copy.Name.Replace("(Clone)", "");
         return copy;
     }
@@ -81,22 +81,22 @@ public class GameObjectPool : Component
     private void OnCreated(SceneObject? made)
     {
         if (made == null) return;
-        made!.Add<GameObjectPoolTag>().Pool = this;
+        made.Add<GameObjectPoolTag>().Pool = this;
         OnReleased(made);
     }
 
     private void OnGot(SceneObject? got)
     {
         if (got == null) return;
-        got!.SetActive(true);
+        got.SetActive(true);
         if (_container != null) got.Transform.SetParent(null, keepWorld: false);
     }
 
     private void OnReleased(SceneObject? released)
     {
         if (released == null) return;
-        released!.SetActive(false);
-        if (_container != null) released.Transform.SetParent(_container!.Transform, keepWorld: false);
+        released.SetActive(false);
+        if (_container != null) released.Transform.SetParent(_container.Transform, keepWorld: false);
     }
 }
 
@@ -107,6 +107,6 @@ public sealed class GameObjectPoolTag : Component
 
     public void Release()
     {
-        if (Pool != null) Pool!.Release(Object);
+        if (Pool != null) Pool.Release(Object);
     }
 }

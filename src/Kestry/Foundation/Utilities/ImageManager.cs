@@ -16,8 +16,8 @@ public static class ImageManager
             ? RenderTexture.Take(textureWidth, textureHeight, depthBuffer, renderTextureFormat)
             : Resources.Load<RenderTexture>("Textures/" + renderTexturePath);
         if (clearColourBuffer) Painter.Current.Clear(target, true, true, s_clearColor);
-        if (respectAspect) cameraToRender!.Aspect = textureWidth / (float)textureHeight;
-        cameraToRender!.Target = target;
+        if (respectAspect) cameraToRender.Aspect = textureWidth / (float)textureHeight;
+        cameraToRender.Target = target;
         cameraToRender.Render();
         destination ??= new Texture(textureWidth, textureHeight, format);
         Painter.Current.Read(target, destination);

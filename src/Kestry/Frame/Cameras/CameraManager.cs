@@ -83,7 +83,7 @@ public sealed class CameraManager : Component
     /// <summary>Of the two standing cameras.</summary>
     public void ChangeOrthographicSize(float size)
     {
-        if (MainCamera != null) MainCamera!.OrthographicSize = size;
+        if (MainCamera != null) MainCamera.OrthographicSize = size;
         if (Find(GUICameraName) is { } gui) gui.OrthographicSize = size;
         OnOrthograpicCameraSizeChanged?.Invoke();
     }

@@ -9,7 +9,7 @@ public sealed class CameraRenderTextureRenderer : Component, IPictureFilter
     public void SetRenderTexture(RenderTexture? target)
     {
         if (_renderTexture == target) return;
-        if (_renderTexture != null) _renderTexture!.Release();
+        if (_renderTexture != null) _renderTexture.Release();
         _renderTexture = target;
     }
 

@@ -12,7 +12,7 @@ public sealed class ManagedCamera : Component
 
     protected override void OnWake()
     {
-        if (_camera != null) CameraManager.Instance.RegisterCamera(CameraName, _camera!, applyAspect: true);
+        if (_camera != null) CameraManager.Instance.RegisterCamera(CameraName, _camera, applyAspect: true);
     }
 
     protected override void OnDestroyed()
@@ -53,6 +53,6 @@ public sealed class DepthModifier : Component
         float? highest = null;
         foreach (var name in cameras.RegisteredKeys)
             if (cameras.Find(name) is { } camera && !(camera.Depth <= highest)) highest = camera.Depth;
-        if (highest is { } depth) _camera!.Depth = depth + 1;
+        if (highest is { } depth) _camera.Depth = depth + 1;
     }
 }

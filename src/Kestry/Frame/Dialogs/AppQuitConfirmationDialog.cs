@@ -50,7 +50,7 @@ public class KestryGamesImage : Component
 
     public static void SetTexture(KUIImage? image, Texture? texture)
     {
-        if (image != null) image!.SetTexture(texture);
+        if (image != null) image.SetTexture(texture);
     }
 }
 

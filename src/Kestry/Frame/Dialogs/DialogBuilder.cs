@@ -51,7 +51,7 @@ public sealed class DialogBuilder
 
     public void AddContent(LayoutRect? content)
     {
-        if (content != null) _dynamicContent.Add(content!);
+        if (content != null) _dynamicContent.Add(content);
     }
 
     public void ShowDialog() => TriggerFlowAction(FlowAction, CreateFlowParameters());

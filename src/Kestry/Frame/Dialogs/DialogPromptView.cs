@@ -116,7 +116,7 @@ public class DialogPromptView : KUIView
 
     private void SetupButtons(Dictionary<string, object?>? parameters)
     {
-        if (_backgroundButton != null) _backgroundButton!.Enabled = GetParameterValue<bool>(FlowParameterKeys.IsBackgroundButtonEnabled);
+        if (_backgroundButton != null) _backgroundButton.Enabled = GetParameterValue<bool>(FlowParameterKeys.IsBackgroundButtonEnabled);
         var dynamicButtons = GetParameterValue<Dictionary<string, Action>>(FlowParameterKeys.DynamicButtons);
         bool canCancel = GetParameterValue<bool>(FlowParameterKeys.IsCancelButtonEnabled), canConfirm = GetParameterValue<bool>(FlowParameterKeys.IsConfirmButtonEnabled);
         if (canCancel || canConfirm || dynamicButtons is { Count: > 0 })
@@ -132,7 +132,7 @@ public class DialogPromptView : KUIView
         // Who says nothing about it, and has no other button, must not catch the player for ever.
         bool isLeft = Parameters?.ContainsKey(FlowParameterKeys.IsCloseButtonActive) == true ? GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)
             : !canCancel && !canConfirm && dynamicButtons is not { Count: > 0 };
-        _closeButton!.Object.SetActive(isLeft);
+        _closeButton.Object.SetActive(isLeft);
         _closeButton.Released -= OnCloseButtonReleased;
         _closeButton.Released += OnCloseButtonReleased;
     }
@@ -142,22 +142,22 @@ public class DialogPromptView : KUIView
         if (button == null) return;
         if (!isEnabled)
         {
-            button!.Object.SetActive(false);
+            button.Object.SetActive(false);
             return;
         }
         if (text.Length > 0)
         {
-            SetText(button!.Text, text, _isLocalized);
+            SetText(button.Text, text, _isLocalized);
             LimitSize(button.Text);
         }
-        button!.Released -= released;
+        button.Released -= released;
         button.Released += released;
     }
 
     private void CreateButton(string text, Action? action)
     {
         if (text.Length == 0 || action is null || _confirmButton == null) return;
-        var button = Objects.Copy(_confirmButton!, _confirmButton!.Transform.Parent);
+        var button = Objects.Copy(_confirmButton, _confirmButton.Transform.Parent);
         button.Object.Name = $"{text}Button";
         button.Released += _ => action();
         SetText(button.Text, text, _isLocalized);
@@ -172,7 +172,7 @@ public class DialogPromptView : KUIView
 
         var longMessage = GetFlowParameterText(parameters, FlowParameterKeys.Text.ScrollableMessage);
         SetActive(_scrollableMessageContainer, longMessage.Length > 0);
-        if (_scrollableMessage != null) _scrollableMessage!.SetContent(_isLocalized && longMessage.Length > 0 ? KUIText.GetLocalizedText(longMessage, null) : longMessage);
+        if (_scrollableMessage != null) _scrollableMessage.SetContent(_isLocalized && longMessage.Length > 0 ? KUIText.GetLocalizedText(longMessage, null) : longMessage);
 
         var title = GetFlowParameterText(parameters, FlowParameterKeys.Text.Title);
         if (title.Length == 0) SetActive(_titleContainer, false);
@@ -183,7 +183,7 @@ public class DialogPromptView : KUIView
         }
 
         foreach (var item in GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) ?? []) TakeIn(item);
-        if (_overlay != null) _overlay!.SetActive(GetParameterValue<bool>(FlowParameterKeys.IsOverlayEnabled));
+        if (_overlay != null) _overlay.SetActive(GetParameterValue<bool>(FlowParameterKeys.IsOverlayEnabled));
     }
 
     private void TakeIn(LayoutRect item)
@@ -209,8 +209,8 @@ public class DialogPromptView : KUIView
         SetActive(_messageContainer, message.Length > 0);
         SetText(_message, "", isLocalized: true);            // or the next change of the language would bring the first text back
         SetText(_message, message, isLocalized: false);
-        if (_confirmButton != null && GetFlowParameterText(Parameters, FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton!.Interactable = isReachable;
-        if (_closeButton != null && GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)) _closeButton!.Transform.LocalScale = isReachable ? Vector3.One : new(UnreachableCloseButtonScale, UnreachableCloseButtonScale, 1);
+        if (_confirmButton != null && GetFlowParameterText(Parameters, FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton.Interactable = isReachable;
+        if (_closeButton != null && GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)) _closeButton.Transform.LocalScale = isReachable ? Vector3.One : new(UnreachableCloseButtonScale, UnreachableCloseButtonScale, 1);
     }
 
     // ---- Texts ----
@@ -222,24 +222,24 @@ public class DialogPromptView : KUIView
     private static void SetText(KUIText? label, string text, bool isLocalized)
     {
         if (label == null) return;
-        if (isLocalized) label!.LocalizationKey = text;
-        else label!.Value = text;
+        if (isLocalized) label.LocalizationKey = text;
+        else label.Value = text;
     }
 
-    private static KUIText? LabelOf(KUIButton? button) => button != null ? button!.Text : null;
+    private static KUIText? LabelOf(KUIButton? button) => button != null ? button.Text : null;
 
     /// <summary>On a phone texts may grow no larger than this.</summary>
     private void LimitSize(KUIText? label)
     {
         if (label == null || IsTablet) return;
         int size = GetParameterValue<int>(FlowParameterKeys.Text.SizeOverride);
-        label!.MaxSize = size < 0 ? PhoneTextSize : size;
+        label.MaxSize = size < 0 ? PhoneTextSize : size;
     }
 
     private static bool IsTablet => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { PhysicalSize: > LargestPhone };
 
     private static void SetActive(LayoutRect? container, bool isActive)
     {
-        if (container != null) container!.Object.SetActive(isActive);
+        if (container != null) container.Object.SetActive(isActive);
     }
 }

@@ -54,12 +54,12 @@ public abstract class KUIView : View
 
     public static void SetEventSystemActive(KUIEventSystem? eventSystem, bool isActive)
     {
-        if (eventSystem != null) eventSystem!.Object.SetActive(isActive);
+        if (eventSystem != null) eventSystem.Object.SetActive(isActive);
     }
 
     public static void SetCanvasTouchable(KUICanvas? canvas, bool isTouchable)
     {
-        if (canvas != null) canvas!.SetIsTouchable(isTouchable);
+        if (canvas != null) canvas.SetIsTouchable(isTouchable);
     }
 
     // ---- Life ----
@@ -83,8 +83,8 @@ public abstract class KUIView : View
         _style = ParseStyleResource(GetParameterValue<object>(FlowParameterKeys.Style));
         SetStyle(_style);
         if (_canvas == null) return;
-        if (GetParameterValue<bool>(FlowParameterKeys.DisableCamera)) _canvas!.DestroyCamera();
-        if (GetParameterValue<bool>(FlowParameterKeys.CameraSpaceRenderModeCanvas)) _canvas!.SetRenderModeToCameraSpace();
+        if (GetParameterValue<bool>(FlowParameterKeys.DisableCamera)) _canvas.DestroyCamera();
+        if (GetParameterValue<bool>(FlowParameterKeys.CameraSpaceRenderModeCanvas)) _canvas.SetRenderModeToCameraSpace();
     }
 
     protected override void OnViewOpened()

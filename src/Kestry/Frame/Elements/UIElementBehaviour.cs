@@ -18,7 +18,7 @@ public class UIElementBehaviour : Component, IUIElement
 
     public virtual void Show()
     {
-        if (_hideTransitionInstance != null) _hideTransitionInstance!.StopTransition();
+        if (_hideTransitionInstance != null) _hideTransitionInstance.StopTransition();
         // One without a hide transition was deactivated.
         Object.SetActive(true);
         if (_showTransitionInstance == null)
@@ -26,20 +26,20 @@ public class UIElementBehaviour : Component, IUIElement
             Shown?.Invoke(this);
             return;
         }
-        _showTransitionInstance!.StartTransition();
+        _showTransitionInstance.StartTransition();
         ShowTransitionStarted?.Invoke();
     }
 
     public virtual void Hide()
     {
-        if (_showTransitionInstance != null) _showTransitionInstance!.StopTransition();
+        if (_showTransitionInstance != null) _showTransitionInstance.StopTransition();
         if (_hideTransitionInstance == null)
         {
             Object.SetActive(false);
             Hidden?.Invoke(this);
             return;
         }
-        _hideTransitionInstance!.StartTransition();
+        _hideTransitionInstance.StartTransition();
         HideTransitionStarted?.Invoke();
     }
 
@@ -54,21 +54,21 @@ public class UIElementBehaviour : Component, IUIElement
     private TransitionAsset? OwnCopy(TransitionAsset? transition)
     {
         if (transition == null) return null;
-        var copy = Objects.Copy(transition!);
+        var copy = Objects.Copy(transition);
         copy.Subject = Transform;
         return copy;
     }
 
     protected override void OnEnabled()
     {
-        if (_hideTransitionInstance != null) _hideTransitionInstance!.Stopped += OnHideStopped;
-        if (_showTransitionInstance != null) _showTransitionInstance!.Stopped += OnShowStopped;
+        if (_hideTransitionInstance != null) _hideTransitionInstance.Stopped += OnHideStopped;
+        if (_showTransitionInstance != null) _showTransitionInstance.Stopped += OnShowStopped;
     }
 
     protected override void OnDisabled()
     {
-        if (_hideTransitionInstance != null) _hideTransitionInstance!.Stopped -= OnHideStopped;
-        if (_showTransitionInstance != null) _showTransitionInstance!.Stopped -= OnShowStopped;
+        if (_hideTransitionInstance != null) _hideTransitionInstance.Stopped -= OnHideStopped;
+        if (_showTransitionInstance != null) _showTransitionInstance.Stopped -= OnShowStopped;
     }
 
     protected override void OnDestroyed()

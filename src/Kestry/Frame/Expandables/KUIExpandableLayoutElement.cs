@@ -72,13 +72,13 @@ public class KUIExpandableLayoutElement : KUILayoutElement
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (_canvasElementEvents != null) _canvasElementEvents!.LayoutCompleted += OnLayoutCompleted;
+        if (_canvasElementEvents != null) _canvasElementEvents.LayoutCompleted += OnLayoutCompleted;
     }
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
-        if (_canvasElementEvents != null) _canvasElementEvents!.LayoutCompleted -= OnLayoutCompleted;
+        if (_canvasElementEvents != null) _canvasElementEvents.LayoutCompleted -= OnLayoutCompleted;
     }
 
     protected override void OnDestroyed()
@@ -121,6 +121,6 @@ public class KUIExpandableLayoutElement : KUILayoutElement
     private void SetObjectsActive(bool isActive)
     {
         foreach (var item in _toggleObjects)
-            if (item != null) item!.SetActive(isActive);
+            if (item != null) item.SetActive(isActive);
     }
 }

@@ -9,20 +9,20 @@ public class KUIExpandableSection : Component, IKUIElement
 
     protected override void OnEnabled()
     {
-        if (_toggle != null) _toggle!.ValueChanged += OnValueChanged;
+        if (_toggle != null) _toggle.ValueChanged += OnValueChanged;
     }
 
     protected override void OnDisabled()
     {
-        if (_toggle != null) _toggle!.ValueChanged -= OnValueChanged;
+        if (_toggle != null) _toggle.ValueChanged -= OnValueChanged;
     }
 
     private void OnValueChanged(bool isOpen)
     {
-        if (_stateIndicator != null) _stateIndicator!.Next();
+        if (_stateIndicator != null) _stateIndicator.Next();
         if (_expandable == null) return;
-        if (isOpen) _expandable!.Open();
-        else _expandable!.Close();
+        if (isOpen) _expandable.Open();
+        else _expandable.Close();
     }
 }
 
@@ -40,13 +40,13 @@ public class KUIExpandableSectionOverlay : Component, IKUIStylable
     {
         if (style == null) return;
         _style = style;
-        SetColor(_style!.BackgroundColor);
+        SetColor(_style.BackgroundColor);
     }
 
     public void SetColor(Color color)
     {
         _color = color;
         foreach (var image in _images)
-            if (image != null) image!.Color = color;
+            if (image != null) image.Color = color;
     }
 }

@@ -29,7 +29,7 @@ public sealed partial class FlowManager
             if (_loadingScreen != null && _loadingScreen != value)
             {
                 Log.Warning("Tried to set a new loading screen while the previous was not destroyed");
-                Objects.Destroy(_loadingScreen!.Object);
+                Objects.Destroy(_loadingScreen.Object);
             }
             _loadingScreen = value;
         }
@@ -212,24 +212,24 @@ public sealed partial class FlowManager
     {
         bool isUp = _loadingScreenUsers++ > 0;
         while (_isHidingLoadingScreen) yield return null;
-        if (_loadingScreen == null && LoadingScreenTemplate != null) _loadingScreen = Objects.Copy(LoadingScreenTemplate!);
+        if (_loadingScreen == null && LoadingScreenTemplate != null) _loadingScreen = Objects.Copy(LoadingScreenTemplate);
         if (_loadingScreen == null) yield break;
         if (!isUp)
         {
-            _loadingScreen!.Transform.SetParent(Transform, keepWorld: false);
+            _loadingScreen.Transform.SetParent(Transform, keepWorld: false);
             _loadingScreen.Transform.LocalPosition = new(0, 0, GraphSettings.LoadingDepth);
             Call(null, () => _loadingScreen.Show(OnLoadingScreenShown, parameters));
         }
-        while (_loadingScreen != null && _loadingScreen!.IsBusy) yield return null;
+        while (_loadingScreen != null && _loadingScreen.IsBusy) yield return null;
     }
 
     private IEnumerator HideLoadingScreen()
     {
         if (--_loadingScreenUsers > 0 || _loadingScreen == null) yield break;                  // a newer action still hides behind it
         _isHidingLoadingScreen = true;
-        bool endsItself = _loadingScreen!.DestroyOnHidden;
+        bool endsItself = _loadingScreen.DestroyOnHidden;
         Call(null, () => _loadingScreen.Hide(OnLoadingScreenHidden));
-        while (_loadingScreen != null && _loadingScreen!.IsBusy) yield return null;
+        while (_loadingScreen != null && _loadingScreen.IsBusy) yield return null;
         if (endsItself)
         {
             _loadingScreen = null;
@@ -245,14 +245,14 @@ public sealed partial class FlowManager
     {
         if (!OverlayStack.Contains(true) && action is not { Overlay: true, Popup: true })
         {
-            if (_overlayInstance != null) _overlayInstance!.SetActive(false);
+            if (_overlayInstance != null) _overlayInstance.SetActive(false);
             return;
         }
-        if (_overlayInstance == null && OverlayTemplate != null) _overlayInstance = Objects.Copy(OverlayTemplate!, Transform);
+        if (_overlayInstance == null && OverlayTemplate != null) _overlayInstance = Objects.Copy(OverlayTemplate, Transform);
         if (_overlayInstance == null) return;
         float? offset = node is null ? GraphSettings.OverlayOffset : node.OverlayOffset ?? GraphSettings.OverlayOffset ?? 0;
         float depth = CurrentView is { } top && offset is { } behind ? Math.Min(top.Transform.LocalPosition.Z + behind, GraphSettings.OverlayDepth) : GraphSettings.OverlayDepth;
-        _overlayInstance!.SetActive(true);                   // first: waking sheets of the interface take a place of their own
+        _overlayInstance.SetActive(true);                   // first: waking sheets of the interface take a place of their own
         _overlayInstance.Transform.LocalPosition = new(0, 0, depth);
     }
 }

@@ -61,7 +61,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     {
         set
         {
-            if (_cloudSyncListener != null) _cloudSyncListener!.AllowPushCloudValues = value;
+            if (_cloudSyncListener != null) _cloudSyncListener.AllowPushCloudValues = value;
         }
     }
 

@@ -67,7 +67,7 @@ public class AspectRatioTransform : Component
         public void Apply()
         {
             foreach (var root in _roots)
-                if (root != null) root!.SetActive(_isActive);
+                if (root != null) root.SetActive(_isActive);
         }
     }
 
@@ -89,10 +89,10 @@ public class AspectRatioTransform : Component
             foreach (var root in _roots)
             {
                 if (root == null) continue;
-                if (_scale) root!.LocalScale = new Vector3(_scaleRange.Lerp(ratio));
-                else if (_splitAxes) root!.LocalScale = Vector3.Lerp(_scaleMin, _scaleMax, ratio);
-                if (_reposition) root!.LocalPosition = Vector3.Lerp(_localPositionMin, _localPositionMax, ratio);
-                if (_rotate) root!.LocalEuler = Vector3.Lerp(_localRotationMin, _localRotationMax, ratio);
+                if (_scale) root.LocalScale = new Vector3(_scaleRange.Lerp(ratio));
+                else if (_splitAxes) root.LocalScale = Vector3.Lerp(_scaleMin, _scaleMax, ratio);
+                if (_reposition) root.LocalPosition = Vector3.Lerp(_localPositionMin, _localPositionMax, ratio);
+                if (_rotate) root.LocalEuler = Vector3.Lerp(_localRotationMin, _localRotationMax, ratio);
             }
         }
     }

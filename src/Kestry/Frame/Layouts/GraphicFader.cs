@@ -25,13 +25,13 @@ public class GraphicFader : Component
     public void SetAlpha(float alpha)
     {
         foreach (var graphic in _targetGraphics)
-            if (graphic != null) graphic!.Color = graphic.Color.WithAlpha(alpha);
+            if (graphic != null) graphic.Color = graphic.Color.WithAlpha(alpha);
     }
 
     public void SetTargetGraphicRaycastsEnabled(bool isEnabled)
     {
         foreach (var graphic in _targetGraphics)
-            if (graphic != null) graphic!.ReceivesRays = isEnabled;
+            if (graphic != null) graphic.ReceivesRays = isEnabled;
     }
 
     protected override void OnStart()

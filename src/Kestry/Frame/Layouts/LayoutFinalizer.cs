@@ -24,7 +24,7 @@ public class LayoutFinalizer : Component
     protected override void OnWake()
     {
         _canvasElementEvents = Object.GetOrAddComponent<CanvasElementEvents>();
-        if (_navigationLayout != null) _navigationLayout!.Initialize(_canvasElementEvents);
+        if (_navigationLayout != null) _navigationLayout.Initialize(_canvasElementEvents);
     }
 
     protected override void OnEnabled() => _canvasElementEvents.LayoutCompleted += FinalizeLayout;

@@ -37,14 +37,14 @@ public class GridLayoutGroupScaler : Component
     public void BackupInitialValues()
     {
         if (_layoutGroup == null) return;
-        if (_initialCellSize == default) _initialCellSize = _layoutGroup!.CellSize;
-        if (_initialSpacing == default) _initialSpacing = _layoutGroup!.Spacing;
+        if (_initialCellSize == default) _initialCellSize = _layoutGroup.CellSize;
+        if (_initialSpacing == default) _initialSpacing = _layoutGroup.Spacing;
     }
 
     public void RestoreInitialValues()
     {
         if (_layoutGroup == null) return;
-        _layoutGroup!.CellSize = _initialCellSize;
+        _layoutGroup.CellSize = _initialCellSize;
         _layoutGroup.Spacing = _initialSpacing;
     }
 
@@ -52,7 +52,7 @@ public class GridLayoutGroupScaler : Component
     {
         if (_parentRectTransform == null || _layoutGroup is not { Constraint: GridConstraint.FixedColumnCount, ConstraintCount: >= 1 } group) return;
         int columns = group.ConstraintCount;
-        float cell = _parentRectTransform!.Size.X / columns - columns * group.Spacing.X / 2;
+        float cell = _parentRectTransform.Size.X / columns - columns * group.Spacing.X / 2;
         group.CellSize = new Vector2(cell);
         if (_initialCellSize.X > 0) group.Spacing = _initialSpacing * cell / _initialCellSize.X;
     }

@@ -11,7 +11,7 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
     private Vector2 _imageSize, _remainderSize;
     private float _imageAspectRatio;
 
-    private float SharedWidth => _parentRectTransform != null ? _parentRectTransform!.Size.X - Spacing : 0;
+    private float SharedWidth => _parentRectTransform != null ? _parentRectTransform.Size.X - Spacing : 0;
 
     protected override void OnWake()
     {
@@ -21,9 +21,9 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
 
     /// <summary>Height to width.</summary>
     public static float GetNativeImageInverseAspectRatio(Image? image, float defaultRatio) =>
-        image != null && image!.Sprite is { Rect: { Width: > 0 } picture } ? picture.Height / picture.Width : defaultRatio;
+        image != null && image.Sprite is { Rect: { Width: > 0 } picture } ? picture.Height / picture.Width : defaultRatio;
 
-    public int GetActiveChildrenCount(List<LayoutRect?> children) => children.Count(static child => child != null && child!.Object.ActiveInHierarchy);
+    public int GetActiveChildrenCount(List<LayoutRect?> children) => children.Count(static child => child != null && child.Object.ActiveInHierarchy);
 
     public void RecalculateContainerSize()
     {
@@ -34,7 +34,7 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
 
     public void SetContainerPreferredHeight(float height)
     {
-        if (_layoutElement != null) _layoutElement!.PreferredHeight = height;
+        if (_layoutElement != null) _layoutElement.PreferredHeight = height;
     }
 
     // ---- Layout ----
@@ -87,7 +87,7 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
         static void SetSize(LayoutRect? column, Vector2 size)
         {
             if (column == null) return;
-            column!.SetSize(0, size.X);
+            column.SetSize(0, size.X);
             column.SetSize(1, size.Y);
         }
     }

@@ -13,7 +13,7 @@ public class SpriteSwapper : Component
 
     public static void UpdateImage(Image? image, Sprite?[] sprites, int index)
     {
-        if (image != null && index >= 0 && index < sprites.Length && sprites[index] is { } sprite && sprite != null) image!.Sprite = sprite;
+        if (image != null && index >= 0 && index < sprites.Length && sprites[index] is { } sprite && sprite != null) image.Sprite = sprite;
     }
 
     /// <summary>Never below 0.</summary>

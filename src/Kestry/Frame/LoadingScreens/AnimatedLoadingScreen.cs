@@ -61,7 +61,7 @@ public class AnimatedLoadingScreen : LoadingScreen
     protected virtual void PlayAnimation(string animationName)
     {
         CurrentAnimation = animationName;
-        if (Animation != null && Animation!.State(animationName) is { Length: > 0 } state)
+        if (Animation != null && Animation.State(animationName) is { Length: > 0 } state)
         {
             Animation.Play(animationName);
             AnimationTimer.Start(state.Length / Math.Max(1e-3f, Math.Abs(state.Speed)));

@@ -13,13 +13,13 @@ public sealed class FlowLoadingScreenBehaviour : Component, ILoadingScreen
 
     public void Show()
     {
-        if (_instance != null) _instance!.Show(() => Shown?.Invoke(this));
+        if (_instance != null) _instance.Show(() => Shown?.Invoke(this));
         else Shown?.Invoke(this);
     }
 
     public void Hide()
     {
-        if (_instance != null) _instance!.Hide(() => Hidden?.Invoke(this));
+        if (_instance != null) _instance.Hide(() => Hidden?.Invoke(this));
         else Hidden?.Invoke(this);
     }
 }

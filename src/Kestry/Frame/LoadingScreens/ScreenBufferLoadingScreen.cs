@@ -36,7 +36,7 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        if (_renderTexture != null) _renderTexture!.Release();
+        if (_renderTexture != null) _renderTexture.Release();
     }
 
     /// <summary>From the next frame on, which is the one that stays.</summary>
@@ -44,7 +44,7 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
     {
         IsBusy = true;
         _isRenderingToTexture = true;
-        if (_camera != null) _camera!.Enabled = true;
+        if (_camera != null) _camera.Enabled = true;
         _isAboutToShow = true;
         DelayCall.ByOneFrame(() =>
         {
@@ -63,7 +63,7 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
             _isToHideAtOnce = true;
             return;
         }
-        if (_camera != null) _camera!.Enabled = false;
+        if (_camera != null) _camera.Enabled = false;
         base.Hide(hide);
     }
 

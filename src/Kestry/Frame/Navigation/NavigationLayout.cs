@@ -20,7 +20,7 @@ public abstract class NavigationLayout : Component
     public void SetupCanvasElementEvents()
     {
         if (CanvasElementEvents == null) return;
-        CanvasElementEvents!.LayoutCompleted += UpdateNavigationLinks;
+        CanvasElementEvents.LayoutCompleted += UpdateNavigationLinks;
         CanvasElementEvents.Rebuilt += UpdateNavigationLinks;
     }
 
@@ -42,9 +42,9 @@ public class DialogNavigationLayout : NavigationLayout
     public override void UpdateNavigationLinks()
     {
         if (_buttonNavigationGroup == null) return;
-        _buttonNavigationGroup!.UpdateNavigationLinks();
+        _buttonNavigationGroup.UpdateNavigationLinks();
         if (_closeButton == null) return;
-        var links = _closeButton!.Navigation.Clone();
+        var links = _closeButton.Navigation.Clone();
         links.Mode = NavigationMode.Explicit;
         links.Down = _closeButton.FindNearestSelectable(_buttonNavigationGroup.Selectables);
         _closeButton.Navigation = links;

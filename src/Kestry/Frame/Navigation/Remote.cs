@@ -14,7 +14,7 @@ public class InitializeFirstSelected : Component
     {
         _eventSystem = Get<EventSystem>();
         if (_eventSystem == null) return;
-        _eventSystem!.FirstSelected = null;
+        _eventSystem.FirstSelected = null;
         _eventSystem.Select(null);
     }
 }

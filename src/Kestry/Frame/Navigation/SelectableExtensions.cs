@@ -62,7 +62,7 @@ public static class SelectableExtensions
         float shortest = float.PositiveInfinity;
         foreach (var other in others)
         {
-            if (other == null || other == selectable || !other!.Object.ActiveInHierarchy || other.Navigation.Mode == NavigationMode.None || !isMeant(other)) continue;
+            if (other == null || other == selectable || !other.Object.ActiveInHierarchy || other.Navigation.Mode == NavigationMode.None || !isMeant(other)) continue;
             float way = Vector2.Distance(PlaceOf(selectable).XY(), PlaceOf(other).XY());
             if (way < shortest) (nearest, shortest) = (other, way);
         }

@@ -51,7 +51,7 @@ public class KUIStyleResource : SettingsAsset
     protected override void OnEnabled()
     {
         if (GrayscaleShader == null) return;
-        GrayscaleMaterial = new Material(GrayscaleShader!) { Name = "Grayscale" };
+        GrayscaleMaterial = new Material(GrayscaleShader) { Name = "Grayscale" };
         foreach (var keyword in (string[])["USE_GRAYSCALE_COLORING", "USE_VERTEX_COLORS", "USE_INTERFACE"]) GrayscaleMaterial.Keyword(keyword, true);
         SetColor(GrayscaleMaterial, "_GrayscaleBaseColor", _grayscaleColors.BaseColor);
         SetColor(GrayscaleMaterial, "_GrayscaleHighlightColor", _grayscaleColors.HighlightColor);
@@ -66,7 +66,7 @@ public class KUIStyleResource : SettingsAsset
 
     public static void SetColor(Material? material, string propertyName, Color color)
     {
-        if (material != null && material!.Has(propertyName)) material.Set(propertyName, color);
+        if (material != null && material.Has(propertyName)) material.Set(propertyName, color);
     }
 
     // ---- Colour schemes ----

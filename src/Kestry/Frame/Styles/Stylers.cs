@@ -20,9 +20,9 @@ public class ButtonStyler : Component, IKUIStylable
 
     public void SetStyle(KUIStyleResource? style)
     {
-        if (_button == null || style == null || !KUIStyleResource.ShouldStyleBackground(_button!.ActiveStyleMask)) return;
-        if (_isBackgroundStyled) _button.BackgroundColors = style!.ButtonColors;
-        if (_isForegroundStyled) _button.ForegroundColors = style!.ButtonTextColors;
+        if (_button == null || style == null || !KUIStyleResource.ShouldStyleBackground(_button.ActiveStyleMask)) return;
+        if (_isBackgroundStyled) _button.BackgroundColors = style.ButtonColors;
+        if (_isForegroundStyled) _button.ForegroundColors = style.ButtonTextColors;
     }
 }
 
@@ -38,7 +38,7 @@ public class GraphicColorStyler : Component, IKUIStylable
 
     public void SetStyle(KUIStyleResource? style)
     {
-        if (_target != null && style != null) _target!.Color = GetColor(style!, _colorType);
+        if (_target != null && style != null) _target.Color = GetColor(style, _colorType);
     }
 
     public static Color32 GetColor(KUIStyleResource style, ColorType type) => type switch
@@ -63,7 +63,7 @@ public class TextFieldStyler : Component, IKUIStylable
     public void SetStyle(KUIStyleResource? style)
     {
         if (style == null) return;
-        if (_background != null) _background!.Color = style!.NeutralColor;
-        if (_text != null) _text!.Color = style!.TextColor;
+        if (_background != null) _background.Color = style.NeutralColor;
+        if (_text != null) _text.Color = style.TextColor;
     }
 }

@@ -37,7 +37,7 @@ public partial class KUITextContent : Component
     {
         if (_textPool == null) return;
         fontData.Alignment = _textAlignment;
-        _textPool!.FontData = _fontData;
+        _textPool.FontData = _fontData;
     }
 
     public void ResetFontAlignment() => _fontData.Alignment = _textAlignment;
@@ -63,15 +63,15 @@ public partial class KUITextContent : Component
 
     public void AddChildImage(Transform parent, Sprite? sprite)
     {
-        if (sprite == null || _imagePool == null || _imagePool!.Get() is not { } piece) return;
-        piece.Name = sprite!.Name;
+        if (sprite == null || _imagePool == null || _imagePool.Get() is not { } piece) return;
+        piece.Name = sprite.Name;
         piece.Transform.SetParent(parent, keepWorld: false);
         piece.Need<KUIImage>().Sprite = sprite;
     }
 
     public void AddChildText(Transform parent, string textValue)
     {
-        if (_textPool == null || _textPool!.Get() is not { } piece) return;
+        if (_textPool == null || _textPool.Get() is not { } piece) return;
         piece.Transform.SetParent(parent, keepWorld: false);
         piece.Need<KUIText>().SetValue(textValue);
     }
@@ -84,7 +84,7 @@ public partial class KUITextContent : Component
 
     public void ForceLayoutRebuild()
     {
-        if (_canvasElementEvents != null) _canvasElementEvents!.ForceRebuild();
+        if (_canvasElementEvents != null) _canvasElementEvents.ForceRebuild();
     }
 
     private void OnLayoutCompleted() => LayoutCompleted?.Invoke();

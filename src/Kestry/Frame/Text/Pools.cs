@@ -29,7 +29,7 @@ public abstract class PiecePool(string instanceName) : GameObjectPool
     private void OnCreated(SceneObject? made)
     {
         if (made == null) return;
-        made!.Name = _instanceName;
+        made.Name = _instanceName;
         Prepare(made);
     }
 }

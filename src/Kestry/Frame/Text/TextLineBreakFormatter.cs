@@ -17,7 +17,7 @@ public static class TextLineBreakFormatter
             return;
         }
         Canvas.UpdateAll();
-        do s_layout.Generate(text!.Value, text.SettingsFor(text.Rect.Size));
+        do s_layout.Generate(text.Value, text.SettingsFor(text.Rect.Size));
         while (!GenerateText(s_layout.LineStarts, text.Value, text));
     }
 

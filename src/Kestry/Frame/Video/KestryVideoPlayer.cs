@@ -104,7 +104,7 @@ public sealed class KestryVideoPlayer : Component
     {
         _resource = resource;
         if (Player is not { } player || resource == null) return false;
-        player.Source = resource!.Source;
+        player.Source = resource.Source;
         if (resource.Source == VideoSource.Clip) player.Clip = resource.Clip;
         else player.Url = resource.Url;
         player.Aspect = resource.AspectRatio;
@@ -159,7 +159,7 @@ public sealed class KestryVideoPlayer : Component
     {
         if (resource == null) return defaultIndex;
         foreach (var language in LocalizationUtility.GetFallbackLanguageIdentifiers())
-            if (resource!.GetAudioLanguageIndex(language) is var track and not ErrorCodes.IndexNotFound) return track;
+            if (resource.GetAudioLanguageIndex(language) is var track and not ErrorCodes.IndexNotFound) return track;
         return defaultIndex;
     }
 
@@ -223,8 +223,8 @@ public sealed class KestryVideoPlayer : Component
 
     private void OnFrameReady(VideoPlayer player, long frame)
     {
-        player.SendFrameReady = _resource != null && _resource!.SendFrameReadyEvents;
-        if (_resource != null) Picture?.Resize(new(player.Texture.Width, player.Texture.Height), _resource!.AspectRatio);
+        player.SendFrameReady = _resource != null && _resource.SendFrameReadyEvents;
+        if (_resource != null) Picture?.Resize(new(player.Texture.Width, player.Texture.Height), _resource.AspectRatio);
         FrameReady?.Invoke(_resource, frame);
     }
 
@@ -236,7 +236,7 @@ public sealed class KestryVideoPlayer : Component
 
     private void OnLoopPointReached(VideoPlayer player)
     {
-        if (_resource != null) _resource!.ViewCount++;
+        if (_resource != null) _resource.ViewCount++;
         if (player.Looping)
         {
             PlaybackLooped?.Invoke(_resource);

@@ -86,12 +86,12 @@ public class VideoResource : SettingsAsset
     public int ViewCount { get => GetViewCount(0); set => SetViewCount(value); }
     public bool IsSkippable => ViewCount >= ViewsBeforeSkipEnabled;
 
-    public string GetName() => _clip != null ? _clip!.Name : base.Name;
+    public string GetName() => _clip != null ? _clip.Name : base.Name;
 
     public void SetName(string name)
     {
         base.Name = name;
-        if (_clip != null) _clip!.Name = name;
+        if (_clip != null) _clip.Name = name;
     }
 
     public int GetViewCount(int defaultValue) => Preferences.GetInt(ViewCountKey, defaultValue);
@@ -118,12 +118,12 @@ public class VideoResource : SettingsAsset
     public ushort GetAudioLanguageIndex(VideoClip? clip, string? language)
     {
         if (clip == null || string.IsNullOrEmpty(language)) return ErrorCodes.IndexNotFound;
-        for (int i = Math.Min(clip!.Tracks.Count, _audioTracks.Length) - 1; i >= 0; i--)
+        for (int i = Math.Min(clip.Tracks.Count, _audioTracks.Length) - 1; i >= 0; i--)
             if (_audioTracks[i].Language.Equals(language, StringComparison.OrdinalIgnoreCase)) return (ushort)i;
         return ErrorCodes.IndexNotFound;
     }
 
-    public static VideoAudioTrackData[] GetAudioTracksData(VideoClip? clip) => clip == null ? [] : [.. clip!.Tracks.Select(static (track, i) => new VideoAudioTrackData
+    public static VideoAudioTrackData[] GetAudioTracksData(VideoClip? clip) => clip == null ? [] : [.. clip.Tracks.Select(static (track, i) => new VideoAudioTrackData
     {
         Name = $"Track {i} ({track.Channels} ch, {track.Frequency} Hz) [{track.Language}]",
         Language = track.Language,

@@ -39,13 +39,13 @@ public class KUIAutoScroller : Component
     {
         if (_scroller == null) return;
         _animation?.Kill();
-        _animation = Tweens.Value(_scroller!.VerticalNormalized, GetVerticalNormalizedPosition(target), _animationDuration, to => _scroller.VerticalNormalized = to).Ease(_easeType).Target(_scroller);
+        _animation = Tweens.Value(_scroller.VerticalNormalized, GetVerticalNormalizedPosition(target), _animationDuration, to => _scroller.VerticalNormalized = to).Ease(_easeType).Target(_scroller);
     }
 
     /// <summary>0 is the lower end. What lies in the upper quarter brings the top into view.</summary>
     public float GetVerticalNormalizedPosition(Transform target)
     {
-        if (_scroller == null || _scroller!.Content is not { } content) return 0;
+        if (_scroller == null || _scroller.Content is not { } content) return 0;
         content.Corners(_scrollerWorldCorners);
         return Math.Clamp((target.Position.Y - _scrollerWorldCorners[BottomLeftCornerIndex].Y) / (content.Size.Y * ScrollerHeightScaler), 0, 1);
     }

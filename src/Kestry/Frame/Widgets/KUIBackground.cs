@@ -17,12 +17,12 @@ public class KUIBackground : Component, IKUIElement, IKUIStylable
 
     public void LoadColorFromStyle(KUIStyleResource? style)
     {
-        if (_image != null && style != null) _image!.Color = style!.BackgroundColor;
+        if (_image != null && style != null) _image.Color = style.BackgroundColor;
     }
 
     public void SetImageEnabled(bool isEnabled)
     {
-        if (_image != null) _image!.Enabled = isEnabled;
+        if (_image != null) _image.Enabled = isEnabled;
     }
 
     protected override void OnWake()

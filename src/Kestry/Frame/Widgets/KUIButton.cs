@@ -87,9 +87,9 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         if (!IsActiveAndEnabled || !Interactable) return;
         if (state == SelectionState.Selected) state = SelectionState.Normal;
         float seconds = instant ? 0 : Colors.FadeDuration;
-        if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask)) TargetGraphic!.CrossFade(Colors.Plain(state), seconds);
+        if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask)) TargetGraphic.CrossFade(Colors.Plain(state), seconds);
         if (_text == null || !_isTextStyled) return;
-        _text!.Color = Color.White;
+        _text.Color = Color.White;
         _text.CrossFade(_textColors.Plain(state), seconds);
     }
 

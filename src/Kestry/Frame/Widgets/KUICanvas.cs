@@ -12,11 +12,11 @@ public class KUICanvas : Component, IKUIElement
 
     public bool IsTouchable { get => GetIsTouchable(); set => SetIsTouchable(value); }
 
-    public bool GetIsTouchable() => _canvasGroup == null || _canvasGroup!.BlocksRays;
+    public bool GetIsTouchable() => _canvasGroup == null || _canvasGroup.BlocksRays;
 
     public void SetIsTouchable(bool isTouchable)
     {
-        if (_canvasGroup != null) _canvasGroup!.BlocksRays = isTouchable;
+        if (_canvasGroup != null) _canvasGroup.BlocksRays = isTouchable;
     }
 
     /// <summary>Its own, or the one that all screens share.</summary>
@@ -26,32 +26,32 @@ public class KUICanvas : Component, IKUIElement
     public void SetDepth(float depth)
     {
         if (_canvas == null) return;
-        var place = _canvas!.Transform.LocalPosition;
+        var place = _canvas.Transform.LocalPosition;
         place.Z = depth;
         _canvas.Transform.LocalPosition = place;
     }
 
     public void DestroyCamera()
     {
-        if (_renderCamera != null) Objects.Destroy(_renderCamera!.Object);
+        if (_renderCamera != null) Objects.Destroy(_renderCamera.Object);
     }
 
     public void SetRenderModeToCameraSpace()
     {
-        if (_canvas != null) _canvas!.Mode = RenderMode.ScreenCamera;
+        if (_canvas != null) _canvas.Mode = RenderMode.ScreenCamera;
     }
 
     protected override void OnWake()
     {
         _canvas = Get<Canvas>();
         _canvasGroup = Get<CanvasGroup>();
-        if (_canvas != null) _canvas!.Camera = GetCamera();
+        if (_canvas != null) _canvas.Camera = GetCamera();
     }
 
     protected override void OnEnabled()
     {
         if (_canvas == null) return;
-        _canvas!.Mode = _renderModeOnEnable;
+        _canvas.Mode = _renderModeOnEnable;
         SetDepth(0);
     }
 }

@@ -5,7 +5,7 @@ public class KUIImage : Image, IKUIElement
     /// <summary>Shows the whole of a texture.</summary>
     public void SetTexture(Texture? texture)
     {
-        if (texture != null) Sprite = Sprite.Of(texture!);
+        if (texture != null) Sprite = Sprite.Of(texture);
     }
 }
 
@@ -16,7 +16,7 @@ public class KUIGrayscaleImage : KUIImage, IKUIStylable
 
     public void SetStyle(KUIStyleResource? style)
     {
-        if (style != null && style!.GrayscaleMaterial is { } material) Material = material;
+        if (style != null && style.GrayscaleMaterial is { } material) Material = material;
     }
 }
 

@@ -14,7 +14,7 @@ public class KUISlider : Slider, IBeginDragHandler, IEndDragHandler
 
     private static void Show(Sprite? sprite, Image? on)
     {
-        if (sprite != null && on != null) on!.Sprite = sprite;
+        if (sprite != null && on != null) on.Sprite = sprite;
     }
 
     public virtual void OnBeginDrag(PointerEvent e) => DragStarted?.Invoke(e);

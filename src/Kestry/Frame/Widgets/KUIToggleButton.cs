@@ -8,21 +8,21 @@ public class KUIToggleButton : KUIToggle
 
     public string Text
     {
-        get => _text != null ? _text!.Value : "";
+        get => _text != null ? _text.Value : "";
         set
         {
-            if (_text != null) _text!.SetValue(value);
+            if (_text != null) _text.SetValue(value);
         }
     }
 
-    public Font? Font => _text != null ? _text!.Font : null;
+    public Font? Font => _text != null ? _text.Font : null;
 
     public FontStyle FontStyle
     {
-        get => _text != null ? _text!.Style : FontStyle.Normal;
+        get => _text != null ? _text.Style : FontStyle.Normal;
         set
         {
-            if (_text != null) _text!.SetStyle(value);
+            if (_text != null) _text.SetStyle(value);
         }
     }
 
@@ -30,11 +30,11 @@ public class KUIToggleButton : KUIToggle
     {
         base.SetStyle(style);
         if (style == null) return;
-        _backgroundColors = KUIStyleResource.ShouldStyleBackground(ActiveStyleMask) ? style!.ToggleButtonColors : ColorBlock.Default;
+        _backgroundColors = KUIStyleResource.ShouldStyleBackground(ActiveStyleMask) ? style.ToggleButtonColors : ColorBlock.Default;
         if (KUIStyleResource.ShouldStyleText(ActiveStyleMask))
         {
-            _textColors = style!.ToggleButtonTextColors;
-            if (_text != null) _text!.Color = _textColors.Normal;
+            _textColors = style.ToggleButtonTextColors;
+            if (_text != null) _text.Color = _textColors.Normal;
         }
         ShowValue();
     }
@@ -60,9 +60,9 @@ public class KUIToggleButton : KUIToggle
     {
         if (!IsActiveAndEnabled) return;
         if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask))
-            TargetGraphic!.CrossFade(_backgroundColors.Plain(state), immediate ? 0 : _backgroundColors.FadeDuration);
+            TargetGraphic.CrossFade(_backgroundColors.Plain(state), immediate ? 0 : _backgroundColors.FadeDuration);
         if (_text == null || !KUIStyleResource.ShouldStyleText(ActiveStyleMask)) return;
-        _text!.Color = Color.White;
+        _text.Color = Color.White;
         _text.CrossFade(_textColors.Plain(state), immediate ? 0 : _textColors.FadeDuration);
     }
 

@@ -10,8 +10,8 @@ public class KUIToggleGroup : ToggleGroup
 
     public void AddToggle(Toggle? toggle)
     {
-        if (toggle == null || _toggles.Contains(toggle!)) return;
-        toggle!.Group = this;
+        if (toggle == null || _toggles.Contains(toggle)) return;
+        toggle.Group = this;
         toggle.Changed.Add(OnToggleChanged);
         _toggles.Add(toggle);
     }

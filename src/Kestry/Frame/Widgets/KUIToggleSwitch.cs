@@ -20,9 +20,9 @@ public class KUIToggleSwitch : KUIToggle
     {
         base.SetStyle(style);
         if (style == null || !ShouldStyleBackground) return;
-        _backgroundColorActive = style!.ToggleSwitchColors.Normal;
+        _backgroundColorActive = style.ToggleSwitchColors.Normal;
         _backgroundColorInactive = style.ToggleSwitchColors.Disabled;
-        if (_foreground != null) _foreground!.Color = style.NeutralColor;
+        if (_foreground != null) _foreground.Color = style.NeutralColor;
         ShowBackground(Value ? 1 : 0);
     }
 
@@ -85,11 +85,11 @@ public class KUIToggleSwitch : KUIToggle
         ratio = Math.Clamp(ratio, 0, 1);
         ShowBackground(ratio);
         if (_stateIndicator != null && _offPositionAnchor != null && _onPositionAnchor != null)
-            _stateIndicator!.Position = Vector3.Lerp(_offPositionAnchor!.Position, _onPositionAnchor!.Position, ratio);
+            _stateIndicator.Position = Vector3.Lerp(_offPositionAnchor.Position, _onPositionAnchor.Position, ratio);
     }
 
     private void ShowBackground(float ratio)
     {
-        if (_background != null && ShouldStyleBackground) _background!.Color = Color.Lerp(_backgroundColorInactive, _backgroundColorActive, ratio);
+        if (_background != null && ShouldStyleBackground) _background.Color = Color.Lerp(_backgroundColorInactive, _backgroundColorActive, ratio);
     }
 }

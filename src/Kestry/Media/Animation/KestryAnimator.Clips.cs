@@ -10,7 +10,7 @@ public partial class KestryAnimator
     private readonly Dictionary<string, string> _runtimeTriggers = [];
     private OverrideController? _overrideController;
 
-    public bool IsRuntimeControllerNull => _animator == null || _animator!.Controller == null;
+    public bool IsRuntimeControllerNull => _animator == null || _animator.Controller == null;
 
     public Clip[]? AllAnimations => GetAnimationClips();
 
@@ -34,7 +34,7 @@ public partial class KestryAnimator
     }
 
     public bool HasAnimation(string animationName) => GetAnimationClip(animationName) is not null;
-    public bool HasAnimationClip(Clip? animationClip) => animationClip != null && HasAnimation(animationClip!.Name);
+    public bool HasAnimationClip(Clip? animationClip) => animationClip != null && HasAnimation(animationClip.Name);
 
     /// <summary>Seconds; 0 for one that is not there.</summary>
     public float GetAnimationClipLength(string animationName) => Array.Find(GetAnimationClips() ?? [], clip => clip.Name == animationName)?.Length ?? 0;
@@ -45,7 +45,7 @@ public partial class KestryAnimator
     {
         Initialize();
         var state = _runtimeTriggers.GetValueOrDefault(animationName, animationName);
-        for (int layer = 0; _animator != null && layer < _animator!.LayerCount; layer++)
+        for (int layer = 0; _animator != null && layer < _animator.LayerCount; layer++)
             if (_animator.Current(layer).Is(state)) return true;
         return false;
     }
@@ -71,7 +71,7 @@ public partial class KestryAnimator
     public void SetAnimationController(Controller controller)
     {
         Initialize();
-        if (_animator != null) _animator!.Controller = controller;
+        if (_animator != null) _animator.Controller = controller;
     }
 
     // ---- Clips that come while the game runs ----
@@ -81,7 +81,7 @@ public partial class KestryAnimator
     {
         if (animationClip == null) return;
         Initialize();
-        if (!CanPlay(animationClip!.Name) && autoAddMissingClips) AddAnimationClip(animationClip);
+        if (!CanPlay(animationClip.Name) && autoAddMissingClips) AddAnimationClip(animationClip);
         if (CanPlay(animationClip.Name)) Begin(animationClip.Name, parameters, _lastAnimationName);
     }
 
@@ -89,7 +89,7 @@ public partial class KestryAnimator
     {
         if (clip == null) return;
         Initialize();
-        if (_runtimeClips.ContainsKey(clip!.Name)) throw new ArgumentException($"\"{clip.Name}\" has been added already", nameof(clip));
+        if (_runtimeClips.ContainsKey(clip.Name)) throw new ArgumentException($"\"{clip.Name}\" has been added already", nameof(clip));
         int capacity = (_overrideController?.Base?.Clips ?? []).Count(static known => known.Name.Contains(RuntimeClipNamePrefix, StringComparison.Ordinal));
         var place = Enumerable.Range(0, capacity).Select(static number => string.Format(System.Globalization.CultureInfo.InvariantCulture, RuntimeClipNameFormat, number))
             .FirstOrDefault(name => !_runtimeTriggers.ContainsValue(name));
@@ -113,12 +113,12 @@ public partial class KestryAnimator
 
     // ---- Root ----
 
-    public bool IsRootActive => _root == null || _root!.Object.ActiveSelf;
+    public bool IsRootActive => _root == null || _root.Object.ActiveSelf;
 
     public void ToggleRoot(bool isActive)
     {
         Initialize();
-        if (_root != null) _root!.Object.SetActive(isActive);
+        if (_root != null) _root.Object.SetActive(isActive);
     }
 
     private static Transform? FindRoot(Transform from)

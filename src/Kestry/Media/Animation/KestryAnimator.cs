@@ -149,8 +149,8 @@ public partial class KestryAnimator : Subject
         ResetTriggers();
         name = _runtimeTriggers.GetValueOrDefault(name, name);
         if (parameters is not null && parameters.TryGetValue(AnimationParameters.ClipEndedCallback, out var callback)) _clipEndedCallbacks[name] = (Action<string>?)callback;
-        if (Option(parameters, AnimationParameters.Crossfade, false)) _animator!.CrossFade(name, Option(parameters, AnimationParameters.CrossfadeDuration, _crossfadeDuration));
-        else _animator!.SetTrigger(name);
+        if (Option(parameters, AnimationParameters.Crossfade, false)) _animator.CrossFade(name, Option(parameters, AnimationParameters.CrossfadeDuration, _crossfadeDuration));
+        else _animator.SetTrigger(name);
         bool isNew = _lastAnimationName != name;
         (_lastAnimationName, _lastParameters) = (name, parameters);
 
@@ -189,7 +189,7 @@ public partial class KestryAnimator : Subject
 
     public void PlayOnEnableAnimation()
     {
-        if (_onEnableAnimation != null) Play(_onEnableAnimation!.Name);
+        if (_onEnableAnimation != null) Play(_onEnableAnimation.Name);
     }
 
     /// <summary>It stands still. Nobody is told.</summary>
@@ -202,7 +202,7 @@ public partial class KestryAnimator : Subject
             _queue.Clear();
             _clipEndedCallbacks.Clear();
         }
-        if (_animator != null) _animator!.Stop();
+        if (_animator != null) _animator.Stop();
     }
 
     public void PauseAnimation() => Pause(true);
@@ -211,7 +211,7 @@ public partial class KestryAnimator : Subject
     private void Pause(bool isPaused)
     {
         Initialize();
-        if (_animator != null) _animator!.Enabled = !isPaused;
+        if (_animator != null) _animator.Enabled = !isPaused;
     }
 
     // ---- What its clips call ----

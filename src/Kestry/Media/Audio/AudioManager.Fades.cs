@@ -35,7 +35,7 @@ public sealed partial class AudioManager
     public IEnumerator SFXFadeIn(AudioFadeParams fadeParams)
     {
         var source = fadeParams.Source;
-        if (source == null || source!.Clip is null) yield break;
+        if (source == null || source.Clip is null) yield break;
         if (fadeParams.StopOnEnd) source.PlayOneShot(source.Clip);
         else if (!source.IsPlaying) source.Play();           // what plays already only changes its volume
         for (float time = 0; Fade(fadeParams, ref time);) yield return null;
@@ -45,7 +45,7 @@ public sealed partial class AudioManager
     public IEnumerator SFXFadeOut(AudioFadeParams fadeParams)
     {
         var source = fadeParams.Source;
-        if (source == null || source!.Clip is null) yield break;
+        if (source == null || source.Clip is null) yield break;
         if (fadeParams.Tag.Length > 0) _fadingSfXs.Add(fadeParams.Tag);
         for (float time = 0; Fade(fadeParams, ref time);) yield return null;
         if (source != null && fadeParams.StopOnEnd)
@@ -66,7 +66,7 @@ public sealed partial class AudioManager
         if (source == null) return false;
         time += Clock.Delta;
         float share = Math.Clamp(time / _fadeTime, 0, 1);
-        source!.Volume = IsMuted(source) ? 0 : fadeParams.InitialVolume + share * (fadeParams.EndVolume - fadeParams.InitialVolume);
+        source.Volume = IsMuted(source) ? 0 : fadeParams.InitialVolume + share * (fadeParams.EndVolume - fadeParams.InitialVolume);
         return share < 1;
     }
 

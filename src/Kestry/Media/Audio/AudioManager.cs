@@ -283,7 +283,7 @@ public sealed partial class AudioManager : Component
     public static bool IsAudioSourcePlaying(AudioSource? source)
     {
         if (source == null) return false;
-        return source!.IsPlaying || source.Time > 0 && source.Time != source.Clip?.Length;
+        return source.IsPlaying || source.Time > 0 && source.Time != source.Clip?.Length;
     }
 
     // ---- The sound of films ----

@@ -17,14 +17,14 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     {
         if (BeginAudioSource == null)
         {
-            if (LoopAudioSource != null) LoopAudioSource!.Play();
+            if (LoopAudioSource != null) LoopAudioSource.Play();
             return;
         }
-        if (BeginAudioSource!.IsPlaying || LoopAudioSource is { IsPlaying: true }) return;
+        if (BeginAudioSource.IsPlaying || LoopAudioSource is { IsPlaying: true }) return;
         // On the loudspeaker's clock: neither a gap nor an overlap.
         double now = AudioClock.Dsp, rest = (BeginAudioSource.Clip?.Length ?? 0) - BeginAudioSource.Time;
         BeginAudioSource.PlayScheduled(now);
-        if (LoopAudioSource != null) LoopAudioSource!.PlayScheduled(now + rest);
+        if (LoopAudioSource != null) LoopAudioSource.PlayScheduled(now + rest);
     }
 
     /// <summary>A loop that waits for its beginning to end waits on afterwards.</summary>
@@ -35,8 +35,8 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     /// <summary>Its end is still heard.</summary>
     public void Stop()
     {
-        if (BeginAudioSource != null) BeginAudioSource!.Stop();
-        if (LoopAudioSource != null) LoopAudioSource!.Stop();
+        if (BeginAudioSource != null) BeginAudioSource.Stop();
+        if (LoopAudioSource != null) LoopAudioSource.Stop();
         if (EndAudioSource is { IsPlaying: false } end && end != null) end.Play();
     }
 

@@ -71,8 +71,8 @@ public sealed class InterpolationAnimation : Component
     {
         if (_isStarted) return;
         _isStarted = true;
-        if (_animatedObject != null && Object.ActiveInHierarchy) StartTask(MoveObject(_animatedObject!));
-        else if (_animatedCamera != null) StartTask(MoveCamera(_animatedCamera!));
+        if (_animatedObject != null && Object.ActiveInHierarchy) StartTask(MoveObject(_animatedObject));
+        else if (_animatedCamera != null) StartTask(MoveCamera(_animatedCamera));
     }
 
     /// <summary>What it moves stays where it is now.</summary>

@@ -66,16 +66,16 @@ public class KestrySprite : Component
 
     public int SpriteId
     {
-        get => _atlasData == null ? -1 : Math.Min(Math.Max(0, _atlasData!.Sprites.IndexOf(_currentSprite)), _atlasData.SpriteCount - 1);
+        get => _atlasData == null ? -1 : Math.Min(Math.Max(0, _atlasData.Sprites.IndexOf(_currentSprite)), _atlasData.SpriteCount - 1);
         set
         {
-            if (_atlasData != null && value >= 0 && value < _atlasData!.SpriteCount) CurrentSprite = _atlasData.Sprites[value];
+            if (_atlasData != null && value >= 0 && value < _atlasData.SpriteCount) CurrentSprite = _atlasData.Sprites[value];
         }
     }
 
     /// <summary>A name that the atlas lacks shows its first sprite.</summary>
     public virtual void SwitchSprite(string name) => SpriteId = GetSpriteIdFromName(name);
-    public int GetSpriteIdFromName(string name) => _atlasData == null ? 0 : Math.Max(0, _atlasData!.Sprites.IndexOf(name));
+    public int GetSpriteIdFromName(string name) => _atlasData == null ? 0 : Math.Max(0, _atlasData.Sprites.IndexOf(name));
 
     /// <summary>What it shows changes with the next sprite.</summary>
     public virtual void SwitchCollection(KestrySpriteAtlasData? newAtlas)
@@ -180,7 +180,7 @@ public class KestrySprite : Component
     /// <summary>An old number becomes the name that it stood for.</summary>
     public virtual void OnBeforeSerialize()
     {
-        if (_spriteId < 0 || _atlasData == null || _atlasData!.CreatedVersion.Length == 0 || _spriteId >= _atlasData.SpriteCount) return;
+        if (_spriteId < 0 || _atlasData == null || _atlasData.CreatedVersion.Length == 0 || _spriteId >= _atlasData.SpriteCount) return;
         _currentSprite = _atlasData.GetSpriteDataByIndex(_spriteId).Name;
         _spriteId = -1;
     }
@@ -239,7 +239,7 @@ public class KestrySprite : Component
     /// <summary>The largest one that the screen can show; one without a material is passed over.</summary>
     public AtlasDataResolution? GetResolution(bool getDefaultResolution)
     {
-        if (_atlasData == null || _atlasData!.Resolutions is not { Count: > 0 } all) return null;
+        if (_atlasData == null || _atlasData.Resolutions is not { Count: > 0 } all) return null;
         if (getDefaultResolution) return all[^1];
         AtlasDataResolution? candidate = null;
         for (int i = all.Count - 1; i >= 0; i--)
@@ -283,7 +283,7 @@ public class KestrySprite : Component
     protected virtual void PreBuild()
     {
         if (_atlasData == null) return;
-        if (_atlasData!.SpriteCount > 0 && !_atlasData.Sprites.Contains(_currentSprite)) _currentSprite = _atlasData.Sprites[0];
+        if (_atlasData.SpriteCount > 0 && !_atlasData.Sprites.Contains(_currentSprite)) _currentSprite = _atlasData.Sprites[0];
         CurrentSpriteData = Resolution?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite);
     }
 

@@ -31,10 +31,10 @@ public sealed class KestrySpriteAnimationFrame
 
     public int SpriteId
     {
-        get => _spriteAtlas == null ? 0 : Math.Max(0, _spriteAtlas!.Sprites.IndexOf(_spriteName));
+        get => _spriteAtlas == null ? 0 : Math.Max(0, _spriteAtlas.Sprites.IndexOf(_spriteName));
         set
         {
-            if (_spriteAtlas != null && value >= 0 && value < _spriteAtlas!.SpriteCount) _spriteName = _spriteAtlas.Sprites[value];
+            if (_spriteAtlas != null && value >= 0 && value < _spriteAtlas.SpriteCount) _spriteName = _spriteAtlas.Sprites[value];
         }
     }
 

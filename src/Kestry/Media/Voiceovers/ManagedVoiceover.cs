@@ -33,7 +33,7 @@ public sealed class ManagedVoiceover
     /// <summary>Its source may be saying something else by now.</summary>
     public bool IsPlaying => HasSource && AudioSource!.IsPlaying;
 
-    private bool HasSource => _audioClip is not null && AudioSource != null && AudioSource!.Clip == _audioClip;
+    private bool HasSource => _audioClip is not null && AudioSource != null && AudioSource.Clip == _audioClip;
 
     /// <summary>Whether it says the same as that asset would.</summary>
     public bool IsFor(VoiceoverResource? resource) => Resource.Equals(resource);
@@ -42,7 +42,7 @@ public sealed class ManagedVoiceover
     {
         if (AudioSource == null || Resource.AudioClip is not { } clip) return;
         _audioClip = clip;
-        AudioSource!.Clip = null;                            // one that was paused must not go on from there
+        AudioSource.Clip = null;                            // one that was paused must not go on from there
         AudioSource.Clip = clip;
         AudioSource.Volume = AudioManager.IsInstanceNull || AudioManager.Instance.IsVOEnabled ? 1 : 0;
         AudioSource.PlayScheduled(AudioClock.Dsp + 1.0 / AudioClock.SampleRate);

@@ -67,10 +67,10 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         string? localeOverride = null)
     {
         if (resource == null) return;
-        var pending = Find(_pendingVoiceovers, resource!);
+        var pending = Find(_pendingVoiceovers, resource);
         if (pending is null)
         {
-            pending = new ManagedVoiceover(Copy(resource!, localeOverride), audioSource != null ? audioSource : s_defaultAudioSource);
+            pending = new ManagedVoiceover(Copy(resource, localeOverride), audioSource != null ? audioSource : s_defaultAudioSource);
             _pendingVoiceovers.Add(pending);
         }
         // It is said once, however many ask for it, and each of them hears of it.
@@ -296,8 +296,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         }
         foreach (var voiceover in _activeVoiceovers)
             if (voiceover.IsFor(resource)) voiceover.Stop();
-        Remove(_activeVoiceovers, resource!);
-        Cancel(resource!);
+        Remove(_activeVoiceovers, resource);
+        Cancel(resource);
     }
 
     public void StopCurrent()

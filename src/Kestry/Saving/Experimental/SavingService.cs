@@ -68,7 +68,7 @@ public class SavingService : ISavingService
         var result = defaultValue;
         foreach (var store in Stores)
             // A secure key may be registered and have no value yet.
-            if (store is Security.SecureStorage secure ? secure.HasValue(key) : store?.ContainsKey(key) == true) result = store!.Get<T>(key);
+            if (store is Security.SecureStorage secure ? secure.HasValue(key) : store?.ContainsKey(key) == true) result = store.Get<T>(key);
         return result is null ? defaultValue : result;
     }
 

@@ -74,6 +74,6 @@ public static class ISavingServiceExtensions
             value = self.Load(key, defaultValue);
             self.DeleteKey(key);
         }
-        self.GetStorage<SecureStorage>()?.Set(key, value!);
+        self.GetStorage<SecureStorage>()?.Set(key, value);
     }
 }

@@ -33,12 +33,12 @@ public abstract class AttachmentAttachEffect : Component
 
     protected override void OnEnabled()
     {
-        if (_attachment != null) _attachment!.Attached += OnAttached;
+        if (_attachment != null) _attachment.Attached += OnAttached;
     }
 
     protected override void OnDisabled()
     {
-        if (_attachment != null) _attachment!.Attached -= OnAttached;
+        if (_attachment != null) _attachment.Attached -= OnAttached;
     }
 
     protected abstract void OnAttached(IAttachment attachment);
@@ -51,12 +51,12 @@ public abstract class AttachmentDetachEffect : Component
 
     protected override void OnEnabled()
     {
-        if (_attachment != null) _attachment!.Detached += OnDetached;
+        if (_attachment != null) _attachment.Detached += OnDetached;
     }
 
     protected override void OnDisabled()
     {
-        if (_attachment != null) _attachment!.Detached -= OnDetached;
+        if (_attachment != null) _attachment.Detached -= OnDetached;
     }
 
     protected abstract void OnDetached(IAttachment attachment);

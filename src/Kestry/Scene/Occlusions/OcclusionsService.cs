@@ -60,7 +60,7 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
             for (int i = 0; i < _occludables.Count;)
             {
                 var occludable = _occludables[i];
-                Look(occludable, Observer!.Position);
+                Look(occludable, Observer.Position);
                 if (i < _occludables.Count && ReferenceEquals(_occludables[i], occludable)) i++;       // it may have left the list
             }
         foreach (var occluder in _activeOccluders)

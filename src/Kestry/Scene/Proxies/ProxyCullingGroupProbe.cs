@@ -98,7 +98,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     {
         Status = default;
         if (_proxyGroup == null) return;
-        _proxyGroup!.Resized += OnGroupResized;
+        _proxyGroup.Resized += OnGroupResized;
         OnGroupResized(_proxyGroup);
     }
 
@@ -125,7 +125,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     private void RefreshStatus()
     {
         var status = new ProxyProbeStatus { IsKnown = true };
-        if (_proxyGroup == null || !_proxyGroup!.IsActiveAndEnabled)
+        if (_proxyGroup == null || !_proxyGroup.IsActiveAndEnabled)
         {
             Status = status;                                 // nobody will ever come
             return;
@@ -161,7 +161,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 
     private void RefreshProxies()
     {
-        if (_proxyGroup == null || _proxyGroup!.Proxies is not { Length: > 0 } proxies) return;
+        if (_proxyGroup == null || _proxyGroup.Proxies is not { Length: > 0 } proxies) return;
         for (int left = Math.Min(_proxiesPerRefresh, proxies.Length); left > 0; left--)
         {
             var proxy = proxies[_proxyRefreshIndex %= proxies.Length];
@@ -190,7 +190,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     /// <summary>With a camera it does not wait for its turn.</summary>
     private void OnBandChanged(int index, int band)
     {
-        if (_proxyGroup == null || _proxyGroup!.Proxies is not { } proxies || proxies[index] is not { } proxy || IsMissing(proxy) || proxy.IsProbeExempt) return;
+        if (_proxyGroup == null || _proxyGroup.Proxies is not { } proxies || proxies[index] is not { } proxy || IsMissing(proxy) || proxy.IsProbeExempt) return;
         if (band == Near) Show(proxy);
         else if (band == Far) Keep(proxy);
         else

@@ -47,7 +47,7 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
     {
         if (_graph == null) return;
         s_probes.Add(this);
-        _graph!.Updated += OnGraphUpdated;
+        _graph.Updated += OnGraphUpdated;
     }
 
     protected override void OnDisabled()
@@ -70,7 +70,7 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
 
     private void Refresh()
     {
-        if (_graph != null && _graph!.GetNearest(Transform.Position) is { } nearest) Status = Refresh(s_probes, _graph, nearest);
+        if (_graph != null && _graph.GetNearest(Transform.Position) is { } nearest) Status = Refresh(s_probes, _graph, nearest);
     }
 
     public static ProxyProbeStatus Refresh(List<ProxyGraphProbe> probes, ProxyGraph graph, ObjectProxy nearest)

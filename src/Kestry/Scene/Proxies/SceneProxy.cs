@@ -55,13 +55,13 @@ public sealed class SceneLoadingAssetsState(string name) : LoadingAssetsState(na
     {
         if (handle.Result is not { } loaded) Fail(handle.Error!.Message);
         else if (Proxy == null) Content.UnloadScene(loaded); // it has come too late
-        else Proxy!.SceneInstance = loaded;
+        else Proxy.SceneInstance = loaded;
         IsDone = true;
     }
 
     private void Fail(string why)
     {
-        if (Proxy != null) Log.Error($"{Proxy!.Name}: {why}; its place stays empty");
+        if (Proxy != null) Log.Error($"{Proxy.Name}: {why}; its place stays empty");
         IsDone = true;
     }
 }
@@ -112,7 +112,7 @@ public sealed class SceneUnloadingAssetsState(string name) : UnloadingAssetsStat
 
     private void End()
     {
-        if (Proxy != null) Proxy!.SceneInstance = null;
+        if (Proxy != null) Proxy.SceneInstance = null;
         IsDone = true;
     }
 }

@@ -17,7 +17,7 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
     {
         if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } dragged || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
         var place = dragged.Transform.Position;
-        _screenPoint = AssignedCamera!.WorldToScreen(place);
+        _screenPoint = AssignedCamera.WorldToScreen(place);
         _offSet = Choose(place - PointUnder(touch.Position), place);
         return true;
     }

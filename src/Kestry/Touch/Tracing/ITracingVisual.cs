@@ -17,7 +17,7 @@ public sealed class LineRendererTracingVisual(LineRenderer lineRenderer) : ITrac
     public void SetTracingPoints(List<Vector3> points)
     {
         if (_lineRenderer == null) return;
-        _lineRenderer!.PointCount = points.Count;
+        _lineRenderer.PointCount = points.Count;
         for (; _nextIndexToDraw < points.Count; _nextIndexToDraw++) _lineRenderer.SetPoint(_nextIndexToDraw, points[_nextIndexToDraw]);
         _nextIndexToDraw = points.Count;
     }
@@ -25,7 +25,7 @@ public sealed class LineRendererTracingVisual(LineRenderer lineRenderer) : ITrac
     public void ResetTracingVisual()
     {
         _nextIndexToDraw = 0;
-        if (_lineRenderer != null) _lineRenderer!.PointCount = 0;
+        if (_lineRenderer != null) _lineRenderer.PointCount = 0;
     }
 
     public void Dispose() => _lineRenderer = null;

@@ -10,7 +10,7 @@ public sealed class CharacterItemHider : Component
     protected override void Update()
     {
         if (_animator == null) return;
-        bool isVisible = !_animator!.Current(0).Is(_waitingStateName);
+        bool isVisible = !_animator.Current(0).Is(_waitingStateName);
         foreach (var item in _renderObjects)
             if (item != null) item.SetActive(isVisible);
     }

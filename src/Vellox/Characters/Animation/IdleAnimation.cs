@@ -73,7 +73,7 @@ public sealed class IdleAnimation : CharacterAnimation
         foreach (var animator in (IEnumerable<Animator?>)[MainBodyAnimator, .. BodyPartsAnimators ?? [], .. _customIdleObjects])
         {
             if (animator == null) continue;
-            animator!.SetInt(_idleBreakParameter, index);
+            animator.SetInt(_idleBreakParameter, index);
             if (trigger is not null) animator.SetTrigger(trigger);
         }
     }

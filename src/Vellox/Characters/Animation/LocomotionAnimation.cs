@@ -21,16 +21,16 @@ public sealed class LocomotionAnimation : CharacterAnimation
     protected override void Update()
     {
         if (_agent == null) return;
-        if (_previousSpeedRatio >= _brakeSpeedThreshold && MainBodyAnimator is { } body && Turning.IsBehind(Transform, _agent!.Destination, _rearArcAngle)
+        if (_previousSpeedRatio >= _brakeSpeedThreshold && MainBodyAnimator is { } body && Turning.IsBehind(Transform, _agent.Destination, _rearArcAngle)
             && !Turning.IsInOrEntering(body, _brakeStateName)) body.SetTrigger(_brakeParameter);
 
-        float ratio = _agent!.Speed > 0 ? _agent.Velocity.Length() / _agent.Speed : 0;
+        float ratio = _agent.Speed > 0 ? _agent.Velocity.Length() / _agent.Speed : 0;
         if (MainBodyAnimator is { } main) Tell(main, ratio);
         if (BodyPartsAnimators is { } parts)
             foreach (var part in parts)
                 if (part != null) Tell(part, ratio);
         if (_idleAnimation != null)
-            foreach (var item in _idleAnimation!.CustomIdleObjects)
+            foreach (var item in _idleAnimation.CustomIdleObjects)
                 if (item != null) item.SetFloat(_speedParameter, ratio);
         _previousSpeedRatio = ratio;
     }
@@ -56,7 +56,7 @@ public sealed class BrakeAnimation : Component
 
     protected override void Update()
     {
-        if (_agent == null || Vector3.DistanceSquared(_agent!.Destination, _previousDestination) < SameSquared) return;
+        if (_agent == null || Vector3.DistanceSquared(_agent.Destination, _previousDestination) < SameSquared) return;
         _previousDestination = _agent.Destination;
         if (!Turning.IsBehind(Transform, _previousDestination, _rearArcAngle) || Turning.IsInOrEntering(_animator!, _brakeStateName)) return;
         if (_animator!.GetFloat(_speedParameter) >= _speedRatioThreshold) _animator.SetTrigger(_brakeParameter);

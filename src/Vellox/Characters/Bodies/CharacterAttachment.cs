@@ -11,14 +11,14 @@ public class CharacterAttachment : Attachment
     /// <summary>Its content is shown.</summary>
     public event Action<CharacterAttachment>? Activated;
 
-    public T? GetProxyComponent<T>() where T : class => _proxy == null ? null : _proxy!.Object.InChildren<T>(inactive: true);
+    public T? GetProxyComponent<T>() where T : class => _proxy == null ? null : _proxy.Object.InChildren<T>(inactive: true);
 
     protected override void OnFieldsRestored() => _proxy ??= Get<ObjectProxy>();
 
     protected override void OnEnabled()
     {
         if (_proxy == null) return;
-        if (_proxy!.IsActive) OnProxyActivated(_proxy);
+        if (_proxy.IsActive) OnProxyActivated(_proxy);
         else _proxy.Activated += OnProxyActivated;
     }
 
@@ -31,7 +31,7 @@ public class CharacterAttachment : Attachment
     {
         if (_proxy != null)
         {
-            _proxy!.LoadAssets();
+            _proxy.LoadAssets();
             _proxy.Activate();
         }
         base.OnAttached();
@@ -41,7 +41,7 @@ public class CharacterAttachment : Attachment
     {
         if (_proxy != null)
         {
-            _proxy!.Deactivate();
+            _proxy.Deactivate();
             _proxy.UnloadAssets();
         }
         base.OnDetached();

@@ -33,7 +33,7 @@ public class CharacterBody : Component
 
     protected override void OnWake()
     {
-        if (_applySettingsOnAwake && _settings != null) Apply(_settings!);
+        if (_applySettingsOnAwake && _settings != null) Apply(_settings);
     }
 
     public virtual void Apply(CharacterBodySettings settings)

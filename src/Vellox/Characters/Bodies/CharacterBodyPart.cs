@@ -44,7 +44,7 @@ public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart where 
     public override void AddPart()
     {
         if (_attachment == null || FindAnchor() is not { } anchor) return;
-        var hung = Objects.Copy(_attachment!);
+        var hung = Objects.Copy(_attachment);
         hung.Activated += OnPartActivated;
         anchor.AddAttachment(hung);
     }
@@ -68,5 +68,5 @@ public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart where 
         if (Animator != null) OnAnimatorAdded();
     }
 
-    private IAnchor? FindAnchor() => _anchors == null ? throw new ArgumentNullException("anchors") : _anchors!.GetAnchor(_anchorID);
+    private IAnchor? FindAnchor() => _anchors == null ? throw new ArgumentNullException("anchors") : _anchors.GetAnchor(_anchorID);
 }

@@ -23,15 +23,15 @@ public sealed class Attention : Component
     {
         if (_neck == null || _head == null) return;
         var child = CharacterUtilities.ActiveCharacter?.SceneObject?.Transform;
-        SeesChild = child != null && Vector3.Distance(child!.Position, Transform.Position) < (SeesChild ? LetsGo : Reach);
+        SeesChild = child != null && Vector3.Distance(child.Position, Transform.Position) < (SeesChild ? LetsGo : Reach);
         var (wantedAside, wantedUp) = DirectionTo(SeesChild ? child : Company);
         float part = 1 - MathF.Exp(-6 * Clock.Delta);
         aside += (wantedAside - aside) * part;
         up += (wantedUp - up) * part;
         // A neck bends less than a head turns.
         var turn = Maths.Turn(aside / 2, Vector3.UnitY) * Maths.Turn(-up / 2, Transform.Right);
-        neck.Add(_neck!, turn);
-        head.Add(_head!, turn);
+        neck.Add(_neck, turn);
+        head.Add(_head, turn);
     }
 
     /// <summary>Degrees to the right and upwards. What is behind somebody is not looked at.</summary>

@@ -8,6 +8,6 @@ public sealed class Promenade : Component
     /// <summary>Its children are the sights; who stands about looks at the nearest.</summary>
     [Authored] private Transform? _sights = null;
 
-    public IReadOnlyList<Transform> Spots => _spots == null ? [] : _spots!.Children;
-    public IReadOnlyList<Transform> Sights => _sights == null ? [] : _sights!.Children;
+    public IReadOnlyList<Transform> Spots => _spots == null ? [] : _spots.Children;
+    public IReadOnlyList<Transform> Sights => _sights == null ? [] : _sights.Children;
 }

@@ -54,8 +54,8 @@ public sealed class Stroller : Component
     {
         if (_agent == null || promenade == null) return;
         var child = CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Agent;
-        if (child != null && !isGivingWay && IsInTheWayOf(child!, out var aside)) GiveWay(aside);
-        else if (_agent!.HasPath) Walk(child);
+        if (child != null && !isGivingWay && IsInTheWayOf(child, out var aside)) GiveWay(aside);
+        else if (_agent.HasPath) Walk(child);
         else Stand(child);
     }
 
@@ -177,8 +177,8 @@ public sealed class Stroller : Component
             rest = Math.Max(rest, 8);
             other.rest = rest + Dice.Range(1f, 4);
             (talk, other.talk) = (1, 4);
-            if (_attention != null) _attention!.Company = other.Transform;
-            if (other._attention != null) other._attention!.Company = Transform;
+            if (_attention != null) _attention.Company = other.Transform;
+            if (other._attention != null) other._attention.Company = Transform;
             return;
         }
     }
@@ -215,7 +215,7 @@ public sealed class Stroller : Component
         Hush();
         if (company is not { } other) return;
         company = null;
-        if (_attention != null) _attention!.Company = null;
+        if (_attention != null) _attention.Company = null;
         other.Part();
     }
 
@@ -227,7 +227,7 @@ public sealed class Stroller : Component
     /// <summary>For a while. A child who only stands about does not stop the whole town.</summary>
     private bool IsAttendingTo(Navigator? child)
     {
-        if (child == null || !IsVisitedBy(child!))
+        if (child == null || !IsVisitedBy(child))
         {
             attended = 0;
             return false;

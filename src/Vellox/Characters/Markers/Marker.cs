@@ -69,7 +69,7 @@ public abstract class Marker : Component, IMarker
     {
         if (_isHidden || InstantiatedVisual == null) return;
         _isHidden = true;
-        InstantiatedVisual!.SetActive(false);
+        InstantiatedVisual.SetActive(false);
         Hidden?.Invoke(this);
     }
 
@@ -78,12 +78,12 @@ public abstract class Marker : Component, IMarker
         if (!_isHidden || InstantiatedVisual == null) return;
         _isHidden = false;
         UpdatePosition();
-        InstantiatedVisual!.SetActive(true);
+        InstantiatedVisual.SetActive(true);
         Shown?.Invoke(this);
     }
 
     public void ChangeIcon(Texture? newIcon)
     {
-        if (InstantiatedVisual != null) InstantiatedVisual!.Get<MarkerVisuals>()?.ChangeIcon(newIcon);
+        if (InstantiatedVisual != null) InstantiatedVisual.Get<MarkerVisuals>()?.ChangeIcon(newIcon);
     }
 }

@@ -74,14 +74,14 @@ public sealed class MarkerTarget : Component, IMarkerTarget
     private static void Show(Marker? marker, bool isVisible)
     {
         if (marker == null) return;
-        if (isVisible) marker!.Show();
-        else marker!.Hide();
+        if (isVisible) marker.Show();
+        else marker.Hide();
     }
 
     public void ChangeIcon(Texture? newIcon, bool changeOffscreen, bool changeOnscreen)
     {
         if (newIcon == null) return;
-        if (changeOffscreen && OffMarker != null) OffMarker!.ChangeIcon(newIcon);
-        if (changeOnscreen && OnMarker != null) OnMarker!.ChangeIcon(newIcon);
+        if (changeOffscreen && OffMarker != null) OffMarker.ChangeIcon(newIcon);
+        if (changeOnscreen && OnMarker != null) OnMarker.ChangeIcon(newIcon);
     }
 }

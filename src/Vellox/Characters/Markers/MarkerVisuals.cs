@@ -9,12 +9,12 @@ public class MarkerVisuals : Component
     [Authored] private Vector2 _baseResolution = new(1024, 768);
     private Texture? _defaultIcon;
 
-    public Transform? ArrowTransform => _markerArrowRenderer == null ? null : _markerArrowRenderer!.Transform;
-    public Transform? MarkerTransform => _markerRenderer == null ? null : _markerRenderer!.Transform;
+    public Transform? ArrowTransform => _markerArrowRenderer == null ? null : _markerArrowRenderer.Transform;
+    public Transform? MarkerTransform => _markerRenderer == null ? null : _markerRenderer.Transform;
 
     protected override void OnEnabled()
     {
-        if (_iconRenderer != null) _defaultIcon = _iconRenderer!.Material?.Get<Texture>(_mainTextureId);
+        if (_iconRenderer != null) _defaultIcon = _iconRenderer.Material?.Get<Texture>(_mainTextureId);
     }
 
     public void ChangeIcon(Texture? newIcon)
@@ -41,7 +41,7 @@ public class MarkerVisuals : Component
         var renderer = _markerArrowRenderer != null ? _markerArrowRenderer : _markerRenderer;
         if (renderer == null) return Vector3.Zero;
         // Its bounds count although it isn't shown yet.
-        var extents = renderer!.DrawnMesh is { } mesh ? mesh.Bounds.Transformed(renderer.Transform.LocalToWorld).Extents : Vector3.Zero;
+        var extents = renderer.DrawnMesh is { } mesh ? mesh.Bounds.Transformed(renderer.Transform.LocalToWorld).Extents : Vector3.Zero;
         var scale = Display.Main.RenderingSize / _baseResolution;
         return extents * new Vector3(scale, 1);
     }

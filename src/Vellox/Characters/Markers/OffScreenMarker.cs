@@ -60,7 +60,7 @@ public class OffScreenMarker : Marker
     private Rect Footprint(Vector3 at)
     {
         if (_occupyArea == null) return default;
-        var center = at.XY() + _occupyArea!.Offset;
+        var center = at.XY() + _occupyArea.Offset;
         return Rect.Between(center - _occupyArea.Size / 2, center + _occupyArea.Size / 2);
     }
 

@@ -14,7 +14,7 @@ public class OnScreenMarker : Marker
     public override void UpdatePosition()
     {
         if (MarkerTarget == null) return;
-        var goal = FindPlace(MarkerTarget!);
+        var goal = FindPlace(MarkerTarget);
         Transform.Position = _lerpPosition && MarkerActive ? Vector3.Lerp(Transform.Position, goal, Math.Clamp(Clock.Delta * MoveSpeed, 0, 1)) : goal;
         if (_isFixated) Transform.Rotation = Quaternion.Identity;
     }

@@ -25,7 +25,7 @@ public sealed class CharacterButton : UIElementBehaviour
     {
         base.OnEnabled();
         _pulseSequence ??= CreatePulse();
-        if (_button != null) _button!.Released += OnButtonClicked;
+        if (_button != null) _button.Released += OnButtonClicked;
     }
 
     protected override void OnDisabled()
@@ -51,7 +51,7 @@ public sealed class CharacterButton : UIElementBehaviour
 
     public void SetHighlighted(bool isHighlighted)
     {
-        if (_highlighterVisual != null) _highlighterVisual!.SetActive(isHighlighted);
+        if (_highlighterVisual != null) _highlighterVisual.SetActive(isHighlighted);
         if (_pulseSequence is not { } pulse || !isHighlighted && !pulse.IsPlaying) return;         // one that has yet to come grows by itself
         SetScale(1);
         if (isHighlighted) pulse.Restart();

@@ -61,7 +61,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         foreach (var button in _buttons) button.Selected += OnButtonSelected;
         if (_panel != null)
         {
-            _panel!.Hidden += OnPanelHidden;
+            _panel.Hidden += OnPanelHidden;
             _panel.Shown += OnPanelShown;
         }
         if (CoreServices.Get<ICharactersService>() is { } characters)
@@ -104,7 +104,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         Sort();
         var active = ActiveCharacter;
-        if (_fadeBackground != null) _fadeBackground!.SetActive(active is null);
+        if (_fadeBackground != null) _fadeBackground.SetActive(active is null);
         if (active is null)
         {
             foreach (var button in _buttons) button.SetHighlighted(true);
@@ -159,7 +159,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private void SetExpanded(bool isExpanded)
     {
         _isExpanded = isExpanded;
-        if (_closeArea != null) _closeArea!.SetActive(isExpanded);
+        if (_closeArea != null) _closeArea.SetActive(isExpanded);
     }
 
     private Sequence BeginTransition()
@@ -214,7 +214,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         Sort();
-        if (_fadeBackground != null) _fadeBackground!.SetActive(false);
+        if (_fadeBackground != null) _fadeBackground.SetActive(false);
         if (_isExpanded)
         {
             Collapse();
@@ -230,13 +230,13 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     public virtual void Hide()
     {
-        if (!IsHidden && _panel != null) _panel!.Hide();
+        if (!IsHidden && _panel != null) _panel.Hide();
         IsHidden = true;
     }
 
     public virtual void Show()
     {
-        if (IsHidden && _panel != null) _panel!.Show();
+        if (IsHidden && _panel != null) _panel.Show();
         IsHidden = false;
     }
 

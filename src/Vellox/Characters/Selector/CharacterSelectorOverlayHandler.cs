@@ -11,10 +11,10 @@ public sealed class CharacterSelectorOverlayHandler : Component
     protected override void OnWake()
     {
         if (_characterSelector == null) throw new InvalidOperationException("The Character Selector was not set in inspector.");
-        if (_expandedOccupy != null) _expandedOccupy!.OccupyAreaKey = "CharacterSelector_Expanded";
-        if (_collapsedOccupy != null) _collapsedOccupy!.OccupyAreaKey = "CharacterSelector_Collapsed";
+        if (_expandedOccupy != null) _expandedOccupy.OccupyAreaKey = "CharacterSelector_Expanded";
+        if (_collapsedOccupy != null) _collapsedOccupy.OccupyAreaKey = "CharacterSelector_Collapsed";
         OnCollapsed();
-        _characterSelector!.Expanded += OnExpanded;
+        _characterSelector.Expanded += OnExpanded;
         _characterSelector.Collapsed += OnCollapsed;
     }
 
@@ -30,7 +30,7 @@ public sealed class CharacterSelectorOverlayHandler : Component
 
     private void Occupy(bool isExpanded)
     {
-        if (_expandedOccupy != null) _expandedOccupy!.Object.SetActive(isExpanded);
-        if (_collapsedOccupy != null) _collapsedOccupy!.Object.SetActive(!isExpanded);
+        if (_expandedOccupy != null) _expandedOccupy.Object.SetActive(isExpanded);
+        if (_collapsedOccupy != null) _collapsedOccupy.Object.SetActive(!isExpanded);
     }
 }

@@ -21,7 +21,7 @@ public sealed class NavMeshPositionProvider(Vector3 offset) : ITokenPositionProv
     public bool Process(ref Vector3 position, Navigator? agent)
     {
         agent = agent != null ? agent : Agent;
-        bool isReachable = agent != null && MoveToReachable(agent!, ref position);
+        bool isReachable = agent != null && MoveToReachable(agent, ref position);
         position += offset;
         return isReachable;
     }

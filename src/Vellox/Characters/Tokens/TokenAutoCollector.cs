@@ -19,7 +19,7 @@ public sealed class TokenAutoCollector : Component
     {
         _timer!.Completed += OnTimerCompleted;
         if (_token == null) return;
-        _token!.CollectionStarted += OnCollectionStarted;
+        _token.CollectionStarted += OnCollectionStarted;
         _token.SpawningEnded += OnSpawningEnded;
     }
 
@@ -44,7 +44,7 @@ public sealed class TokenAutoCollector : Component
     {
         if (!_timer!.IsStarted) return;
         _timer.Stop();
-        if (_token != null) _token!.Collect(true);
+        if (_token != null) _token.Collect(true);
     }
 
     private void OnSpawningEnded(IToken token) => StartTimer();
@@ -52,6 +52,6 @@ public sealed class TokenAutoCollector : Component
 
     private void OnTimerCompleted(ITimer timer)
     {
-        if (_token != null) _token!.Collect(false);
+        if (_token != null) _token.Collect(false);
     }
 }

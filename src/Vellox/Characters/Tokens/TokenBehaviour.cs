@@ -24,8 +24,8 @@ public abstract class TokenBehaviour : Component, IToken
 
     protected override void OnEnabled()
     {
-        if (_spawnBehaviour != null) _spawnBehaviour!.Completed += OnSpawnBehaviourCompleted;
-        if (_collectBehaviour != null) _collectBehaviour!.Completed += OnCollectBehaviourCompleted;
+        if (_spawnBehaviour != null) _spawnBehaviour.Completed += OnSpawnBehaviourCompleted;
+        if (_collectBehaviour != null) _collectBehaviour.Completed += OnCollectBehaviourCompleted;
     }
 
     protected override void OnDisabled()
@@ -39,7 +39,7 @@ public abstract class TokenBehaviour : Component, IToken
     public void Spawn(Vector3 initialPosition, Vector3 finalPosition, float delay)
     {
         OnSpawningStarted();
-        if (_spawnBehaviour != null) _spawnBehaviour!.Spawn(initialPosition, finalPosition, delay);
+        if (_spawnBehaviour != null) _spawnBehaviour.Spawn(initialPosition, finalPosition, delay);
         else OnSpawningEnded();
     }
 
@@ -67,7 +67,7 @@ public abstract class TokenBehaviour : Component, IToken
         CollectionStarted?.Invoke(this);
         CoreServices.Get<IAudioService>()?.PlayRandomSFX([.. _tokenPickupSFX], MaxPickupSounds, isStageSFX: false);
         if (_collectBehaviour == null || skipCollectionBehaviour) OnCollectionEnded();
-        else _collectBehaviour!.Activate();
+        else _collectBehaviour.Activate();
     }
 
     protected virtual void OnCollectionEnded()
@@ -86,6 +86,6 @@ public abstract class TokenBehaviour : Component, IToken
 
     private void SetCollider(bool isEnabled)
     {
-        if (_collider != null) _collider!.Enabled = isEnabled;
+        if (_collider != null) _collider.Enabled = isEnabled;
     }
 }

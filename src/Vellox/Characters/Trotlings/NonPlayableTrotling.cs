@@ -35,7 +35,7 @@ public sealed class NonPlayableTrotling : Component
     public void SetSkin(TrotlingBodySettings skin)
     {
         ArgumentNullException.ThrowIfNull(skin);
-        if (_body != null) _body!.Apply(skin);
+        if (_body != null) _body.Apply(skin);
     }
 
     public void SetVoice(TrotlingVoice voice)
@@ -61,7 +61,7 @@ public sealed class NonPlayableTrotling : Component
 
     protected override void OnEnabled()
     {
-        if (_trigger != null) _trigger!.Entered += OnEntered;
+        if (_trigger != null) _trigger.Entered += OnEntered;
         if (_playIdlePoseOnEnabled) _animator?.SetIdle(_idlePose);
     }
 
@@ -93,13 +93,13 @@ public sealed class NonPlayableTrotling : Component
     {
         _interactionTimestamp = Clock.Time;
         _animator?.StartSpeaking();
-        if (_emotes != null) _emotes!.ShowSpeechBubble();
+        if (_emotes != null) _emotes.ShowSpeechBubble();
     }
 
     private void OnSpeechStopped(TrotlingSpeech speech)
     {
         _animator?.StopSpeaking();
-        if (_emotes != null) _emotes!.HideSpeechBubble();
+        if (_emotes != null) _emotes.HideSpeechBubble();
     }
 
     private void ForgetSpeech()

@@ -32,13 +32,13 @@ public sealed class TrotlingBody : CharacterBody
 
     private static void Wear(Renderer? renderer, Material? material)
     {
-        if (renderer != null && material != null) renderer!.SharedMaterial = material;
+        if (renderer != null && material != null) renderer.SharedMaterial = material;
     }
 
     private void Apply<T, TSettings>(TrotlingBodyPart<T, TSettings>? part, TSettings? settings) where T : Component where TSettings : TrotlingBodyPartSettings, new()
     {
         if (part == null || settings is null || settings.Attachment == null) return;
-        part!.AnimatorAdded -= TryAddAnimator;
+        part.AnimatorAdded -= TryAddAnimator;
         part.AnimatorAdded += TryAddAnimator;
         part.Apply(settings);
     }
@@ -59,10 +59,10 @@ public sealed class TrotlingBody : CharacterBody
         return new()
         {
             BodyMaterial = MaterialOf(rig?.Body), FlankGlyphMaterial = MaterialOf(rig?.FlankGlyph), EyesMaterial = MaterialOf(rig?.Eyes),
-            Horn = _horn == null ? null : _horn!.CreateSettings(), Mane = _mane == null ? null : _mane!.CreateSettings(),
-            Tail = _tail == null ? null : _tail!.CreateSettings(), Wings = _wings == null ? null : _wings!.CreateSettings()
+            Horn = _horn == null ? null : _horn.CreateSettings(), Mane = _mane == null ? null : _mane.CreateSettings(),
+            Tail = _tail == null ? null : _tail.CreateSettings(), Wings = _wings == null ? null : _wings.CreateSettings()
         };
     }
 
-    private static Material? MaterialOf(Renderer? renderer) => renderer == null ? null : renderer!.SharedMaterial;
+    private static Material? MaterialOf(Renderer? renderer) => renderer == null ? null : renderer.SharedMaterial;
 }

@@ -24,12 +24,12 @@ public abstract class TrotlingBodyPart<T, TSettings> : CharacterBodyPart<T, TSet
     protected override void OnPartActivated(CharacterAttachment attachment)
     {
         base.OnPartActivated(attachment);
-        if (Part != null) Dye(Part!.Object.InChildren<Renderer>(inactive: true), _colorRamp);
+        if (Part != null) Dye(Part.Object.InChildren<Renderer>(inactive: true), _colorRamp);
     }
 
     protected static void Dye(Renderer? renderer, Texture? colorRamp)
     {
-        if (colorRamp != null && renderer != null) renderer!.Material?.Set(s_colorRampId, colorRamp);
+        if (colorRamp != null && renderer != null) renderer.Material?.Set(s_colorRampId, colorRamp);
     }
 
     /// <summary>In place of what hung there before.</summary>

@@ -9,7 +9,7 @@ public sealed class TrotlingEmotes : Component
 
     protected override void OnEnabled()
     {
-        if (_speechBubble != null) _speechBubble!.Transform.Rotation = Quaternion.Identity;
+        if (_speechBubble != null) _speechBubble.Transform.Rotation = Quaternion.Identity;
     }
 
     public void ShowSpeechBubble() => SetActive(_speechBubble!, true);

@@ -70,9 +70,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     public void RefreshCollider()
     {
         if (_camera == null || _collider == null) return;
-        _fittedTo = (_camera!.Near, _camera.FieldOfView, _camera.Aspect);
+        _fittedTo = (_camera.Near, _camera.FieldOfView, _camera.Aspect);
         float height = 2 * _camera.Near * MathF.Tan(_camera.FieldOfView / 2 * Maths.ToRadians);
-        _collider!.Transform.LocalPosition = Vector3.Zero;
+        _collider.Transform.LocalPosition = Vector3.Zero;
         _collider.Center = new(0, 0, _camera.Near + 0.00001f);
         _collider.Size = new(height * _camera.Aspect, height, 0);
     }
@@ -91,7 +91,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     protected override void Update()
     {
         if (_camera == null) return;
-        if (_fittedTo != (_camera!.Near, _camera.FieldOfView, _camera.Aspect)) RefreshCollider();
+        if (_fittedTo != (_camera.Near, _camera.FieldOfView, _camera.Aspect)) RefreshCollider();
         if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator && FindGround(_touchPosition, IsHold) is { } point) MoveTarget(navigator, point, IsHold);
     }
 
@@ -125,7 +125,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <param name="isHeld">A finger that glides over a barrel is on its way to somewhere else.</param>
     private Vector3? FindGround(Vector2 at, bool isHeld)
     {
-        if (_camera == null || !Physics.Raycast(_camera!.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
+        if (_camera == null || !Physics.Raycast(_camera.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
         if (Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground)) return LeaveHeadRoom(hit.Point, ground.Point);
         if (isHeld) return null;
         var towardsViewer = -_camera.Transform.Forward.WithY(0).Normalized();

@@ -67,9 +67,9 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     /// <summary>First the one that goes: an obstacle where somebody wants to walk would push them off.</summary>
     private void SwapAgent(bool isWalking)
     {
-        if (!isWalking && _agent != null) _agent!.Enabled = false;
-        if (_obstacle != null) _obstacle!.Enabled = !isWalking;
-        if (isWalking && _agent != null) _agent!.Enabled = true;
+        if (!isWalking && _agent != null) _agent.Enabled = false;
+        if (_obstacle != null) _obstacle.Enabled = !isWalking;
+        if (isWalking && _agent != null) _agent.Enabled = true;
     }
 
     // ---- Where it goes ----

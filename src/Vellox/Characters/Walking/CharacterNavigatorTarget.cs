@@ -89,14 +89,14 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         End(_holdParticleSystem);
         _holdVFXShowTimer?.Reset();
         if (_tapParticleSystem == null) return;
-        _tapParticleSystem!.Clear();
+        _tapParticleSystem.Clear();
         PlayFrom(_tapParticleSystem, _tapVFXStartTime);
     }
 
     private void ShowHoldEffect()
     {
         End(_tapParticleSystem);
-        if (_holdParticleSystem == null || _holdParticleSystem!.IsPaused || _holdVFXShowTimer is not { IsStarted: false, IsCompleted: false } timer) return;
+        if (_holdParticleSystem == null || _holdParticleSystem.IsPaused || _holdVFXShowTimer is not { IsStarted: false, IsCompleted: false } timer) return;
         timer.Start();
         _holdParticleSystem.Play();
     }
@@ -104,8 +104,8 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
     private void HideHoldEffect()
     {
         if (_holdParticleSystem == null || _holdVFXShowTimer is not { } timer) return;
-        if (timer.IsCompleted) _holdParticleSystem!.Play();
-        else if (timer.IsStarted) PlayFrom(_holdParticleSystem!, _holdVFXHideStartTime);
+        if (timer.IsCompleted) _holdParticleSystem.Play();
+        else if (timer.IsStarted) PlayFrom(_holdParticleSystem, _holdVFXHideStartTime);
         timer.Reset();
     }
 
@@ -113,7 +113,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
     private void OnHoldEffectShown(ITimer timer)
     {
         ArgumentNullException.ThrowIfNull(timer);
-        if (_holdParticleSystem != null) _holdParticleSystem!.Pause();
+        if (_holdParticleSystem != null) _holdParticleSystem.Pause();
     }
 
     private static void PlayFrom(ParticleSystem effect, float seconds)
@@ -124,7 +124,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
 
     private static void End(ParticleSystem? effect)
     {
-        if (effect == null || !effect!.IsAlive) return;
+        if (effect == null || !effect.IsAlive) return;
         effect.Clear();
         effect.Stop();
     }

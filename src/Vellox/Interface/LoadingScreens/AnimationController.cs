@@ -26,7 +26,7 @@ public sealed class AnimationController : Component
         get => m_Animator is { KeepStateOnDisable: true };
         set
         {
-            if (m_Animator != null) m_Animator!.KeepStateOnDisable = value;
+            if (m_Animator != null) m_Animator.KeepStateOnDisable = value;
         }
     }
 
@@ -51,7 +51,7 @@ public sealed class AnimationController : Component
     {
         if (!HasInitialized || m_Animator == null) return;
         ResetPreviousTrigger();
-        m_Animator!.SetTrigger(name);
+        m_Animator.SetTrigger(name);
         _previousTrigger = name;
     }
 
@@ -59,19 +59,19 @@ public sealed class AnimationController : Component
     {
         if (!HasInitialized || m_Animator == null) return;
         ResetAllTriggers();
-        m_Animator!.Play(name);
+        m_Animator.Play(name);
     }
 
     public void ResetAllTriggers()
     {
         if (m_Animator == null) return;
-        foreach (var parameter in m_Animator!.Parameters)
+        foreach (var parameter in m_Animator.Parameters)
             if (parameter.Kind == ParameterKind.Trigger) m_Animator.ResetTrigger(parameter.Name);
     }
 
     public void ResetPreviousTrigger()
     {
-        if (_previousTrigger.Length > 0 && m_Animator != null) m_Animator!.ResetTrigger(_previousTrigger);
+        if (_previousTrigger.Length > 0 && m_Animator != null) m_Animator.ResetTrigger(_previousTrigger);
     }
 
     public void SetBool(string id, bool value) => m_Animator?.SetBool(id, value);
@@ -80,7 +80,7 @@ public sealed class AnimationController : Component
 
     public void SetAnimatorEnabled(bool value)
     {
-        if (m_Animator != null) m_Animator!.Enabled = value;
+        if (m_Animator != null) m_Animator.Enabled = value;
     }
 
     // ---- What the states report ----
@@ -94,7 +94,7 @@ public sealed class AnimationController : Component
     {
         ForgetBehaviours();
         if (m_Animator == null) return;
-        _animationBehaviours = m_Animator!.Behaviours<AnimationStateBehaviour>();
+        _animationBehaviours = m_Animator.Behaviours<AnimationStateBehaviour>();
         foreach (var behaviour in _animationBehaviours)
         {
             behaviour.OnStateEntered += TellEntered;

@@ -21,18 +21,18 @@ public sealed class AnimationLoadingScreen : LoadingScreen
     protected override void OnWake()
     {
         base.OnWake();
-        if (_animationController != null) _animationController!.Initialize();
+        if (_animationController != null) _animationController.Initialize();
     }
 
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        if (_animationController != null) _animationController!.CleanUp();
+        if (_animationController != null) _animationController.CleanUp();
     }
 
     protected override void OnShowSequenceStarted()
     {
-        if (_parent != null) _parent!.SetActive(true);
+        if (_parent != null) _parent.SetActive(true);
         if (!Play(_introStateID)) base.OnShowSequenceStarted();
     }
 
@@ -46,7 +46,7 @@ public sealed class AnimationLoadingScreen : LoadingScreen
     {
         if (stateID.Length == 0 || _animationController == null) return false;
         _awaitedStateID = stateID;
-        _animationController!.OnAnimationExited += OnStateExited;
+        _animationController.OnAnimationExited += OnStateExited;
         _animationController.SetTrigger(stateID);
         return true;
     }
@@ -67,7 +67,7 @@ public sealed class AnimationLoadingScreen : LoadingScreen
 
     protected override void OnHidden()
     {
-        if (_parent != null) _parent!.SetActive(false);
+        if (_parent != null) _parent.SetActive(false);
         base.OnHidden();
     }
 }

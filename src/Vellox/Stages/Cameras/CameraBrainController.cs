@@ -32,8 +32,8 @@ public sealed class CameraBrainController : Component
 
     public IReadOnlyList<CameraZone> CameraZones => _cameraZones;
     public IReadOnlyList<VirtualCamera> VirtualCameras => _virtualCameras;
-    public VirtualCamera? LiveCamera => _brain == null ? null : _brain!.Live;
-    public float ActiveBlendDuration => _brain == null ? 0 : _brain!.ActiveBlend?.Duration ?? 0;
+    public VirtualCamera? LiveCamera => _brain == null ? null : _brain.Live;
+    public float ActiveBlendDuration => _brain == null ? 0 : _brain.ActiveBlend?.Duration ?? 0;
 
     protected override void OnWake()
     {
@@ -77,7 +77,7 @@ public sealed class CameraBrainController : Component
         if (_brain == null) throw new NullReferenceException("The brain controller was null.");
         virtualCamera.Object.SetActive(true);
         if (!_virtualCameras.Contains(virtualCamera)) _virtualCameras.Add(virtualCamera);
-        if (_brain!.IsLive(virtualCamera)) return virtualCamera.Priority;
+        if (_brain.IsLive(virtualCamera)) return virtualCamera.Priority;
 
         _virtualCameras.RemoveAll(static camera => camera == null);
         if (Highest(except: virtualCamera) is { } highest && highest >= virtualCamera.Priority)
@@ -108,11 +108,11 @@ public sealed class CameraBrainController : Component
 
     public void CancelBlends()
     {
-        if (_brain == null || !_brain!.Enabled) return;
+        if (_brain == null || !_brain.Enabled) return;
         _brain.Enabled = false;
         DelayCall.ByOneFrame(() =>
         {
-            if (_brain != null) _brain!.Enabled = true;
+            if (_brain != null) _brain.Enabled = true;
         });
     }
 
@@ -122,13 +122,13 @@ public sealed class CameraBrainController : Component
     {
         if (character.SceneObject?.Transform is not { } target) return;
         var previousZone = GetActiveZone();
-        if (_characterSwitchCameraConfiner != null && previousZone != null) _characterSwitchCameraConfiner!.Volume = previousZone!.Confiner;
+        if (_characterSwitchCameraConfiner != null && previousZone != null) _characterSwitchCameraConfiner.Volume = previousZone.Confiner;
         if (_characterSwitchCamera == null) return;
         DelayCall.CancelWithTag(CharacterSwitchBlendTag);    // the way to somebody before whom the child has thought again
         _switchTarget = target;
         if (UseRegularCharacterSwitching)
         {
-            _characterSwitchCamera!.Follow = target;
+            _characterSwitchCamera.Follow = target;
             _characterSwitchCamera.InvalidatePrevious();
             _characterSwitchCamera.Enabled = true;
         }
@@ -145,7 +145,7 @@ public sealed class CameraBrainController : Component
     private void OnCharacterSwitchBlendCompleted(Transform target)
     {
         if (IsMissing(this)) return;
-        if (_characterSwitchCamera != null) _characterSwitchCamera!.Enabled = false;
+        if (_characterSwitchCamera != null) _characterSwitchCamera.Enabled = false;
         if (IsMissing(target)) return;
         foreach (var zone in _cameraZones) zone.SetFollowTarget(target);
         if (UseRegularCharacterSwitching && CoreServices.Get<ICameraService>()?.GetZoneContaining(target)?.VirtualCamera is { } camera) SwitchToVirtualCamera(camera);
@@ -161,14 +161,14 @@ public sealed class CameraBrainController : Component
 
     internal void RefreshTouchHandler()
     {
-        if (_cameraTouchHandler != null) _cameraTouchHandler!.RefreshCollider();
+        if (_cameraTouchHandler != null) _cameraTouchHandler.RefreshCollider();
     }
 
     // ---- The same width on every screen ----
 
     protected override void Update()
     {
-        if (!_useFixedFOV || _brain == null || _brain!.Output is not { } output || _brain.Live is not { } live) return;
+        if (!_useFixedFOV || _brain == null || _brain.Output is not { } output || _brain.Live is not { } live) return;
         float aspect = output.Aspect;
         if (ReferenceEquals(live, _lastReferencedVirtualCamera) && aspect.IsAbout(_lastReferencedAspect)) return;
         (_lastReferencedAspect, _lastReferencedVirtualCamera) = (aspect, live);

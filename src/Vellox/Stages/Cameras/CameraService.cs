@@ -48,7 +48,7 @@ public sealed class CameraService : ICameraService, IDisposable
         if (GetZoneContaining(target) is not { } zone) return;
         zone.SetFollowTarget(target);
         zone.GrabCameraControl();
-        if (snap && zone.VirtualCamera != null) zone.VirtualCamera!.InvalidatePrevious();
+        if (snap && zone.VirtualCamera != null) zone.VirtualCamera.InvalidatePrevious();
     }
 
     public void SetZonesCanGrabControl(bool canGrabControl)

@@ -20,7 +20,7 @@ public sealed class CameraTagSubscriber : Component
 
     protected override void OnWake()
     {
-        if (_cameraToSubscribe != null) _tagToSubscribeTo?.Add(_cameraToSubscribe!);
+        if (_cameraToSubscribe != null) _tagToSubscribeTo?.Add(_cameraToSubscribe);
     }
 
     protected override void OnDestroyed()
@@ -36,7 +36,7 @@ public sealed class VirtualCameraTagSubscriber : Component
 
     protected override void OnWake()
     {
-        if (_virtualCameraToSubscribe != null) _tagToSubscribeTo?.Add(_virtualCameraToSubscribe!);
+        if (_virtualCameraToSubscribe != null) _tagToSubscribeTo?.Add(_virtualCameraToSubscribe);
     }
 
     protected override void OnDestroyed()

@@ -37,14 +37,14 @@ public sealed class CameraZone : Component
         _isRegistered = TryRegisterThis();
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } active) SetFollowTarget(active.Transform);
         if (_subjectZone == null) return;
-        _subjectZone!.Entered += GrabCameraControl;
+        _subjectZone.Entered += GrabCameraControl;
         var player = _locator.GetNearestInRange(_playerTag, Transform.Position, _subjectZone.EnterVolume.Range);
         if (player is not null && SubjectZoneContains(player.Transform)) GrabCameraControl();
     }
 
     protected override void OnDisabled()
     {
-        if (_subjectZone != null) _subjectZone!.Entered -= GrabCameraControl;
+        if (_subjectZone != null) _subjectZone.Entered -= GrabCameraControl;
         ReleaseGroup();
         _cameraService?.Remove(this);
         _cameraService = null;
@@ -90,7 +90,7 @@ public sealed class CameraZone : Component
         ArgumentNullException.ThrowIfNull(targets);
         ReleaseGroup();
         if (_targetGroupTemplate == null) return;
-        _currentTargetGroup = Objects.Copy(_targetGroupTemplate!);
+        _currentTargetGroup = Objects.Copy(_targetGroupTemplate);
         _currentTargetGroup.Need<TargetGroup>().Members = [.. targets.Select(static member => (member.Target, member.Weight, member.Radius))];
         SetFollowTarget(_currentTargetGroup.Transform);
     }
@@ -113,7 +113,7 @@ public sealed class CameraZone : Component
     public bool SubjectZoneContains(Transform target)
     {
         ArgumentNullException.ThrowIfNull(target);
-        return _subjectZone != null && _subjectZone!.EnterVolume.Refresh(_subjectZone.Transform.Position, target, Vector3.Zero, 0);
+        return _subjectZone != null && _subjectZone.EnterVolume.Refresh(_subjectZone.Transform.Position, target, Vector3.Zero, 0);
     }
 
     private bool TryRegisterThis()

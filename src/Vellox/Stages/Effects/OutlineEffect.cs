@@ -12,7 +12,7 @@ public sealed class OutlineRenderer
     public MeshFilter? MeshFilter { get => _meshFilter; set => _meshFilter = value; }
     public MeshRenderer? MeshRenderer { get => _meshRenderer; set => _meshRenderer = value; }
 
-    internal Mesh? Mesh => _meshFilter != null && _meshFilter!.SharedMesh is { } mesh && mesh != null ? mesh : null;
+    internal Mesh? Mesh => _meshFilter != null && _meshFilter.SharedMesh is { } mesh && mesh != null ? mesh : null;
 }
 
 /// <summary>Draws a line around a thing. Of several colours one turns into the next, without end.</summary>
@@ -75,13 +75,13 @@ public sealed class OutlineEffect : Component
         if (_outlineFillMaterial == null) return;
         SetFillColor(_colors[0]);
         var shift = new Sequence();
-        for (int i = 1; i <= _colors.Count; i++) shift.Append(_outlineFillMaterial!.ColorTo(_colors[i % _colors.Count], _colorShiftDuration));
+        for (int i = 1; i <= _colors.Count; i++) shift.Append(_outlineFillMaterial.ColorTo(_colors[i % _colors.Count], _colorShiftDuration));
         _colorShift = shift.Loops(-1);
     }
 
     private void SetFillColor(Color color)
     {
-        if (_outlineFillMaterial != null) _outlineFillMaterial!.Color = color;
+        if (_outlineFillMaterial != null) _outlineFillMaterial.Color = color;
     }
 
     /// <summary>Along which the outline grows. Where faces meet at an edge they share one, or the line would tear there.</summary>

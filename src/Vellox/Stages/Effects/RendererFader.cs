@@ -72,7 +72,7 @@ public sealed class RendererFader : Component, IDisposable
     {
         ArgumentNullException.ThrowIfNull(gameObjects);
         foreach (var o in gameObjects)
-            if (o != null) o!.SetActive(isActive);
+            if (o != null) o.SetActive(isActive);
     }
 
     public static void InstanceMaterials(InstanceCache<Material> cache, IEnumerable<Renderer?> renderers)
@@ -98,7 +98,7 @@ public sealed class RendererFader : Component, IDisposable
     private static void Exchange(IEnumerable<Renderer?> renderers, Func<Material, Material> other)
     {
         foreach (var renderer in renderers)
-            if (renderer != null) renderer!.SharedMaterials = [.. renderer.SharedMaterials.Select(other)];
+            if (renderer != null) renderer.SharedMaterials = [.. renderer.SharedMaterials.Select(other)];
     }
 
     public static void SetTransparent(Material material, bool isTransparent)

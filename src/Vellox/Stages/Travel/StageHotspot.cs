@@ -35,7 +35,7 @@ public sealed class StageHotspot : Hotspot
     {
         _isHidden = !visible;
         foreach (var graphic in _hotspotGraphics)
-            if (graphic != null) graphic!.SetActive(visible);
+            if (graphic != null) graphic.SetActive(visible);
     }
 
     protected override void OnEnded()

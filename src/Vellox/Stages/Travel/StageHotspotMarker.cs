@@ -23,6 +23,6 @@ public sealed class StageHotspotMarker : Component
     private void Look()
     {
         _untilNextLook = SecondsBetweenLooks;
-        if (_newMarkerTarget != null && _stageHotspot != null) _newMarkerTarget!.IsMarkersActive = LocationNotifications.HasNotifications(_stageHotspot!.DestinationLocationID);
+        if (_newMarkerTarget != null && _stageHotspot != null) _newMarkerTarget.IsMarkersActive = LocationNotifications.HasNotifications(_stageHotspot.DestinationLocationID);
     }
 }

@@ -17,7 +17,7 @@ public class DialogView : View
     {
         base.OnWake();
         foreach (var label in (TextMesh?[])[Title, Message, SingleMessage, YesButton, NoButton])
-            if (label != null) label!.Value = "";
+            if (label != null) label.Value = "";
     }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
@@ -47,6 +47,6 @@ public class DialogView : View
 
     protected virtual void SetText(TextMesh? label, string text)
     {
-        if (label != null && text.Length > 0) label!.Value = text;
+        if (label != null && text.Length > 0) label.Value = text;
     }
 }

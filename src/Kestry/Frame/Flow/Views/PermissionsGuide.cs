@@ -26,7 +26,7 @@ public class PermissionsGuide : View
         Place(RightText, new((high.X + popup.Max.X) / 2, 0), new(high.X - popup.Max.X, popup.Size.Y));
         Place(BottomText, new(0, (low.Y + popup.Min.Y) / 2), new(high.X - low.X, popup.Min.Y - low.Y));
         if (Arrow == null) return;
-        var arrow = Arrow!.Transform;
+        var arrow = Arrow.Transform;
         arrow.Position = new(button.Min.X - 20, button.Min.Y - 40, arrow.Position.Z);
         var way = button.Center - arrow.Position;
         arrow.Euler = new(0, 0, -MathF.Atan2(way.X, way.Y) / Maths.ToRadians);
@@ -35,7 +35,7 @@ public class PermissionsGuide : View
     private static void Place(BoxCollider? area, Vector2 center, Vector2 size)
     {
         if (area == null) return;
-        area!.Transform.Position = new(center, area.Transform.Position.Z);
+        area.Transform.Position = new(center, area.Transform.Position.Z);
         area.Size = new(Vector2.Abs(size), 1);
     }
 

@@ -12,8 +12,8 @@ public class VideoPlayerControl : Component
         set
         {
             if (_graphicFader == null) return;
-            if (value) _graphicFader!.FadeIn();
-            else _graphicFader!.FadeOut();
+            if (value) _graphicFader.FadeIn();
+            else _graphicFader.FadeOut();
         }
     }
 }
@@ -36,13 +36,13 @@ public sealed class VideoPlayerButton : VideoPlayerControl
     {
         set
         {
-            if (value != null && _button != null) _button!.Sprites = _button.Sprites with { Pressed = value };
+            if (value != null && _button != null) _button.Sprites = _button.Sprites with { Pressed = value };
         }
     }
 
     protected override void OnEnabled()
     {
-        if (_button != null) _button!.Released += OnReleased;
+        if (_button != null) _button.Released += OnReleased;
     }
 
     protected override void OnDisabled()
@@ -67,10 +67,10 @@ public sealed class VideoPlayerSlider : VideoPlayerControl
     /// <summary>From 0 to 1.</summary>
     public float Value
     {
-        get => _slider != null ? _slider!.Value : 0;
+        get => _slider != null ? _slider.Value : 0;
         set
         {
-            if (_slider != null) _slider!.Value = value;
+            if (_slider != null) _slider.Value = value;
         }
     }
 
@@ -81,7 +81,7 @@ public sealed class VideoPlayerSlider : VideoPlayerControl
     protected override void OnEnabled()
     {
         if (_slider == null) return;
-        _slider!.ValueUpdated += OnValueUpdated;
+        _slider.ValueUpdated += OnValueUpdated;
         _slider.DragStarted += OnDragStarted;
         _slider.DragEnded += OnDragEnded;
     }

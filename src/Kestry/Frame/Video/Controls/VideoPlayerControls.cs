@@ -36,7 +36,7 @@ public sealed class VideoPlayerControls : Component
     {
         set
         {
-            if (_videoSlider != null) _videoSlider!.Value = value;
+            if (_videoSlider != null) _videoSlider.Value = value;
         }
     }
 
@@ -79,7 +79,7 @@ public sealed class VideoPlayerControls : Component
 
     public static void SetButtonActive(VideoPlayerButton? button, bool isActive)
     {
-        if (button != null) button!.Object.SetActive(isActive);
+        if (button != null) button.Object.SetActive(isActive);
     }
 
     public bool ShouldShowControls() => IsSkipButtonEnabled || IsPauseButtonEnabled || IsVideoSliderEnabled;
@@ -102,7 +102,7 @@ public sealed class VideoPlayerControls : Component
 
     private static void Fade(VideoPlayerControl? control, bool isVisible)
     {
-        if (control != null) control!.IsEnabled = isVisible;
+        if (control != null) control.IsEnabled = isVisible;
     }
 
     // ---- Taps ----
@@ -112,7 +112,7 @@ public sealed class VideoPlayerControls : Component
 
     public static void RegisterButtonAction(VideoPlayerButton? button, Action callback)
     {
-        if (button != null) button!.Released += callback;
+        if (button != null) button.Released += callback;
     }
 
     public static void UnregisterButtonAction(VideoPlayerButton? button, Action callback)
@@ -174,7 +174,7 @@ public sealed class VideoPlayerControls : Component
     {
         set
         {
-            if (_videoSlider != null) _videoSlider!.HandleSprite = value;
+            if (_videoSlider != null) _videoSlider.HandleSprite = value;
         }
     }
 
@@ -182,7 +182,7 @@ public sealed class VideoPlayerControls : Component
     {
         set
         {
-            if (_videoSlider != null) _videoSlider!.BackgroundSprite = value;
+            if (_videoSlider != null) _videoSlider.BackgroundSprite = value;
         }
     }
 
@@ -190,14 +190,14 @@ public sealed class VideoPlayerControls : Component
     {
         set
         {
-            if (_videoSlider != null) _videoSlider!.FillSprite = value;
+            if (_videoSlider != null) _videoSlider.FillSprite = value;
         }
     }
 
     private static void SetButtonSprites(VideoPlayerButton? button, Sprite? idle, Sprite? pressed)
     {
         if (button == null) return;
-        button!.IdleSprite = idle;
+        button.IdleSprite = idle;
         button.PressedSprite = pressed;
     }
 }

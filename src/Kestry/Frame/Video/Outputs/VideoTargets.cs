@@ -18,11 +18,11 @@ public sealed class CameraVideoTarget : VideoTarget
     /// <summary>The one for screens, where there is one.</summary>
     public Camera? GetCamera() => CameraManager.IsInstanceNull ? _camera : CameraManager.Instance.GUICamera;
 
-    protected override Vector2 GetTargetSize() => _camera == null ? Vector2.Zero : new(2 * _camera!.OrthographicSize, _camera.OrthographicSize);
+    protected override Vector2 GetTargetSize() => _camera == null ? Vector2.Zero : new(2 * _camera.OrthographicSize, _camera.OrthographicSize);
 
     protected override void SetScaledSize(Vector2 size)
     {
-        if (_camera != null) _camera!.OrthographicSize = size.Y;
+        if (_camera != null) _camera.OrthographicSize = size.Y;
     }
 }
 
@@ -47,14 +47,14 @@ public sealed class RenderTextureVideoTarget : VideoTarget
     protected override Vector2 GetTargetSize()
     {
         if (_texture == null) return Vector2.Zero;
-        if (!_isOwnTexture) _room = new(_texture!.Width, _texture.Height);
+        if (!_isOwnTexture) _room = new(_texture.Width, _texture.Height);
         return _room;
     }
 
     /// <summary>A texture of the new size takes the old one's place, also with the player.</summary>
     protected override void SetScaledSize(Vector2 size)
     {
-        if (_texture == null || (_texture!.Width, _texture.Height) == ((int)size.X, (int)size.Y)) return;
+        if (_texture == null || (_texture.Width, _texture.Height) == ((int)size.X, (int)size.Y)) return;
         Take(new RenderTexture((int)size.X, (int)size.Y, _texture.Depth, _texture.Format), isOwn: true);
         NotifyModified();
     }
@@ -86,7 +86,7 @@ public sealed class MeshRendererVideoTarget : RendererVideoTarget
 
     protected override void OnStart()
     {
-        if (Renderer != null) _transform = Renderer!.Transform;
+        if (Renderer != null) _transform = Renderer.Transform;
         _room = _transform?.LocalScale.XY() ?? Vector2.Zero;
     }
 
@@ -108,7 +108,7 @@ public sealed class SpriteRendererVideoTarget : RendererVideoTarget
     public void Initialize()
     {
         if (Renderer == null) return;
-        _rectTransform = Renderer!.Transform as LayoutRect;
+        _rectTransform = Renderer.Transform as LayoutRect;
         if (_rectTransform is not null) _rectTransform.LocalScale = Vector3.Zero;
         if (Renderer is SpriteRenderer sprite) sprite.Sprite = Sprite.Of(new Texture(1, 1));
     }

@@ -107,7 +107,7 @@ public class VideoPlayerView : View
             return;
         }
         ConfigureControls(Controls, resource);
-        if (GetCamera(_camera) is { } camera) camera.Background = resource!.BackgroundColor;
+        if (GetCamera(_camera) is { } camera) camera.Background = resource.BackgroundColor;
         Player?.Play(resource);
     }
 
@@ -120,24 +120,24 @@ public class VideoPlayerView : View
     private IEnumerator SkipOnceOpen()
     {
         while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy) yield return null;
-        if (Player != null) Player!.Skip();
+        if (Player != null) Player.Skip();
         else Close();
     }
 
     private void OnPlaybackStarted(VideoResource? resource)
     {
-        if (resource != null) VideoPlayerViewTelemetry.OnPlaybackStarted(resource!.Name);
+        if (resource != null) VideoPlayerViewTelemetry.OnPlaybackStarted(resource.Name);
     }
 
     private void OnPlaybackCompleted(VideoResource? resource)
     {
-        if (resource != null) VideoPlayerViewTelemetry.OnPlaybackCompleted(resource!.Name);
+        if (resource != null) VideoPlayerViewTelemetry.OnPlaybackCompleted(resource.Name);
         Close();
     }
 
     private void OnPlaybackSkipped(VideoResource? resource)
     {
-        if (resource != null) VideoPlayerViewTelemetry.OnPlaybackSkipped(resource!.Name);
+        if (resource != null) VideoPlayerViewTelemetry.OnPlaybackSkipped(resource.Name);
         Close();
     }
 
@@ -165,9 +165,9 @@ public class VideoPlayerView : View
     public static void ConfigureControls(VideoPlayerControls? controls, VideoResource? resource)
     {
         if (controls == null || resource == null) return;
-        var mask = resource!.UIControlsMask;
+        var mask = resource.UIControlsMask;
         bool isSkippable = resource.IsSkippable;
-        controls!.AutoHideDelay = resource.UIControlsHideDelay;
+        controls.AutoHideDelay = resource.UIControlsHideDelay;
         controls.IsPauseButtonEnabled = IsFlagSet(mask, VideoResourceControlFlags.PauseButton);
         controls.IsFullscreenButtonEnabled = isSkippable && IsFlagSet(mask, VideoResourceControlFlags.FullscreenButton);
         controls.IsSkipButtonEnabled = isSkippable && IsFlagSet(mask, VideoResourceControlFlags.SkipButton);
@@ -190,7 +190,7 @@ public class VideoPlayerView : View
 
     protected override void Update()
     {
-        if (!_isDraggingSlider && Controls != null && Player != null) Controls!.SliderRatio = Player!.NormalizedTime;
+        if (!_isDraggingSlider && Controls != null && Player != null) Controls.SliderRatio = Player.NormalizedTime;
     }
 
     private void OnSliderDragStarted()
@@ -198,7 +198,7 @@ public class VideoPlayerView : View
         _isDraggingSlider = true;
         Controls!.PauseHideDelayTimer();
         if (Player == null) return;
-        _playbackRatio = Player!.NormalizedTime;
+        _playbackRatio = Player.NormalizedTime;
         _wasPausedOnDragStart = Player.IsPaused;
         if (!_wasPausedOnDragStart) Player.Pause();
     }
@@ -213,7 +213,7 @@ public class VideoPlayerView : View
         _isDraggingSlider = false;
         Controls!.ResumeHideDelayTimer();
         if (Player == null) return;
-        Player!.NormalizedTime = _playbackRatio;
+        Player.NormalizedTime = _playbackRatio;
         if (!_wasPausedOnDragStart) Player.Resume();
     }
 }

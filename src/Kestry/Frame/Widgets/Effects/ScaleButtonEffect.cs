@@ -13,7 +13,7 @@ public class ScaleButtonEffect : KUIButtonEffect
     {
         base.OnWake();
         if (TransformToAffect == null) TransformToAffect = Transform;
-        _scale = PressedScale.Of(TransformToAffect!, _downScale, _useScaleByFactor ? _scaleByFactor : null);
+        _scale = PressedScale.Of(TransformToAffect, _downScale, _useScaleByFactor ? _scaleByFactor : null);
     }
 
     /// <summary>Hidden under the finger, it hears of no release.</summary>

@@ -87,7 +87,7 @@ public class UIButton : BaseTouchable, IButton
 
     protected override void OnStart()
     {
-        if (IconObject != null) _iconObjectInitialPosition = IconObject!.LocalPosition;
+        if (IconObject != null) _iconObjectInitialPosition = IconObject.LocalPosition;
         RefreshVisualStartState();
     }
 
@@ -115,17 +115,17 @@ public class UIButton : BaseTouchable, IButton
 
     public virtual void SwitchSprite(string name)
     {
-        if (Sprite != null && !string.IsNullOrEmpty(name)) Sprite!.SwitchSprite(name);
+        if (Sprite != null && !string.IsNullOrEmpty(name)) Sprite.SwitchSprite(name);
     }
 
     public virtual void SwitchIconSprite(string name)
     {
-        if (IconSprite != null && !string.IsNullOrEmpty(name)) IconSprite!.SwitchSprite(name);
+        if (IconSprite != null && !string.IsNullOrEmpty(name)) IconSprite.SwitchSprite(name);
     }
 
     private void PushIcon(bool isDown)
     {
-        if (IconObject != null) IconObject!.LocalPosition = isDown ? _iconObjectInitialPosition + IconObjectDownOffset : _iconObjectInitialPosition;
+        if (IconObject != null) IconObject.LocalPosition = isDown ? _iconObjectInitialPosition + IconObjectDownOffset : _iconObjectInitialPosition;
     }
 
     // ---- What happens to it ----

@@ -87,7 +87,7 @@ public class UIButtonScaleAndOffsetEffect : UIButtonScaleEffect
 
     private void NotePosition()
     {
-        if (ObjectToEffect != null) _initialPosition = ObjectToEffect!.Transform.LocalPosition;
+        if (ObjectToEffect != null) _initialPosition = ObjectToEffect.Transform.LocalPosition;
     }
 
     protected override void OnButtonDown()

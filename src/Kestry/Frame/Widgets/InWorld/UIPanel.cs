@@ -115,7 +115,7 @@ public class UIPanel : Observer
     {
         var running = _currentAnimation;
         _currentAnimation = null;
-        if (running != null) running!.StopAnimation(callCompleteDelegate: true);
+        if (running != null) running.StopAnimation(callCompleteDelegate: true);
     }
 
     protected virtual void InterpolationCompleteDelegate(SceneObject animatedObj)

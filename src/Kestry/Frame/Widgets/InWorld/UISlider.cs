@@ -40,8 +40,8 @@ public class UISlider : SubjectObserver, ITouchable
         if (Camera == null) Camera = CameraManager.Instance.GUICamera;
         if (MinButton != null && MaxButton != null)
         {
-            MinButton!.ButtonDownResponse += () => Ratio -= ValueVelocity * Clock.Delta;
-            MaxButton!.ButtonDownResponse += () => Ratio += ValueVelocity * Clock.Delta;
+            MinButton.ButtonDownResponse += () => Ratio -= ValueVelocity * Clock.Delta;
+            MaxButton.ButtonDownResponse += () => Ratio += ValueVelocity * Clock.Delta;
             SubjectsList?.AddRange([MinButton, MaxButton]);
         }
         (_minLocalPosition, _maxLocalPosition) = (Transform.ToLocal(MinBound!.Position), Transform.ToLocal(MaxBound!.Position));

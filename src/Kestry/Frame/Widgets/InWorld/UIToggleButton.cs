@@ -70,13 +70,13 @@ public class UIToggleButton : BaseTouchable, IButton
 
     private void Show(bool on, bool withIcon)
     {
-        if (AnimatedSprite != null) AnimatedSprite!.Play(on ? ButtonOnAnimationId : ButtonOffAnimationId);
+        if (AnimatedSprite != null) AnimatedSprite.Play(on ? ButtonOnAnimationId : ButtonOffAnimationId);
         else Switch(Sprite, on ? ButtonOnSpriteName : ButtonOffSpriteName);
         if (withIcon) Switch(IconSprite, on ? ButtonOnIconSpriteName : ButtonOffIconSpriteName);
 
         static void Switch(KestrySprite? sprite, string name)
         {
-            if (sprite != null && !string.IsNullOrEmpty(name)) sprite!.SwitchSprite(name);
+            if (sprite != null && !string.IsNullOrEmpty(name)) sprite.SwitchSprite(name);
         }
     }
 

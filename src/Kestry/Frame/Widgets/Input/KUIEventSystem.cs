@@ -20,7 +20,7 @@ public class KUIEventSystem : EventSystem
 
     public void SetPhysicalDragThreshold(Canvas? canvas, float thresholdInches)
     {
-        if (canvas == null || canvas!.Camera is not { } camera) return;
+        if (canvas == null || canvas.Camera is not { } camera) return;
         // Without a known density every touch would be a drag, and no button would ever hear of a tap.
         int pixels = (int)InchesToPixels(camera.OrthographicSize, thresholdInches);
         DragThreshold = pixels > 0 ? pixels : UsualThreshold;

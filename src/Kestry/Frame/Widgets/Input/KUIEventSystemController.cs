@@ -14,7 +14,7 @@ public class KUIEventSystemController : Component, IInputSystemController
 
     private void Switch(bool on)
     {
-        if (EventSystem != null) EventSystem!.Enabled = on;
+        if (EventSystem != null) EventSystem.Enabled = on;
     }
 
     protected override void OnFieldsRestored()

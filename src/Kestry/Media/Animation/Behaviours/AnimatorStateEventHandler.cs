@@ -15,9 +15,9 @@ public abstract class AnimatorStateEventHandler : Component
         get => _animator;
         set
         {
-            if (_animator != null) Unsubscribe(_animator!);
+            if (_animator != null) Unsubscribe(_animator);
             _animator = value;
-            if (_animator != null && IsActiveAndEnabled) Subscribe(_animator!);
+            if (_animator != null && IsActiveAndEnabled) Subscribe(_animator);
         }
     }
 
@@ -28,12 +28,12 @@ public abstract class AnimatorStateEventHandler : Component
 
     protected override void OnEnabled()
     {
-        if (_animator != null) Subscribe(_animator!);
+        if (_animator != null) Subscribe(_animator);
     }
 
     protected override void OnDisabled()
     {
-        if (_animator != null) Unsubscribe(_animator!);
+        if (_animator != null) Unsubscribe(_animator);
     }
 
     protected abstract void OnStateEntered(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);

@@ -10,11 +10,11 @@ public sealed class AnimatorClipOverrides : Component
     private readonly OverrideHistory<AnimatorClipOverridesAsset> _history;
     private OverrideController? _overrideController;
 
-    public AnimatorClipOverrides() => _history = new(asset => _overrideController == null ? null : new SetAnimationClipBindingsCommand(_overrideController!, CreateBindings(_overrideController!, asset)));
+    public AnimatorClipOverrides() => _history = new(asset => _overrideController == null ? null : new SetAnimationClipBindingsCommand(_overrideController, CreateBindings(_overrideController, asset)));
 
     protected override void OnWake()
     {
-        if (_animator == null || _animator!.Controller is not { } controller) return;
+        if (_animator == null || _animator.Controller is not { } controller) return;
         _animator.Controller = _overrideController = new OverrideController { Name = controller.Name, Base = controller };
     }
 

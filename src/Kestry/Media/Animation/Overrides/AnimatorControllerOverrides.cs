@@ -9,7 +9,7 @@ public sealed class AnimatorControllerOverrides : Component
 
     private readonly OverrideHistory<Controller> _history;
 
-    public AnimatorControllerOverrides() => _history = new(controller => _animator == null ? null : new SetRuntimeAnimatorControllerCommand(_animator!, controller));
+    public AnimatorControllerOverrides() => _history = new(controller => _animator == null ? null : new SetRuntimeAnimatorControllerCommand(_animator, controller));
 
     protected override void OnDestroyed() => _history.Dispose();
 
