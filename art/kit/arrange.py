@@ -106,7 +106,7 @@ def ways(folder, place, plan):
         }))
 
 
-GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead")  # carries whoever walks there, and whatever falls
+GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead", "Bridge")  # carries whoever walks there, and whatever falls
 
 
 HIDING = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "Tent", "Cafe", "house", "House", "Bakery", "Post",

@@ -128,15 +128,19 @@ MOTIONS = {
     part(7, "wheel", (0, -.12, 2.4), spin()),
 }
 
+# What a toy does once when somebody touches it or comes near, on the joints that its motion has:
+# {name: {clip: (seconds, {joint: mover})}}. A kit adds the answers of its toys here, as it adds motions.
+ANSWERS = {}
 
-def motion_of(name):
+
+def motion_of(name, table=MOTIONS):
     """By the longest beginning of its name: every Pennant moves like a pennant."""
-    known = [key for key in MOTIONS if name.startswith(key)]
-    return MOTIONS[max(known, key=len)] if known else None
+    known = [key for key in table if name.startswith(key)]
+    return table[max(known, key=len)] if known else None
 
 
 def write_toy(path, shape):
-    """Write a shaded toy; if something of its name moves, with its joints and the clip "Idle"."""
+    """Write a shaded toy; if something of its name moves, with its joints, the clip "Idle" and the clips of its answers."""
     motion = motion_of(path.stem)
     if not motion:
         return write(path, shape)
@@ -144,7 +148,10 @@ def write_toy(path, shape):
     if "all" in joints:
         shape = shape.bone("all")
     places = {joint: (parent, place) for joint, (parent, place, _) in joints.items()}
-    write_jointed(
-        path, shape, places,
-        {"Idle": (seconds, lambda time: {joint: mover(time / seconds)
-                                         for joint, (*_, mover) in joints.items()})})
+    clips = {"Idle": (seconds, {joint: mover for joint, (*_, mover) in joints.items()})}
+    answers = motion_of(path.stem, ANSWERS) or {}
+    write_jointed(path, shape, places, {name: played(*clip) for name, clip in (clips | answers).items()}, answers)
+
+
+def played(seconds, movers):
+    return seconds, lambda time: {joint: mover(time / seconds) for joint, mover in movers.items()}
