@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using System.Globalization;
 using System.Reflection;
+using System.Runtime.InteropServices;
 using System.Threading.Tasks;
 using Desktop;
 using Raylib_cs;
@@ -19,6 +20,8 @@ Kestry.Vellox.Rooms.Open();
 Kestry.StartHooks.Add();
 FrameLoop.BecomeMainThread();
 if (options.TryGetValue("player", out var player)) App.UserFolder = Path.GetFullPath(player);
+using var onlyCopy = OnlyCopy.Begin(App.UserFolder);
+if (onlyCopy is null) return;
 if (options.TryGetValue("developer", out var code)) Kestry.AgeGates.AccessCodeAgeGate.SetAccessCode(code);
 if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
 SoundDecoder.PlugIn();
@@ -34,6 +37,13 @@ using var loudspeaker = new Loudspeaker();
 using var mouseAndKeys = new MouseAndKeys(window);
 App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
 
+// Who ends the program from outside is as welcome as who closes the window: all is saved.
+PosixSignalRegistration[] signals = [.. ((PosixSignal[])[PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP]).Select(static signal => PosixSignalRegistration.Create(signal, static asked =>
+{
+    asked.Cancel = true;
+    FrameLoop.Post(App.Quit);
+}))];
+
 var diary = options.ContainsKey("diary") ? new Diary() : null;
 while (!App.HasQuit)
 {
@@ -41,7 +51,9 @@ while (!App.HasQuit)
     mouseAndKeys.Tell();
     if (Raylib.IsKeyPressed(KeyboardKey.F11)) Window.ToggleFullScreen();
     if (Raylib.WindowShouldClose()) App.Quit();
+    if (onlyCopy.IsCalled()) Window.ComeForward();
     App.Follow(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
     FrameLoop.Step(seconds);
     diary?.Write();
 }
+foreach (var signal in signals) signal.Dispose();

@@ -48,6 +48,12 @@ internal sealed class Window : IDisposable
     public static void ToggleFullScreen() =>
         Display.Main.Resize(Display.Main.RenderingSize, Display.Main.FullScreen ? FullScreenMode.Windowed : FullScreenMode.FullScreenWindow);
 
+    public static void ComeForward()
+    {
+        if (Raylib.IsWindowMinimized()) Raylib.RestoreWindow();
+        Raylib.SetWindowFocused();
+    }
+
     /// <summary>Waits until the next frame is due, and tells how long the last one took.</summary>
     public float WaitForFrame()
     {

@@ -35,6 +35,7 @@ public sealed class Play : IDisposable
     private void Begin()
     {
         Statics.Reset();
+        Dice.Seed(1);                                       // chance falls the same way each time
         App.UserFolder = folder;
         FrameLoop.WaitsForWork = true;
         WebHosts.Others = _ => WebAnswer.Unreachable;       // no test talks to the world
@@ -115,6 +116,7 @@ public sealed class Play : IDisposable
     public void Dispose()
     {
         Log.Line -= Hear;
+        Statics.Reset();                                    // whoever still writes has come to an end
         if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
         if (!expectsErrors && errors.Count > 0) Assert.Fail("errors in the log:\n" + string.Join("\n", errors));
     }

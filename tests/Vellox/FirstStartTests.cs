@@ -28,4 +28,21 @@ public sealed class FirstStartTests
         });
         Assert.False(isThere);
     }
+
+    [Fact]
+    public void Where_nothing_can_be_saved_the_game_is_played_all_the_same()
+    {
+        using var play = new Play().ExpectErrors();
+        Directory.CreateDirectory(App.UserFolder);
+        foreach (var name in (string[])["files", "Cache"]) File.WriteAllText(Path.Combine(App.UserFolder, name), "in the way");
+        play.StartIn("Beach");
+        play.Travel("SaltmereBay");
+        App.Follow(isVisible: false, isFocused: false);
+        App.Follow(isVisible: true, isFocused: true);
+        play.StepFor(31, 0.1f);
+        App.Quit();
+        play.Step();
+        Assert.Single(play.Lines, static line => line.Contains(App.UserFolder));
+        Assert.Contains("Could not create new directory", Assert.Single(play.Errors));
+    }
 }

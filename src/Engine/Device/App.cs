@@ -1,5 +1,6 @@
 using System.Reflection;
 using System.Net.NetworkInformation;
+using System.Text;
 
 namespace Engine;
 
@@ -13,6 +14,7 @@ public static class App
 {
     private static readonly Assembly own = typeof(App).Assembly;
     private static string? deviceId;
+    private static IOException? deviceIdRefusal;
     private static double nextMemoryCheck;
 
     static App() => Statics.Resetting += Reset;
@@ -32,31 +34,63 @@ public static class App
         get
         {
             if (deviceId is not null) return deviceId;
-            var file = Path.Combine(PersistentFolder, "DeviceId");
-            if (File.Exists(file) && File.ReadAllText(file).Trim() is { Length: >= 10 } kept) return deviceId = kept;
-            deviceId = Guid.NewGuid().ToString("N");
-            SafeFile.Write(file, deviceId);
-            return deviceId;
+            try
+            {
+                deviceId = SafeFile.ReadEither(DeviceIdFile, static bytes => Guid.TryParseExact(Encoding.UTF8.GetString(bytes).Trim(), "N", out var id) ? id.ToString("N") : null);
+                deviceId ??= Guid.NewGuid().ToString("N");
+                KeepDeviceId();
+            }
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+            {
+                if (deviceId is null) Log.Error($"{(deviceIdRefusal = (IOException)e).Message}; what is bound to this device can neither be read nor saved until the next start");
+            }
+            return deviceId ??= Guid.NewGuid().ToString("N");
         }
     }
+
+    /// <summary>Sees to it that the next start finds the identifier, or throws: what was signed with a lost one is refused for ever.</summary>
+    public static void KeepDeviceId()
+    {
+        var id = Encoding.UTF8.GetBytes(DeviceId);
+        if (deviceIdRefusal is not null) throw new IOException(deviceIdRefusal.Message, deviceIdRefusal);
+        SafeFile.WriteTwice(DeviceIdFile, id);
+    }
+
+    private static string DeviceIdFile => Path.Combine(PersistentFolder, "DeviceId");
 
     // ---- Folders ----
 
     /// <summary>Where everything lies that belongs to this player. A test sets one of its own.</summary>
     public static string UserFolder
     {
-        get => field ??= Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), ProductName);
+        get => field ??= Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), ProductName);
         set
         {
             field = value;
             deviceId = null;
+            deviceIdRefusal = null;
             Preferences.Forget();
         }
     }
 
     /// <summary>What must last. It and the cache lie side by side, so that a file can be moved from one to the other.</summary>
-    public static string PersistentFolder => Directory.CreateDirectory(Path.Combine(UserFolder, "files")).FullName;
-    public static string CacheFolder => Directory.CreateDirectory(Path.Combine(UserFolder, "Cache")).FullName;
+    public static string PersistentFolder => Folder("files");
+    public static string CacheFolder => Folder("Cache");
+
+    /// <summary>Where it cannot be made, nothing can be saved, as on a full disk; the game plays on in memory.</summary>
+    private static string Folder(string name)
+    {
+        var folder = Path.GetFullPath(Path.Combine(UserFolder, name));
+        try
+        {
+            Directory.CreateDirectory(folder);
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            SafeFile.TellFailure(folder, e);
+        }
+        return folder;
+    }
 
     /// <summary>Files that come with the program and are read as they are.</summary>
     public static string PackagedFolder => Path.Combine(Files.Root, "packaged");

@@ -11,6 +11,7 @@ public static class Preferences
     private const double SecondsUntilSaved = 30;
     private static Dictionary<string, object>? values;
     private static double? saveAt;
+    private static bool isRefused;
 
     internal sealed record Stored(Dictionary<string, int> Whole, Dictionary<string, float> Numbers, Dictionary<string, string> Texts);
 
@@ -43,16 +44,15 @@ public static class Preferences
 
     public static void Save()
     {
-        if (saveAt is null) return;
+        if (saveAt is null || isRefused) return;
         saveAt = null;
         var stored = new Stored(Of<int>(), Of<float>(), Of<string>());
         try
         {
-            SafeFile.Write(File, JsonSerializer.SerializeToUtf8Bytes(stored, JsonTables.Default.Stored));
+            SafeFile.WriteTwice(File, JsonSerializer.SerializeToUtf8Bytes(stored, JsonTables.Default.Stored));
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            Log.Error($"the preferences could not be saved: {e.Message}; the next attempt follows");
             saveAt = Clock.UnscaledTime + SecondsUntilSaved;
         }
 
@@ -65,7 +65,7 @@ public static class Preferences
     }
 
     /// <summary>They will be read anew.</summary>
-    internal static void Forget() => (values, saveAt) = (null, null);
+    internal static void Forget() => (values, saveAt, isRefused) = (null, null, false);
 
     private static string File => Path.Combine(App.PersistentFolder, "Preferences.json");
 
@@ -73,20 +73,32 @@ public static class Preferences
 
     private static Dictionary<string, object> Read()
     {
-        var read = new Dictionary<string, object>();
-        if (!System.IO.File.Exists(File)) return read;
         try
         {
-            var stored = JsonSerializer.Deserialize(System.IO.File.ReadAllBytes(File), JsonTables.Default.Stored)!;
+            return SafeFile.ReadEither(File, Parse) ?? [];
+        }
+        catch (IOException e)
+        {
+            Log.Error($"{e.Message}; the preferences begin anew and are not saved until the next start");
+            isRefused = true;
+            return [];
+        }
+    }
+
+    private static Dictionary<string, object>? Parse(byte[] bytes)
+    {
+        try
+        {
+            var stored = JsonSerializer.Deserialize(bytes, JsonTables.Default.Stored)!;
+            var read = new Dictionary<string, object>();
             foreach (var (key, value) in stored.Whole) read[key] = value;
             foreach (var (key, value) in stored.Numbers) read[key] = value;
             foreach (var (key, value) in stored.Texts) read[key] = value;
+            return read;
         }
         catch (Exception e) when (e is JsonException or NullReferenceException)
         {
-            System.IO.File.Move(File, File + ".broken", overwrite: true);
-            Log.Error($"the preferences cannot be read ({e.Message}); they begin anew, the old file is kept as {Path.GetFileName(File)}.broken");
+            return null;
         }
-        return read;
     }
 }

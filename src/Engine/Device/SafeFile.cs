@@ -1,18 +1,102 @@
 namespace Engine;
 
-/// <summary>Writes a file so that there always is a whole one: the old, or the new.</summary>
+/// <summary>
+/// Writes a file so that there always is a whole one: the old, or the new. What it holds already is not written again. That something cannot be
+/// written is said once, until it can: whoever saves only plays on and tries again.
+/// </summary>
 public static class SafeFile
 {
+    private const string Backup = ".backup", Broken = ".broken";
+    private static readonly HashSet<string> failing = [];
+
+    static SafeFile() => Statics.Resetting += static () =>
+    {
+        lock (failing) failing.Clear();
+    };
+
     public static void Write(string path, string text) => Write(path, System.Text.Encoding.UTF8.GetBytes(text));
 
     public static void Write(string path, ReadOnlySpan<byte> bytes)
     {
         var fresh = path + ".new";
-        using (var stream = File.Create(fresh))
+        try
         {
-            stream.Write(bytes);
-            stream.Flush(flushToDisk: true);
+            // Most of what is saved has not changed, and reading is much quicker than writing for good.
+            if (Holds(path, bytes)) return;
+            Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+            using (var stream = File.Create(fresh))
+            {
+                stream.Write(bytes);
+                stream.Flush(flushToDisk: true);
+            }
+            File.Move(fresh, path, overwrite: true);
+            lock (failing) failing.Remove(path);
         }
-        File.Move(fresh, path, overwrite: true);
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            TellFailure(path, e);
+            TryDelete(fresh);
+            throw;
+        }
+    }
+
+    /// <summary>For what must never be lost: a copy lies beside it.</summary>
+    public static void WriteTwice(string path, ReadOnlySpan<byte> bytes)
+    {
+        Write(path, bytes);
+        Write(path + Backup, bytes);
+    }
+
+    /// <summary>What was written twice, from the first of both that can be understood. Null when there is none.</summary>
+    /// <param name="understand">Null for what is damaged; that is kept aside.</param>
+    /// <exception cref="IOException">The disk does not hand it out, so nothing may be written over it.</exception>
+    public static T? ReadEither<T>(string path, Func<byte[], T?> understand) where T : class
+    {
+        Exception? refusal = null;
+        foreach (var file in (string[])[path, path + Backup])
+            try
+            {
+                if (!File.Exists(file)) continue;
+                if (understand(File.ReadAllBytes(file)) is { } understood) return understood;
+                File.Move(file, file + Broken, overwrite: true);
+                Log.Warning($"{file} is damaged; it is kept as \"{Path.GetFileName(file)}{Broken}\"");
+            }
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+            {
+                refusal ??= e;
+            }
+        return refusal is null ? null : throw new IOException($"{path} cannot be read: {refusal.Message}", refusal);
+    }
+
+    /// <summary>All that fails while something else does has the same reason, as a rule.</summary>
+    internal static void TellFailure(string path, Exception e)
+    {
+        lock (failing)
+            if (!failing.Add(path) || failing.Count > 1) return;
+        Log.Warning($"{path} cannot be written: {e.Message}; the game plays on, and tries again");
+    }
+
+    private static bool Holds(string path, ReadOnlySpan<byte> bytes)
+    {
+        try
+        {
+            return new FileInfo(path) is { Exists: true } file && file.Length == bytes.Length && bytes.SequenceEqual(File.ReadAllBytes(path));
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            return false;                                   // what cannot be read is written anew
+        }
+    }
+
+    private static void TryDelete(string path)
+    {
+        try
+        {
+            File.Delete(path);
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            // It is the writing that failed, and that is told.
+        }
     }
 }

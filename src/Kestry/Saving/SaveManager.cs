@@ -22,6 +22,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     private readonly Dictionary<string, object?> _overrides = [];
     private readonly ConcurrentQueue<(string? Key, object? Value)> _saveQueue = new();
     private readonly CloudStorage _cloudStorage = new();
+    private readonly HiddenPreferences _hiddenPreferences = new();
     private SignedSaveFile? _secureSaveFile;
     private bool _cloudValuesPending, _isLoading, _isSaving;
     private double? _saveAt;
@@ -45,6 +46,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public Dictionary<string, object?> Overrides => _overrides;
     public bool IsFirstLaunch => Load("FirstLaunch", 1) > 0;
     public bool IsCloudEnabled => SaveManagerTelemetry.CloudEnabled;
+    private ISaveFile SecureValues => (ISaveFile?)_secureSaveFile ?? _hiddenPreferences;
 
     // ---- Saving and loading values ----
 
@@ -73,24 +75,19 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public int Load(string key, int defaultValue)
     {
         if (TryOverride<int>(key, out int given)) return given;
-        if (!_secureKeys.Contains(key)) return Preferences.GetInt(key, defaultValue);
-        if (_secureSaveFile is not null) return _secureSaveFile.Load(key, defaultValue);
-        return int.TryParse(EncryptedPlayerPrefs.GetValue(key), CultureInfo.CurrentCulture, out int value) ? value : defaultValue;
+        return _secureKeys.Contains(key) ? SecureValues.Load(key, defaultValue) : Preferences.GetInt(key, defaultValue);
     }
 
     public float Load(string key, float defaultValue)
     {
         if (TryOverride<float>(key, out float given)) return given;
-        if (!_secureKeys.Contains(key)) return Preferences.GetFloat(key, defaultValue);
-        if (_secureSaveFile is not null) return _secureSaveFile.Load(key, defaultValue);
-        return float.TryParse(EncryptedPlayerPrefs.GetValue(key), CultureInfo.CurrentCulture, out float value) ? value : defaultValue;
+        return _secureKeys.Contains(key) ? SecureValues.Load(key, defaultValue) : Preferences.GetFloat(key, defaultValue);
     }
 
     public string? Load(string key, string? defaultValue)
     {
         if (TryOverride<string>(key, out string? given)) return given;
-        if (!_secureKeys.Contains(key)) return Preferences.GetText(key, defaultValue!);
-        return _secureSaveFile is not null ? _secureSaveFile.Load(key, defaultValue) : EncryptedPlayerPrefs.GetValue(key) ?? defaultValue;
+        return _secureKeys.Contains(key) ? SecureValues.Load(key, defaultValue) : Preferences.GetText(key, defaultValue!);
     }
 
     /// <summary>From any thread; one pair is written each frame.</summary>
@@ -101,13 +98,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     {
         if (allowICloud && _cloudKeys.Contains(key) && _cloudStorage.IsCloudAvailable()) _cloudValuesPending = true;
         bool isEncrypted = _secureKeys.Contains(key);
-        if (!isEncrypted) Preferences.Set(key, val);
-        else if (_secureSaveFile is not null)
-        {
-            _secureSaveFile.Save(key, val);
-            _saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
-        }
-        else EncryptedPlayerPrefs.SetValue(key, string.Create(CultureInfo.CurrentCulture, $"{val}"));
+        if (isEncrypted) SecureValues.Save(key, val);
+        else Preferences.Set(key, val);
+        if (isEncrypted && _secureSaveFile is not null) _saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
         return isEncrypted;
     }
 
@@ -149,20 +142,13 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public void Remove(string key)
     {
         _cloudKeys.Remove(key);
-        if (!_secureKeys.Remove(key)) Preferences.Delete(key);
-        else if (_secureSaveFile is not null) _secureSaveFile.Remove(key);
-        else EncryptedPlayerPrefs.RemoveKey(key);
+        if (_secureKeys.Remove(key)) SecureValues.Remove(key);
+        else Preferences.Delete(key);
     }
 
     private void MoveIntoSecurity(string key)
     {
-        if (_secureSaveFile is not null && EncryptedPlayerPrefs.GetValue(key) is { } hidden)
-        {
-            // Written while there was no file, so newer than what the file has. As a text it reads back as whatever it was.
-            _secureSaveFile.Save(key, hidden);
-            EncryptedPlayerPrefs.RemoveKey(key);
-            _saveAt = 0;
-        }
+        if (_secureSaveFile is not null && HiddenPreferences.MoveInto(_secureSaveFile, key)) _saveAt = 0;
         if (Preferences.TypeOf(key) is not { } type) return;
         Keep(key, type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key), allowICloud: false);
         Preferences.Delete(key);
@@ -204,7 +190,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         }
     }
 
-    /// <summary>Writes the save file and its backup. What goes wrong is told to the telemetry, and the next save tries again.</summary>
+    /// <summary>Writes the save file and its backup. What goes wrong is told to the telemetry and tried again after half a minute.</summary>
     public void Save()
     {
         if (_isLoading || _isSaving) return;
@@ -217,11 +203,12 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
             try
             {
                 if (_secureSaveFile is null) throw new IOException("there is no save file that could be written");
-                if (_secureSaveFile.Save()) SharedSaveFile.WriteBackup(_secureSaveFile);
+                if (SharedSaveFile.Write(_secureSaveFile)) SharedSaveFile.WriteBackup(_secureSaveFile);
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
                 SaveManagerTelemetry.LogException(SharedSaveFile.LogType, SavingTelemetryEventType.SaveFileWriteException, e);
+                if (_secureSaveFile is not null) _saveAt = Clock.UnscaledTime + SecondsUntilSaved;
             }
         }
         finally

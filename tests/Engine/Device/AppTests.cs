@@ -92,19 +92,66 @@ public sealed class AppTests
         Assert.Equal(id, App.DeviceId);
     }
 
-    [Fact]
-    public void Changes_are_saved_in_good_time_and_a_damaged_file_is_kept_aside()
+    [Theory, InlineData("Preferences.json"), InlineData("DeviceId")]
+    public void What_must_last_has_a_second_copy(string name)
     {
-        using var play = new Play().ExpectErrors();
+        using var play = new Play();
         Preferences.Set("Coins", 3);
         play.StepFor(31, 0.5f);
-        var file = Directory.GetFiles(App.PersistentFolder, "Preferences*").Single();
-        Assert.Contains("Coins", File.ReadAllText(file));
+        var (file, id) = (Path.Combine(App.PersistentFolder, name), App.DeviceId);
+        foreach (var fate in (string?[])["{\"Whole\"", "", null])
+        {
+            if (fate is null) File.Delete(file);
+            else File.WriteAllText(file, fate);
+            App.UserFolder += "";                           // as after a new start
+            Assert.Equal((3, id), (Preferences.GetInt("Coins"), App.DeviceId));
+        }
+    }
 
+    [Fact]
+    public void Damaged_preferences_without_a_copy_begin_anew_and_are_kept_aside()
+    {
+        using var play = new Play();
+        var file = Path.Combine(App.PersistentFolder, "Preferences.json");
         File.WriteAllText(file, "{\"Whole\"");
-        App.UserFolder += "";
         Assert.Equal(0, Preferences.GetInt("Coins"));
-        Assert.True(File.Exists(file + ".broken"));
-        Assert.Single(play.Errors);
+        Assert.Equal("{\"Whole\"", File.ReadAllText(file + ".broken"));
+        Assert.Single(play.Lines);
+    }
+
+    [Fact]
+    public void Where_no_folder_can_be_made_all_goes_on_in_memory_is_told_once_and_tried_again()
+    {
+        using var play = new Play();
+        Directory.CreateDirectory(App.UserFolder);
+        var inTheWay = Path.Combine(App.UserFolder, "files");
+        File.WriteAllText(inTheWay, "");
+        var id = App.DeviceId;
+        Preferences.Set("Coins", 3);
+        play.StepFor(100, 0.5f);
+        Assert.Equal((3, id), (Preferences.GetInt("Coins"), App.DeviceId));
+        Assert.Single(play.Lines);
+
+        File.Delete(inTheWay);
+        play.StepFor(31, 0.5f);
+        App.UserFolder += "";
+        Assert.Equal(3, Preferences.GetInt("Coins"));
+    }
+
+    [Fact]
+    public void A_file_is_written_only_when_it_changes_and_a_failed_one_leaves_nothing_behind()
+    {
+        using var play = new Play();
+        var file = Path.Combine(App.PersistentFolder, "Song");
+        SafeFile.Write(file, "la");
+        File.SetLastWriteTimeUtc(file, DateTime.UnixEpoch);
+        SafeFile.Write(file, "la");
+        Assert.Equal(DateTime.UnixEpoch, File.GetLastWriteTimeUtc(file));
+        SafeFile.Write(file, "li");
+        Assert.Equal("li", File.ReadAllText(file));
+
+        Directory.CreateDirectory(Path.Combine(App.PersistentFolder, "Shelf", "Drum"));
+        Assert.ThrowsAny<Exception>(() => SafeFile.Write(Path.Combine(App.PersistentFolder, "Shelf"), "la"));
+        Assert.Equal([file], Directory.GetFiles(App.PersistentFolder));
     }
 }

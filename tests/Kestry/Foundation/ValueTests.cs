@@ -20,6 +20,7 @@ public sealed class ValueTests
         Assert.Equal([2, 4, 12, -7, -7, -7, -7], ((string[])["low", "high", "text", "word", "vast", "none", "absent"]).Select(key => table.GetValue(key, -7)));
         Assert.Equal([true, true, false], ((string[])["low", "true", "word"]).Select(key => table.GetValue(key, false)));
         Assert.Equal(["2.5", null, "usual"], ((string[])["low", "none", "absent"]).Select(key => table.GetValue<string>(key, "usual")));
+        Assert.Equal([2.5f, 7, 7], ((object[])[2.5, 1e300, "1e300"]).Select(number => new Hashtable { ["it"] = number }.GetValue("it", 7f)));
         Assert.Equal([Size.Large, Size.Odd, Size.Small], ((string[])["place", "far", "name"]).Select(key => table.GetValue(key, Size.Odd)));
         Assert.Equal(["a", "b"], table.GetArray<string>("list")!);
         Assert.Throws<InvalidCastException>(() => table.GetArray<int>("list"));

@@ -1,4 +1,6 @@
+using System.Diagnostics;
 using System.Globalization;
+using System.Threading.Tasks;
 using Kestry.Saving;
 
 namespace Kestry.Tests;
@@ -11,8 +13,20 @@ internal static class RestlessPlayer
     /// <summary>Long enough for a file to be seen half written.</summary>
     public const int DiaryLength = 1_000_000;
 
+    public static Process Start(string folder) => Process.Start(new ProcessStartInfo("dotnet", [typeof(RestlessPlayer).Assembly.Location, folder])
+    {
+        RedirectStandardInput = true,
+        RedirectStandardOutput = true
+    })!;
+
     private static void Main(string[] args)
     {
+        // It ends with the test, also when somebody ends that.
+        _ = Task.Run(static () =>
+        {
+            Console.In.ReadToEnd();
+            Environment.Exit(0);
+        });
         CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
         App.UserFolder = args[0];
         var saves = SaveManager.Instance;

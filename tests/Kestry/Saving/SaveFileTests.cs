@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Globalization;
 using Kestry.Saving;
 using Kestry.Saving.Analytics;
 using Kestry.Saving.Experimental;
@@ -79,38 +80,87 @@ public sealed class SaveFileTests
     }
 
     [Theory]
-    [InlineData("cut off"), InlineData("changed"), InlineData("empty"), InlineData("gone")]
-    public void A_spoilt_file_is_restored_from_its_backup(string fate)
+    [InlineData("cut off"), InlineData("changed"), InlineData("empty"), InlineData("gone"), InlineData("cut off", true)]
+    public void A_spoilt_file_gives_way_to_its_backup(string fate, bool cannotBeReplaced = false)
     {
         using var play = new Play();
         PlayOnce();
         var text = File.ReadAllText(SaveFile);
         if (fate == "gone") File.Delete(SaveFile);
         else File.WriteAllText(SaveFile, fate switch { "cut off" => text[..(text.Length / 2)], "changed" => text.Replace("\"Shimmers\":7", "\"Shimmers\":700"), _ => "" });
+        if (cannotBeReplaced) Directory.CreateDirectory(SaveFile + ".new");
         Restart();
         Assert.Equal(7, Progress().Item1);
+    }
+
+    [Theory, InlineData("appSaveFile.ssf.new"), InlineData("../DeviceId.new")]
+    public void What_the_disk_refuses_at_first_is_told_once_and_saved_as_soon_as_it_can_be(string inTheWay)
+    {
+        using var play = new Play();
+        var obstacle = Directory.CreateDirectory(Path.Combine(Path.GetDirectoryName(SaveFile)!, inTheWay));
+        PlayOnce();
+        play.StepFor(100, 0.5f);
+        Assert.Single(play.Lines);
+        Assert.False(File.Exists(SaveFile));                // signed with an identifier that is not on the disk, it would be refused for ever
+        obstacle.Delete();
+        play.StepFor(31, 0.5f);
+        Restart();
+        App.UserFolder += "";
+        Assert.Equal(7, Progress().Item1);
+    }
+
+    [Fact]
+    public void What_has_not_changed_is_not_written()
+    {
+        using var play = new Play();
+        PlayOnce();
+        play.Restart();
+        var files = Directory.GetFiles(App.PersistentFolder, "*", SearchOption.AllDirectories);
+        foreach (var file in files) File.SetLastWriteTimeUtc(file, DateTime.UnixEpoch);
+        Assert.Equal((7, 0.1f, false), Progress());
+        play.Restart();
+        Assert.All(files, static file => Assert.Equal(DateTime.UnixEpoch, File.GetLastWriteTimeUtc(file)));
+    }
+
+    [Theory, InlineData(""), InlineData("da"), InlineData("sv"), InlineData("lt")]
+    public void A_file_is_good_wherever_it_was_written(string language)
+    {
+        using var play = new Play();
+        File.WriteAllText(Directory.CreateDirectory(Path.GetDirectoryName(SaveFile)!).FullName + "/known", """
+            {"Signed":{"Data":{"aa":1,"ab":-2.5,"Aa":"x","z":true,"y":-4,"a_b":5,"a-b":6,"A1":7,"a.b":8,"B":null},"Version":2},"Signature":"tEAGw0km3LuoSfbqZaXng7T2zfeILAWp91KGJTEic7I="}
+            """);
+        CultureInfo.CurrentCulture = new(language);
+        var file = new SignedSaveFile(Path.Combine(Path.GetDirectoryName(SaveFile)!, "known"), "a device of old");
+        file.Load();
+        Assert.Equal((true, -2.5f), (file.IsTrusted, file.Load("ab", 0f)));
     }
 
     [Fact]
     public void A_program_that_is_killed_in_the_middle_of_a_save_loses_nothing_that_was_saved_before()
     {
-        var folder = Directory.CreateTempSubdirectory("trotlings-");
+        using var play = new Play();
+        var folder = Directory.CreateDirectory(App.UserFolder);
         string[] files = ["appSaveFile.ssf", "appSaveFile.ssfbackup", "Preferences.json"];
         int safe = 0;
         for (int life = 0; life < 12; life++)
         {
-            using var player = Process.Start(new ProcessStartInfo("dotnet", [typeof(RestlessPlayer).Assembly.Location, folder.FullName]) { RedirectStandardOutput = true })!;
-            int found = Next()!.Value;
-            Assert.True(found >= safe, $"after {life} kills {found} of {safe} shimmers are left");
-            safe = Next()!.Value;
-            for (long begin = Stopwatch.GetTimestamp(); !IsHalfWritten(files[life % 3]) && Stopwatch.GetElapsedTime(begin).TotalSeconds < 5;) { }
-            player.Kill();
+            using var player = RestlessPlayer.Start(folder.FullName);
+            try
+            {
+                int found = Next()!.Value;
+                Assert.True(found >= safe, $"after {life} kills {found} of {safe} shimmers are left");
+                safe = Next()!.Value;
+                for (long begin = Stopwatch.GetTimestamp(); !IsHalfWritten(files[life % 3]) && Stopwatch.GetElapsedTime(begin).TotalSeconds < 5;) { }
+            }
+            finally
+            {
+                player.Kill();
+            }
             while (Next() is { } more) safe = more;
             player.WaitForExit();
 
             int? Next() => player.StandardOutput.ReadLine() is { } line ? int.Parse(line) : null;
         }
-        folder.Delete(recursive: true);
 
         bool IsHalfWritten(string name) => folder.EnumerateFiles(name + "*", SearchOption.AllDirectories).Any(file => file.Exists && file.Length < RestlessPlayer.DiaryLength);
     }
@@ -144,6 +194,9 @@ public sealed class SaveFileTests
         Assert.Equal(3, Progress().Item1);
         SaveManager.Instance.AddEncryptedKey("Code");
         Assert.Equal("007", SaveManager.Instance.Load("Code", ""));
+        secure = new();
+        secure.AddKey("Gifts");
+        Assert.Equal(2, secure.Get<int>("Gifts"));
     }
 
     [Fact]

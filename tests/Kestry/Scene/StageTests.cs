@@ -54,6 +54,20 @@ public class StageTests
         Assert.Equal(new(97, 0, 0), bay.Instance("Bucket").Transform.Position);
     }
 
+    [Fact]
+    public void What_is_on_its_way_is_written_when_the_program_ends()
+    {
+        using var play = new Play();
+        var path = StageDataSerializer.GetFilePath("Bay");
+        var inTheWay = Path.GetDirectoryName(path)!;
+        File.WriteAllText(inTheWay, "");                     // the disk takes nothing until the last moment
+        new StageDataSerializer().Save(new StageData(), "Bay");
+        play.Step(2);
+        File.Delete(inTheWay);
+        play.Restart();
+        Assert.True(File.Exists(path));
+    }
+
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
     public void Whoever_leaves_before_all_stands_there_loses_nothing(int frames)
     {

@@ -65,6 +65,16 @@ public sealed class WalkingTests : IDisposable
         Assert.Equal(0, Speed);
     }
 
+    [Theory, InlineData(0.5f), InlineData(0.47f)]
+    public void A_finger_held_to_the_edge_of_the_beach_leads_home(float height)
+    {
+        play.Travel("Beach");
+        play.Hand.Press(Display.Main.RenderingSize * new Vector2(0.05f, height));
+        play.StepUntil(() => Game.Place?.Name != "Beach", seconds: 20, delta: 0.1f);
+        play.Hand.Lift();
+        play.Arrive("SaltmereBay");
+    }
+
     [Fact]
     public void Her_steps_sound_like_the_ground_that_they_fall_on()
     {

@@ -50,7 +50,9 @@ public static class IDictionaryExtensions
     private static object? Convert(object? value, Type type)
     {
         if (value is null) return type.IsValueType && Nullable.GetUnderlyingType(type) is null ? throw new InvalidCastException() : null;
-        return type.IsInstanceOfType(value) ? value : System.Convert.ChangeType(value, Nullable.GetUnderlyingType(type) ?? type, CultureInfo.CurrentCulture);
+        if (type.IsInstanceOfType(value)) return value;
+        var converted = System.Convert.ChangeType(value, Nullable.GetUnderlyingType(type) ?? type, CultureInfo.CurrentCulture);
+        return converted is float.PositiveInfinity or float.NegativeInfinity or double.PositiveInfinity or double.NegativeInfinity ? throw new OverflowException() : converted;
     }
 
     // Positions count the members by their values as unsigned numbers, which is the order that GetValues has.

@@ -24,7 +24,7 @@ public sealed class DataServerClientCache
         {
             Directory.CreateDirectory(_path);
         }
-        catch (IOException)
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
             const string problem = "Could not create new directory.";
             long free = GetAvailableFreeSpace(CoreServices.Get<IHardwareService>()) / Megabyte;

@@ -17,13 +17,13 @@ public class SavingService : ISavingService
 
     public SavingService()
     {
-        App.Quitting += Save;
+        App.Quitting += SaveWhatCanBe;
         if (Objects.Find("SavingService") is null)
         {
             var carrier = Objects.New("SavingService");
             carrier.Add<ApplicationPauseHandler>().Invoked += (_, isPaused) =>
             {
-                if (isPaused) Save();
+                if (isPaused) SaveWhatCanBe();
             };
             carrier.KeepAcrossScenes();
         }
@@ -104,6 +104,18 @@ public class SavingService : ISavingService
                 first ??= e;
             }
         if (first is not null) throw new IOException(first.Message, first);
+    }
+
+    private void SaveWhatCanBe()
+    {
+        try
+        {
+            Save();
+        }
+        catch (IOException)
+        {
+            // The file has told, and the next pause tries again.
+        }
     }
 
     // ---- Overrides: in memory only ----

@@ -6,12 +6,21 @@ namespace Kestry.Saving.Experimental.Security;
 public sealed class SecureStorage : IKeyValueStorage
 {
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
-    private SignedSaveFile? _secureSaveFile;
+    private ISaveFile? _secureSaveFile;
 
-    // Without a usable file the values live as long as the program: a file of our own would wipe out what others keep in the one there is.
-    private SignedSaveFile SaveFile => _secureSaveFile ??= SharedSaveFile.Open() ?? new SignedSaveFile("", App.DeviceId);
+    private ISaveFile SaveFile
+    {
+        get
+        {
+            if (_secureSaveFile is null) Load();
+            return _secureSaveFile!;
+        }
+    }
 
-    public void AddKey(string key) => _secureKeys.Add(key);
+    public void AddKey(string key)
+    {
+        if (_secureKeys.Add(key) && _secureSaveFile is SignedSaveFile file) HiddenPreferences.MoveInto(file, key);
+    }
 
     public bool ContainsKey(string key)
     {
@@ -21,7 +30,15 @@ public sealed class SecureStorage : IKeyValueStorage
 
     public bool HasValue(string key) => ContainsKey(key) && SaveFile.ContainsKey(key);
 
-    public void Load() => _ = SaveFile;
+    /// <summary>Each time tries anew to get at a file that could not be used.</summary>
+    public void Load()
+    {
+        if (_secureSaveFile is SignedSaveFile) return;
+        _secureSaveFile = SharedSaveFile.Open();
+        if (_secureSaveFile is SignedSaveFile file)
+            foreach (var key in _secureKeys) HiddenPreferences.MoveInto(file, key);
+        _secureSaveFile ??= new HiddenPreferences();
+    }
 
     public T? Get<T>(string key)
     {
@@ -37,7 +54,7 @@ public sealed class SecureStorage : IKeyValueStorage
     {
         SavingService.CheckKey(key);
         ArgumentNullException.ThrowIfNull(value);
-        _secureKeys.Add(key);
+        AddKey(key);
         // Only what reads back as it was written: the signature is made over it.
         SaveFile.Save(key, value is bool or int or short or ushort or byte or sbyte or uint or float or double or string ? value : value is char c ? c.ToString() : SavingHelper.ToText(value));
     }
@@ -57,7 +74,9 @@ public sealed class SecureStorage : IKeyValueStorage
 
     public void Save()
     {
-        if (SaveFile.FilePath.Length > 0) SaveFile.Save();
+        Load();
+        if (_secureSaveFile is SignedSaveFile file) SharedSaveFile.Write(file);
+        else SaveFile.Save();
     }
 }
 

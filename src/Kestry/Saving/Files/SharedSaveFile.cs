@@ -17,17 +17,25 @@ internal static class SharedSaveFile
     public static string? Location => Android.AndroidFileStorage.GetDataDirectoryPath() is null ? null
         : Path.Combine(Android.AndroidFileStorage.GetInternalFilesPath(), DirectoryName, FileName + Extension);
 
-    /// <summary>From the file or its backup; null when both are there but cannot be used.</summary>
+    /// <summary>From the file or its backup; null when what is there cannot be used.</summary>
     public static SignedSaveFile? Open()
     {
         if (Location is { } path && open.TryGetValue(path, out var known)) return known;
         var file = Attempt(Location);
         if (file is not { IsTrusted: true })
         {
-            RestoreBackup(Location);
-            file = Attempt(Location);
+            var backup = Path.ChangeExtension(Location, BackupExtension);
+            file = RestoreBackup(Location, backup) ? Attempt(Location) : Attempt(Location, backup);
         }
+        if (file is null) Log.WarnOnce($"{Location} cannot be used, and it has no good backup: it stays as it is, and what is saved meanwhile lies among the preferences");
         return file is null ? null : open[file.FilePath] = file;
+    }
+
+    /// <summary>The identifier that it is signed with comes first.</summary>
+    public static bool Write(SignedSaveFile file)
+    {
+        App.KeepDeviceId();
+        return file.Save();
     }
 
     public static void WriteBackup(SignedSaveFile file)
@@ -35,12 +43,12 @@ internal static class SharedSaveFile
         if (File.Exists(file.FilePath)) SafeFile.Write(Path.ChangeExtension(file.FilePath, BackupExtension), File.ReadAllBytes(file.FilePath));
     }
 
-    private static SignedSaveFile? Attempt(string? path)
+    private static SignedSaveFile? Attempt(string? path, string? copy = null)
     {
         try
         {
             var file = new SignedSaveFile(path ?? throw new DirectoryNotFoundException("there is no folder for save files"), App.DeviceId);
-            file.Load();
+            file.LoadFrom(copy ?? path);
             return file;
         }
         catch (InvalidSignatureException e)
@@ -54,17 +62,19 @@ internal static class SharedSaveFile
         return null;
     }
 
-    private static void RestoreBackup(string? path)
+    /// <summary>False when there is one that cannot take the file's place: it is read where it lies.</summary>
+    private static bool RestoreBackup(string? path, string? backup)
     {
-        var backup = Path.ChangeExtension(path, BackupExtension);
-        if (!File.Exists(backup)) return;
+        if (!File.Exists(backup)) return true;
         try
         {
             SafeFile.Write(path!, File.ReadAllBytes(backup));
+            return true;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
             SaveManagerTelemetry.LogException(LogType, SavingTelemetryEventType.SaveFileReadException, e);
+            return false;
         }
     }
 }

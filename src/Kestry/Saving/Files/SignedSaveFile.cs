@@ -105,9 +105,12 @@ public sealed class SignedSaveFile : ISaveFile
 
     // ---- The file ----
 
-    public void Load()
+    public void Load() => LoadFrom(_filePath);
+
+    /// <summary>Also from a copy that lies elsewhere.</summary>
+    internal void LoadFrom(string path)
     {
-        if (ReadContentFromFile(_filePath) is not { } content) return;
+        if (ReadContentFromFile(path) is not { } content) return;
         IsTrusted = IsSignatureValid(content, _salts);
         if (IsTrusted)
         {
@@ -152,8 +155,8 @@ public sealed class SignedSaveFile : ISaveFile
     {
         try
         {
-            Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-            var text = KestryJson.JSONEncode(content) ?? throw new FormatException("a value in it has no form in a file");
+            // Sorted, so that what has not changed gives the same bytes, which are not written again.
+            var text = KestryJson.JSONEncode(content, sortKeysAlphabetically: true) ?? throw new FormatException("a value in it has no form in a file");
             SafeFile.Write(path, [.. s_characterEncoding.Preamble, .. s_characterEncoding.GetBytes(text)]);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException)
@@ -194,14 +197,14 @@ public sealed class SignedSaveFile : ISaveFile
         var input = new StringBuilder(SaltTokens.Prefix);
         if (content[Format.Signed] is Hashtable signed)
         {
-            input.Append(signed.GetValue(Format.Version, 0).ToString(CultureInfo.CurrentCulture));
+            input.Append(signed.GetValue(Format.Version, 0).ToString(CultureInfo.InvariantCulture));
             if (DataOf(content) is { } data)
             {
                 var keys = new string[data.Count];
                 data.Keys.CopyTo(keys, 0);
-                Array.Sort(keys, StringComparer.CurrentCulture);
+                Array.Sort(keys, SignedOrder.Compare);
                 foreach (var key in keys)
-                    _ = data[key] is double number ? input.Append(key).Append(KestryJson.ToText(number)) : input.Append(key).Append(CultureInfo.CurrentCulture, $"{data[key]}");
+                    _ = data[key] is double number ? input.Append(key).Append(KestryJson.ToText(number)) : input.Append(key).Append(CultureInfo.InvariantCulture, $"{data[key]}");
             }
         }
         foreach (var salt in salts) input.Append(salt);

@@ -33,7 +33,8 @@ internal static class RecordFiles
         }
         else FrameLoop.Work(() => WriteNow(path), _ => done(), e =>
         {
-            Log.Warning($"{path} cannot be written: {e.Message}; it is tried again with the next change and when the program closes");
+            // What the disk refuses is tried again with the next change and when the program closes.
+            if (e is not (IOException or UnauthorizedAccessException)) Log.Exception(e);
             done();
         });
     }
@@ -75,12 +76,7 @@ internal static class RecordFiles
         lock (disk)
         {
             if (!unwritten.TryGetValue(path, out var bytes)) return true;
-            // Most things that are saved have not moved, and reading is much quicker than writing for good.
-            if (!File.Exists(path) || !bytes.AsSpan().SequenceEqual(File.ReadAllBytes(path)))
-            {
-                Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-                SafeFile.Write(path, bytes);
-            }
+            SafeFile.Write(path, bytes);
             unwritten.TryRemove(new(path, bytes));
             return true;
         }
@@ -95,7 +91,7 @@ internal static class RecordFiles
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                Log.Error($"{path} cannot be written: {e.Message}; what has changed since it last was is lost");
+                // The file has told; what has changed since it last was written is lost.
             }
     }
 }

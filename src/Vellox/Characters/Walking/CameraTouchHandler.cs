@@ -15,6 +15,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float BeforeThings = 4, Step = 0.4f;
     /// <summary>How far the goal keeps from where the ground ends. The mesh leaves room for shoulders only, and whoever walks up to a wall has a head.</summary>
     private const float HeadRoom = 0.5f;
+    /// <summary>Metres before the last goal at which somebody must know where to go on.</summary>
+    private const float Foresight = 1;
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
@@ -122,12 +124,15 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         target.SetVisible(true);
     }
 
-    /// <param name="isHeld">A finger that glides over a barrel is on its way to somewhere else.</param>
+    /// <param name="isHeld">
+    /// A finger that glides over a barrel is on its way to somewhere else; but one that stays where nobody can walk leads along the edge, or the
+    /// friend would stand still beside the way home.
+    /// </param>
     private Vector3? FindGround(Vector2 at, bool isHeld)
     {
         if (_camera == null || !Physics.Raycast(_camera.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
         if (Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground)) return LeaveHeadRoom(hit.Point, ground.Point);
-        if (isHeld) return null;
+        if (isHeld) return ActiveNavigator?.Agent is { RemainingDistance: < Foresight } && Navigation.Nearest(hit.Point, BeforeThings, Navigation.AllAreas, out ground) ? LeaveHeadRoom(hit.Point, ground.Point) : null;
         var towardsViewer = -_camera.Transform.Forward.WithY(0).Normalized();
         for (float far = Step; far <= BeforeThings; far += Step)
             if (Navigation.Nearest(hit.Point + towardsViewer * far, Step, Navigation.AllAreas, out ground)) return LeaveHeadRoom(hit.Point, ground.Point);

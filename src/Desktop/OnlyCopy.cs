@@ -1,0 +1,57 @@
+namespace Desktop;
+
+/// <summary>
+/// A player's folder belongs to one running program: two would write over what the other has saved. Who starts the program again means its window.
+/// </summary>
+internal sealed class OnlyCopy : IDisposable
+{
+    private const double Patience = 10;
+    // What the systems call a file that somebody else holds: Linux, macOS, Windows.
+    private static readonly int[] isHeld = [11, 35, unchecked((int)0x80070020)];
+
+    private readonly FileStream? held;
+    private readonly string call;
+    private double nextLook;
+
+    private OnlyCopy(FileStream? held, string call) => (this.held, this.call) = (held, call);
+
+    /// <summary>Null when another one plays, and shows itself now. One that is about to end is waited for.</summary>
+    public static OnlyCopy? Begin(string folder)
+    {
+        var call = Path.Combine(folder, "Come");
+        bool hasCalled = false;
+        for (double end = Clock.RealTime + Patience; Clock.RealTime < end; Pause())
+            try
+            {
+                Directory.CreateDirectory(folder);
+                var held = new FileStream(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+                File.Delete(call);
+                return new(held, call);
+            }
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+            {
+                if (!isHeld.Contains(e.HResult)) return new(null, call);        // where nothing can be saved, nothing is written over
+                if (hasCalled && !File.Exists(call)) return null;
+                if (!hasCalled) File.Create(call).Dispose();
+                hasCalled = true;
+            }
+        Log.Warning($"another copy of the program plays with {folder}, and does not answer");
+        return null;
+    }
+
+    /// <summary>Whether somebody has started the program again.</summary>
+    public bool IsCalled()
+    {
+        if (held is null || Clock.RealTime < nextLook) return false;
+        nextLook = Clock.RealTime + 0.25;
+        if (!File.Exists(call)) return false;
+        File.Delete(call);
+        return true;
+    }
+
+    public void Dispose() => held?.Dispose();
+
+#pragma warning disable RS0030 // there are no frames yet that could pass
+    private static void Pause() => System.Threading.Thread.Sleep(50);
+#pragma warning restore RS0030
+}
