@@ -55,7 +55,8 @@ public sealed class AccountServer(string folder)
         return Table(table, wanted.Length == 0 ? stored.Values : wanted.Select(key => stored[key["KeyName"]!]).Where(static key => key is not null).ToArray());
     }
 
-    private Hashtable Update(string userId, string table, Hashtable[] sent)
+    /// <param name="sent">Each with its "KeyName", "Type" and "Value". The others stay.</param>
+    public Hashtable Update(string userId, string table, params Hashtable[] sent)
     {
         var stored = ReadTable(FileOf(userId, table));
         foreach (var key in sent) stored[key["KeyName"]!] = key;

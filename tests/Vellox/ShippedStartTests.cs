@@ -23,6 +23,19 @@ public sealed class ShippedStartTests
         Assert.DoesNotContain(Files.Below("Modules"), module => !listed.Contains($"\"{module.Path}\""));
     }
 
+    [Fact]
+    public void Developers_can_look_at_what_was_measured()
+    {
+        using var play = new Play();
+        StartHooks.Add();
+        App.ReachabilitySource = static () => Reachability.None;
+        play.Load("BenchmarksSummary");
+        for (int i = 0; i < 300 && !Objects.FindActive<Text>().Any(text => text.Value.Contains("VertexCount")); i++) play.Step(delta: 0.1f);
+        play.Step(2);
+        play.Tap("Done");
+        play.StepUntil(() => App.HasQuit);
+    }
+
     [Theory, InlineData(true), InlineData(false)]
     public void A_run_that_begins_in_another_scene_gets_the_modules_beside_it_unless_somebody_minds(bool isEnabled)
     {
@@ -34,5 +47,6 @@ public sealed class ShippedStartTests
         play.StepFor(1);
         Assert.NotNull(Scene.ByName("Widgets"));
         Assert.Equal(isEnabled, Scene.ByName("Initialization") is not null);
+        Assert.Null(Scene.ByName("Preload"));
     }
 }

@@ -38,6 +38,27 @@ public static class CloudRequest
         }, error);
     }
 
+    public static void DoesIdExist(string url, string userId, string tableName, Action<bool>? completed, Action<CloudRequestError>? error) => DoesIdExist(url, userId, tableName, false, completed, error);
+
+    /// <param name="consistentRead">Also an id that was made a moment ago is to be found.</param>
+    public static void DoesIdExist(string url, string userId, string tableName, bool consistentRead, Action<bool>? completed, Action<CloudRequestError>? error)
+    {
+        if (string.IsNullOrEmpty(userId)) Fail("Invalid userId used when performing the CloudRequest.DoesIdExist operation.", WebResult.ConnectionError);
+        else if (completed is null) Fail("Invalid completed callback used when performing the CloudRequest.DoesIdExist operation. You must listen for a response from the server.", WebResult.ConnectionError);
+        else
+            Send($"{url}?userId={Uri.EscapeDataString(userId)}&operation=doesidexist&accountTable={Uri.EscapeDataString(tableName)}&consistentRead={consistentRead}", "doesidexist", WebRequest.Get, request =>
+            {
+                if (bool.TryParse(request.Handler.Text, out bool exists)) completed(exists);
+                else Fail("The server is not returning a valid response when performing the CloudRequest.DoesIdExist operation.", WebResult.DataError);
+            }, failure => error?.Invoke(failure));
+
+        void Fail(string message, WebResult result)
+        {
+            Log.Error(message);
+            error?.Invoke(new(message, result, 0));
+        }
+    }
+
     private static bool IsId(string text) => text.Length <= 128 && text.All(static c => char.IsAsciiLetterOrDigit(c) || "-_.:+/=@".Contains(c));
 
     private static CloudRequestError WrongAnswer(string operation) => new($"the answer to \"{operation}\" has not the form that it should", WebResult.DataError, 0);

@@ -208,7 +208,6 @@ public sealed partial class CloudSaving : ICloudSaving
         if (_readingData) return;
         _readingData = true;
         bool keepsLocalData = _sendLocalDataOnLaunch;
-        if (keepsLocalData) Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = false);
         foreach (var table in _tables) CloudRequest.Read(_configuration.TargetUrl, PublicId, new TableKey { TableName = table.TableName }, received => OnRead(received, keepsLocalData), OnReadError);
     }
 
@@ -221,6 +220,7 @@ public sealed partial class CloudSaving : ICloudSaving
         }
         _readingData = false;
         IsReadComplete = true;
+        if (_sendLocalDataOnLaunch) Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = false);
         if (keepsLocalData) SendDifferences(received);
         else Merge(received);
         var listeners = _readComplete;

@@ -15,8 +15,8 @@ public sealed class Phone
     public string Release { get; set; } = "13.0";
     /// <summary>10203 for version 1.2.3; negative when there is none.</summary>
     public int VersionCode { get; set; } = App.Version.Split('.').Aggregate(0, static (code, part) => code * 100 + int.Parse(part, CultureInfo.InvariantCulture));
-    /// <summary>The other programs on it; null when it will not tell.</summary>
-    public IReadOnlyList<string>? InstalledPackages { get; set; } = [];
+    /// <summary>The programs on it that it knows of; null when it will not tell.</summary>
+    public IReadOnlyList<string>? InstalledPackages { get; set; } = [App.Identifier];
     /// <summary>Its language, such as "pt-BR"; empty when it has none.</summary>
     public string LocaleId { get; set; } = CultureInfo.CurrentUICulture.Name;
     /// <summary>Of the shop's wares: each price has one. There is no shop.</summary>

@@ -1,6 +1,7 @@
 using Kestry.Configurations;
 using Kestry.Initialization;
 using Kestry.Patterns.Singleton;
+using Kestry.Purchasing;
 
 namespace Kestry.Analytics.Initialization;
 
@@ -23,8 +24,16 @@ public sealed class AnalyticsInitializer : ModuleInitializer<AnalyticsSettings>
     {
         DynamicConfiguration.UserProperties = new ConfigurationsUserProperties();
         KestryTelemetry.Initialize();
+        StoreLocalization.Initialize();
+        KestryTelemetry.Configuration.Updated += _ => ShowConsole();
+        ShowConsole();
         if (Settings!.IsSearchAdAttributionEnabled) SearchAdAttributionDetailsListener.PrewarmInstance();
         OnSuccess();
+    }
+
+    private void ShowConsole()
+    {
+        if (KestryTelemetry.IsConsoleEnabled && Objects.FindFirst<TelemetryConsole>() is null && Resources.Load<SceneObject>(Settings!.TelemetryConsolePath) is { } console) Objects.Copy(console);
     }
 }
 

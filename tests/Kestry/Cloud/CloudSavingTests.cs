@@ -5,6 +5,7 @@ using Kestry.Saving;
 using Kestry.Saving.Cloud;
 using Kestry.Serialization.Json;
 using Kestry.UserData;
+using Servers;
 
 namespace Kestry.Tests.Online;
 
@@ -181,6 +182,36 @@ public sealed class CloudSavingTests : IDisposable
     }
 
     [Fact]
+    public void After_a_fault_of_the_service_this_device_counts_also_when_the_next_reading_fails()
+    {
+        service.Store("Name", "STRING", AccountService.Encode("Old"));
+        SaveManager.Instance.Save("Name", "New");
+        service.Status = 503;
+        Start();
+        service.Status = 200;
+        service.Page = ("read", "<html>Welcome to the hotel</html>");
+        play.ExpectErrors();
+        Restart();
+        service.Page = null;
+        play.StepFor(6);                                     // it tries again after five seconds
+        play.StepFor(21);
+        Assert.Equal(("New", "update Name=New"), (SaveManager.Instance.Load("Name", ""), service.Asked[^1]));
+    }
+
+    [Theory, InlineData("user", true), InlineData("nobody", false), InlineData("", null), InlineData("../user", null)]
+    public void One_can_ask_whether_somebody_is_known(string id, bool? isKnown)
+    {
+        play.ExpectErrors();
+        Start();
+        bool? told = null;
+        string? problem = null;
+        service.PassesAll = true;
+        CloudRequest.DoesIdExist("http://cloud.example/", id, "KestryAccountIDs", exists => told = exists, error => problem = error.ErrorMessage);
+        play.Step(2);
+        Assert.Equal((isKnown, isKnown is null), (told, problem is not null));
+    }
+
+    [Fact]
     public void An_empty_answer_is_no_user()
     {
         service.Id = "";
@@ -208,34 +239,34 @@ public sealed class CloudSavingTests : IDisposable
     [InlineData("Stage*", "Stage", true), InlineData("Stage*", "Stage12", true), InlineData("Stage*", "MyStage1", false), InlineData("*Done", "StageDone", true), InlineData("St*ge", "Stage", false), InlineData("Stage", "Stage", false)]
     public void A_star_stands_for_any_beginning_or_end(string pattern, string key, bool fits) => Assert.Equal(fits, TableKey.IsKeyWildcardValid(pattern, key));
 
-    /// <summary>Plays the maker's account service.</summary>
+    /// <summary>The maker's account service. The player was there before, perhaps on another device.</summary>
     private sealed class AccountService
     {
-        private readonly Dictionary<string, Hashtable> stored = [];
+        private readonly AccountServer server = new(Path.Combine(App.PersistentFolder, "accounts"));
 
         public string Id { get; set; } = "user";
         public int Status { get; set; } = 200;
         /// <summary>What comes for an operation in place of the answer.</summary>
         public (string Operation, string Text)? Page { get; set; }
+        public bool PassesAll { get; set; }
         public List<string> Asked { get; } = [];
 
         public static string Encode(string text) => Convert.ToBase64String(Encoding.UTF8.GetBytes(text));
 
-        public void Store(string key, string type, object? value) => stored[key] = new() { ["KeyName"] = key, ["Type"] = type, ["Value"] = value };
+        public void Store(string key, string type, object? value) => server.Update(Id, "Game", new Hashtable { ["KeyName"] = key, ["Type"] = type, ["Value"] = value });
 
         public WebAnswer Answer(WebCall call)
         {
             var body = Encoding.UTF8.GetString(call.Body).HashtableFromJson();
-            var table = ((string?)body["content"]).HashtableFromJson();
-            var keys = ((ArrayList?)table["SaveKeys"] ?? []).Cast<Hashtable>().ToArray();
+            var keys = ((ArrayList?)((string?)body["content"]).HashtableFromJson()["SaveKeys"] ?? []).Cast<Hashtable>();
             var operation = (string?)body["operation"] ?? "validate";
             Asked.Add(operation != "update" ? operation
                 : "update " + string.Join(", ", keys.Select(key => $"{key["KeyName"]}={((string)key["Type"]! == "STRING" ? Encoding.UTF8.GetString(Convert.FromBase64String((string)key["Value"]!)) : key["Value"])}")));
             if (Status != 200) return new WebAnswer(Status, []);
             if (Page is { } page && page.Operation == operation) return WebAnswer.Ok(page.Text);
-            if (operation == "validate") return WebAnswer.Ok(Id);
-            if (operation == "read") table["SaveKeys"] = new ArrayList(stored.Values);
-            return WebAnswer.Ok(table.ToJson()!);
+            if (operation != "validate" || PassesAll) return server.Answer(call);
+            if (Id.Length > 0) server.Add("KestryAccountIDs", Id, KestryUserData.Instance.PrivateId);
+            return WebAnswer.Ok(Id);
         }
     }
 }

@@ -4,6 +4,7 @@ using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Authentication.Services;
 using Kestry.Platforms;
+using Servers;
 
 namespace Kestry.Tests.Online;
 
@@ -90,6 +91,42 @@ public sealed class AnalyticsTests : IDisposable
         Assert.True(Letters() > before);
         Press(541);                                          // a letter for those who test
         Assert.EndsWith("Tap%281%29%0A", letter);
+    }
+
+    [Fact]
+    public void Events_are_sent_by_the_list_and_wait_for_a_server_that_does_not_answer()
+    {
+        var file = Path.Combine(App.PersistentFolder, "Events.jsonl");
+        var server = new EventServer(file);
+        int calls = 0, status = 503;
+        WebHosts.Serve("events.example", call =>
+        {
+            calls++;
+            return status == 200 ? server.Answer(call) : new WebAnswer(status, []);
+        });
+        content.Write("a/Configs/Amplitude.json", """{"Enabled": true, "TelemetryEnabled": true, "TelemetryWhitelist": ["Tap"], "ServerUrlOverride": "http://events.example/"}""");
+        DataServerClient.IsOffline = true;
+        DataServerClient.PrewarmInstance();
+        AmplitudeWrapper.Sdk = new EventSender();
+        KestryTelemetry.SetUserProperty("Place", "Beach");
+        AmplitudeWrapper.Load();
+        for (int i = 0; i < 400; i++) KestryTelemetry.LogEvent("Tap", new() { ["On"] = $"Gift{i}" });
+        play.StepFor(6);
+        Assert.Equal(1, calls);
+        status = 200;
+        play.StepFor(11);
+        Assert.Equal(2, calls);
+        var events = File.ReadAllLines(file);
+        Assert.Equal(300, events.Length);
+        Assert.Contains("Gift399", events[^1]);
+        Assert.DoesNotContain(UserData.KestryUserData.Instance.PrivateId, string.Concat(events));
+
+        KestryTelemetry.LogEvent("Tap");
+        play.StepFor(6);
+        KestryTelemetry.SetUserProperty("Place", "Town");
+        KestryTelemetry.LogEvent("Tap");
+        play.StepFor(6);
+        Assert.Equal((4, false, true), (calls, File.ReadAllLines(file)[^2].Contains("PLACE"), File.ReadAllLines(file)[^1].Contains("Town")));
     }
 
     private sealed class Listener(List<string> log) : IEventHandler

@@ -33,7 +33,7 @@ public sealed class SmallDocumentsTests
         DataServerClient.IsOffline = true;
         content.Write("a/Configs/SaveManager.json", """{"SaveManagerOverrides": {"LaunchCount": 5}}""");
         SaveManager.Instance.Save("LaunchCount", 1);
-        new SaveDataOverrides(SaveManager.Instance).Apply();
+        _ = new SaveDataOverrides(SaveManager.Instance);
         Assert.Equal(5, SaveManager.Instance.Load("LaunchCount", 0));
     }
 

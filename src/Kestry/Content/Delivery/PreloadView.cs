@@ -27,6 +27,7 @@ public sealed class PreloadView : Component
         var mode = Object.Scene == Scene.Active ? LoadMode.Single : LoadMode.Additive;
         yield return _assetDeliveryService.DownloadAssetPacks();
         var settings = Resources.Load<PreloadSettings>("Initialization/PreloadSettings");
-        Scene.LoadAsync(settings is { InitialScene: { Length: > 0 } scene } ? scene : InitializationScene, mode);
+        yield return Scene.LoadAsync(settings is { InitialScene: { Length: > 0 } scene } ? scene : InitializationScene, mode);
+        if (mode == LoadMode.Additive) Scene.Unload(Object.Scene!);         // or its picture would cover that other scene
     }
 }

@@ -1,5 +1,6 @@
 using Kestry.Debugging;
 using Kestry.Initialization;
+using Kestry.Saving;
 
 namespace Kestry.Configurations.Initialization;
 
@@ -19,6 +20,7 @@ public sealed class ConfigurationsInitializer : ModuleInitializer<Configurations
         DataServerClient.IsOffline = settings.IsOffline;
         DataServerClient.Instance.Initialize(settings, null, DataServerCallbackMode.Single);
         ConfigurationManager.Instance.Initialize();
+        _ = new SaveDataOverrides(SaveManager.Instance);
         OnSuccess();
     }
 }

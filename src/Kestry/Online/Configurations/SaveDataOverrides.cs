@@ -20,6 +20,7 @@ public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
     }
 }
 
+/// <summary>Hands each new document to the saved game.</summary>
 public sealed class SaveDataOverrides
 {
     private readonly SaveDataOverridesConfiguration _configuration;
@@ -28,9 +29,10 @@ public sealed class SaveDataOverrides
     public SaveDataOverrides(SaveManager manager)
     {
         ArgumentNullException.ThrowIfNull(manager);
-        _configuration = DynamicConfiguration.Create<SaveDataOverridesConfiguration>();
-        _configuration.Load();
         _manager = manager;
+        _configuration = DynamicConfiguration.Create<SaveDataOverridesConfiguration>();
+        _configuration.Updated += _ => Apply();
+        _configuration.Load();
     }
 
     public void Apply() => Apply(_manager, _configuration);

@@ -11,6 +11,7 @@ public sealed class BenchmarksSummary : Component
 
     [Authored] private Text? _template = null;
     [Authored] private Transform? _parent = null;
+    private bool _isShown;
 
     static BenchmarksSummary() => Statics.Resetting += static () => s_dismissed = null;
 
@@ -22,16 +23,28 @@ public sealed class BenchmarksSummary : Component
 
     public void Dismiss()
     {
-        if (Scene.ByName(SceneName) is { } scene) Scene.Unload(scene);
         var waiting = s_dismissed;
+        if (waiting is null && Object.Scene == Scene.Active) App.Quit();      // the run began here: nothing else would be left
+        else if (Scene.ByName(SceneName) is { } scene) Scene.Unload(scene);
         s_dismissed = null;
         waiting?.Invoke();
     }
 
     protected override void OnWake()
     {
+        if (CoreServices.Get<IBenchmarkingService>() is { } service) Show(service);
+    }
+
+    // A run that begins with this scene has measured nothing yet.
+    protected override void Update()
+    {
+        if (!_isShown && CoreServices.Get<IBenchmarkingService>() is { } service && service.Benchmarks.All(static benchmark => benchmark.Score > 0)) Show(service);
+    }
+
+    private void Show(IBenchmarkingService service)
+    {
+        _isShown = true;
         if (_template == null) return;
-        foreach (var benchmark in CoreServices.Get<IBenchmarkingService>()?.Benchmarks ?? [])
-            Objects.Copy(_template!, _parent).Value = $"<b>{benchmark.ID}</b>: {benchmark.Score} {benchmark.Units} ({benchmark.PerformanceLevel})";
+        foreach (var benchmark in service.Benchmarks) Objects.Copy(_template!, _parent).Value = $"<b>{benchmark.ID}</b>: {benchmark.Score} {benchmark.Units} ({benchmark.PerformanceLevel})";
     }
 }

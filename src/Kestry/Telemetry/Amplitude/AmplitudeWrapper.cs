@@ -80,6 +80,7 @@ public sealed class AmplitudeInitializer : ModuleInitializer
 
     protected override void InitializeModule()
     {
+        AmplitudeWrapper.Sdk ??= new EventSender();
         AmplitudeWrapper.Load();
         OnSuccess();
     }

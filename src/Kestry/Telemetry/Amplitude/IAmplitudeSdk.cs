@@ -1,6 +1,6 @@
 namespace Kestry.Analytics.Amplitude;
 
-/// <summary>The analytics service's own package. Without one nothing ever leaves this device.</summary>
+/// <summary>Speaks with the analytics service. Without it nothing ever leaves this device.</summary>
 public interface IAmplitudeSdk
 {
     void SetTrackingOptions(IReadOnlyDictionary<string, bool> options);

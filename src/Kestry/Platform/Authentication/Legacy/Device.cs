@@ -1,0 +1,63 @@
+using System.Globalization;
+using Kestry.Debugging;
+
+namespace Kestry.Authentication.Legacy;
+
+internal interface IDevice
+{
+    bool IsInternal { get; }
+    string Name { get; }
+    /// <summary>It also counts while it is in the maker's own net.</summary>
+    bool UseNetworkValidation { get; }
+    void Log(string message);
+}
+
+/// <summary>The staff calls its devices after the maker, or puts a file on them.</summary>
+internal sealed class AndroidDevice : IDevice
+{
+    private const string Maker = "kestry", FolderName = ".KestryGameFiles", FileName = "internaldevice.json";
+
+    public bool IsInternal => Name.Contains(Maker, StringComparison.OrdinalIgnoreCase) || File.Exists(Path.Combine(App.UserFolder, FolderName, FileName));
+    public string Name => Engine.Device.Name;
+    public bool UseNetworkValidation => true;
+    public void Log(string message) => Tracewell.Log(nameof(AndroidDevice), message);
+}
+
+/// <summary>This one.</summary>
+internal static class Device
+{
+    private static bool s_isConnectedToInternalNetwork;
+    private static NetworkFileRequest? s_request;
+
+    static Device() => Statics.Resetting += static () =>
+    {
+        (Current, s_isConnectedToInternalNetwork, s_request) = (new AndroidDevice(), false, null);
+        FileRequestComplete = null;
+    };
+
+    public static event Action? FileRequestComplete;
+
+    public static IDevice Current { get; set; } = new AndroidDevice();
+    public static bool IsInternal => Current.IsInternal || Current.UseNetworkValidation && s_isConnectedToInternalNetwork;
+
+    public static void UpdateStatus()
+    {
+        LogStatus();
+        if (s_request is not null) return;
+        if (s_isConnectedToInternalNetwork || !Current.UseNetworkValidation)
+        {
+            FileRequestComplete?.Invoke();
+            return;
+        }
+        s_request = new NetworkFileRequest();
+        s_request.RequestComplete += static success =>
+        {
+            LogStatus();
+            (s_request, s_isConnectedToInternalNetwork) = (null, success);
+            FileRequestComplete?.Invoke();
+        };
+        s_request.Send();
+    }
+
+    private static void LogStatus() => Current.Log(string.Format(CultureInfo.InvariantCulture, "Internal - Device: {0}, Network: {1}", Current.IsInternal, s_isConnectedToInternalNetwork));
+}

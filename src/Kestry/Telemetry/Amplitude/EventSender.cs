@@ -1,0 +1,92 @@
+using System.Security.Cryptography;
+using System.Text;
+using Kestry.Serialization.Json;
+using Kestry.Utilities;
+
+namespace Kestry.Analytics.Amplitude;
+
+/// <summary>
+/// Sends events as a list in JSON, a few seconds' worth at a time. It does nothing without an address, and while nobody answers it keeps the
+/// latest ones only.
+/// </summary>
+public sealed class EventSender : IAmplitudeSdk
+{
+    private const int MostKept = 300;
+    private const double Pause = 5, LongestPause = 300;
+
+    private readonly List<Hashtable> _waiting = [];
+    private readonly Dictionary<string, object> _properties = [];
+    private Hashtable _facts = [];                           // what is new about the user since the last event
+    private string _key = "", _user = "";
+    private Uri? _address;
+    private WebRequest? _request;
+    private double _pause = Pause, _sendAt;
+
+    public void Initialize(string apiKey, string? userId)
+    {
+        _key = apiKey;
+        // The id itself opens the player's saved values to whoever knows it.
+        _user = userId is null ? "" : Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(userId)));
+        UpdateRunner.UpdateCallback += Update;
+    }
+
+    public void SetServerUrl(string url) => _address = Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? address : null;
+
+    // It asks for nothing about the device or its place, and has no sessions and no log of its own.
+    public void SetTrackingOptions(IReadOnlyDictionary<string, bool> options) { }
+    public void EnableCoppaControl() { }
+    public void TrackSessionEvents(bool isEnabled) { }
+    public void SetLogging(bool isEnabled) { }
+
+    // ---- What there is to tell ----
+
+    public void SetOnceUserProperty(string name, string value) => Tell("once", name, value);
+    public void AddUserProperty(string name, int value) => Tell("add", name, value);
+    public void AddUserProperty(string name, Dictionary<string, object> values) => Tell("add", name, values!);
+    public void AppendUserProperty(string name, Dictionary<string, object> values) => Tell("append", name, values!);
+
+    public void SetUserProperties(Dictionary<string, object> properties)
+    {
+        foreach (var (name, value) in properties)
+        {
+            if (Equals(_properties.GetValueOrDefault(name), value)) continue;
+            _properties[name] = value;
+            Tell("set", name, value);
+        }
+    }
+
+    public void LogEvent(string name, Dictionary<string, object>? parameters)
+    {
+        if (_address is null) return;
+        if (_waiting.Count == 0 && _request is null) _sendAt = Clock.UnscaledTime + _pause;
+        if (_waiting.Count == MostKept) _waiting.RemoveAt(0);
+        _waiting.Add(new OrderedTable { ["name"] = name, ["time"] = Clock.UtcNow.ToString("o"), ["key"] = _key, ["user"] = _user, ["parameters"] = parameters?.ToDictionary(static pair => pair.Key, static pair => (object?)pair.Value), ["facts"] = _facts });
+        _facts = [];
+    }
+
+    private void Tell(string how, string name, object value)
+    {
+        if (_facts[how] is not Hashtable facts) _facts[how] = facts = [];
+        facts[name] = value;
+    }
+
+    // ---- Sending ----
+
+    private void Update()
+    {
+        if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _sendAt) return;
+        var sent = _waiting.ToArray();
+        _waiting.Clear();
+        _request = WebRequest.Post(_address, Encoding.ASCII.GetBytes(KestryJson.JSONEncode(sent)!), "application/json");
+        _request.Completed += request =>
+        {
+            bool isDelivered = request.Result == WebResult.Success;
+            if (!isDelivered) _waiting.InsertRange(0, sent.TakeLast(MostKept - _waiting.Count));
+            _pause = isDelivered ? Pause : Math.Min(_pause * 2, LongestPause);
+            _sendAt = Clock.UnscaledTime + _pause;
+            _request = null;
+            request.Dispose();
+        };
+        _request.Send();
+    }
+}
