@@ -1,4 +1,9 @@
+using Kestry.Characters;
+using Kestry.Core;
 using Kestry.Initialization;
+using Kestry.Platforms;
+using Kestry.Purchasing;
+using Kestry.Saving;
 
 namespace Kestry.Vellox.Tests;
 
@@ -14,6 +19,22 @@ public sealed class ShippedStartTests
         for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);    // a slow machine: it is soon measured
         Assert.NotNull(Scene.ByName("LandingPage"));
         Assert.DoesNotContain(play.Lines, line => line.Contains("Initializer: "));
+    }
+
+    [Fact]
+    public void Only_the_first_start_is_the_first_one_and_the_country_is_known()
+    {
+        using var play = new Play();
+        for (int start = 1; start <= 2; start++)
+        {
+            StartHooks.Add();
+            App.ReachabilitySource = static () => Reachability.None;
+            Phone.Current.LocaleId = "de-AT";
+            Scene.LoadAsync("0");
+            for (int i = 0; i < 300 && CoreServices.Get<ICharactersService>() is null; i++) play.Step(delta: 0.1f);
+            Assert.Equal((start == 1, "AT"), (SaveManager.Instance.IsFirstLaunch, StoreLocalization.Locale.CountryCode));
+            play.Restart();
+        }
     }
 
     [Fact]

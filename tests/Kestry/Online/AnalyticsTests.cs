@@ -79,7 +79,11 @@ public sealed class AnalyticsTests : IDisposable
         content.Write("a/Configs/Telemetry.json", """{"ShowConsoleWindow": true, "EmailRecipient": "qa@maker.example"}""");
         string? letter = null;
         App.UrlOpener = address => letter = address.AbsoluteUri;
-        Objects.New("Console").Add<TelemetryConsole>();
+        content.Write("a/Prefabs/TelemetryConsole.template.json", """{"name": "Console", "components": [{"type": "TelemetryConsole"}]}""");
+        content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": []}""");
+        content.Write("a/Modules/Analytics.asset.json", """{"type": "AnalyticsInitializer"}""");
+        DataServerClient.IsOffline = true;
+        Resources.Load<Kestry.Initialization.ModuleInitializer>("Modules/Analytics")!.Initialize();
         KestryTelemetry.Configuration.IsEventNameCollectionEnabled = true;
         KestryTelemetry.LogEvent("Tap", new() { ["On"] = "Gift" }, ignoreWhitelist: true);
         play.Step(3);
