@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
+using Kestry.Localization;
 using Kestry.Theatre;
 
 namespace Desktop;
@@ -23,6 +24,7 @@ internal sealed class Diary
         }
         var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Stage;
         Note("stage", stage is { IsLoaded: true } ? stage.Name : null);
+        Note("language", CoreServices.Get<ILocalizationService>()?.Locale?.ID);
         Note("loading screen", Objects.FindFirst<Kestry.LoadingScreens.FlowLoadingScreenBehaviour>() is null ? "hidden" : "shown");
         var friend = CoreServices.Get<ICharactersService>()?.ActiveCharacter;
         Note("friend", friend?.SceneObject is { } shown && shown != null ? friend.ID : null);

@@ -23,21 +23,22 @@ internal sealed class PlayedProgram : IDisposable
     private int read;
 
     /// <summary>Two programs after each other may share a player's folder, as two evenings with the game do.</summary>
-    public PlayedProgram(string player)
+    /// <param name="options">More words for its command line.</param>
+    public PlayedProgram(string player, params string[] options)
     {
         this.player = player;
         screen = Start("Xvfb", ["-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
         display = ":" + screen.StandardOutput.ReadLine();
-        Open();
+        Open(options);
     }
 
     /// <summary>Since the program was started.</summary>
     public double Seconds => age.Elapsed.TotalSeconds;
     public long PeakMegabytes => File.ReadLines($"/proc/{program!.Id}/status").Where(line => line.StartsWith("VmHWM")).Select(line => long.Parse(Regex.Match(line, @"\d+").Value)).First() / 1024;
 
-    private void Open()
+    private void Open(string[] options)
     {
-        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes"], display);
+        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes", .. options], display);
         DataReceivedEventHandler hear = (_, line) =>
         {
             if (line.Data is null) return;
@@ -104,6 +105,13 @@ internal sealed class PlayedProgram : IDisposable
         Fail($"\"{line}\" did not come within {seconds} s");
     }
 
+    /// <summary>From outside, as a computer that is switched off.</summary>
+    public void End()
+    {
+        using var end = Process.Start("kill", $"-TERM {program!.Id}");
+        AwaitEnd();
+    }
+
     public void AwaitEnd(double seconds = 10)
     {
         if (!program!.WaitForExit(TimeSpan.FromSeconds(seconds))) Fail("the program did not end");
@@ -152,7 +160,7 @@ internal sealed class PlayedProgram : IDisposable
 
     private static string Out() => Directory.CreateDirectory(Path.Combine(root, "out")).FullName;
 
-    private static string FindRoot()
+    public static string FindRoot()
     {
         var folder = AppContext.BaseDirectory;
         while (!File.Exists(Path.Combine(folder, "play"))) folder = Path.GetDirectoryName(folder)!;

@@ -9,9 +9,9 @@ public sealed class MakersServers
     private readonly Dictionary<string, Func<WebCall, string, WebAnswer>> rooms;
 
     /// <param name="source">What people write: "Documents", "Content", "Creatives" and "Pages".</param>
-    /// <param name="data">What the servers write.</param>
-    public MakersServers(string source, string data)
+    public MakersServers(string source)
     {
+        var data = TrialServers.Folder;
         var documents = Path.Combine(source, "Documents");
         Key = OpenKey(Path.Combine(Directory.CreateDirectory(data).FullName, "PrivateKey.pem"));
         Configurations = new ConfigurationServer(Key, name => Path.GetFileName(name) == name && Path.Combine(documents, name + ".json") is var file && File.Exists(file) ? File.ReadAllText(file) : null);
@@ -33,10 +33,33 @@ public sealed class MakersServers
     public ContentServer Content { get; }
     public Mischief Mischief { get; set; } = new();
 
+    /// <summary>Its documents are signed by somebody else.</summary>
+    public bool Forges
+    {
+        set => Configurations.Spoil = value ? static signed => signed[..signed.IndexOf('\0')] + "\0" + Convert.ToBase64String(new byte[256]) : null;
+    }
+
     public WebAnswer Answer(WebCall call)
     {
         var path = call.Address.AbsolutePath.TrimStart('/').Split('/', 2);
         return Mischief.Spoil(rooms.TryGetValue(path[0], out var room) ? room(call, path.ElementAtOrDefault(1) ?? "") : WebAnswer.NotFound);
+    }
+
+    /// <summary>Listens to this machine, at the same place as the last time if that is free, and tells the games where.</summary>
+    /// <param name="speed">In kilobytes a second; 0 for no limit.</param>
+    /// <param name="told">Hears of each exchange.</param>
+    public Listener Open(int speed = 0, Action<WebCall, WebAnswer>? told = null)
+    {
+        int port = File.Exists(TrialServers.AddressFile) && Uri.TryCreate(File.ReadAllText(TrialServers.AddressFile).Trim(), UriKind.Absolute, out var last) ? last.Port : 0;
+        var listener = new Listener(port, call =>
+        {
+            var answer = Answer(call);
+            told?.Invoke(call, answer);
+            return answer;
+        }) { Speed = speed };
+        SafeFile.Write(TrialServers.PublicKeyFile, Key.ToXmlString(includePrivateParameters: false));
+        SafeFile.Write(TrialServers.AddressFile, listener.Address.AbsoluteUri);
+        return listener;
     }
 
     /// <summary>Made at the first start, and for the eyes of this user alone.</summary>

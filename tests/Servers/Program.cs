@@ -4,6 +4,8 @@
 //   ... -- status=503 cut=5000 slow=200 forged=yes wronghashes=yes
 //                                                       what goes wrong: each answer, after so many bytes, so many kilobytes a second, documents that
 //                                                       somebody else has signed, a manifest that does not fit to its files
+//   dotnet run --project tests/Servers -- restore FROM TO
+//                                                       lets a player of "./play player=FROM" come back in the empty folder TO, as after a device's backup
 // "Documents" beside this file holds what the game is tuned by, "Content" what it can download, "Creatives" and "Pages" what it shows of the maker.
 // A change counts from the next question on. What the servers themselves write lies in the user's data: see TrialServers.
 using System.Globalization;
@@ -14,29 +16,31 @@ using Kestry.Configurations;
 using Servers;
 
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
+if (args is ["restore", var from, var to])
+{
+    FrameLoop.BecomeMainThread();
+    int count = Backup.Restore(from, to);
+    Say(count > 0 ? $"{count} ids are copied: \"./play servers=yes player={to}\" finds the rest" : $"nothing is copied: {from} has no ids, or {to} is not empty");
+    return count > 0 ? 0 : 1;
+}
+
 var options = args.Where(argument => argument.Contains('=')).Select(argument => argument.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
 int Number(string name) => int.Parse(options.GetValueOrDefault(name, "0"));
 
-var servers = new MakersServers(options.GetValueOrDefault("source", SourceFolder()), TrialServers.Folder)
+var servers = new MakersServers(options.GetValueOrDefault("source", SourceFolder()))
 {
     Mischief = new Mischief { Status = Number("status"), Cut = options.ContainsKey("cut") ? Number("cut") : null }
 };
 servers.Configurations.Country = options.GetValueOrDefault("country", "FR");
 servers.Content.ListsWrongHashes = options.ContainsKey("wronghashes");
-if (options.ContainsKey("forged")) servers.Configurations.Spoil = signed => signed[..signed.IndexOf('\0')] + "\0" + Convert.ToBase64String(new byte[256]);
+servers.Forges = options.ContainsKey("forged");
 servers.Events.Received += (name, told) => Say($"event {name}");
 
-int port = File.Exists(TrialServers.AddressFile) && Uri.TryCreate(File.ReadAllText(TrialServers.AddressFile).Trim(), UriKind.Absolute, out var last) ? last.Port : 0;
-using var listener = new Listener(port, call =>
-{
-    var answer = servers.Answer(call);
-    Say($"{call.Method} {call.Address.AbsolutePath} {answer.Status}");           // never the question itself: it may hold a player's private id
-    return answer;
-}) { Speed = Number("slow") };
-SafeFile.Write(TrialServers.PublicKeyFile, servers.Key.ToXmlString(includePrivateParameters: false));
-SafeFile.Write(TrialServers.AddressFile, listener.Address.AbsoluteUri);
+// Never the question itself: it may hold a player's private id.
+using var listener = servers.Open(Number("slow"), static (call, answer) => Say($"{call.Method} {call.Address.AbsolutePath} {answer.Status}"));
 Say($"the maker's servers answer at {listener.Address}: \"./play servers=yes\" joins them");
 await Task.Delay(Timeout.Infinite);
+return 0;
 
 static void Say(string line) => Console.Out.WriteLine(line);
 static string SourceFolder([CallerFilePath] string file = "") => Path.GetDirectoryName(file)!;

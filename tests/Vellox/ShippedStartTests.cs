@@ -1,4 +1,5 @@
 using Kestry.Characters;
+using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Initialization;
 using Kestry.Platforms;
@@ -19,6 +20,25 @@ public sealed class ShippedStartTests
         for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);    // a slow machine: it is soon measured
         Assert.NotNull(Scene.ByName("LandingPage"));
         Assert.DoesNotContain(play.Lines, line => line.Contains("Initializer: "));
+    }
+
+    [Fact]
+    public void Nobody_is_asked_for_anything_and_nothing_is_told()
+    {
+        using var play = new Play();
+        StartHooks.Add();
+        OnlineServices.Instance!.TimeServer = "";            // the one exception
+        App.ReachabilitySource = static () => Reachability.LocalNetwork;
+        var calls = new List<string>();
+        WebHosts.Others = call =>
+        {
+            calls.Add(call.Address.AbsoluteUri);
+            return WebAnswer.Unreachable;
+        };
+        Scene.LoadAsync("0");
+        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);
+        play.StepFor(40, 0.1f);
+        Assert.Empty(calls);
     }
 
     [Fact]

@@ -18,6 +18,9 @@ public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
     [Authored] public string AccountsURL { get; set; } = "";
     [Authored] public string AnalyticsURL { get; set; } = "";
 
+    /// <summary>Where content is downloaded from: a host, perhaps with a port and a folder. Empty: nothing is.</summary>
+    [Authored] public string ContentHost { get; set; } = "";
+
     /// <summary>Tells the time. Empty: the device's clock has to do.</summary>
     [Authored] public string TimeServer { get; set; } = "";
 }

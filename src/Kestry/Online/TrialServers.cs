@@ -39,6 +39,7 @@ public static class TrialServers
         services.PublicKey = File.ReadAllText(PublicKeyFile);
         services.AccountsURL = address.AbsoluteUri + "accounts";
         services.AnalyticsURL = address.AbsoluteUri + "events";
+        services.ContentHost = address.Authority + "/content";
         settings.IsOffline = false;
         Watch(address.Port);
     }

@@ -6,6 +6,13 @@ namespace Kestry.Vellox.Tests;
 public sealed class TelemetryServiceTests
 {
     [Fact]
+    public void The_servers_for_trials_let_every_event_of_the_game_through()
+    {
+        var list = File.ReadAllText(Path.Combine(Files.Root, "..", "tests", "Servers", "Documents", "Amplitude.json"));
+        Assert.DoesNotContain(typeof(EventTelemetry).GetMethods().Where(method => method.IsStatic), method => !list.Contains($"\"{method.Name}\""));
+    }
+
+    [Fact]
     public void Played_time_is_counted_in_minutes_that_were_begun_over_all_starts_of_the_game()
     {
         using var play = new Play();
