@@ -110,7 +110,7 @@ GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead", "Bridge")  # carries 
 
 
 HIDING = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "Tent", "Cafe", "house", "House", "Bakery", "Post",
-          "ToyShop", "Cottage", "Tall", "IceCream", "Booth", "Lookout", "Grandstand", "Arch", "Gate", "Tower")
+          "ToyShop", "Cottage", "Tall", "IceCream", "Booth", "Lookout", "Grandstand", "Arch", "Gate", "Tower", "Shed")
 
 
 def see_through():
@@ -140,8 +140,8 @@ def scenery(folder, place, models, area_of, mood=None):
             late = (x * 1.7 + y * 2.3) % motion[0]  # neighbours are out of step
             player = {"type": "ClipPlayer", "Automatic": "Idle", "AutomaticTime": late}
             thing["components"] = [player]
-        elif any(kind in name for kind in HIDING) and area_of(x, y) != "Distance":
-            thing |= {"layer": "Detection", "components": see_through()}
+        if any(kind in name for kind in HIDING) and area_of(x, y) != "Distance":
+            thing |= {"layer": "Detection", "components": [*thing.get("components", []), *see_through()]}
         still, moving = areas.setdefault(area_of(x, y), ([], []))
         (moving if motion else still).append(thing)
     home = folder / "Scenery" / place

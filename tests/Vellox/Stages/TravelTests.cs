@@ -31,7 +31,10 @@ public sealed class TravelTests
             Player().Transform.Position = road.Transform.Position;
             play.Arrive(destination);
         }
-        Assert.Equal(["Beach to SaltmereBay", "SaltmereBay to Beach"], taken.Order());
+        ELocationID[] around = [ELocationID.Beach, ELocationID.Garden, ELocationID.NimbrelHeights];
+        var open = around.Where(LocationFlowActions.IsOpen).Select(place => place.Value).ToList();
+        Assert.Equal(open.Select(place => $"{place} to SaltmereBay").Concat(open.Select(place => $"SaltmereBay to {place}")).Order(), taken.Order());
+        Assert.Contains("SaltmereBay to Garden", taken);
 
         static IEnumerable<StageHotspot> OpenRoads() => Objects.FindActive<StageHotspot>().Where(road => road.Transform.IsChildOf(Game.Place!.Transform));
     }
@@ -116,6 +119,7 @@ public sealed class TravelTests
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
+        FlowManager.Instance.FlowActions.Remove(LocationFlowActions.GetFlowAction(ELocationID.Garden));
         play.OpenMap();
         play.TapOnMap("Garden");
         play.StepFor(1);
