@@ -354,27 +354,27 @@ def number(value):
     return round(value, 2) if value % 1 else int(value)
 
 
-def main():
-    draw_all()
+def write(out, texture, folder):
+    """The pieces drawn so far, as one picture and a file for each of them."""
     spots, height = pack()
     height += -height % 4
     atlas = np.zeros((height, WIDTH, 4), np.uint8)
-    OUT.mkdir(parents=True, exist_ok=True)
     for name, pixels, (left, top, right, bottom), border, scale, repeats in PIECES:
         (x, y), (h, w) = spots[name], pixels.shape[:2]
         atlas[y:y + h, x:x + w] = pixels
-        sprite = {"type": "Sprite", "Texture": "Sprites/Interface", "Rect": [x, height - y - h, w, h], "PixelsPerUnit": scale}
+        sprite = {"type": "Sprite", "Texture": f"Sprites/{texture}", "Rect": [x, height - y - h, w, h], "PixelsPerUnit": scale}
         if border:
             sprite["Border"] = [number(v) for v in (left + border, bottom + border, right + border, top + border)]
             sprite["Repeats"] = repeats
         if left or top or right or bottom:
             sprite["Margin"] = [number(v) for v in (left, bottom, right, top)]
-        file = OUT / "Interface" / f"{name}.asset.json"
+        file = out / folder / f"{name}.asset.json"
         file.parent.mkdir(parents=True, exist_ok=True)
         file.write_text(json.dumps(sprite) + "\n")
-    save_png(OUT / "Interface.png", atlas)
+    save_png(out / f"{texture}.png", atlas)
     print(f"{len(PIECES)} pieces on {WIDTH} x {height}")
 
 
 if __name__ == "__main__":
-    main()
+    draw_all()
+    write(OUT, "Interface", "Interface")

@@ -5,7 +5,7 @@
 //   dotnet run --project tests/Gallery -- Models/Saltmere/* sheet.png           a sheet of all that lies there; "*" is everything
 // More: at=X,Z looks at another spot of the ground, far=16 from that many metres, heading=0, pitch=36, turn=20 turns a model,
 //   clip=Walk time=0.3 poses it, dye=C9D8E8,7C4A6B,FFFFFF (coat, mane, cloth), with=Models/Crowd/mare-coils,... hangs parts on it,
-//   size=1280x720, level=High, frames=3 lets so many frames pass first.
+//   language=de says the texts of a screen, size=1280x720, level=High, frames=3 lets so many frames pass first.
 // art/film/intro.json intro.avi shoots a film after a screenplay; into a .png it draws some pictures of each shot, or of shot=2 alone.
 // film="RunSpeed=0.4@0.5 MoveSpeed=1@0.5 HoofBrakeTrigger@2" length=4 makes a strip of pictures of the model in motion (see Film.cs).
 using System.Globalization;
@@ -32,6 +32,13 @@ var wishes = new Wishes(args.Skip(2));
 Quality.Set(Quality.Find(wishes.Text("level", "High")));
 var size = wishes.Numbers("size", wishes.Has("film") ? "200x200" : "1280x720");
 using var window = new Window((int)size[0], (int)size[1], "Gallery", isHidden: true);
+
+if (wishes.Has("language"))
+{
+    var speaker = new Kestry.Localization.LocalizationService([]);
+    speaker.SetLocale(Kestry.Localization.Locale.Parse(wishes.Text("language", ""))!);
+    Kestry.Core.CoreServices.Set<Kestry.Localization.ILocalizationService>(speaker);
+}
 
 Texture picture;
 if (args[0].StartsWith("art/film/", StringComparison.Ordinal))

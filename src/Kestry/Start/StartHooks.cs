@@ -1,3 +1,4 @@
+using Kestry.AgeGates;
 using Kestry.AssetDelivery;
 using Kestry.Assets;
 using Kestry.Initialization;
@@ -21,6 +22,7 @@ public static class StartHooks
         App.Starting += KestryAssetBundleProvider.Register;
         App.Starting += KestryInternetReachability.PrewarmInstance;
         App.Starting += KUIInitializer.OnApplicationLaunch;
+        App.Starting += AgeGateInitializer.OnApplicationLaunch;
         App.Started += SyncAddressables.Init;
         App.Started += ValidatedTime.PrewarmInstance;
     }

@@ -1,0 +1,25 @@
+using Kestry.Extensions;
+
+namespace Kestry.Timing;
+
+/// <summary>How long something takes on the calendar's clock, in whole seconds.</summary>
+public sealed class DurationTracker
+{
+    private double _startTime, _endTime;
+
+    public void Begin() => _startTime = Clock.UtcNow.ToUnixTime();
+
+    /// <summary>It goes on.</summary>
+    public double CurrentTimeElapsed()
+    {
+        _endTime = Clock.UtcNow.ToUnixTime();
+        return _endTime - _startTime;
+    }
+
+    public double End()
+    {
+        double elapsed = CurrentTimeElapsed();
+        _startTime = _endTime = 0;
+        return elapsed;
+    }
+}

@@ -1,0 +1,296 @@
+using System.Text;
+using Kestry.Saving;
+using Kestry.Utilities;
+
+namespace Kestry.AgeGates;
+
+/// <summary>
+/// Runs the question at the door: asks, collects what is typed or tapped, shows the verdict for a moment, and then asks anew or reports how it
+/// ended. Whoever opened it closes it.
+/// </summary>
+public class AgeGate : Component
+{
+    private const int DefaultAdulthoodAge = 18;
+
+    private static UserInfo? s_userInfo;
+
+    [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Sequence;
+    [Authored] private float _messageDelay = 1;              // in seconds
+    [Authored] private AgeGateViewUi? _ui = null;
+
+    private readonly Timer _waitTimer = new(useUnscaledTime: true);
+    private readonly StringBuilder _input = new(), _localizedInput = new();
+
+    static AgeGate() => Statics.Resetting += static () => s_userInfo = null;
+
+    /// <summary>Once for each gate, when the last verdict has been seen.</summary>
+    public event Action<AgeGateChallengeResult>? ResultReceived;
+
+    /// <summary>The player's age, shared by all gates.</summary>
+    public static UserInfo UserInfo
+    {
+        get
+        {
+            if (s_userInfo is not null) return s_userInfo;
+            s_userInfo = new();
+            if (!SaveManager.IsInstanceNull) s_userInfo.Load(SaveManager.Instance);
+            return s_userInfo;
+        }
+    }
+
+    public AgeGateChallengeType CurrentChallengeType { get => _challengeType; set => SetChallengeType(value); }
+    public AgeGateChallenge? Challenge { get; private set; }
+    public Dictionary<string, object?>? ChallengeParameters { get; set; }
+    /// <summary>Cancelled until there is a verdict.</summary>
+    public AgeGateChallengeResult Result { get; private set; } = AgeGateChallengeResult.Cancelled;
+    public bool SaveBirthYear { get; set; }
+    public bool ShowResultMessage { get; set; } = true;
+    public IAgeGateKeypad? Keypad { get; private set; }
+    public IAgeGateLabels? Labels { get; private set; }
+    public int MaxRetryCount { get => GetMaxRetryCount(); set => SetMaxRetryCount(value); }
+    protected AgeGateConfiguration? Configuration { get; private set; }
+
+    /// <summary>A verdict is shown, and until there is a new question nothing counts, whatever ten fingers do.</summary>
+    protected bool IsJudged { get; private set; }
+
+    public int GetMaxRetryCount() => Challenge?.MaxRetryCount ?? 0;
+
+    public void SetMaxRetryCount(int count)
+    {
+        if (Challenge is not null) Challenge.MaxRetryCount = count;
+    }
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        Keypad = Object.InChildren<IAgeGateKeypad>(inactive: true);
+        Labels = Object.InChildren<IAgeGateLabels>(inactive: true);
+        AgeGateInitializer.ConfigurationUpdated += OnConfigurationUpdated;
+        Configuration = AgeGateInitializer.Configuration;
+    }
+
+    protected override void OnEnabled() => RegisterDelegates();
+    protected override void OnDisabled() => UnregisterDelegates();
+    protected override void OnStart() => ChooseChallenge();
+    protected override void OnDestroyed() => AgeGateInitializer.ConfigurationUpdated -= OnConfigurationUpdated;
+    protected override void Update() => UpdateTimers();
+
+    protected virtual void UpdateTimers() => _waitTimer.Update();
+
+    protected virtual void RegisterDelegates()
+    {
+        if (Keypad is not { } keypad) return;
+        keypad.ButtonReleased += OnButtonReleased;
+        keypad.OkButtonReleased += OnOkButtonReleased;
+        keypad.ResetInputButtonReleased += OnResetInputButtonReleased;
+    }
+
+    protected virtual void UnregisterDelegates()
+    {
+        if (Keypad is not { } keypad) return;
+        keypad.ButtonReleased -= OnButtonReleased;
+        keypad.OkButtonReleased -= OnOkButtonReleased;
+        keypad.ResetInputButtonReleased -= OnResetInputButtonReleased;
+    }
+
+    private void OnConfigurationUpdated(AgeGateConfiguration? configuration) => Configuration = configuration ?? Configuration;
+
+    // ---- The question ----
+
+    /// <summary>By its exact name. Other names, also those of questions that only code may ask, mean the usual one.</summary>
+    public static AgeGateChallengeType GetChallengeType(string? name) => name switch
+    {
+        "AccessCode" => AgeGateChallengeType.AccessCode,
+        "Multiplication" => AgeGateChallengeType.Multiplication,
+        "Shape" => AgeGateChallengeType.Shape,
+        "BirthYear" => AgeGateChallengeType.BirthYear,
+        "Sequence" => AgeGateChallengeType.Sequence,
+        "ShapeImage" => AgeGateChallengeType.ShapeImage,
+        "ExitGate" => AgeGateChallengeType.ExitGate,
+        "ExitShapeImage" => AgeGateChallengeType.ExitShapeImage,
+        _ => AgeGateChallengeType.Default
+    };
+
+    public static int GetAdulthoodAge(UserInfo info, int defaultValue)
+    {
+        ArgumentNullException.ThrowIfNull(info);
+        return info.AdulthoodAge >= 1 ? info.AdulthoodAge : defaultValue;
+    }
+
+    /// <summary>The usual question, unless there is one already.</summary>
+    public void ChooseChallenge()
+    {
+        if (Challenge is null) SetChallengeType(Configuration?.AgeGateChallengeType ?? _challengeType);
+    }
+
+    public void SetChallengeType(AgeGateChallengeType type)
+    {
+        _challengeType = type;
+        if (_ui != null) _ui!.ShowNumbers();
+        Challenge = CreateChallenge(type);
+        InitializeChallenge();
+    }
+
+    /// <summary>One that has been asked already.</summary>
+    public void SetChallenge(AgeGateChallenge challenge)
+    {
+        Challenge = challenge;
+        IsJudged = false;
+        ClearUserInput();
+    }
+
+    /// <summary>A place in the game can have a question of its own.</summary>
+    public void CheckOverrideLocation(string location)
+    {
+        if (Configuration?.GetLocationOverride(location) is { } type && type != _challengeType) SetChallengeType(type);
+    }
+
+    private AgeGateChallenge CreateChallenge(AgeGateChallengeType type)
+    {
+        var images = Configuration?.ExitGateImages;
+        switch (type)
+        {
+            case AgeGateChallengeType.Age:
+                var age = new MixedAudienceChallenge();
+                if (Configuration is { } ages) (age.MinAge, age.MaxAge) = (ages.MinimumAge, ages.MaximumAge);
+                return age;
+            case AgeGateChallengeType.BirthYear:
+                var year = new BirthYearChallenge(_ui) { MixedAudienceChallenge = SaveBirthYear };
+                if (Configuration is { } years) (year.AdultAge, year.MinAge, year.MaxAge) = (GetAdulthoodAge(UserInfo, DefaultAdulthoodAge), years.MinimumAge, years.MaximumAge);
+                return year;
+            case AgeGateChallengeType.Multiplication: return new MultiplicationChallenge();
+            case AgeGateChallengeType.AccessCode: return new AccessCodeChallenge();
+            case AgeGateChallengeType.Shape: return new ShapeChallenge(_ui, ChallengeParameters);
+            case AgeGateChallengeType.ShapeImage: return new ShapeImageChallenge(_ui, ChallengeParameters);
+            case AgeGateChallengeType.ExitGate: return new ExitGateChallenge(_ui, images);
+            case AgeGateChallengeType.ExitShapeImage:
+                var exit = new ExitGateImageChallenge(_ui, images, ChallengeParameters);
+                if (Configuration is { ShowESRBLogoInExitGate: true }) ExitGateImageChallenge.SetShowESRBLogoInExitGate(_ui, true);
+                return exit;
+            default: return new SequenceChallenge(_ui, ChallengeParameters);
+        }
+    }
+
+    private void InitializeChallenge()
+    {
+        if (Challenge is { } challenge)
+        {
+            challenge.Reset();
+            if (_ui != null) _ui!.ShowQuestion(challenge);
+            if (Keypad is { } keypad) (keypad.EnableOkButton, keypad.EnableResetInputButton) = (challenge.EnableOkButton, challenge.EnableResetInputButton);
+            if (Labels is { } labels) (labels.ChallengePrompt, labels.Title, labels.TopTitle, labels.MiddleTitle) = (challenge.Prompt, challenge.Title, challenge.TopTitle, challenge.MiddleTitle);
+        }
+        IsJudged = false;
+        ClearUserInput();
+        UnlockKeypad();
+    }
+
+    // ---- What is typed and tapped ----
+
+    public string GetUserInput() => _input.ToString();
+    /// <summary>As it is shown.</summary>
+    public string GetLocalizedUserInput() => _localizedInput.ToString();
+
+    public void LockKeypad() => SetKeypadInteractable(false);
+    public void UnlockKeypad() => SetKeypadInteractable(true);
+
+    private void SetKeypadInteractable(bool isInteractable)
+    {
+        if (Keypad is { } keypad) keypad.IsInteractable = isInteractable;
+    }
+
+    public void ClearUserInput()
+    {
+        _input.Clear();
+        _localizedInput.Clear();
+        if (Labels is { } labels) labels.UserInput = "";
+    }
+
+    protected virtual void OnButtonReleased(string value, string localizedValue)
+    {
+        if (IsJudged || string.IsNullOrEmpty(value) || Challenge is { MaxInputLength: >= 0 and var longest } && _input.Length >= longest) return;
+        AddInput(value, localizedValue);
+        if (Challenge is { ChallengeOnButtonPress: true }) AttemptChallenge(GetUserInput());
+    }
+
+    protected void AddInput(string value, string localizedValue)
+    {
+        _input.Append(value);
+        _localizedInput.Append(localizedValue);
+        ShowInput();
+    }
+
+    public virtual void Backspace()
+    {
+        if (_input.Length > 0) _input.Length--;
+        if (_localizedInput.Length > 0) _localizedInput.Length--;
+        ShowInput();
+    }
+
+    private void ShowInput()
+    {
+        if (Labels is { } labels) labels.UserInput = (_localizedInput.Length > 0 ? _localizedInput : _input).ToString();
+    }
+
+    private void OnOkButtonReleased() => AttemptChallenge(GetUserInput());
+
+    private void OnResetInputButtonReleased()
+    {
+        if (!IsJudged) ClearUserInput();
+    }
+
+    // ---- The verdict ----
+
+    public void AttemptChallenge(string value)
+    {
+        if (!IsJudged && !string.IsNullOrEmpty(value)) Challenge?.Attempt(value, OnChallengeResponseReceived);
+    }
+
+    private void OnChallengeResponseReceived(AgeGateChallengeResponse response)
+    {
+        switch (response)
+        {
+            case AgeGateChallengeResponse.Fail: OnChallengeFailed(); break;
+            case AgeGateChallengeResponse.Success: OnChallengeSucceeded(); break;
+            case AgeGateChallengeResponse.Retry: OnChallengeRetry(); break;
+        }
+    }
+
+    protected virtual void OnChallengeFailed()
+    {
+        Result = AgeGateChallengeResult.Failed;
+        DisplayMessage("AGEGATE_FAIL", SignalResult);
+    }
+
+    protected virtual void OnChallengeSucceeded()
+    {
+        Result = AgeGateChallengeResult.Success;
+        DisplayMessage("AGEGATE_VALID", SignalResult);
+    }
+
+    protected virtual void OnChallengeRetry() => DisplayMessage("AGEGATE_TRY", InitializeChallenge);
+
+    private void DisplayMessage(string key, Action then)
+    {
+        IsJudged = true;
+        LockKeypad();
+        if (ShowResultMessage)
+        {
+            ClearUserInput();
+            Say(AgeGateUtilities.GetLocalizedText(key));
+        }
+        _waitTimer.OnDone = then;
+        _waitTimer.Start(Challenge is { MessageDisplayDelayDuration: >= 0 and var delay } ? delay : _messageDelay);
+    }
+
+    /// <summary>Where nothing is typed, the verdict takes the place of the question.</summary>
+    private void Say(string verdict)
+    {
+        if (Labels is not { } labels) return;
+        if (_ui == null || _ui!.HasInputField) labels.UserInput = verdict;
+        else if (labels.Title.Length > 0) labels.Title = verdict;
+    }
+
+    private void SignalResult() => ResultReceived?.Invoke(Result);
+}

@@ -1,0 +1,88 @@
+using System.Globalization;
+using Kestry.Saving;
+
+namespace Kestry.AgeGates;
+
+/// <summary>Asks for the year of birth, and lets in who is grown up.</summary>
+public sealed class BirthYearChallenge : AgeGateChallenge
+{
+    private const int YearLength = 4;
+
+    public int AdultAge { get; set; } = 14;
+    public int MaxAge { get; set; } = 114;
+    public int MinAge { get; set; }
+    /// <summary>Lets in every age that there is, and remembers it.</summary>
+    public bool MixedAudienceChallenge { get; set; }
+
+    public override int MaxInputLength => YearLength;
+
+    public BirthYearChallenge(AgeGateViewUi? ui) : base("BirthYear")
+    {
+        SetupUi(ui);
+        Reset();
+    }
+
+    private static void SetupUi(AgeGateViewUi? ui)
+    {
+        if (ui != null && ui!.ChallengePromptText != null) ui.ChallengePromptText!.SetActive(false);
+    }
+
+    public override void Reset() => Title = AgeGateUtilities.GetLocalizedText("AGEGATE_YOB");
+
+    public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
+    {
+        if (value.Length == YearLength) base.Attempt(value, callback);
+    }
+
+    public override bool IsValidResponse(string input)
+    {
+        if (!int.TryParse(input, NumberStyles.None, CultureInfo.InvariantCulture, out int year)) return false;
+        int age = UserInfo.CurrentYear - year;
+        if (age > MaxAge || age < (MixedAudienceChallenge ? MinAge : AdultAge)) return false;
+        if (MixedAudienceChallenge) SaveBirthYear(AgeGate.UserInfo, year);
+        return true;
+    }
+
+    public static void SaveBirthYear(UserInfo info, int year)
+    {
+        ArgumentNullException.ThrowIfNull(info);
+        info.BirthYear = year;
+        info.Save(SaveManager.Instance);
+    }
+}
+
+/// <summary>Asks how old somebody is, and remembers it. Every age that there is comes in.</summary>
+public sealed class MixedAudienceChallenge : AgeGateChallenge
+{
+    private const int LongestAge = 3;
+
+    public int MinAge { get; set; }
+    public int MaxAge { get; set; } = 114;
+
+    public override bool EnableOkButton => true;
+    public override bool EnableResetInputButton => true;
+    public override bool ChallengeOnButtonPress => false;
+    public override int MaxInputLength => LongestAge;
+
+    public MixedAudienceChallenge() : base("Age") => Reset();
+
+    public override void Reset()
+    {
+        Title = AgeGateUtilities.GetLocalizedText("AGEGATE_DISABLE_ADS");
+        Prompt = AgeGateUtilities.GetLocalizedText("AGEGATE_AGE");
+    }
+
+    /// <summary>It could be an age.</summary>
+    public override bool IsValidResponse(string input) => input.Length is > 0 and <= LongestAge;
+
+    /// <summary>There is no second try, or everybody would get in.</summary>
+    public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
+    {
+        if (!IsValidResponse(value) || !int.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out int age)) return;
+        bool isRight = MinAge <= age && age <= MaxAge;
+        if (isRight) SaveBirthYear(AgeGate.UserInfo, UserInfo.CurrentYear - age);
+        callback?.Invoke(isRight ? AgeGateChallengeResponse.Success : AgeGateChallengeResponse.Fail);
+    }
+
+    public static void SaveBirthYear(UserInfo info, int year) => BirthYearChallenge.SaveBirthYear(info, year);
+}

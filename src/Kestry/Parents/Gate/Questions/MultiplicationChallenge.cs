@@ -1,0 +1,42 @@
+using System.Globalization;
+
+namespace Kestry.AgeGates;
+
+/// <summary>A small sum.</summary>
+public sealed class MultiplicationChallenge : AgeGateChallenge, IAnswerableChallenge
+{
+    private const int MostDraws = 200;
+
+    private static readonly int[] s_firstFactors = [2, 3, 4, 6, 7, 8, 9], s_secondFactors = [2, 10];
+
+    public string Answer { get; private set; } = "";
+
+    public MultiplicationChallenge() : base("Multiplication") => Reset();
+
+    public override void Reset()
+    {
+        int a, b, draws = 0;
+        string answer;
+        do
+        {
+            (a, b) = (Dice.Pick(s_firstFactors), Dice.Pick(s_secondFactors));
+            answer = (a * b).ToString(CultureInfo.InvariantCulture);
+        }
+        while (answer == Answer && ++draws < MostDraws);
+        if (Dice.Range(0, 2) == 0) (a, b) = (b, a);
+        Answer = answer;
+        Prompt = $"{LocalizeNumber(a)} x {LocalizeNumber(b)} = ?";
+        Title = AgeGateUtilities.GetLocalizedText("AGEGATE_MULTIPLICATION");
+    }
+
+    /// <summary>In the digits of the language. One that it has no text for stays as it is.</summary>
+    public static string LocalizeNumber(int value) =>
+        string.Concat(value.ToString(CultureInfo.InvariantCulture).Select(static digit => AgeGateUtilities.GetLocalizedText($"AGEGATE_DIGIT_{digit}", null) is { Length: > 0 } text ? text : digit.ToString()));
+
+    public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
+    {
+        if (value.Length == Answer.Length) base.Attempt(value, callback);
+    }
+
+    public override bool IsValidResponse(string input) => input == Answer;
+}

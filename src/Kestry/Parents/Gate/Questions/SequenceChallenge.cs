@@ -1,0 +1,39 @@
+namespace Kestry.AgeGates;
+
+/// <summary>Some digits, spelled out, are to be typed.</summary>
+public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
+{
+    private const string Separator = ", ";
+
+    public int Length { get; set; } = 4;
+    public string Answer { get; private set; } = "";
+
+    public SequenceChallenge(AgeGateViewUi? ui, Dictionary<string, object?>? challengeParameters) : base("Sequence")
+    {
+        ChangeLayers(ui, challengeParameters);
+        Reset();
+    }
+
+    public override void Reset()
+    {
+        Answer = CreateAnswer();
+        Prompt = CreatePrompt(Answer);
+        Title = AgeGateUtilities.GetLocalizedText("AGEGATE_NUMBERS");
+    }
+
+    public string CreateAnswer() => string.Create(Length, 0, static (digits, _) =>
+    {
+        foreach (ref char digit in digits) digit = (char)('0' + Dice.Range(0, 10));
+    });
+
+    public static string CreatePrompt(string answer) =>
+        string.Join(Separator, answer.Select(static digit => AgeGateUtilities.GetLocalizedText($"AGEGATE_{digit}")).Where(static word => word.Length > 0)).Trim(' ', ',');
+
+    /// <summary>Whoever has typed less is not done yet.</summary>
+    public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
+    {
+        if (Answer.Length > 0 && value.Length == Answer.Length) base.Attempt(value, callback);
+    }
+
+    public override bool IsValidResponse(string input) => input == Answer;
+}

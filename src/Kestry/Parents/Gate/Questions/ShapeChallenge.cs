@@ -1,0 +1,115 @@
+using Kestry.UI;
+
+namespace Kestry.AgeGates;
+
+/// <summary>One of some shapes is to be tapped, by its form and its colour.</summary>
+public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
+{
+    public enum Shapes { Triangle, Square, Circle, Heart }
+    public enum Colours { Black, Grey, White }
+
+    private static readonly Shapes[] s_shapes = [Shapes.Triangle, Shapes.Square, Shapes.Circle, Shapes.Heart];
+    private static readonly Colours[] s_colours = [Colours.White, Colours.Grey, Colours.Black];
+
+    protected List<KUIButton> ShapeButtons { get; } = [];
+    public string Answer { get; private set; } = "";
+
+    /// <summary>The title's key, around the answer.</summary>
+    protected virtual string TitleKey => "AGEGATE_SHAPE_{0}";
+
+    public ShapeChallenge(AgeGateViewUi? ui, Dictionary<string, object?>? challengeParameters) : base("Shape")
+    {
+        ChangeLayers(ui, challengeParameters);
+        if (ui == null) return;
+        SetupUi(ui!);
+        SetupButtons(ui!);
+        Reset();
+    }
+
+    protected virtual void SetupUi(AgeGateViewUi ui)
+    {
+        ui.ShowShapes();
+        ui.Lower();
+    }
+
+    protected void SetupButtons(AgeGateViewUi ui)
+    {
+        ShapeButtons.Clear();
+        ShapeButtons.AddRange(ui.ShownButtons);
+    }
+
+    public override void Reset()
+    {
+        if (ShapeButtons.Count == 0) return;
+        var shapes = new List<Shapes>(s_shapes);
+        var colours = new List<Colours>(s_colours);
+        int target = Dice.Range(0, ShapeButtons.Count);
+        var (colour, shape) = (Dice.Pick(colours), Dice.Pick(shapes));
+        for (int i = 0; i < ShapeButtons.Count; i++)
+        {
+            var name = $"{colour}{shape}";
+            if (i == target)
+            {
+                Answer = name;
+                Title = AgeGateUtilities.GetLocalizedText(string.Format(null, TitleKey, name));
+            }
+            Show(ShapeButtons[i], name, shape, colour);
+            shapes.Remove(shape);
+            colours.Remove(colour);
+            if (shapes.Count == 0) continue;                 // with more buttons than shapes the last one is repeated
+            colour = colours.Count > 0 ? Dice.Pick(colours) : Dice.Pick(s_colours);
+            shape = Dice.Pick(shapes);
+        }
+    }
+
+    private static void Show(KUIButton button, string name, Shapes shape, Colours colour)
+    {
+        if (button.Text != null) button.Text!.Value = name;
+        if (button.TargetGraphic is not KUIImage image) return;
+        image.Sprite = Resources.Load<Sprite>($"Sprites/{shape}");
+        button.Object.InChildren<ShapeSeam>()?.Follow(shape);
+        image.Color = colour switch
+        {
+            Colours.Black => Color.Black,
+            Colours.Grey => new Color32(153, 153, 153, 255),
+            _ => Color.White
+        };
+    }
+
+    public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
+    {
+        if (Answer.Length > 0 && value.Length > 0) base.Attempt(value, callback);
+    }
+
+    public override bool IsValidResponse(string input) => input == Answer;
+}
+
+/// <summary>The same over a picture of the app that the way leads to.</summary>
+public sealed class ShapeImageChallenge : ShapeChallenge
+{
+    protected override string TitleKey => "AGEGATE_SHAPE_{0}_2";
+
+    public ShapeImageChallenge(AgeGateViewUi? ui, Dictionary<string, object?>? challengeParameters) : base(ui, challengeParameters)
+    {
+        TopTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE");
+        MiddleTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE_2");
+        var given = AppPicture.From(challengeParameters);
+        MessageDisplayDelayDuration = given.MessageDelay ?? UsualDelay;
+        if (ui == null) return;
+        ui!.ShowShapesOverImage(given);
+        SetupButtons(ui);
+        Reset();
+    }
+
+    /// <summary>All is done when the picture is known.</summary>
+    protected override void SetupUi(AgeGateViewUi ui) { }
+}
+
+/// <summary>What a question is told of the app that the way leads to.</summary>
+public readonly record struct AppPicture(Texture? Picture, Texture? Mask, string AppName, float? MessageDelay)
+{
+    /// <summary>A value of another kind does not count.</summary>
+    public static AppPicture From(Dictionary<string, object?>? parameters) => new(
+        parameters?.GetValueOrDefault(AgeGateChallengeParameters.Image) as Texture, parameters?.GetValueOrDefault(AgeGateChallengeParameters.Mask) as Texture,
+        parameters?.GetValueOrDefault(AgeGateChallengeParameters.AppName) as string ?? "", parameters?.GetValueOrDefault(AgeGateChallengeParameters.MessageDelay) as float?);
+}

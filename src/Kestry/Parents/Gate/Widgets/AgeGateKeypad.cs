@@ -1,0 +1,91 @@
+using System.Globalization;
+using Kestry.UI;
+
+namespace Kestry.AgeGates;
+
+/// <summary>All keys that a gate may have: digits, shapes and shirts. Those of the question at hand are the active ones.</summary>
+public sealed class AgeGateKeypad : Component, IAgeGateKeypad
+{
+    [Authored] private List<KUIButton?> _buttons = [];
+    [Authored] private List<KUIText?> _buttonDigitTexts = [];
+    [Authored] private KUIButton? _resetButton = null, _okButton = null;
+
+    public IReadOnlyList<KUIButton?> Buttons => _buttons;
+    /// <summary>In the order of the digits, from 0.</summary>
+    public IReadOnlyList<KUIText?> ButtonDigitTexts => _buttonDigitTexts;
+
+    public Action<string, string>? ButtonReleased { get; set; }
+    public Action? OkButtonReleased { get; set; }
+    public Action? ResetInputButtonReleased { get; set; }
+
+    public bool IsInteractable
+    {
+        get;
+        set
+        {
+            field = value;
+            foreach (var button in AllButtons)
+                if (button != null) button!.Interactable = value;
+        }
+    } = true;
+
+    public bool EnableResetInputButton { get; set => SetActive(_resetButton, field = value); } = true;
+    public bool EnableOkButton { get; set => SetActive(_okButton, field = value); } = true;
+
+    private IEnumerable<KUIButton?> AllButtons => [.. _buttons, _okButton, _resetButton];
+
+    private static void SetActive(KUIButton? button, bool isActive)
+    {
+        if (button != null) button!.Object.SetActive(isActive);
+    }
+
+    /// <summary>Each language has its own digits.</summary>
+    public void LocalizeDigits()
+    {
+        for (int i = 0; i < _buttonDigitTexts.Count; i++)
+            if (_buttonDigitTexts[i] is { } text && text != null) text.LocalizationKey = $"AGEGATE_DIGIT_{i}";
+    }
+
+    protected override void OnEnabled()
+    {
+        foreach (var button in _buttons)
+            if (button != null) button!.Released += OnButtonReleased;
+        if (_okButton != null) _okButton!.Released += OnOkButtonReleased;
+        if (_resetButton != null) _resetButton!.Released += OnResetButtonReleased;
+    }
+
+    protected override void OnDisabled()
+    {
+        foreach (var button in _buttons)
+            if (button != null) button!.Released -= OnButtonReleased;
+        if (_okButton != null) _okButton!.Released -= OnOkButtonReleased;
+        if (_resetButton != null) _resetButton!.Released -= OnResetButtonReleased;
+    }
+
+    private void OnOkButtonReleased(IKUIButton button) => OkButtonReleased?.Invoke();
+    private void OnResetButtonReleased(IKUIButton button) => ResetInputButtonReleased?.Invoke();
+
+    private void OnButtonReleased(IKUIButton button)
+    {
+        var text = button is KUIButton { Text: { } label } && label != null ? label.Value : "";
+        if (button is AgeGateKeypadButton key) ButtonReleased?.Invoke(key.ButtonNumber.ToString(CultureInfo.InvariantCulture), text);
+        else ButtonReleased?.Invoke(text, "");
+    }
+
+    /// <summary>As a tap would.</summary>
+    public void PressButton(int buttonId)
+    {
+        if (buttonId < 0 || buttonId >= _buttons.Count || _buttons[buttonId] is not { } button || button == null) return;
+        var tap = new PointerEvent();
+        KUIEventSystem.SetSelected(button.Object);
+        button.OnPointerEnter(tap);
+        button.OnPointerDown(tap);
+        button.OnPointerUp(tap);
+    }
+}
+
+/// <summary>A key for a digit.</summary>
+public sealed class AgeGateKeypadButton : KUIButton
+{
+    [Authored] public int ButtonNumber;
+}

@@ -1,0 +1,48 @@
+using Kestry.UI;
+
+namespace Kestry.AgeGates;
+
+/// <summary>For arrow keys: the keys of the question with each other, and with the button that closes the gate, which lies above.</summary>
+public sealed class AgeGateNavigationLayout : NavigationLayout
+{
+    [Authored] private NavigationGroup?[] _navigationGroups = [];
+    [Authored] private Selectable? _closeButton = null;
+
+    public override void UpdateNavigationLinks()
+    {
+        foreach (var group in _navigationGroups)
+        {
+            if (group == null || !group!.Object.ActiveInHierarchy) continue;
+            group.UpdateNavigationLinks();
+            if (_closeButton == null) continue;
+            var links = _closeButton!.Navigation.Clone();
+            links.Mode = NavigationMode.Explicit;
+            links.Down = _closeButton.FindNearestSelectable(group.Selectables);
+            _closeButton.Navigation = links;
+            foreach (var selectable in group.Selectables)
+            {
+                if (selectable.Navigation.Up != null) continue;
+                var own = selectable.Navigation.Clone();
+                own.Up = _closeButton;
+                selectable.Navigation = own;
+            }
+        }
+    }
+}
+
+/// <summary>Marks a button that is to be chosen first.</summary>
+public sealed class AutoSelectCloseButton : Component;
+
+/// <summary>Chooses what arrow keys begin with.</summary>
+public sealed class AgeGateEventSystemInitializer : Component
+{
+    [Authored] private EventSystem? _eventSystem = null;
+    [Authored] private SceneObject? _firstSelected = null, _firstSelectedShape = null;
+
+    public void Initialize(AgeGateChallengeType type)
+    {
+        if (_eventSystem == null) return;
+        _eventSystem!.FirstSelected = type == AgeGateChallengeType.Shape ? _firstSelectedShape : _firstSelected;
+        if (_eventSystem.FirstSelected != null) _eventSystem.Select(_eventSystem.FirstSelected);
+    }
+}

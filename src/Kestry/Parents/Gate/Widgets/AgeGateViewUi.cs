@@ -1,0 +1,207 @@
+using Kestry.Audio;
+using Kestry.UI;
+
+namespace Kestry.AgeGates;
+
+/// <summary>
+/// All that can be switched on the screen of the gate. It has three faces: digits to type, shapes, and shirts before the way to another app. Each of
+/// the latter two can also show a picture of that app.
+/// </summary>
+public sealed class AgeGateViewUi : Component, IAgeGateViewUi
+{
+    // The sheet between these parts of the screen's height, for what has a single row of keys.
+    private const float LowTop = 0.84f, LowBottom = 0.16f;
+    private const string GrayscaleBaseColor = "_GrayscaleBaseColor";
+
+    private static readonly Vector3 s_failPunch = new(30, 0, 0);
+    private static readonly Vector2 s_closeButtonOverImage = new(-25, -25);
+
+    [Authored] private KUIButton? _closeButton = null, _fullScreenCloseButton = null, _exitGateBackButton = null;
+    [Authored] private LayoutRect? _closeButtonGraphic = null;
+    [Authored] private KUIText? _leavingAppDisclaimerText = null;
+    [Authored] private SceneObject? _challengeMessage = null, _titleText = null;
+    [Authored] private KUIImage? _topSectionBackground = null, _titleBackground = null;
+    [Authored] private SceneObject? _challengePromptText = null, _userInputField = null, _inputLayout = null;
+    [Authored] private SceneObject? _keypadNumbers = null, _keypadShapes = null, _keypadTShirt = null, _exitGateContent = null;
+    [Authored] private LayoutRect? _background = null;
+    [Authored] private KUIGrayscaleImage? _backgroundGrayscaleImage = null, _keypadBackground = null;
+    [Authored] private LayoutGroup? _rightTextVerticalLayout = null;
+    [Authored] private AgeGateKeypad? _keypad = null;
+    [Authored] private AgeGateLabels? _labels = null;
+    [Authored] private KUIImage? _appImage = null, _exitGateAppImage = null;
+    [Authored] private ExitGateTitleText? _exitGateTitle = null;
+    [Authored] private SceneObject? _exitGateESRBLogo = null;
+    [Authored] private ChallengePromptDebugUI? _debugPromptText = null;
+    [Authored] private AudioClip? _exitGateFailSound = null;
+
+    private (Vector2 Min, Vector2 Max) _usualAnchors;
+    private Tween? _failFeedback;
+
+    public Action? CloseButtonAction { get; set; }
+    public SceneObject? ChallengePromptText => _challengePromptText;
+    public ExitGateTitleText? ExitGateTitle => _exitGateTitle;
+
+    /// <summary>The keys of the question at hand.</summary>
+    public IEnumerable<KUIButton> ShownButtons => _keypad == null ? [] : _keypad!.Buttons.OfType<KUIButton>().Where(static button => button != null && button.Object.ActiveInHierarchy);
+
+    /// <summary>Somebody can see there what was typed, and whether it was right.</summary>
+    public bool HasInputField => _userInputField != null && _userInputField!.ActiveInHierarchy;
+
+    // ---- Switches ----
+
+    public bool ShowChallengeMessage { get; set => SetActive(_challengeMessage, field = value); } = true;
+    public bool ShowCloseButton { get; set => SetActive(ObjectOf(_closeButton), field = value); } = true;
+    public bool ShowLeavingAppDisclaimer { get; set => SetActive(NotePart, field = value); } = true;
+    public bool ShowTitle { get; set => SetActive(_titleText, field = value); } = true;
+    public bool ShowExitGateESRBLogo { set => SetActive(_exitGateESRBLogo, value); }
+
+    /// <summary>It is seen all the same: it may be the ground of the screen.</summary>
+    public bool FullScreenCloseButtonEnabled
+    {
+        get;
+        set
+        {
+            field = value;
+            if (_fullScreenCloseButton != null) _fullScreenCloseButton!.Enabled = value;
+        }
+    } = true;
+
+    private SceneObject? NotePart => _leavingAppDisclaimerText != null ? _leavingAppDisclaimerText!.Transform.Parent?.Object : null;
+
+    private static SceneObject? ObjectOf(Component? part) => part != null ? part!.Object : null;
+
+    private static void SetActive(SceneObject? part, bool isActive)
+    {
+        if (part != null) part!.SetActive(isActive);
+    }
+
+    private static void SetShown(KUIImage? image, bool isShown)
+    {
+        if (image != null) image!.Enabled = isShown;
+    }
+
+    // ---- Faces ----
+
+    /// <summary>As it was made: the question before may have been another one.</summary>
+    public void ShowNumbers()
+    {
+        SetNumbers(true);
+        foreach (var part in (SceneObject?[])[_keypadShapes, _keypadTShirt, _exitGateContent]) SetActive(part, false);
+        SetActive(ObjectOf(_closeButton), ShowCloseButton);
+        SetActive(ObjectOf(_backgroundGrayscaleImage), true);
+        if (_background != null) (_background!.AnchorMin, _background.AnchorMax) = _usualAnchors;
+    }
+
+    public void ShowShapes()
+    {
+        SetNumbers(false);
+        SetActive(_keypadShapes, true);
+    }
+
+    public void ShowShapesOverImage(AppPicture app)
+    {
+        ShowShapes();
+        SetShown(_titleBackground, false);
+        ShowPicture(_appImage, app);
+        Dye(_backgroundGrayscaleImage, new(255, 255, 255, 1));
+        if (_keypadBackground != null)
+        {
+            _keypadBackground!.Enabled = true;
+            if (KUIStyle.Instance?.Style is { } style) Dye(_keypadBackground, style.GrayscaleColors.BaseColor);
+        }
+        if (_labels != null)
+        {
+            if (_labels!.TitleText != null) _labels.TitleText!.FontStyle = FontStyle.Bold;
+            if (_leavingAppDisclaimerText != null && _labels.TopTitleText != null) _leavingAppDisclaimerText!.Color = _labels.TopTitleText!.Color;
+        }
+        SetActive(NotePart, true);
+        if (_rightTextVerticalLayout != null) _rightTextVerticalLayout!.ChildAlignment = Alignment.MiddleCenter;
+        if (_closeButtonGraphic != null) _closeButtonGraphic!.AnchoredPosition = s_closeButtonOverImage;
+    }
+
+    public void ShowShirts()
+    {
+        SetNumbers(false);
+        SetActive(ObjectOf(_backgroundGrayscaleImage), false);
+        SetActive(ObjectOf(_closeButton), false);
+        SetActive(_keypadTShirt, true);
+        SetActive(_exitGateContent, true);
+    }
+
+    public void ShowShirtsBesideImage(AppPicture app)
+    {
+        ShowShirts();
+        SetShown(_titleBackground, false);
+        ShowPicture(_exitGateAppImage, app);
+        SetActive(NotePart, false);
+    }
+
+    private void SetNumbers(bool areShown)
+    {
+        foreach (var part in (SceneObject?[])[_challengePromptText, _userInputField, _keypadNumbers, _inputLayout]) SetActive(part, areShown);
+        SetShown(_topSectionBackground, areShown);
+    }
+
+    /// <summary>A smaller sheet.</summary>
+    public void Lower()
+    {
+        if (_background == null) return;
+        _background!.AnchorMin = new(_background.AnchorMin.X, LowBottom);
+        _background.AnchorMax = new(_background.AnchorMax.X, LowTop);
+    }
+
+    private static void ShowPicture(KUIImage? image, AppPicture app)
+    {
+        if (image == null || app.Picture == null) return;
+        image!.SetTexture(app.Picture);
+        if (image.Material is { } material)
+        {
+            image.Material = material = material.Copy();         // the picture belongs to this gate alone
+            material.Set("_MainTex", app.Picture);
+            if (app.Mask != null) material.Set("_SrcTex", app.Mask);
+        }
+        image.Object.SetActive(true);
+    }
+
+    private static void Dye(KUIGrayscaleImage? image, Color color)
+    {
+        if (image == null || image!.Material is not { } material) return;
+        image.Material = material = material.Copy();
+        KUIStyleResource.SetColor(material, GrayscaleBaseColor, color);
+    }
+
+    // ---- What happens ----
+
+    /// <summary>The whole gate shakes its head.</summary>
+    public void DoFailFeedback()
+    {
+        _failFeedback?.Kill(complete: true);
+        _failFeedback = Transform.PunchPosition(s_failPunch, 0.7f, vibrato: 10, elasticity: 0.3f).Unscaled();
+        AudioManager.Instance.PlaySFX(_exitGateFailSound);
+    }
+
+    public void ShowQuestion(AgeGateChallenge challenge)
+    {
+        if (_debugPromptText != null) _debugPromptText!.SetDebugDisplay(challenge);
+        if (_keypad != null) _keypad!.LocalizeDigits();
+    }
+
+    protected override void OnWake()
+    {
+        if (_background != null) _usualAnchors = (_background!.AnchorMin, _background.AnchorMax);
+    }
+
+    protected override void OnEnabled()
+    {
+        foreach (var button in (KUIButton?[])[_closeButton, _exitGateBackButton, _fullScreenCloseButton])
+            if (button != null) button!.Released += OnCloseButtonReleased;
+    }
+
+    protected override void OnDisabled()
+    {
+        foreach (var button in (KUIButton?[])[_closeButton, _exitGateBackButton, _fullScreenCloseButton])
+            if (button != null) button!.Released -= OnCloseButtonReleased;
+    }
+
+    private void OnCloseButtonReleased(IKUIButton button) => CloseButtonAction?.Invoke();
+}

@@ -1,0 +1,81 @@
+using Kestry.UI;
+
+namespace Kestry.AgeGates;
+
+/// <summary>Black cannot get darker: while it is pressed it gets lighter.</summary>
+public sealed class PressedButtonEffect : KUIButtonEffect
+{
+    private const float Nearness = 1e-10f;
+
+    [Authored] private KUIImage? _image = null;
+    [Authored] private Color32 _highlightedColor = new(53, 53, 53, 255);
+    private Color _previousColor = Color.White;
+
+    protected override void OnButtonPressed(IKUIButton button)
+    {
+        base.OnButtonPressed(button);
+        if (_image == null || !IsBlack(_image!.Color)) return;
+        _previousColor = Color.Black;
+        _image.Color = _highlightedColor;
+    }
+
+    protected override void OnButtonReleased(IKUIButton button)
+    {
+        base.OnButtonReleased(button);
+        Restore();
+    }
+
+    protected override void OnButtonDeselected(IKUIButton button)
+    {
+        base.OnButtonDeselected(button);
+        Restore();
+    }
+
+    private void Restore()
+    {
+        if (_image != null && IsBlack(_previousColor)) _image!.Color = _previousColor;
+    }
+
+    private static bool IsBlack(Color color) => Vector4.DistanceSquared(color.AsVector, Color.Black.AsVector) < Nearness;
+}
+
+/// <summary>Trembles while it is chosen by keys. It does so only after somebody has switched it on.</summary>
+public sealed class ShakeButtonEffect : KUIButtonEffect
+{
+    [Authored] public float HorizontalShakeDistance = 2, HorizontalShakeMultiplier = 15, VerticalShakeDistance = 2, VerticalShakeMultiplier = 15;
+    [Authored] public Vector3 InitialPosition;
+    private bool _isShaking;
+
+    public Vector3 CurrentPosition { get; private set; }
+    public float HorizontalShakeTimer { get; private set; }
+    public float VerticalShakeTimer { get; private set; }
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        Enabled = false;
+    }
+
+    protected override void OnButtonSelected(IKUIButton button)
+    {
+        base.OnButtonSelected(button);
+        _isShaking = true;
+    }
+
+    protected override void OnButtonDeselected(IKUIButton button)
+    {
+        base.OnButtonDeselected(button);
+        _isShaking = false;
+        HorizontalShakeTimer = VerticalShakeTimer = 0;
+        Transform.LocalPosition = CurrentPosition = InitialPosition;
+    }
+
+    protected override void Update()
+    {
+        if (!_isShaking) return;
+        HorizontalShakeTimer += Clock.Delta * HorizontalShakeMultiplier % MathF.Tau;
+        VerticalShakeTimer += Clock.Delta * VerticalShakeMultiplier % MathF.Tau;
+        CurrentPosition = InitialPosition + new Vector3(MathF.Cos(HorizontalShakeTimer) * HorizontalShakeDistance, MathF.Sin(VerticalShakeTimer) * VerticalShakeDistance, 0);
+        Transform.LocalPosition = CurrentPosition;
+    }
+}

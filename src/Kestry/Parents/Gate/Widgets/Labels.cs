@@ -1,0 +1,69 @@
+using Kestry.UI;
+
+namespace Kestry.AgeGates;
+
+/// <summary>The texts of the usual gate.</summary>
+public sealed class AgeGateLabels : Component, IAgeGateLabels
+{
+    [Authored] private KUIText? _challengePrompt = null, _title = null, _topTitle = null, _middleTitle = null, _bottomTitle = null, _userInput = null;
+
+    public KUIText? TitleText => _title;
+    public KUIText? TopTitleText => _topTitle;
+
+    public string ChallengePrompt { get => Read(_challengePrompt); set => Write(_challengePrompt, value); }
+    public string Title { get => Read(_title); set => Write(_title, value); }
+    public string TopTitle { get => Read(_topTitle); set => Write(_topTitle, value); }
+    public string MiddleTitle { get => Read(_middleTitle); set => Write(_middleTitle, value); }
+    public string BottomTitle { get => Read(_bottomTitle); set => Write(_bottomTitle, value); }
+    public string UserInput { get => Read(_userInput); set => Write(_userInput, value); }
+
+    private static string Read(KUIText? text) => text != null ? text!.Value : "";
+
+    private static void Write(KUIText? text, string? value)
+    {
+        if (text == null) return;
+        text!.Object.SetActive(!string.IsNullOrEmpty(value));
+        text.Value = value ?? "";
+    }
+}
+
+/// <summary>The question of the gate before another app. Its parts make one sentence.</summary>
+public sealed class ExitGateTitleText : Component
+{
+    private const string AppNamePlace = "[APP_NAME]";
+
+    [Authored] private KUIText? _firstPart = null, _appName = null, _middlePart = null, _endPart = null;
+
+    public void SetText(string firstPart, string appName, string middlePart, string endPart)
+    {
+        Write(_firstPart, firstPart.Replace(AppNamePlace, appName));
+        Write(_appName, appName);
+        Write(_middlePart, middlePart);
+        Write(_endPart, endPart);
+    }
+
+    private static void Write(KUIText? text, string value)
+    {
+        if (text != null) text!.Value = value;
+    }
+}
+
+/// <summary>
+/// Shows those who test the game what to answer, once they have switched it on. The code of those who make it is never shown.
+/// </summary>
+public sealed class ChallengePromptDebugUI : Component
+{
+    [Authored] private KUIText? _text = null;
+
+    protected override void OnWake() => Object.SetActive(false);
+
+    public void SetDebugDisplay(AgeGateChallenge challenge)
+    {
+        if (!Object.ActiveInHierarchy) return;
+        if (challenge is not AccessCodeChallenge && challenge is IAnswerableChallenge { Answer: { Length: > 0 } answer })
+        {
+            if (_text != null) _text!.Value = answer;
+        }
+        else Object.SetActive(false);
+    }
+}
