@@ -146,7 +146,7 @@ public class AgeGate : Component
         if (Configuration?.GetLocationOverride(location) is { } type && type != _challengeType) SetChallengeType(type);
     }
 
-    private AgeGateChallenge CreateChallenge(AgeGateChallengeType type)
+    protected virtual AgeGateChallenge CreateChallenge(AgeGateChallengeType type)
     {
         var images = Configuration?.ExitGateImages;
         switch (type)
@@ -172,7 +172,8 @@ public class AgeGate : Component
         }
     }
 
-    private void InitializeChallenge()
+    /// <summary>Asks anew.</summary>
+    public void InitializeChallenge()
     {
         if (Challenge is { } challenge)
         {

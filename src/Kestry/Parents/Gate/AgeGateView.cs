@@ -32,15 +32,19 @@ public class AgeGateView : KUIView
 
     protected override void OnWake()
     {
-        base.OnWake();
-        UI = Object.InChildren<IAgeGateViewUi>(inactive: true);
         _isKeepingGame = true;
         BackupRandomState();
         ReseedRandom();
+        BuildGate();
+        base.OnWake();
+        UI = Object.InChildren<IAgeGateViewUi>(inactive: true);
         _multiTouch = Input.MultiTouch;
         Input.MultiTouch = false;
         TouchManager.Instance.CancelAllTouches();
     }
+
+    /// <summary>For screens that do not bring all parts with them.</summary>
+    protected virtual void BuildGate() { }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {

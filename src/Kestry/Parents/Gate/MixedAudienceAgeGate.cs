@@ -60,6 +60,9 @@ public sealed class MixedAudienceAgeGate : AgeGate
         _validAgeTimer.Update();
     }
 
+    /// <summary>Whatever its screen was opened for.</summary>
+    protected override AgeGateChallenge CreateChallenge(AgeGateChallengeType type) => base.CreateChallenge(AgeGateChallengeType.Age);
+
     // ---- Typing ----
 
     protected override void OnButtonReleased(string value, string localizedValue)

@@ -20,7 +20,12 @@ internal sealed class GateStage : IEventHandler, IDisposable
 
     public GateStage(string? document = null)
     {
-        _content.Write("test/XML/Flow.xml", """<flow><view key="MEADOW" name="Meadow"/><view key="SHOP" name="Shop" defaultAction="CLOSE"/><action key="GO_TO_SHOP" view="SHOP" popup="true"/><action key="LEAVE" view="SHOP"/></flow>""");
+        _content.Write("test/XML/Flow.xml", """
+            <flow>
+                <view key="MEADOW" name="Meadow"/> <view key="SHOP" name="Shop" defaultAction="CLOSE"/> <view key="OLD_GATE" name="OldGate" base="AGE_GATE"/>
+                <action key="GO_TO_SHOP" view="SHOP" popup="true"/> <action key="LEAVE" view="SHOP"/> <action key="GO_TO_OLD_GATE" view="OLD_GATE" popup="true"/>
+            </flow>
+            """);
         foreach (var name in (string[])["Meadow", "Shop"]) _content.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "View"}]}]}""");
         AgeGateInitializer.OnApplicationLaunch();
         AgeGateInitializer.Configuration!.LoadFromJsonString(document);
@@ -36,6 +41,8 @@ internal sealed class GateStage : IEventHandler, IDisposable
         Play.Dispose();
         _content.Dispose();
     }
+
+    public void Write(string path, string text) => _content.Write("test/" + path, text);
 
     void IEventHandler.OnEventLogged(string eventName, Dictionary<string, string>? parameters, bool isLogged) =>
         Events.Add(eventName + string.Concat(parameters?.Select(static p => $" {p.Key}={p.Value}") ?? []));
@@ -67,7 +74,7 @@ internal sealed class GateStage : IEventHandler, IDisposable
         return builder;
     }
 
-    /// <summary>"right", "wrong", "close", "around", "back", or the names of keys.</summary>
+    /// <summary>"right", "wrong", "close", "around", "back", "confirm", "ok", or digits to be typed.</summary>
     public void Do(string what)
     {
         switch (what)
@@ -76,6 +83,8 @@ internal sealed class GateStage : IEventHandler, IDisposable
             case "close": Play.Tap(Objects.Find("Close") is not null ? "Close" : "Back"); break;
             case "around": Play.Hand.Tap(new(20, 20)); break;
             case "back": Play.Hand.Strike(Key.Escape); break;
+            case "confirm": Play.Tap("Validate"); break;
+            case "ok": Play.Tap("OK"); break;
             default: Type(what); break;
         }
         Play.StepFor(1.1f);                                  // as long as a verdict is shown

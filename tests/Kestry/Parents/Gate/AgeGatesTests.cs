@@ -1,0 +1,96 @@
+using Kestry.AgeGates;
+using Kestry.Saving;
+using Kestry.UI;
+
+namespace Kestry.Tests.Parents.Gate;
+
+/// <summary>The gate that asks everybody for their age, and the older ones that stand in the world.</summary>
+public sealed class AgeGatesTests
+{
+    private const int ThisYear = 2026;
+
+    private static GateStage New(string? document = null)
+    {
+        var stage = new GateStage(document);
+        Clock.CalendarSource = static () => new(ThisYear, 6, 1, 12, 0, 0, DateTimeKind.Utc);
+        return stage;
+    }
+
+    private static Sprite? Tick => Objects.Find("Validate")!.Transform.FindBelow("Face")!.Object.Get<KUIImage>()!.Sprite;
+
+    [Theory]
+    [InlineData("7", "Success", "False", ThisYear - 7)]
+    [InlineData("40", "Success", "True", ThisYear - 40)]
+    [InlineData("0", "Success", "False", ThisYear)]
+    [InlineData("115", "Failed", "False", 0)]
+    [InlineData("", "Cancelled", "False", 0)]
+    public void Every_age_comes_in_and_is_remembered(string age, string result, string isAdult, int birthYear)
+    {
+        using var stage = New();
+        stage.Ask(AgeGateChallengeType.CustomMixedAudienceGate, attempts: 1, set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
+        stage.Type(age);
+        stage.Do(age.Length > 0 ? "confirm" : "close");
+        Assert.Equal(result, stage.Told[^1]);
+        Assert.Contains("AgeGate.UserType result=" + isAdult, stage.Events);
+        Assert.Equal((birthYear, result == "Success"), (SaveManager.Instance.Load("BIRTHYEAR", 0), SaveManager.Instance.Load("PASSED_MIXED_AUDIENCE_AGE_GATE", false)));
+    }
+
+    [Fact]
+    public void The_tick_turns_green_when_the_age_is_complete_and_clearing_begins_anew()
+    {
+        using var stage = New("""{"AgeEnteredDelay": 2}""");
+        stage.Ask(set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
+        var plain = Tick;
+        stage.Type("4");
+        stage.Play.StepFor(1);
+        stage.Play.Tap("Clear");
+        stage.Play.StepFor(2);
+        Assert.Equal((plain, ""), (Tick, GateStage.TextOf("Typed")));
+        stage.Type("12");
+        stage.Play.StepFor(2.1f);
+        Assert.NotEqual(plain, Tick);
+        stage.Type("38");                                     // an age has three digits at most
+        Assert.Equal("123", GateStage.TextOf("Typed"));
+        stage.Play.Tap("Clear");
+        stage.Type("5");
+        Assert.Equal((plain, "5"), (Tick, GateStage.TextOf("Typed")));
+    }
+
+    [Fact]
+    public void Clearing_while_a_wrong_age_is_named_gives_no_second_try()
+    {
+        using var stage = New();
+        stage.Ask(set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
+        stage.Type("999");
+        stage.Play.Tap("Validate");
+        stage.Play.Tap("Clear");
+        stage.Type("40");
+        stage.Do("confirm");
+        Assert.Equal("Failed", stage.Told[^1]);
+    }
+
+    [Theory]
+    [InlineData("Sequence", "\"InputLength\": 3", "right", "Success")]
+    [InlineData("Sequence", "\"NumberOfFailsAllowed\": 2", "wrong right", "Success")]
+    [InlineData("Sequence", "", "wrong", "Failed")]
+    [InlineData("Sequence", "", "12 close", "Cancelled")]
+    [InlineData("Sequence", "", "around", "Cancelled")]
+    [InlineData("Multiplication", "", "right", "Success")]
+    [InlineData("BirthYear", "", "1990", "Success")]
+    [InlineData("BirthYear", "", "2020", "Failed")]
+    [InlineData("YearsOld", "", "13 ok", "Success")]
+    [InlineData("YearsOld", "", "12 ok", "Failed")]
+    public void An_older_gate_stands_in_the_world(string kind, string settings, string deeds, string expected)
+    {
+        using var stage = New();
+        Objects.Copy(Resources.Load<SceneObject>("Prefabs/Cameras/GUICamera")!).Need<Camera>().IsMain = true;
+        var type = kind == "YearsOld" ? "YearsAgeOldGateView" : kind + "AgeGateView";
+        stage.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"name\": \"SequenceGate\"", "\"name\": \"OldGate\"")
+            .Replace("\"SequenceAgeGateView\"", $"\"{type}\"{(settings.Length > 0 ? ", " : "")}{settings}{(kind == "YearsOld" ? ", \"OkButton\": \"#OK\"" : "")}")
+            .Replace("{\"name\": \"Note\"", "{\"name\": \"OK\", \"template\": \"Interface/WorldKey\", \"position\": [-300, -200, -0.2]}, {\"name\": \"Note\""));
+        stage.Ask(set: static builder => (builder.FlowAction, builder.MaxAttempts) = ("GO_TO_OLD_GATE", 0));
+        if (settings.Contains("InputLength")) Assert.Equal(3, ((IAnswerableChallenge)GateStage.Gate!.Challenge!).Answer.Length);
+        foreach (var deed in deeds.Split(' ')) stage.Do(deed);
+        Assert.Equal((expected, "MEADOW"), (stage.Told[^1], GateStage.Screen));
+    }
+}
