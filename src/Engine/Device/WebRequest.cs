@@ -25,6 +25,7 @@ public sealed class WebRequest : IWait, IDisposable
     private HttpResponseMessage? response;
     private Operation? operation;
     private ulong expected;
+    private Exception? breach;
     private byte[] chunk = [];                              // one for the whole answer
 
     private WebRequest(string method, Uri address, byte[]? body = null, string? contentType = null)
@@ -158,13 +159,22 @@ public sealed class WebRequest : IWait, IDisposable
 
     private async Task<int> Gather(Stream stream)
     {
+        if (breach is not null) throw breach;
         if (chunk.Length == 0) chunk = new byte[expected is > 0 and < ChunkLength ? expected : ChunkLength];
         int length = 0;
         for (double end = Clock.RealTime + gathering.TotalSeconds; length < chunk.Length && (length == 0 || Clock.RealTime < end);)
         {
-            int read = await stream.ReadAsync(chunk.AsMemory(length), abort.Token).ConfigureAwait(false);
-            if (read == 0) break;
-            length += read;
+            try
+            {
+                int read = await stream.ReadAsync(chunk.AsMemory(length), abort.Token).ConfigureAwait(false);
+                if (read == 0) break;
+                length += read;
+            }
+            catch (Exception e) when (length > 0 && !abort.IsCancellationRequested)
+            {
+                breach = e;                                  // what came before it is handed on first
+                break;
+            }
         }
         return length;
     }

@@ -49,13 +49,15 @@ public static class TrialServers
     {
         s_areRunning = IsAnybodyAt(port);
         App.ReachabilitySource = static () => s_areRunning ? Reachability.LocalNetwork : Reachability.None;
-        s_watch = new Timer(_ =>
-        {
-            bool areRunning = IsAnybodyAt(port);
-            if (areRunning == s_areRunning) return;
-            s_areRunning = areRunning;
-            FrameLoop.Post(KestryInternetReachability.LookAgain);
-        }, null, 1000, 1000);
+        s_watch = new Timer(_ => Look(port), null, 1000, 1000);
+    }
+
+    internal static void Look(int port)
+    {
+        bool areRunning = IsAnybodyAt(port);
+        if (areRunning == s_areRunning) return;
+        s_areRunning = areRunning;
+        FrameLoop.Post(KestryInternetReachability.LookAgain);
     }
 
     private static bool IsAnybodyAt(int port) => IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Any(listener => listener.Port == port);

@@ -98,6 +98,18 @@ public sealed class AnalyticsTests : IDisposable
     }
 
     [Fact]
+    public void Developers_can_try_contexts_with_a_panel()
+    {
+        var log = new List<string>();
+        KestryTelemetry.AddEventHandler(new Listener(log));
+        Objects.New("Panel").Add<GuiTelemetryTest>();
+        play.Step(2);
+        for (int y = 40; y < 280; y += 8) play.Hand.Tap(new Vector2(100, Display.Main.RenderingSize.Y - y));
+        Assert.Contains("GuiTelemetryTest ", log);
+        Assert.Contains(log, static line => int.TryParse(line, out _));                  // a context was begun
+    }
+
+    [Fact]
     public void Events_are_sent_by_the_list_and_wait_for_a_server_that_does_not_answer()
     {
         var file = Path.Combine(App.PersistentFolder, "Events.jsonl");

@@ -62,6 +62,19 @@ public sealed class ContentServerTests : IDisposable
         Assert.Equal(Tag.Trim('"'), ((Hashtable)files["songs.txt"]!)["hash"]);
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_transfer_can_be_cut_on_a_real_line_and_on_a_played_one(bool isReal)
+    {
+        var mischief = new Mischief { Cut = 4 };
+        WebAnswer Cut(WebCall call) => mischief.Spoil(server.Answer(call, call.Address.AbsolutePath[1..]));
+        using var line = new Listener(0, Cut);
+        if (!isReal) WebHosts.Others = Cut;
+        using var request = WebRequest.Get(new Uri(line.Address, "1.0.0/dev/songs.txt"));
+        request.Send();
+        play.StepUntil(() => request.IsDone);
+        Assert.Equal((WebResult.ConnectionError, 200L, "foob"), (request.Result, request.Status, request.Handler.Text));
+    }
+
     [Theory, InlineData("%2e%2e%2fsecret.txt"), InlineData("..%2fsecret.txt"), InlineData("%2fetc%2fpasswd"), InlineData("a%00b"), InlineData("nothing.txt"), InlineData("")]
     public void Nothing_else_is_given(string path)
     {
