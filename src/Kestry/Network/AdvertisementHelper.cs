@@ -10,7 +10,13 @@ public static class AdvertisementHelper
     {
         s_onAdResult = null;
         s_onPreloadResult = null;
+        (AreAdvertisementsEnabled, IsAttemptingToShowAd) = (true, false);
     };
+
+    /// <summary>What the player wants.</summary>
+    public static bool AreAdvertisementsEnabled { get; set; } = true;
+    /// <summary>Whether the player is asked at all: there is nothing to switch off.</summary>
+    public static bool CanToggleAdvertisement => false;
 
     /// <summary>What was shown is over, or there was nothing to show. A handler is held once.</summary>
     public static event Action OnAdResult
@@ -28,5 +34,16 @@ public static class AdvertisementHelper
 
     public static void PreloadAdvertisement(string location, bool ignorePlaytimeTimer) => FrameLoop.Post(() => s_onPreloadResult?.Invoke(false, location));
 
-    public static void ShowAdvertisement(string location, float reward = 0, string locationPrefix = "", bool ignoreTimers = false) => FrameLoop.Post(static () => s_onAdResult?.Invoke());
+    /// <summary>Somebody has asked for one, and has no answer yet.</summary>
+    public static bool IsAttemptingToShowAd { get; private set; }
+
+    public static void ShowAdvertisement(string location, float reward = 0, string locationPrefix = "", bool ignoreTimers = false)
+    {
+        IsAttemptingToShowAd = true;
+        FrameLoop.Post(static () =>
+        {
+            IsAttemptingToShowAd = false;
+            s_onAdResult?.Invoke();
+        });
+    }
 }

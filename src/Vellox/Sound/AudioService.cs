@@ -1,5 +1,6 @@
 using Kestry.Audio;
 using Kestry.Flow;
+using Kestry.Settings.Configurations;
 using Kestry.Timing;
 using Kestry.Voiceovers;
 
@@ -143,7 +144,7 @@ public sealed class AudioService : IAudioService, IDisposable
     {
         EndIntro();
         if (Manager is not { } manager) return;
-        if (!manager.IsMusicMuted) manager.StopLoopingSFX(_ambienceSFXTag, true);
+        if (UserPreferences.MusicEnabled) manager.StopLoopingSFX(_ambienceSFXTag, true);
         manager.SetMusicAsLooping(true);
     }
 

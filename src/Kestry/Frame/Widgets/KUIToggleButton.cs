@@ -6,6 +6,8 @@ public class KUIToggleButton : KUIToggle
     [Authored] private KUIText? _text = null;
     private ColorBlock _backgroundColors = ColorBlock.Default, _textColors = ColorBlock.Default;
 
+    protected KUIText? Label => _text;
+
     public string Text
     {
         get => _text != null ? _text.Value : "";

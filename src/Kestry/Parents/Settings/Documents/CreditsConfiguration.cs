@@ -1,0 +1,46 @@
+using System.Text;
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Settings;
+
+/// <summary>Who has made the game.</summary>
+public sealed class CreditsConfiguration : FilterableConfiguration
+{
+    public override string Key => "Credits";
+    public string Content { get; private set; } = "";
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        if (document.Read<ArrayList>(Key, null) is not { } nodes) return;
+        var text = new StringBuilder();
+        Parse(text, [.. nodes.OfType<Hashtable>().Select(static node => new CreditsNode(node))]);
+        Content = text.ToString();
+    }
+
+    public static void Parse(StringBuilder builder, IReadOnlyList<CreditsNode> nodes)
+    {
+        foreach (var node in nodes)
+        {
+            if (node.Name.Length > 0)
+            {
+                builder.Append(node.Name).Append('\n');
+                if (node.Children.Count > 0) builder.Append('\n');
+            }
+            foreach (var entry in node.Entries) builder.Append(entry).Append('\n');
+            Parse(builder, node.Children);
+            builder.Append('\n');
+        }
+    }
+}
+
+/// <summary>People or things with a heading, and such groups within it.</summary>
+public sealed class CreditsNode(Hashtable table)
+{
+    public string Name { get; } = table["Name"] as string ?? "";
+    public IReadOnlyList<CreditsNode> Children { get; } = [.. ListOf(table, nameof(Children)).OfType<Hashtable>().Select(static node => new CreditsNode(node))];
+    public IReadOnlyList<string> Entries { get; } = [.. ListOf(table, nameof(Entries)).OfType<string>()];
+
+    private static ArrayList ListOf(Hashtable table, string key) => table[key] as ArrayList ?? [];
+}

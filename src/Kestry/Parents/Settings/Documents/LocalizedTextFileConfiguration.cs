@@ -1,0 +1,59 @@
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Debugging;
+using Kestry.Localization;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Settings;
+
+/// <summary>A long text, line by line, in each language.</summary>
+public abstract class LocalizedTextFileConfiguration : FilterableConfiguration
+{
+    private const string LogTag = nameof(LocalizedTextFileConfiguration), DefaultLocale = "en";
+
+    private Dictionary<string, string> _texts = [];
+
+    protected abstract string TitleLocalizationKey { get; }
+
+    public string Title => CoreServices.Get<ILocalizationService>()?.GetText(TitleLocalizationKey, "") ?? "";
+    public string Text => GetLocalizedContent();
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        var texts = new Dictionary<string, string>();
+        foreach (DictionaryEntry entry in document.Values)
+            if (entry is { Key: string locale, Value: Hashtable table })
+                texts[locale] = string.Concat((table["Content"] as ArrayList ?? []).Cast<object?>().Select(static line => $"{line as string}\n"));
+        // Parents would find nothing at all.
+        if (texts.Values.All(string.IsNullOrEmpty)) Tracewell.LogErrorFormat(LogTag, "Could not load {0} from config file.", Key);
+        else _texts = texts;
+    }
+
+    public string GetLocalizedContent()
+    {
+        var id = CoreServices.Get<ILocalizationService>()?.Locale?.ID;
+        if (id is not null && _texts.TryGetValue(id, out var text)) return text;
+        Tracewell.LogWarningFormat(LogTag, "No localized content found for \"{0}\"; defaulting to \"{1}\".", id, DefaultLocale);
+        if (_texts.TryGetValue(DefaultLocale, out text)) return text;
+        Log.Error("No content found for " + DefaultLocale);
+        return "";
+    }
+}
+
+public sealed class PrivacyPolicyConfiguration : LocalizedTextFileConfiguration
+{
+    public override string Key => "PrivacyPolicy";
+    protected override string TitleLocalizationKey => "SETTINGS_PRIVACY_POLICY_BUTTON";
+}
+
+public sealed class UserAgreementConfiguration : LocalizedTextFileConfiguration
+{
+    public override string Key => "UserAgreement";
+    protected override string TitleLocalizationKey => "SETTINGS_USER_AGREEMENT_BUTTON";
+}
+
+public sealed class HelpAndFaqConfiguration : LocalizedTextFileConfiguration
+{
+    public override string Key => "HelpAndFaq";
+    protected override string TitleLocalizationKey => "SETTINGS_HELP_BUTTON";
+}

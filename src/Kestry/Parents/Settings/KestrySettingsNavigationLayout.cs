@@ -1,0 +1,60 @@
+using Kestry.UI;
+
+namespace Kestry.Settings;
+
+/// <summary>Leads arrow keys from group to group, also past parts that open and close.</summary>
+public sealed class KestrySettingsNavigationLayout : NavigationLayout
+{
+    /// <summary>From top to bottom.</summary>
+    [Authored] private List<NavigationGroup?> _navigationGroups = [];
+    [Authored] private Selectable? _leftSelectable = null, _rightSelectable = null;
+
+    private readonly List<NavigationGroup> _activeGroups = [];
+    private KUIExpandableLayoutElement[] _expandables = [];
+
+    public override void Initialize(CanvasElementEvents events)
+    {
+        base.Initialize(events);
+        Forget();
+        _expandables = Object.AllInChildren<KUIExpandableLayoutElement>();
+        foreach (var expandable in _expandables)
+        {
+            expandable.Opened += UpdateNavigationLinks;
+            expandable.Closed += UpdateNavigationLinks;
+        }
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        Forget();
+    }
+
+    private void Forget()
+    {
+        foreach (var expandable in _expandables)
+        {
+            expandable.Opened -= UpdateNavigationLinks;
+            expandable.Closed -= UpdateNavigationLinks;
+        }
+        _expandables = [];
+    }
+
+    public override void UpdateNavigationLinks()
+    {
+        _activeGroups.Clear();
+        foreach (var group in _navigationGroups)
+            if (group != null && group!.Object.ActiveSelf) _activeGroups.Add(group);
+        foreach (var group in _activeGroups) group.UpdateNavigationLinks();
+        for (int i = 0; i < _activeGroups.Count; i++)
+            foreach (var selectable in _activeGroups[i].Selectables)
+            {
+                var links = selectable.Navigation.Clone();
+                if (i > 0 && links.Up == null) links.Up = selectable.FindNearestSelectable(_activeGroups[i - 1].Selectables);
+                if (i < _activeGroups.Count - 1 && links.Down == null) links.Down = selectable.FindNearestSelectable(_activeGroups[i + 1].Selectables);
+                if (links.Left == null) links.Left = _leftSelectable;
+                if (links.Right == null) links.Right = _rightSelectable;
+                selectable.Navigation = links;
+            }
+    }
+}

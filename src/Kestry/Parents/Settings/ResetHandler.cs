@@ -1,0 +1,41 @@
+using Kestry.Flow;
+using Kestry.UI;
+
+namespace Kestry.Settings;
+
+/// <summary>Things that a row of the settings does, one after the other.</summary>
+public class SettingsFunctionHandler
+{
+    public event Action? Actions;
+
+    public SettingsFunctionHandler(params Action[] actions)
+    {
+        foreach (var action in actions) Actions += action;
+    }
+
+    public void InvokeActions() => Actions?.Invoke();
+
+    public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters = null)
+    {
+        if (!string.IsNullOrEmpty(action) && !FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(action, parameters);
+    }
+}
+
+/// <summary>Asks first.</summary>
+public sealed class ResetHandler(params Action[] actions) : SettingsFunctionHandler(actions)
+{
+    public void ShowConfirmationPrompt()
+    {
+        var question = new DialogBuilder
+        {
+            IsLocalized = true, MessageText = "RESET_ALL_CONFIRM_MSG", ConfirmButtonText = "CONFIRM_BUTTON_MSG", CancelButtonText = "CANCEL_BUTTON_MSG"
+        };
+        question.Cancelled += DialogPromptView.CloseView;
+        question.Confirmed += () =>
+        {
+            DialogPromptView.CloseView();
+            InvokeActions();
+        };
+        question.ShowDialog();
+    }
+}

@@ -1,0 +1,108 @@
+using System.Text;
+using Kestry.Core;
+using Kestry.Localization;
+using Kestry.UI;
+
+namespace Kestry.Settings;
+
+/// <summary>A part that unfolds a longer text. The text is set when somebody wants to read it.</summary>
+public abstract class TextSection : SettingsSection
+{
+    [Authored] private KUIExpandableLayoutElement? _expandableElement = null;
+    [Authored] private KUITextContent? _textContent = null;
+    private string _pendingText = "";
+    private bool _isLayoutUpdateRequested;
+
+    protected string PendingText { set => _pendingText = value; }
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        if (_expandableElement != null) _expandableElement.OpenStarted += ShowPendingText;
+    }
+
+    protected override void RegisterDelegates()
+    {
+        base.RegisterDelegates();
+        if (_textContent != null) _textContent.LayoutCompleted += OnLayoutCompleted;
+    }
+
+    protected override void UnregisterDelegates()
+    {
+        base.UnregisterDelegates();
+        if (_textContent != null) _textContent.LayoutCompleted -= OnLayoutCompleted;
+    }
+
+    protected void ShowPendingText()
+    {
+        if (_pendingText.Length > 0 && _textContent != null) _textContent.Value = _pendingText;
+        _pendingText = "";
+    }
+
+    private void OnLayoutCompleted() => _isLayoutUpdateRequested = true;
+
+    /// <summary>Only now the lines have their heights.</summary>
+    protected override void Update()
+    {
+        if (!_isLayoutUpdateRequested) return;
+        _isLayoutUpdateRequested = false;
+        if (_expandableElement != null && _expandableElement.IsOpen()) _expandableElement.UpdateConstraints();
+    }
+}
+
+public sealed class CreditsSection : TextSection
+{
+    protected override void Initialize(SettingsConfiguration configuration) => PendingText = configuration.GetCredits();
+}
+
+public sealed class HowToPlaySection : TextSection
+{
+    private SettingsConfiguration? _shown;
+    private ILocalizationService? _service;                  // the one that is listened to
+
+    protected override void Initialize(SettingsConfiguration configuration)
+    {
+        _shown = configuration;
+        PendingText = Format(configuration.GetHowToPlay());
+    }
+
+    protected override void RegisterDelegates()
+    {
+        base.RegisterDelegates();
+        _service = CoreServices.Get<ILocalizationService>();
+        if (_service is not null) _service.LocaleUpdated += OnLocaleUpdated;
+    }
+
+    protected override void UnregisterDelegates()
+    {
+        base.UnregisterDelegates();
+        if (_service is not null) _service.LocaleUpdated -= OnLocaleUpdated;
+        _service = null;
+    }
+
+    private void OnLocaleUpdated(Locale locale)
+    {
+        if (_shown is null) return;
+        PendingText = Format(_shown.GetHowToPlay());
+        ShowPendingText();
+    }
+
+    /// <summary>The questions are bold.</summary>
+    public static string Format(IReadOnlyDictionary<string, string> answers)
+    {
+        var text = new StringBuilder();
+        foreach (var (questionKey, answerKey) in answers)
+        {
+            string question = GetText(questionKey), answer = GetText(answerKey);
+            if (question.Length > 0 && answer.Length > 0)
+            {
+                foreach (var line in question.Split('\n')) text.Append($"<b>{line}</b>\n");
+                text.Append(answer).Append('\n');
+            }
+            text.Append('\n');
+        }
+        return text.ToString().Trim('\n');
+
+        static string GetText(string key) => key.Length > 0 ? CoreServices.Get<ILocalizationService>()?.GetText(key, "") ?? "" : "";
+    }
+}

@@ -1,0 +1,139 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Legal;
+using Kestry.Localization;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Settings;
+
+/// <summary>The pages that the settings lead to.</summary>
+public enum SettingsUrlType { None, Kestry, Facebook, MoreApps, MoreFaq, PrivacyPolicy, UserAgreement, Youtube }
+
+/// <summary>What takes the settings' configuration, at once and whenever it changes.</summary>
+public interface ISettingsConfigurable : IConfigurable<SettingsConfiguration>;
+
+/// <summary>Which rows the settings have, where they lead, and what the longer ones say.</summary>
+public sealed class SettingsConfiguration : FilterableConfiguration
+{
+    public sealed class ExternalLogo : RatingBoardLogo;
+
+    [Authored] private string _homeButtonFlowAction = "CLOSE";
+    [Authored] private string _musicEnabledKey = "MusicEnabled", _soundEffectsEnabledKey = "SoundEffectsEnabled", _voiceoversEnabledKey = "VoiceoversEnabled";
+    [Authored] private string _mobileDataEnabledKey = "MobileDataEnabled";
+    [Authored] private List<SceneObject?> _customButtons = [];
+    [Authored] private CreditsConfiguration? _credits = null;
+    [Authored] private HelpConfiguration? _help = null;
+    [Authored] private PrivacyPolicyConfiguration? _privacyPolicy = null;
+    [Authored] private UserAgreementConfiguration? _userAgreement = null;
+    [Authored] private HelpAndFaqConfiguration? _helpAndFaq = null;
+
+    private readonly HashSet<string> _disabledSections = [];
+    private readonly LocalizedUrl _privacyPolicyUrl = new(), _userAgreementUrl = new();
+    private readonly PlatformSpecificUrl _kestryUrl = new(), _moreAppsUrl = new();
+    private string _facebookUrl = "", _youtubeUrl = "";
+
+    static SettingsConfiguration() => Statics.Resetting += static () =>
+    {
+        ResetHandler = null;
+        CustomDisabledSectionIds.Clear();
+    };
+
+    /// <summary>What the row "reset" does; without it there is no such row.</summary>
+    public static ResetHandler? ResetHandler { get; set; }
+    /// <summary>Rows that the program itself hides, whatever the document says.</summary>
+    public static HashSet<string> CustomDisabledSectionIds { get; } = [];
+
+    public override string Key => "Settings";
+
+    /// <summary>Whether a grown-up must answer before the settings open.</summary>
+    public bool ShouldUseAgeGate { get; private set; } = true;
+    public bool ShowESRB { get; private set; } = true;
+    public ExternalLogo ESRBLogo { get; private set; } = new();
+    public string HomeButtonFlowAction { get => _homeButtonFlowAction; set => _homeButtonFlowAction = value; }
+    /// <summary>Templates of further rows, each named "Row" and its place.</summary>
+    public IReadOnlyList<SceneObject?> CustomButtons => _customButtons;
+    public string MusicEnabledKey => _musicEnabledKey;
+    public string SoundEffectsEnabledKey => _soundEffectsEnabledKey;
+    public string VoiceoversEnabledKey => _voiceoversEnabledKey;
+    public string MobileDataEnabledKey => _mobileDataEnabledKey;
+
+    public bool IsSectionEnabled(string? id) => string.IsNullOrEmpty(id) || !_disabledSections.Contains(id) && !CustomDisabledSectionIds.Contains(id);
+
+    public string GetUrl(SettingsUrlType type) => type switch
+    {
+        SettingsUrlType.Kestry => _kestryUrl.Url,
+        SettingsUrlType.MoreApps => _moreAppsUrl.Url,
+        SettingsUrlType.PrivacyPolicy => _privacyPolicyUrl.Url,
+        SettingsUrlType.UserAgreement => _userAgreementUrl.Url,
+        SettingsUrlType.Facebook => _facebookUrl,
+        SettingsUrlType.Youtube => _youtubeUrl,
+        SettingsUrlType.MoreFaq => GetMoreFaqUrl(),
+        _ => ""
+    };
+
+    // ---- The longer texts ----
+
+    public string GetMoreFaqUrl() => _help?.HelpAndFaqUrl.Url ?? "";
+    public string GetCredits() => _credits?.Content ?? "";
+    public IReadOnlyDictionary<string, string> GetHowToPlay() => _help?.HowToPlay ?? (IReadOnlyDictionary<string, string>)new Dictionary<string, string>();
+    public string GetPrivacyPolicyTitle() => _privacyPolicy?.Title ?? "";
+    public string GetPrivacyPolicy() => _privacyPolicy?.Text ?? "";
+    public string GetUserAgreementTitle() => _userAgreement?.Title ?? "";
+    public string GetUserAgreement() => _userAgreement?.Text ?? "";
+    public string GetHelpAndFaqTitle() => _helpAndFaq?.Title ?? "";
+
+    /// <summary>With the address of the page that knows more, if there is one, in a line of its own.</summary>
+    public string GetHelpAndFaq() => _helpAndFaq?.Text is { } text ? GetMoreFaqUrl() is { Length: > 0 } url ? $"{text.TrimEnd('\n')}\n{url}" : text : "";
+
+    // ---- Documents ----
+
+    public override void Load()
+    {
+        base.Load();
+        LoadPart(ref _credits);
+        LoadPart(ref _help);
+        LoadPart(ref _privacyPolicy);
+        LoadPart(ref _userAgreement);
+        LoadPart(ref _helpAndFaq);
+        Configurations.UserPreferences.MusicEnabledKey = _musicEnabledKey;
+        Configurations.UserPreferences.SoundEffectsEnabledKey = _soundEffectsEnabledKey;
+        Configurations.UserPreferences.VoiceoversEnabledKey = _voiceoversEnabledKey;
+        Configurations.UserPreferences.MobileDataEnabledKey = _mobileDataEnabledKey;
+
+        void LoadPart<T>(ref T? part) where T : DynamicConfiguration
+        {
+            part ??= Create<T>();
+            part.Updated -= InvokeUpdatedEvent;
+            part.Updated += InvokeUpdatedEvent;              // who listens to the whole hears of its parts
+            part.Load();
+        }
+    }
+
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        foreach (var part in (DynamicConfiguration?[])[_credits, _help, _privacyPolicy, _userAgreement, _helpAndFaq])
+            if (part is not null) part.Updated -= InvokeUpdatedEvent;
+    }
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        ReadUrls(_privacyPolicyUrl, "PrivacyPolicyUrl");
+        ReadUrls(_userAgreementUrl, "UserAgreementUrl");
+        ReadUrls(_kestryUrl, "KestryUrl");
+        _facebookUrl = document.Read("FacebookUrl", _facebookUrl) ?? "";
+        _youtubeUrl = document.Read("YoutubeUrl", _youtubeUrl) ?? "";
+        ReadUrls(_moreAppsUrl, "MoreAppsUrl");
+        ShouldUseAgeGate = document.Read("ShouldUseAgeGate", true);
+        ShowESRB = document.Read("ShowESRB", true);
+        ESRBLogo = RatingBoardLogo.Read<ExternalLogo>(document, "ESRB");
+        _disabledSections.Clear();
+        _disabledSections.UnionWith(document.Read("DisabledSections", new ArrayList())!.OfType<string>());
+
+        // What a later document leaves out stays.
+        void ReadUrls(UrlMap map, string key)
+        {
+            if (document.Read<Hashtable>(key, null) is { } table) map.Load(table);
+        }
+    }
+}

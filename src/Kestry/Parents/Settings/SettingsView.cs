@@ -1,0 +1,120 @@
+using Kestry.Cameras;
+using Kestry.UI;
+
+namespace Kestry.Settings;
+
+/// <summary>What parents can change and read. While it is open nobody draws the world behind it.</summary>
+public sealed class SettingsView : KUIView
+{
+    private const string GUICamera = "GUICamera";
+
+    /// <summary>Holds the rows.</summary>
+    [Authored] private Transform? _content = null;
+
+    private readonly List<SceneObject> _customRows = [];
+    private readonly List<Camera> _resting = [];
+    private SettingsSection[] _sections = [];
+
+    public override void OnViewLoaded(Dictionary<string, object?>? parameters)
+    {
+        base.OnViewLoaded(parameters);
+        SettingsInitializer.ConfigurationUpdated += OnConfigurationUpdated;
+        OnConfigurationUpdated(SettingsInitializer.Configuration);
+        _sections = Object.AllInChildren<SettingsSection>(inactive: true);
+        UpdateEnabledSections();
+    }
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        if (_resting.Count > 0 || CameraManager.IsInstanceNull) return;
+        var cameras = CameraManager.Instance;
+        foreach (var name in cameras.RegisteredKeys)
+            if (name != GUICamera && cameras.Find(name) is { Enabled: true } camera) _resting.Add(camera);
+        cameras.SetAllCamerasEnabled(false, [GUICamera]);
+    }
+
+    protected override void OnFocusGain()
+    {
+        base.OnFocusGain();
+        UpdateEnabledSections();
+    }
+
+    protected override void OnViewClosed()
+    {
+        base.OnViewClosed();
+        End();
+    }
+
+    /// <summary>Another screen may have taken its place without asking it.</summary>
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        End();
+    }
+
+    private void End()
+    {
+        SettingsInitializer.ConfigurationUpdated -= OnConfigurationUpdated;
+        foreach (var camera in _resting)
+            if (camera != null) camera.Enabled = true;
+        _resting.Clear();
+    }
+
+    private void UpdateEnabledSections()
+    {
+        foreach (var section in _sections)
+            if (section != null) section.UpdateEnabledStatus();
+    }
+
+    // ---- Configuration ----
+
+    private void OnConfigurationUpdated(SettingsConfiguration? configuration)
+    {
+        if (configuration is null) return;
+        SetConfiguration(configuration);
+        SetStyle(Style);
+    }
+
+    public void SetConfiguration(SettingsConfiguration? configuration)
+    {
+        if (configuration is null) return;
+        InsertCustomRows(configuration.CustomButtons);
+        foreach (var part in Object.AllInChildren<ISettingsConfigurable>(inactive: true)) part.Configuration = configuration;
+    }
+
+    /// <summary>In place of those before.</summary>
+    private void InsertCustomRows(IReadOnlyList<SceneObject?> templates)
+    {
+        foreach (var row in _customRows)
+        {
+            if (row == null) continue;
+            row.Transform.SetParent(null, keepWorld: false);
+            Objects.Destroy(row);
+        }
+        _customRows.Clear();
+        if (_content == null) return;
+        foreach (var template in templates)
+        {
+            if (template == null) continue;
+            var row = Objects.Copy(template, _content);
+            row.Name = template.Name;
+            row.Transform.LocalScale = Vector3.One;
+            _customRows.Add(row);
+            Place(row);
+        }
+    }
+
+    /// <summary>"Row03" and whatever follows is the row of that number; the others come before the last one.</summary>
+    private void Place(SceneObject row)
+    {
+        int count = _content!.Children.Count;
+        if (row.Name.Length < 5 || !int.TryParse(row.Name.AsSpan(3, 2), System.Globalization.NumberStyles.None, System.Globalization.CultureInfo.InvariantCulture, out int place))
+        {
+            row.Transform.SiblingIndex = Math.Max(0, count - 2);
+            return;
+        }
+        row.Transform.SiblingIndex = Math.Min(place, count - 1);
+        for (int i = place + 1; i < count; i++) _content.Children[i].Object.Name = $"Row{i:00}";
+    }
+}

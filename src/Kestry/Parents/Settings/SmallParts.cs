@@ -1,0 +1,78 @@
+using Kestry.Authentication.Services;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Platforms;
+using Kestry.UI;
+
+namespace Kestry.Settings;
+
+public sealed class SettingsVersionText : Component
+{
+    [Authored] private KUIText? _text = null;
+
+    protected override void OnWake()
+    {
+        if (_text != null) _text.Value = GetVersion();
+    }
+
+    public static string GetVersion() =>
+        CoreServices.Get<IApplicationService>() is { } program && !string.IsNullOrWhiteSpace(program.Version) && !string.IsNullOrWhiteSpace(program.Revision)
+            ? $"{program.Version} {program.Revision}" : "dev";
+}
+
+/// <summary>Is there while the rating board's mark may be shown.</summary>
+public sealed class ESRBTag : Component
+{
+    [Authored] private LayoutRect? _tag = null;
+    private SettingsConfiguration? _configuration;
+
+    protected override void OnWake()
+    {
+        _configuration = SettingsInitializer.Configuration;
+        if (_configuration is null) return;
+        _configuration.Updated += OnUpdated;
+        OnUpdated(_configuration);
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_configuration is not null) _configuration.Updated -= OnUpdated;
+    }
+
+    private void OnUpdated(DynamicConfiguration updated)
+    {
+        if (_tag != null) _tag.Object.SetActive(_configuration!.ShowESRB);
+    }
+}
+
+/// <summary>Tells the staff that the program knows their device.</summary>
+public sealed class InternalDeviceText : Component
+{
+    [Authored] private KUIText? _text = null;
+
+    protected override void OnWake()
+    {
+        if (_text == null) return;
+        _text.Value = CoreServices.Get<IAuthenticationService>() is { IsAuthenticated: true } ? "This is an internal device" : "";
+        if (_text.Value.Length == 0) _text.Object.SetActive(false);
+    }
+}
+
+/// <summary>Screens that were made for phones with a notch carry it; here is nothing to dodge.</summary>
+public sealed class SettingsNotchDodger : Component
+{
+    protected override void OnWake() => Objects.Destroy(this);
+}
+
+/// <summary>Who comes back from another screen finds the row again.</summary>
+public sealed class AdvertisementsSectionViewComponent : ViewComponent
+{
+    [Authored] private LayoutRect? _sectionContainer = null;
+
+    public override void OnFocusGain()
+    {
+        base.OnFocusGain();
+        if (_sectionContainer != null) _sectionContainer.Object.SetActive(true);
+    }
+}
