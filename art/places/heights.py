@@ -1,0 +1,164 @@
+"""Nimbrel Heights: five clouds, and the rope bridges between them.
+
+blender -b --python art/places/heights.py -- content/heights [Ground | names of models ...]
+makes everything, or only what is named, and arranges the place anew.
+
+All places here are (x, z) as in the game: x to the right, z away from the viewer. `face` turns a thing like the kit's
+turn(z=...): at 0 it looks at the viewer, at 90 to the right.
+"""
+import json
+import sys
+from functools import partial
+from math import atan2, cos, degrees, pi, radians, sin
+from pathlib import Path
+
+from mathutils import Vector
+from mathutils.geometry import delaunay_2d_cdt
+
+PLANS = Path(__file__).resolve().parent
+sys.path.insert(0, str(PLANS.parent / "kit"))
+from clouds import *
+from arrange import check, footprints, scenery, tidy, ways
+from glb import shade, trim, write
+from ground import inside, loop, shrink
+from landmarks import sky_balloon, sky_tower, telescope, ticket_hut
+from motion import write_toy
+from places import windwheel
+
+HEIGHTS, TOWN, PROP = "Models/Heights/", "Models/Saltmere/", "Models/"
+
+# ---- the clouds -------------------------------------------------------------------------------------------------
+
+CLOUDS = {  # the edge of what is level
+    "Arrival": [(-20.8, -12), (-19.4, -15.4), (-15.6, -16.6), (-11.8, -15.4), (-9.8, -12.2), (-10.6, -9.1), (-13.6, -7.4), (-17.4, -7.8), (-20, -9.4)],
+    "Square": [(-8.4, -1.2), (-7.2, -4.8), (-3.6, -6.6), (.2, -6), (2.2, -4.6), (4.4, -5.6), (7.6, -4.9), (9.4, -1.8), (8.8, 2), (7.4, 5), (4, 6.6), (.6, 5.9), (-2.6, 6.9),
+               (-6.4, 5.8), (-8, 2.6)],
+    "Port": [(14, -5), (14.8, -8.6), (17.6, -10.8), (21.2, -10.2), (23.6, -7.2), (23.2, -3.4), (20.6, -1.4), (17, -1.2), (14.8, -2.6)],
+    "Workshop": [(-21.2, 12), (-20, 8.8), (-16.8, 7.2), (-13, 7.6), (-10.4, 9.6), (-9.8, 13), (-11.8, 16.4), (-15.6, 17.6), (-19.4, 16.2)],
+    "Lookout": [(8.6, 13.2), (9.6, 10.2), (12.6, 8.8), (16.4, 9.2), (19.4, 11.4), (19.8, 15), (17.4, 18), (13.4, 18.6), (10, 16.8)],
+}
+WINDOW = [(5.2 + 1.6 * cos(a), -1.2 + 1.35 * sin(a)) for a in np.linspace(0, 2 * pi, 10)[:-1]]  # a hole in the square: one looks down through it
+BRIDGES = [((-10.6, -9.3), (-7.1, -5)), ((9.2, -2.2), (14.2, -4.4)), ((-7.2, 4.6), (-11.4, 8.7)), ((6.8, 5.5), (9.7, 10.2))]
+
+MODELS = {"BridgeRope": lambda: join(rope_bridge(), bridge_deck(wide=2.1).move(0, 0, -.035)), **{f"Railing{i}": partial(railing, seed=i) for i in range(3)}}
+
+
+def bridges():
+    for a, b in BRIDGES:
+        yield (a[0] + b[0]) / 2, (a[1] + b[1]) / 2, degrees(atan2(a[0] - b[0], b[1] - a[1]))
+
+
+def railings():
+    """Where nobody crosses over; here and there the wool itself is enough."""
+    gates = [end for ends in BRIDGES for end in ends]
+    for outline in CLOUDS.values():
+        posts = loop(outline, 2.05)
+        for i, (a, b) in enumerate(zip(posts, np.roll(posts, -1, axis=0))):
+            x, z = (a + b) / 2
+            if i % 4 != 3 and all(math.dist((x, z), gate) > 2.5 for gate in gates):
+                yield f"{HEIGHTS}Railing{i % 3}", x, z, degrees(atan2(b[1] - a[1], b[0] - a[0])), math.dist(a, b) / 2
+
+
+def things():
+    out = [(HEIGHTS + "BridgeRope", *spot_) for spot_ in bridges()] + list(railings())
+    return out + [
+        (TOWN + "SkyTower", -3.4, 4.5, 6, 1.15), (TOWN + "SkyTower", 2.5, 4.4, -8), (TOWN + "Windwheel", -7, 1.2, 12), (TOWN + "Windwheel", 7.6, 2.9, -14, .85),
+        (TOWN + "TicketHut", -6, -2.2, 40), (PROP + "lantern", -4.4, -4.9, 0), (PROP + "lantern", 2.4, -2.6, 0), (PROP + "bench", -.4, 3, 0),
+        (TOWN + "SkyBalloon", 20.4, -8, 0), (TOWN + "SkyBalloon", 20.6, -3.6, 40, .85), (PROP + "crate", 16.2, -8.4, 20), (PROP + "lantern", 16.6, -2.4, 0),
+        (TOWN + "SkyTower", -16.4, 14.4, 10, 1.1), (TOWN + "Windwheel", -19.4, 11.6, 20), (TOWN + "Windwheel", -12, 14.4, -20, .8), (PROP + "lantern", -14.2, 8.8, 0),
+        (TOWN + "Telescope", 14.6, 11, 0, 1.1), (PROP + "bench", 12.4, 15.8, 10), (TOWN + "Windwheel", 17.8, 14.6, -10), (PROP + "lantern", 11, 12.4, 0),
+        (TOWN + "Windwheel", -13.2, -14.4, 10, .8), (PROP + "lantern", -16, -8.9, 0), (PROP + "bench", -17, -15, 170),
+        (TOWN + "CloudLarge", -34, 22, 20, 1.4, -7), (TOWN + "CloudLarge", 32, 24, 0, 1.5, -9), (TOWN + "CloudSmall", 1, 17, 0, 1.6, -5), (TOWN + "CloudSmall", 27, 4, 30, 1.6, -6),
+        (TOWN + "CloudSmall", -25, -2, 60, 1.8, -6), (TOWN + "CloudSmall", 3, -13, 0, 1.8, -7), (TOWN + "CloudLarge", -32, -24, 70, 1.2, -10), (TOWN + "CloudLarge", 32, -24, 0, 1.2, -10),
+    ]
+
+
+# ---- for the game: where one may walk, arrive and leave ---------------------------------------------------------
+
+
+def walkable():
+    """The level tops and the bridges, as one outline."""
+    parts = [shrink(loop(outline, .6), .4) for outline in CLOUDS.values()]
+    for (x, z, turn), wide, long in ((spot_, 1.0, SPAN / 2 + 1) for spot_ in bridges()):
+        a = radians(turn)
+        parts.append(np.array([(x + u * cos(a) - v * sin(a), z + u * sin(a) + v * cos(a)) for u, v in ((-wide, -long), (wide, -long), (wide, long), (-wide, long))]))
+    starts = np.cumsum([0] + [len(part) for part in parts])
+    verts, _, faces, *_ = delaunay_2d_cdt([Vector(p) for part in parts for p in part], [], [list(range(a, b)) for a, b in zip(starts, starts[1:])], 1, 1e-4)
+    sides = {(face[i - 1], face[i]) for face in faces for i in range(len(face))}
+    after = {a: b for a, b in sides if (b, a) not in sides}
+    edge = [min(after, key=lambda i: verts[i].x)]
+    while after[edge[-1]] != edge[0]:
+        edge.append(after[edge[-1]])
+    return [(verts[i].x, verts[i].y) for i in edge]
+
+
+MAKERS = {"SkyTower": sky_tower, "Windwheel": windwheel, "TicketHut": ticket_hut, "SkyBalloon": sky_balloon, "Telescope": telescope, "lantern": lantern, "bench": bench, "crate": crate}
+
+
+def obstacles(props):
+    out, feet = [shrink(loop(WINDOW, .5), -.3).tolist()], {}
+    for model, x, z, face, size, high in props:
+        name = model.split("/")[-1]
+        if name in MAKERS:
+            if name not in feet:
+                feet[name] = list(footprints(MAKERS[name]()))
+            a = radians(face)
+            out += [(foot * size @ np.array([[cos(a), sin(a)], [-sin(a), cos(a)]]) + (x, z)).tolist() for foot in feet[name]]
+    return out
+
+
+def spot(x, z, face=0):
+    return {"at": [x, 0, z], "turn": (180 - face) % 360}
+
+
+def game(props):
+    return {
+        "spawnPoints": {"NimbrelHeightsCenterSpawnPoint": spot(-1, -2.8), "NimbrelHeightsTownAccessSpawnPoint": spot(-13.4, -11.4, 130)},
+        "waysOut": {"SaltmereBay": spot(-19.2, -12, 270)},
+        "lamps": [[x, z] for model, x, z, *_ in props if model == PROP + "lantern"],
+        "seats": [spot(x, z, face) for model, x, z, face, *_ in props if model == PROP + "bench"],
+        "stroll": [(-1, -.6), (-5, .4), (1.6, 1.8), (-2, -4.8), (6.2, 1.6), (17, -5.6), (18, -9.2), (-14.4, -10.2), (-15.2, -13), (-14.6, 11), (-17.4, 10), (13, 13.2), (15.8, 16.2), (11.2, 11)],
+    }
+
+
+def area(x, z):
+    """Each cloud with all that stands on it; what drifts around them belongs to the distance."""
+    if abs(x) > 24.5 or not any(edge_distance(np.array([(x, z)]), np.array(outline))[0] < 3.2 for outline in CLOUDS.values()):
+        return "Distance"
+    return min(CLOUDS, key=lambda name: edge_distance(np.array([(x, z)]), np.array(CLOUDS[name]))[0])
+
+
+def ground(folder, wanted):
+    gates = [end for ends in BRIDGES for end in ends]
+    out = []
+    for i, (name, outline) in enumerate(CLOUDS.items()):
+        x, z = np.round(np.mean(outline, axis=0), 1)
+        if not wanted or {"Ground", name} & set(wanted):
+            dice.seed(name)
+            top = cloud_island(outline, [WINDOW] if name == "Square" else [], gates, i)
+            write(folder / f"Ground{name}.glb", trim(shade(top, ground=False, rays=16)).move(-x, -z))
+        out.append({"model": f"{HEIGHTS}Ground{name}", "at": [x, 0, z], "turn": 180, "size": 1})
+    return out
+
+
+def make(folder, wanted):
+    models = folder / "Models/Heights"
+    models.mkdir(parents=True, exist_ok=True)
+    props = [(*spot_, *(0, 1, 0)[len(spot_) - 3:]) for spot_ in things()]
+    plan = {"walkable": walkable(), "obstacles": obstacles(props), **game(props)}
+    spots = [spot_["at"][::2] for key in ("spawnPoints", "waysOut") for spot_ in plan[key].values()]
+    check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["NimbrelHeightsCenterSpawnPoint"]["at"][::2], spots + plan["stroll"])
+    for name in MODELS:
+        if not wanted or name in wanted:
+            dice.seed(name)
+            write_toy(models / f"{name}.glb", trim(shade(MODELS[name](), ground=False)))
+    placed = [{"model": model, "at": [x, high, z], "turn": (180 - face) % 360, "size": size} for model, x, z, face, size, high in props]
+    plan = {"models": ground(models, wanted) + placed, **plan}
+    (PLANS / "heights.json").write_text(tidy(plan))
+    ways(folder, "NimbrelHeights", plan)
+    scenery(folder, "NimbrelHeights", plan["models"], area, {"Haze": "B9D4EE", "Sun": "FFEFDA", "Sky": "CBC8F2", "Ground": "B9A6D6", "SunPower": .72, "SkyPower": .66})
+
+
+if __name__ == "__main__":
+    folder_, *wanted_ = sys.argv[sys.argv.index("--") + 1:]
+    make(Path(folder_), wanted_)
