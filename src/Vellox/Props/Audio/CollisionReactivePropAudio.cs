@@ -1,0 +1,75 @@
+using Kestry.Core;
+using Kestry.Tagging;
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Vellox.Props.Audio;
+
+[Known]
+public sealed class AudioCollisionData
+{
+    [Authored] public bool LoopClipWhilePushing { get; set; }
+    [Authored] public AudioClip? LoopingAudioClip { get; set; }
+    [Authored] public bool PlayClipOnHit { get; set; }
+    [Authored] public AudioClip[] OnHitClips { get; set; } = [];
+}
+
+/// <summary>What sounds, and at whose touch: others are known by a tag, or by their layer.</summary>
+[Known]
+public sealed class AudioCollisionDataSettings
+{
+    [Authored] private AudioCollisionData _audioData = new();
+    [Authored] private bool _useTags = false, _useLayers = false;
+    [Authored] private Tag[] _collisionTags = [], _excludedCollisionTags = [];
+    [Authored] private LayerMask _excludedCollisionLayers = LayerMask.None;
+
+    public AudioCollisionData AudioData => _audioData;
+
+    /// <summary>How often it sounds for this one: once for each of the two ways in which it is known.</summary>
+    public int CountMatches(SceneObject other)
+    {
+        if (IsObjectInTags(_excludedCollisionTags, other)) return 0;
+        return (_useTags && IsObjectInTags(_collisionTags, other) ? 1 : 0) + (_useLayers && !_excludedCollisionLayers.Has(other.Layer) ? 1 : 0);
+    }
+
+    private static bool IsObjectInTags(Tag[] tags, SceneObject other)
+    {
+        if (tags.Length == 0 || other.Get<GameObjectTags>() is not { } its) return false;
+        foreach (var tag in tags)
+            if (its.Contains(tag)) return true;
+        return false;
+    }
+}
+
+/// <summary>Knocks when it is hit, and rumbles while it is pushed.</summary>
+public sealed class CollisionReactivePropAudio : Component
+{
+    /// <summary>A ball in a corner hits walls many times a second.</summary>
+    private const int AtOnce = 3;
+
+    [Authored] private AudioCollisionDataSettings[] _audioDataSettings = [];
+    private PropLoop[] _loops = [];
+
+    protected override void OnWake() => _loops = [.. _audioDataSettings.Select(_ => new PropLoop(this))];
+
+    protected override void OnContactBegan(SceneObject other, Vector3 velocity)
+    {
+        for (int i = 0; i < _audioDataSettings.Length; i++)
+        {
+            var data = _audioDataSettings[i].AudioData;
+            int matches = _audioDataSettings[i].CountMatches(other);
+            for (int time = 0; time < matches && data.PlayClipOnHit; time++) CoreServices.Get<IAudioService>()?.PlayRandomSFX(data.OnHitClips, AtOnce, isStageSFX: true);
+            if (matches > 0 && data.LoopClipWhilePushing) _loops[i].Start(data.LoopingAudioClip);
+        }
+    }
+
+    protected override void OnContactEnded(SceneObject other)
+    {
+        for (int i = 0; i < _audioDataSettings.Length; i++)
+            if (_audioDataSettings[i].CountMatches(other) > 0) _loops[i].Stop(fadeOut: false);
+    }
+
+    protected override void OnDisabled()
+    {
+        foreach (var loop in _loops) loop.Stop(fadeOut: true);
+    }
+}

@@ -1,0 +1,28 @@
+using Kestry.Core;
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Vellox.Props.Audio;
+
+/// <summary>A sound that goes on until it is stopped. Each thing has its own, also where several have the same one.</summary>
+internal sealed class PropLoop(Component owner)
+{
+    private string? _tag;
+    private string Tag => _tag ??= $"{owner.Name} {System.Runtime.CompilerServices.RuntimeHelpers.GetHashCode(owner)}";
+
+    public bool IsPlaying { get; private set; }
+
+    public void Start(AudioClip? begin, AudioClip? loop, AudioClip? end)
+    {
+        if (IsPlaying || loop is null || CoreServices.Get<IAudioService>() is not { } audio) return;
+        IsPlaying = true;
+        audio.PlayLoopingSFX(Tag, begin, loop, end, volume: 1, fadeIn: true);
+    }
+
+    public void Start(AudioClip? loop) => Start(null, loop, null);
+
+    public void Stop(bool fadeOut)
+    {
+        if (IsPlaying) CoreServices.Get<IAudioService>()?.StopLoopingSFX(Tag, fadeOut);
+        IsPlaying = false;
+    }
+}

@@ -1,0 +1,118 @@
+using Kestry.Core;
+using Kestry.TouchInput;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Telemetry;
+
+namespace Kestry.Vellox.Props;
+
+/// <summary>Lies about outdoors, and is found again where the child has left it.</summary>
+public class AdventureModeProp : StageModeProp
+{
+    private TaskHandle? _settling;
+
+    public AdventureModePropProxy? Proxy { get; set; }
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        if (Rigidbody is { Kinematic: false }) _settling = StartTask(WaitForWhatLiesBelow(Rigidbody));
+    }
+
+    /// <summary>Things come one after the other. What lies on top must not fall before the lower one is there.</summary>
+    private IEnumerator WaitForWhatLiesBelow(Rigidbody body)
+    {
+        body.Kinematic = true;
+        do yield return null;
+        while (!IsHeld && Proxy is { IsLowerOneMissing: true });
+        if (!IsHeld) body.Kinematic = false;
+        _settling = null;
+    }
+
+    public override bool OnTouchBegan(TouchEvent touch)
+    {
+        if (CharacterUtilities.IsControlsLocked) return false;
+        if (_settling is not null && Rigidbody is { } body)
+        {
+            _settling.Stop();
+            _settling = null;
+            body.Kinematic = false;                          // so it is again when it is let go
+        }
+        CoreServices.Get<TelemetryService>()?.IncrementCurrentObjectInteractionsAmount();
+        return base.OnTouchBegan(touch);
+    }
+
+    public override void OnTouchMoved(TouchEvent touch)
+    {
+        if (IsHeld) base.OnTouchMoved(touch);
+    }
+
+    public override void OnTouchEnded(TouchEvent touch)
+    {
+        if (IsHeld) base.OnTouchEnded(touch);
+    }
+
+    /// <summary>A scene that begins takes it out of the child's hand.</summary>
+    protected override void LateUpdate()
+    {
+        if (IsHeld && CharacterUtilities.IsControlsLocked) LetGo();
+        base.LateUpdate();
+    }
+
+    protected override void OnQuit() => LetGo();
+
+    protected override void UpdatePlacement()
+    {
+        base.UpdatePlacement();
+        ApplyLocalToProxy();
+        SaveData();
+    }
+
+    /// <summary>The proxy stands where the thing does: others find it by that.</summary>
+    private void ApplyLocalToProxy()
+    {
+        if (Proxy != null) Proxy.UpdateProxyPosition();
+    }
+
+    private void SaveData()
+    {
+        if (Proxy != null) Proxy.SaveData();
+    }
+}
+
+/// <summary>May stand on others of its kind, and on tables.</summary>
+public class StackableNavMeshProp : AdventureModeProp
+{
+    [Authored] private bool _isUntouchable = false;
+
+    private bool _isOverStackable, _isOverStackingSurface;
+    private StackableNavMeshProp? _stackableFoundByRaycast;
+
+    public StackableNavMeshProp? StackableFoundByRaycast => _isOverStackable ? _stackableFoundByRaycast : null;
+
+    public override bool OnTouchBegan(TouchEvent touch) => !_isUntouchable && base.OnTouchBegan(touch);
+
+    protected override void UpdateMovement()
+    {
+        base.UpdateMovement();
+        HasValidPlacement |= LooksBelow();
+    }
+
+    protected override bool IsPlacementException() => LooksBelow();
+
+    private bool LooksBelow()
+    {
+        _stackableFoundByRaycast = GetStackableBelow(Transform, LastMovedRayHit);
+        _isOverStackable = _stackableFoundByRaycast != null;
+        _isOverStackingSurface = !_isOverStackable && IsOverStackingSurface(LastMovedRayHit);
+        return _isOverStackable || _isOverStackingSurface;
+    }
+
+    public static StackableNavMeshProp? GetStackableBelow(Transform transform, Hit hit)
+    {
+        ArgumentNullException.ThrowIfNull(transform);
+        return hit.Collider != null && !ReferenceEquals(hit.Transform, transform) ? hit.Collider.Object.InParents<StackableNavMeshProp>() : null;
+    }
+
+    /// <summary>One that is held itself is no place to put things.</summary>
+    public static bool IsOverStackingSurface(Hit hit) => hit.Collider != null && hit.Collider.Object.InParents<IStackingSurface>() is { Owner: not { IsHeld: true } };
+}

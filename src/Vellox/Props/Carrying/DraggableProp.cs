@@ -1,0 +1,81 @@
+using Kestry.TouchInput;
+
+namespace Kestry.Vellox.Props;
+
+/// <summary>Is carried by a finger. Meanwhile it passes through things, and does not fall.</summary>
+public class DraggableProp : Prop
+{
+    [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
+    [Authored] private Rigidbody? _rigidbody = null;
+    /// <summary>What is left of each angle when it is picked up: 0, 1, 0 keeps the heading alone.</summary>
+    [Authored] public Vector3 OrientationResetMask { get; set; }
+
+    private bool _isRigidbodyKinematic;
+    private DraggableComponent? _draggableComponent;
+
+    public DraggableComponent DraggableComponent => _draggableComponent ??= new(this);
+    public Rigidbody? Rigidbody => _rigidbody == null ? null : _rigidbody;
+    /// <summary>From the touch to its end.</summary>
+    public bool IsHeld { get; private set; }
+
+    protected override void OnReset()
+    {
+        base.OnReset();
+        _rigidbody ??= Get<Rigidbody>();
+    }
+
+    protected override void OnEnabled() => SetTouchManagerRegistration(true);
+
+    protected override void OnDisabled()
+    {
+        LetGo();                                             // no end of the finger will be heard
+        SetTouchManagerRegistration(false);
+    }
+
+    /// <summary>Off, nobody can pick it up.</summary>
+    public void SetTouchManagerRegistration(bool value)
+    {
+        if (value) Register(DraggableComponent, _touchPriority);
+        else Unregister(DraggableComponent);
+    }
+
+    public TouchHandler GetTouchHandler() => DraggableComponent.TouchHandler;
+
+    public override bool OnTouchBegan(TouchEvent touch)
+    {
+        ResetOrientation(Transform, OrientationResetMask);
+        SetDragged(true);
+        return base.OnTouchBegan(touch);
+    }
+
+    public override void OnTouchEnded(TouchEvent touch)
+    {
+        SetDragged(false);
+        base.OnTouchEnded(touch);
+    }
+
+    /// <summary>Puts it down, whatever the finger does.</summary>
+    public void LetGo()
+    {
+        if (!IsHeld) return;
+        DraggableComponent.TouchHandler.CancelAllTouches();  // the finger would go on moving it
+        if (IsHeld) OnTouchEnded(default);
+    }
+
+    public void SetDragged(bool isDragged)
+    {
+        if (isDragged == IsHeld) return;
+        IsHeld = isDragged;
+        foreach (var collider in Colliders)
+            if (collider != null) collider.IsTrigger = isDragged;
+        if (Rigidbody is not { } body) return;
+        if (isDragged) (_isRigidbodyKinematic, body.Kinematic) = (body.Kinematic, true);
+        else body.Kinematic = _isRigidbodyKinematic;
+    }
+
+    public static void ResetOrientation(Transform transform, Vector3 exemptionMask)
+    {
+        ArgumentNullException.ThrowIfNull(transform);
+        transform.LocalEuler *= exemptionMask;
+    }
+}

@@ -1,0 +1,144 @@
+using Kestry.TouchInput;
+using Kestry.Vellox.Trotlings;
+
+namespace Kestry.Vellox.Props;
+
+/// <summary>Floats a little above whatever the finger points at, and is put down on ground where one can walk.</summary>
+public class NavMeshDraggableProp : DraggableProp
+{
+    public const float MaxCastDistance = 500, MaxPlacementCheckRadius = 10;
+    public const string WalkableAreaName = "Walkable", CharacterOnlyAreaName = "CharacterOnly";
+    private const float Steep = 0.5f;
+
+    private static readonly Hit[] _hits = new Hit[64];
+
+    [Authored] private string[] _ignoredLayers = ["TransparentFX", "Detection", "PropTouchInteraction", "Ignore Raycast", "PaintTarget"];
+    /// <summary>How far from the walkable ground still counts as on it.</summary>
+    [Authored] public float MaxPlacementError { get; set; } = 0.05f;
+    [Authored] public bool PlaceOnCharacterOnlyAreas { get; set; }
+
+    private TouchEvent _lastMoveTouchEvent;
+    private Vector3 _lastPlace;
+    private Hit _lastMovedRayHit;
+    private bool _touchMovedThisFrame;
+
+    /// <summary>Layers that are met by what is carried.</summary>
+    protected int RaycastLayerMask { get; private set; } = Physics.DefaultMask;
+    protected int NavMeshAreaMask { get; private set; } = 1;
+    /// <summary>Between a held thing and what lies under it.</summary>
+    public float DragHeight => 0.1f;
+    /// <summary>What lies under it since it was last moved.</summary>
+    public Hit LastMovedRayHit => _lastMovedRayHit;
+    /// <summary>The finger has moved since it took the thing.</summary>
+    protected bool IsHoldingObject { get; private set; }
+    public bool HasValidPlacement { get; protected set; }
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        RaycastLayerMask = ~Layers.Mask(_ignoredLayers);
+        NavMeshAreaMask = AreaOf(WalkableAreaName) | (PlaceOnCharacterOnlyAreas ? AreaOf(CharacterOnlyAreaName) : 0);
+
+        static int AreaOf(string name) => Navigation.AreaIndex(name) is >= 0 and var index ? 1 << index : 0;
+    }
+
+    /// <summary>It is lifted where it lies.</summary>
+    public override bool OnTouchBegan(TouchEvent touch)
+    {
+        _lastMoveTouchEvent = touch;
+        _lastMovedRayHit = default;
+        HasValidPlacement = false;
+        _lastPlace = Transform.Position += new Vector3(0, DragHeight, 0);
+        return base.OnTouchBegan(touch);
+    }
+
+    public override void OnTouchMoved(TouchEvent touch)
+    {
+        _lastMoveTouchEvent = touch;
+        _touchMovedThisFrame = IsHoldingObject = true;
+        base.OnTouchMoved(touch);
+        UpdateMovement();
+    }
+
+    public override void OnTouchEnded(TouchEvent touch)
+    {
+        base.OnTouchEnded(touch);
+        UpdatePlacement();
+        IsHoldingObject = false;
+    }
+
+    protected override void LateUpdate()
+    {
+        // A held thing stays under a finger that rests while the picture moves.
+        if (IsHeld && IsHoldingObject && !_touchMovedThisFrame)
+        {
+            DraggableComponent.SetPosition(new(_lastMoveTouchEvent.Position, 0));
+            UpdateMovement();
+        }
+        _touchMovedThisFrame = false;
+    }
+
+    /// <summary>From where the finger has put it, onto what lies there as the child sees it.</summary>
+    protected virtual void UpdateMovement()
+    {
+        if (DraggableComponent.AssignedCamera is { } camera && camera != null && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)
+        {
+            _lastMovedRayHit = surface;
+            _lastPlace = surface.Point + new Vector3(0, GetBottomOffset() + DragHeight, 0);
+        }
+        Transform.Position = _lastPlace;
+        HasValidPlacement = _lastMovedRayHit.Collider != null && IsOnGround(_lastMovedRayHit.Point);
+    }
+
+    /// <summary>Where it was let go; derived ones know better places.</summary>
+    protected virtual void UpdatePlacement()
+    {
+        if (IsHoldingObject) Transform.Position = Lower(_lastPlace);
+    }
+
+    /// <summary>Onto what lies under it.</summary>
+    protected Vector3 Lower(Vector3 held) => held - new Vector3(0, DragHeight, 0);
+
+    /// <summary>How far its foot lies below its own point.</summary>
+    protected float GetBottomOffset()
+    {
+        float foot = Transform.Position.Y;
+        foreach (var collider in Colliders)
+            if (collider != null && collider.IsActiveAndEnabled) foot = Math.Min(foot, collider.Bounds.Min.Y);
+        return Transform.Position.Y - foot;
+    }
+
+    protected bool IsOnGround(Vector3 point) => Navigation.Nearest(point, MaxPlacementError, NavMeshAreaMask, out var ground) && ground.Distance < MaxPlacementError;
+
+    // ---- What lies under the finger ----
+
+    private Hit? FindSurface(Ray ray)
+    {
+        if (NearestSolid(ray) is not { } met) return null;
+        if (met.Normal.Y >= Steep) return met;
+        // A wall: what stands on the ground before it, or on top of it if that is where the finger points.
+        var before = met.Point + Vector3.Normalize(met.Normal.WithY(0) + new Vector3(1e-6f)) * GetReach() + new Vector3(0, 0.1f, 0);
+        return NearestSolid(new Ray(before, -Vector3.UnitY)) is { Normal.Y: >= Steep } ground ? ground : null;
+    }
+
+    private float GetReach()
+    {
+        float reach = 0.05f;
+        foreach (var collider in Colliders)
+            if (collider != null && collider.IsActiveAndEnabled) reach = Math.Max(reach, Math.Max(collider.Bounds.Extents.X, collider.Bounds.Extents.Z) + 0.05f);
+        return reach;
+    }
+
+    private Hit? NearestSolid(Ray ray)
+    {
+        int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
+        for (int i = 0; i < count; i++)
+            if (Carries(_hits[i].Collider)) return _hits[i];
+        return null;
+    }
+
+    /// <summary>Neither itself nor somebody who walks about, onto whose head it would climb.</summary>
+    protected virtual bool Carries(Collider collider) => !collider.Transform.IsChildOf(Transform) && !Transform.IsChildOf(collider.Transform) && !IsSomebody(collider);
+
+    private protected static bool IsSomebody(Collider collider) => collider.Object.InParents<Navigator>() is not null || collider.Object.InParents<NonPlayableTrotling>() is not null;
+}

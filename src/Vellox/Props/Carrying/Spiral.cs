@@ -1,0 +1,21 @@
+namespace Kestry.Vellox.Props;
+
+/// <summary>Spots around a point, ring by ring outwards; on the last ring there is one.</summary>
+/// <param name="step">Between two rings.</param>
+public struct Spiral(float step, float maxRadius)
+{
+    private readonly float _step = step;
+    private float _radius = step, _angle;
+    private bool _hasEnded;
+
+    public bool Next(out Vector2 offset)
+    {
+        if (_angle > 2 * MathF.PI) (_angle, _radius) = (0, _radius + _step);
+        var (sin, cos) = MathF.SinCos(_angle);
+        offset = new Vector2(sin, cos) * _radius;
+        _angle += _step / (2 * MathF.PI * _radius);
+        if (_hasEnded) return false;
+        _hasEnded = _radius >= maxRadius;
+        return true;
+    }
+}

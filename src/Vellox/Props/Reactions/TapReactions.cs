@@ -1,0 +1,115 @@
+using Kestry.Animations;
+using Kestry.Core;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Props.Audio;
+
+namespace Kestry.Vellox.Props
+{
+    /// <summary>Answers when its prop is touched.</summary>
+    public abstract class TapReaction : Component
+    {
+        /// <summary>The one on the same object, unless content names another.</summary>
+        [Authored] private Prop? _prop = null;
+
+        protected override void OnFieldsRestored() => _prop ??= Get<Prop>();
+
+        protected override void OnEnabled()
+        {
+            if (_prop != null) _prop.TouchBegan += OnTapped;
+        }
+
+        protected override void OnDisabled()
+        {
+            if (_prop is not null) _prop.TouchBegan -= OnTapped;
+        }
+
+        protected abstract void OnTapped(Prop prop);
+    }
+
+    /// <summary>Sounds at a tap. One that toggles sounds until the next one.</summary>
+    public sealed class TapPropAudio : TapReaction
+    {
+        [Authored] private bool _toggleAudio = false;
+        [Authored] private AudioClip? _audioClip = null;
+        private PropLoop? _loop;
+
+        protected override void OnDisabled()
+        {
+            base.OnDisabled();
+            _loop?.Stop(fadeOut: true);
+            if (!_toggleAudio && _audioClip != null) CoreServices.Get<IAudioService>()?.StopSFX(_audioClip);
+        }
+
+        protected override void OnTapped(Prop prop)
+        {
+            if (!_toggleAudio)
+            {
+                CoreServices.Get<IAudioService>()?.PlaySFX(_audioClip, isStageSFX: false);
+                return;
+            }
+            _loop ??= new(this);
+            if (_loop.IsPlaying) _loop.Stop(fadeOut: false);
+            else _loop.Start(_audioClip);
+        }
+    }
+
+    /// <summary>Sparkles at a tap. One that toggles goes on until the next one.</summary>
+    public sealed class TapPropParticles : TapReaction
+    {
+        [Authored] private bool _toggleParticles = false;
+        [Authored] private ParticleSystem? _particles = null;
+        private bool _isPlaying;
+
+        protected override void OnDisabled()
+        {
+            base.OnDisabled();
+            _isPlaying = false;
+            if (_particles != null) _particles.Stop();
+        }
+
+        protected override void OnTapped(Prop prop)
+        {
+            if (_particles == null) return;
+            _isPlaying = !_toggleParticles || !_isPlaying;
+            if (_isPlaying) _particles.Play();
+            else _particles.Stop();
+        }
+    }
+}
+
+namespace Kestry.Vellox.Props.Animation
+{
+    public interface IPropAnimator
+    {
+        void PlayAnimation();
+        void StopAnimation();
+    }
+
+    /// <summary>Moves at a tap, and to the end before it answers the next one.</summary>
+    public sealed class TapPropAnimation : TapReaction, IPropAnimator
+    {
+        [Authored] private KestryAnimator? _animator = null;
+        [Authored] private string _tapAnimation = "";
+
+        protected override void OnDisabled()
+        {
+            base.OnDisabled();
+            StopAnimation();
+        }
+
+        protected override void OnTapped(Prop prop)
+        {
+            if (_animator != null && !_animator.IsPlaying(_tapAnimation)) PlayAnimation();
+        }
+
+        public void PlayAnimation()
+        {
+            if (_animator != null) _animator.Play(_tapAnimation);
+        }
+
+        public void StopAnimation()
+        {
+            if (_animator != null) _animator.Stop();
+        }
+    }
+}

@@ -1,0 +1,72 @@
+using Kestry.Characters;
+using Kestry.Hotspots;
+using Kestry.TouchInput;
+using Kestry.Vellox.Characters;
+
+namespace Kestry.Vellox.Props;
+
+/// <summary>A place to go to: a touch sends the friend there, and it tells when they have come.</summary>
+public class NavigatableHotspotProp : Prop
+{
+    private const float MeshReach = 0.2f;
+
+    /// <summary>Also while the child must not walk about.</summary>
+    [Authored] public bool OverrideControlLock { get; set; }
+    [Authored] private Hotspot? _hotspot = null;
+    /// <summary>Where the friend stops.</summary>
+    [Authored] private Transform? _navigationAnchor = null;
+    [Authored] private float _stoppingDistance = 0.15f;
+
+    private TouchableComponent? _touchable;
+
+    public event Action<NavigatableHotspotProp>? PropHotspotEntered;
+
+    /// <summary>Whom the last touch has sent here.</summary>
+    public ICharacterNavigator? CharacterNavigator { get; private set; }
+    public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true);
+
+    protected Hotspot? Hotspot => _hotspot == null ? null : _hotspot;
+    protected Transform? NavigationAnchor => _navigationAnchor == null ? null : _navigationAnchor;
+
+    protected override void OnWake()
+    {
+        if (Hotspot is not { } hotspot) return;
+        hotspot.Started += OnHotspotStarted;
+        hotspot.Exited += OnHotspotExited;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_hotspot is null) return;
+        _hotspot.Started -= OnHotspotStarted;
+        _hotspot.Exited -= OnHotspotExited;
+    }
+
+    protected override void OnEnabled() => Register(Touchable, TouchPriority.High);
+    protected override void OnDisabled() => Unregister(Touchable);
+
+    public override bool OnTouchBegan(TouchEvent touch)
+    {
+        CharacterNavigator = GetActiveCharacterNavigator();
+        if (CharacterNavigator is { } navigator) NavigateToProp(navigator);
+        return base.OnTouchBegan(touch);
+    }
+
+    public static ICharacterNavigator? GetActiveCharacterNavigator() => CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
+
+    public void NavigateToProp(ICharacterNavigator navigator)
+    {
+        ArgumentNullException.ThrowIfNull(navigator);
+        var anchor = (NavigationAnchor ?? Transform).Position;
+        if (!Navigation.Nearest(anchor, MeshReach, Navigation.AllAreas, out var place) && !Navigation.ClosestEdge(anchor, Navigation.AllAreas, out place)) return;
+        if (navigator.SetDestination(place.Point, OverrideControlLock) && navigator.Agent is { } agent) navigator.PushAgentSettings(new NavMeshAgentSettings(agent) { StoppingDistance = _stoppingDistance });
+    }
+
+    protected virtual void OnHotspotStarted() => PropHotspotEntered?.Invoke(this);
+
+    protected virtual void OnHotspotExited()
+    {
+        CharacterNavigator?.TryPopAgentSettings();
+        CharacterNavigator = null;
+    }
+}

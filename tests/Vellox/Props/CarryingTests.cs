@@ -1,0 +1,142 @@
+using Kestry.TouchInput;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Props;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>A lawn with a wall, seen as the places are, and things to carry.</summary>
+public sealed class CarryingTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly SceneObject crate;
+
+    public CarryingTests()
+    {
+        var lawn = Objects.New("Lawn");
+        lawn.Layer = Layers.Find("Terrain");
+        lawn.Add<BoxCollider>().Size = new(40, 1, 40);
+        lawn.Transform.Position = new(0, -0.5f, 0);
+        lawn.Add<NavigationMesh>().Outline = [new(-8, -8), new(8, -8), new(8, 8), new(-8, 8)];
+        Block("Wall", new(3, 1, 2), new(2, 2, 0.4f));
+        var camera = Objects.New("Camera").Add<Camera>();
+        (camera.IsMain, camera.FieldOfView) = (true, 30);
+        camera.Transform.Place(new(0, 9.4f, -13), Quaternion.Identity);
+        camera.Transform.LookAlong(new(0, -0.72f, 1));
+        _ = TouchManager.Instance;
+        TouchManager.Instance.AddCamera(camera);
+        crate = Put("Crate", new(-2, 0, 0));
+        play.StepFor(0.5f);
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private static SceneObject Put(string name, Vector3 place)
+    {
+        var made = Objects.Copy(Resources.Load<SceneObject>("Props/" + name)!);
+        made.Transform.Position = place;
+        made.SetActive(true);
+        return made;
+    }
+
+    private static void Block(string name, Vector3 place, Vector3 size)
+    {
+        var made = Objects.New(name);
+        made.Transform.Position = place;
+        made.Add<BoxCollider>().Size = size;
+    }
+
+    private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
+
+    /// <summary>Takes it by its middle.</summary>
+    private void Carry(SceneObject thing, Vector3 to, bool lift = true)
+    {
+        var grip = OnScreen(thing.Transform.Position + new Vector3(0, 0.35f, 0));
+        var way = OnScreen(to) - OnScreen(thing.Transform.Position);
+        play.Hand.Drag(grip, grip + way, frames: 20);
+        if (!lift) return;
+        play.Hand.Lift();
+        play.StepFor(1);
+    }
+
+    [Fact]
+    public void A_crate_is_put_down_where_the_finger_lets_go()
+    {
+        Carry(crate, new(1, 0, -2), lift: false);
+        Assert.InRange(crate.Transform.Position.Y, 0.08f, 0.14f);
+        play.Hand.Lift();
+        play.StepFor(1);
+        AssertAt(new(1, 0, -2), crate);
+    }
+
+    [Fact]
+    public void A_tap_moves_nothing()
+    {
+        var before = crate.Transform.Position;
+        play.Hand.Tap(OnScreen(before + new Vector3(0, 0.35f, 0)));
+        play.StepFor(1);
+        AssertAt(before, crate);
+    }
+
+    [Fact]
+    public void Crates_stand_on_each_other()
+    {
+        var second = Put("Crate", new(0, 0, -3));
+        play.StepFor(0.5f);
+        Carry(second, crate.Transform.Position + new Vector3(0, 0.71f, 0));
+        AssertAt(crate.Transform.Position + new Vector3(0, 0.71f, 0), second, 0.2f);
+    }
+
+    [Fact]
+    public void Let_go_over_a_wall_it_lands_on_free_ground()
+    {
+        Carry(crate, new(3, 2, 2));
+        Assert.InRange(crate.Transform.Position.Y, -0.05f, 0.05f);
+        Assert.InRange(Vector3.Distance(crate.Transform.Position, new(3, 0, 2)), 0.5f, 2.5f);
+        Assert.False(Physics.AnyInSphere(crate.Transform.Position + new Vector3(0, 0.36f, 0), 0.3f, ~(1 << Layers.Find("Terrain")) & ~(1 << crate.Layer)));
+    }
+
+    [Fact]
+    public void Dropped_where_nobody_walks_it_is_found_at_the_edge()
+    {
+        Carry(crate, new(-9.5f, 0, 0));
+        Assert.InRange(crate.Transform.Position.X, -8.1f, -7);
+    }
+
+    [Theory, InlineData("locked"), InlineData("hidden")]
+    public void Whatever_takes_it_out_of_the_hand_it_is_put_down(string how)
+    {
+        Carry(crate, new(1, 0, -2), lift: false);
+        if (how == "locked") CharacterUtilities.SetCharacterControlsLocked(true, this, false);
+        else crate.SetActive(false);
+        play.Step(2);
+        AssertAt(new(1, 0, -2), crate);
+        play.Hand.Move(OnScreen(new(-3, 0, 0)));
+        play.Hand.Lift();
+        play.StepFor(0.5f);
+        AssertAt(new(1, 0, -2), crate);
+    }
+
+    [Fact]
+    public void Carrying_leaves_no_garbage()
+    {
+        play.Hand.Press(OnScreen(new(6, 0, 6)));
+        play.Step(10);
+        long before = Play.GarbageOf(() => play.Step());
+        play.Hand.Lift();
+        Carry(crate, new(1, 0, -2), lift: false);
+        play.Step(10);
+        Assert.Equal(before, Play.GarbageOf(() => play.Step()));
+    }
+
+    [Fact]
+    public void Rings_of_spots_grow_outwards()
+    {
+        var counts = new SortedDictionary<int, int>();
+        var spots = new Spiral(1, 4.5f);
+        while (spots.Next(out var spot)) counts[(int)MathF.Round(spot.Length())] = counts.GetValueOrDefault((int)MathF.Round(spot.Length())) + 1;
+        Assert.Equal([40, 79, 119, 158, 1], counts.Values);
+    }
+
+    private static void AssertAt(Vector3 place, SceneObject thing, float tolerance = 0.12f) =>
+        Assert.True(Vector3.Distance(place, thing.Transform.Position) < tolerance, $"{thing.Transform.Position} and not {place}");
+}
