@@ -52,7 +52,7 @@ def cloud_island(outline, holes=(), gates=(), seed=0, cell=.3):
         size = chance.choice((.52, .62, .74, .9, 1.08))
         place, out = edge[i], outwards(i, edge)
         low = any(math.dist(place + out * .3, gate) < 1.9 for gate in gates)
-        rise = -.5 * size - (.42 if low else chance.uniform(.02, .2))
+        rise = -size - .14 if low else -.5 * size - chance.uniform(.02, .2)
         lumps.append(Lump((*(place + out * size * .42), rise), size, colour=chance.choice(TINTS)))
         i += round(size * 1.18 / .2)
     i = chance.randrange(4)
