@@ -1,0 +1,49 @@
+using Kestry.AgeGates;
+using Kestry.Vellox.Stages;
+
+namespace Kestry.Vellox.Tests.Parents;
+
+public sealed class QuestionOnTheMapTests
+{
+    [Fact]
+    public void However_a_child_leaves_the_question_the_game_goes_on()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.OpenMap();
+        foreach (var leave in (Action[])[AnswerWrongTwice, () => play.Tap("Close"), () => play.Hand.Strike(Key.Escape), () => play.Hand.Tap(new(15, 15))])
+        {
+            Ask();
+            leave();
+            play.AwaitScreen("WorldMap");
+            Assert.True(Input.MultiTouch);
+        }
+        play.TapOnMap("Beach");
+        play.Arrive("Beach");
+
+        play.OpenMap();
+        Ask();
+        Assert.True(Journey.Begin("GO_TO_SALTMEREBAY_STAGE", null));          // as a friend's invitation might
+        play.Arrive("SaltmereBay");
+        Assert.Empty(Objects.FindActive<AgeGate>());
+        Assert.True(Input.MultiTouch);
+        play.Travel("Beach");
+
+        void Ask()
+        {
+            Game.OnMap("Gear").SetActive(true);
+            play.Tap("Gear");
+            play.AwaitScreen("AgeGate");
+        }
+
+        void AnswerWrongTwice()
+        {
+            for (int i = 0; i < 2; i++)
+            {
+                var answer = ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer;
+                for (int k = 0; k < answer.Length; k++) play.Tap(answer == "1111" ? "Key2" : "Key1");
+                play.StepFor(1.1f);
+            }
+        }
+    }
+}
