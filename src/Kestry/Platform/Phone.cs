@@ -23,6 +23,8 @@ public sealed class Phone
     public IReadOnlyList<string?> ProductCurrencies { get; set; } = [];
     /// <summary>What the shop knows of the installation, as JSON; null when it cannot be asked.</summary>
     public string? InstallReferrer { get; set; }
+    /// <summary>Has the shop ask for a rating in its own way. Null when it has none.</summary>
+    public Action? RatingRequest { get; set; }
     /// <summary>What the user does not let the program use.</summary>
     public HashSet<PermissionMediaType> Refused { get; } = [];
     /// <summary>Lets the user pick a picture, and hands it in as Base64 text of a PNG or JPEG file. A desk has no gallery.</summary>

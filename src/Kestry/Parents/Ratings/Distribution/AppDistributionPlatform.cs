@@ -1,0 +1,55 @@
+namespace Kestry.Ratings.Distribution;
+
+/// <summary>The shop that the program came from: it has a page about the program, and can be rated in.</summary>
+public abstract class AppDistributionPlatform
+{
+    static AppDistributionPlatform() => Statics.Resetting += static () => Configuration = null;
+
+    /// <summary>A browser shows the page.</summary>
+    public event Action? PageOpened;
+
+    protected static RateThisAppConfiguration? Configuration { get; private set; }
+
+    public string BaseProductPageUri => Configuration?.Url ?? "";
+
+    /// <summary>What the shop calls the program's identifier.</summary>
+    protected abstract string IdentifierKey { get; }
+
+    public static AppDistributionPlatform Create(RateThisAppConfiguration config)
+    {
+        ArgumentNullException.ThrowIfNull(config);
+        Configuration = config;
+        return new GooglePlay();
+    }
+
+    /// <param name="parameters">What else the address is to say.</param>
+    public void OpenProductPage(string appIdentifier, IDictionary<string, string>? parameters)
+    {
+        ArgumentNullException.ThrowIfNull(appIdentifier);
+        parameters ??= new Dictionary<string, string>();
+        parameters[IdentifierKey] = appIdentifier;
+        OpenPage(appIdentifier, ToQueryString(parameters)!);
+    }
+
+    /// <summary>Asks the player for a rating.</summary>
+    public virtual void TriggerRating() => ShowPrompt();
+
+    public static void ShowPrompt() => new RateThisAppDialogBuilder { UseAgeGate = Configuration?.UseAgeGate ?? true, MaxAgeGateAttempts = 2 }.Show();
+
+    public static string? ToQueryString(IDictionary<string, string>? parameters) => parameters switch
+    {
+        null => null,
+        { Count: 0 } => "",
+        _ => "?" + string.Join('&', parameters.Select(static pair => $"{Uri.EscapeDataString(pair.Key)}={Uri.EscapeDataString(pair.Value)}"))
+    };
+
+    protected virtual void OpenPage(string appIdentifier, string query)
+    {
+        if (BaseProductPageUri.Length > 0) Open(BaseProductPageUri + query);
+    }
+
+    protected void Open(string url)
+    {
+        if (App.OpenUrl(url)) PageOpened?.Invoke();
+    }
+}

@@ -1,0 +1,63 @@
+using Kestry.Audio;
+using Kestry.Flow;
+using Kestry.UI;
+using Kestry.Voiceovers;
+
+namespace Kestry.Ratings;
+
+/// <summary>A screen that asks for a rating. Nobody talks meanwhile.</summary>
+public sealed class RateThisAppView : View
+{
+    [Authored] private SceneObject? _starContainer = null, _message = null;
+    /// <summary>Where the message lies without the stars.</summary>
+    [Authored] private Vector3 _newMessagePosition = default;
+    [Authored] private KUIButton? _remindLaterButton = null;
+
+    private bool _wereVoicesOn;
+
+    public KUIButton? RemindLaterButton => _remindLaterButton;
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        if (_starContainer == null) return;
+        _starContainer!.SetActive(false);
+        if (_message != null) _message!.Transform.LocalPosition = _newMessagePosition;
+    }
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        _wereVoicesOn = AudioManager.Instance.IsVOEnabled;
+        if (!_wereVoicesOn) return;
+        AudioManager.Instance.PauseVOSFX();
+        VoiceoverManager.Instance.Pause();
+    }
+
+    protected override void OnViewClosed()
+    {
+        base.OnViewClosed();
+        if (!_wereVoicesOn) return;
+        AudioManager.Instance.ResumeVOSFX();
+        VoiceoverManager.Instance.Resume();
+    }
+}
+
+/// <summary>The row of stars, in the colour of the screen. It stays hidden until somebody shows it.</summary>
+public sealed class RateThisAppPromptStars : Component, IKUIStylable
+{
+    [Authored] private List<KUIImage?> _stars = [];
+    private KUIStyleResource? _style;
+
+    public KUIStyleResource? Style { get => _style; set => SetStyle(value); }
+
+    protected override void OnWake() => Object.SetActive(false);
+
+    private void SetStyle(KUIStyleResource? style)
+    {
+        _style = style;
+        if (style == null) return;
+        foreach (var star in _stars)
+            if (star != null) star.CrossFade(style!.PrimaryColor, 0);
+    }
+}

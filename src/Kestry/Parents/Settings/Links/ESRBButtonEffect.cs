@@ -1,0 +1,25 @@
+using Kestry.UI;
+
+namespace Kestry.Settings.ButtonEffects;
+
+/// <summary>The rating board's mark, which leads to the board's page about the game.</summary>
+public sealed class ESRBButtonEffect : UrlAltPopupButtonEffect
+{
+    protected override string Title => "";
+    protected override string Text => "";
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        Object.SetActive(Settings is { ESRBLogo.Show: true });
+    }
+
+    protected override void OnButtonReleased(IKUIButton button)
+    {
+        if (Settings is not { ESRBLogo: { CanTap: true, Url.Length: > 0 } logo }) return;
+        UseAgeGate = logo.UseAgeGate;
+        base.OnButtonReleased(button);
+    }
+
+    protected override string GetUrl() => Settings?.ESRBLogo.Url ?? "";
+}

@@ -1,0 +1,54 @@
+using System.Web;
+using Kestry.UI;
+
+namespace Kestry.Settings;
+
+/// <summary>Opens a page, or shows the text that came with the program where no page has an address: that needs neither a grown-up nor the internet.</summary>
+public abstract class UrlAltPopupButtonEffect : OpenUrlButtonEffect
+{
+    [Authored] public bool IsMessageTextScrollable = true;
+
+    protected abstract string Title { get; }
+    protected abstract string Text { get; }
+
+    protected override void OnButtonReleased(IKUIButton button)
+    {
+        if (IsWebViewAvailable()) base.OnButtonReleased(button);
+        else OpenAlternatePopup();
+    }
+
+    public bool IsWebViewAvailable() => GetUrl().Length > 0;
+
+    public void OpenAlternatePopup()
+    {
+        var dialog = new DialogBuilder
+        {
+            TitleText = Title, MessageText = IsMessageTextScrollable ? "" : Text, ScrollMessageText = IsMessageTextScrollable ? Text : "",
+            ConfirmButtonText = KUIText.GetLocalizedText("CONFIRM_BUTTON_MSG", "")
+        };
+        dialog.Confirmed += static () => TriggerFlowAction(DialogBuilder.FlowActionKeys.Close, null);
+        dialog.ShowDialog();
+    }
+}
+
+public sealed class PrivacyPolicyButtonEffect : UrlAltPopupButtonEffect
+{
+    protected override string Title => Settings?.GetPrivacyPolicyTitle() ?? "";
+    protected override string Text => Settings?.GetPrivacyPolicy() ?? "";
+}
+
+public sealed class UserAgreementButtonEffect : UrlAltPopupButtonEffect
+{
+    protected override string Title => Settings?.GetUserAgreementTitle() ?? "";
+    protected override string Text => Settings?.GetUserAgreement() ?? "";
+}
+
+public sealed class HelpAndFaqOpenUrlButtonEffect : UrlAltPopupButtonEffect
+{
+    protected override string Title => Settings?.GetHelpAndFaqTitle() ?? "";
+    protected override string Text => Settings?.GetHelpAndFaq() ?? "";
+
+    /// <summary>The page's form knows the device already.</summary>
+    protected override string ProcessJavascript(string source) =>
+        $"var kestryFormData='{HttpUtility.JavaScriptStringEncode(Device.OperatingSystem)}\\n{HttpUtility.JavaScriptStringEncode(Device.Model)}';\n{source}";
+}
