@@ -1,0 +1,483 @@
+using Kestry.Patterns.Observer;
+using Kestry.UI.Scrollers.Behaviours;
+
+namespace Kestry.UI.Scrollers;
+
+public enum ScrollItemBehaviour { Standard, Momentum, Oneslide, Custom }
+
+/// <summary>What a list tells its observers about itself.</summary>
+public enum ScrollItemNotifyState { ItemSelected, ItemSnapped, ScrollFinished, ScrollStarted }
+
+/// <summary>
+/// A list that scrolls: its containers stand in a row or a column between two points, and the one nearest to the centre is chosen. How it moves is
+/// up to its behaviour.
+/// </summary>
+public class ScrollItemController : BaseItemController
+{
+    private static readonly object[] s_news = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];             // boxed once
+
+    private ScrollBehaviour? _behaviour;
+
+    [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
+    public float MaxScrollableAngleRatio { get; private set; }
+    /// <summary>The item that was chosen before, and the one that is.</summary>
+    public int PreviousDataItemIndex { get; set; }
+    public int CurrentDataItemIndex { get; set; }
+    /// <summary>For each container the item that it shows.</summary>
+    public int[] ScrollItemReferenceIndex { get; private set; } = [];
+    /// <summary>For each container its way from the place that the list as a whole follows.</summary>
+    public Vector3[] ScrollItemContainersOffset { get; private set; } = [];
+    public float PaddingPerItem { get; set; }
+    [Authored] public bool IsLoopable { get; set; }
+    [Authored] public bool SnapItems { get; set; }
+    [Authored] public ScrollItemBehaviour ScrollBehaviourType { get; set; }
+    [Authored] public bool ForceAlignToCenter { get; set; }
+    [Authored] public bool AreLimitItemsCentered { get; set; }
+    /// <summary>Gaps are all <see cref="BaseItemController.FixedPadding"/>, and each container is as big as its item.</summary>
+    [Authored] public bool UseFixedSpacing { get; set; } = true;
+    [Authored] public bool EvenlySpaceNonScrollable { get; set; } = true;
+
+    [Authored]
+    public float ScrollVelocity
+    {
+        get;
+        set
+        {
+            field = Math.Abs(value);
+            if (_behaviour is { } behaviour) behaviour.ScrollVelocity = field;
+        }
+    } = 1136;
+
+    /// <summary>0 brings the chosen item to the centre at once.</summary>
+    [Authored]
+    public float SnapSpeed
+    {
+        get;
+        set
+        {
+            field = Math.Max(0, value);
+            if (_behaviour is { } behaviour) behaviour.SnapSpeed = field;
+        }
+    }
+
+    [Authored]
+    public float Decceleration
+    {
+        get;
+        set
+        {
+            field = Math.Abs(value);
+            if (_behaviour is MomentumScrollBehaviour momentum) momentum.Decceleration = field;
+        }
+    } = 5000;
+
+    [Authored]
+    public bool IgnoreTapOnScrollingMomentum
+    {
+        get;
+        set
+        {
+            field = value;
+            if (_behaviour is MomentumScrollBehaviour momentum) momentum.IgnoreTapOnScrollingMomentum = value;
+        }
+    }
+
+    [Authored]
+    public float VelocityThreshold
+    {
+        get;
+        set
+        {
+            field = Math.Abs(value);
+            if (_behaviour is OneSlideScrollBehaviour slide) slide.VelocityThreshold = field;
+        }
+    } = 1136;
+
+    [Authored]
+    public float ScrollThreshold
+    {
+        get;
+        set
+        {
+            field = Math.Clamp(value, OneSlideScrollBehaviour.MinScrollThreshold, OneSlideScrollBehaviour.MaxScrollThreshold);
+            if (_behaviour is OneSlideScrollBehaviour slide) slide.ScrollThreshold = field;
+        }
+    } = 0.25f;
+
+    public ScrollBehaviour? CurrentScrollBehaviour
+    {
+        get => _behaviour;
+        set
+        {
+            _behaviour = value;
+            ScrollBehaviourType = ScrollItemBehaviour.Custom;
+            if (IsInitialized) InitBehaviour();
+        }
+    }
+
+    public bool IsScrolling => _behaviour is { IsScrolling: true };
+    public bool IsScrollable => _behaviour is { IsScrollable: true };
+    public override bool IsItemControllerMoved => _behaviour is { IsScrollControllerMoved: true };
+    public override bool IsItemContainerDragged => _behaviour is { IsItemContainerDragged: true };
+    public override bool IsScrollingMomentum => _behaviour is MomentumScrollBehaviour { IsScrollingMomentum: true };
+
+    internal float ClippingDistance => BeginClippingPoint is { } begin && EndClippingPoint is { } end ? Vector3.Distance(begin.Position, end.Position) : 0;
+
+    // ---- Life ----
+
+    public override void Initialize(bool force)
+    {
+        if (IsInitialized && !force) return;
+        base.Initialize(force);
+        InitBehaviour();
+        MaxScrollableAngleRatio = MathF.Tan(MaxScrollableAngleInDegrees * MathF.PI / 180);
+    }
+
+    protected virtual void InitBehaviour()
+    {
+        switch (ScrollBehaviourType)
+        {
+            case ScrollItemBehaviour.Standard: _behaviour = new ScrollBehaviour(this); break;
+            case ScrollItemBehaviour.Momentum: _behaviour = new MomentumScrollBehaviour(this); break;
+            case ScrollItemBehaviour.Oneslide: _behaviour = new OneSlideScrollBehaviour(this); break;
+            default: _behaviour?.Initialize(this); break;
+        }
+    }
+
+    protected override void Update() => _behaviour?.Update();
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        (_behaviour, ScrollItemContainersOffset, ScrollItemReferenceIndex) = (null, [], []);
+    }
+
+    public override void ClearScrollController()
+    {
+        _behaviour?.ResetScrollState();
+        base.ClearScrollController();
+    }
+
+    /// <summary>Back to the first item.</summary>
+    public virtual void ResetScrollController()
+    {
+        Initialize(false);
+        if (ScrollData == null) return;
+        ClearScrollController();
+        AdjustNbItemContainer(-1);
+        InitContainers(0, false);
+    }
+
+    protected override void ReduceContainerSize(int count)
+    {
+        base.ReduceContainerSize(count);
+        FitArrays();
+    }
+
+    protected override void IncreaseContainerSize(int count)
+    {
+        base.IncreaseContainerSize(count);
+        FitArrays();
+    }
+
+    private void FitArrays()
+    {
+        var (offsets, references) = (ScrollItemContainersOffset, ScrollItemReferenceIndex);
+        Array.Resize(ref offsets, ItemContainers.Count);
+        Array.Resize(ref references, ItemContainers.Count);
+        (ScrollItemContainersOffset, ScrollItemReferenceIndex) = (offsets, references);
+    }
+
+    /// <summary>A copy takes the place of a container that was pulled out.</summary>
+    public virtual void UpdateItemContainersList(ref SceneObject newContainerObj, ref SceneObject oldContainerObj)
+    {
+        Initialize(false);
+        for (int i = 0; i < ItemContainers.Count; i++)
+            if (ItemContainers[i] == oldContainerObj) ItemContainers[i] = newContainerObj;
+    }
+
+    internal void Tell(ScrollItemNotifyState news) => NotifyObservers(s_news[(int)news]);
+
+    // ---- Which item ----
+
+    protected int SelectedReference => SelectedIndex >= 0 && SelectedIndex < ScrollItemReferenceIndex.Length ? ScrollItemReferenceIndex[SelectedIndex] : -1;
+
+    public override ScrollDataItem? GetSelectedComponent()
+    {
+        Initialize(false);
+        int index = GetSelectedComponentIndex();
+        return HasItems && index >= 0 && index < ScrollData!.ComponentList.Count ? ScrollData.ComponentList[index] : null;
+    }
+
+    /// <summary>-1 if there is none.</summary>
+    public virtual int GetSelectedComponentIndex()
+    {
+        if (SelectedIndex == -1) FindSelectedComponent();
+        return SelectedReference;
+    }
+
+    /// <summary>The container nearest to the centre is chosen.</summary>
+    public override void FindSelectedComponent()
+    {
+        if (CenterPoint is not { } center || ItemContainers.Count == 0 || !HasItems) return;
+        int before = SelectedIndex, nearest = Math.Clamp(SelectedIndex, 0, ItemContainers.Count - 1);
+        float middle = Axis.Along(center.Position);
+        for (int i = 0; i < ItemContainers.Count; i++)
+            if (DistanceOf(i) < DistanceOf(nearest)) nearest = i;
+        SelectedIndex = nearest;
+        before = Math.Clamp(before, 0, ItemContainers.Count - 1);
+        if (nearest == before) return;
+        CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
+        PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
+        Tell(ScrollItemNotifyState.ItemSelected);
+        PlayRandomSelectionSFX();
+
+        float DistanceOf(int container) => Math.Abs(AlongOf(container) - middle);
+    }
+
+    /// <summary>Twice the way from the middle of the chosen item to that of the next one, as a slow drag is measured by.</summary>
+    public virtual float GetSelectedItemSpace()
+    {
+        if (SelectedIndex < 0 || SelectedIndex >= ItemContainers.Count) return 0;
+        var bounds = BoundsOf(SelectedIndex);
+        var shift = Axis.LengthOf(ItemContainers[SelectedIndex].Transform.Position - bounds.Center);
+        return (Axis.LengthOf(bounds.Size) + shift + PaddingPerItem / 2) * 2;
+    }
+
+    /// <summary>0 if none shows it.</summary>
+    public virtual int GetItemContainerIndex(int dataIndex) => Math.Max(0, Array.IndexOf(ScrollItemReferenceIndex, dataIndex));
+
+    public virtual int GetPreviousIndex(int index) => index <= 0 ? ItemContainers.Count - 1 : index - 1;
+    public virtual int GetNextIndex(int index) => index + 1 >= ItemContainers.Count ? 0 : index + 1;
+    public virtual int GetPreviousDataIndex(int index) => index - 1 < 0 && ScrollData != null ? ScrollData.ComponentList.Count - 1 : index - 1;
+    public virtual int GetNextDataIndex(int index) => ScrollData == null || index + 1 >= ScrollData.ComponentList.Count ? 0 : index + 1;
+
+    public virtual int GetTopIndex() => Outermost(1);
+    public virtual int GetBottomIndex() => Outermost(-1);
+
+    private int Outermost(int way)
+    {
+        int outermost = 0;
+        for (int i = 1; i < ItemContainers.Count; i++)
+            if (AlongOf(i) * way > AlongOf(outermost) * way) outermost = i;
+        return outermost;
+    }
+
+    public List<SceneObject> GetItemContainersBefore(Vector3 position) => ItemContainers.FindAll(holder => Axis.Along(holder.Transform.Position) > Axis.Along(position));
+    public List<SceneObject> GetItemContainersAfter(Vector3 position) => ItemContainers.FindAll(holder => Axis.Along(holder.Transform.Position) < Axis.Along(position));
+    public SceneObject? GetItemContainerBefore(Vector3 position, string excludedId) => Nearest(GetItemContainersBefore(position), position, excludedId);
+    public SceneObject? GetItemContainerAfter(Vector3 position, string excludedId) => Nearest(GetItemContainersAfter(position), position, excludedId);
+
+    private SceneObject? Nearest(List<SceneObject> among, Vector3 position, string excludedId) =>
+        among.Where(holder => ContainerOf(holder).ItemID != excludedId).MinBy(holder => Math.Abs(Axis.Along(holder.Transform.Position - position)));
+
+    // ---- Going somewhere ----
+
+    public virtual bool CanScrollToIndex(int index) => HasItems && ItemContainers.Count > 1 && (IsLoopable || index >= 0 && index < ScrollData!.ComponentList.Count);
+
+    /// <param name="scrollToClosest">A list without ends takes the shorter way.</param>
+    /// <param name="ignoreCurrentIndex">If it is there already it goes round once.</param>
+    public virtual void ScrollTo(float velocity, int index, bool scrollToClosest, bool ignoreCurrentIndex)
+    {
+        if (CanScrollToIndex(index)) _behaviour?.ScrollTo(velocity, index, scrollToClosest, ignoreCurrentIndex);
+    }
+
+    public virtual void ScrollTo(float velocity, string name, bool scrollToClosest, bool ignoreCurrentIndex)
+    {
+        if (ScrollData != null && ScrollData.GetIndex(name) is >= 0 and var index) ScrollTo(velocity, index, scrollToClosest, ignoreCurrentIndex);
+        else Log.Warning("Invalid index to scroll to");
+    }
+
+    public virtual void ScrollToNext() => ScrollBy(1);
+    public virtual void ScrollToPrevious() => ScrollBy(-1);
+    public virtual void ScrollToNearest() => ScrollBy(0);
+
+    private void ScrollBy(int items)
+    {
+        if (SelectedReference < 0) FindSelectedComponent();
+        if (SelectedReference >= 0) ScrollTo(ScrollVelocity, SelectedReference + items, true, false);
+    }
+
+    /// <summary>At once.</summary>
+    public override void SnapToItem(int index)
+    {
+        Initialize(false);
+        if (!HasItems || index < 0 || index >= ScrollData!.ComponentList.Count) return;
+        ClearScrollController();
+        InitContainers(index, true);
+    }
+
+    public override void SnapToItem(string name)
+    {
+        if (ScrollData != null && ScrollData.GetIndex(name) is >= 0 and var index) SnapToItem(index);
+        else Log.Warning("SnapToItem: Invalid index to snap to, requested name was: " + name);
+    }
+
+    /// <summary>On and on, until it is stopped.</summary>
+    public virtual void ScrollLoop(float velocity, bool upward)
+    {
+        if (IsLoopable) _behaviour?.ScrollLoop(velocity == 0 ? ScrollVelocity : Math.Abs(velocity), upward);
+    }
+
+    public virtual void StopScroll() => _behaviour?.StopScroll();
+    public override void Scroll360Momentum() => (_behaviour as MomentumScrollBehaviour)?.Scroll360();
+
+    // ---- Where things stand ----
+
+    internal float AlongOf(int container) => Axis.Along(ItemContainers[container].Transform.Position);
+    internal Box BoundsOf(int container) => ItemContainers[container].Need<BoxCollider>().Bounds;
+
+    protected override void InitContainers(int startItemIndex, bool isSnapping)
+    {
+        EnableItemContainers(true);
+        if (!HasItems) return;
+        SelectedIndex = -1;
+        UpdateAllContainerImages(startItemIndex);
+        AssignPadding();
+        DetectIsScrollable();
+        if (!IsScrollable && EvenlySpaceNonScrollable) PaddingPerItem = (ClippingDistance - GetTotalColliderSpace()) / (ItemContainers.Count + 1);
+        AdjustItemContainerPosition();
+        _behaviour?.Initialize(this);
+        _behaviour?.ResetBounds();
+        CenterItemContainers(startItemIndex);
+        ResetScrollItemContainerOffset();
+        FindSelectedComponent();
+    }
+
+    protected virtual void AssignPadding() => PaddingPerItem = UseFixedSpacing ? FixedPadding : (ClippingDistance - GetTotalColliderSpace()) / Math.Max(1, ShownCount);
+
+    private int ShownCount => ScrollData!.ComponentList.Count(static item => item.ShowInTray);
+
+    protected virtual void DetectIsScrollable()
+    {
+        if (_behaviour is { } behaviour) behaviour.IsScrollable = CalculateScrollerDistance() > ClippingDistance;
+    }
+
+    /// <summary>The whole list's length, with what is not shown just now.</summary>
+    public virtual float CalculateScrollerDistance()
+    {
+        if (!HasItems) return 0;
+        if (!UseFixedSpacing) return GetTotalColliderSpace() + PaddingPerItem * (ShownCount - 1);
+        float distance = 0, scale = ItemContainers.Count == 0 ? 1 : Axis.LengthOf(ItemContainers[0].Transform.WorldScale);     // as they will stand in it
+        foreach (var item in ScrollData!.ComponentList)
+        {
+            Vector3 size = default, center = default;
+            GetScrollDataItemColliderInfo(item, item.ToBeDisplayed, ref size, ref center);
+            distance += Axis.LengthOf(size) * scale + PaddingPerItem;
+        }
+        return distance;
+    }
+
+    protected virtual float GetTotalColliderSpace()
+    {
+        float space = 0;
+        for (int i = 0; i < ItemContainers.Count; i++)
+            if (ContainerOf(ItemContainers[i]).ScrollDataItem is { ShowInTray: true }) space += Axis.LengthOf(BoundsOf(i).Size);
+        return space;
+    }
+
+    public override void UpdateAllContainerImages(int startIndex)
+    {
+        if (!HasItems) return;
+        int count = ScrollData!.ComponentList.Count;
+        if (!IsLoopable) startIndex = Math.Max(0, Math.Min(startIndex, count - ItemContainers.Count));
+        for (int i = 0; i < ItemContainers.Count; i++)
+        {
+            ScrollItemReferenceIndex[i] = (startIndex + i) % count;
+            UpdateContainerImage(i);
+        }
+    }
+
+    public override void UpdateContainerImage(int index)
+    {
+        if (!HasItems || index < 0 || index >= ItemContainers.Count) return;
+        int item = ScrollItemReferenceIndex[index];
+        if (item >= 0 && item < ScrollData!.ComponentList.Count) Show(index, ScrollData.ComponentList[item], isSized: UseFixedSpacing);
+    }
+
+    /// <summary>One after the other, from the begin clipping point.</summary>
+    protected override void AdjustItemContainerPosition()
+    {
+        if (BeginClippingPoint is not { } begin) return;
+        float edge = Axis.Along(begin.Position);
+        for (int i = 0; i < ItemContainers.Count; i++)
+        {
+            float length = Axis.LengthOf(BoundsOf(i).Size);
+            Place(i, edge - PaddingPerItem - length / 2);
+            edge -= PaddingPerItem + length;
+            ScrollItemContainersOffset[i] = ItemContainers[i].Transform.Position;
+        }
+    }
+
+    /// <summary>Puts the middle of a container there along the list, and lays it across as its item wants it.</summary>
+    internal void Place(int container, float middle)
+    {
+        var there = ItemContainers[container].Transform;
+        there.Position = Axis.MoveTo(there.Position, Axis.Along(there.Position) + middle - Axis.Along(BoundsOf(container).Center));
+        float shift = Axis.Across(there.Position - BoundsOf(container).Center);
+        there.LocalPosition = Axis.MoveAcross(there.LocalPosition, GetScrollItemContainerAdjustment(ContainerOf(ItemContainers[container])) + shift);
+    }
+
+    public float GetScrollItemContainerAdjustment(ItemContainer scrollItemContainer)
+    {
+        if (scrollItemContainer.ScrollDataItem is not { } item || item.Alignment == ScrollDataItemAlignment.Center) return 0;
+        float away = item.AlignmentPadding + Axis.Across(scrollItemContainer.Object.Need<BoxCollider>().Bounds.Extents);
+        return item.Alignment == ScrollDataItemAlignment.LeftOrBottom ? away : -away;
+    }
+
+    /// <summary>Brings an item to the beginning, as far as the list's end lets it, or to the centre.</summary>
+    protected virtual void CenterItemContainers(int startingIndex)
+    {
+        if (_behaviour is not { } behaviour || BeginClippingPoint is not { } begin || CenterPoint is not { } center) return;
+        int container = GetItemContainerIndex(startingIndex);
+        if (!FirstItemAtBegin) Move(Axis.Along(center.Position) - Axis.Along(ScrollItemContainersOffset[container]));
+        else if (ScrollData!.ComponentList.Count - startingIndex < ItemContainers.Count)
+            Move(Axis.Along(begin.Position) - AlongOf(container) - PaddingPerItem - Axis.LengthOf(BoundsOf(container).Extents));
+        behaviour.ResetScrollState();
+
+        void Move(float way)
+        {
+            var position = Axis.MoveTo(Vector3.Zero, way);
+            if (way >= 0) behaviour.MoveUpwards(position);
+            else behaviour.MoveDownwards(position);
+        }
+    }
+
+    /// <summary>From now on the list as a whole is at zero.</summary>
+    protected virtual void ResetScrollItemContainerOffset()
+    {
+        _behaviour?.ResetScrollPreviousPosition(Vector3.Zero);
+        Rebase(Vector3.Zero);
+    }
+
+    internal void Rebase(Vector3 position)
+    {
+        for (int i = 0; i < ItemContainers.Count; i++)
+            ScrollItemContainersOffset[i] = Axis.MoveTo(ScrollItemContainersOffset[i], AlongOf(i) - Axis.Along(position));
+    }
+
+    // ---- Fingers ----
+
+    public override void OnNotify(ISubject subject, object? args)
+    {
+        if (subject is ItemContainer container) HandleItemContainerTouchEvents(container, args);
+    }
+
+    protected override void OnItemContainerTouchStart(ItemContainer container) => _behaviour?.OnItemContainerTouchStart(container);
+    protected override void OnItemContainerTouchMoved(ItemContainer container) => _behaviour?.OnItemContainerTouchMoved(container);
+    protected override void OnItemContainerTouchEnd(ItemContainer container) => _behaviour?.OnItemContainerTouchEnd(container);
+
+    public override bool OnTouchStart(ScrollTouchController touch) => _behaviour is { } behaviour && behaviour.OnScrollTouchStart(touch);
+    public override void OnTouchMoved(ScrollTouchController touch) => _behaviour?.OnScrollTouchMoved(touch);
+
+    public override void OnTouchEnd(ScrollTouchController touch)
+    {
+        if (_behaviour is { } behaviour && touch.TouchSubState == ScrollTouchSubStates.TouchScroll)
+        {
+            behaviour.OnScrollTouchEnd(touch);
+            return;
+        }
+        NotifyObservers(touch);
+        if (IsItemControllerMoved) _behaviour!.Settle();     // the finger has left the list on its way
+    }
+}
