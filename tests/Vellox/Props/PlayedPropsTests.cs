@@ -1,0 +1,74 @@
+using Kestry.Characters;
+using Kestry.Core;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>What a child does with the things of the town.</summary>
+public sealed class PlayedPropsTests : IDisposable
+{
+    private readonly Play play = new();
+
+    public PlayedPropsTests() => Begin();
+
+    private void Begin()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StepFor(2);
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private static Transform Tansy => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
+    private static Transform Thing(string name) => Objects.Find(name)!.Transform.Child(0);
+    private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
+    private static Vector3 Up(float height) => new(0, height, 0);
+
+    private static void AssertAt(Vector3 place, string name) =>
+        Assert.True(Vector3.Distance(place, Thing(name).Position) < 0.1f, $"{name} is at {Thing(name).Position} and not at {place}");
+
+    [Fact]
+    public void A_friend_sits_down_on_a_bench_and_gets_up_to_go_elsewhere()
+    {
+        play.Hand.Tap(OnScreen(Thing("SquareBench").Position + Up(0.5f)));
+        play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
+        play.StepFor(2);
+        Assert.InRange((Tansy.Position - Thing("SquareBench").Position).WithY(0).Length(), 0, 0.6f);
+
+        var goal = new Vector3(0.5f, 0, -3.5f);
+        play.Hand.Tap(OnScreen(goal));
+        play.StepFor(6);
+        Assert.InRange(Vector3.Distance(Tansy.Position, goal), 0, 0.4f);
+    }
+
+    [Fact]
+    public void A_ball_rolls_when_a_friend_runs_into_it()
+    {
+        var ball = Thing("SquareBall");
+        var before = ball.Position;
+        play.Hand.Tap(OnScreen(before + Vector3.Normalize((before - Tansy.Position).WithY(0)) * 0.8f));
+        play.StepFor(4);
+        Assert.InRange((Thing("SquareBall").Position - before).WithY(0).Length(), 0.3f, 10);
+    }
+
+    [Fact]
+    public void Crates_stand_where_they_were_put_after_a_restart_and_a_stack_stays_a_stack()
+    {
+        var top = Thing("SquareCrate3").Position;
+        Assert.InRange(top.Y, 0.65f, 0.8f);
+        var grip = OnScreen(Thing("SquareCrate2").Position + Up(0.4f));
+        var way = OnScreen(new(0.6f, 0, -4.2f)) - OnScreen(Thing("SquareCrate2").Position);
+        play.Hand.Drag(grip, grip + way, frames: 20);
+        play.Hand.Lift();
+        play.StepFor(1);
+        var put = Thing("SquareCrate2").Position;
+        Assert.InRange(Vector3.Distance(put, new(0.6f, 0, -4.2f)), 0, 0.5f);
+
+        play.OpenMap();
+        play.Restart();
+        Begin();
+        AssertAt(put, "SquareCrate2");
+        AssertAt(top, "SquareCrate3");
+    }
+}
