@@ -1,6 +1,8 @@
 using System.Globalization;
+using System.Net;
 using System.Net.Http;
 using System.Net.Http.Headers;
+using System.Net.Security;
 using System.Threading;
 using System.Threading.Tasks;
 
@@ -16,7 +18,7 @@ public sealed class WebRequest : IWait, IDisposable
 {
     private const int ChunkLength = 1 << 20;
     private static readonly TimeSpan gathering = TimeSpan.FromMilliseconds(8);
-    private static readonly HttpClient shared = Client(null);
+    private static readonly HttpClient shared = Client(null, DecompressionMethods.All), plain = Client(null, DecompressionMethods.None);
 
     private readonly Dictionary<string, string> headers = new(StringComparer.OrdinalIgnoreCase);
     private readonly byte[]? body;
@@ -47,6 +49,9 @@ public sealed class WebRequest : IWait, IDisposable
 
     /// <summary>Who decides about the server's certificate, in place of the usual check.</summary>
     public CertificateHandler? Certificates { get; set; }
+
+    /// <summary>The server must not pack it for the way: only then its length, and a part of it, are those of the file.</summary>
+    public bool WantsFileAsItIs { get; set; }
 
     public void SetHeader(string name, string value) => headers[name] = value;
 
@@ -115,7 +120,11 @@ public sealed class WebRequest : IWait, IDisposable
         given.TryAdd("Content-Length", answer.Body.Length.ToString(CultureInfo.InvariantCulture));
         ulong length = ulong.Parse(given["Content-Length"], CultureInfo.InvariantCulture);
         Begin(answer.Status, given, length);
-        if (Method != "HEAD" && answer.Body.Length > 0 && !Receive(answer.Body, answer.Body.Length)) return;
+        if (Method != "HEAD" && answer.Body.Length > 0)
+        {
+            Try(() => Handler.Store(answer.Body, answer.Body.Length));
+            if (IsDone || !Receive(answer.Body, answer.Body.Length)) return;
+        }
         if (Method != "HEAD" && (ulong)answer.Body.Length < length) Fail(new IOException("The response ended prematurely"));
         else End();
     }
@@ -126,7 +135,7 @@ public sealed class WebRequest : IWait, IDisposable
         if (body is not null) message.Content = new ByteArrayContent(body);
         foreach (var (name, value) in headers)
             if (!message.Headers.TryAddWithoutValidation(name, value)) message.Content?.Headers.TryAddWithoutValidation(name, value);
-        var client = Certificates is null ? shared : own = Client(Certificates);
+        var client = Certificates is not null ? own = Client(Certificates, WantsFileAsItIs ? DecompressionMethods.None : DecompressionMethods.All) : WantsFileAsItIs ? plain : shared;
         return await client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, abort.Token).ConfigureAwait(false);
     }
 
@@ -176,6 +185,7 @@ public sealed class WebRequest : IWait, IDisposable
                 break;
             }
         }
+        if (length > 0) Handler.Store(chunk, length);
         return length;
     }
 
@@ -199,7 +209,7 @@ public sealed class WebRequest : IWait, IDisposable
     {
         Try(Handler.CompleteContent);
         if (IsDone) return;
-        if (Status >= 400) Finish(WebResult.ProtocolError, $"HTTP/1.1 {Status} {(System.Net.HttpStatusCode)Status}");
+        if (Status >= 400) Finish(WebResult.ProtocolError, $"HTTP/1.1 {Status} {(HttpStatusCode)Status}");
         else Finish(WebResult.Success, "");
     }
 
@@ -233,10 +243,11 @@ public sealed class WebRequest : IWait, IDisposable
         operation!.Finish();
     }
 
-    private static HttpClient Client(CertificateHandler? certificates)
+    private static HttpClient Client(CertificateHandler? certificates, DecompressionMethods unpacked)
     {
-        var handler = new SocketsHttpHandler { AutomaticDecompression = System.Net.DecompressionMethods.All, PooledConnectionLifetime = TimeSpan.FromMinutes(5), UseCookies = false };
-        if (certificates is not null) handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, _) => certificate is not null && certificates.Validate(certificate.GetRawCertData());
+        var handler = new SocketsHttpHandler { AutomaticDecompression = unpacked, PooledConnectionLifetime = TimeSpan.FromMinutes(5), UseCookies = false };
+        if (certificates is not null)
+            handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, found) => certificate is not null && certificates.Validate(certificate.GetRawCertData(), found);
         var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan };
         client.DefaultRequestHeaders.UserAgent.Add(new ProductInfoHeaderValue(App.ProductName, App.Version));
         return client;
@@ -255,6 +266,8 @@ public abstract class DownloadHandler : IDisposable
 
     /// <summary>0 when the server does not tell.</summary>
     protected internal virtual void ReceiveContentLength(ulong length) { }
+    /// <summary>For what takes time, such as writing: gets each piece first, on another thread as a rule, also while the main one ends the exchange.</summary>
+    protected internal virtual void Store(byte[] chunk, int length) { }
     /// <summary>False ends the exchange. The array is used again for the next piece.</summary>
     protected internal abstract bool ReceiveData(byte[] chunk, int length);
     protected internal virtual void CompleteContent() { }
@@ -294,5 +307,6 @@ public sealed class DownloadBuffer : DownloadHandler
 /// <summary>Accepts or refuses a server by its certificate. Asked on another thread.</summary>
 public abstract class CertificateHandler
 {
-    protected internal abstract bool Validate(byte[] certificate);
+    /// <param name="found">What the usual check has against it, the name of the host included.</param>
+    protected internal abstract bool Validate(byte[] certificate, SslPolicyErrors found);
 }

@@ -9,6 +9,7 @@ public static class DateTimeExtensions
 
     /// <summary>Whole seconds; a local time is taken as it stands.</summary>
     public static long ToUnixTime(this DateTime dateTime) => (dateTime.Ticks - s_epoch.Ticks) / TimeSpan.TicksPerSecond;
+    public static long ToUnixTimeMilliseconds(this DateTime dateTime) => (dateTime.Ticks - s_epoch.Ticks) / TimeSpan.TicksPerMillisecond;
 }
 
 public static class TimeSpanExtensions

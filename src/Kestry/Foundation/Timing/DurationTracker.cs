@@ -2,12 +2,13 @@ using Kestry.Extensions;
 
 namespace Kestry.Timing;
 
-/// <summary>How long something takes on the calendar's clock, in whole seconds.</summary>
+/// <summary>How long something takes on the calendar's clock, in whole seconds or in whole milliseconds.</summary>
 public sealed class DurationTracker
 {
     private double _startTime, _endTime;
 
     public void Begin() => _startTime = Clock.UtcNow.ToUnixTime();
+    public void BeginInMilliseconds() => _startTime = Clock.UtcNow.ToUnixTimeMilliseconds();
 
     /// <summary>It goes on.</summary>
     public double CurrentTimeElapsed()
@@ -19,6 +20,13 @@ public sealed class DurationTracker
     public double End()
     {
         double elapsed = CurrentTimeElapsed();
+        _startTime = _endTime = 0;
+        return elapsed;
+    }
+
+    public double EndInMilliseconds()
+    {
+        double elapsed = Clock.UtcNow.ToUnixTimeMilliseconds() - _startTime;
         _startTime = _endTime = 0;
         return elapsed;
     }

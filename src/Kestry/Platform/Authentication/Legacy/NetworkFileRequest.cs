@@ -1,3 +1,4 @@
+using System.Net.Security;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 
@@ -30,7 +31,7 @@ internal sealed class NetworkFileRequest
 /// <param name="publicKey">In hexadecimal digits, as it stands in the certificate.</param>
 internal sealed class CertificateHandler(string publicKey) : Engine.CertificateHandler
 {
-    protected override bool Validate(byte[] certificate) => Accepts(certificate);
+    protected override bool Validate(byte[] certificate, SslPolicyErrors found) => Accepts(certificate);
 
     public bool Accepts(byte[] data)
     {
