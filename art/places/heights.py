@@ -8,6 +8,7 @@ turn(z=...): at 0 it looks at the viewer, at 90 to the right.
 """
 import json
 import sys
+import uuid
 from functools import partial
 from math import atan2, cos, degrees, pi, radians, sin
 from pathlib import Path
@@ -19,6 +20,7 @@ PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from clouds import *
 from arrange import check, footprints, scenery, tidy, ways
+from errands import errands
 from glb import shade, trim, write
 from ground import inside, loop, shrink
 from landmarks import sky_balloon, sky_tower, telescope, ticket_hut
@@ -64,9 +66,9 @@ def things():
     return out + [
         (TOWN + "SkyTower", -3.4, 4.5, 6, 1.15), (TOWN + "SkyTower", 2.5, 4.4, -8), (TOWN + "Windwheel", -7, 1.2, 12), (TOWN + "Windwheel", 7.6, 2.9, -14, .85),
         (TOWN + "TicketHut", -6, -2.2, 40), (PROP + "lantern", -4.4, -4.9, 0), (PROP + "lantern", 2.4, -2.6, 0), (PROP + "bench", -.4, 3, 0),
-        (TOWN + "SkyBalloon", 20.4, -8, 0), (TOWN + "SkyBalloon", 20.6, -3.6, 40, .85), (PROP + "crate", 16.2, -8.4, 20), (PROP + "lantern", 16.6, -2.4, 0),
+        (TOWN + "SkyBalloon", 20.4, -8, 0), (TOWN + "SkyBalloon", 20.6, -3.6, 40, .85), (PROP + "lantern", 16.6, -2.4, 0),
         (TOWN + "SkyTower", -16.4, 14.4, 10, 1.1), (TOWN + "Windwheel", -19.4, 11.6, 20), (TOWN + "Windwheel", -12, 14.4, -20, .8), (PROP + "lantern", -14.2, 8.8, 0),
-        (TOWN + "Telescope", 14.6, 11, 0, 1.1), (PROP + "bench", 12.4, 15.8, 10), (TOWN + "Windwheel", 17.8, 14.6, -10), (PROP + "lantern", 11, 12.4, 0),
+        (TOWN + "Telescope", 14.6, 11, 0, 1.1), (PROP + "bench", 12.4, 15.8, 10), (TOWN + "Windwheel", 17.8, 14.6, -10), (PROP + "lantern", 10.3, 14.6, 0),
         (TOWN + "Windwheel", -13.2, -14.4, 10, .8), (PROP + "lantern", -16, -8.9, 0), (PROP + "bench", -17, -15, 170),
         (TOWN + "CloudLarge", -34, 22, 20, 1.4, -7), (TOWN + "CloudLarge", 32, 24, 0, 1.5, -9), (TOWN + "CloudSmall", 1, 17, 0, 1.6, -5), (TOWN + "CloudSmall", 27, 4, 30, 1.6, -6),
         (TOWN + "CloudSmall", -25, -2, 60, 1.8, -6), (TOWN + "CloudSmall", 3, -13, 0, 1.8, -7), (TOWN + "CloudLarge", -32, -24, 70, 1.2, -10), (TOWN + "CloudLarge", 32, -24, 0, 1.2, -10),
@@ -111,6 +113,43 @@ def spot(x, z, face=0):
     return {"at": [x, 0, z], "turn": (180 - face) % 360}
 
 
+QUESTS = [  # what the wind took from each cloud lies on its rim, or over a bridge
+    ((-14.2, -12.9, 20), [(-5.6, -3.9), (-7.0, -.4), (-2.6, -5.0)]),
+    ((3.6, 1.6, 0), [(7.4, -3.4), (-4.6, -.4), (12.0, 11.0)]),
+    ((16.2, -4.6, -30), [(22.2, -5.8), (18.6, -9.8), (7.2, -3.6)]),
+    ((-15.6, 10.4, 10), [(-10.9, 12.6), (-19.4, 14.0), (-5.8, 2.8)]),
+    ((13.4, 12.4, -10), [(17.0, 16.6), (11.2, 17.0), (5.2, 3.2)]),
+]
+TRAILS = {  # each leads over a bridge
+    "Tansy": [((-14.2, -11.8, 130), [[(-13.2, -11.2), (-10.9, -9.7), (-7.1, -5), (-5.0, -3.6), (-3.4, -1.2), (-3.0, 1.4), (-5.2, 2.6)],
+                                     [(-13.2, -11.2), (-10.9, -9.7), (-7.1, -5), (-4.6, -3.4), (-1.2, -3.2), (1.2, -1.2), (2.6, 1.2), (5.6, 1.9)]]),
+              ((16.9, -6.4, -30), [[(16, -5.4), (14.2, -4.4), (9.2, -2.2), (7.8, .4), (6, 2.2), (3.2, 1.8), (.4, .8), (-2.4, .2)],
+                                   [(16, -5.4), (14.2, -4.4), (9.2, -2.2), (7.6, .8), (6.1, 3.2), (6.8, 5.5), (9.7, 10.2), (12.2, 11.2)]])],
+    "Garrow": [((-14.8, 11.6, 20), [[(-13.8, 10.6), (-11.4, 8.7), (-7.2, 4.6), (-5.4, 2.6), (-3.6, .6), (-.8, -1.2), (1, -3.6)],
+                                    [(-13.8, 10.6), (-11.4, 8.7), (-7.2, 4.6), (-5.2, 2.4), (-2.4, 1.4), (1, 1.6), (4.2, 1.8), (6, 3.4)]]),
+               ((12.4, 12.8, -20), [[(11, 12), (9.7, 10.2), (6.8, 5.5), (5.8, 3.2), (3.6, 1.6), (.6, .4), (-2.6, -.8), (-3.4, -3.2)],
+                                    [(11, 12), (9.7, 10.2), (6.8, 5.5), (6.1, 3.2), (7.8, .8), (9.2, -2.2), (14.2, -4.4), (15.8, -5.6)]])],
+}
+SHIMMER = [
+    [(7, [(-11.6, -10.5), (-8.85, -7.15), (-6.2, -4.2)]), (5, [(-3, -2.4), (.4, -1.4), (2.6, .8)]), (5, [(9.2, -2.2), (11.7, -3.3), (15.4, -5.0)])],
+    [(7, [(-5.4, 2.8), (-9.3, 6.65), (-12.6, 9.8)]), (5, [(-2.4, .8), (1, 1.6), (4.4, 1.6)]), (5, [(6.8, 5.5), (8.25, 7.85), (10.4, 11.2)])],
+    [(5, [(-15.4, -12.6), (-13.4, -11.4), (-11.4, -10.2)]), (6, [(8.2, -.2), (6.4, 2.2), (2.6, 1.4)]), (6, [(16, -6.6), (18, -6), (19.2, -5.8)])],
+]
+PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
+    "Carry": [("Crate", 16.2, -8.4, 20, 1), ("Crate", 17.4, -9.2, 70, 1), ("Barrel", -18.2, 11.9, 0, 1), ("ToyBall", 1.2, -2.2, 0, 1), ("ToyBall", 15.6, 14.4, 0, 1)],
+}.items() for name, x, z, face, size in spots]
+
+
+def things_to_carry(folder):
+    """They stand in the game as things of their own, and stay where a child has put them."""
+    children = []
+    for i, (name, x, z, face, size, _) in enumerate(PROPS_OF_PLACE):
+        proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"NimbrelHeights/{name}/{x}/{z}")), "_data": {"AssetReference": f"Props/{name}"}}
+        children.append({"name": f"{name}{i + 1}", "position": [x, 0, z], "rotation": (180 - face) % 360, "components": [proxy]})
+    group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}
+    (folder / "Scenery/NimbrelHeights/Things.template.json").write_text(tidy({"name": "Things", "components": [group], "children": children}))
+
+
 def game(props):
     return {
         "spawnPoints": {"NimbrelHeightsCenterSpawnPoint": spot(-1, -2.8), "NimbrelHeightsTownAccessSpawnPoint": spot(-13.4, -11.4, 130)},
@@ -146,17 +185,19 @@ def make(folder, wanted):
     models.mkdir(parents=True, exist_ok=True)
     props = [(*spot_, *(0, 1, 0)[len(spot_) - 3:]) for spot_ in things()]
     plan = {"walkable": walkable(), "obstacles": obstacles(props), **game(props)}
+    lists, reachable = errands([way["at"][::2] for way in plan["waysOut"].values()], QUESTS, TRAILS, SHIMMER, PROPS_OF_PLACE)
     spots = [spot_["at"][::2] for key in ("spawnPoints", "waysOut") for spot_ in plan[key].values()]
-    check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["NimbrelHeightsCenterSpawnPoint"]["at"][::2], spots + plan["stroll"])
+    check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["NimbrelHeightsCenterSpawnPoint"]["at"][::2], spots + plan["stroll"] + reachable)
     for name in MODELS:
         if not wanted or name in wanted:
             dice.seed(name)
             write_toy(models / f"{name}.glb", trim(shade(MODELS[name](), ground=False)))
     placed = [{"model": model, "at": [x, high, z], "turn": (180 - face) % 360, "size": size} for model, x, z, face, size, high in props]
-    plan = {"models": ground(models, wanted) + placed, **plan}
+    plan = {"models": ground(models, wanted) + placed, **plan, **lists}
     (PLANS / "heights.json").write_text(tidy(plan))
     ways(folder, "NimbrelHeights", plan)
     scenery(folder, "NimbrelHeights", plan["models"], area, {"Haze": "B9D4EE", "Sun": "FFEFDA", "Sky": "CBC8F2", "Ground": "B9A6D6", "SunPower": .72, "SkyPower": .66})
+    things_to_carry(folder)
 
 
 if __name__ == "__main__":

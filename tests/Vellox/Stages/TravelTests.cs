@@ -35,6 +35,7 @@ public sealed class TravelTests
         var open = around.Where(LocationFlowActions.IsOpen).Select(place => place.Value).ToList();
         Assert.Equal(open.Select(place => $"{place} to SaltmereBay").Concat(open.Select(place => $"SaltmereBay to {place}")).Order(), taken.Order());
         Assert.Contains("SaltmereBay to Garden", taken);
+        Assert.Contains("SaltmereBay to NimbrelHeights", taken);
 
         static IEnumerable<StageHotspot> OpenRoads() => Objects.FindActive<StageHotspot>().Where(road => road.Transform.IsChildOf(Game.Place!.Transform));
     }
