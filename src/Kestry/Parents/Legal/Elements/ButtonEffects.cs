@@ -1,0 +1,45 @@
+using Kestry.Extensions;
+using Kestry.UI;
+
+namespace Kestry.Legal;
+
+/// <summary>Shows another picture while it is pressed.</summary>
+public sealed class PressedImageButtonEffect : KUIButtonEffect
+{
+    [Authored] private KUIImage? _image = null;
+    [Authored] private Texture? _pressedTexture = null;
+    [Authored] private Sprite? _pressedSprite = null;
+
+    private Sprite? _normalSprite;
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        if (_image != null) _normalSprite = _image!.Sprite;
+        if (_pressedTexture != null) _pressedSprite = _pressedTexture!.ToSprite();
+    }
+
+    protected override void OnButtonPressed(IKUIButton button)
+    {
+        base.OnButtonPressed(button);
+        Show(_pressedSprite);
+    }
+
+    protected override void OnButtonReleased(IKUIButton button)
+    {
+        base.OnButtonReleased(button);
+        Show(_normalSprite);
+    }
+
+    protected override void OnButtonDeselected(IKUIButton button) => Show(_normalSprite);
+
+    private void Show(Sprite? sprite)
+    {
+        if (_image != null) _image!.Sprite = sprite;
+    }
+}
+
+public sealed class TelemetryEventButtonEffect : KUIButtonEffect
+{
+    protected override void OnButtonReleased(IKUIButton button) => LegalPopupTelemetry.LogEvent("LegalPopup.ConfirmPressed");
+}

@@ -1,0 +1,82 @@
+using Kestry.AgeGates;
+using Kestry.UI;
+using Kestry.WebViews;
+
+namespace Kestry.Legal
+{
+    public interface ILegalPopupUIElement
+    {
+        void Setup(PopupItem item);
+    }
+
+    /// <summary>A row that leads to a page.</summary>
+    public sealed class LegalLink : Component, ILegalPopupUIElement
+    {
+        [Authored] private KUIText? _linkText = null;
+        [Authored] private OpenLinkButtonEffect? _linkEffect = null;
+
+        public void Setup(PopupItem item)
+        {
+            if (_linkText != null) _linkText!.LocalizationKey = item.TextKey;
+            if (_linkEffect == null) return;
+            _linkEffect!.Url = item.UrlMap.Url;
+            _linkEffect.UseAgeGate = item.UseAgeGate;
+        }
+    }
+
+    /// <summary>Opens a page as soon as the button is pressed, after a question for a grown-up if need be.</summary>
+    public class OpenLinkButtonEffect : KUIButtonEffect
+    {
+        [Authored] private KUIText? _linkText = null;
+        [Authored] public string Url = "";
+        [Authored] public bool UseAgeGate = true;
+
+        protected Dictionary<string, string> TelemetryParameters { get; } = [];
+
+        protected override void OnButtonPressed(IKUIButton button)
+        {
+            base.OnButtonPressed(button);
+            if (!NetworkReachabilityDialog.EvaluateConnectivity(null, null)) return;
+            if (!UseAgeGate)
+            {
+                OpenURL();
+                return;
+            }
+            var gate = new AgeGateBuilder();
+            gate.Succeeded += OpenURL;
+            gate.ShowAgeGate();
+        }
+
+        protected virtual void OpenURL()
+        {
+            LogTelemetry();
+            NativeWebViewManager.Instance.OpenNativeWebView(Url);
+        }
+
+        protected virtual void LogTelemetry()
+        {
+            TelemetryParameters["Link"] = _linkText != null ? _linkText!.Value : "";
+            LegalPopupTelemetry.LogEvent("Link", TelemetryParameters);
+        }
+    }
+}
+
+namespace Kestry.Legal.UI
+{
+    /// <summary>The rating board's mark.</summary>
+    public sealed class ESRBButtonEffect : OpenLinkButtonEffect
+    {
+        protected override void OnButtonPressed(IKUIButton button)
+        {
+            if (LegalRequirementsManager.Configuration is not { ESRB: { CanTap: true } logo }) return;
+            (UseAgeGate, Url) = (logo.UseAgeGate, logo.Url);
+            base.OnButtonPressed(button);
+        }
+
+        protected override void LogTelemetry()
+        {
+            TelemetryParameters["Logo"] = "ESRB";
+            LegalPopupTelemetry.LogEvent("Logo", TelemetryParameters);
+        }
+    }
+}

@@ -1,0 +1,78 @@
+using Kestry.Core;
+using Kestry.Localization;
+using Kestry.UI;
+
+namespace Kestry.Legal;
+
+/// <summary>Higher on a screen that is held upright.</summary>
+public sealed class AspectRatioHeightScaler : Component
+{
+    protected override void OnWake()
+    {
+        var screen = Display.Main.RenderingSize;
+        if (Transform is LayoutRect rect && OrientationSpecificScaler.IsEqualToScreenOrientation(Orientation.Portrait)) rect.SizeDelta = new(0, rect.SizeDelta.Y * screen.Y / screen.X);
+    }
+}
+
+/// <summary>Keeps its share of a container's height.</summary>
+public sealed class RelativeHeightScaler : Component
+{
+    [Authored] private LayoutRect? _container = null;
+    [Authored] private float _share = 1;
+
+    protected override void OnRectChanged()
+    {
+        if (_container != null && Transform is LayoutRect rect) rect.SizeDelta = rect.SizeDelta with { Y = _container!.SizeDelta.Y * _share };
+    }
+}
+
+/// <summary>As high as its parent.</summary>
+public sealed class UIScaleToParent : Component
+{
+    protected override void OnRectChanged()
+    {
+        if (Transform is LayoutRect { ParentRect: { } parent } rect) rect.SizeDelta = rect.SizeDelta with { Y = parent.SizeDelta.Y };
+    }
+}
+
+/// <summary>Draws a line under a text, a little wider than its words.</summary>
+public sealed class UnderlineResizer : Component
+{
+    private const float Overhang = 1.15f;
+
+    [Authored] private KUIText? _text = null;
+    [Authored] private LineRenderer? _underline = null;
+
+    protected override void OnRectChanged()
+    {
+        if (_text == null || _underline == null) return;
+        float half = MathF.Min(_text!.Rect.Size.X, _text.SizesAlong(0).Preferred * Overhang) / 2;
+        _underline!.SetPoints([new(-half, 5, -1), new(half, 5, -1)]);
+    }
+}
+
+public enum TextOrientationOptions { Landscape, Portrait }
+
+/// <summary>How large the letters are in one language, on a screen that is held one way.</summary>
+[Known]
+public sealed class TextOverrideData
+{
+    [Authored] public int FontSize, MinTextSize, MaxTextSize;
+    [Authored] public TextOrientationOptions Orientation;
+    [Authored] public string LocaleId = "";
+}
+
+/// <summary>Languages with long words get smaller letters.</summary>
+public sealed class AdjustTextBasedOnLocale : Component
+{
+    [Authored] private KUIText? _text = null;
+    [Authored] private TextOverrideData[] _overrides = [];
+
+    protected override void OnWake()
+    {
+        if (_text == null || CoreServices.Get<ILocalizationService>()?.Locale is not { } locale) return;
+        var orientation = OrientationSpecificScaler.IsEqualToScreenOrientation(Orientation.Portrait) ? TextOrientationOptions.Portrait : TextOrientationOptions.Landscape;
+        if (_overrides.FirstOrDefault(data => data.LocaleId == locale.ID && data.Orientation == orientation) is not { } found) return;
+        (_text!.Size, _text.MinSize, _text.MaxSize) = (found.FontSize, found.MinTextSize, found.MaxTextSize);
+    }
+}

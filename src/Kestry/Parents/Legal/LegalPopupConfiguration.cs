@@ -1,0 +1,43 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Localization;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Legal;
+
+/// <summary>What the operators want to tell parents about the legal terms.</summary>
+public sealed class LegalPopupConfiguration : FilterableConfiguration
+{
+    public sealed class ExternalLogo : RatingBoardLogo
+    {
+        public ExternalLogo() => UseAgeGate = true;
+    }
+
+    public override string Key => "LegalPopup";
+
+    public bool Enabled { get; private set; }
+    public string TitleKey { get; private set; } = "";
+    /// <summary>Also tells one message from another.</summary>
+    public string MessageKey { get; private set; } = "";
+    public bool ShowCloseButton { get; private set; }
+    public ExternalLogo ESRB { get; private set; } = new();
+    public IReadOnlyList<PopupItem> Links { get; private set; } = [];
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        Enabled = document.Read("Enabled", false);
+        TitleKey = document.Read("TitleKey", "") ?? "";
+        MessageKey = document.Read("MessageKey", "") ?? "";
+        ShowCloseButton = document.Read("ShowCloseButton", false);
+        ESRB = RatingBoardLogo.Read<ExternalLogo>(document, "ESRB");
+        Links = [.. (document.Values["Links"] as ArrayList ?? []).OfType<Hashtable>().Select(static link => new PopupItem(link))];
+    }
+}
+
+/// <summary>A link to a page.</summary>
+public sealed class PopupItem(Hashtable link)
+{
+    public string TextKey { get; } = link.GetValue("Text", "") ?? "";
+    public bool UseAgeGate { get; } = link.GetValue("UseAgeGate", true);
+    public LocalizedUrl UrlMap { get; } = new(link["URL"] as Hashtable);
+}

@@ -1,0 +1,53 @@
+using Kestry.UI;
+
+namespace Kestry.Legal;
+
+/// <summary>The dialog about the legal terms, with links to the pages that say more.</summary>
+public sealed class LegalPromptView : DialogPromptView
+{
+    public const string LegalConfig = "LEGAL_CONFIG", CloseAction = "CLOSE_LEGAL_PROMPT";
+
+    private const int LongestMessage = 280;                  // letters that a small screen has room for, besides everything else
+
+    /// <summary>Hidden where there are no links.</summary>
+    [Authored] private SceneObject? _linksParent = null;
+    [Authored] private Transform? _linksAnchor = null;
+    [Authored] private SceneObject? _linkTemplate = null;
+    [Authored] private SceneObject? _esrbLogo = null;
+
+    private bool _multiTouch;
+
+    /// <summary>Then it has to scroll.</summary>
+    public static bool IsLong(string messageKey) => KUIText.GetLocalizedText(messageKey, "") is { Length: > LongestMessage };
+
+    public override void OnViewLoaded(Dictionary<string, object?>? parameters)
+    {
+        base.OnViewLoaded(parameters);
+        if (parameters?.GetValueOrDefault(LegalConfig) is LegalPopupConfiguration popup)
+        {
+            SetupElements(popup.Links, _linksParent, _linksAnchor, _linkTemplate);
+            if (_esrbLogo != null) _esrbLogo!.SetActive(popup.ESRB.Show);
+        }
+        _multiTouch = Input.MultiTouch;
+    }
+
+    public override void CloseView(Dictionary<string, object?>? parameters)
+    {
+        base.CloseView(parameters);
+        Input.MultiTouch = _multiTouch;
+    }
+
+    protected override void OnCloseButtonReleased(IKUIButton button) => DialogBuilder.TriggerFlowAction(CloseAction, null);
+
+    private static void SetupElements(IReadOnlyList<PopupItem> items, SceneObject? parent, Transform? anchor, SceneObject? template)
+    {
+        if (items.Count == 0 && parent != null) parent!.SetActive(false);
+        if (anchor == null || template == null) return;
+        foreach (var item in items)
+        {
+            var row = Objects.Copy(template!, anchor!);
+            row.SetActive(true);
+            row.Get<ILegalPopupUIElement>()?.Setup(item);
+        }
+    }
+}

@@ -1,0 +1,48 @@
+using Kestry.Analytics;
+using Kestry.Initialization;
+using Kestry.Saving;
+using Kestry.UI;
+
+namespace Kestry.Legal;
+
+/// <summary>Knows whether there is something new in the legal terms that this player has not confirmed yet.</summary>
+public static class LegalRequirementsManager
+{
+    private const string LastShownAppVersion = "LastShownAppVersion", LastShownConfigKey = "LastShownConfigKey";
+
+    static LegalRequirementsManager() => Statics.Resetting += static () => Configuration = null;
+
+    public static LegalPopupConfiguration? Configuration { get; private set; }
+
+    public static void Initialize() => Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");
+
+    public static bool ShouldShowPopup() => Configuration is { Enabled: true } popup && HasLocalizedString(popup.MessageKey) && ShouldShowCurrentPopup();
+
+    /// <summary>Each message once in each version of the program.</summary>
+    public static bool ShouldShowCurrentPopup() =>
+        SaveManager.Instance.Load(LastShownAppVersion, "") != App.Version || SaveManager.Instance.Load(LastShownConfigKey, "") != Configuration?.MessageKey;
+
+    public static bool HasLocalizedString(string key) => key.Length > 0 && KUIText.GetLocalizedText(key, null) is { Length: > 0 } text && text != key;
+
+    public static void SaveLastShown()
+    {
+        SaveManager.Instance.Save(LastShownAppVersion, App.Version);
+        SaveManager.Instance.Save(LastShownConfigKey, Configuration?.MessageKey ?? "");
+    }
+}
+
+public sealed class LegalInitializer : ModuleInitializer
+{
+    public override bool IsModuleInitialized => true;
+
+    protected override void InitializeModule()
+    {
+        LegalRequirementsManager.Initialize();
+        OnSuccess();
+    }
+}
+
+public static class LegalPopupTelemetry
+{
+    public static void LogEvent(string name, Dictionary<string, string>? parameters = null) => KestryTelemetry.LogEvent(name, parameters, false);
+}

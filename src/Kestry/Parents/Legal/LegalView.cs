@@ -1,0 +1,58 @@
+using Kestry.Flow;
+using Kestry.UI;
+
+namespace Kestry.Legal;
+
+/// <summary>
+/// A place on the way into the game, without a picture of its own: shows what is new in the legal terms, if anything is, and leads on.
+/// </summary>
+public sealed class LegalView : View
+{
+    private string? _nextAction;
+    private bool _hasLedOn;
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        var popup = LegalRequirementsManager.Configuration;
+        popup?.Load();
+        _nextAction = GetParameter("NEXT_ACTION") as string;
+        if (LegalRequirementsManager.ShouldShowPopup()) Show(popup!);
+        else OnClose();
+    }
+
+    /// <summary>However the dialog went, and also when none could come.</summary>
+    protected override void OnFocusGain()
+    {
+        base.OnFocusGain();
+        OnClose();
+    }
+
+    private static void Show(LegalPopupConfiguration popup)
+    {
+        var dialog = new DialogBuilder
+        {
+            FlowAction = "GO_TO_LEGAL_PROMPT", IsLocalized = true, TitleText = popup.TitleKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG",
+            IsCloseButtonActive = popup.ShowCloseButton,
+            FlowParameters = { [LegalPromptView.LegalConfig] = popup }
+        };
+        if (LegalPromptView.IsLong(popup.MessageKey)) dialog.ScrollMessageText = popup.MessageKey;
+        else dialog.MessageText = popup.MessageKey;
+        dialog.Confirmed += OnConfirmed;
+        LegalPopupTelemetry.LogEvent("LegalPopup.PopupShown");
+        dialog.ShowDialog();
+    }
+
+    private static void OnConfirmed()
+    {
+        LegalRequirementsManager.SaveLastShown();
+        FlowManager.Instance.TriggerAction(LegalPromptView.CloseAction);
+    }
+
+    private void OnClose()
+    {
+        if (_hasLedOn || _nextAction is null) return;
+        _hasLedOn = true;
+        FlowManager.Instance.TriggerAction(_nextAction);
+    }
+}
