@@ -142,7 +142,7 @@ public class ItemContainer : SubjectObserver, ITouchable
         foreach (var button in _buttons) button.RegisterObserver(this);
     }
 
-    private void StopFollowingButtons()
+    internal void StopFollowingButtons()
     {
         foreach (var button in _buttons)
             if (button != null) button.UnregisterObserver(this);

@@ -67,4 +67,179 @@ public sealed class ScrollingTests
             Assert.Equal((isVertical, view), (isVertical, tray.View()));
         }
     }
+
+    /// <summary>What a finger does, and what those who use the list hear.</summary>
+    [Theory]
+    [InlineData("taps", "tap2")]
+    [InlineData("trembles", "tap2")]
+    [InlineData("scrolls", "finished")]
+    [InlineData("scrolls there and back", "finished")]
+    [InlineData("scrolls against the end", "finished")]      // where nothing moves; still it has not meant the item
+    [InlineData("leaves across", "finished")]
+    [InlineData("taps while another one rests there", "")]
+    public void A_tap_is_no_scroll(string what, string heard)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play);
+        switch (what)
+        {
+            case "taps": play.Hand.Tap(tray.Point(0)); break;
+            case "trembles": tray.Swipe(0, 9); break;
+            case "scrolls": tray.Swipe(0, -30); break;
+            case "scrolls there and back":
+                play.Hand.Drag(tray.Point(0), tray.Point(-30));
+                play.Hand.Move(tray.Point(0));
+                play.Hand.Lift();
+                Assert.Equal(-195, tray.PlaceOf(0));
+                break;
+            case "scrolls against the end": tray.Swipe(0, 30); break;
+            case "leaves across":
+                play.Hand.Drag(tray.Point(0), tray.Point(-30));
+                play.Hand.Move(tray.Point(-30, 100));
+                play.Hand.Lift();
+                break;
+            default:
+                Input.Hands.Fingers[1] = tray.Point(20);
+                play.Step();
+                Input.Hands.Fingers[0] = tray.Point(0);
+                play.Step();
+                Input.Hands.Fingers.Remove(1);
+                Input.Hands.Fingers[2] = tray.Point(10);
+                play.Step();
+                Input.Hands.Fingers.Remove(0);
+                play.Step();
+                break;
+        }
+        Assert.Equal(heard, tray.Notes.TakeNotes());
+    }
+
+    /// <summary>After a swipe a list of one item a swipe stands on an item, wherever the finger let go.</summary>
+    [Theory]
+    [InlineData(0, 0, -45, 1, 1)]                            // fast
+    [InlineData(0, 0, 45, 1, 0)]                             // fast, against the end
+    [InlineData(5, 0, 45, 1, 4)]
+    [InlineData(5, 0, -20, 20, 5)]                           // slowly, and not far enough
+    [InlineData(5, 0, -80, 80, 6)]                           // slowly, and over to the next one
+    [InlineData(19, 0, -45, 1, 19)]
+    public void One_swipe_is_one_item(int from, float begin, float end, int frames, int to)
+    {
+        foreach (bool isVertical in (bool[])[false, true])
+        {
+            using var play = new Play();
+            var tray = new Tray<ScrollItemController>(play, isVertical: isVertical, setUp: static list =>
+                (list.ScrollBehaviourType, list.AreLimitItemsCentered, list.FirstItemAtBegin) = (ScrollItemBehaviour.Oneslide, true, false));
+            tray.List.ScrollTo(5000, from, true, false);
+            tray.Rest();
+            tray.Notes.TakeNotes();
+            tray.Swipe(begin, end, frames);
+            tray.Rest();
+            Assert.Equal((isVertical, 0f), (isVertical, MathF.Round(tray.PlaceOf(to) ?? float.NaN)));
+            Assert.EndsWith("finished", tray.Notes.TakeNotes());
+        }
+    }
+
+    [Theory, InlineData(true, ""), InlineData(false, "tap")]
+    public void A_list_with_momentum_coasts_until_a_finger_stops_it(bool ignoresTaps, string heard)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, 200, setUp: list =>
+            (list.ScrollBehaviourType, list.Decceleration, list.IgnoreTapOnScrollingMomentum) = (ScrollItemBehaviour.Momentum, 500, ignoresTaps));
+        tray.Swipe(200, -100);
+        Assert.True(tray.List.IsScrollingMomentum);
+        var before = tray.View();
+        play.Step(10);
+        Assert.NotEqual(before, tray.View());
+
+        play.Hand.Press(tray.Point(0));
+        var stopped = tray.View();
+        play.Hand.Lift();
+        play.Step(10);
+        Assert.Equal(stopped, tray.View());
+        Assert.Equal(heard, string.Concat(tray.Notes.TakeNotes().Where(char.IsLetter)).Replace("finished", "", StringComparison.Ordinal));
+
+        tray.Swipe(200, -100);
+        tray.Rest();
+        Assert.Equal("finished", tray.Notes.TakeNotes().Split(' ')[^1]);
+    }
+
+    [Theory]
+    [InlineData(2, 8, 0)]                                    // backwards: four items, not six
+    [InlineData(8, 2, 0)]
+    [InlineData(0, -1, 9)]
+    public void A_list_without_ends_takes_the_shorter_way(int from, int to, int passed)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, 10, setUp: static list => (list.IsLoopable, list.NbItemContainer, list.FirstItemAtBegin) = (true, 8, false));
+        tray.List.SnapToItem(from);
+        tray.List.ScrollTo(600, to, scrollToClosest: true, ignoreCurrentIndex: false);
+        var chosen = new HashSet<int>();
+        play.StepUntil(() =>
+        {
+            chosen.Add(tray.List.GetSelectedComponentIndex());
+            return !tray.List.IsScrolling;
+        });
+        Assert.Contains(passed, chosen);
+        Assert.Equal(0, tray.PlaceOf((to + 10) % 10));
+        Assert.DoesNotContain(5, chosen);
+    }
+
+    [Fact]
+    public void Who_hears_of_a_new_item_may_send_the_list_elsewhere()
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play);
+        var guide = Objects.New("Guide").Add<Guide>();
+        guide.List = tray.List;
+        tray.List.RegisterObserver(guide);
+        tray.List.ScrollTo(1136, 10, true, false);
+        tray.Rest();
+        Assert.Equal("0 1 2 3 4 @-195", tray.View());
+        Assert.Equal(10, tray.List.ItemContainers.Count);
+    }
+
+    private sealed class Guide : ItemManager
+    {
+        public ScrollItemController? List { get; set; }
+        protected override void OnScrollSelectItem(ScrollDataItem? item)
+        {
+            if (item?.ItemID == "5") List!.ResetScrollController();
+        }
+    }
+
+    [Fact]
+    public void A_short_list_is_spread_and_stays()
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, 3);
+        Assert.Equal("0 1 2 @-147.5", tray.View());          // four gaps of 57.5
+        tray.Swipe(0, -100);
+        Assert.Equal("0 1 2 @-147.5", tray.View());
+        Assert.Equal(3, tray.List.ItemContainers.Count);
+    }
+
+    [Fact]
+    public void A_list_that_scrolls_leaves_no_garbage()
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, 200, setUp: static list => (list.IsLoopable, list.FixedColliderSize) = (true, new(90)));
+        foreach (var item in tray.List.ScrollData!.ComponentList) Objects.DestroyNow(item.ToBeDisplayed!.Get<BoxCollider>());           // switched on, one costs the physics a little
+        tray.Notes.IsDeaf = true;
+        tray.List.ScrollLoop(1000, upward: true);
+        play.Step(2000);                                     // every item once
+        Assert.Equal(0, Play.GarbageOf(() => play.Step(60)));
+    }
+
+    [Theory, InlineData(false, "a c b d"), InlineData(true, "b a c d")]
+    public void An_item_that_is_put_elsewhere_stays_in_the_list(bool isBefore, string order)
+    {
+        using var play = new Play();
+        var data = Objects.New("Items").Add<ScrollData>();
+        foreach (var name in (string[])["d", "b", "a", "c"]) Objects.New(name, data.Transform).Add<ScrollDataItem>().ItemID = name;
+        data.Initialization(true);
+        Assert.Equal("a b c d", string.Join(" ", data.ComponentList.Select(static item => item.ItemID)));
+        var b = data.GetScrollDataItemItemByItemID("b");
+        if (isBefore) data.InsertBefore(b, data.GetScrollDataItemItemByItemID("a"));
+        else data.InsertAfter(b, data.GetScrollDataItemItemByItemID("c"));
+        Assert.Equal(order, string.Join(" ", data.ComponentList.Select(static item => item.ItemID)));
+    }
 }

@@ -1,0 +1,71 @@
+namespace Kestry.UI.Scrollers.Draggable;
+
+/// <summary>Makes the copies that stay in the tray, and owns what was pulled out of it.</summary>
+public class DraggableItemContainerManager : Component
+{
+    /// <summary>What is held is drawn before its copy.</summary>
+    public const float DraggableItemContainerZoffset = 0.01f;
+
+    public List<SceneObject> CurrentDraggableItemContainers { get; } = [];
+    public ScrollItemController? ScrollController { get; set; }
+
+    public event Action<SceneObject>? ItemCloned;
+
+    public bool IsManaged(SceneObject? container) => container != null && CurrentDraggableItemContainers.Contains(container);
+
+    public virtual SceneObject? Clone(SceneObject? objToClone)
+    {
+        if (objToClone == null) return null;
+        var source = objToClone.Need<ItemContainer>();
+        var copy = Objects.Copy(objToClone, Transform);
+        var container = copy.Need<ItemContainer>();
+        copy.Name = objToClone.Name;
+        (copy.Transform.LocalPosition, copy.Transform.LocalScale) = (objToClone.Transform.LocalPosition, objToClone.Transform.LocalScale);
+        if (source.ScrollDataItem is { } item && item != null)
+        {
+            TradePictures(source, container);
+            (container.ScrollDataItem, container.ItemID, container.DetectButtons) = (item, source.ItemID, source.DetectButtons);
+            (container.SfxTouchBegin, container.SfxTouchEnded, container.SfxTap) = (source.SfxTouchBegin, source.SfxTouchEnded, source.SfxTap);
+            container.ScrollController = source.ScrollController;
+            if (ScrollController is DraggableScrollItemController tray) container.HandleMultipleTouch = tray.HandleMultipleTouches;
+            if (source is DraggableItemContainer held && container is DraggableItemContainer stays) stays.ItemContainersManager = held.ItemContainersManager;
+        }
+        objToClone.Transform.LocalPosition -= new Vector3(0, 0, DraggableItemContainerZoffset);
+        OnClone(source, container);
+        if (ScrollController != null) ScrollController.UpdateItemContainersList(ref copy, ref objToClone);
+        if (!CurrentDraggableItemContainers.Contains(objToClone)) CurrentDraggableItemContainers.Add(objToClone);
+        OnItemCloned(copy);
+        return copy;
+    }
+
+    /// <summary>The item's own picture stays in the tray, since what is pulled out will end, and its picture with it.</summary>
+    private static void TradePictures(ItemContainer source, ItemContainer copy)
+    {
+        if (source.Item is not { } own || own == null || own.Transform.Parent != source.Transform) return;
+        var copied = copy.Transform.Child(own.Transform.SiblingIndex).Object;
+        own.Transform.SetParent(copy.Transform, keepWorld: false);
+        copied.Transform.SetParent(source.Transform, keepWorld: false);
+        (source.Item, copy.Item) = (copied, own);
+        source.StopFollowingButtons();
+    }
+
+    protected virtual void OnClone(ItemContainer oldItemContainer, ItemContainer newItemContainer) { }
+    protected virtual void OnItemCloned(SceneObject item) => ItemCloned?.Invoke(item);
+
+    /// <param name="container">None destroys all that were pulled out.</param>
+    public void DestroyDraggableItemContainer(SceneObject? container)
+    {
+        if (container == null)
+        {
+            foreach (var held in CurrentDraggableItemContainers) Objects.Destroy(held);
+            CurrentDraggableItemContainers.Clear();
+        }
+        else if (CurrentDraggableItemContainers.Remove(container)) Objects.Destroy(container);
+    }
+
+    protected override void OnDestroyed()
+    {
+        DestroyDraggableItemContainer(null);
+        ScrollController = null;
+    }
+}

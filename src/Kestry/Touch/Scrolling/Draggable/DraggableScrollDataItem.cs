@@ -1,0 +1,7 @@
+namespace Kestry.UI.Scrollers.Draggable;
+
+/// <summary>An item that can be pulled out of its tray.</summary>
+public class DraggableScrollDataItem : ScrollDataItem
+{
+    [Authored] public bool IsDraggable { get; set; } = true;
+}

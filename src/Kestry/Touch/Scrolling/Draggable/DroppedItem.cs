@@ -1,0 +1,68 @@
+using Kestry.TouchInput;
+
+namespace Kestry.UI.Scrollers.Draggable;
+
+/// <summary>What an item of a tray becomes in the scene: a thing that can be moved, turned and sized.</summary>
+public class DroppedItem : Component
+{
+    [Authored] public TouchPriority TouchPriority { get; set; } = TouchPriority.High;
+    [Authored] public AudioClip? SfxTouchBegin { get; set; }
+    [Authored] public AudioClip? SfxTouchEnd { get; set; }
+    [Authored] public string ItemId { get; set; } = "";
+
+    /// <summary>False if there is nothing to place; without a thing of that name the object goes, too.</summary>
+    public bool LoadDropItem(string itemId)
+    {
+        ItemId = itemId;
+        if (ScrollItemAssetManager.Instance is not { } assets)
+        {
+            Log.Error("A ScrollItemAssetManager must be present in the scene to support the ScrollItemController", this);
+            return false;
+        }
+        if (assets.LoadDropItem(itemId) is not { } drop)
+        {
+            Objects.Destroy(Object);
+            return false;
+        }
+        TakeColliderOf(drop);
+        drop.Transform.SetParent(Transform, keepWorld: false);
+        drop.Transform.LocalPosition = Vector3.Zero;
+
+        var transformable = Object.InChildren<TransformableController>(inactive: true) ?? Object.Add<TransformableController>();
+        (transformable.SfxTouchBegin, transformable.SfxTouchEnd, transformable.TouchPriority) = (SfxTouchBegin, SfxTouchEnd, TouchPriority);
+        transformable.UpdateTouchHandlerProperties();
+        return true;
+    }
+
+    public bool LoadDropItem(string itemId, Dictionary<string, string>? parameters)
+    {
+        if (!LoadDropItem(itemId)) return false;
+        LoadParameters(parameters);
+        return true;
+    }
+
+    /// <summary>What else is to be kept of a placed thing.</summary>
+    public virtual Dictionary<string, string>? GetParameters() => null;
+    public virtual void LoadParameters(Dictionary<string, string>? parameters) { }
+
+    private void TakeColliderOf(SceneObject drop)
+    {
+        var scale = drop.Transform.LocalScale;
+        if (drop.InChildren<PolygonCollider2D>(inactive: true) is { } polygon)
+        {
+            var own = Object.Add<PolygonCollider2D>();
+            (own.Points, own.Offset) = ([.. polygon.Points], polygon.Offset);
+        }
+        else if (drop.InChildren<Collider2D>(inactive: true) is { } flat)
+        {
+            var own = Object.Add<BoxCollider2D>();
+            (own.Size, own.Offset) = (flat is BoxCollider2D box ? box.Size * scale.XY() : flat.Bounds.Size.XY(), flat.Offset);
+        }
+        else if (drop.InChildren<Collider>(inactive: true) is { } solid)
+        {
+            var own = Object.Add<BoxCollider>();
+            (own.Size, own.Center) = solid is BoxCollider box ? (box.Size * scale, box.Center) : (solid.Bounds.Size, solid.Bounds.Center - drop.Transform.Position);
+        }
+        else Log.Error("DroppedItem has no Collider !", this);
+    }
+}

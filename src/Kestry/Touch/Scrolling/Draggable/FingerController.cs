@@ -1,0 +1,85 @@
+namespace Kestry.UI.Scrollers.Draggable;
+
+/// <summary>Follows all fingers on the screen, and lends them to the thing that is being turned and sized.</summary>
+public class FingerController : Component
+{
+    public const int MaxFingerCount = 5;
+
+    private readonly List<FingerComponent> _available = [];                // on the screen, and held by nobody
+    private readonly Queue<FingerComponent> _inactive = [];
+    private readonly Dictionary<int, FingerComponent> _active = [];
+
+    public bool FingerIsAvailable => _available.Count > 0;
+
+    protected override void OnWake()
+    {
+        for (int i = 0; i < MaxFingerCount; i++)
+        {
+            var finger = Objects.New("Finger" + i, Transform).Add<FingerComponent>();
+            finger.SetCamera(Camera.Main);
+            _inactive.Enqueue(finger);
+        }
+    }
+
+    protected override void Update() => UpdateFingers();
+
+    protected override void OnDestroyed()
+    {
+        _available.Clear();
+        _inactive.Clear();
+        _active.Clear();
+    }
+
+    /// <summary>May be asked for more than once in a frame.</summary>
+    public void UpdateFingers()
+    {
+        for (int i = 0; i < Input.TouchCount; i++)
+        {
+            var touch = Input.GetTouch(i);
+            if (touch.Phase == TouchPhase.Began) Begin(touch.Id);
+            else if (touch.Phase is TouchPhase.Ended or TouchPhase.Canceled) End(touch.Id);
+        }
+    }
+
+    private void Begin(int id)
+    {
+        if (Input.TouchCount > MaxFingerCount || _active.ContainsKey(id) || !_inactive.TryDequeue(out var finger)) return;
+        finger.SetFingerId(id);
+        _available.Add(finger);
+        _active[id] = finger;
+    }
+
+    private void End(int id)
+    {
+        if (!_active.Remove(id, out var finger)) return;
+        finger.OnFingerEnded();
+        finger.SetInactive();
+        _available.Remove(finger);
+        _inactive.Enqueue(finger);
+    }
+
+    public FingerComponent? GetFinger(int fingerId)
+    {
+        for (int i = _available.Count - 1; i >= 0; i--)
+            if (_available[i].FingerId == fingerId) return Take(i);
+        return null;
+    }
+
+    /// <summary>The newest one.</summary>
+    public FingerComponent? GetAvailableFinger() => _available.Count == 0 ? null : Take(_available.Count - 1);
+
+    private FingerComponent Take(int index)
+    {
+        var finger = _available[index];
+        _available.RemoveAt(index);
+        (finger.Transform.LocalRotation, finger.Transform.LocalScale) = (Quaternion.Identity, Vector3.One);
+        return finger;
+    }
+
+    public void SetFingerAvailable(FingerComponent? finger)
+    {
+        if (finger == null) return;
+        _available.Add(finger);
+        finger.SetOnFingerEnded(null);
+    }
+}
