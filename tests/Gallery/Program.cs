@@ -33,11 +33,13 @@ Quality.Set(Quality.Find(wishes.Text("level", "High")));
 var size = wishes.Numbers("size", wishes.Has("film") ? "200x200" : "1280x720");
 using var window = new Window((int)size[0], (int)size[1], "Gallery", isHidden: true);
 
+Kestry.Configurations.DataServerClient.IsOffline = true;
 if (wishes.Has("language"))
 {
     var speaker = new Kestry.Localization.LocalizationService([]);
     speaker.SetLocale(Kestry.Localization.Locale.Parse(wishes.Text("language", ""))!);
     Kestry.Core.CoreServices.Set<Kestry.Localization.ILocalizationService>(speaker);
+    Resources.Create<Kestry.Settings.SettingsInitializer>().Initialize();     // says which rows the settings have
 }
 
 Texture picture;

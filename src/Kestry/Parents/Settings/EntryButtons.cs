@@ -1,0 +1,72 @@
+using Kestry.AgeGates;
+using Kestry.Advertisements;
+using Kestry.Flow;
+using Kestry.UI;
+using Kestry.UI.Components;
+
+namespace Kestry.Settings;
+
+/// <summary>Leads to the settings, past the question at the door where the configuration wants one.</summary>
+public sealed class KUISettingsButton : KUIButton
+{
+    [Authored] private AgeGateChallengeType _ageGateChallengeType = AgeGateChallengeType.Default;
+    [Authored] private bool _showLeavingAgeGate = false;
+    private bool _isMoreAppsClosed = true;
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        Released += OnReleased;
+    }
+
+    /// <summary>Until the screen with other apps has closed again, the button rests.</summary>
+    public void OnMoreAppsTapped() => _isMoreAppsClosed = false;
+    public void OnMoreAppsClosed() => _isMoreAppsClosed = true;
+
+    private void OnReleased(IKUIButton button)
+    {
+        if (_isMoreAppsClosed) SettingsEntry.Open("GO_TO_SETTINGS", _ageGateChallengeType, _showLeavingAgeGate);
+    }
+}
+
+/// <summary>The same for a button that stands in the world.</summary>
+public sealed class InfoMenuButton : UIButton
+{
+    [Authored] public string ActionKey = "GO_TO_SETTINGS";
+    [Authored] private AgeGateChallengeType _ageGateChallengeType = AgeGateChallengeType.Default;
+    [Authored] private bool _showLeavingAgeGate = false;
+    private bool _isMoreAppsClosed = true;
+
+    public void OnMoreAppsTapped() => _isMoreAppsClosed = false;
+    public void OnMoreAppsClosed() => _isMoreAppsClosed = true;
+
+    public override void OnButtonFire()
+    {
+        base.OnButtonFire();
+        if (!_isMoreAppsClosed) return;
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPoint, AgeGateTelemetry.Values.Settings);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AppName, AgeGateTelemetry.Values.Settings);
+        SettingsEntry.Open(ActionKey, _ageGateChallengeType, _showLeavingAgeGate);
+    }
+}
+
+internal static class SettingsEntry
+{
+    public static void Open(string action, AgeGateChallengeType type, bool showsLeaving)
+    {
+        if (AdvertisementHelper.IsAttemptingToShowAd) return;
+        if (SettingsInitializer.Configuration is { ShouldUseAgeGate: false })
+        {
+            Go();
+            return;
+        }
+        var gate = new AgeGateBuilder { ChallengeType = type, ShowLeavingAgeGate = showsLeaving };
+        gate.Succeeded += Go;
+        gate.ShowAgeGate();
+
+        void Go()
+        {
+            if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(action);
+        }
+    }
+}

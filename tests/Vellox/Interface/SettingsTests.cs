@@ -1,0 +1,94 @@
+using Kestry.AgeGates;
+using Kestry.Audio;
+using Kestry.Core;
+using Kestry.Localization;
+using Kestry.Settings;
+using Kestry.UI;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class SettingsTests
+{
+    [Fact]
+    public void A_parent_finds_another_language_and_silence_and_both_last()
+    {
+        using var play = new Play();
+        play.Start();
+        Assert.Equal((true, false), (CoreServices.Get<ILocalizationService>()!.Locale!.ID == "en", AudioManager.Instance.IsMusicMuted));
+
+        play.OpenSettings();
+        play.Tap("Row00Music/Switch");
+        Assert.True(AudioManager.Instance.IsMusicMuted);
+        play.Tap("Languages/de");
+        play.Step(2);
+        Assert.Equal("Einstellungen", TextOf("Title"));
+        Assert.Equal("Musik", TextOf("Row00Music/Label"));
+
+        play.Tap("Home");
+        play.AwaitScreen("LandingPage");
+        play.Restart();
+        play.Start();
+        Assert.Equal(("de", true), (CoreServices.Get<ILocalizationService>()!.Locale!.ID, AudioManager.Instance.IsMusicMuted));
+        play.OpenSettings();
+        Assert.Equal((false, true), (Objects.Find("Row00Music/Switch")!.Need<KUIToggleSwitch>().Value, Objects.Find("Row01Sounds/Switch")!.Need<KUIToggleSwitch>().Value));
+    }
+
+    /// <summary>Whatever stands there can be used; what cannot is not there.</summary>
+    [Fact]
+    public void Every_text_unfolds_or_opens_and_closes_again()
+    {
+        using var play = new Play();
+        play.Start();
+        play.OpenSettings();
+        var list = Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List");
+        foreach (var name in (string[])["Row04HowToPlay", "Row08Credits"])
+        {
+            var row = Row(name);
+            ScrollTo(row);
+            float folded = Height(row);
+            play.Tap($"{name}/Heading");
+            play.StepFor(0.5f);
+            Assert.True(Height(row) > folded + 200, $"{name} is {Height(row)} high");
+            ScrollTo(row);
+            play.Tap($"{name}/Heading");
+            play.StepFor(0.5f);
+            Assert.Equal(folded, Height(row));
+        }
+        foreach (var name in (string[])["Row05Help", "Row06Privacy", "Row07Agreement"])
+        {
+            ScrollTo(Row(name));
+            play.Tap(name);
+            play.AwaitScreen("DialogPrompt");
+            Assert.Contains(Objects.FindActive<KUIText>(), static text => text.Object.InParents<KUITextContent>() is not null && text.Value!.Length > 30);
+            play.Hand.Strike(Key.Escape);
+            play.AwaitScreen("Settings");
+        }
+
+        static SceneObject Row(string name) => Objects.Find(name) ?? throw new KeyNotFoundException(name);
+        static float Height(SceneObject row) => ((LayoutRect)row.Transform).Size.Y;
+
+        // Until its heading lies at the upper edge, or the list is at its end.
+        void ScrollTo(SceneObject row)
+        {
+            var content = list.Content!;
+            float room = content.Size.Y - ((LayoutRect)content.Parent!).Size.Y, top = -((LayoutRect)row.Transform).LocalPosition.Y - ((LayoutRect)row.Transform).Rect.Max.Y;
+            content.AnchoredPosition = new(content.AnchoredPosition.X, Math.Clamp(top, 0, Math.Max(0, room)));
+            play.StepFor(0.3f);
+        }
+    }
+
+    private static string? TextOf(string name) => Objects.Find(name)?.Get<KUIText>()?.Value;
+}
+
+internal static class SettingsVisit
+{
+    /// <summary>Taps the gear and answers the question at the door.</summary>
+    public static void OpenSettings(this Play play)
+    {
+        play.Tap("Gear");
+        play.AwaitScreen("AgeGate");
+        foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer) play.Tap("Key" + digit);
+        play.AwaitScreen("Settings");
+        play.Step(3);
+    }
+}
