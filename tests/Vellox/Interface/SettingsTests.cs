@@ -17,12 +17,12 @@ public sealed class SettingsTests
         Assert.Equal((true, false), (CoreServices.Get<ILocalizationService>()!.Locale!.ID == "en", AudioManager.Instance.IsMusicMuted));
 
         play.OpenSettings();
-        play.Tap("Row00Music/Switch");
+        play.Hand.Tap(Play.PointOf(In("Row00Music", "Switch")));
         Assert.True(AudioManager.Instance.IsMusicMuted);
-        play.Tap("Languages/de");
+        play.Tap("de");
         play.Step(2);
-        Assert.Equal("Einstellungen", TextOf("Title"));
-        Assert.Equal("Musik", TextOf("Row00Music/Label"));
+        Assert.Equal("Einstellungen", Objects.Find("Title")!.Need<KUIText>().Value);
+        Assert.Equal("Musik", In("Row00Music", "Label").Need<KUIText>().Value);
 
         play.Tap("Home");
         play.AwaitScreen("LandingPage");
@@ -30,7 +30,7 @@ public sealed class SettingsTests
         play.Start();
         Assert.Equal(("de", true), (CoreServices.Get<ILocalizationService>()!.Locale!.ID, AudioManager.Instance.IsMusicMuted));
         play.OpenSettings();
-        Assert.Equal((false, true), (Objects.Find("Row00Music/Switch")!.Need<KUIToggleSwitch>().Value, Objects.Find("Row01Sounds/Switch")!.Need<KUIToggleSwitch>().Value));
+        Assert.Equal((false, true), (In("Row00Music", "Switch").Need<KUIToggleSwitch>().Value, In("Row01Sounds", "Switch").Need<KUIToggleSwitch>().Value));
     }
 
     /// <summary>Whatever stands there can be used; what cannot is not there.</summary>
@@ -46,11 +46,11 @@ public sealed class SettingsTests
             var row = Row(name);
             ScrollTo(row);
             float folded = Height(row);
-            play.Tap($"{name}/Heading");
+            play.Hand.Tap(Play.PointOf(In(name, "Heading")));
             play.StepFor(0.5f);
             Assert.True(Height(row) > folded + 200, $"{name} is {Height(row)} high");
             ScrollTo(row);
-            play.Tap($"{name}/Heading");
+            play.Hand.Tap(Play.PointOf(In(name, "Heading")));
             play.StepFor(0.5f);
             Assert.Equal(folded, Height(row));
         }
@@ -77,7 +77,7 @@ public sealed class SettingsTests
         }
     }
 
-    private static string? TextOf(string name) => Objects.Find(name)?.Get<KUIText>()?.Value;
+    private static SceneObject In(string row, string name) => Objects.Find(row)!.Transform.FindBelow(name)!.Object;
 }
 
 internal static class SettingsVisit
