@@ -31,7 +31,6 @@ public sealed class QuestionOnTheMapTests
 
         void Ask()
         {
-            Game.OnMap("Gear").SetActive(true);
             play.Tap("Gear");
             play.AwaitScreen("AgeGate");
         }

@@ -5,7 +5,7 @@ using Kestry.Localization;
 using Kestry.Settings;
 using Kestry.UI;
 
-namespace Kestry.Vellox.Tests;
+namespace Kestry.Vellox.Tests.Parents;
 
 public sealed class SettingsTests
 {
@@ -31,6 +31,24 @@ public sealed class SettingsTests
         Assert.Equal(("de", true), (CoreServices.Get<ILocalizationService>()!.Locale!.ID, AudioManager.Instance.IsMusicMuted));
         play.OpenSettings();
         Assert.Equal((false, true), (In("Row00Music", "Switch").Need<KUIToggleSwitch>().Value, In("Row01Sounds", "Switch").Need<KUIToggleSwitch>().Value));
+    }
+
+    [Fact]
+    public void From_the_map_to_the_settings_and_back_the_world_is_seen_again()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.OpenMap();
+        var cameras = Seeing();
+        play.OpenSettings();
+        Assert.True(Seeing().Count < cameras.Count);
+        play.Hand.Strike(Key.Escape);
+        play.AwaitScreen("WorldMap");
+        Assert.Equal(cameras, Seeing());
+        play.TapOnMap("Beach");
+        play.Arrive("Beach");
+
+        static List<string> Seeing() => [.. Objects.FindActive<Camera>().Where(static camera => camera.Enabled).Select(static camera => camera.Name).Order()];
     }
 
     /// <summary>Whatever stands there can be used; what cannot is not there.</summary>
