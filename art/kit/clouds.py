@@ -137,7 +137,7 @@ def bridge_post(colour="lilac"):
 def bridge_deck(span=SPAN, wide=2.3):
     """What carries whoever walks over: still, while the boards above it sway. Nobody sees it."""
     ys = np.linspace(-span / 2 - .35, span / 2 + .35, 13)
-    return sheet([[(x, y, hang(y, span) if abs(y) < span / 2 else .01) for x in (-wide / 2, wide / 2)] for y in ys], "birch", WOOD)
+    return sheet([[(x, y, hang(y, span) if abs(y) < span / 2 else -.06) for x in (-wide / 2, wide / 2)] for y in ys], WOOL, FELT)
 
 
 def railing(length=2.0, seed=0):

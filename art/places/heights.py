@@ -18,16 +18,19 @@ from mathutils.geometry import delaunay_2d_cdt
 
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
+from aloft import *
 from clouds import *
 from arrange import check, footprints, scenery, tidy, ways
 from errands import errands
 from glb import shade, trim, write
 from ground import inside, loop, shrink
-from landmarks import sky_balloon, sky_tower, telescope, ticket_hut
+from cloth import hammock
+from landmarks import sky_balloon, telescope, windsock
 from motion import write_toy
 from places import windwheel
 
-HEIGHTS, TOWN, PROP = "Models/Heights/", "Models/Saltmere/", "Models/"
+HEIGHTS, TOWN, BEACH, PROP = "Models/Heights/", "Models/Saltmere/", "Models/Beach/", "Models/"
+ISLAND = 4, 104  # as it is seen over the rim of the square
 
 # ---- the clouds -------------------------------------------------------------------------------------------------
 
@@ -42,7 +45,14 @@ CLOUDS = {  # the edge of what is level
 WINDOW = [(5.2 + 1.6 * cos(a), -1.2 + 1.35 * sin(a)) for a in np.linspace(0, 2 * pi, 10)[:-1]]  # a hole in the square: one looks down through it
 BRIDGES = [((-10.6, -9.3), (-7.1, -5)), ((9.2, -2.2), (14.2, -4.4)), ((-7.2, 4.6), (-11.4, 8.7)), ((6.8, 5.5), (9.7, 10.2))]
 
-MODELS = {"BridgeRope": lambda: join(rope_bridge(), bridge_deck(wide=2.1).move(0, 0, -.035)), **{f"Railing{i}": partial(railing, seed=i) for i in range(3)}}
+MODELS = {
+    "BridgeRope": lambda: join(rope_bridge(), bridge_deck(wide=2.1).move(0, 0, -.035)), **{f"Railing{i}": partial(railing, seed=i) for i in range(3)},
+    "TowerLilac": partial(tower, 3.1, "E9DFF4", "plum", .92), "TowerMint": partial(tower, 1.7, "F8EBDD", "teal", 1.08), "TowerHoney": partial(tower, 2.5, "F4E2EA", "honey", .72), "TowerSky": partial(tower, 2.1, "DDEBF0", "coral", .85),
+    "FreeBalloonCoral": free_balloon, "FreeBalloonTeal": partial(free_balloon, ("teal", "white", "sky", "white"), 1.15), "FreeBalloonLilac": partial(free_balloon, ("lilac", "honey", "rose", "cream"), .88),
+    "FeltSun": felt_sun, "RainJars": rain_jars, "Spindles": spindles, "WindOrgan": wind_organ, "CandyStall": candy_stall, "Luggage": luggage, "LiftBasket": lift_basket, "BirdBoard": bird_board,
+    "StarFlowers": star_flowers, "StarFlowersRose": partial(star_flowers, 3),
+}
+FAR = {"IslandFar": island_far, "SeaFar": sea_far}  # nothing shades these
 
 
 def bridges():
@@ -63,16 +73,16 @@ def railings():
 
 def things():
     out = [(HEIGHTS + "BridgeRope", *spot_) for spot_ in bridges()] + list(railings())
-    return out + [
-        (TOWN + "SkyTower", -3.4, 4.5, 6, 1.15), (TOWN + "SkyTower", 2.5, 4.4, -8), (TOWN + "Windwheel", -7, 1.2, 12), (TOWN + "Windwheel", 7.6, 2.9, -14, .85),
-        (TOWN + "TicketHut", -6, -2.2, 40), (PROP + "lantern", -4.4, -4.9, 0), (PROP + "lantern", 2.4, -2.6, 0), (PROP + "bench", -.4, 3, 0),
-        (TOWN + "SkyBalloon", 20.4, -8, 0), (TOWN + "SkyBalloon", 20.6, -3.6, 40, .85), (PROP + "lantern", 16.6, -2.4, 0),
-        (TOWN + "SkyTower", -16.4, 14.4, 10, 1.1), (TOWN + "Windwheel", -19.4, 11.6, 20), (TOWN + "Windwheel", -12, 14.4, -20, .8), (PROP + "lantern", -14.2, 8.8, 0),
-        (TOWN + "Telescope", 14.6, 11, 0, 1.1), (PROP + "bench", 12.4, 15.8, 10), (TOWN + "Windwheel", 17.8, 14.6, -10), (PROP + "lantern", 10.3, 14.6, 0),
-        (TOWN + "Windwheel", -13.2, -14.4, 10, .8), (PROP + "lantern", -16, -8.9, 0), (PROP + "bench", -17, -15, 170),
-        (TOWN + "CloudLarge", -34, 22, 20, 1.4, -7), (TOWN + "CloudLarge", 32, 24, 0, 1.5, -9), (TOWN + "CloudSmall", 1, 17, 0, 1.6, -5), (TOWN + "CloudSmall", 27, 4, 30, 1.6, -6),
-        (TOWN + "CloudSmall", -25, -2, 60, 1.8, -6), (TOWN + "CloudSmall", 3, -13, 0, 1.8, -7), (TOWN + "CloudLarge", -32, -24, 70, 1.2, -10), (TOWN + "CloudLarge", 32, -24, 0, 1.2, -10),
-    ]
+    arrival = [(TOWN + "SkyStairs", -23.0, -12, -107, 1, -4.15), ("BirdBoard", -16.2, -9.0, 14), ("LiftBasket", -18.7, -14.5, 50), (PROP + "lantern", -13.4, -8.5, 0), (PROP + "bench", -16.3, -15.2, 176), ("StarFlowers", -12.3, -14.6, 0), (TOWN + "Windwheel", -14.2, -15.4, 10, .8)]
+    square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("WindOrgan", -.6, 4.7, 4), ("CandyStall", -6.0, -1.6, 34), (TOWN + "Windwheel", -7.2, 1.4, 12), (TOWN + "Windwheel", 8, 3.0, -14, .85),
+              (PROP + "lantern", -4.4, -4.9, 0), (PROP + "lantern", 2.4, -2.6, 0), (PROP + "bench", -.5, 2.9, 0), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9)]
+    port = [(TOWN + "SkyBalloon", 20.4, -8, 0), ("Luggage", 18.6, -7.3, 14), (TOWN + "SkyBalloon", 20.6, -3.4, 40, .8), (TOWN + "Windsock", 22.6, -7.4, 0), (PROP + "lantern", 16.6, -2.4, 0), ("StarFlowersRose", 15.4, -7.6, 0, .8)]
+    workshop = [("TowerSky", -17.4, 15.2, 14, 1.05), ("FeltSun", -14.4, 14.9, -4), ("RainJars", -11.8, 14.0, -30), ("Spindles", -18.9, 11.2, 40), (TOWN + "Windwheel", -19.9, 13.4, 20), (PROP + "lantern", -14.2, 8.6, 0)]
+    lookout = [(TOWN + "Telescope", 15.2, 11, 190, 1.15), (BEACH + "CafeTable", 16.8, 14.8, 20), (BEACH + "Hammock", 13.6, 16.4, 6), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40), ("StarFlowers", 11.0, 16.2, 120, .8), (TOWN + "Windwheel", 17.9, 11.4, -10, .9), (PROP + "lantern", 10.3, 14.6, 0)]
+    sky = [("FreeBalloonCoral", .8, 14.5, 0, 1, -1.5), ("FreeBalloonTeal", -5.2, 20, 40, 1.1, -2.5), ("FreeBalloonLilac", 24.5, 6, 0, 1, -2.5), ("FreeBalloonTeal", 12.4, -14.5, 20, .9, -6), ("FreeBalloonLilac", -22, 2.2, 60, 1, -3), ("FreeBalloonCoral", 8, 27, 10, 1.2, 0),
+           (TOWN + "CloudLarge", -34, 22, 20, 1.4, -7), (TOWN + "CloudLarge", 32, 24, 0, 1.5, -9), (TOWN + "CloudSmall", 4, 21, 0, 1.5, -6), (TOWN + "CloudSmall", 27, 2, 30, 1.6, -7), (TOWN + "CloudSmall", -27, -2, 60, 1.8, -8),
+           (TOWN + "CloudSmall", 2, -13, 0, 1.6, -8), (TOWN + "CloudLarge", -32, -24, 70, 1.2, -10), (TOWN + "CloudLarge", 32, -24, 0, 1.2, -10), ("IslandFar", *ISLAND, 0, 1, -60), ("SeaFar", *ISLAND, 0, 1, -61.6)]
+    return out + [(name if "/" in name else HEIGHTS + name, *spot_) for name, *spot_ in arrival + square + port + workshop + lookout + sky]
 
 
 # ---- for the game: where one may walk, arrive and leave ---------------------------------------------------------
@@ -94,7 +104,8 @@ def walkable():
     return [(verts[i].x, verts[i].y) for i in edge]
 
 
-MAKERS = {"SkyTower": sky_tower, "Windwheel": windwheel, "TicketHut": ticket_hut, "SkyBalloon": sky_balloon, "Telescope": telescope, "lantern": lantern, "bench": bench, "crate": crate}
+MAKERS = {name: make_ for name, make_ in MODELS.items() if not name.startswith(("Bridge", "Railing", "FreeBalloon", "StarFlowers"))} | {
+    "Windwheel": windwheel, "SkyBalloon": sky_balloon, "Telescope": telescope, "Windsock": windsock, "Hammock": hammock, "lantern": lantern, "bench": bench}
 
 
 def obstacles(props):
@@ -136,7 +147,7 @@ SHIMMER = [
     [(5, [(-15.4, -12.6), (-13.4, -11.4), (-11.4, -10.2)]), (6, [(8.2, -.2), (6.4, 2.2), (2.6, 1.4)]), (6, [(16, -6.6), (18, -6), (19.2, -5.8)])],
 ]
 PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
-    "Carry": [("Crate", 16.2, -8.4, 20, 1), ("Crate", 17.4, -9.2, 70, 1), ("Barrel", -18.2, 11.9, 0, 1), ("ToyBall", 1.2, -2.2, 0, 1), ("ToyBall", 15.6, 14.4, 0, 1)],
+    "Carry": [("Crate", 16.2, -8.4, 20, 1), ("Crate", 17.4, -9.2, 70, 1), ("Barrel", -17.0, 12.9, 0, 1), ("ToyBall", 1.2, -2.2, 0, 1), ("ToyBall", 13.2, 14.4, 0, 1)],
 }.items() for name, x, z, face, size in spots]
 
 
@@ -192,11 +203,14 @@ def make(folder, wanted):
         if not wanted or name in wanted:
             dice.seed(name)
             write_toy(models / f"{name}.glb", trim(shade(MODELS[name](), ground=False)))
+    for name, make_ in FAR.items():
+        if not wanted or name in wanted:
+            write(models / f"{name}.glb", make_())
     placed = [{"model": model, "at": [x, high, z], "turn": (180 - face) % 360, "size": size} for model, x, z, face, size, high in props]
     plan = {"models": ground(models, wanted) + placed, **plan, **lists}
     (PLANS / "heights.json").write_text(tidy(plan))
     ways(folder, "NimbrelHeights", plan)
-    scenery(folder, "NimbrelHeights", plan["models"], area, {"Haze": "B9D4EE", "Sun": "FFEFDA", "Sky": "CBC8F2", "Ground": "B9A6D6", "SunPower": .72, "SkyPower": .66})
+    scenery(folder, "NimbrelHeights", plan["models"], area, {"Haze": "B9D4EE", "Sun": "FFEFDA", "Sky": "CBC8F2", "Ground": "B9A6D6", "SunPower": .72, "SkyPower": .66, "HazeRange": [36, 260]})
     things_to_carry(folder)
 
 
