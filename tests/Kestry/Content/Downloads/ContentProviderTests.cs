@@ -92,6 +92,17 @@ public sealed class ContentProviderTests : IDisposable
     }
 
     [Fact]
+    public void A_server_that_never_answers_holds_the_others_up_for_two_minutes_at_most()
+    {
+        served["never.png"] = null;
+        Serve("next.png", Picture());
+        provider.Download(Server + "never.png");
+        provider.Download(Server + "next.png");
+        play.StepUntil(() => told.Count == 2, seconds: 125, delta: 0.5f);
+        Assert.Equal(["failed never.png", "came next.png"], told);
+    }
+
+    [Fact]
     public void A_full_disk_costs_only_what_comes_while_it_is_full()
     {
         Serve("a.png", Picture());
@@ -141,6 +152,23 @@ public sealed class ContentProviderTests : IDisposable
         }
         Assert.Equal(["kept.png", "new.png", "old.png", "other.png"], Left(owners: 3));
         Assert.Equal(["kept.png", "new.png", "other.png"], Left(owners: 2));
+    }
+
+    [Fact]
+    public void One_service_keeps_its_hands_off_anothers_pictures()
+    {
+        foreach (var name in (string[])["prod/hat.png", "prod/drum.png", "prod/old.png"]) Serve(name, Picture());
+        foreach (var name in served.Keys) provider.Download(Server + name);
+        play.StepUntil(() => told.Count == 3);
+        play.Restart();
+        Begin();
+        foreach (var (service, name) in new[] { (provider, "prod/hat.png"), (new ContentProvider(), "prod/drum.png") })
+        {
+            service.RequiresCachedAssetCleanup();
+            service.QueueCachedAssetsCleanup(new(Server + "prod/{0}") { Uri = Server + name });
+        }
+        play.Restart();
+        Assert.Equal(["drum.png", "hat.png"], Directory.GetFiles(ContentProvider.Folder, "*", SearchOption.AllDirectories).Select(Path.GetFileName).Order());
     }
 
     [Fact]

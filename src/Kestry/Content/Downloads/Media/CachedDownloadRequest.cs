@@ -9,9 +9,12 @@ namespace Kestry.Downloads;
 public sealed class CachedDownloadRequest
 {
     private const int LongestFile = 64 << 20;
+    private const double LongestSilence = 120;
 
     private readonly DurationTracker _wholeTime = new(), _timeToFirstByte = new();
     private WebRequest? _request;
+    private ulong _downloaded;
+    private double _lastHeard;
 
     /// <param name="cachePath">The folder that the file is kept in, below its path on the server.</param>
     public CachedDownloadRequest(Uri uri, string cachePath)
@@ -65,20 +68,25 @@ public sealed class CachedDownloadRequest
         _wholeTime.BeginInMilliseconds();
         _timeToFirstByte.BeginInMilliseconds();
         _request.Completed += OnCompleted;
-        UpdateRunner.UpdateCallback += AwaitFirstByte;
+        (_downloaded, _lastHeard) = (0, Clock.UnscaledTime);
+        UpdateRunner.UpdateCallback += Listen;
         _request.Send();
     }
 
-    private void AwaitFirstByte()
+    private void Listen()
     {
-        if (_request is not { Downloaded: > 0 }) return;
-        ResponseTime = _timeToFirstByte.EndInMilliseconds();
-        UpdateRunner.UpdateCallback -= AwaitFirstByte;
+        if (_request!.Downloaded > _downloaded)
+        {
+            if (_downloaded == 0) ResponseTime = _timeToFirstByte.EndInMilliseconds();
+            (_downloaded, _lastHeard) = (_request.Downloaded, Clock.UnscaledTime);
+        }
+        // A server may take the question and never answer, and all other files wait for this one.
+        else if (Clock.UnscaledTime - _lastHeard > LongestSilence) _request.Abort();
     }
 
     private void OnCompleted(WebRequest request)
     {
-        UpdateRunner.UpdateCallback -= AwaitFirstByte;
+        UpdateRunner.UpdateCallback -= Listen;
         (Error, ResponseCode) = (request.Error, request.Status);
         (IsIsHttpError, IsNetworkError) = (request.Result == WebResult.ProtocolError, request.Result == WebResult.ConnectionError);
         if (request.Result == WebResult.Success && request.Handler.Data is { Length: > 0 } body)

@@ -24,6 +24,9 @@ public sealed class ContentProvider
 
     private const long LeastFreeSpace = 1_000_000;
 
+    // They share the folder, so one must not throw away what another one keeps.
+    private static readonly List<ContentProvider> s_providers = [];
+
     private readonly Queue<RequestInfo> _requests = new();
     private readonly Dictionary<string, string> _files = [];           // by address
     private readonly HashSet<string> _asked = [];                       // files of this run
@@ -31,6 +34,14 @@ public sealed class ContentProvider
     private RequestInfo? _current;
     private bool _isStarting;
     private int _cleanupsRequired;
+
+    static ContentProvider() => Statics.Resetting += s_providers.Clear;
+
+    public ContentProvider()
+    {
+        if (s_providers.Count == 0) App.Quitting += CleanUp; // only then all have been asked for that are still in use
+        s_providers.Add(this);
+    }
 
     public event Action<CachedDownloadRequest>? DownloadCompleted, DownloadFailed;
 
@@ -178,15 +189,15 @@ public sealed class ContentProvider
     public void QueueCachedAssetsCleanup(CleanupCacheRequestInfo cleanupCacheRequestInfo)
     {
         ArgumentNullException.ThrowIfNull(cleanupCacheRequestInfo);
-        if (_cleanups.Count == 0) App.Quitting += CleanUp;   // only then all have been asked for that are still in use
         _cleanups.Add(cleanupCacheRequestInfo);
     }
 
-    private void CleanUp()
+    private static void CleanUp()
     {
-        if (_cleanups.Count < _cleanupsRequired) return;
-        var kept = _cleanups.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(_asked).ToHashSet();
-        foreach (var folder in _cleanups.Select(static info => Path.GetDirectoryName(LocalFile(AddressOf(info.BaseUri), Folder))).Distinct())
+        if (s_providers.Exists(static provider => provider._cleanups.Count < provider._cleanupsRequired)) return;
+        var cleanups = s_providers.SelectMany(static provider => provider._cleanups).ToArray();
+        var kept = cleanups.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(s_providers.SelectMany(static provider => provider._asked)).ToHashSet();
+        foreach (var folder in cleanups.Select(static info => Path.GetDirectoryName(LocalFile(AddressOf(info.BaseUri), Folder))).Distinct())
             if (Directory.Exists(folder))
                 foreach (var file in Directory.GetFiles(folder))
                     if (!kept.Contains(file)) File.Delete(file);
