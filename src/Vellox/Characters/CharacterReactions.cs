@@ -1,3 +1,5 @@
+using Kestry.Animations;
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Vellox.Audio;
 
@@ -22,4 +24,47 @@ public sealed class CharacterAudioReaction : Component
     [Authored] private AudioClip? _characterPoofInClip = null;
 
     public void PlayCharacterPoofIn() => CoreServices.Get<IAudioService>()?.PlaySFX(_characterPoofInClip, isStageSFX: false);
+}
+
+/// <summary>Sent where no way leads, a character turns there and shakes its ears.</summary>
+public sealed class NoWayReaction : Component
+{
+    private const float Turn = 400, Facing = 2;             // degrees a second, and degrees
+    private const float Stride = 0.2f;                      // whoever went further was on the way
+
+    [Authored] private AudioClip? _sound = null;
+    [Authored] private Navigator? _agent = null;
+    [Authored] private AnimatorParameter _shakeTriggerParameter = new("IdleReactionTrigger");
+    [Authored] private AnimatorParameter _shakeParameter = new("IdleBreak");
+    [Authored] private int _shakeIndex = 1;
+
+    private Vector3 _from;
+    private Vector3? _towards;
+
+    protected override void OnFieldsRestored() => _agent ??= Get<Navigator>();
+    protected override void OnDisabled() => _towards = null;
+
+    /// <summary>Somebody may stand at the goal, or a fence before it: only the walk itself shows whether it leads anywhere.</summary>
+    /// <param name="from">Where the character stood before.</param>
+    public void Watch(Vector3 from, Vector3 towards) => (_from, _towards) = (from, towards);
+
+    protected override void Update()
+    {
+        if (_towards is not { } towards || _agent == null) return;
+        if (!_agent.Enabled || Vector3.Distance(Transform.Position, _from) > Stride) _towards = null;
+        if (_towards is null || _agent.HasPath || _agent.Velocity != Vector3.Zero) return;
+        var direction = (towards - Transform.Position).WithY(0).Normalized();
+        if (direction != Vector3.Zero)
+        {
+            Transform.Rotation = Maths.TurnTowards(Transform.Rotation, Maths.Look(direction), Turn * Clock.Delta);
+            if (Maths.Angle(Transform.Forward, direction) > Facing) return;
+        }
+        _towards = null;
+        if (Get<CharacterAnimator>() is { } animator)
+        {
+            animator.MainAnimator?.SetInt(_shakeParameter, _shakeIndex);
+            animator.SetTrigger(_shakeTriggerParameter);
+        }
+        CoreServices.Get<IAudioService>()?.PlaySFX(_sound, isStageSFX: true);
+    }
 }

@@ -1,6 +1,7 @@
 using Kestry.Cameras;
 using Kestry.Core;
 using Kestry.TouchInput;
+using Kestry.Vellox.Characters;
 
 namespace Kestry.Characters;
 
@@ -17,6 +18,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float HeadRoom = 0.5f;
     /// <summary>Metres before the last goal at which somebody must know where to go on.</summary>
     private const float Foresight = 1;
+    /// <summary>How far away the sky is, for somebody who is sent there.</summary>
+    private const float Horizon = 40;
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
@@ -29,6 +32,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private bool _isTouchActive;
     private Vector2 _touchPosition;
     private double _touchStartTime;
+    private Vector3 _stoodAt;
     private (float, float, float) _fittedTo;
     private string _cameraName = "";                        // with the camera's end its own is gone
 
@@ -84,7 +88,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     public bool FingerBegin(TouchEvent touch)
     {
         (_isTouchActive, _touchPosition, _touchStartTime) = (true, touch.Position, Clock.Time);
-        ActiveNavigator?.Target?.SetVisible(true);
+        if (ActiveNavigator is not { } navigator) return true;
+        _stoodAt = navigator.SceneObject?.Transform.Position ?? default;
+        navigator.Target?.SetVisible(true);
         return true;
     }
 
@@ -102,7 +108,11 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (ActiveNavigator is { } navigator)
         {
             if (IsHold) navigator.Stop();
-            else if (FindGround(touch.Position, isHeld: false) is { } point) MoveTarget(navigator, point, isMoving: false);
+            else
+            {
+                if (FindGround(touch.Position, isHeld: false) is { } point) MoveTarget(navigator, point, isMoving: false);
+                Answer(navigator, touch.Position);
+            }
             if (navigator.Target is { } target)
             {
                 target.IsMoving = false;
@@ -124,19 +134,41 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         target.SetVisible(true);
     }
 
+    /// <summary>No tap is in vain. Whoever sits gets up at any touch, and whoever is held by a story has no ears for it.</summary>
+    private void Answer(ICharacterNavigator navigator, Vector2 touched)
+    {
+        if (navigator is { IsControllable: true, IsOnAnchor: false, Agent.IsActiveAndEnabled: true, SceneObject: { } character } && FindWish(touched) is { } wish)
+            character.Get<NoWayReaction>()?.Watch(_stoodAt, wish);
+    }
+
     /// <param name="isHeld">
     /// A finger that glides over a barrel is on its way to somewhere else; but one that stays where nobody can walk leads along the edge, or the
     /// friend would stand still beside the way home.
     /// </param>
     private Vector3? FindGround(Vector2 at, bool isHeld)
     {
-        if (_camera == null || !Physics.Raycast(_camera.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
+        if (_camera == null) return null;
+        if (!Physics.Raycast(_camera.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return isHeld ? null : FindNearest(at);
         if (Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground)) return LeaveHeadRoom(hit.Point, ground.Point);
         if (isHeld) return ActiveNavigator?.Agent is { RemainingDistance: < Foresight } && Navigation.Nearest(hit.Point, BeforeThings, Navigation.AllAreas, out ground) ? LeaveHeadRoom(hit.Point, ground.Point) : null;
         var towardsViewer = -_camera.Transform.Forward.WithY(0).Normalized();
         for (float far = Step; far <= BeforeThings; far += Step)
             if (Navigation.Nearest(hit.Point + towardsViewer * far, Step, Navigation.AllAreas, out ground)) return LeaveHeadRoom(hit.Point, ground.Point);
-        return null;
+        return FindNearest(at);
+    }
+
+    /// <summary>As far as one can go towards the sea, a roof or the sky.</summary>
+    private Vector3? FindNearest(Vector2 at) =>
+        FindWish(at) is { } wish && Navigation.Nearest(wish, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? LeaveHeadRoom(wish, ground.Point) : null;
+
+    /// <summary>Where a finger points to, walkable or not, at the height on which the character stands.</summary>
+    private Vector3? FindWish(Vector2 at)
+    {
+        if (_camera == null || ActiveNavigator?.SceneObject?.Transform.Position is not { } place) return null;
+        var ray = _camera.ScreenRay(at);
+        float far = ray.Direction.Y < 0 ? (place.Y - ray.Origin.Y) / ray.Direction.Y : float.PositiveInfinity;
+        var wish = far is >= 0 and < Horizon * 2 ? ray.Origin + ray.Direction * far : place + ray.Direction.WithY(0).Normalized() * Horizon;
+        return wish.WithY(place.Y);
     }
 
     private static Vector3 LeaveHeadRoom(Vector3 touched, Vector3 ground)
