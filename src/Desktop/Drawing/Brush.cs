@@ -4,15 +4,13 @@ namespace Desktop.Drawing;
 
 /// <summary>What a view's things are drawn with: where they are seen from, and the light on them.</summary>
 /// <param name="Pixel">How large one is at a distance of 1.</param>
-/// <param name="Slope">From the middle of the picture to its upper edge, in metres, one metre away.</param>
-internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float Slope);
+/// <param name="PlainFrom">So far away that creatures fill but a small part of the picture: nobody sees single hairs.</param>
+internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float PlainFrom);
 
 /// <summary>Draws what a view has gathered.</summary>
 internal sealed class Brush
 {
     private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
-
-    private const float SmallFrom = 3.2f;                    // metres from the middle of the picture to its upper edge
 
     private static readonly Material clear = new(Shader.Flat);
 
@@ -103,9 +101,9 @@ internal sealed class Brush
             if (skin?.Rig is { } rig)
             {
                 Pose(program, rig);
-                hasWool |= setting.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && !IsSmall(batch, setting);
+                hasWool |= setting.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && batch.Far <= setting.PlainFrom;
             }
-            Submit(batch, view, IsSmall(batch, setting));
+            Submit(batch, view);
         }
         if (hasWool) DrawWool(view, setting);
         Rlgl.EnableDepthMask();
@@ -130,7 +128,7 @@ internal sealed class Brush
                 GpuProgram.Set(program["viewProjection"], sun);
             }
             if (rig is not null) Pose(program, rig);
-            Submit(batch, view, isPlain: true);
+            Submit(batch, view);
         }
     }
 
@@ -212,7 +210,7 @@ internal sealed class Brush
             {
                 if ((batch.Renderer as SkinnedRenderer)?.Rig is not { } rig || batch.Material.Shader != Shader.Toy || batch.Material.IsTransparent) continue;
                 if (Programs.IsPainted(batch.Material, batch.Renderer.Block) != isPainted) continue;
-                if (IsSmall(batch, setting)) continue;
+                if (batch.Far > setting.PlainFrom) continue;
                 if (program is null)
                 {
                     program = isPainted ? PaintedWool : Wool;
@@ -224,17 +222,14 @@ internal sealed class Brush
                 program.Take(batch.Material, batch.Renderer.Block, null);
                 Cull(batch.Material, batch.IsMirrored);
                 Pose(program, rig);
-                Submit(batch, view, isPlain: false);
+                Submit(batch, view);
             }
         }
     }
 
-    /// <summary>So far away that a creature fills but a small part of the picture: nobody sees single hairs.</summary>
-    private static bool IsSmall(in Batch batch, in Setting setting) => batch.Far * setting.Slope > SmallFrom;
-
-    private void Submit(in Batch batch, View view, bool isPlain)
+    private void Submit(in Batch batch, View view)
     {
-        Triangles += batch.Mesh.Draw(batch.Part, view.Instances, batch.First, batch.Count, isPlain);
+        Triangles += batch.Mesh.Draw(batch.Part, view.Instances, batch.First, batch.Count);
         Draws++;
     }
 

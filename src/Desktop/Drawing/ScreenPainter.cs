@@ -8,6 +8,7 @@ namespace Desktop.Drawing;
 internal sealed unsafe class ScreenPainter : Painter
 {
     private const float Faraway = 1e5f;
+    private const float PlainFrom = 3.2f;                    // metres from the middle of the picture to its upper edge
 
     private static readonly Material copy = Copying();
 
@@ -99,8 +100,10 @@ internal sealed unsafe class ScreenPainter : Painter
         var (position, way) = (camera.Transform.Position, camera.Transform.Forward);
         var viewProjection = ViewProjection(camera);
 
+        float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), plainFrom = camera.Orthographic ? float.PositiveInfinity : PlainFrom / slope;
+
         if (mood is not null) shadows.Draw(brush, camera, viewProjection, mood, detail.ShadowSize, detail.ShadowPace);
-        view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, camera.Orthographic ? 0 : detail.Smallest);
+        view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, plainFrom, camera.Orthographic ? 0 : detail.Smallest);
 
         // What lies below a picture of its own would be lost.
         bool isApart = mood is not null && camera.Clear == ClearMode.Color && (detail.HasFinish || detail.Resolution < 1);
@@ -109,9 +112,8 @@ internal sealed unsafe class ScreenPainter : Painter
         Clear(camera, mood, isApart ? null : area);
         // Seen from infinitely far, all is looked at from one side.
         var eye = camera.Orthographic ? position - way * Faraway : position;
-        float pixel = 2 / area.Height * (camera.Orthographic ? camera.OrthographicSize / Faraway : MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians));
-        var setting = new Setting(viewProjection, eye, camera.Transform.Right, camera.Transform.Up, pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells,
-            Slope: camera.Orthographic ? 0 : MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians));
+        float pixel = 2 / area.Height * (camera.Orthographic ? camera.OrthographicSize / Faraway : slope);
+        var setting = new Setting(viewProjection, eye, camera.Transform.Right, camera.Transform.Up, pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells, plainFrom);
         brush.Draw(view, setting);
         if (camera.CullingMask.Has(0))
             for (int i = 0; i < copyCount; i++) brush.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, view, setting);
@@ -181,7 +183,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Rlgl.ColorMask(false, false, false, false);
         GpuTarget.Clear(Color.Black);                        // only the depth
         Rlgl.ColorMask(true, true, true, true);
-        brush.Draw(view, new Setting(viewProjection, new(0, 0, -Faraway), Vector3.UnitX, Vector3.UnitY, 1 / Faraway, new Daylight(null), null, WoolShells: 0, Slope: 0));
+        brush.Draw(view, new Setting(viewProjection, new(0, 0, -Faraway), Vector3.UnitX, Vector3.UnitY, 1 / Faraway, new Daylight(null), null, WoolShells: 0, PlainFrom: float.PositiveInfinity));
     }
 
     // ---- Filters ----

@@ -37,9 +37,10 @@ internal sealed class View
     public uint Instances => buffer.Id;
     public Span<Batch> Batches => batches.AsSpan(0, batchCount);
 
+    /// <param name="plainFrom">Creatures that are farther away are drawn plainly.</param>
     /// <param name="smallest">What seems smaller than this, as size by distance, is left out.</param>
     /// <param name="seen">By whom shadows are looked at: what casts them elsewhere is left out.</param>
-    public void Gather(Wanted wanted, in Matrix4x4 viewProjection, Vector3 eye, Vector3 way, LayerMask layers, bool isFlat, float smallest = 0, Matrix4x4? seen = null)
+    public void Gather(Wanted wanted, in Matrix4x4 viewProjection, Vector3 eye, Vector3 way, LayerMask layers, bool isFlat, float plainFrom = float.PositiveInfinity, float smallest = 0, Matrix4x4? seen = null)
     {
         Number = ++lastNumber;
         itemCount = batchCount = 0;
@@ -59,7 +60,9 @@ internal sealed class View
                 far = isFlat ? Vector3.Dot(bounds.Center - eye, way) : Vector3.Distance(bounds.Center, eye);
                 if (bounds.Size.LengthSquared() < smallest * smallest * far * far) continue;
             }
-            Add(renderer, mesh, far, wanted >= Wanted.StillShadows);
+            // An outline needs the corners that it was worked out for.
+            var fewer = wanted >= Wanted.StillShadows ? mesh.Silhouette : far > plainFrom && mesh.Uv4.Length == 0 ? mesh.Plain : null;
+            Add(renderer, fewer ?? mesh, far, wanted >= Wanted.StillShadows);
         }
         Sort();
         buffer.Load(instances.AsSpan(0, itemCount));

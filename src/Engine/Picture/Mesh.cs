@@ -18,8 +18,10 @@ public class Mesh : Asset
     public Vector3[] Uv4 { get; set { field = value; Apply(); } } = [];
     public int[] Triangles { get; set { field = value; Apply(); } } = [];
 
-    /// <summary>Fewer, between the same vertices, for creatures that look small; empty where nobody has worked them out.</summary>
-    public int[] PlainTriangles { get; set; } = [];
+    /// <summary>The same with fewer triangles, for creatures that look small; none where nobody has worked it out.</summary>
+    public Mesh? Plain { get; set; }
+    /// <summary>Its outline alone, with fewer still, for shadows.</summary>
+    public Mesh? Silhouette { get; set; }
 
     /// <summary>Up to four bones each, as indices into <see cref="Bones"/>, with their shares.</summary>
     public Vector4[] BoneIndices { get; set { field = value; Apply(); } } = [];
@@ -47,7 +49,8 @@ public class Mesh : Asset
         Vertices = Normals = Uv4 = [];
         Colors = [];
         Uv = Uv2 = Uv3 = [];
-        Triangles = PlainTriangles = PartEnds = [];
+        Triangles = PartEnds = [];
+        Plain = Silhouette = null;
     }
 
     protected internal override Asset MakeCopy()
@@ -64,7 +67,7 @@ public class Mesh : Asset
         return copy;
     }
 
-    private Mesh MemberwiseCopy() => new() { Name = Name, BoneIndices = BoneIndices, BoneWeights = BoneWeights, Bones = Bones, PartEnds = PartEnds, PlainTriangles = PlainTriangles };
+    private Mesh MemberwiseCopy() => new() { Name = Name, BoneIndices = BoneIndices, BoneWeights = BoneWeights, Bones = Bones, PartEnds = PartEnds, Plain = Plain, Silhouette = Silhouette };
 
     private Box Measure()
     {

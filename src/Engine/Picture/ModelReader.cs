@@ -13,7 +13,8 @@ internal static class ModelReader
 {
     private const float CellSize = 6;                        // large still meshes are cut up, so that what is out of view is not drawn
     private const int LargeMesh = 3000;                      // triangles
-    private const float PlainShare = 0.3f;                   // of a creature's triangles are left when it looks small
+    private const float PlainShare = 0.3f;                   // of a creature's triangles are left when it looks small,
+    private const float SilhouetteShare = 0.1f;              // and in its shadow
 
     /// <summary>What can be read on any thread.</summary>
     public sealed record File(Node[] Nodes, Clip[] Clips);
@@ -155,13 +156,17 @@ internal static class ModelReader
             var (joint, atRest) = skin.GetJoint(i);
             whole.Bones[i] = new Bone(joint.Name, mirror * atRest * mirror);
         }
-        whole.PlainTriangles = Simplifier.Simplify(whole, PlainShare);
-        return [whole];
+        int[] plain = Simplifier.Simplify(whole, PlainShare);
+        var made = Part(whole, whole.Triangles);
+        if (plain.Length == 0) return [made];                // a few triangles: they are drawn as they are
+        made.Plain = Part(whole, plain);
+        made.Silhouette = SilhouetteOf(made.Plain, whole.Triangles.Length * SilhouetteShare / plain.Length);
+        return [made];
     }
 
     private static Mesh[] Cut(Mesh whole)
     {
-        if (whole.Triangles.Length / 3 < LargeMesh || whole.Bounds.Size is { X: < CellSize * 1.5f, Z: < CellSize * 1.5f }) return [whole];
+        if (whole.Triangles.Length / 3 < LargeMesh || whole.Bounds.Size is { X: < CellSize * 1.5f, Z: < CellSize * 1.5f }) return [Part(whole, whole.Triangles)];
         var cells = new Dictionary<(int, int), List<int>>();
         for (int i = 0; i < whole.Triangles.Length; i += 3)
         {
@@ -170,29 +175,44 @@ internal static class ModelReader
             if (!cells.TryGetValue(cell, out var triangles)) cells[cell] = triangles = [];
             triangles.AddRange([whole.Triangles[i], whole.Triangles[i + 1], whole.Triangles[i + 2]]);
         }
-        return [.. cells.Values.Select(triangles => Part(whole, triangles))];
+        return [.. cells.Values.Select(triangles => Part(whole, [.. triangles]))];
     }
 
-    private static Mesh Part(Mesh whole, List<int> triangles)
+    /// <summary>Some of the triangles with corners of their own, all in the order in which they are drawn fastest.</summary>
+    private static Mesh Part(Mesh whole, int[] triangles)
     {
-        var places = new Dictionary<int, int>();
+        triangles = TriangleOrder.Sort(triangles, whole.VertexCount);
+        var places = new int[whole.VertexCount];             // from 1
         var used = new List<int>();
-        for (int i = 0; i < triangles.Count; i++)
+        foreach (ref int corner in triangles.AsSpan())
         {
-            if (!places.TryGetValue(triangles[i], out int place))
+            if (places[corner] == 0)
             {
-                places[triangles[i]] = place = used.Count;
-                used.Add(triangles[i]);
+                used.Add(corner);
+                places[corner] = used.Count;
             }
-            triangles[i] = place;
+            corner = places[corner] - 1;
         }
         return new Mesh
         {
             Vertices = Take(whole.Vertices), Normals = Take(whole.Normals), Colors = Take(whole.Colors), Uv = Take(whole.Uv), Uv2 = Take(whole.Uv2),
-            Triangles = [.. triangles]
+            BoneIndices = Take(whole.BoneIndices), BoneWeights = Take(whole.BoneWeights), Bones = whole.Bones, Triangles = triangles
         };
 
         T[] Take<T>(T[] all) => all.Length == 0 ? [] : [.. used.Select(index => all[index])];
+    }
+
+    /// <summary>Without colours and edges, corners at one place become one.</summary>
+    private static Mesh SilhouetteOf(Mesh plain, float share)
+    {
+        var firsts = new Dictionary<Vector3, int>();
+        for (int i = 0; i < plain.VertexCount; i++) firsts.TryAdd(plain.Vertices[i], i);
+        var bare = new Mesh
+        {
+            Vertices = plain.Vertices, BoneIndices = plain.BoneIndices, BoneWeights = plain.BoneWeights, Bones = plain.Bones,
+            Triangles = Array.ConvertAll(plain.Triangles, corner => firsts[plain.Vertices[corner]])
+        };
+        return Simplifier.Simplify(bare, share) is { Length: > 0 } triangles ? Part(bare, triangles) : plain;
     }
 
     private static Clip ReadClip(Animation from, Func<SharpGLTF.Schema2.Node, string> pathOf)

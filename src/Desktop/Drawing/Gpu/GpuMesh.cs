@@ -37,7 +37,6 @@ internal sealed unsafe class GpuMesh : IDisposable
         public uint Array, Vertices, Indices, Bones, Weights, Outline;
         public int VertexRoom, IndexRoom;
         public int[] Ends = [];                              // of the mesh's parts
-        public int PlainEnd;                                 // of the plainer triangles, which follow
     }
 
     private static Vertex[] vertices = new Vertex[4096];
@@ -61,15 +60,13 @@ internal sealed unsafe class GpuMesh : IDisposable
     }
 
     /// <param name="part">Of the mesh, or -1 for all.</param>
-    /// <param name="isPlain">With fewer triangles, where the mesh has them.</param>
     /// <returns>The triangles drawn.</returns>
-    public int Draw(int part, uint instances, int first, int copies, bool isPlain = false)
+    public int Draw(int part, uint instances, int first, int copies)
     {
         int drawn = 0;
         foreach (var piece in pieces)
         {
             int from = part <= 0 ? 0 : piece.Ends[part - 1], to = part < 0 ? piece.Ends[^1] : piece.Ends[part];
-            if (isPlain && piece.PlainEnd > 0) (from, to) = (piece.Ends[^1], piece.PlainEnd);
             if (from == to) continue;
             Rlgl.EnableVertexArray(piece.Array);
             Rlgl.EnableVertexBuffer(instances);
@@ -108,15 +105,12 @@ internal sealed unsafe class GpuMesh : IDisposable
     private static void LoadWhole(Piece piece, Mesh mesh, int[] ends)
     {
         int vertexCount = mesh.VertexCount, indexCount = ends[^1];
-        var plain = ends.Length == 1 ? mesh.PlainTriangles : [];
         if (vertices.Length < vertexCount) vertices = new Vertex[vertexCount * 2];
-        if (indices.Length < indexCount + plain.Length) indices = new ushort[(indexCount + plain.Length) * 2];
+        if (indices.Length < indexCount) indices = new ushort[indexCount * 2];
         for (int i = 0; i < vertexCount; i++) vertices[i] = VertexOf(mesh, i);
         for (int i = 0; i < indexCount; i++) indices[i] = (ushort)mesh.Triangles[i];
-        for (int i = 0; i < plain.Length; i++) indices[indexCount + i] = (ushort)plain[i];
-        piece.PlainEnd = plain.Length == 0 ? 0 : indexCount + plain.Length;
         bool isNew = piece.Array == 0;
-        Upload(piece, vertexCount, indexCount + plain.Length);
+        Upload(piece, vertexCount, indexCount);
         if (piece.Ends.Length == ends.Length) ends.CopyTo(piece.Ends, 0);
         else piece.Ends = [.. ends];
         if (isNew && mesh.BoneIndices.Length == vertexCount && vertexCount > 0)
