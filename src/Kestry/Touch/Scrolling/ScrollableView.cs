@@ -1,0 +1,213 @@
+using Kestry.Cameras;
+using Kestry.Core;
+using Kestry.Hardware;
+using Kestry.Patterns.Observer;
+using Kestry.TouchInput;
+using Kestry.UI.Scrollers;
+
+namespace Kestry.UI.Components;
+
+/// <summary>
+/// A window, its own box collider, in which a longer thing moves up and down or to and fro under a finger. There is never a gap before its beginning
+/// or after its end, and what lies outside the window is not drawn.
+/// </summary>
+public class ScrollableView : Subject, ITouchable
+{
+    private const float KMaxSpeed = 300, KAutoMoveSpeedTrigger = 50, KMouvementTrigger = 10, Slowing = 400, Dust = 1e-10f;
+
+    private static readonly object s_began = TouchPhase.Began, s_moved = TouchPhase.Moved, s_ended = TouchPhase.Ended;
+
+    [Authored] public SceneObject? ScrollingObject;
+    /// <summary>They lose the finger when it begins to scroll.</summary>
+    [Authored] public List<UIButton> ButtonsToCancelOnMove = [];
+    [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
+    [Authored] public bool IsVertical = true;
+    /// <summary>The window ends where the screen does.</summary>
+    [Authored] public bool IsClipBoxToScreen;
+    [Authored] public Transform? ParentRoot;
+    [Authored] public bool HandleMultiTouches = true;
+    [Authored] public string VerticalClipShader = "Kestry Studios/Clip Height Alpha";
+    [Authored] public string HorizontalClipShader = "Kestry Studios/Clip Width Alpha";
+    [Authored] public string VerticalTextClipShader = "Kestry Studios/Clipped Height 3D Text Shader";
+    [Authored] public string HoriontalTextClipShader = "Kestry Studios/Clipped Width 3D Text Shader";
+
+    private BoxCollider? _boxCollider;
+    private Collider? _content;
+    private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
+    private Vector2 _lastTouchPosition;
+    private double _lastTouchTime;
+    private float _dragSpeed;
+    private bool _isDragging, _isAutoMoving;
+    private int? _finger;
+
+    public TouchableComponent? TouchableComponent { get; private set; }
+
+    private ScrollAxis Axis => new(IsVertical);
+
+    // ---- Life ----
+
+    protected override void OnStart()
+    {
+        TouchableComponent = new TouchableComponent(this, swallowsTouches: false);
+        TouchableComponent.TouchHandler.HandleMultipleTouch = HandleMultiTouches;
+        TouchableComponent.RegisterTouchComponent(TouchPriority);
+        _boxCollider = Get<BoxCollider>();
+        Refresh();
+        SnapTopOrLeft();
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        TouchableComponent?.UnregisterTouchComponent();
+        TouchableComponent = null;
+    }
+
+    protected override void Update()
+    {
+        if (_isAutoMoving) Glide();
+        if (Vector3.DistanceSquared(Transform.Position, _lastPosition) >= Dust) Refresh();
+        var (size, center) = (_scrollingObjectHalfSize, _scrollingObjectBoundCenter);
+        Measure();
+        if (Vector3.DistanceSquared(size, _scrollingObjectHalfSize) < Dust && Vector3.DistanceSquared(center, _scrollingObjectBoundCenter) < Dust) return;
+        Refresh();
+        MoveWithDelta(0);
+    }
+
+    private void Glide()
+    {
+        float speed = _dragSpeed - (_dragSpeed >= 0 ? Slowing : -Slowing) * Clock.Delta;
+        _isAutoMoving = speed * _dragSpeed > 0;
+        _dragSpeed = _isAutoMoving ? speed : 0;
+        if (_isAutoMoving) MoveWithDelta(Clock.Delta * speed);
+    }
+
+    public virtual void Refresh()
+    {
+        if (_boxCollider == null) return;
+        UpdateBoundingBox();
+        if (ScrollingObject != null)
+            UpdateClipingShader(ScrollingObject.Transform, GetScrollViewTopOrLeft(), GetScrollViewBottomOrRight(),
+                Shader.Find(IsVertical ? VerticalClipShader : HorizontalClipShader), Shader.Find(IsVertical ? VerticalTextClipShader : HoriontalTextClipShader));
+        _lastPosition = Transform.Position;
+    }
+
+    public virtual void UpdateBoundingBox()
+    {
+        if (IsClipBoxToScreen) ClipBoxToScreen();
+        Measure();
+    }
+
+    private void Measure()
+    {
+        if (ScrollingObject == null) return;
+        if (_content == null) _content = ScrollingObject.Get<Collider>();
+        if (_content == null) return;
+        var bounds = _content.Bounds;
+        (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.Position);
+    }
+
+    /// <summary>Cuts off what sticks out of the screen.</summary>
+    protected virtual void ClipBoxToScreen()
+    {
+        if (_boxCollider == null || CameraManager.Instance.GUICamera is not { } camera) return;
+        var axis = Axis;
+        float half = camera.OrthographicSize * (IsVertical ? 1 : camera.Aspect), size = axis.LengthOf(_boxCollider.Size);
+        float middle = axis.Along(Transform.Position - (ParentRoot == null ? Vector3.Zero : ParentRoot.Position) + _boxCollider.Center);
+        float below = -half - (middle - size / 2), above = middle + size / 2 - half;
+        float overflow = below > 0 ? below : Math.Max(0, above);
+        if (overflow == 0) return;
+        _boxCollider.Size = IsVertical ? _boxCollider.Size with { Y = size - overflow } : _boxCollider.Size with { X = size - overflow };
+        _boxCollider.Center = axis.MoveTo(_boxCollider.Center, axis.Along(_boxCollider.Center) + (below > 0 ? overflow : -overflow) / 2);
+    }
+
+    public virtual void UpdateClipingShader(Transform parent, float clipPosTopOrLeft, float clipPosBottomOrRight, Shader? clipShader, Shader? clipTextShader)
+    {
+        if (parent.Object.Get<Renderer>() is { Material: { } material } renderer)
+        {
+            if ((renderer is TextMesh && clipTextShader is not null ? clipTextShader : clipShader) is { } shader) material.Shader = shader;
+            material.Set("_PositionTop", clipPosTopOrLeft);
+            material.Set("_PositionBottom", clipPosBottomOrRight);
+        }
+        foreach (var child in parent.Children) UpdateClipingShader(child, clipPosTopOrLeft, clipPosBottomOrRight, clipShader, clipTextShader);
+    }
+
+    // ---- Where things are; numbers of the world ----
+
+    public float GetScrollViewTopOrLeft() => WindowEdge(1) * Axis.Sign;
+    public float GetScrollViewBottomOrRight() => WindowEdge(-1) * Axis.Sign;
+    public float GetScrollingObjectTopOrLeft() => ContentEdge(1) * Axis.Sign;
+    public float GetScrollingObjectBottomOrRight() => ContentEdge(-1) * Axis.Sign;
+
+    /// <param name="side">1 for the beginning, -1 for the end.</param>
+    private float WindowEdge(int side) => _boxCollider == null ? 0 : Axis.Along(_boxCollider.Bounds.Center) + side * Axis.LengthOf(_boxCollider.Bounds.Extents);
+
+    private float ContentEdge(int side) =>
+        ScrollingObject == null ? 0 : Axis.Along(ScrollingObject.Transform.Position + _scrollingObjectBoundCenter) + side * Axis.LengthOf(_scrollingObjectHalfSize);
+
+    public void SnapTopOrLeft() => Snap(1);
+    public void SnapBottomOrRight() => Snap(-1);
+
+    private void Snap(int side)
+    {
+        if (_boxCollider == null || ScrollingObject == null) return;
+        var there = ScrollingObject.Transform;
+        float along = Axis.Along(there.Position) + WindowEdge(side) - ContentEdge(side);
+        there.Position = Axis.MoveTo(Transform.Position, along) with { Z = there.Position.Z };
+        (_isAutoMoving, _dragSpeed) = (false, 0);
+    }
+
+    public void MoveWithDelta(float delta)
+    {
+        if (ScrollingObject == null) return;
+        var there = ScrollingObject.Transform;
+        there.Position = Axis.MoveTo(there.Position, Axis.Along(there.Position) + delta * Axis.Sign);
+        if (ContentEdge(1) < WindowEdge(1)) SnapTopOrLeft();
+        else if (ContentEdge(-1) > WindowEdge(-1)) SnapBottomOrRight();
+        NotifyObservers(s_moved);
+    }
+
+    // ---- A finger ----
+
+    public virtual bool OnTouchBegan(TouchEvent touch)
+    {
+        if (_finger is not null) return false;               // one is enough
+        _isDragging = _isAutoMoving = false;
+        _dragSpeed = 0;
+        _lastTouchPosition = touch.Position;
+        NotifyObservers(s_began);
+        if (_boxCollider == null || Axis.LengthOf(_scrollingObjectHalfSize) <= Axis.LengthOf(_boxCollider.Bounds.Extents)) return false;
+        _finger = touch.FingerId;
+        return true;
+    }
+
+    public virtual void OnTouchMoved(TouchEvent touch)
+    {
+        var way = touch.Position - _lastTouchPosition;
+        float delta = (IsVertical ? way.Y : way.X) * (IsRunning4XResolution() ? 0.5f : 1);
+        if (!_isDragging)
+        {
+            if (Math.Abs(delta) <= KMouvementTrigger) return;
+            (_isDragging, _dragSpeed) = (true, 0);
+            foreach (var button in ButtonsToCancelOnMove)
+                if (button != null && button.IsEnabled) button.CancelButton();
+        }
+        else
+        {
+            float time = (float)(Clock.Time - _lastTouchTime);
+            if (time > 0) _dragSpeed = Math.Clamp(delta / time, -KMaxSpeed, KMaxSpeed);
+            MoveWithDelta(delta);
+        }
+        (_lastTouchPosition, _lastTouchTime) = (touch.Position, Clock.Time);
+    }
+
+    public virtual void OnTouchEnded(TouchEvent touch)
+    {
+        _finger = null;
+        _isAutoMoving = Math.Abs(_dragSpeed) > KAutoMoveSpeedTrigger;
+        _isDragging = false;
+        NotifyObservers(s_ended);
+    }
+
+    public static bool IsRunning4XResolution() => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { DensityScale: >= 3 };
+}

@@ -1,0 +1,92 @@
+using Kestry.TouchInput;
+using Kestry.UI.Components;
+
+namespace Kestry.Tests.Touch.Scrolling;
+
+public sealed class ScrollableViewTests : IDisposable
+{
+    private static readonly Vector2 Middle = new(640, 360);
+
+    private readonly Play _play = new();
+
+    public void Dispose() => _play.Dispose();
+
+    /// <summary>A window 200 long over something 1000 long whose collider is not in its middle. One pixel is one unit.</summary>
+    private (ScrollableView View, BoxCollider Content) Open(bool isVertical, float length = 1000)
+    {
+        var camera = Objects.New("Camera").Add<Camera>();
+        camera.Transform.Position = new(0, 0, -100);
+        (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 360);
+        _ = TouchManager.Instance;
+        var content = Objects.New("Content").Add<BoxCollider>();
+        (content.Size, content.Center) = isVertical ? (new(100, length, 1), new(0, 30, 0)) : (new Vector3(length, 100, 1), new Vector3(30, 0, 0));
+        var window = Objects.New("Window");
+        window.Add<BoxCollider>().Size = new(200, 200, 1);
+        var view = window.Add<ScrollableView>();
+        (view.ScrollingObject, view.IsVertical) = (content.Object, isVertical);
+        _play.Step(2);
+        return (view, content);
+    }
+
+    /// <summary>How far the beginning has gone out of the window.</summary>
+    private static float Gone(ScrollableView view) => MathF.Round(Math.Abs(view.GetScrollingObjectTopOrLeft() - view.GetScrollViewTopOrLeft()), 1);
+
+    [Theory]
+    [InlineData(8, 0)]                                       // a finger that trembles
+    [InlineData(60, 40)]                                     // the first move of 20 only begins it
+    [InlineData(-60, 0)]                                     // there is nothing before the beginning
+    [InlineData(3000, 800)]                                  // nor after the end
+    public void What_is_longer_than_its_window_follows_the_finger(float way, float gone)
+    {
+        foreach (bool isVertical in (bool[])[true, false])
+        {
+            using var play = new Play();
+            var (view, _) = new ScrollableViewTests().Open(isVertical);
+            var to = isVertical ? new Vector2(0, way) : new(-way, 0);
+            play.Hand.Drag(Middle, Middle + to, frames: 3);
+            Assert.Equal((isVertical, gone), (isVertical, Gone(view)));
+        }
+    }
+
+    [Fact]
+    public void It_glides_on_until_it_has_slowed_down()
+    {
+        var (view, _) = Open(isVertical: true);
+        _play.Hand.Drag(Middle, Middle + new Vector2(0, 60), frames: 3);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.Equal(40 + 300 * 300 / 800f, Gone(view), 5f);
+        float rest = Gone(view);
+        _play.StepFor(0.5f);
+        Assert.Equal(rest, Gone(view));
+    }
+
+    [Fact]
+    public void A_second_finger_does_not_make_it_leap()
+    {
+        var (view, _) = Open(isVertical: true);
+        _play.Hand.Drag(Middle - new Vector2(0, 80), Middle - new Vector2(0, 20), frames: 3);
+        float before = Gone(view);
+        Input.Hands.Fingers[1] = Middle + new Vector2(0, 90);
+        _play.Step();
+        Input.Hands.Fingers[1] = Middle + new Vector2(0, 95);
+        _play.Hand.Move(Middle - new Vector2(0, 15));
+        Assert.Equal(before + 5, Gone(view), 0.1f);
+    }
+
+    [Fact]
+    public void What_is_shorter_stays_and_what_shrinks_comes_back()
+    {
+        var (view, content) = Open(isVertical: true, length: 150);
+        _play.Hand.Drag(Middle, Middle + new Vector2(0, 60));
+        _play.Hand.Lift();
+        Assert.Equal(0, Gone(view));
+        content.Size = new(100, 1000, 1);
+        _play.Step(2);
+        view.SnapBottomOrRight();
+        Assert.Equal(800, Gone(view));
+        content.Size = new(100, 500, 1);
+        _play.Step(2);
+        Assert.Equal(300, Gone(view));
+    }
+}
