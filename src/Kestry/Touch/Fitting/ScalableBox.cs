@@ -1,0 +1,53 @@
+namespace Kestry.UI.Components;
+
+/// <summary>A box of two ends and a middle that grows with what it holds.</summary>
+public class ScalableBox : Component
+{
+    /// <summary>So much more room than the content needs.</summary>
+    [Authored] public float ExtraPct = 0.2f;
+    [Authored] public float DefaultSize;
+    [Authored] public SceneObject? LeftPiece;
+    [Authored] public SceneObject? MiddlePiece;
+    [Authored] public SceneObject? RightPiece;
+    /// <summary>At the middle's edge: the end that moves follows it.</summary>
+    [Authored] public Transform? ExpendAnchor;
+    [Authored] public bool IsExpendingRight = true;
+    /// <summary>Off, the middle's picture is repeated.</summary>
+    [Authored] public bool StretchTexture;
+    [Authored] public bool ExpandVertically;
+
+    private float _initialSize, _middleSize;
+
+    protected override void OnStart()
+    {
+        Measure();
+        if (DefaultSize > 0) UpdateBoxSize(DefaultSize);
+    }
+
+    private void Measure()
+    {
+        _initialSize = SizeOf(LeftPiece) + SizeOf(RightPiece);
+        _middleSize = SizeOf(MiddlePiece);
+    }
+
+    private float SizeOf(SceneObject? piece)
+    {
+        if (piece == null || piece.InChildren<Renderer>() is not { } renderer) return 0;
+        return ExpandVertically ? renderer.WorldBounds.Size.Y : renderer.WorldBounds.Size.X;
+    }
+
+    public void UpdateBoxSize(float contentSize)
+    {
+        if (MiddlePiece == null) return;
+        if (_middleSize == 0) Measure();                     // asked before its start
+        float missing = contentSize * (1 + ExtraPct) - _initialSize, scale = missing > 0 && _middleSize > 0 ? missing / _middleSize : 0;
+        if (scale > 0 && !StretchTexture)
+        {
+            scale = MathF.Ceiling(scale);
+            if (MiddlePiece.InChildren<Renderer>()?.Material is { } material && material.GetTiling("_MainTex") is var tiling)
+                material.SetTiling("_MainTex", tiling.Scale with { X = scale }, tiling.Offset);
+        }
+        MiddlePiece.Transform.LocalScale = MiddlePiece.Transform.LocalScale with { X = scale };
+        if ((IsExpendingRight ? RightPiece : LeftPiece) is { } end && end != null && ExpendAnchor != null) end.Transform.Position = ExpendAnchor.Position;
+    }
+}

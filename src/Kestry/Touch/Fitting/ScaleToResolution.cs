@@ -1,0 +1,35 @@
+using Kestry.Cameras;
+
+namespace Kestry.UI.Components.Scaling;
+
+public enum ScaleToResolutionAnchor { None, Left, Right, Bottom, Top }
+
+public enum ScaleToResolutionType { All, WidthOnly, HeightOnly }
+
+/// <summary>Stretches and shifts what was laid out for one shape of screen, once, so that it suits another.</summary>
+public sealed class ScaleToResolution : Component
+{
+    [Authored] private Vector2 _defaultSize = new(1024, 768);
+    [Authored] private ScaleToResolutionAnchor _anchor = ScaleToResolutionAnchor.None;
+    [Authored] private ScaleToResolutionType _scaleType = ScaleToResolutionType.All;
+    [Authored] private Camera? _cameraToUse = null;
+
+    protected override void OnWake()
+    {
+        var ratio = _defaultSize / Display.Main.RenderingSize;
+        float scale = Math.Max(ratio.X, ratio.Y) / Math.Min(ratio.X, ratio.Y);
+        if (_anchor != ScaleToResolutionAnchor.None)
+        {
+            if (_cameraToUse == null) _cameraToUse = CameraManager.Instance.GUICamera;
+            float shift = (scale - 1) * (_cameraToUse is { Orthographic: true } ? _cameraToUse.OrthographicSize : 1);
+            Transform.LocalPosition += _anchor switch
+            {
+                ScaleToResolutionAnchor.Left => new Vector3(shift, 0, 0),
+                ScaleToResolutionAnchor.Right => new Vector3(-shift, 0, 0),
+                ScaleToResolutionAnchor.Bottom => new Vector3(0, shift, 0),
+                _ => new Vector3(0, -shift, 0)
+            };
+        }
+        Transform.LocalScale *= new Vector3(_scaleType == ScaleToResolutionType.HeightOnly ? 1 : scale, _scaleType == ScaleToResolutionType.WidthOnly ? 1 : scale, 1);
+    }
+}
