@@ -3,13 +3,13 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-internal enum LineBreak : byte { None, May, Must }
+public enum LineBreak : byte { None, May, Must }
 
 /// <summary>
 /// Where a line may end: after spaces and U+200B, and between any two Chinese or Japanese characters. Thai writes its words without spaces; the
 /// system's dictionary knows them, and without one a line ends between any two letters.
 /// </summary>
-internal static unsafe class LineBreaks
+public static unsafe class LineBreaks
 {
     private static readonly SearchValues<char> neverFirst = SearchValues.Create("、。，．！？：；）」』】〉》ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ…,.!?:;)%");
     private static readonly SearchValues<char> neverLast = SearchValues.Create("（「『【〈《([");

@@ -1,0 +1,120 @@
+namespace Kestry.UI.Components.Text;
+
+/// <summary>Keeps a label within the box collider beside it: breaks it into lines, and makes its letters smaller until it fits.</summary>
+public class BoundedText : Component
+{
+    [Authored] public bool IsMultiline;
+    [Authored] public float CharacterSizeMin = 0.02f;
+    /// <summary>So much smaller with each attempt, while the lines are too many.</summary>
+    [Authored] public float MultilineCharacterSizeStep = 0.5f;
+    [Authored] public Color TextColor = Color.Black;
+    [Authored] public bool IgnoreTextColor;
+    [Authored] private bool _cancelRefreshIfTextSizeIsZero = false;
+
+    private TextMesh? _textMesh;
+    private TextSizeCalculator? _sizes;
+    private bool _isInitialized;
+
+    /// <summary>Each new text begins at this size.</summary>
+    public float DefaultCharacterSize { get; set; }
+    public string CurrentText { get; private set; } = "";
+
+    public event Action? OnTextRefreshed;
+
+    protected override void OnStart() => Initialize();
+
+    protected override void OnDestroyed() => _sizes = null;
+
+    public void Initialize()
+    {
+        if (_isInitialized) return;
+        _isInitialized = true;
+        _textMesh = Get<TextMesh>();
+        if (_textMesh is null) return;
+        (DefaultCharacterSize, CurrentText) = (_textMesh.CharacterSize, _textMesh.Value);
+        _sizes = new TextSizeCalculator(_textMesh);
+        Refresh();
+        if (!IgnoreTextColor) SetTextColor(TextColor, true);
+    }
+
+    /// <summary>Somebody may have written to the label itself.</summary>
+    protected override void LateUpdate()
+    {
+        if (_textMesh is null || _textMesh.Value == CurrentText) return;
+        _textMesh.CharacterSize = DefaultCharacterSize;
+        Refresh();
+    }
+
+    public virtual void UpdateText(string text)
+    {
+        Initialize();
+        if (_textMesh is null || _textMesh.Value == text) return;
+        _textMesh.CharacterSize = DefaultCharacterSize;
+        _textMesh.Value = text;
+        Refresh();
+    }
+
+    public void ForceRefresh() => Refresh();
+
+    public void SetTextColor(Color color, bool useMaterialColor)
+    {
+        Initialize();
+        TextColor = color;
+        if (_textMesh is null) return;
+        if (!useMaterialColor) _textMesh.Color = color;
+        else if (_textMesh.Material is { } material) material.Color = color;
+    }
+
+    public virtual string ParseAndReplaceText(string text) => text;
+
+    private void Refresh()
+    {
+        if (_textMesh is null || _sizes is null) return;
+        if (_cancelRefreshIfTextSizeIsZero && _sizes.Width == 0 && _sizes.Height == 0) return;
+        if (Get<BoxCollider>() is { } box) Fit(_textMesh, _sizes, Vector3.Abs(box.Size * box.Transform.WorldScale));
+        CurrentText = _textMesh.Value;
+        OnTextRefreshed?.Invoke();
+    }
+
+    private void Fit(TextMesh label, TextSizeCalculator sizes, Vector3 room)
+    {
+        var text = label.Value;
+        label.Value = Wrap();
+        if (!IsMultiline) label.Value = label.Value.Replace('\n', ' ');
+        else
+            while (room.Y < sizes.Height && label.CharacterSize > CharacterSizeMin && MultilineCharacterSizeStep > 0)
+            {
+                label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize - MultilineCharacterSizeStep);
+                label.Value = Wrap();
+            }
+        if (sizes.Width is var width && width > room.X) label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize * room.X / width);
+
+        string Wrap() => LocalizedTextUtility.FormatMultiline(text, room.X, sizes.GetTextWidth);
+    }
+}
+
+/// <summary>Says something in the player's language.</summary>
+public class LocalizedText : BoundedText
+{
+    /// <summary>For a key without a text.</summary>
+    [Authored] public string DefaultText = "";
+    [Authored] public string LocalizedKey = "";
+
+    protected override void OnStart()
+    {
+        Initialize();
+        RefreshText();
+    }
+
+    public virtual void SetKey(string key)
+    {
+        LocalizedKey = key;
+        RefreshText();
+    }
+
+    public virtual void RefreshText()
+    {
+        var text = LocalizedTextUtility.GetLocalizedText(LocalizedKey, LocalizedKey);
+        UpdateText(string.IsNullOrEmpty(text) || text == LocalizedKey ? DefaultText : text);
+    }
+}

@@ -1,0 +1,91 @@
+using Kestry.Core;
+using Kestry.Localization;
+
+namespace Kestry.UI.Components.Text;
+
+/// <summary>Gives a label the letters that the player's language needs.</summary>
+public class LocalizedFontText : Component
+{
+    [Authored] public Vector3 DefaultObjectScale = Vector3.One;
+
+    private bool _isInitialized;
+    private Vector3 _originalPosition;
+    private Font? _initialFont;
+    private float _initialSize, _initialSizeMin;
+    private TextMesh? _textMesh;
+    private BoundedText? _boundedText;
+
+    protected override void OnWake()
+    {
+        Initialize();
+        if (CoreServices.Get<ILocalizationService>() is { } service) service.LocaleUpdated += OnLocaleUpdated;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (CoreServices.Get<ILocalizationService>() is { } service) service.LocaleUpdated -= OnLocaleUpdated;
+    }
+
+    private void OnLocaleUpdated(Locale locale) => ForceRefresh();
+
+    public void Initialize()
+    {
+        if (_isInitialized) return;
+        _isInitialized = true;
+        _originalPosition = Transform.LocalPosition;
+        (_textMesh, _boundedText) = (Get<TextMesh>(), Get<BoundedText>());
+        if (_textMesh is null) return;
+        (_initialFont, _initialSize, _initialSizeMin) = (_textMesh.Font, _textMesh.CharacterSize, _boundedText?.CharacterSizeMin ?? 0);
+        UpdateFont();
+    }
+
+    private LocalizedFont? Replacement => CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service ? service.GetFont(locale, _initialFont) : null;
+
+    /// <summary>Always from the size that the label was given, however many languages it has been through.</summary>
+    public void UpdateFont()
+    {
+        Initialize();
+        if (_textMesh is null || CoreServices.Get<ILocalizationService>() is null) return;
+        var replacement = Replacement is { Font: not null } found ? found : null;
+        _textMesh.Font = replacement?.Font ?? _initialFont;
+        Resize(_initialSize * (replacement?.Scale ?? 1), _initialSizeMin * (replacement?.Scale ?? 1));
+        Transform.LocalScale = DefaultObjectScale;
+        Transform.LocalPosition = replacement is not null && replacement.Font != _initialFont ? _originalPosition + replacement.Offset : _originalPosition;
+    }
+
+    /// <summary>For languages with letters of their own.</summary>
+    public void SetCharacterSize(float size)
+    {
+        Initialize();
+        if (_textMesh is null || Replacement is not { Font: not null } replacement) return;
+        Resize(size * replacement.Scale, size * replacement.Scale);
+        Transform.LocalScale = DefaultObjectScale;
+    }
+
+    private void Resize(float size, float sizeMin)
+    {
+        _textMesh!.CharacterSize = size;
+        if (_boundedText is null) return;
+        (_boundedText.CharacterSizeMin, _boundedText.DefaultCharacterSize) = (sizeMin, size);
+        UpdateBoundedText(_boundedText, _textMesh.Value);
+    }
+
+    public void ForceRefresh()
+    {
+        UpdateFont();
+        Refresh();
+    }
+
+    public void Refresh()
+    {
+        Initialize();
+        if (_textMesh is not null) Get<LocalizedText>()?.RefreshText();
+    }
+
+    /// <summary>Fits the text anew.</summary>
+    public static void UpdateBoundedText(BoundedText boundedText, string text)
+    {
+        boundedText.UpdateText("");
+        boundedText.UpdateText(text);
+    }
+}

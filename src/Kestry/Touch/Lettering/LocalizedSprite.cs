@@ -1,0 +1,41 @@
+using Kestry.Core;
+using Kestry.Localization;
+using Kestry.Sprites;
+
+namespace Kestry.UI.Components;
+
+/// <summary>Shows the picture that is meant for the player's language.</summary>
+public class LocalizedSprite : Component
+{
+    [Authored] private string _spriteBaseName = "";
+    [Authored] private string _fallbackLanguage = "";
+
+    public KestrySprite? Sprite { get; private set; }
+    public string SpriteBaseName => _spriteBaseName;
+
+    protected override void OnWake()
+    {
+        Sprite = Get<KestrySprite>();
+        Localize(null);
+    }
+
+    /// <param name="spriteName">None keeps the one that it has.</param>
+    public void Localize(string? spriteName)
+    {
+        if (!string.IsNullOrEmpty(spriteName)) _spriteBaseName = spriteName;
+        if (Sprite == null || _spriteBaseName.Length == 0) return;
+        var name = GetLocalizedName(_spriteBaseName, useOldLocale: true);
+        if (Sprite.AtlasData is { } atlas && atlas != null && !atlas.Sprites.Contains(name))
+        {
+            name = GetLocalizedName(_spriteBaseName, useOldLocale: false);
+            if (!atlas.Sprites.Contains(name) && _fallbackLanguage.Length > 0) name = _spriteBaseName + _fallbackLanguage;
+        }
+        Sprite.SwitchSprite(name);
+    }
+
+    public static string GetLocalizedName(string spriteBaseName, bool useOldLocale)
+    {
+        if (CoreServices.Get<ILocalizationService>()?.Locale is not { } locale) return spriteBaseName;
+        return spriteBaseName + (useOldLocale ? XmlContentProvider.GetKestryLocaleID(locale) : locale.ID);
+    }
+}

@@ -1,0 +1,95 @@
+using System.Globalization;
+using System.Text;
+using Kestry.Core;
+using Kestry.Localization;
+
+namespace Kestry.UI.Components.Text;
+
+/// <summary>Breaks texts into lines, and finds them in the player's language.</summary>
+public static class LocalizedTextUtility
+{
+    public const string Space = " ", ZeroWidthSpace = "\u200B";
+
+    public static readonly IReadOnlyList<string> LanguagesThatDontUseSpaces = ["zh", "zh-Hant"];
+
+    public static string? GetLocalizedText(string key, string? defaultValue) => CoreServices.Get<ILocalizationService>() is { } service ? service.GetText(key, defaultValue) : defaultValue;
+
+    /// <summary>Keeps the text's own lines, and breaks those that are too long.</summary>
+    public static string FormatMultiline(string text, float lineWidth, Func<string, float> widthCalculator)
+    {
+        Check(text, lineWidth, widthCalculator);
+        return string.Join('\n', text.Split('\n').Select(paragraph => JoinLines(SplitLines(paragraph, lineWidth, widthCalculator))));
+    }
+
+    public static string JoinLines(IEnumerable<string> lines)
+    {
+        ArgumentNullException.ThrowIfNull(lines);
+        return string.Join('\n', lines).Trim();
+    }
+
+    public static List<string> SplitLines(string text, float lineWidth, Func<string, float> widthCalculator)
+    {
+        Check(text, lineWidth, widthCalculator);
+        var gap = CoreServices.Get<ILocalizationService>()?.Locale is { } locale && LanguagesThatDontUseSpaces.Contains(locale.ID) ? "" : Space;
+        var lines = new List<string>();
+        var line = new StringBuilder();
+        float width = 0;
+        foreach (var piece in text.Split(' ', '\u200B'))
+            foreach (var word in PartsOf(piece.Trim(), gap)) Add(word);
+        Close();
+        return lines;
+
+        void Add(string word)
+        {
+            float wordWidth = widthCalculator(word);
+            width += wordWidth;
+            if (width >= lineWidth && line.Length > 0)
+            {
+                if (EndsSomething(word[0]))                  // it stays with what it ends
+                {
+                    while (line[^1] == ' ') line.Length--;
+                    line.Append(word[0]);
+                    word = word[1..].TrimStart();
+                    wordWidth = word.Length == 0 ? 0 : widthCalculator(word);
+                }
+                Close();
+                width = wordWidth;
+            }
+            line.Append(word);
+        }
+
+        void Close()
+        {
+            if (line.ToString().Trim() is { Length: > 0 } closed) lines.Add(closed);
+            line.Clear();
+        }
+    }
+
+    /// <summary>A word with its gap. What is written without spaces may break within, where its language lets it.</summary>
+    private static IEnumerable<string> PartsOf(string piece, string gap)
+    {
+        if (piece.Length == 0) yield break;
+        int begin = 0;
+        if (piece.Any(static c => c >= '\u2E80'))
+        {
+            var breaks = LineBreaks.Find(piece);
+            for (int i = 1; i < piece.Length; i++)
+                if (breaks[i] == LineBreak.May)
+                {
+                    yield return piece[begin..i];
+                    begin = i;
+                }
+        }
+        yield return piece[begin..] + gap;
+    }
+
+    private static bool EndsSomething(char c) =>
+        char.GetUnicodeCategory(c) is UnicodeCategory.ClosePunctuation or UnicodeCategory.FinalQuotePunctuation || ".,;:!?…、。，．！？：；".Contains(c);
+
+    private static void Check(string text, float lineWidth, Func<string, float> widthCalculator)
+    {
+        ArgumentNullException.ThrowIfNull(text);
+        ArgumentNullException.ThrowIfNull(widthCalculator);
+        ArgumentOutOfRangeException.ThrowIfNegative(lineWidth);
+    }
+}

@@ -1,0 +1,186 @@
+namespace Kestry.UI.Components.Text;
+
+/// <summary>
+/// A paragraph in the world, each word a label of its own. A word may begin with a sign: / breaks the line, ^ indents the rest of it, #2 is the third
+/// picture, @ is bold.
+/// </summary>
+public class TextArea : Component
+{
+    private const int IndentInSpaces = 4;
+
+    [Authored] public string DefaultText = "";
+    [Authored] public float CharacterSize = 1;
+    [Authored] public Color LetterColor = Color.Black;
+    [Authored] public float LineHeight = 50;
+    [Authored] public Vector3 BoldTextOffset;
+    [Authored] public List<SceneObject> TextObjects = [];
+    [Authored] public bool ShouldAlignCenter;
+    [Authored] public float TextObjectOffsetY;
+    [Authored] public Shader? ClippingTextMeshShader;
+    [Authored] public Shader? ClippingImageShader;
+    [Authored] public Transform? ClippingShaderTop;
+    [Authored] public Transform? ClippingShaderBottom;
+    [Authored] public SceneObject? NormalTextTemplate;
+    [Authored] public SceneObject? BoldTextTemplate;
+    /// <summary>As wide as the lines.</summary>
+    [Authored] public BoxCollider? TextBounds;
+
+    private readonly List<SceneObject> _lines = [];
+    private float _indent, _advance;
+
+    public string Text { get; protected set; } = "";
+    public List<string> Words { get; } = [];
+    public List<SceneObject> TextMeshes { get; } = [];
+    public int LineCount => _lines.Count;
+    public float WordSpacing { get; private set; } = 1;
+
+    private float Width => TextBounds == null ? 0 : Math.Abs(TextBounds.Size.X * TextBounds.Transform.WorldScale.X);
+
+    protected override void OnWake()
+    {
+        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // shows the author where the text will be
+        if (NormalTextTemplate?.Get<TextMesh>() is { } label) WordSpacing = TextMesh.Measure(" ", label.Font, label.CharacterSize, label.Style).X * CharacterSize;
+        LoadDefaultText();
+        Build();
+    }
+
+    public virtual void LoadDefaultText() => Text = DefaultText;
+
+    public void SetText(string newText)
+    {
+        Text = newText;
+        Build();
+    }
+
+    public float GetFlowTextHeight() => LineHeight * (LineCount + 1);
+
+    public virtual string ParseAndReplaceText(string text) => text;
+    public virtual float GetLineBreakIndentation() => 0;
+
+    // ---- Laying out ----
+
+    public virtual void Build()
+    {
+        Text = ParseAndReplaceText(Text);
+        Words.Clear();
+        Words.AddRange(Text.Split(' ', '\n'));
+        Clear();
+        BeginLine(0);
+        foreach (var word in Words) Add(word);
+        if (ShouldAlignCenter) AlignCenter();
+        FitCollider();
+    }
+
+    /// <summary>The pictures are the scene's, and go back to the area.</summary>
+    private void Clear()
+    {
+        foreach (var picture in TextObjects)
+            if (picture != null && _lines.Exists(line => picture.Transform.Parent == line.Transform)) picture.Transform.SetParent(Transform);
+        foreach (var line in _lines) Objects.DestroyNow(line);
+        _lines.Clear();
+        TextMeshes.Clear();
+    }
+
+    private void BeginLine(float indent)
+    {
+        var line = Objects.New("Line" + -_lines.Count, Transform);
+        line.Layer = Object.Layer;
+        line.Transform.LocalPosition = new(-Width / 2, 0, 0);
+        _lines.Add(line);
+        (_indent, _advance) = (indent, 0);
+    }
+
+    private void Add(string word)
+    {
+        if (word.StartsWith('/'))
+        {
+            BeginLine(0);
+            return;
+        }
+        if (word.StartsWith('^'))
+        {
+            word = word[1..];
+            _indent += IndentInSpaces * WordSpacing;
+        }
+        if (word is ['#', >= '0' and <= '9' and var digit, ..] && digit - '0' < TextObjects.Count && TextObjects[digit - '0'] is { } picture && picture != null) AddPicture(picture);
+        else if (word.StartsWith('@')) AddWord(word[1..], BoldTextTemplate, isBold: true);
+        else AddWord(word, NormalTextTemplate, isBold: false);
+    }
+
+    private void AddPicture(SceneObject picture)
+    {
+        picture.Transform.SetParent(_lines[^1].Transform);
+        float width = picture.InChildren<Renderer>()?.WorldBounds.Size.X ?? 0;
+        picture.Transform.LocalPosition = new(_indent + _advance + width / 2, Height + TextObjectOffsetY, 0);
+        _advance += WordSpacing + width;
+        if (ClippingImageShader is not { } shader) return;
+        foreach (var renderer in picture.AllInChildren<Renderer>(inactive: true))
+            if (renderer.Material is { } material) Clip(material, shader);
+    }
+
+    private void AddWord(string word, SceneObject? template, bool isBold)
+    {
+        if (template == null) return;
+        var shown = Objects.Copy(template, _lines[^1].Transform);
+        var label = shown.Need<TextMesh>();
+        label.Value = word;
+        shown.Transform.LocalScale = new(CharacterSize);
+        float width = TextMesh.Measure(word, label.Font, label.CharacterSize, label.Style).X * CharacterSize;
+        if (_advance > 0 && _indent + _advance + WordSpacing + width > Width)
+        {
+            BeginLine(GetLineBreakIndentation());
+            shown.Transform.SetParent(_lines[^1].Transform);
+        }
+        shown.Transform.LocalPosition = new Vector3(_indent + _advance, Height, 0) + (isBold ? BoldTextOffset : Vector3.Zero);
+        _advance += WordSpacing + width + (isBold ? BoldTextOffset.X : 0);
+        TextMeshes.Add(shown);
+        if (label.Material is not { } material) return;
+        material.Color = LetterColor;
+        if (ClippingTextMeshShader is not { } shader) return;
+        Clip(material, shader);
+        material.Color = LetterColor;
+    }
+
+    /// <summary>Of the line that is being filled.</summary>
+    private float Height => -LineHeight * (_lines.Count - 1);
+
+    private void Clip(Material material, Shader shader)
+    {
+        material.Shader = shader;
+        if (ClippingShaderTop != null) material.Set("_PositionTop", ClippingShaderTop.Position.Y);
+        if (ClippingShaderBottom != null) material.Set("_PositionBottom", ClippingShaderBottom.Position.Y);
+    }
+
+    /// <summary>The middle of each line comes to the middle of the area.</summary>
+    private void AlignCenter()
+    {
+        foreach (var line in _lines)
+        {
+            float left = float.PositiveInfinity, right = float.NegativeInfinity;
+            foreach (var renderer in line.AllInChildren<Renderer>(inactive: true))
+                (left, right) = (Math.Min(left, renderer.WorldBounds.Min.X), Math.Max(right, renderer.WorldBounds.Max.X));
+            if (left <= right) line.Transform.Position += new Vector3(Transform.Position.X - (left + right) / 2, 0, 0);
+        }
+    }
+
+    private void FitCollider()
+    {
+        if (Get<BoxCollider>() is not { } box) return;
+        box.Size = new(Width, GetFlowTextHeight(), box.Size.Z);
+        box.Center = box.Center with { Y = LineHeight - GetFlowTextHeight() / 2 };
+    }
+}
+
+/// <summary>A paragraph in the player's language.</summary>
+public class LocalizedTextArea : TextArea
+{
+    [Authored] public string LocalizedKey = "";
+
+    public override void LoadDefaultText()
+    {
+        Text = LocalizedTextUtility.GetLocalizedText(LocalizedKey, LocalizedKey) ?? "";
+        if (Text.Length > 0) return;
+        Text = DefaultText;
+        Log.Info($"LocalizedTextArea, LoadDefaultText: \"{Name}\", invalid key \"{LocalizedKey}\", using default text string: \"{DefaultText}\"");
+    }
+}
