@@ -111,7 +111,11 @@ public class ScrollItemController : BaseItemController
         {
             _behaviour = value;
             ScrollBehaviourType = ScrollItemBehaviour.Custom;
-            if (IsInitialized) InitBehaviour();
+            if (!IsInitialized) return;
+            InitBehaviour();
+            if (!HasItems) return;
+            DetectIsScrollable();
+            ResetScrollItemContainerOffset();                // it takes the list over where it stands
         }
     }
 

@@ -1,3 +1,4 @@
+using Kestry.UI.Components;
 using Kestry.UI.Scrollers;
 
 namespace Kestry.Tests.Touch.Scrolling;
@@ -241,5 +242,51 @@ public sealed class ScrollingTests
         if (isBefore) data.InsertBefore(b, data.GetScrollDataItemItemByItemID("a"));
         else data.InsertAfter(b, data.GetScrollDataItemItemByItemID("c"));
         Assert.Equal(order, string.Join(" ", data.ComponentList.Select(static item => item.ItemID)));
+    }
+
+    [Theory, InlineData(0, "down fire"), InlineData(-40, "down up")]
+    public void A_button_within_an_item_works_until_the_list_moves(float way, string heard)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, setUp: static list => list.DetectButtonsInItemContainer = true);
+        tray.List.ScrollData!.ComponentList[2].ToBeDisplayed!.Add<UIButton>();
+        tray.List.SnapToItem(0);                             // the list finds the button when it shows the item
+        play.Step();
+        var ears = Objects.New("Ears").Add<Ears>();
+        tray.List.RegisterObserver(ears);
+        if (way == 0) play.Hand.Tap(tray.Point(0));
+        else tray.Swipe(0, way);
+        Assert.Equal(heard, string.Join(' ', ears.Heard.Distinct()));
+    }
+
+    private sealed class Ears : ItemManager
+    {
+        public readonly List<string> Heard = [];
+
+        protected override void OnButtonDown(UIButton button)
+        {
+            base.OnButtonDown(button);
+            Heard.Add("down");
+        }
+
+        protected override void OnButtonUp(UIButton button)
+        {
+            base.OnButtonUp(button);
+            Heard.Add("up");
+        }
+
+        protected override void OnButtonFire(UIButton button) => Heard.Add("fire");
+    }
+
+    [Fact]
+    public void A_full_spin_ends_where_it_began()
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, setUp: static list => (list.ScrollBehaviourType, list.IsLoopable) = (ScrollItemBehaviour.Momentum, true));
+        tray.List.Scroll360Momentum();
+        play.StepFor(0.3f);
+        Assert.NotEqual("0 1 2 3 4", tray.View()[..9]);
+        tray.Rest();
+        Assert.Equal(-195, tray.PlaceOf(0) ?? float.NaN, 2f);
     }
 }

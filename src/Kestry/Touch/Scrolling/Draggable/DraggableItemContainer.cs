@@ -80,9 +80,10 @@ public class DraggableItemContainer : ItemContainer
             base.OnTouchMoved(touch);
             return;
         }
-        if (IsAnimating || ScrollController is { } list && (list.IsItemControllerMoved || list.IsScrollingMomentum) || TouchSubState == ItemContainerTouchSubStates.TouchTap) return;
+        if (IsAnimating || TouchSubState == ItemContainerTouchSubStates.TouchTap) return;
+        if (!HasBeenCloned && ScrollController is { } list && (list.IsItemControllerMoved || list.IsScrollingMomentum)) return;
         CurrentTouchedPosition = PointUnder(touch);
-        if (HasBeenCloned)
+        if (HasBeenCloned)                                   // it stays with the finger, whatever its tray does meanwhile
         {
             Transform.Position = (PointUnder(touch, ScreenPoint.Z) + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);

@@ -122,7 +122,7 @@ public class TransformableController : Subject, ITouchable
 
     public bool OnTouchBegan(TouchEvent touch)
     {
-        if (FirstFinger != null || !IsEnabled || s_held != null) return false;
+        if (FirstFinger != null || !IsEnabled || !IsActiveAndEnabled || s_held != null) return false;
         s_held = this;
         CurrentTouchedPosition = PointUnder(touch);
         Offset = (Transform.Position - CurrentTouchedPosition) with { Z = 0 };
