@@ -46,4 +46,53 @@ public sealed class FittingTests : IDisposable
         _play.Step(2);
         Assert.Equal(new(scale, scale, 1), thing.Transform.LocalScale);
     }
+
+    [Theory]
+    [InlineData("None", "All", 4 / 3f, 4 / 3f, 0, 0)]        // laid out for 4:3, seen on 16:9
+    [InlineData("Left", "WidthOnly", 4 / 3f, 1, 128, 0)]
+    [InlineData("Top", "HeightOnly", 1, 4 / 3f, 0, -128)]
+    public void Another_shape_of_screen_stretches_and_shifts(string anchor, string type, float width, float height, float x, float y)
+    {
+        using var content = new ContentFolder();
+        content.Write("test/Scenes/Wide.scene.json", $$"""
+            {"objects": [{"name": "Eye", "components": [{"type": "Camera", "Orthographic": true, "OrthographicSize": 384}]},
+              {"name": "Wide", "components": [{"type": "ScaleToResolution", "_anchor": "{{anchor}}", "_scaleType": "{{type}}", "_cameraToUse": "#Eye"}]}]}
+            """);
+        _play.Load("Wide");
+        var wide = Objects.Find("Wide")!.Transform;
+        Assert.Equal(0, Vector3.Distance(new(width, height, 1), wide.LocalScale), 1e-3f);
+        Assert.Equal(0, Vector3.Distance(new(x, y, 0), wide.LocalPosition), 0.1f);
+    }
+
+    [Theory, InlineData(8, 4, 1, 0.5f), InlineData(4, 8, 0.5f, 1), InlineData(4, 4, 1, 1)]
+    public void A_flat_picture_gets_the_shape_of_its_texture(int width, int height, float x, float z)
+    {
+        var picture = Objects.New("Picture");
+        picture.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Flat) { MainTexture = new Texture(width, height) }];
+        picture.Add<ScaleToRatio>();
+        _play.Step(2);
+        Assert.Equal(new(x, 1, z), picture.Transform.LocalScale);
+    }
+
+    private static SceneObject Piece(string name)
+    {
+        var piece = Objects.New(name);
+        piece.Add<MeshFilter>().SharedMesh = new Mesh { Vertices = [new(-5, -5, 0), new(5, -5, 0), new(5, 5, 0)], Triangles = [0, 2, 1] };
+        piece.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Flat)];
+        return piece;
+    }
+
+    [Theory, InlineData(10, false, 0), InlineData(35, false, 3), InlineData(35, true, 2.2f)]
+    public void A_box_grows_with_its_content(float content, bool isStretched, float scale)
+    {
+        var box = Objects.New("Box").Add<ScalableBox>();
+        (box.LeftPiece, box.MiddlePiece, box.RightPiece) = (Piece("Left"), Piece("Middle"), Piece("Right"));
+        (box.ExpendAnchor, box.StretchTexture) = (Objects.New("Edge", box.MiddlePiece.Transform).Transform, isStretched);
+        box.ExpendAnchor.LocalPosition = new(5, 0, 0);
+        _play.Step(2);
+        box.UpdateBoxSize(content);
+        Assert.Equal(scale, box.MiddlePiece.Transform.LocalScale.X, 1e-3f);
+        Assert.Equal(5 * scale, box.RightPiece.Transform.Position.X, 1e-2f);
+        Assert.Equal(scale == 3 ? 3 : 1, box.MiddlePiece.Get<Renderer>()!.Material!.GetTiling("_MainTex").Scale.X);
+    }
 }
