@@ -2,7 +2,7 @@
 from math import cos, pi, radians, sin
 
 from clouds import TINTS
-from motion import MOTIONS, part, sway, whole
+from motion import ANSWERS, HERE, MOTIONS, part, spin, sway, whole
 from places import tower
 from props import *
 
@@ -115,6 +115,7 @@ def felt_sun():
 
 
 MOTIONS["FeltSun"] = part(9, "sun", (0, .02, 1.85), sway((0, 16, 0)))
+ANSWERS["FeltSun"] = {"Rise": (2.6, {"sun": lambda t: ((0, 360 * t * t * (3 - 2 * t), 0), (0, 0, .3 * sin(pi * t)))})}
 
 
 def rain_jars():
@@ -147,6 +148,18 @@ def wind_organ():
 
 
 MOTIONS["WindOrgan"] = part(3, "ribbons", (0, .05, 2.5), sway((6, 5, 14)))
+
+
+def whirl(height=2.4, tones=("coral", "honey", "teal", "cream")):
+    """A windwheel that answers to a child."""
+    blade = [(0, 0), (.66, .02), (.46, .36), (.1, .2)]
+    wheel = [cutout(blade, .025, tones[i % 4], PAPER, 0).turn(x=12).turn(y=i * 45) for i in range(8)]
+    return join(lathe([(.14, 0), (.07, .1), (.045, height)], "birch", WOOD, 8), join(wheel, ball(.09, "honey", ENAMEL, 8)).bone("wheel").move(0, -.12, height))
+
+
+for _name, _high in (("Whirl", 2.4), ("WhirlSmall", 1.8)):
+    MOTIONS[_name] = part(7, "wheel", (0, -.12, _high), spin())
+    ANSWERS[_name] = {"Spin": (4, {"wheel": lambda t: ((0, 360 * 7 * (1 - (1 - t) ** 2.4), 0), HERE)})}
 
 
 def candy_stall():

@@ -27,7 +27,6 @@ from ground import inside, loop, shrink
 from cloth import hammock
 from landmarks import sky_balloon, telescope, windsock
 from motion import write_toy
-from places import windwheel
 
 HEIGHTS, TOWN, BEACH, PROP = "Models/Heights/", "Models/Saltmere/", "Models/Beach/", "Models/"
 ISLAND = 4, 104  # as it is seen over the rim of the square
@@ -49,7 +48,7 @@ MODELS = {
     "BridgeRope": lambda: join(rope_bridge(), bridge_deck(wide=2.1).move(0, 0, -.035)), **{f"Railing{i}": partial(railing, seed=i) for i in range(3)},
     "TowerLilac": partial(tower, 3.1, "E9DFF4", "plum", .92), "TowerMint": partial(tower, 1.7, "F8EBDD", "teal", 1.08), "TowerHoney": partial(tower, 2.5, "F4E2EA", "honey", .72), "TowerSky": partial(tower, 2.1, "DDEBF0", "coral", .85),
     "FreeBalloonCoral": free_balloon, "FreeBalloonTeal": partial(free_balloon, ("teal", "white", "sky", "white"), 1.15), "FreeBalloonLilac": partial(free_balloon, ("lilac", "honey", "rose", "cream"), .88),
-    "FeltSun": felt_sun, "RainJars": rain_jars, "Spindles": spindles, "WindOrgan": wind_organ, "CandyStall": candy_stall, "Luggage": luggage, "LiftBasket": lift_basket, "BirdBoard": bird_board,
+    "FeltSun": felt_sun, "RainJars": rain_jars, "Spindles": spindles, "WindOrgan": wind_organ, "CandyStall": candy_stall, "Luggage": luggage, "LiftBasket": lift_basket, "Whirl": whirl, "WhirlSmall": partial(whirl, 1.8, ("lilac", "white", "rose", "honey")), "BirdBoard": bird_board,
     "StarFlowers": star_flowers, "StarFlowersRose": partial(star_flowers, 3),
 }
 FAR = {"IslandFar": island_far, "SeaFar": sea_far}  # nothing shades these
@@ -73,12 +72,12 @@ def railings():
 
 def things():
     out = [(HEIGHTS + "BridgeRope", *spot_) for spot_ in bridges()] + list(railings())
-    arrival = [(TOWN + "SkyStairs", -23.0, -12, -107, 1, -4.15), ("BirdBoard", -16.2, -9.0, 14), ("LiftBasket", -18.7, -14.5, 50), (PROP + "lantern", -13.4, -8.5, 0), (PROP + "bench", -16.3, -15.2, 176), ("StarFlowers", -12.3, -14.6, 0), (TOWN + "Windwheel", -14.2, -15.4, 10, .8)]
-    square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("WindOrgan", -.6, 4.7, 4), ("CandyStall", -6.0, -1.6, 34), (TOWN + "Windwheel", -7.2, 1.4, 12), (TOWN + "Windwheel", 8, 3.0, -14, .85),
-              (PROP + "lantern", -4.4, -4.9, 0), (PROP + "lantern", 2.4, -2.6, 0), (PROP + "bench", -.5, 2.9, 0), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9)]
+    arrival = [(TOWN + "SkyStairs", -23.0, -12, -107, 1, -4.15), ("BirdBoard", -16.2, -9.0, 14), ("LiftBasket", -18.7, -14.5, 50), (PROP + "lantern", -13.4, -8.5, 0), ("StarFlowers", -12.3, -14.6, 0)]
+    square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("WindOrgan", -.6, 4.7, 4), ("CandyStall", -6.0, -1.6, 34),
+              (PROP + "lantern", -4.4, -4.9, 0), (PROP + "lantern", 2.4, -2.6, 0), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9)]
     port = [(TOWN + "SkyBalloon", 20.4, -8, 0), ("Luggage", 18.6, -7.3, 14), (TOWN + "SkyBalloon", 20.6, -3.4, 40, .8), (TOWN + "Windsock", 22.6, -7.4, 0), (PROP + "lantern", 16.6, -2.4, 0), ("StarFlowersRose", 15.4, -7.6, 0, .8)]
-    workshop = [("TowerSky", -17.4, 15.2, 14, 1.05), ("FeltSun", -14.4, 14.9, -4), ("RainJars", -11.8, 14.0, -30), ("Spindles", -18.9, 11.2, 40), (TOWN + "Windwheel", -19.9, 13.4, 20), (PROP + "lantern", -14.2, 8.6, 0)]
-    lookout = [(TOWN + "Telescope", 15.2, 11, 190, 1.15), (BEACH + "CafeTable", 16.8, 14.8, 20), (BEACH + "Hammock", 13.6, 16.4, 6), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40), ("StarFlowers", 11.0, 16.2, 120, .8), (TOWN + "Windwheel", 17.9, 11.4, -10, .9), (PROP + "lantern", 10.3, 14.6, 0)]
+    workshop = [("TowerSky", -17.4, 15.2, 14, 1.05), ("RainJars", -11.8, 14.0, -30), ("Spindles", -18.9, 11.2, 40), (PROP + "lantern", -14.2, 8.6, 0)]
+    lookout = [(TOWN + "Telescope", 15.2, 11, 190, 1.15), (BEACH + "CafeTable", 16.8, 14.8, 20), (BEACH + "Hammock", 13.6, 16.4, 6), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40), ("StarFlowers", 11.0, 16.2, 120, .8), (PROP + "lantern", 10.3, 14.6, 0)]
     sky = [("FreeBalloonCoral", .8, 14.5, 0, 1, -1.5), ("FreeBalloonTeal", -5.2, 20, 40, 1.1, -2.5), ("FreeBalloonLilac", 24.5, 6, 0, 1, -2.5), ("FreeBalloonTeal", 12.4, -14.5, 20, .9, -6), ("FreeBalloonLilac", -22, 2.2, 60, 1, -3), ("FreeBalloonCoral", 8, 27, 10, 1.2, 0),
            (TOWN + "CloudLarge", -34, 22, 20, 1.4, -7), (TOWN + "CloudLarge", 32, 24, 0, 1.5, -9), (TOWN + "CloudSmall", 4, 21, 0, 1.5, -6), (TOWN + "CloudSmall", 27, 2, 30, 1.6, -7), (TOWN + "CloudSmall", -27, -2, 60, 1.8, -8),
            (TOWN + "CloudSmall", 2, -13, 0, 1.6, -8), (TOWN + "CloudLarge", -32, -24, 70, 1.2, -10), (TOWN + "CloudLarge", 32, -24, 0, 1.2, -10), ("IslandFar", *ISLAND, 0, 1, -60), ("SeaFar", *ISLAND, 0, 1, -61.6)]
@@ -105,12 +104,13 @@ def walkable():
 
 
 MAKERS = {name: make_ for name, make_ in MODELS.items() if not name.startswith(("Bridge", "Railing", "FreeBalloon", "StarFlowers"))} | {
-    "Windwheel": windwheel, "SkyBalloon": sky_balloon, "Telescope": telescope, "Windsock": windsock, "Hammock": hammock, "lantern": lantern, "bench": bench}
+    "SkyBalloon": sky_balloon, "Telescope": telescope, "Windsock": windsock, "Hammock": hammock, "lantern": lantern, "bench": bench}
 
 
 def obstacles(props):
     out, feet = [shrink(loop(WINDOW, .5), -.3).tolist()], {}
-    for model, x, z, face, size, high in props:
+    standing = [(name.lower() if name == "Bench" else name, x, z, face, size, 0) for name, x, z, face, size, answer in PROPS_OF_PLACE if answer != "Carry"]
+    for model, x, z, face, size, high in props + standing:
         name = model.split("/")[-1]
         if name in MAKERS:
             if name not in feet:
@@ -148,14 +148,20 @@ SHIMMER = [
 ]
 PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
     "Carry": [("Crate", 16.2, -8.4, 20, 1), ("Crate", 17.4, -9.2, 70, 1), ("Barrel", -17.0, 12.9, 0, 1), ("ToyBall", 1.2, -2.2, 0, 1), ("ToyBall", 13.2, 14.4, 0, 1)],
+    "Sit": [("Bench", -16.3, -15.2, 176, 1), ("Bench", -.5, 2.9, 0, 1)],
+    "Spin": [("Whirl", -7.2, 1.4, 12, 1), ("WhirlSmall", 8, 3.0, -14, 1), ("Whirl", -19.9, 13.4, 20, 1), ("WhirlSmall", 17.9, 11.4, -10, 1), ("WhirlSmall", -14.2, -15.4, 10, 1)],
+    "Rise": [("FeltSun", -14.4, 14.9, -4, 1)],
 }.items() for name, x, z, face, size in spots]
 
 
-def things_to_carry(folder):
-    """They stand in the game as things of their own, and stay where a child has put them."""
+def answering(folder):
+    """What answers to a child stands in the game as a thing of its own; what can be carried stays where it was put."""
     children = []
-    for i, (name, x, z, face, size, _) in enumerate(PROPS_OF_PLACE):
-        proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"NimbrelHeights/{name}/{x}/{z}")), "_data": {"AssetReference": f"Props/{name}"}}
+    for i, (name, x, z, face, size, answer) in enumerate(PROPS_OF_PLACE):
+        data = {"AssetReference": f"Props/{name}" if answer in ("Carry", "Sit") else f"Props/Heights/{name}"}
+        proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"NimbrelHeights/{name}/{x}/{z}")), "_data": data}
+        if answer != "Carry":
+            proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 3, 3]}}
         children.append({"name": f"{name}{i + 1}", "position": [x, 0, z], "rotation": (180 - face) % 360, "components": [proxy]})
     group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}
     (folder / "Scenery/NimbrelHeights/Things.template.json").write_text(tidy({"name": "Things", "components": [group], "children": children}))
@@ -166,7 +172,7 @@ def game(props):
         "spawnPoints": {"NimbrelHeightsCenterSpawnPoint": spot(-1, -2.8), "NimbrelHeightsTownAccessSpawnPoint": spot(-13.4, -11.4, 130)},
         "waysOut": {"SaltmereBay": spot(-19.2, -12, 270)},
         "lamps": [[x, z] for model, x, z, *_ in props if model == PROP + "lantern"],
-        "seats": [spot(x, z, face) for model, x, z, face, *_ in props if model == PROP + "bench"],
+        "seats": [spot(x, z, face) for name, x, z, face, _, answer in PROPS_OF_PLACE if answer == "Sit"],
         "stroll": [(-1, -.6), (-5, .4), (1.6, 1.8), (-2, -4.8), (6.2, 1.6), (17, -5.6), (18, -9.2), (-14.4, -10.2), (-15.2, -13), (-14.6, 11), (-17.4, 10), (13, 13.2), (15.8, 16.2), (11.2, 11)],
     }
 
@@ -211,7 +217,7 @@ def make(folder, wanted):
     (PLANS / "heights.json").write_text(tidy(plan))
     ways(folder, "NimbrelHeights", plan)
     scenery(folder, "NimbrelHeights", plan["models"], area, {"Haze": "B9D4EE", "Sun": "FFEFDA", "Sky": "CBC8F2", "Ground": "B9A6D6", "SunPower": .72, "SkyPower": .66, "HazeRange": [36, 260]})
-    things_to_carry(folder)
+    answering(folder)
 
 
 if __name__ == "__main__":
