@@ -2,6 +2,7 @@
 from math import cos, pi, radians, sin
 
 from clouds import TINTS
+from garden import apart, free
 from motion import ANSWERS, HERE, MOTIONS, part, spin, sway, whole
 from places import tower
 from props import *
@@ -215,3 +216,26 @@ def star_flowers(seed=0):
         high = chance.uniform(.45, .95)
         out.append(join(tube([(0, 0, 0), (.03, 0, high * .5), (0, -.05, high)], .025, "8DB79A", FELT, 5), star(chance.uniform(.17, .25), .05, ("honey", "white", "lilac", "F6D98A", "rose")[(i + seed) % 5]).turn(x=-35, z=chance.uniform(-40, 40)).move(0, -.06, high)).move(x * chance.uniform(.8, 1.2), y))
     return join(out, felt([Lump((x, y, .02), .2, colour=TINTS[i % 6]) for i, (x, y) in enumerate(around(7, .45))], .12, .05).scale(1, 1, .6))
+
+
+def rain_cloud():
+    """It hangs over the flowers and keeps its drops until somebody asks."""
+    puffs = [Lump((x, y, 2 + z), r) for x, y, z, r in ((0, 0, 0, .34), (-.38, 0, -.05, .25), (.4, .02, -.04, .26), (-.16, -.1, .15, .24), (.2, -.06, .17, .22), (.05, .16, .1, .26))]
+    cloud = felt(puffs, .11, .05).paint("C3D3F0").fade("9A9FD4", 2.0, 1.72, .8)
+    face = [ball(.045, "3A3550", ENAMEL, 7).move(*p) for p in drape(cloud, [(x, -.6, 2.04) for x in (-.22, .24)], .01)] + [ball(.05, "F0A9B4", FELT, 6).scale(1, .5, 1).move(*p) for p in drape(cloud, [(x, -.6, 1.93) for x in (-.42, .44)], 0)]
+    drops = [join([ball(.055, ("6FB4DC", "8FC8E8")[k % 2], ENAMEL, 6).scale(1, 1, 1.8).move(x, y) for k, (x, y) in enumerate(around(3, .26, i * .7))]).move(*apart(i)).bone(f"drops{i}") for i in range(3)]
+    return join(join(cloud, face).bone("cloud"), drops)
+
+
+def _shower(late):
+    """Four falls from the wool to the ground, each group of drops after the other."""
+
+    def at(share):
+        t = (share - late * .06) / .22
+        return HERE, (0, 0, 2 - (1.9 * (t % 1) ** 1.4 if 0 < t < 4 else 0))
+
+    return at
+
+
+MOTIONS["RainCloud"] = 7, {"cloud": (None, HERE, sway((0, 0, 6), (.1, .04, .07)))} | {f"drops{i}": free(i, lambda share: (HERE, (0, 0, 2))) for i in range(3)}
+ANSWERS["RainCloud"] = {"Rain": (3.2, {"cloud": lambda t: ((0, 4 * sin(10 * pi * t) * sin(pi * t), 0), HERE)} | {f"drops{i}": free(i, _shower(i))[2] for i in range(3)})}

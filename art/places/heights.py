@@ -27,6 +27,7 @@ from ground import inside, loop, shrink
 from cloth import hammock
 from landmarks import sky_balloon, telescope, windsock
 from motion import write_toy
+from seaside import cafe_table
 
 HEIGHTS, TOWN, BEACH, PROP = "Models/Heights/", "Models/Saltmere/", "Models/Beach/", "Models/"
 ISLAND = 4, 104  # as it is seen over the rim of the square
@@ -49,7 +50,7 @@ MODELS = {
     "TowerLilac": partial(tower, 3.1, "E9DFF4", "plum", .92), "TowerMint": partial(tower, 1.7, "F8EBDD", "teal", 1.08), "TowerHoney": partial(tower, 2.5, "F4E2EA", "honey", .72), "TowerSky": partial(tower, 2.1, "DDEBF0", "coral", .85),
     "FreeBalloonCoral": free_balloon, "FreeBalloonTeal": partial(free_balloon, ("teal", "white", "sky", "white"), 1.15), "FreeBalloonLilac": partial(free_balloon, ("lilac", "honey", "rose", "cream"), .88),
     "FeltSun": felt_sun, "RainJars": rain_jars, "Spindles": spindles, "WindOrgan": wind_organ, "CandyStall": candy_stall, "Luggage": luggage, "LiftBasket": lift_basket, "Whirl": whirl, "WhirlSmall": partial(whirl, 1.8, ("lilac", "white", "rose", "honey")), "BirdBoard": bird_board,
-    "StarFlowers": star_flowers, "StarFlowersRose": partial(star_flowers, 3),
+    "StarFlowers": star_flowers, "StarFlowersRose": partial(star_flowers, 3), "RainCloud": rain_cloud,
 }
 FAR = {"IslandFar": island_far, "SeaFar": sea_far}  # nothing shades these
 
@@ -104,7 +105,7 @@ def walkable():
 
 
 MAKERS = {name: make_ for name, make_ in MODELS.items() if not name.startswith(("Bridge", "Railing", "FreeBalloon", "StarFlowers"))} | {
-    "SkyBalloon": sky_balloon, "Telescope": telescope, "Windsock": windsock, "Hammock": hammock, "lantern": lantern, "bench": bench}
+    "SkyBalloon": sky_balloon, "Telescope": telescope, "Windsock": windsock, "Hammock": hammock, "CafeTable": cafe_table, "lantern": lantern, "bench": bench}
 
 
 def obstacles(props):
@@ -150,6 +151,7 @@ PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
     "Carry": [("Crate", 16.2, -8.4, 20, 1), ("Crate", 17.4, -9.2, 70, 1), ("Barrel", -17.0, 12.9, 0, 1), ("ToyBall", 1.2, -2.2, 0, 1), ("ToyBall", 13.2, 14.4, 0, 1)],
     "Sit": [("Bench", -16.3, -15.2, 176, 1), ("Bench", -.5, 2.9, 0, 1)],
     "Spin": [("Whirl", -7.2, 1.4, 12, 1), ("WhirlSmall", 8, 3.0, -14, 1), ("Whirl", -19.9, 13.4, 20, 1), ("WhirlSmall", 17.9, 11.4, -10, 1), ("WhirlSmall", -14.2, -15.4, 10, 1)],
+    "Rain": [("RainCloud", 3.2, -4.3, 0, 1), ("RainCloud", 18.2, 13.4, 30, 1), ("RainCloud", -12.3, -14.6, -20, 1)],  # over the flowers
     "Rise": [("FeltSun", -14.4, 14.9, -4, 1)],
 }.items() for name, x, z, face, size in spots]
 
