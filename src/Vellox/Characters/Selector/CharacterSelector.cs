@@ -21,6 +21,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 {
     public const string ElementID = "CharacterSelector";
     private const float ButtonHideScaleDelay = 0.2f;
+    /// <summary>Seconds between the hops of those who wait to be chosen, from one to the next, and of one; and how high.</summary>
+    private const float HopPause = 3.5f, HopSpacing = 0.14f, HopDuration = 0.4f, HopHeight = 26;
 
     /// <summary>The first one is the first on the screen.</summary>
     [Authored] private List<CharacterButton> _buttons = [];
@@ -28,13 +30,14 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     [Authored] private float _buttonTransitionSpacing = 0;
     /// <summary>All around the open tray; a touch there closes it.</summary>
     [Authored] private SceneObject? _closeArea = null;
-    /// <summary>Behind the faces while the child has yet to choose.</summary>
+    /// <summary>Behind the faces while the child has yet to choose; a touch there makes them hop.</summary>
     [Authored] private SceneObject? _fadeBackground = null;
     [Authored] private Panel? _panel = null;
 
     private readonly CharacterButtonComparer _buttonComparer = new();
     private readonly CharacterActivator _characterActivator = new();
-    private Sequence? _buttonTransitionSequence;
+    private Sequence? _buttonTransitionSequence, _hops;
+    private float _untilHop = 1;
     private bool _isExpanded, _isInService, _characterCurrentlyActivating;
 
     public virtual event Action<ICharacterSelector, string>? ElementSelected;
@@ -74,6 +77,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     protected override void OnDisabled()
     {
+        _hops?.Kill(complete: true);
         _buttonTransitionSequence?.Kill();
         _buttonTransitionSequence = null;
         foreach (var button in _buttons) button.Selected -= OnButtonSelected;
@@ -94,6 +98,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     protected override void Update()
     {
+        if (ActiveCharacter is null && (_untilHop -= Clock.Delta) <= 0) Hop();
         if (_isInService || CoreServices.Get<IUIService>() is not { } service) return;
         service.Add(this);
         _isInService = true;
@@ -175,6 +180,15 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         Expand();
     }
 
+    /// <summary>One after the other, as long as none of them is chosen.</summary>
+    public void Hop()
+    {
+        if (ActiveCharacter is not null || _hops is { IsAlive: true }) return;
+        _untilHop = HopPause;
+        _hops = new();
+        for (int i = 0; i < _buttons.Count; i++) _hops.Insert(i * HopSpacing, _buttons[i].Transform.JumpLocalTo(_buttons[i].Transform.LocalPosition, HopHeight, 1, HopDuration));
+    }
+
     public void OnCloseTouched()
     {
         if (ActiveCharacter is not null) Collapse();
@@ -213,6 +227,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
+        _hops?.Kill(complete: true);
         Sort();
         if (_fadeBackground != null) _fadeBackground.SetActive(false);
         if (_isExpanded)

@@ -1,0 +1,90 @@
+using Kestry.Flow;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Audio;
+
+/// <summary>
+/// The narrator of a screen: says once what it is about, and reminds whoever has not touched it for a while, when the thing that is meant wobbles.
+/// She lets others finish. How soon a line may be heard again is up to the line.
+/// </summary>
+public class Narration : Component
+{
+    private const float Breath = 0.4f;                      // seconds before each line
+
+    [Authored] private VoiceoverResource[] _welcome = [];
+    [Authored] private VoiceoverResource[] _reminders = [];
+    [Authored] private Transform? _meant = null;
+    /// <summary>Seconds without a touch until the first reminder. The next ones take their time.</summary>
+    [Authored] private float _patience = 8;
+
+    private readonly Queue<VoiceoverResource> _toSay = [];
+    private VoiceoverResource? _said;
+    private View? _view;
+    private Tween? _wobble;
+    private bool _hasBegun;
+    private int _reminded;
+    private float _idle, _quiet;
+
+    /// <summary>Nothing covers what she speaks of.</summary>
+    protected virtual bool IsShown => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: { } shown } && shown == (_view ??= Object.InParents<View>());
+    protected virtual IEnumerable<VoiceoverResource?> Welcome => _welcome;
+
+    protected override void OnDisabled()
+    {
+        _wobble?.Kill(complete: true);
+        _toSay.Clear();
+        if (_said is not null && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop(_said);
+        _said = null;
+    }
+
+    protected override void Update()
+    {
+        if (VoiceoverManager.IsInstanceNull || !IsShown)
+        {
+            _idle = _quiet = 0;
+            return;
+        }
+        if (!_hasBegun)
+        {
+            _hasBegun = true;
+            foreach (var line in Welcome) SayNext(line);
+        }
+        if (Input.TouchCount > 0 || Input.MouseHeld(0)) _idle = _reminded = 0;
+        else _idle += Clock.Delta;
+        _quiet = VoiceoverManager.Instance.IsPlaying || _said is not null && VoiceoverManager.Instance.Holds(_said) ? 0 : _quiet + Clock.Delta;
+        if (_quiet < Breath) return;
+        if (_toSay.TryDequeue(out var next)) Say(next);
+        else if (_idle >= _patience * (1 << Math.Min(_reminded, 3)))
+        {
+            _idle = 0;
+            Remind(_reminded++);
+        }
+    }
+
+    /// <param name="count">How often she has done so since the last touch.</param>
+    protected virtual void Remind(int count)
+    {
+        if (_reminders.Length > 0) Say(_reminders[count % _reminders.Length]);
+        if (_meant == null || _wobble is { IsAlive: true }) return;
+        _wobble = _meant.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
+    }
+
+    /// <summary>After what she still has to say.</summary>
+    protected void SayNext(VoiceoverResource? line)
+    {
+        if (line != null) _toSay.Enqueue(line);
+    }
+
+    /// <summary>In place of what she still had to say.</summary>
+    protected void SayNow(VoiceoverResource? line)
+    {
+        _toSay.Clear();
+        if (line != null) Say(line);
+    }
+
+    protected void Say(VoiceoverResource line)
+    {
+        _said = line;
+        VoiceoverManager.Instance.Play(line);
+    }
+}

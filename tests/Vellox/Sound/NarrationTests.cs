@@ -1,0 +1,71 @@
+using Kestry.Audio;
+using Kestry.Vellox.Characters.UI;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>A child who cannot read is led by the narrator.</summary>
+public sealed class NarrationTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly List<string> heard = [];
+    private bool wasSpeaking;
+
+    public void Dispose() => play.Dispose();
+
+    private void Listen(float seconds)
+    {
+        for (double end = Clock.UnscaledTime + seconds; Clock.UnscaledTime < end;)
+        {
+            play.Step(delta: 1 / 30f);
+            var narrator = AudioManager.Instance.NarratorAudioSource!;
+            if (narrator.IsPlaying && !wasSpeaking) heard.Add(narrator.Clip!.Name);
+            wasSpeaking = narrator.IsPlaying;
+        }
+    }
+
+    private void Expect(float seconds, params string[] lines)
+    {
+        heard.Clear();
+        Listen(seconds);
+        Assert.Equal(lines, heard);
+    }
+
+    [Fact]
+    public void Every_screen_and_place_has_a_line_and_a_reminder_and_none_comes_twice()
+    {
+        play.Start();
+        Expect(6, "VO_WELCOME");
+        Expect(8, "VO_LANDING");
+        Expect(40);
+
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        Expect(7, "VO_PLACE_SALTMEREBAY", "VO_FRIEND_CHOOSE");
+        Expect(8, "VO_FTUX_LOOKTANSY");
+        play.Tap("Garrow");
+        Expect(5, "VO_FRIEND_GARROW");
+
+        play.OpenMap();
+        Expect(5, "VO_MAP");
+        Expect(8, "VO_MAP_REMINDER");
+    }
+
+    [Fact]
+    public void The_faces_hop_when_somebody_touches_the_place_before_choosing()
+    {
+        play.StartIn("SaltmereBay");
+        var face = Objects.Find("Brisa")!.Get<CharacterButton>()!.Transform;
+        play.StepFor(2.5f);
+        float rest = face.LocalPosition.Y;
+        play.Hand.Tap(Display.Main.RenderingSize / 2);
+        float highest = rest;
+        for (int i = 0; i < 60; i++)
+        {
+            play.Step();
+            highest = Math.Max(highest, face.LocalPosition.Y);
+        }
+        Assert.InRange(highest - rest, 15, 40);
+        play.StepFor(0.5f);
+        Assert.Equal(rest, face.LocalPosition.Y, 0.01f);
+    }
+}
