@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Vellox.Activities;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Trotlings;
 using Kestry.Voiceovers;
@@ -20,6 +21,7 @@ public sealed class TownsfolkTests : IDisposable
         play.Tap("Tansy");
         play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
         play.StepFor(1.5f);
+        foreach (var narrator in Objects.FindActive<PlaceNarration>()) narrator.Enabled = false;       // nobody greets while she speaks
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
         neighbour = Everybody().MinBy(one => Vector3.Distance(one.Transform.Position, tansy.Position))!;
     }
