@@ -26,10 +26,9 @@ public sealed class LegalPopupTests : IDisposable
         _stage.Write("XML/Flow.xml", """
             <flow>
                 <view key="MEADOW" name="Meadow"/> <view key="SHOP" name="Shop"/> <action key="GO_TO_SHOP" view="SHOP" reload="true" queue="true"/>
-                <view key="LEGAL" name="Legal"><parameter key="NEXT_ACTION" type="string">GO_TO_SHOP</parameter></view> <action key="GO_TO_LEGAL" view="LEGAL"/>
+                <view key="TERMS" name="Legal"><parameter key="NEXT_ACTION" type="string">GO_TO_SHOP</parameter></view> <action key="GO_TO_TERMS" view="TERMS" popup="true" queue="true" overlay="false"/>
             </flow>
             """);
-        _stage.Write("Scenes/Legal.scene.json", """{"objects": [{"name": "Legal", "components": [{"type": "LegalView"}]}]}""");
         FlowManager.Instance.Launch("XML/Flow", "MEADOW");
         _stage.Settle();
         Scene.WasLoaded += OnSceneLoaded;
@@ -47,7 +46,7 @@ public sealed class LegalPopupTests : IDisposable
     private void Enter(string document)
     {
         _stage.Write("Configs/LegalPopup_GooglePlay.json", "{" + document + "}");
-        FlowManager.Instance.TriggerAction("GO_TO_LEGAL");
+        FlowManager.Instance.TriggerAction("GO_TO_TERMS");
         Settle();
     }
 

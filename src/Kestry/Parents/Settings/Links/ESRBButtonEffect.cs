@@ -8,11 +8,22 @@ public sealed class ESRBButtonEffect : UrlAltPopupButtonEffect
     protected override string Title => "";
     protected override string Text => "";
 
+    public override SettingsConfiguration Configuration
+    {
+        set
+        {
+            base.Configuration = value;
+            ShowOrHide();
+        }
+    }
+
     protected override void OnWake()
     {
         base.OnWake();
-        Object.SetActive(Settings is { ESRBLogo.Show: true });
+        ShowOrHide();
     }
+
+    private void ShowOrHide() => Object.SetActive(Settings is { ESRBLogo.Show: true });
 
     protected override void OnButtonReleased(IKUIButton button)
     {

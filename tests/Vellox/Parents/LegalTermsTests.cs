@@ -1,0 +1,25 @@
+namespace Kestry.Vellox.Tests.Parents;
+
+public sealed class LegalTermsTests
+{
+    [Fact]
+    public void What_is_new_in_the_terms_is_read_on_the_way_into_the_game()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("test/Configs/LegalPopup_GooglePlay.json", """{"Enabled": true, "MessageKey": "CONFIRM_BUTTON_MSG"}""");
+        using var play = new Play();
+        Preferences.Set("Intro_WasShown", 1);
+        for (int start = 0; start < 2; start++)
+        {
+            play.Begin();
+            if (start == 0)
+            {
+                play.AwaitScreen("LegalPrompt");
+                play.StepFor(1);
+                play.Tap("Yes");
+            }
+            play.AwaitScreen("LandingPage");
+            play.Restart();
+        }
+    }
+}
