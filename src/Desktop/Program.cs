@@ -7,7 +7,8 @@ using Desktop;
 using Raylib_cs;
 
 // "trotlings [scene] [level=Low] [size=1280x720] [diary=yes] [developer=CODE]": without a scene it begins where the game begins.
-// For trials: "player=FOLDER" plays with the saved game of that folder, "servers=yes" joins the servers that tests/Servers plays on this machine.
+// For trials: "player=FOLDER" plays with the saved game of that folder, "servers=yes" joins the servers that tests/Servers plays on this machine,
+// "fetch=PATH" then downloads a file of their content.
 
 // Stored numbers, signatures and keys depend on it.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
@@ -32,6 +33,7 @@ Scene.LoadAsync(args.FirstOrDefault(argument => !argument.Contains('=')) ?? "0")
 using var window = new Window(size[0], size[1], App.ProductName);
 types.Wait();
 if (options.ContainsKey("servers")) Kestry.Configurations.TrialServers.Join();
+if (options.TryGetValue("fetch", out var wanted)) Kestry.Downloads.RefreshContentAction.Wanted = wanted;
 
 using var loudspeaker = new Loudspeaker();
 using var mouseAndKeys = new MouseAndKeys(window);

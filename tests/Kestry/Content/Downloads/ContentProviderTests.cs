@@ -9,18 +9,6 @@ public sealed class ContentProviderTests : IDisposable
 {
     private const string Server = "https://creatives.example/";
 
-    private sealed class Drive : IHardwareService, IStorage
-    {
-        public long AvailableFreeSpace { get; set; } = long.MaxValue;
-        public long TotalSize => long.MaxValue;
-        public string DeviceModel => "";
-        public string DeviceName => "";
-        public string DeviceType => "";
-        public int SystemMemorySize { get; set; }
-        public T? GetDevice<T>(int index = 0) where T : class, IHardwareDevice => this as T;
-        public IReadOnlyList<T?>? GetDevices<T>() where T : class, IHardwareDevice => null;
-    }
-
     private readonly Play play = new();
     private readonly Drive drive = new();
     private readonly Dictionary<string, WebAnswer?> served = [];

@@ -1,0 +1,398 @@
+using System.Globalization;
+using Kestry.Core;
+using Kestry.Debugging;
+using Kestry.Hardware;
+using Kestry.Networking;
+using Kestry.Types.Coroutines;
+
+namespace Kestry.Downloads;
+
+public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, DiskFull = 3, InvalidResponse = 4, InvalidRequest = 5, ManifestOfflineRequiresDownload = 6, TimeOut = 7 }
+
+/// <summary>
+/// Brings one file of the content to this device, unless the right one is here. Only a whole and checked file takes the place of an old one. Each run
+/// ends once, well or not, and then lets its listeners go: who subscribes from then on waits for another try. A task can wait for it.
+/// </summary>
+public abstract class AssetDownloadRequest(string relativePath) : IWait, IDisposable
+{
+    private sealed class Listeners
+    {
+        public Action<AssetDownloadRequest>? Completed, Failed, ProgressUpdated, Succeeded;
+    }
+
+    private const string LogTag = nameof(AssetDownloadRequest);
+    private const double PoorConnectivityThresholdKbps = 5;
+    private const long UnknownLength = int.MaxValue;
+
+    private readonly List<AssetDownloadRequest> _joined = [];
+    private Listeners _listeners = new();
+    private string _serverHash = "";
+
+    /// <summary>Below the content's folder, here and on the server.</summary>
+    public virtual string RelativePath => relativePath;
+    public string RemoteUri => AssetLocator.GetRemoteUri(RelativePath);
+    public string PersistentUri => Files.PersistentAssets.RelativeToAbsolutePath(RelativePath);
+
+    // ---- What it is doing ----
+
+    public bool HasStarted { get; private set; }
+    public bool IsDownloading { get; private set; }
+    public bool IsCancelled { get; private set; }
+    /// <summary>Of the last run.</summary>
+    public FailReason FailReason { get; private set; }
+    public bool Failed => FailReason != FailReason.None;
+    public bool IsComplete => HasStarted && !IsDownloading && !Failed;
+    /// <summary>From 0 to 1.</summary>
+    public float Progress { get; private set; }
+    /// <summary>Seconds without any progress, or of very slow one, after which it fails.</summary>
+    public float TimeoutDuration { get; set; } = 120;
+
+    /// <summary>Somebody who was asked for more has begun it, and holds a slot for both.</summary>
+    public bool IsChild { get; internal set; }
+    internal TaskHandle? Routine { get; set; }
+    /// <summary>The downloader has it, but does not run it yet.</summary>
+    internal bool IsPending { get; set; }
+    internal bool IsUnderWay => IsPending || IsDownloading;
+
+    /// <summary>Also after it was cancelled: it may be started again.</summary>
+    public bool KeepsWaiting => IsPending || !HasStarted || IsDownloading;
+
+    /// <summary>Last, and in any case.</summary>
+    public event Action<AssetDownloadRequest> OnCompleted { add => _listeners.Completed += value; remove => _listeners.Completed -= value; }
+    public event Action<AssetDownloadRequest> OnFailed { add => _listeners.Failed += value; remove => _listeners.Failed -= value; }
+    /// <summary><see cref="Progress"/> is still what it was before.</summary>
+    public event Action<AssetDownloadRequest> OnProgressUpdated { add => _listeners.ProgressUpdated += value; remove => _listeners.ProgressUpdated -= value; }
+    public event Action<AssetDownloadRequest> OnSucceeded { add => _listeners.Succeeded += value; remove => _listeners.Succeeded -= value; }
+
+    public override string ToString() => $"{GetType().Name}, IsChild:{IsChild} Current: {RelativePath}";
+
+    // ---- Begin ----
+
+    /// <summary>Again only after a failure.</summary>
+    public AssetDownloadRequest StartDownload()
+    {
+        if ((!HasStarted || Failed) && !IsDownloading) AssetDownloader.Instance.Download(this);
+        return this;
+    }
+
+    internal IEnumerator ProcessRequest()
+    {
+        (HasStarted, IsDownloading, IsCancelled, FailReason, Progress) = (true, true, false, FailReason.None, 0);
+        return Send();
+    }
+
+    /// <summary>Ends in <see cref="OnSuccess"/> or <see cref="OnFail"/>.</summary>
+    protected virtual IEnumerator Send()
+    {
+        var reason = FailReason.None;
+        yield return Fetch(ended => reason = ended);
+        if (reason == FailReason.None) OnSuccess();
+        else OnFail(reason);
+    }
+
+    // ---- End ----
+
+    protected virtual void OnSuccess() => End(FailReason.None);
+
+    protected virtual void OnFail(FailReason reason)
+    {
+        Tracewell.LogWarningFormat(LogTag, "Download failed ({0}): {1}", RemoteUri, reason);
+        End(reason);
+    }
+
+    internal virtual void OnRequestAborted()
+    {
+        Routine?.Stop();
+        Routine = null;
+        (HasStarted, IsCancelled) = (false, true);
+        OnFail(FailReason.Cancelled);
+    }
+
+    /// <summary>An error in its steps has stopped it; the log tells which.</summary>
+    internal void OnBroken() => OnFail(FailReason.InvalidResponse);
+
+    protected void End(FailReason reason)
+    {
+        (IsPending, IsDownloading, FailReason) = (false, false, reason);
+        if (reason == FailReason.None) Progress = 1;
+        foreach (var other in _joined)
+            if (other.IsPending) other.EndAs(this);
+        _joined.Clear();
+        var listeners = _listeners;
+        _listeners = new();
+        Tell(reason == FailReason.None ? listeners.Succeeded : listeners.Failed);
+        Tell(listeners.Completed);
+    }
+
+    private protected virtual void EndAs(AssetDownloadRequest other) =>
+        (IsPending, IsDownloading, HasStarted, IsCancelled, FailReason, Progress) = (false, false, other.HasStarted, other.IsCancelled, other.FailReason, other.Progress);
+
+    private protected void ShowProgress(float progress)
+    {
+        Progress = progress;
+        Tell(_listeners.ProgressUpdated);
+    }
+
+    private void Tell(Action<AssetDownloadRequest>? listeners)
+    {
+        try
+        {
+            listeners?.Invoke(this);
+        }
+        catch (Exception e)
+        {
+            Tracewell.LogError(LogTag, e.ToString());
+        }
+    }
+
+    /// <summary>Another one for the same file: whoever listens to it listens to this one, and it ends when this one does.</summary>
+    internal void Join(AssetDownloadRequest other)
+    {
+        CombineCallbacks(this, other);
+        other.Dispose();
+        other.IsPending = true;
+        _joined.Add(other);
+    }
+
+    /// <summary>The downloader has forgotten it.</summary>
+    internal void LetGo()
+    {
+        IsPending = false;
+        foreach (var other in _joined) other.IsPending = false;
+        _joined.Clear();
+    }
+
+    public static void CombineCallbacks(AssetDownloadRequest combineInto, AssetDownloadRequest combineFrom)
+    {
+        if (combineInto is null) throw new ArgumentNullException(nameof(combineInto), "You can't combine Asset Download Request delegates if combineInto target is null");
+        if (combineFrom is null) throw new ArgumentNullException(nameof(combineFrom), "You can't combine Asset Download Request delegates if combineFrom target is null");
+        Listeners into = combineInto._listeners, from = combineFrom._listeners;
+        into.Failed += from.Failed;
+        into.Succeeded += from.Succeeded;
+        into.Completed += from.Completed;
+        into.ProgressUpdated += from.ProgressUpdated;
+    }
+
+    /// <summary>Lets all listeners go. It can still be used.</summary>
+    public virtual void Dispose()
+    {
+        _listeners = new();
+        GC.SuppressFinalize(this);
+    }
+
+    // ---- Questions to the server ----
+
+    /// <summary>Asks about the file, not for it. Null where there is nobody to ask; one who is silent is given up in time.</summary>
+    internal IEnumerator Ask(Action<WebRequest?> answered)
+    {
+        if (!Uri.TryCreate(RemoteUri, UriKind.Absolute, out var address))
+        {
+            answered(null);
+            yield break;
+        }
+        using var question = Prepare(WebRequest.Head(address));
+        question.Send();
+        for (double end = Clock.Time + TimeoutDuration; !question.IsDone && Clock.Time < end;) yield return null;
+        answered(question);
+    }
+
+    /// <summary>Not called unless there is an answer.</summary>
+    public IEnumerator RequestHeaders(Action<IReadOnlyDictionary<string, string>> callback) => Ask(answer =>
+    {
+        if (answer is { Status: 200 }) callback(answer.ResponseHeaders);
+    });
+
+    /// <summary>Empty without an answer.</summary>
+    public IEnumerator RequestHeader(RequestHeader header, Action<string> callback)
+    {
+        var value = "";
+        yield return RequestHeaders(all => value = all.GetValueOrDefault(RequestHeaderHelper.EnumToString(header), ""));
+        callback(value);
+    }
+
+    public IEnumerator RequestContentLength(Action<bool, long> callback) =>
+        RequestHeader(Downloads.RequestHeader.ContentLength, text => callback(long.TryParse(text, CultureInfo.InvariantCulture, out long length), length));
+
+    /// <summary>The server's tag of a file is its hash.</summary>
+    public IEnumerator RequestServerHashAsync(Action<string> callback) => RequestHeader(Downloads.RequestHeader.ETag, tag => callback(tag.Trim('"')));
+
+    /// <summary>True: this device has none, or another one.</summary>
+    public IEnumerator ValidateUpToDateAsync(Action<bool> callback)
+    {
+        string local = "", server = "";
+        if (Files.GetLocalPath(RelativePath) is { Length: > 0 } file)
+        {
+            yield return HashOf(file, hash => local = hash);
+            yield return RequestServerHashAsync(hash => server = hash);
+        }
+        callback(local.Length == 0 || local != server);
+    }
+
+    private static WebRequest Prepare(WebRequest request)
+    {
+        request.WantsFileAsItIs = true;
+        foreach (var (name, value) in new AssetDownloadRequestHeaders().GetHeaders()) request.SetHeader(name, value);
+        return request;
+    }
+
+    // ---- The way of a file ----
+
+    /// <summary>The copy on this device is of an older version, also where the server's list does not tell.</summary>
+    internal bool IsKnownOutdated { get; set; }
+
+    private protected IEnumerator Fetch(Action<FailReason> ended)
+    {
+        if (!AssetDirectory.IsContent(RelativePath) || RemoteUri.Length == 0)
+        {
+            ended(FailReason.InvalidRequest);
+            yield break;
+        }
+        var (length, tag, isSilent) = (UnknownLength, "", false);
+        yield return Ask(answer =>
+        {
+            isSilent = answer is { IsDone: false };
+            if (answer is not { Status: 200 }) return;
+            if (long.TryParse(answer.ResponseHeaders.GetValueOrDefault("Content-Length"), CultureInfo.InvariantCulture, out long told)) length = told;
+            tag = answer.ResponseHeaders.GetValueOrDefault("ETag", "").Trim('"');
+        });
+
+        bool isManifest = RelativePath == AssetDirectory.ManifestName;
+        if (!isManifest) yield return ManifestManager.WaitForInitialization;
+        _serverHash = isManifest ? tag : ManifestManager.ServerManifest?.GetHash(RelativePath) ?? "";
+        bool isHere = false;
+        yield return CompareToServerHash(isSame => isHere = isSame);
+        if (isHere) Record();                                // it may have been moved here by a run that was ended before it could note that
+        else if (isSilent) ended(FailReason.TimeOut);
+        else if (length >= (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? long.MaxValue)) ended(FailReason.DiskFull);
+        else yield return Download(isManifest ? "" : _serverHash, ended);
+    }
+
+    /// <summary>What came with the program is never replaced, nor what the server says nothing about.</summary>
+    private IEnumerator CompareToServerHash(Action<bool> compared)
+    {
+        var file = Files.GetLocalPath(RelativePath);
+        if (file.Length == 0) yield break;
+        if (Files.StreamingAssets.Exists(RelativePath)) compared(true);
+        else if (_serverHash.Length == 0) compared(!IsKnownOutdated);
+        else yield return HashOf(file, hash => compared(hash == _serverHash));
+    }
+
+    /// <param name="hash">What the file must have. Empty: what the answer says of itself has to do.</param>
+    private IEnumerator Download(string hash, Action<FailReason> ended)
+    {
+        for (bool isPart = true; isPart;)
+        {
+            var handler = new AssetDownloadHandler(Files.PersistentAssets.Path, RelativePath);
+            var reason = FailReason.None;
+            yield return Transfer(handler, failed => reason = failed);
+            if (reason != FailReason.None)
+            {
+                if (reason == FailReason.DiskFull) handler.Discard();             // the saved game needs that room
+                ended(reason);
+                yield break;
+            }
+            var (wanted, found) = (hash.Length > 0 ? hash : handler.Hash, "");
+            yield return HashOf(handler.WorkingPath, isOnDisk => found = isOnDisk, isFresh: true);
+            if (found.Length > 0 && (wanted.Length == 0 ? handler.IsWhole : found == wanted))
+            {
+                if (!TryMove(handler)) ended(FailReason.InvalidResponse);
+                yield break;
+            }
+            handler.Discard();
+            isPart = handler.HasResumed;                     // its beginning was of something else: once more, from there
+        }
+        ended(FailReason.InvalidResponse);
+    }
+
+    private IEnumerator Transfer(AssetDownloadHandler handler, Action<FailReason> failed)
+    {
+        using var request = Prepare(WebRequest.Get(new Uri(RemoteUri)));
+        request.Handler = handler;
+        if (handler.PopulateRequestHeader(request)) Tracewell.Log(nameof(AssetDownloader), "Resuming Request: " + RelativePath);
+        request.Send();
+
+        var routine = Routine;
+        ulong received = 0;
+        double lastProgress = Clock.Time, poorSeconds = 0;
+        while (!request.IsDone)
+        {
+            if (!KestryInternetReachability.IsInternetReachable)
+            {
+                failed(FailReason.CannotConnectToInternet);
+                yield break;
+            }
+            if (request.Status > 0 && !handler.IsExpected) break;
+            yield return null;
+            yield return new WaitIfPaused(waitForEndOfFrame: true);
+
+            if (handler.EstimatedSpeed < PoorConnectivityThresholdKbps) poorSeconds += Clock.Delta;
+            if (request.Downloaded > received) (received, lastProgress) = (request.Downloaded, Clock.Time);
+            if (Clock.Time - lastProgress > TimeoutDuration || poorSeconds > TimeoutDuration)
+            {
+                failed(FailReason.TimeOut);
+                yield break;
+            }
+            if (request.Progress <= Progress) continue;
+            Tell(_listeners.ProgressUpdated);
+            if (Routine != routine) yield break;             // a listener has stopped it
+            Progress = request.Progress;
+        }
+        if (handler.CouldNotWrite) failed(FailReason.DiskFull);
+        else if (!request.IsDone || !handler.IsExpected || request.Result is WebResult.ConnectionError or WebResult.DataError)
+            failed(KestryInternetReachability.IsInternetReachable ? FailReason.InvalidResponse : FailReason.CannotConnectToInternet);
+    }
+
+    private bool TryMove(AssetDownloadHandler handler)
+    {
+        try
+        {
+            OnDownloadHandlerMoveAsset(handler.WorkingPath, handler.CompletedPath);
+            handler.Discard();
+            return true;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            Log.Warning($"{RelativePath} has come, but cannot be put in its place: {e.Message}");
+            return false;
+        }
+    }
+
+    protected virtual void OnDownloadHandlerMoveAsset(string source, string destination)
+    {
+        Directory.CreateDirectory(Path.GetDirectoryName(destination)!);
+        File.Move(source, destination, overwrite: true);
+        Record();
+    }
+
+    /// <summary>From now on the file is among those that are kept up to date.</summary>
+    private protected void Record()
+    {
+        if (ManifestManager.LocalManifest is not { } local || ManifestManager.ServerManifest?[RelativePath] is not { } served || !Files.PersistentAssets.Exists(RelativePath)) return;
+        if (local[RelativePath] is not { Exists: true, Downloading: false } known || !known.IsSame(served)) local.Update(RelativePath, new LocalManifestData(served), saveImmediate: true);
+    }
+
+    /// <summary>Works elsewhere: it may be long. Empty when there is none, or it cannot be read.</summary>
+    /// <param name="isFresh">The disk must really have it before it counts.</param>
+    private static IEnumerator HashOf(string file, Action<string> found, bool isFresh = false)
+    {
+        string? hash = null;
+        FrameLoop.Work(() =>
+        {
+            if (isFresh && File.Exists(file))
+                using (var stream = new FileStream(file, FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete)) stream.Flush(flushToDisk: true);
+            return CryptographyHelper.Md5(file);
+        }, made => hash = made, e =>
+        {
+            Log.Warning($"{file} cannot be read: {e.Message}");
+            hash = "";
+        });
+        while (hash is null) yield return null;
+        found(hash);
+    }
+}
+
+/// <summary>One whose file can be had as something of use.</summary>
+public abstract class AssetDownloadRequest<T>(string relativePath) : AssetDownloadRequest(relativePath)
+{
+    public abstract T? GetRequestContents();
+}

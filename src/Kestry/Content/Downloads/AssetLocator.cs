@@ -1,0 +1,25 @@
+using Kestry.Platforms;
+
+namespace Kestry.Downloads;
+
+/// <summary>Where a file of the content lies on the server, and what its path tells about it.</summary>
+public static class AssetLocator
+{
+    private const string Bundles = "Bundles";
+    private static readonly string s_platformBundles = $"{Bundles}/{PlatformDirectoryResolver.GetPlatformName(App.Platform)}";
+
+    /// <summary>Empty: there is nobody to download from.</summary>
+    public static string RemoteHost => AssetDownloaderConfiguration.Instance?.RemoteHost ?? "";
+
+    /// <summary>Empty without a host. The servers that somebody tries out on this machine have no certificate; all others need one.</summary>
+    public static string GetRemoteUri(string path)
+    {
+        if (!Uri.TryCreate("https://" + RemoteHost, UriKind.Absolute, out var host)) return "";
+        var scheme = host.IsLoopback ? Uri.UriSchemeHttp : Uri.UriSchemeHttps;
+        return $"{scheme}://{RemoteHost}/{App.Version}/dev/{string.Join('/', path.Split('/').Select(Uri.EscapeDataString))}";
+    }
+
+    public static string GetBundlePath(string path) => path.Contains(s_platformBundles, StringComparison.Ordinal) ? path : $"{s_platformBundles}/{path}";
+    public static bool IsBundle(string? filePath) => filePath?.StartsWith(Bundles, StringComparison.Ordinal) == true;
+    public static bool BundleIsForCurrentPlatform(string? filename) => filename?.StartsWith(s_platformBundles, StringComparison.Ordinal) == true;
+}

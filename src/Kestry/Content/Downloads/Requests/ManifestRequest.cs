@@ -1,0 +1,78 @@
+namespace Kestry.Downloads;
+
+/// <summary>
+/// Fetches an entry that names a file, then that file. Its listeners hear from the file's own request. Only when the file has come is the new entry the
+/// one that counts.
+/// </summary>
+public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(relativePath)
+{
+    private const string NewSuffix = "__NEW";
+
+    private AssetDownloadRequest? _child;
+
+    private string NewPath => RelativePath + NewSuffix;
+
+    public ManifestEntry? NewManifest { get; private set; }
+
+    protected override void OnDownloadHandlerMoveAsset(string source, string destination)
+    {
+        Directory.CreateDirectory(Path.GetDirectoryName(destination)!);
+        File.Move(source, destination + NewSuffix, overwrite: true);
+    }
+
+    protected override IEnumerator Send()
+    {
+        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // its file has never come
+        var reason = FailReason.None;
+        yield return Fetch(ended => reason = ended);
+        var current = ManifestEntry.LoadFromDisk(RelativePath);
+        NewManifest = ManifestEntry.LoadFromDisk(NewPath) ?? current;
+        if (reason != FailReason.None)
+        {
+            // Without a newer entry the one that is here holds, if its file is.
+            if (current?.RequiresContentDownload() == false) OnSuccess();
+            else OnFail(reason == FailReason.CannotConnectToInternet ? FailReason.ManifestOfflineRequiresDownload : reason);
+            yield break;
+        }
+        _child = NewManifest is null ? null : CreateChild(NewManifest);
+        if (_child is null)
+        {
+            OnFail(FailReason.ManifestOfflineRequiresDownload);
+            yield break;
+        }
+        _child.OnSucceeded += _ => Keep(NewManifest!);       // before the others hear of it
+        CombineCallbacks(_child, this);
+        Dispose();
+        _child.StartDownload();
+        yield return Wait.While(() => _child is { KeepsWaiting: true, IsCancelled: false });
+        End(_child.FailReason);
+    }
+
+    internal override void OnRequestAborted()
+    {
+        if (_child is { IsUnderWay: true }) AssetDownloader.Instance.AbortRequest(_child);
+        base.OnRequestAborted();
+    }
+
+    private static AssetDownloadRequest? CreateChild(ManifestEntry entry)
+    {
+        try
+        {
+            var child = RequestFactory.CreateRequest(entry.RelativePath);
+            (child.IsChild, child.IsKnownOutdated) = (true, entry.RequiresContentDownload());
+            return child;
+        }
+        catch (Exception e) when (e is InvalidOperationException or NotSupportedException)
+        {
+            Log.Warning($"{entry.FilePath}: {e.Message}");
+            return null;
+        }
+    }
+
+    private void Keep(ManifestEntry entry)
+    {
+        entry.OverwriteAssetManifest();
+        if (Files.PersistentAssets.Exists(NewPath)) File.Move(Files.PersistentAssets.RelativeToAbsolutePath(NewPath), PersistentUri, overwrite: true);
+        Record();
+    }
+}

@@ -1,0 +1,87 @@
+namespace Kestry.Downloads;
+
+public sealed class TextDownloadRequest(string relativePath) : AssetDownloadRequest<string>(relativePath)
+{
+    /// <summary>Empty when there is no such file.</summary>
+    public override string GetRequestContents() =>
+        !IsComplete ? throw new InvalidOperationException("The request has not finished downloading; cannot get text from " + RelativePath)
+        : Files.PersistentAssets.ReadAllText(RelativePath) ?? Files.StreamingAssets.ReadAllText(RelativePath) ?? "";
+}
+
+public sealed class BundleDownloadRequest(string relativePath) : AssetDownloadRequest<Bundle>(AssetLocator.GetBundlePath(relativePath))
+{
+    public override Bundle? GetRequestContents() => Bundle.Load(PersistentUri);
+}
+
+/// <summary>Its file can be downloaded, but nothing plays it from there yet.</summary>
+public sealed class AudioDownloadRequest(string relativePath) : AssetDownloadRequest<AudioClip>(relativePath)
+{
+    public override AudioClip GetRequestContents() =>
+        !IsComplete ? throw new InvalidOperationException("The request has not finished downloading; cannot get Audio Clip from " + RelativePath)
+        : !File.Exists(PersistentUri) ? throw new InvalidOperationException("The file does not exist on disk; cannot get Audio Clip from " + RelativePath)
+        : throw new NotImplementedException("Loading an audio clip from disk has not been implemented yet.");
+}
+
+/// <inheritdoc cref="AudioDownloadRequest"/>
+public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
+{
+    public override Texture GetRequestContents() =>
+        !IsComplete ? throw new InvalidOperationException("The request has not finished downloading; cannot get Moview Texture from " + RelativePath)
+        : !File.Exists(PersistentUri) ? throw new InvalidOperationException("The file does not exist on disk; cannot get Movie Texture from " + RelativePath)
+        : throw new NotImplementedException("Loading an video from disk has not been implemented yet.");
+}
+
+/// <summary>A picture. With a fallback it always succeeds.</summary>
+public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
+{
+    private Texture? _loadedTexture;
+    private bool _primaryTextureSuccessful;
+
+    /// <summary>Stays the caller's.</summary>
+    public void SetFallbackTexture(Texture? fallbackTexture) => _loadedTexture = fallbackTexture;
+
+    /// <summary>Decoded anew at each call. Null when there is neither a picture nor, until all have heard of the end, a fallback.</summary>
+    public override Texture? GetRequestContents()
+    {
+        if (_primaryTextureSuccessful) LoadFromDisk();
+        return _loadedTexture;
+    }
+
+    protected override void OnSuccess()
+    {
+        _primaryTextureSuccessful = true;
+        _loadedTexture?.Wrap = TextureWrap.Clamp;
+        base.OnSuccess();
+        _loadedTexture = null;
+    }
+
+    protected override void OnFail(FailReason reason)
+    {
+        _primaryTextureSuccessful = false;
+        if (_loadedTexture is null) base.OnFail(reason);
+        else OnSuccess();
+    }
+
+    private protected override void EndAs(AssetDownloadRequest other)
+    {
+        base.EndAs(other);
+        _primaryTextureSuccessful = !Failed;
+    }
+
+    private void LoadFromDisk()
+    {
+        if (Files.PersistentAssets.ReadAllBytes(RelativePath) is { } bytes)
+        {
+            if (Decode(bytes) is { } picture) _loadedTexture = picture;
+            else Files.PersistentAssets.Delete(RelativePath);
+        }
+        else if (Files.StreamingAssets.ReadAllBytes(RelativePath) is { } packaged) _loadedTexture = Decode(packaged) ?? _loadedTexture;
+    }
+
+    private static Texture? Decode(byte[] bytes)
+    {
+        if (bytes is not ([0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, 0xE0, ..])) return null;
+        var texture = new Texture(1, 1, TextureFormat.Argb32) { Wrap = TextureWrap.Clamp };
+        return texture.Decode(bytes) && texture is { Width: > 1, Height: > 1 } ? texture : null;
+    }
+}

@@ -1,0 +1,289 @@
+using System.Text;
+using Kestry.Core;
+using Kestry.Downloads;
+using Kestry.Hardware;
+using Kestry.Networking;
+using Kestry.Pausing;
+using Servers;
+using Files = Kestry.Downloads.Files;
+
+namespace Kestry.Tests.Content.Downloads;
+
+/// <summary>One file, its way here, and whatever can happen to it.</summary>
+public sealed class DownloadTests : IDisposable
+{
+    private Content content = new();
+    private Play Play => content.Play;
+
+    public void Dispose() => content.Dispose();
+
+    [Fact]
+    public void A_file_comes_whole_and_is_kept_up_to_date()
+    {
+        var first = content.Serve("toys/drum.txt", "<?xml it is no <Error>");
+        content.Serve("empty.txt", "");
+        content.ReadLists();
+        Assert.Equal(1, content.Fetch("toys/drum.txt").Progress);
+        Assert.Equal(["toys/drum.txt succeeded", "toys/drum.txt completed"], content.Told);
+        Assert.Equal("key=1;sign=2", content.Gets[^1].Headers["Cookie"]);
+        Assert.Equal(first, Content.Here("toys/drum.txt"));
+        content.Fetch("empty.txt");
+        Assert.Empty(Content.Here("empty.txt")!);
+
+        content.Calls.Clear();
+        Assert.Equal("<?xml it is no <Error>", ((TextDownloadRequest)content.Fetch("toys/drum.txt")).GetRequestContents());
+        Assert.Equal(["HEAD toys/drum.txt"], content.Calls);
+
+        var second = content.Serve("toys/drum.txt", "a louder one");
+        content.Restart();
+        Assert.Equal(["toys/drum.txt"], ManifestManager.OutdatedFiles);
+        ManifestManager.UpdateAllOutdated();
+        Play.StepUntil(() => !ManifestManager.IsUpdating);
+        Assert.Equal(second, Content.Here("toys/drum.txt"));
+        content.Restart();
+        Assert.Empty(ManifestManager.OutdatedFiles);
+    }
+
+    public static TheoryData<string, FailReason> Mishaps => new()
+    {
+        { "404", FailReason.InvalidResponse }, { "503 page", FailReason.InvalidResponse }, { "refused", FailReason.InvalidResponse }, { "cut", FailReason.InvalidResponse },
+        { "too much", FailReason.InvalidResponse }, { "another file", FailReason.InvalidResponse }, { "nothing", FailReason.InvalidResponse }, { "silent", FailReason.TimeOut },
+        { "silent after the question", FailReason.TimeOut }, { "no length", FailReason.DiskFull }, { "too long", FailReason.DiskFull }
+    };
+
+    [Theory, MemberData(nameof(Mishaps))]
+    public void Whatever_goes_wrong_the_old_file_stays_and_one_failure_is_told(string mishap, FailReason reason)
+    {
+        var old = content.Serve("drum.txt", "the good old drum");
+        content.ReadLists();
+        content.Fetch("drum.txt");
+        var fresh = content.Serve("drum.txt", "a new drum");
+        content.Restart();
+        CoreServices.Set<IHardwareService>(new Drive { AvailableFreeSpace = reason == FailReason.DiskFull ? 2_000_000_000 : 3_000_000_000 });
+        WebAnswer With(WebAnswer answer, string length) => answer with { Headers = new Dictionary<string, string>(answer.Headers!) { ["Content-Length"] = length } };
+        content.Spoil["drum.txt"] = (call, answer) => mishap switch
+        {
+            "404" => WebAnswer.NotFound,
+            "503 page" when call.Method == "GET" => new WebAnswer(503, "<?xml version=\"1.0\"?><Error/>"u8.ToArray()),
+            "refused" => WebAnswer.Unreachable,
+            "cut" when call.Method == "GET" => answer with { Body = answer.Body[..4] },
+            "too much" when call.Method == "GET" => With(answer with { Body = [.. answer.Body, 1] }, "11"),
+            "another file" when call.Method == "GET" => new WebAnswer(200, "a new bell"u8.ToArray()),
+            "nothing" when call.Method == "GET" => new WebAnswer(200, []),
+            "silent" => null,
+            "silent after the question" when call.Method == "GET" => null,
+            "no length" => call.Method == "HEAD" ? new WebAnswer(405, []) : answer,
+            "too long" => call.Method == "HEAD" ? With(answer, "3000000000") : answer,
+            _ => answer
+        };
+
+        var request = content.Fetch("drum.txt", delta: 0.5f);
+        Assert.Equal([$"drum.txt {reason}", "drum.txt completed"], content.Told);
+        Assert.True(request is { Failed: true, IsComplete: false });
+        Assert.Equal(old, Content.Here("drum.txt"));
+
+        content.Spoil.Clear();
+        request.StartDownload();
+        Play.StepUntil(() => !request.IsUnderWay);
+        Assert.Equal((true, FailReason.None), (request.IsComplete, request.FailReason));
+        Assert.Equal(fresh, Content.Here("drum.txt"));
+    }
+
+    [Fact]
+    public void Without_a_way_to_the_net_nothing_is_waited_for()
+    {
+        content.Serve("drum.txt", "boom");
+        content.ReadLists();
+        content.Spoil["drum.txt"] = static (call, answer) => call.Method == "GET" ? null : answer;
+        var request = content.Ask("drum.txt");
+        Play.Step(10);
+        App.ReachabilitySource = static () => Reachability.None;
+        KestryInternetReachability.PrewarmInstance();
+        Play.Step(2);
+        Assert.Equal(FailReason.CannotConnectToInternet, request.FailReason);
+    }
+
+    [Theory, InlineData("same"), InlineData("newer"), InlineData("damaged"), InlineData("whole"), InlineData("whole but damaged"), InlineData("newer behind my back")]
+    public void What_was_broken_off_goes_on_where_it_stopped_unless_it_is_of_another_version(string then)
+    {
+        content.Serve("song.mp3", Content.Noise(1, 9000));
+        content.ReadLists();
+        content.Fetch("song.mp3");
+        var second = content.Serve("song.mp3", Content.Noise(2, 10_000));
+        content.Restart();
+        content.Spoil["song.mp3"] = static (call, answer) => call.Method == "GET" ? answer with { Body = answer.Body[..4000] } : answer;
+        Assert.True(content.Fetch("song.mp3").Failed);
+        content.Spoil.Clear();
+
+        var part = Path.Combine(ManifestManager.PersistentDataPath, "Temp", "song.mp3");
+        Assert.Equal(4000, new FileInfo(part).Length);
+        if (then == "newer") second = content.Serve("song.mp3", Content.Noise(3, 10_000));
+        if (then == "damaged") File.WriteAllBytes(part, new byte[4000]);
+        if (then == "whole") File.WriteAllBytes(part, second);
+        if (then == "whole but damaged") File.WriteAllBytes(part, new byte[10_000]);
+        if (then == "newer behind my back")
+        {
+            second = content.Serve("song.mp3", Content.Noise(3, 10_000));
+            content.Spoil["song.mp3"] = static (call, answer) => call.Headers.ContainsKey("Range") ? new WebAnswer(206, Content.Noise(3, 10_000)[4000..]) : answer;
+        }
+        content.Restart();
+        Assert.Equal(FailReason.None, content.Fetch("song.mp3").FailReason);
+        Assert.Equal(second, Content.Here("song.mp3"));
+        Assert.Equal(then is "same" or "newer" or "whole" ? 1 : 2, content.Gets.Count(static call => call.Address.AbsolutePath.EndsWith("song.mp3")));
+        Assert.StartsWith("bytes=", content.Gets.First(static call => call.Address.AbsolutePath.EndsWith("song.mp3")).Headers["Range"]);
+        Assert.Empty(Directory.GetFiles(Path.GetDirectoryName(part)!));
+    }
+
+    [Fact]
+    public void A_file_that_had_its_place_already_when_the_program_was_killed_is_not_asked_for_each_time()
+    {
+        content.Serve("drum.txt", "one");
+        content.ReadLists();
+        content.Fetch("drum.txt");
+        File.WriteAllBytes(Files.PersistentAssets.RelativeToAbsolutePath("drum.txt"), content.Serve("drum.txt", "two"));
+        content.Restart();
+        Assert.Single(ManifestManager.OutdatedFiles);
+        content.Fetch("drum.txt");
+        content.Restart();
+        Assert.Empty(ManifestManager.OutdatedFiles);
+    }
+
+    [Fact]
+    public void A_disk_that_takes_no_more_keeps_no_part_either()
+    {
+        content.Serve("toys/drum.txt", "boom");
+        content.ReadLists();
+        File.WriteAllText(Path.Combine(ManifestManager.PersistentDataPath, "Temp", "toys"), "in the way");
+        Assert.Equal(FailReason.DiskFull, content.Fetch("toys/drum.txt").FailReason);
+    }
+
+    [Theory]
+    [InlineData("toys/drum.txt", true), InlineData("Bundles/Android/x.unity3d", true), InlineData("Manifest.json", true), InlineData("a..b.txt", true)]
+    [InlineData("", false), InlineData(null, false), InlineData("/etc/passwd.txt", false), InlineData("../SaveManager.txt", false), InlineData("toys/../../x.txt", false), InlineData("toys//x.txt", false)]
+    [InlineData(@"..\x.txt", false), InlineData("C:/x.txt", false), InlineData("toys/.. /x.txt", false), InlineData("x.txt.", false), InlineData("a\0b.txt", false)]
+    [InlineData("Local.json", false), InlineData("LOCAL.json", false), InlineData("Temp/x.txt", false), InlineData("manifest.JSON", false), InlineData("Manifest.json/x.txt", false)]
+    public void Only_paths_below_the_content_name_a_file(string? path, bool isSo)
+    {
+        Assert.Equal(isSo, AssetDirectory.IsContent(path));
+        if (isSo || string.IsNullOrEmpty(path)) return;
+        Assert.Equal(FailReason.InvalidRequest, content.Fetch(path.EndsWith(".txt") || path.EndsWith(".json") ? path : path + "/y.txt").FailReason);
+        Assert.Empty(content.Calls);
+    }
+
+    [Fact]
+    public void What_came_with_the_program_is_there_and_never_fetched()
+    {
+        content.Package("toys/drum.txt", "packaged");
+        content.Serve("toys/drum.txt", "served");
+        content.ReadLists();
+        Assert.Equal("packaged", ((TextDownloadRequest)content.Fetch("toys/drum.txt")).GetRequestContents());
+        Assert.DoesNotContain("GET toys/drum.txt", content.Calls);
+        Assert.Equal(DownloadAssetLocation.StreamingAssets, Files.GetAssetLocationOnDisk("toys/drum.txt"));
+    }
+
+    [Fact]
+    public void A_picture_with_a_fallback_always_succeeds()
+    {
+        var fallback = new Texture(7, 7);
+        int width = 0;
+        content.Serve("hat.png", new Texture(3, 4).EncodePng());
+        void Fetch(string path)
+        {
+            content.Told.Clear();
+            var request = RequestFactory.CreateRequest<TextureDownloadRequest>(path);
+            request.SetFallbackTexture(fallback);
+            content.Listen(request, "hat");
+            request.OnSucceeded += _ => width = request.GetRequestContents()!.Width;
+            request.StartDownload();
+            Play.StepUntil(() => !request.IsUnderWay);
+            Assert.Equal(["hat succeeded", "hat completed"], content.Told);
+        }
+        Fetch("missing.png");
+        Assert.Equal(7, width);
+        Fetch("hat.png");
+        Assert.Equal(3, width);
+    }
+
+    [Fact]
+    public void An_entry_leads_to_its_file_and_counts_once_that_has_come()
+    {
+        void Serve(string version)
+        {
+            var file = content.Serve("hats/straw.txt", "straw " + version);
+            content.Serve("straw.manifest", $$"""{"RelativePath": "hats/straw.txt", "AssetFileHash": "{{Content.HashOf(file)}}", "EngineVersion": ""}""");
+        }
+        Serve("one");
+        content.ReadLists();
+        content.Fetch("straw.manifest");
+        Assert.Equal(["straw.manifest succeeded", "straw.manifest completed"], content.Told);
+        Assert.Equal("straw one"u8.ToArray(), Content.Here("hats/straw.txt"));
+        content.Fetch("straw.manifest");
+        Assert.Equal(["straw.manifest succeeded", "straw.manifest completed"], content.Told);
+
+        Serve("two");
+        content.Restart();
+        content.Spoil["hats/straw.txt"] = static (_, _) => WebAnswer.NotFound;
+        Assert.Equal(FailReason.InvalidResponse, content.Fetch("straw.manifest").FailReason);
+        Assert.Equal(["straw.manifest InvalidResponse", "straw.manifest completed"], content.Told);
+        Assert.Equal("straw one"u8.ToArray(), Content.Here("hats/straw.txt"));
+        Assert.False(ManifestEntry.LoadFromDisk("straw.manifest")!.RequiresContentDownload());
+
+        content.Spoil.Clear();
+        content.Fetch("straw.manifest");
+        Assert.Equal("straw two"u8.ToArray(), Content.Here("hats/straw.txt"));
+        Assert.False(ManifestEntry.LoadFromDisk("straw.manifest")!.RequiresContentDownload());
+
+        content.Serve("out.manifest", """{"RelativePath": "../../SaveManager.txt"}""");
+        Assert.Equal(FailReason.ManifestOfflineRequiresDownload, content.Fetch("out.manifest").FailReason);
+    }
+
+    [Fact]
+    public void Over_a_real_line_the_file_comes_as_it_lies_there()
+    {
+        List<WebCall> calls = [];
+        ContentServer? server = null;
+        using var line = new Listener(0, call =>
+        {
+            calls.Add(call);
+            return server!.Answer(call, call.Address.AbsolutePath["/content/".Length..]);
+        });
+        content.Dispose();
+        content = new Content(line.Address.Authority + "/content");
+        WebHosts.Others = null;
+        server = new ContentServer(content.Folder);
+        var song = content.Serve("song.mp3", Content.Noise(1, 3_000_000));
+        content.Fetch("song.mp3");
+        Assert.Equal(["song.mp3 succeeded", "song.mp3 completed"], content.Told);
+        Assert.Equal(song, Content.Here("song.mp3"));
+        Assert.All(calls, static call => Assert.False(call.Headers.ContainsKey("Accept-Encoding")));
+    }
+
+    [Fact]
+    public void A_paused_game_still_downloads_but_gives_nothing_up()
+    {
+        content.Serve("drum.txt", "boom");
+        content.ReadLists();
+        content.Spoil["drum.txt"] = static (call, answer) => call.Method == "GET" ? null : answer;
+        var request = content.Ask("drum.txt");
+        Play.Step(10);
+        PauseManager.Instance.Pause();
+        Play.StepFor(300, 1);
+        Assert.True(request.IsDownloading);
+        PauseManager.Instance.Resume();
+        Play.Step(3);
+        Assert.Equal(FailReason.TimeOut, request.FailReason);
+    }
+
+    [Fact]
+    public void Names_tell_where_things_lie()
+    {
+        Assert.Equal($"https://{Content.Host}/{App.Version}/dev/toys/a%20b%3F.txt", AssetLocator.GetRemoteUri("toys/a b?.txt"));
+        Assert.Equal(("Bundles/Android/x.unity3d", "Bundles/Android/x.unity3d"), (AssetLocator.GetBundlePath("x.unity3d"), AssetLocator.GetBundlePath("Bundles/Android/x.unity3d")));
+        Assert.Equal((true, false), (AssetLocator.IsBundle("BundlesOld/x"), AssetLocator.BundleIsForCurrentPlatform("Bundles/iOS/x")));
+        Assert.Equal(("readme_en-us", "a_fr_fr.txt"), (AssetDownloader.GetLocalizedBundleName("readme", "EN-US"), AssetDownloader.GetLocalizedBundleName("a.txt.txt", "fr")));
+        Assert.Throws<NotSupportedException>(() => RequestFactory.CreateRequest("hat.PNG"));
+        Assert.Throws<InvalidOperationException>(() => RequestFactory.CreateRequest("a.b/hat"));
+        Assert.Throws<InvalidCastException>(() => RequestFactory.CreateRequest<TextDownloadRequest>("hat.png"));
+        Assert.Equal(("X-Amz-Cf-Id", ""), (RequestHeaderHelper.EnumToString(RequestHeader.XAmzCfId), RequestHeaderHelper.EnumToString((RequestHeader)12)));
+    }
+}
