@@ -320,11 +320,23 @@ def question(p):
     p.fill(lambda: p.disc(0, 21, 5), "cream")
 
 
+def speech(p):
+    p.fill(lambda: p.round(-23, -21, 46, 33, 13), "cream")
+    p.fill(lambda: p.poly([(-13, 8), (3, 8), (-13, 23)]), "cream")
+    p.c.save()
+    p.c.set_operator(cairo.OPERATOR_DEST_OUT)
+    for x in (-11, 0, 11):
+        p.disc(x, -4.5, 3.4)
+        p.c.fill()
+    p.c.restore()
+
+
 ICONS = {
     "Home": icons.home, "Map": icons.chart, "Hanger": icons.hanger, "Heart": icons.heart, "Music": icons.music, "Star": icons.star,
     "Back": icons.back, "Forth": icons.forth, "Yes": icons.yes, "Gift": icons.gift, "Cupcake": icons.cupcake, "Lamp": icons.lamp,
     "Sofa": icons.sofa, "Plant": icons.plant, "Cross": cross, "Plus": plus, "Minus": minus, "Down": down, "Up": up, "Play": play,
     "Pause": pause, "Gear": gear, "Speaker": speaker, "Quiet": quiet, "Lock": lock, "Globe": globe, "Pencil": pencil, "Question": question,
+    "Speech": speech,
 }
 
 
