@@ -315,11 +315,10 @@ public class BaseItemController : SubjectObserver
     protected virtual void GetScrollDataItemColliderInfo(ScrollDataItem? dataItem, SceneObject? toBeDisplayed, ref Vector3 colliderSize, ref Vector3 colliderCenter)
     {
         var size = colliderSize;
-        if (dataItem != null && dataItem.ItemCollider is { } collider && collider != null)
+        if (dataItem != null && dataItem.ItemCollider is { } collider && collider != null && BoundsOf(collider) is { Size: var room } bounds && room != Vector3.Zero)
         {
-            var bounds = BoundsOf(collider);
-            size = Fix(bounds.Size with { Z = size.Z });
-            colliderCenter = collider is BoxCollider box ? box.Center : bounds.Center;
+            size = Fix(room with { Z = size.Z });
+            colliderCenter = collider is BoxCollider box ? box.Center : bounds.Center - collider.Transform.Position;
         }
         else if (toBeDisplayed != null && toBeDisplayed.TryGet(out BoxCollider? box))
         {
@@ -339,7 +338,7 @@ public class BaseItemController : SubjectObserver
 
     private Vector3 Fix(Vector3 size) => new(FixedColliderSize.X > 0 ? FixedColliderSize.X : size.X, FixedColliderSize.Y > 0 ? FixedColliderSize.Y : size.Y, size.Z);
 
-    /// <summary>Also of one that is hidden, as most items of a list are.</summary>
+    /// <summary>Also of a box that is hidden, as most items of a list are; another hidden shape has none, and its picture counts.</summary>
     private static Box BoundsOf(Collider collider) =>
         collider is BoxCollider box ? new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld) : collider.Bounds;
 

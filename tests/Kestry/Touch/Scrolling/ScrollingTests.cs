@@ -289,4 +289,19 @@ public sealed class ScrollingTests
         tray.Rest();
         Assert.Equal(-195, tray.PlaceOf(0) ?? float.NaN, 2f);
     }
+
+    [Theory, InlineData(typeof(BoxCollider)), InlineData(typeof(SphereCollider))]
+    public void An_item_may_say_by_a_collider_how_much_room_it_takes(Type shape)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play);
+        foreach (var item in tray.List.ScrollData!.ComponentList)
+        {
+            item.ItemCollider = (Collider)item.ToBeDisplayed!.Add(shape);
+            if (item.ItemCollider is BoxCollider box) box.Size = new(40);
+            if (item.ItemCollider is SphereCollider ball) ball.Radius = 20;
+        }
+        tray.List.ResetScrollController();
+        Assert.Equal((-220f, -170f, true), (tray.PlaceOf(0), tray.PlaceOf(1), tray.List.IsScrollable));
+    }
 }
