@@ -23,6 +23,8 @@ public sealed class WorldMapButton : Component
 
     public event Action<ELocationID, Tag?>? Pressed;
 
+    public string LocationID => _locationID;
+
     protected override void OnWake()
     {
         _button = Get<IKUIButton>();
