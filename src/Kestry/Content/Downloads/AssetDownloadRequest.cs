@@ -151,7 +151,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IWait, IDispos
         CombineCallbacks(this, other);
         other.Dispose();
         other.IsPending = true;
-        _joined.Add(other);
+        _joined.AddRange([other, .. other._joined]);
+        other._joined.Clear();
     }
 
     /// <summary>The downloader has forgotten it.</summary>

@@ -42,7 +42,8 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         ArgumentNullException.ThrowIfNull(request);
         if (request is not BulkRequest && string.IsNullOrEmpty(request.RelativePath)) throw new ArgumentNullException(nameof(request), "You can't start a request without defining it's FilePath.");
         if (request.IsDownloading) return;
-        if (request is not BulkRequest && GetRequest(request.RelativePath) is { IsUnderWay: true } known && known != request)
+        // Not one that has just ended: a new try for the same file may run beside it already.
+        if (request is not BulkRequest && Known.FirstOrDefault(other => other != request && other.IsUnderWay && other is not BulkRequest && other.RelativePath == request.RelativePath) is { } known)
         {
             if (!request.IsPending) known.Join(request);
             if (request.IsChild) RunWithoutSlot(known);
@@ -76,7 +77,11 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         StartQueued();
         if (!isStillIts) yield break;
         if (request.IsDownloading) request.OnBroken();
-        else if (request.IsPending) Begin(request);
+        else if (request.IsPending)
+        {
+            request.IsPending = false;
+            Download(request);                               // somebody else may have been quicker to try again
+        }
     }
 
     private void StartQueued()

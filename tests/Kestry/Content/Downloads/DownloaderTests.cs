@@ -113,6 +113,24 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Fact]
+    public void All_who_try_again_after_a_failure_share_one_transfer()
+    {
+        content.Spoil["a.txt"] = (call, answer) => call.Method == "GET" && content.Gets.Count(static get => get.Address.AbsolutePath.EndsWith("a.txt", StringComparison.Ordinal)) == 1 ? WebAnswer.NotFound : answer;
+        AssetDownloadRequest first = RequestFactory.CreateRequest("a.txt"), second = RequestFactory.CreateRequest("a.txt"), third = RequestFactory.CreateRequest("a.txt");
+        second.OnFailed += _ => second.StartDownload();      // who came later is quicker
+        first.OnCompleted += _ =>
+        {
+            first.StartDownload();
+            third.StartDownload();
+        };
+        content.Calls.Clear();
+        first.StartDownload();
+        second.StartDownload();
+        Play.StepUntil(() => first.IsComplete && second.IsComplete && third.IsComplete);
+        Assert.Equal(["HEAD a.txt", "GET a.txt", "HEAD a.txt", "GET a.txt"], content.Calls);
+    }
+
+    [Fact]
     public void A_new_request_made_when_another_for_the_same_file_has_failed_is_one_of_its_own()
     {
         content.Spoil["a.txt"] = static (_, _) => WebAnswer.NotFound;
