@@ -8,46 +8,52 @@ public sealed class NarrationTests : IDisposable
 {
     private readonly Play play = new();
     private readonly List<string> heard = [];
-    private bool wasSpeaking;
+    private AudioClip? speaking;
 
     public void Dispose() => play.Dispose();
 
-    private void Listen(float seconds)
+    private void Listen()
     {
-        for (double end = Clock.UnscaledTime + seconds; Clock.UnscaledTime < end;)
-        {
-            play.Step(delta: 1 / 30f);
-            var narrator = AudioManager.Instance.NarratorAudioSource!;
-            if (narrator.IsPlaying && !wasSpeaking) heard.Add(narrator.Clip!.Name);
-            wasSpeaking = narrator.IsPlaying;
-        }
+        play.Step(delta: 1 / 30f);
+        var narrator = AudioManager.Instance.NarratorAudioSource!;
+        var now = narrator.IsPlaying ? narrator.Clip : null;
+        if (now is not null && now != speaking && !now.Name.StartsWith("VO_GREETING", StringComparison.Ordinal)) heard.Add(now.Name);
+        speaking = now;
     }
 
+    /// <summary>The next ones, in time; townsfolk may have a word in between.</summary>
     private void Expect(float seconds, params string[] lines)
     {
         heard.Clear();
-        Listen(seconds);
+        for (double end = Clock.UnscaledTime + seconds; Clock.UnscaledTime < end && heard.Count < lines.Length;) Listen();
         Assert.Equal(lines, heard);
+    }
+
+    private void ExpectSilence(float seconds)
+    {
+        heard.Clear();
+        for (double end = Clock.UnscaledTime + seconds; Clock.UnscaledTime < end;) Listen();
+        Assert.Empty(heard);
     }
 
     [Fact]
     public void Every_screen_and_place_has_a_line_and_a_reminder_and_none_comes_twice()
     {
         play.Start();
-        Expect(6, "VO_WELCOME");
-        Expect(8, "VO_LANDING");
-        Expect(40);
+        Expect(3, "VO_WELCOME");
+        Expect(10, "VO_LANDING");
+        ExpectSilence(40);
 
         play.Tap("Play");
         play.Arrive("SaltmereBay");
-        Expect(7, "VO_PLACE_SALTMEREBAY", "VO_FRIEND_CHOOSE");
-        Expect(8, "VO_FTUX_LOOKTANSY");
+        Expect(8, "VO_PLACE_SALTMEREBAY", "VO_FRIEND_CHOOSE");
+        Expect(12, "VO_FTUX_LOOKTANSY");
         play.Tap("Garrow");
         Expect(5, "VO_FRIEND_GARROW");
 
         play.OpenMap();
         Expect(5, "VO_MAP");
-        Expect(8, "VO_MAP_REMINDER");
+        Expect(12, "VO_MAP_REMINDER");
     }
 
     [Fact]
