@@ -31,21 +31,9 @@ public static class PlayedTown
 
     private static void Measure(string level, int width, int height, double most)
     {
-        Statics.Reset();
-        FrameLoop.WaitsForWork = true;
-        WebHosts.Others = static _ => WebAnswer.Unreachable;
-        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
-        Kestry.Vellox.Rooms.Open();
-        StartHooks.Add();
-        using var window = new Window(width, height, "Bench", isHidden: true);
+        using var window = Begin(width, height);
         var draw = FrameLoop.Draw;
-        FrameLoop.Draw = null;                               // on the way there nobody looks
-        Scene.LoadAsync("0");
-        StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
-        Tap("Play");
-        StepUntil(static () => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } && FlowManager.Instance.IsBusy == false && Scene.ByName("LoadingSea") is null);
-        Tap(new Vector2(0.06f, 0.9f) * Display.Main.RenderingSize);     // the first friend
-        for (int i = 0; i < 300; i++) FrameLoop.Step(1 / 60f);
+        GoThere();
 
         Quality.Set(Quality.Find(level));
         FrameLoop.Draw = isOurShare ? window.Painter.Draw : draw;
@@ -55,6 +43,28 @@ public static class PlayedTown
         Measurements.Say(name, bytes, "bytes", 500);         // now and then somebody speaks or sets out; all other frames leave none
         Measurements.Say(name, window.Painter.Draws, "draws", double.NaN);
         Measurements.Say(name, window.Painter.Triangles, "triangles", double.NaN);
+    }
+
+    internal static Window Begin(int width, int height)
+    {
+        Statics.Reset();
+        FrameLoop.WaitsForWork = true;
+        WebHosts.Others = static _ => WebAnswer.Unreachable;
+        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
+        Kestry.Vellox.Rooms.Open();
+        StartHooks.Add();
+        return new Window(width, height, "Bench", isHidden: true);
+    }
+
+    internal static void GoThere()
+    {
+        FrameLoop.Draw = null;                               // on the way there nobody looks
+        Scene.LoadAsync("0");
+        StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
+        Tap("Play");
+        StepUntil(static () => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } && FlowManager.Instance.IsBusy == false && Scene.ByName("LoadingSea") is null);
+        Tap(new Vector2(0.06f, 0.9f) * Display.Main.RenderingSize);     // the first friend
+        for (int i = 0; i < 300; i++) FrameLoop.Step(1 / 60f);
     }
 
     private static void StepUntil(Func<bool> isSo)

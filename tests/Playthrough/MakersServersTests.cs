@@ -21,8 +21,10 @@ public sealed class MakersServersTests : IDisposable
         foreach (var file in Directory.GetFiles(Path.Combine(PlayedProgram.FindRoot(), "tests", "Servers", "Documents"))) File.Copy(file, Path.Combine(documents, Path.GetFileName(file)));
         TrialServers.Folder = Path.Combine(data, "Trotlings servers");
         servers = new MakersServers(Path.GetDirectoryName(documents)!);
-        listener = servers.Open(told: (call, answer) => calls.Enqueue($"{call.Method} {call.Address.AbsolutePath} {answer.Status}"));
+        listener = servers.Open(told: Note);
     }
+
+    private void Note(WebCall call, WebAnswer answer) => calls.Enqueue($"{call.Method} {call.Address.AbsolutePath} {answer.Status}");
 
     public void Dispose()
     {
@@ -49,6 +51,53 @@ public sealed class MakersServersTests : IDisposable
         Play(other, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200");
         App.UserFolder = other;
         Assert.Equal(1, Preferences.GetInt("FtuxCompleted"));
+    }
+
+    [Fact]
+    public void A_download_that_closing_the_game_has_broken_off_goes_on_at_the_next_start()
+    {
+        var song = Path.Combine(data, "source", "Content", "song.mp3");
+        var here = Path.Combine(one, "files", "Content", "song.mp3");
+        var part = Path.Combine(one, "files", "Content", "Temp", "song.mp3");
+        File.WriteAllText(song, "a short one");
+        using (var play = Begin("fetch=song.mp3"))
+        {
+            play.Await("Info: song.mp3: is here", 120);
+            play.End();
+        }
+        var next = new byte[30_000_000];
+        new Random(1).NextBytes(next);
+        File.WriteAllBytes(song, next);
+        listener.Dispose();
+        using var slow = servers.Open(speed: 8000, Note);
+        using (var play = Begin())
+        {
+            Await(() => new FileInfo(part) is { Exists: true, Length: > 5_000_000 }, play);
+            play.End();
+        }
+        Assert.InRange(new FileInfo(part).Length, 5_000_000, next.Length - 1);
+        Assert.Equal("a short one", File.ReadAllText(here));
+        using (var play = Begin())
+        {
+            Await(() => new FileInfo(here).Length == next.Length, play);
+            play.End();
+        }
+        Assert.Equal(next, File.ReadAllBytes(here));
+        Assert.Contains(calls, static call => call.StartsWith("GET /content/") && call.EndsWith("song.mp3 206"));
+        Assert.False(File.Exists(part));
+    }
+
+    private PlayedProgram Begin(params string[] options)
+    {
+        calls.Clear();
+        return new PlayedProgram(data, ["servers=yes", "player=" + one, .. options]);
+    }
+
+    private void Await(Func<bool> isSo, PlayedProgram play)
+    {
+        for (var clock = Stopwatch.StartNew(); !isSo(); PlayedProgram.Pause(0.05))
+            Assert.True(clock.Elapsed.TotalSeconds < 60, $"it did not happen; what came: {string.Join(", ", calls)}");
+        play.CheckForErrors();
     }
 
     /// <summary>The document by which the game chooses its language.</summary>

@@ -12,7 +12,11 @@ public sealed class RefreshContentAction : ScriptableAction
 
     public override void Invoke()
     {
-        if (AssetLocator.RemoteHost.Length == 0) return;
+        if (AssetLocator.RemoteHost.Length == 0)
+        {
+            if (Wanted.Length > 0) Log.Warning($"there is no server to fetch \"{Wanted}\" from");
+            return;
+        }
         ManifestManager.OnInitialized += ManifestManager.UpdateAllOutdated;
         App.Paused += OnPaused;
         ManifestManager.InitializeManifest();

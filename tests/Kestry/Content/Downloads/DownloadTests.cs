@@ -286,4 +286,16 @@ public sealed class DownloadTests : IDisposable
         Assert.Throws<InvalidCastException>(() => RequestFactory.CreateRequest<TextDownloadRequest>("hat.png"));
         Assert.Equal(("X-Amz-Cf-Id", ""), (RequestHeaderHelper.EnumToString(RequestHeader.XAmzCfId), RequestHeaderHelper.EnumToString((RequestHeader)12)));
     }
+
+    [Theory]
+    [InlineData(BundleLocation.Config, "Bundles/stickers_zone.unity3d", "file:///s/stickers_zone.unity3d"), InlineData(BundleLocation.Config, "zone.unity3d", "file:///z/zone.unity3d")]
+    [InlineData(BundleLocation.Config, "Zone.unity3d", "file://Zone.unity3d"), InlineData((BundleLocation)3, "zone.unity3d", ""), InlineData(BundleLocation.Ask, "zone.unity3d", null)]
+    public void Who_makes_bundles_can_try_them_from_a_folder(BundleLocation location, string path, string? address)
+    {
+        var config = Path.GetFullPath(App.DataFolder + EditorUtils.GetLocalConfigPath());
+        File.WriteAllText(config, """{"STICKERS_BUNDLE_PATH": "/s", "ZONE_BUNDLE_PATH": "/z"}""");
+        AssetDownloaderPlayerSettings.BundleLocation = location;
+        Assert.Equal(address ?? AssetLocator.GetRemoteUri(path), EditorUtils.GetBundleUrl(path));
+        File.Delete(config);
+    }
 }
