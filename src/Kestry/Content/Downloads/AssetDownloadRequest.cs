@@ -133,11 +133,13 @@ public abstract class AssetDownloadRequest(string relativePath) : IWait, IDispos
         Tell(_listeners.ProgressUpdated);
     }
 
-    private void Tell(Action<AssetDownloadRequest>? listeners)
+    private void Tell(Action<AssetDownloadRequest>? listeners) => Tell(listeners, this);
+
+    private protected static void Tell(Action<AssetDownloadRequest>? listeners, AssetDownloadRequest request)
     {
         try
         {
-            listeners?.Invoke(this);
+            listeners?.Invoke(request);
         }
         catch (Exception e)
         {

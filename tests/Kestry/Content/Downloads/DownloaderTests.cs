@@ -191,6 +191,12 @@ public sealed class DownloaderTests : IDisposable
         StepUntilQuiet();
         Assert.Equal(["a.txt completed"], content.Told);
         Assert.Contains("a view that is gone", Assert.Single(Play.Errors));
+
+        content.Told.Clear();
+        var bulk = AskForAll(true, "b.txt", "c.txt");
+        bulk.OnChildRequestSucceeded += static _ => throw new InvalidOperationException("another one");
+        StepUntilQuiet();
+        Assert.Equal(["b.txt", "c.txt", "all succeeded", "all completed"], content.Told);
     }
 
     // ---- Several as one ----

@@ -80,7 +80,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         var routine = Routine;
         ActiveRequest = child;
-        OnFileStartDownload?.Invoke(child);
+        Tell(OnFileStartDownload, child);
         if (Routine != routine) yield break;                 // a listener has stopped it
         child.OnProgressUpdated += OnChildProgress;
         // Of several for one file the later ones join the first, and end as it does: so it need not be this one that runs.
@@ -89,7 +89,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         yield return Wait.While(() => child is { KeepsWaiting: true, IsCancelled: false });
         child.OnProgressUpdated -= OnChildProgress;
         ended(child.FailReason);
-        if (!child.Failed) OnChildRequestSucceeded?.Invoke(child);
+        if (!child.Failed) Tell(OnChildRequestSucceeded, child);
     }
 
     private static bool TryFind(string path, out AssetDownloadRequest child)
