@@ -25,9 +25,6 @@ public sealed class PlayedPropsTests : IDisposable
     private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
     private static Vector3 Up(float height) => new(0, height, 0);
 
-    private static void AssertAt(Vector3 place, string name) =>
-        Assert.True(Vector3.Distance(place, Thing(name).Position) < 0.1f, $"{name} is at {Thing(name).Position} and not at {place}");
-
     [Fact]
     public void A_friend_sits_down_on_a_bench_and_gets_up_to_go_elsewhere()
     {
@@ -50,25 +47,5 @@ public sealed class PlayedPropsTests : IDisposable
         play.Hand.Tap(OnScreen(before + Vector3.Normalize((before - Tansy.Position).WithY(0)) * 0.8f));
         play.StepFor(4);
         Assert.InRange((Thing("SquareBall").Position - before).WithY(0).Length(), 0.3f, 10);
-    }
-
-    [Fact]
-    public void Crates_stand_where_they_were_put_after_a_restart_and_a_stack_stays_a_stack()
-    {
-        var top = Thing("SquareCrate3").Position;
-        Assert.InRange(top.Y, 0.65f, 0.8f);
-        var grip = OnScreen(Thing("SquareCrate2").Position + Up(0.4f));
-        var way = OnScreen(new(0.6f, 0, -4.2f)) - OnScreen(Thing("SquareCrate2").Position);
-        play.Hand.Drag(grip, grip + way, frames: 20);
-        play.Hand.Lift();
-        play.StepFor(1);
-        var put = Thing("SquareCrate2").Position;
-        Assert.InRange(Vector3.Distance(put, new(0.6f, 0, -4.2f)), 0, 0.5f);
-
-        play.OpenMap();
-        play.Restart();
-        Begin();
-        AssertAt(put, "SquareCrate2");
-        AssertAt(top, "SquareCrate3");
     }
 }

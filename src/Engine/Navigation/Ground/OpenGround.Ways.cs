@@ -57,6 +57,8 @@ internal sealed partial class OpenGround
     }
 
     /// <param name="nearest">Of all pieces that can be reached the one nearest to the goal.</param>
+    private const int MostViews = 50_000;
+
     private bool Search(int start, Vector2 from, int goal, Vector2 to, int areas, List<Vector2> into, out int nearest)
     {
         search++;
@@ -74,7 +76,8 @@ internal sealed partial class OpenGround
         for (int door = pieces[start].FirstDoor; door >= 0; door = doors[door].Next)
             Look(new View { Bend = from, Left = doors[door].Left, Right = doors[door].Right, From = start, Into = doors[door].To, Door = door, Before = -1 }, areas, to);
 
-        while (open.TryDequeue(out int index, out _))
+        // Obstacles that stand in each other can make a ground on which one bends around the same posts for ever.
+        while (views.Count < MostViews && open.TryDequeue(out int index, out _))
         {
             var view = views[index];
             if (view.Into == goal)
