@@ -15,7 +15,7 @@ public class AdventureModeProp : StageModeProp
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (Rigidbody is { Kinematic: false }) _settling = StartTask(WaitForWhatLiesBelow(Rigidbody));
+        if (Rigidbody is { Kinematic: false } && Proxy is { IsLowerOneMissing: true }) _settling = StartTask(WaitForWhatLiesBelow(Rigidbody));
     }
 
     /// <summary>Things come one after the other. What lies on top must not fall before the lower one is there.</summary>
