@@ -18,6 +18,12 @@ public class AdventureModeProp : StageModeProp
         if (Rigidbody is { Kinematic: false } && Proxy is { IsLowerOneMissing: true }) _settling = StartTask(WaitForWhatLiesBelow(Rigidbody));
     }
 
+    protected override void OnDisabled()
+    {
+        StopWaiting();
+        base.OnDisabled();
+    }
+
     /// <summary>Things come one after the other. What lies on top must not fall before the lower one is there.</summary>
     private IEnumerator WaitForWhatLiesBelow(Rigidbody body)
     {
@@ -28,15 +34,19 @@ public class AdventureModeProp : StageModeProp
         _settling = null;
     }
 
+    /// <summary>It falls again from now on, or when it is let go.</summary>
+    private void StopWaiting()
+    {
+        if (_settling is null) return;
+        _settling.Stop();
+        _settling = null;
+        if (Rigidbody is { } body) body.Kinematic = false;
+    }
+
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (CharacterUtilities.IsControlsLocked) return false;
-        if (_settling is not null && Rigidbody is { } body)
-        {
-            _settling.Stop();
-            _settling = null;
-            body.Kinematic = false;                          // so it is again when it is let go
-        }
+        StopWaiting();
         CoreServices.Get<TelemetryService>()?.IncrementCurrentObjectInteractionsAmount();
         return base.OnTouchBegan(touch);
     }
