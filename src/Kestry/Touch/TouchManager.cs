@@ -145,7 +145,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>What the finger is over, first in line first; as of when it came or was last moved.</summary>
     public List<TouchHit> GetRaycastHitsList(int fingerId) => _previousTouchHits[fingerId];
 
-    internal bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
+    /// <summary>False for a finger that never touched.</summary>
+    public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
 
     // ---- A frame ----
 

@@ -8,6 +8,7 @@ using Kestry.Vellox.Audio;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
 using Kestry.Vellox.Trays;
+using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Initialization;
 
@@ -35,6 +36,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Attempt(static () => CoreServices.Set(new TelemetryService()));
         Attempt(SetupTokensService);
         Attempt(SetupLoadingScreenService);
+        Attempt(static () => CoreServices.Set<ICarouselService>(new KUICarouselService()));
         Attempt(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
         Attempt(static () => CoreServices.Set<IAudioService>(new AudioService()));
         Attempt(SetQualityLevel);

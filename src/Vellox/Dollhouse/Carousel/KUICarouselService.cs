@@ -1,0 +1,40 @@
+namespace Kestry.Vellox.UI.Carousel;
+
+/// <summary>A tray of things that scrolls.</summary>
+public interface ICarousel
+{
+    string Id { get; }
+    /// <param name="snap">At once, without sliding.</param>
+    void Show(bool snap);
+    void Hide(bool snap);
+}
+
+/// <summary>Knows the trays that there are.</summary>
+public interface ICarouselService
+{
+    /// <summary>The first that came with that id.</summary>
+    ICarousel? GetCarousel(string id);
+    void HideAllCarousels(bool snap);
+    void RegisterCarousel(ICarousel carousel);
+    void UnregisterCarousel(ICarousel carousel);
+}
+
+public sealed class KUICarouselService : ICarouselService
+{
+    private readonly List<ICarousel> _carousels = [];
+
+    public ICarousel? GetCarousel(string id) => _carousels.Find(carousel => carousel.Id == id);
+
+    public void HideAllCarousels(bool snap)
+    {
+        foreach (var carousel in _carousels.ToArray())
+            if (!EngineObject.IsMissing(carousel)) carousel.Hide(snap);
+    }
+
+    public void RegisterCarousel(ICarousel carousel)
+    {
+        if (!_carousels.Contains(carousel)) _carousels.Add(carousel);
+    }
+
+    public void UnregisterCarousel(ICarousel carousel) => _carousels.Remove(carousel);
+}

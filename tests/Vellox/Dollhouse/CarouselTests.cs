@@ -1,0 +1,140 @@
+using Kestry.TouchInput;
+using Kestry.Vellox.UI.Carousel;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class CarouselTests : IDisposable
+{
+    private sealed class Tray(string id, List<string> notes) : ICarousel
+    {
+        public string Id => id;
+        public void Show(bool snap) => notes.Add($"{id} comes");
+        public void Hide(bool snap) => notes.Add($"{id} goes");
+    }
+
+    /// <summary>Fills the screen, so that each finger is on it.</summary>
+    public sealed class Toy : Component, ITouchable, IDraggable
+    {
+        private TouchableComponent? _touchable;
+
+        public new string Id => Name;
+        public bool IsHeld { get; set; }
+        public List<string> Notes { get; set; } = [];
+
+        protected override void OnEnabled() => (_touchable = new(this, swallowsTouches: false)).RegisterTouchComponent();
+        public bool OnTouchBegan(TouchEvent touch) => true;
+        public void OnTouchMoved(TouchEvent touch) { }
+        public void OnTouchEnded(TouchEvent touch) { }
+        public void OnDroppedInZone(IDropZone dropZone) => Notes.Add($"{Name} falls");
+    }
+
+    private readonly Stage _stage = new();
+    private readonly List<string> _notes = [];
+
+    public void Dispose() => _stage.Dispose();
+
+    private string Notes()
+    {
+        var all = string.Join(", ", _notes);
+        _notes.Clear();
+        return all;
+    }
+
+    [Fact]
+    public void Trays_are_found_by_their_ids()
+    {
+        var service = new KUICarouselService();
+        var (first, second) = (new Tray("Texture", _notes), new Tray("Texture", _notes));
+        foreach (var tray in (ICarousel[])[first, first, second, new Tray("Furniture", _notes)]) service.RegisterCarousel(tray);
+        Assert.Same(first, service.GetCarousel("Texture"));
+        Assert.Null(service.GetCarousel("texture"));
+        service.UnregisterCarousel(first);
+        Assert.Same(second, service.GetCarousel("Texture"));
+        service.HideAllCarousels(snap: true);
+        Assert.Equal("Texture goes, Furniture goes", Notes());
+    }
+
+    [Fact]
+    public void A_panel_slides_by_its_pivot_and_turns_round_on_its_way()
+    {
+        var panel = _stage.New<KUIPanel>("Panel", 0, 0, 200, 100);
+        var rect = (LayoutRect)panel.Transform;
+        rect.Pivot = new(0.5f, 0);
+        panel.Show(() => _notes.Add("is there already"), snap: false);
+        Assert.Equal("is there already", Notes());
+
+        panel.Hide(() => _notes.Add("hidden"), snap: false);
+        Assert.False(panel.IsShown);
+        _stage.Play.StepFor(0.15f);
+        Assert.Equal(0.5f, rect.Pivot.Y, 0.05f);
+        panel.Show(() => _notes.Add("shown"), snap: false);
+        _stage.Play.Step(2);
+        Assert.InRange(rect.Pivot.Y, 0.3f, 0.5f);
+        _stage.Play.StepFor(0.35f);
+        Assert.Equal((0, "shown"), (rect.Pivot.Y, Notes()));                      // nobody hears of the way that was given up
+
+        panel.Hide(() => panel.Show(() => _notes.Add("back"), snap: true), snap: true);
+        Assert.Equal((true, 0, "back"), (panel.IsShown, rect.Pivot.Y, Notes()));
+    }
+
+    [Theory]
+    [InlineData("hold", "down, out, up")]                                           // and no second release
+    [InlineData("15 up", "down, begin, end, up")]
+    [InlineData("15 up, 10 up", "down, begin, out, end, up")]
+    [InlineData("30 down", "down, begin, end, up")]
+    public void A_tile_is_held_or_pulled_out_or_else_scrolls_its_tray(string gesture, string expected)
+    {
+        var tile = _stage.New<KUIDragOut>("Tile", 200, 200, 100, 100);
+        tile.OnDraggedOut.Add((_, _) => _notes.Add("out"));
+        tile.OnPointerDownPassThrough.Add(_ => _notes.Add("down"));
+        tile.OnPointerUpPassThrough.Add(_ => _notes.Add("up"));
+        tile.OnBeginDragPassThrough.Add(_ => _notes.Add("begin"));
+        tile.OnEndDragPassThrough.Add(_ => _notes.Add("end"));
+        var at = new Vector2(250, 250);
+        _stage.Hand.Press(at);
+        if (gesture == "hold") _stage.Play.StepFor(1.1f);
+        else
+            foreach (var move in gesture.Split(", "))
+                _stage.Hand.Move(at += new Vector2(0, move.EndsWith("up", StringComparison.Ordinal) ? 1 : -1) * float.Parse(move.Split(' ')[0]));
+        _stage.Hand.Lift();
+        Assert.Equal(expected, Notes());
+    }
+
+    [Fact]
+    public void A_zone_takes_what_a_finger_lets_go_over_it()
+    {
+        var camera = Objects.New("Camera").Add<Camera>();
+        camera.Transform.Position = new(0, 0, -10);
+        (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 5);
+        TouchManager.Instance.AddCamera(camera);
+        var zone = _stage.New<KUIDropZone>("Zone", 0, 0, 640, 720);
+        zone.OnDroppedInZone += Note;
+        zone.OnDroppedInZone += Note;
+        Toy(0);                                                                     // nearer, but nobody holds it
+        var ball = Toy(2);
+        ball.IsHeld = true;
+
+        _stage.Hand.Drag(new(900, 360), new(700, 360));
+        _stage.Hand.Lift();
+        Assert.Equal("", Notes());
+        _stage.Hand.Drag(new(900, 360), new(300, 360));
+        _stage.Hand.Lift();
+        Assert.Equal("Toy2 falls, Toy2 is in", Notes());
+        _stage.Hand.Drag(new(900, 360), new(300, 360));
+        _stage.Hand.Move(new(900, 360));
+        _stage.Hand.Lift();
+        Assert.Equal("", Notes());
+
+        void Note(IDraggable item, IDropZone into) => _notes.Add($"{item.Id} is in");
+
+        Toy Toy(float z)
+        {
+            var toy = Objects.New("Toy" + z);
+            toy.Transform.Position = new(0, 0, z);
+            toy.Add<BoxCollider>().Size = new(20, 10, 1);
+            var made = toy.Add<Toy>();
+            made.Notes = _notes;
+            return made;
+        }
+    }
+}
