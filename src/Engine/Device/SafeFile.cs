@@ -47,6 +47,15 @@ public static class SafeFile
         Write(path + Backup, bytes);
     }
 
+    /// <summary>Whether one of both is there.</summary>
+    public static bool Exists(string path) => File.Exists(path) || File.Exists(path + Backup);
+
+    public static void Delete(string path)
+    {
+        File.Delete(path);
+        File.Delete(path + Backup);
+    }
+
     /// <summary>What was written twice, from the first of both that can be understood. Null when there is none.</summary>
     /// <param name="understand">Null for what is damaged; that is kept aside.</param>
     /// <exception cref="IOException">The disk does not hand it out, so nothing may be written over it.</exception>

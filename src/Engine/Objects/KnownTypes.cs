@@ -55,6 +55,12 @@ public static class KnownTypes
         }
     }
 
+    /// <summary>All that are of a kind.</summary>
+    public static List<Type> FindAll(Type wanted)
+    {
+        lock (byName) return [.. byName.Values.SelectMany(static types => types).Where(wanted.IsAssignableFrom).Distinct()];
+    }
+
     public static object Create(string name, Type wanted) =>
         Find(name, wanted) is { } type ? Create(type) : throw new ArgumentException($"no type \"{name}\" is known that is a {wanted.Name}");
 

@@ -1,3 +1,5 @@
+using Kestry.Inventory;
+using Kestry.Inventory.Configurations;
 using Kestry.Proxies;
 using Kestry.Proxies.Configurations;
 using Kestry.Saving;
@@ -28,6 +30,14 @@ public static class StoredRecords
         AotResolverGetFormatterHelper.Register<Tag, TagFormatter2302540263>();
         AotResolverGetFormatterHelper.Register<SceneLoadSettings, SceneLoadSettingsFormatter3631428682>();
         AotResolverGetFormatterHelper.Register<SaveKeyMetadata, SaveKeyMetadataFormatter649411748>();
+        AotResolverGetFormatterHelper.Register<ItemData, ItemDataFormatter3721393959>();
+        AotResolverGetFormatterHelper.Register<ItemExchange, ItemExchangeFormatter152698995>();
+        AotResolverGetFormatterHelper.Register<ItemPack, ItemPackFormatter1537921266>();
+        AotResolverGetFormatterHelper.Register<ItemDefinitionsConfiguration.Data, DataFormatter1900562679>();
+        AotResolverGetFormatterHelper.Register<ItemExchangesConfiguration.Data, DataFormatter3947429984>();
+        AotResolverGetFormatterHelper.Register<ItemPacksConfiguration.Data, DataFormatter1530099151>();
+        AotGenericResolverGetFormatterHelper.Register<ItemExchange[], ArrayFormatter<ItemExchange>>();
+        AotGenericResolverGetFormatterHelper.Register<ItemPack[], ArrayFormatter<ItemPack>>();
         AotGenericResolverGetFormatterHelper.Register<List<ProxyEntry>, ListFormatter<ProxyEntry>>();
         AotGenericResolverGetFormatterHelper.Register<ProxyResetConfiguration.Request[], ArrayFormatter<ProxyResetConfiguration.Request>>();
     }

@@ -3,8 +3,10 @@ using Kestry.Characters;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.LoadingScreens;
+using Kestry.Rewards;
 using Kestry.Saving.Experimental;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Rewards;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
 using Kestry.Vellox.Trays;
@@ -35,8 +37,10 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Attempt(() => CoreServices.Set<ICharactersService>(new CharactersService(_characters ?? [])));
         Attempt(static () => CoreServices.Set(new TelemetryService()));
         Attempt(SetupTokensService);
+        Attempt(SetupRewardsService);
         Attempt(SetupLoadingScreenService);
         Attempt(static () => CoreServices.Set<ICarouselService>(new KUICarouselService()));
+        Attempt(static () => CoreServices.Set<ITrayIconMappingService>(new TrayIconMappingService()));
         Attempt(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
         Attempt(static () => CoreServices.Set<IAudioService>(new AudioService()));
         Attempt(SetQualityLevel);
@@ -62,6 +66,20 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         foreach (var token in _tokens ?? [])
             if (token != null) tokens.SetPositionProvider(token.ID, provider);
         CoreServices.Set<ITokensService>(tokens);
+    }
+
+    /// <summary>Gifts for shimmer, and cupcakes for ever when the last gift is open.</summary>
+    private static void SetupRewardsService()
+    {
+        var configuration = DynamicConfiguration.Create<RewardsConfiguration>();
+        configuration.Load();
+        var rewards = new RewardsService(configuration, new GiftsProvider());
+        for (int i = 1; i <= 57; i++) rewards.AddReward(new ShimmerReward($"ShimmerReward{i}"));
+        rewards.AddReward(new CupcakeReward());
+        rewards.AddCounter(new PointCounter("Shimmer", "Shimmer"));
+        rewards.AddAllowedRepeatRewardId(CupcakeReward.Id);
+        rewards.Settle(GiftsProvider.IsOwned);
+        CoreServices.Set<IRewardsService>(rewards);
     }
 
     private static void IncrementLaunchCount()

@@ -3,8 +3,8 @@ using Kestry.Analytics;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
+using Kestry.Inventory;
 using Kestry.Saving;
-using Kestry.Vellox.Inventory;
 using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Telemetry;
@@ -218,15 +218,15 @@ public sealed partial class TelemetryService
         int available = Available("CLLRDecorTray") + Available("CLLRFurnitureTray") + Available("CLLRPaintTray");
         SetFloatValue(PERCENT_REWARDS_EARNED_CLLR, Ratio(held, available));
 
-        int Held(string collection) => inventory.GetCollection(collection)?.Count ?? 0;
-        int Available(string pack) => inventory.GetPack(pack)?.Items.Count ?? 0;
+        int Held(string collection) => inventory.GetCollection(collection).Count;
+        int Available(string pack) => inventory.GetPack(pack)?.Items?.Count ?? 0;
     }
 
     public void UpdateUnlockedCharacters(int unlockedCharactersCount)
     {
         if (CoreServices.Get<IInventoryService>() is not { } inventory) return;
         SetIntValue(NB_CHARACTERS_UNLOCKED, unlockedCharactersCount);
-        if (inventory.GetPack("CharacterTray") is { } pack) SetFloatValue(PERCENT_CHARACTERS_UNLOCKED, Ratio(unlockedCharactersCount, pack.Items.Count));
+        if (inventory.GetPack("CharacterTray") is { } pack) SetFloatValue(PERCENT_CHARACTERS_UNLOCKED, Ratio(unlockedCharactersCount, pack.Items?.Count ?? 0));
     }
 
     private static float Ratio(int part, int whole) => whole == 0 ? 0 : part / (float)whole;

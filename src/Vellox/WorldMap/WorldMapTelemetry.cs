@@ -1,5 +1,5 @@
 using Kestry.Core;
-using Kestry.Vellox.Inventory;
+using Kestry.Inventory;
 using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.WorldMap;
@@ -17,6 +17,6 @@ public sealed class WorldMapTelemetry
         s_didInitialInventoryCupUpdate = true;
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
         telemetry.UpdatePercentUnlockedProps();
-        telemetry.UpdateUnlockedCharacters(CoreServices.Get<IInventoryService>()?.GetCollection("Character")?.Count ?? 0);
+        telemetry.UpdateUnlockedCharacters(CoreServices.Get<IInventoryService>()?.GetCollection("Character").Count ?? 0);
     }
 }

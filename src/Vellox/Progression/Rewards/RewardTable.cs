@@ -20,13 +20,3 @@ public sealed class RewardTableEntry
         (Threshold, RewardID) = (threshold, rewardID);
     }
 }
-
-public sealed class RewardsConfiguration
-{
-    [Known]
-    public sealed class Data
-    {
-        /// <summary>By their ids.</summary>
-        public Dictionary<string, RewardTable>? Tables { get; set; }
-    }
-}

@@ -1,6 +1,6 @@
 using Kestry.Core;
+using Kestry.Inventory;
 using Kestry.Saving.Experimental;
-using Kestry.Vellox.Inventory;
 
 namespace Kestry.Vellox.Locations;
 
@@ -14,7 +14,7 @@ public static class LocationNotifications
 
     public static bool HasNewItems(ELocationID id) =>
         CoreServices.Get<IInventoryService>() is { } inventory && Place.Of(id) is { } place
-        && place.ItemCollections.Any(collection => inventory.GetCollection(collection)?.GetNewItems().Count > 0);
+        && place.ItemCollections.Any(collection => inventory.GetCollection(collection).GetNewItems().Count > 0);
 
     public static bool HasNotifications(ELocationID id) => !IsVisited(id) || HasNewItems(id);
 }

@@ -1,0 +1,64 @@
+using System.Text;
+using Kestry.Collections;
+using Kestry.Configurations;
+using Kestry.Serialization.Json;
+using Newtonsoft.Json;
+using JsonSerializer = Kestry.Serialization.Json.JsonSerializer;
+
+namespace Kestry.Inventory.Configurations;
+
+/// <summary>What a document says of items that their definitions know nothing of.</summary>
+public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : class, ICustomItemData
+{
+    private readonly JsonSerializer _serializer = new();
+    private Data? _data;
+
+    public override string Key => "Custom_" + typeof(T).Name;
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        try
+        {
+            _data = _serializer.FromBytes<Data>(Encoding.UTF8.GetBytes(document.ToJson()));
+        }
+        catch (JsonException e)
+        {
+            throw new FormatException(e.Message, e);
+        }
+    }
+
+    /// <summary>Once the document is there, or nobody can be asked for it.</summary>
+    public static void AppendCustomItemDataAsync<TConfiguration>(GenericKeyedCollection<string, IItemDefinition> definitions, Action? completed) where TConfiguration : CustomItemDataConfiguration<T>
+    {
+        if (definitions.Count == 0)
+        {
+            completed?.Invoke();
+            return;
+        }
+        var configuration = Create<TConfiguration>();
+        configuration.Updated += Finish;
+        configuration.ErrorReceived += Finish;
+        configuration.Load();
+
+        void Finish(DynamicConfiguration _)
+        {
+            configuration.Updated -= Finish;
+            configuration.ErrorReceived -= Finish;
+            foreach (var (id, data) in configuration._data?.CustomData ?? [])
+                if (data is not null && definitions.TryGetValue(id, out var definition)) definition.AppendCustomData(data);
+            Objects.Destroy(configuration);
+            completed?.Invoke();
+        }
+    }
+
+    public static void DetachCustomItemData(GenericKeyedCollection<string, IItemDefinition> definitions)
+    {
+        foreach (var definition in definitions) definition.DetachCustomData<T>();
+    }
+
+    public sealed class Data
+    {
+        /// <summary>By the id of the item.</summary>
+        public Dictionary<string, T?>? CustomData { get; set; }
+    }
+}

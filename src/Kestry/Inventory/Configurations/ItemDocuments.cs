@@ -1,0 +1,111 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Inventory.Configurations;
+
+/// <summary>A document about items, under a key that can be chosen.</summary>
+public abstract class ItemDocument(string key) : FilterableConfiguration
+{
+    private string _key = key;
+
+    public override string Key => _key;
+
+    public void SetKey(string key)
+    {
+        ArgumentNullException.ThrowIfNull(key);
+        _key = key;
+    }
+
+    /// <summary>The tables of a list, and a word on what else is in it.</summary>
+    protected IEnumerable<Hashtable> TablesOf(JsonFile document, string list)
+    {
+        foreach (var entry in document.Values.GetValue<IList>(list) ?? Array.Empty<object>())
+            if (entry is Hashtable table && table.GetValue<string>("ID") is { Length: > 0 }) yield return table;
+            else PassOver($"an entry of \"{list}\" without an \"ID\"");
+    }
+
+    /// <summary>How many of each item.</summary>
+    protected Dictionary<string, int>? CountsOf(Hashtable table, string name)
+    {
+        if (table.GetValue<Hashtable>(name) is not { } written) return null;
+        var counts = new Dictionary<string, int>(written.Count);
+        foreach (DictionaryEntry entry in written)
+            if (written.GetValue(entry.Key, 0) is >= 1 and var count) counts[(string)entry.Key] = count;
+            else PassOver($"{entry.Value ?? "no number"} of \"{entry.Key}\" in \"{table["ID"]}\"");
+        return counts;
+    }
+
+    protected void PassOver(string what) => Log.WarnOnce($"document \"{Key}\": {what} is passed over");
+}
+
+/// <summary>What can be tuned about each item.</summary>
+public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitions")
+{
+    private Data? _data;
+
+    public IDictionary? GetParameters(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return _data?.Parameters?.TryGetValue(id, out var parameters) == true ? parameters : null;
+    }
+
+    protected override void LoadFromJsonFile(JsonFile document) =>
+        _data = new() { Parameters = document.Values.GetValue<Hashtable>(nameof(Data.Parameters))?.ToDictionary<string, Hashtable>(static entry => entry as Hashtable ?? []) };
+
+    [Known]
+    public sealed class Data
+    {
+        /// <summary>By the id of the item.</summary>
+        public IDictionary<string, Hashtable>? Parameters { get; set; }
+    }
+}
+
+public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
+{
+    private Data? _data;
+
+    public IItemExchange? GetExchange(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return Array.Find(_data?.Exchanges ?? [], exchange => string.Equals(exchange.ID, id, StringComparison.OrdinalIgnoreCase));
+    }
+
+    protected override void LoadFromJsonFile(JsonFile document) => _data = new()
+    {
+        Exchanges = [.. TablesOf(document, nameof(Data.Exchanges)).Select(table => new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") })]
+    };
+
+    [Known]
+    public sealed class Data
+    {
+        public ItemExchange[]? Exchanges { get; set; }
+    }
+}
+
+public sealed class ItemPacksConfiguration() : ItemDocument("ItemPacks")
+{
+    private readonly Dictionary<string, ItemPack> _packsByID = [];
+
+    public IItemPack? GetPack(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return _packsByID.GetValueOrDefault(id);
+    }
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        _packsByID.Clear();
+        foreach (var table in TablesOf(document, nameof(Data.Packs)))
+        {
+            var pack = new ItemPack { ID = table.GetValue<string>("ID"), Items = CountsOf(table, "Items") };
+            if (!_packsByID.TryAdd(pack.ID!, pack)) PassOver($"a second pack \"{pack.ID}\"");
+        }
+    }
+
+    [Known]
+    public sealed class Data
+    {
+        public ItemPack[]? Packs { get; set; }
+    }
+}

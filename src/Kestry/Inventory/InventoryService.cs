@@ -1,0 +1,128 @@
+using Kestry.Collections;
+using Kestry.Inventory.Configurations;
+
+namespace Kestry.Inventory;
+
+public sealed class InventoryService : IInventoryService
+{
+    private readonly GenericKeyedCollection<string, ItemCollection> _collections = new(static collection => collection.ID, StringComparer.OrdinalIgnoreCase);
+    private readonly GenericKeyedCollection<string, IItemDefinition> _definitions = new(static definition => definition.ID!, StringComparer.OrdinalIgnoreCase);
+    private readonly InventoryConfiguration _configuration;
+    /// <summary>Packs that are being opened: one that contains itself is passed over there.</summary>
+    private readonly HashSet<IItemPack> _openPacks = [];
+
+    public InventoryService(IEnumerable<IItemDefinition?> definitions, InventoryConfiguration configuration)
+    {
+        ArgumentNullException.ThrowIfNull(definitions);
+        ArgumentNullException.ThrowIfNull(configuration);
+        _configuration = configuration;
+        foreach (var definition in definitions)
+            if (definition is not null) _definitions.Add(definition);
+        _configuration.ItemDefinitionsUpdated += ApplyParameters;
+        _configuration.Load();
+        ApplyParameters(_configuration);
+    }
+
+    private void ApplyParameters(InventoryConfiguration configuration)
+    {
+        foreach (var definition in _definitions)
+            if (configuration.GetDefinitionParameters(definition.ID!) is { } parameters) definition.SetParameters(parameters);
+    }
+
+    // ---- Items, packs and exchanges ----
+
+    public IItemDefinition? GetDefinition(string id) => _definitions.TryGetValue(id, out var definition) ? definition : null;
+    public IItemPack? GetPack(string id) => _configuration.GetPack(id);
+    public IItemExchange? GetExchange(string id) => _configuration.GetExchange(id);
+
+    public IItem? CreateItem(string id, int quantity)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        if (quantity < 0) throw new ArgumentException("there are no negative items", nameof(quantity));
+        if (GetDefinition(id)?.Create() is not { } item) return null;
+        item.Quantity = quantity;
+        return item;
+    }
+
+    public void Redeem(ItemCollection collection, IItemPack pack) => Open(collection, pack, Give);
+    public void Revoke(ItemCollection collection, IItemPack pack) => Open(collection, pack, Take);
+
+    public void Exchange(ItemCollection collection, IItemExchange exchange)
+    {
+        ArgumentNullException.ThrowIfNull(collection);
+        ArgumentNullException.ThrowIfNull(exchange);
+        foreach (var (id, count) in exchange.Gain ?? new Dictionary<string, int>()) Give(collection, id, count);
+        foreach (var (id, count) in exchange.Loss ?? new Dictionary<string, int>()) Take(collection, id, count);
+    }
+
+    private void Open(ItemCollection collection, IItemPack pack, Action<ItemCollection, string, int> handle)
+    {
+        ArgumentNullException.ThrowIfNull(collection);
+        ArgumentNullException.ThrowIfNull(pack);
+        if (!_openPacks.Add(pack))
+        {
+            Log.WarnOnce($"pack \"{pack.ID}\" contains itself");
+            return;
+        }
+        try
+        {
+            foreach (var (id, count) in pack.Items ?? new Dictionary<string, int>()) handle(collection, id, count);
+        }
+        finally
+        {
+            _openPacks.Remove(pack);
+        }
+    }
+
+    private void Give(ItemCollection collection, string id, int count)
+    {
+        ArgumentOutOfRangeException.ThrowIfLessThan(count, 1);
+        if (GetPack(id) is { } pack) Redeem(collection, pack);
+        else if (GetDefinition(id) is not { } definition) Log.WarnOnce($"there is no item \"{id}\" that could be given");
+        else if (definition.IsInstanced)
+            for (int i = 0; i < count; i++) collection.Add(definition.Create()!);
+        else if (collection.Get(id) is { } held) held.Quantity += count;
+        else collection.Add(CreateItem(id, count)!);
+    }
+
+    private void Take(ItemCollection collection, string id, int count)
+    {
+        ArgumentOutOfRangeException.ThrowIfLessThan(count, 1);
+        if (GetPack(id) is { } pack) Revoke(collection, pack);
+        else if (GetDefinition(id) is { IsInstanced: true })
+        {
+            while (count-- > 0 && collection.GetAll(id).Find(static item => item.Quantity > 0) is { } item) collection.Remove(item);
+        }
+        else if (collection.Get(id) is { } held) held.Quantity -= count;
+    }
+
+    // ---- Collections ----
+
+    public ItemCollection GetCollection(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        if (_collections.TryGetValue(id, out var known)) return known;
+        var collection = ItemCollection.Load(id) ?? new ItemCollection(id);
+        _collections.Add(collection);
+        return collection;
+    }
+
+    public void Add(ItemCollection collection)
+    {
+        ArgumentNullException.ThrowIfNull(collection);
+        if (!_collections.Contains(collection)) _collections.Add(collection);
+    }
+
+    public void Remove(ItemCollection collection)
+    {
+        ArgumentNullException.ThrowIfNull(collection);
+        _collections.Remove(collection);
+    }
+
+    // ---- What others know of items ----
+
+    public void AppendCustomItemDataAsync<TConfiguration, T>(Action? completed) where TConfiguration : CustomItemDataConfiguration<T> where T : class, ICustomItemData =>
+        CustomItemDataConfiguration<T>.AppendCustomItemDataAsync<TConfiguration>(_definitions, completed);
+
+    public void DetachCustomItemData<T>() where T : class, ICustomItemData => CustomItemDataConfiguration<T>.DetachCustomItemData(_definitions);
+}

@@ -1,0 +1,251 @@
+using Kestry.Collections;
+using Kestry.Inventory.Storage;
+
+namespace Kestry.Inventory;
+
+/// <summary>
+/// Items in the order in which they came. Each lies there once and counts its units; one whose last unit is taken stays, so that it finds its place
+/// again. Whoever changes a collection saves it.
+/// </summary>
+public sealed class ItemCollection : ICollection<IItem>
+{
+    private static readonly HashSet<ItemCollection> unsaved = [];
+
+    private readonly GenericKeyedCollection<string, IItem> _items = new(KeyOf);
+    private readonly string _id;
+
+    public event Action<ItemCollection, IItem>? ItemAdded;
+    public event Action<ItemCollection, IItem>? ItemRemoved;
+    /// <summary>The number of its units has changed.</summary>
+    public event Action<ItemCollection, IItem>? ItemUpdated;
+
+    static ItemCollection() => Statics.Resetting += unsaved.Clear;
+
+    public ItemCollection(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        _id = id;
+    }
+
+    public string ID => _id;
+    public int Count => _items.Count;
+    /// <summary>Whether each change is refused.</summary>
+    public bool IsReadOnly { get; set; }
+
+    // ---- Giving and taking ----
+
+    /// <summary>One more unit of what is here already, however many the given item has; else the item itself.</summary>
+    public void Add(IItem item)
+    {
+        EnsureWritable();
+        ArgumentNullException.ThrowIfNull(item);
+        if (Held(item) is { } held)
+        {
+            held.Quantity++;
+            ItemUpdated?.Invoke(this, item);
+        }
+        else if (!_items.Contains(item)) Append(item);
+    }
+
+    /// <summary>Takes one unit. False when there is none.</summary>
+    public bool Remove(IItem item)
+    {
+        EnsureWritable();
+        ArgumentNullException.ThrowIfNull(item);
+        if (Held(item) is not { Quantity: >= 1 } held) return false;
+        held.Quantity--;
+        ItemUpdated?.Invoke(this, item);
+        return true;
+    }
+
+    /// <param name="purge">The whole item, with all of its units.</param>
+    public bool Remove(IItem item, bool purge)
+    {
+        if (!purge) return Remove(item);
+        EnsureWritable();
+        ArgumentNullException.ThrowIfNull(item);
+        if (Held(item) is not { } held) return false;
+        _items.Remove(held);
+        ItemRemoved?.Invoke(this, held);
+        return true;
+    }
+
+    public void Clear()
+    {
+        EnsureWritable();
+        _items.Clear();
+    }
+
+    /// <summary>All items of an id.</summary>
+    public void Clear(string id)
+    {
+        EnsureWritable();
+        ArgumentNullException.ThrowIfNull(id);
+        for (int i = _items.Count - 1; i >= 0; i--)
+        {
+            if (!IsOf(_items[i], id)) continue;
+            var item = _items[i];
+            _items.RemoveAt(i);
+            ItemRemoved?.Invoke(this, item);
+        }
+    }
+
+    /// <summary>Hands over units of an item that lies here; nothing when it does not.</summary>
+    public void TransferTo(ItemCollection other, IItem item, int count)
+    {
+        ArgumentNullException.ThrowIfNull(other);
+        ArgumentNullException.ThrowIfNull(item);
+        ArgumentOutOfRangeException.ThrowIfNegative(count);
+        EnsureWritable();
+        other.EnsureWritable();                             // before anything is taken out that could not be put there
+        if (!_items.Contains(item)) return;
+        var given = item;
+        if (count < item.Quantity)
+        {
+            given = item.Clone();
+            given.Quantity = count;
+            for (int i = 0; i < count; i++) Remove(item);
+        }
+        else Remove(item, purge: true);
+        other.Receive(given);
+    }
+
+    public void TransferFrom(ItemCollection other, IItem item, int count)
+    {
+        ArgumentNullException.ThrowIfNull(other);
+        other.TransferTo(this, item, count);
+    }
+
+    private void Receive(IItem given)
+    {
+        if (Held(given) is not { } held)
+        {
+            Append(given);
+            return;
+        }
+        held.Quantity += given.Quantity;
+        ItemUpdated?.Invoke(this, held);
+    }
+
+    private void Append(IItem item)
+    {
+        _items.Add(item);
+        ItemAdded?.Invoke(this, item);
+    }
+
+    // ---- Looking ----
+
+    public IItem? Get(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        foreach (var item in _items)
+            if (IsOf(item, id)) return item;
+        return null;
+    }
+
+    public IItem? Get(string itemID, string? instanceID)
+    {
+        ArgumentNullException.ThrowIfNull(itemID);
+        return GetWhere(item => IsOf(item, itemID) && string.Equals(item.InstanceID, instanceID, StringComparison.OrdinalIgnoreCase));
+    }
+
+    public List<IItem> GetAll(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return GetAllWhere(item => IsOf(item, id));
+    }
+
+    public IItem? GetWhere(Predicate<IItem> predicate)
+    {
+        ArgumentNullException.ThrowIfNull(predicate);
+        foreach (var item in _items)
+            if (predicate(item)) return item;
+        return null;
+    }
+
+    public List<IItem> GetAllWhere(Predicate<IItem> predicate)
+    {
+        ArgumentNullException.ThrowIfNull(predicate);
+        return [.. _items.Where(item => predicate(item))];
+    }
+
+    public List<IItem> GetNewItems() => GetAllWhere(static item => item.IsNew);
+
+    /// <summary>All units of an id.</summary>
+    public int GetQuantity(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return _items.Sum(item => IsOf(item, id) ? item.Quantity : 0);
+    }
+
+    /// <summary>Whether this very object lies here.</summary>
+    public bool Contains(IItem item) => _items.Contains(item);
+
+    public void CopyTo(IItem[] array, int arrayIndex)
+    {
+        ArgumentNullException.ThrowIfNull(array);
+        ArgumentOutOfRangeException.ThrowIfNegative(arrayIndex);
+        if (array.Length - arrayIndex < _items.Count) throw new ArgumentException("there is too little room", nameof(arrayIndex));
+        _items.CopyTo(array, arrayIndex);
+    }
+
+    public IEnumerator<IItem> GetEnumerator() => _items.GetEnumerator();
+    IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
+
+    private IItem? Held(IItem item) => _items.TryGetValue(KeyOf(item), out var held) ? held : null;
+    private static string KeyOf(IItem item) => item.ID + item.InstanceID;
+    private static bool IsOf(IItem item, string id) => string.Equals(item.ID, id, StringComparison.OrdinalIgnoreCase);
+
+    private void EnsureWritable()
+    {
+        if (IsReadOnly) throw new NotSupportedException($"collection \"{_id}\" cannot be changed");
+    }
+
+    // ---- Its file ----
+
+    /// <summary>Null when it was never saved, or nothing of it can be read.</summary>
+    public static ItemCollection? Load(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return GetFilePath(id) is { Length: > 0 } path && SafeFile.Exists(path) ? ItemCollectionReader.ReadFromFile(path) : null;
+    }
+
+    /// <summary>What the disk refuses is tried again with the next saving, of whatever collection, and when the program closes.</summary>
+    public static void Save(ItemCollection collection)
+    {
+        ArgumentNullException.ThrowIfNull(collection);
+        if (collection.ID.Length > 0) unsaved.Add(collection);
+        SaveAll();
+        if (unsaved.Count == 0) return;
+        App.Quitting -= SaveAll;
+        App.Quitting += SaveAll;
+    }
+
+    public static void Delete(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        unsaved.RemoveWhere(collection => collection.ID == id);
+        if (GetFilePath(id) is { Length: > 0 } path) SafeFile.Delete(path);
+    }
+
+    /// <summary>Ids come from documents, too: one that is no plain name has no file, so that none lies outside its folder.</summary>
+    public static string GetFilePath(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return id.Length > 0 && id.All(static c => char.IsAsciiLetterOrDigit(c) || c is '_' or '-') ? Path.Combine(App.PersistentFolder, "Inventory", id + ".bin") : "";
+    }
+
+    private static void SaveAll() => unsaved.RemoveWhere(static collection =>
+    {
+        try
+        {
+            if (GetFilePath(collection.ID) is { Length: > 0 } path) ItemCollectionWriter.WriteToFile(path, collection);
+            else Log.WarnOnce($"\"{collection.ID}\" is no name for a collection: it is not saved");
+            return true;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            return false;                                   // the file has told
+        }
+    });
+}

@@ -1,0 +1,103 @@
+using global::MessagePack;
+using Kestry.Serialization;
+using MessagePackSerializer = Kestry.Serialization.MessagePack.MessagePackSerializer;
+
+namespace Kestry.Inventory.Storage;
+
+// A collection's file is its id, then the class and the record of each item.
+
+/// <summary>Writes a collection to a stream that somebody else closes.</summary>
+public sealed class ItemCollectionWriter : IDisposable
+{
+    private readonly ISerializer _serializer;
+    private readonly Stream _stream;
+
+    public ItemCollectionWriter(Stream stream) : this(stream, new MessagePackSerializer()) { }
+
+    public ItemCollectionWriter(Stream stream, ISerializer serializer)
+    {
+        ArgumentNullException.ThrowIfNull(stream);
+        ArgumentNullException.ThrowIfNull(serializer);
+        (_stream, _serializer) = (stream, serializer);
+    }
+
+    public void Write(ItemCollection collection)
+    {
+        ArgumentNullException.ThrowIfNull(collection);
+        if (!_stream.CanWrite) throw new InvalidOperationException("nothing can be written to the stream");
+        _serializer.WriteObject(_stream, collection.ID);
+        foreach (var item in collection)
+        {
+            _serializer.WriteObject(_stream, RecordTypes.NameOf(item.GetType()));
+            item.Write(_serializer, _stream);
+        }
+    }
+
+    public void Dispose() { }
+
+    public static void WriteToFile(string path, ItemCollection collection)
+    {
+        ArgumentNullException.ThrowIfNull(path);
+        ArgumentNullException.ThrowIfNull(collection);
+        var stream = new MemoryStream();
+        using (var writer = new ItemCollectionWriter(stream)) writer.Write(collection);
+        SafeFile.WriteTwice(path, stream.GetBuffer().AsSpan(0, (int)stream.Length));
+    }
+}
+
+public sealed class ItemCollectionReader : IDisposable
+{
+    private readonly ISerializer _serializer;
+    private readonly Stream _stream;
+
+    public ItemCollectionReader(Stream stream) : this(stream, new MessagePackSerializer()) { }
+
+    public ItemCollectionReader(Stream stream, ISerializer serializer)
+    {
+        ArgumentNullException.ThrowIfNull(stream);
+        ArgumentNullException.ThrowIfNull(serializer);
+        (_stream, _serializer) = (stream, serializer);
+    }
+
+    public ItemCollection Read()
+    {
+        if (!_stream.CanRead) throw new InvalidOperationException("nothing can be read from the stream");
+        var collection = new ItemCollection(_serializer.ReadObject<string>(_stream) ?? throw new InvalidDataException("a collection without an id"));
+        while (_stream.Position < _stream.Length)
+        {
+            if (_serializer.ReadObject<string>(_stream) is not { } name) continue;
+            var item = Create(name);
+            item.Read(_serializer, _stream);
+            collection.Add(item);
+        }
+        return collection;
+    }
+
+    public void Dispose() { }
+
+    /// <summary>Null when it is damaged, and its copy as well; both are kept aside.</summary>
+    public static ItemCollection? ReadFromFile(string path)
+    {
+        ArgumentNullException.ThrowIfNull(path);
+        if (!SafeFile.Exists(path)) throw new FileNotFoundException($"there is no file {path}", path);
+        return SafeFile.ReadEither(path, Understand);
+    }
+
+    private static ItemCollection? Understand(byte[] bytes)
+    {
+        try
+        {
+            // A stream that shows its bytes is read value by value; any other one would be copied for each of them.
+            using var reader = new ItemCollectionReader(new MemoryStream(bytes, 0, bytes.Length, writable: false, publiclyVisible: true));
+            return reader.Read();
+        }
+        catch (Exception e) when (e is MessagePackSerializationException or InvalidDataException or EndOfStreamException)
+        {
+            return null;
+        }
+    }
+
+    /// <summary>Only by its name: which module it lay in when the file was written does not count.</summary>
+    private static IItem Create(string name) =>
+        KnownTypes.Find(name.Split(',')[0], typeof(IItem)) is { } type ? (IItem)Activator.CreateInstance(type)! : throw new InvalidDataException($"no item \"{name}\" is known");
+}

@@ -1,0 +1,23 @@
+namespace Kestry.Vellox.Rewards.Items;
+
+public sealed class Furniture_Armchair_01Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_Armchair_01", "b7dfe828766d34b815e6b01ae4bd7c78");
+public sealed class Furniture_CoffeeTable_01Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_CoffeeTable_01", "1c2db3978576ec9acf21691ddd8f53e3");
+public sealed class Furniture_CoffeeTable_02Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_CoffeeTable_02", "d5bffd4d1769c78d0a982653d88236c3");
+public sealed class Furniture_Credenza_01Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_Credenza_01", "08266ed73f4d79d006a1c7c1748d054c");
+public sealed class Furniture_DiningTable_01Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_DiningTable_01", "23b5acc816dfdaad4c76ea5bcb21a6fa");
+public sealed class Furniture_FloorLamp_02Definition() : VelloxItemDefinition<OrderedItem>("Furniture_FloorLamp_02", "5438b8c7dc0934a64bc3c881e7e66db2");
+public sealed class Furniture_FlowerTeaTableDefinition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_FlowerTeaTable", "25adac8ae3aee88bca301a57abe68422");
+public sealed class Furniture_WrennaStatue_01Definition() : VelloxItemDefinition<OrderedItem>("Furniture_WrennaStatue_01", "b46e8af033817f970ad9269ff66b0918");
+public sealed class Furniture_LoungeChair_01Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_LoungeChair_01", "c1e68d88ec9fe1c5ee03cb9c14210dbe");
+public sealed class Furniture_Plant_01Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_Plant_01", "92764bc0388936c9123671284cdcb1fb");
+public sealed class Furniture_Plant_02Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_Plant_02", "671573d5969e29f0dec7275c83a6448b");
+public sealed class Furniture_SideTable_01Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_SideTable_01", "ca710409eb5d355e047e945ad844c1ff");
+public sealed class Furniture_SideTable_02Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_SideTable_02", "67feadb401e01a158c5417314ca4150d");
+public sealed class Furniture_Sofa_01Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_Sofa_01", "62db66473dc5e029961125a3edf0fba9");
+public sealed class Furniture_Sofa_02Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_Sofa_02", "c672fd73ff9cb579f68d468502d26ca9");
+public sealed class Furniture_Sofa_03Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_Sofa_03", "60e1f3621a33aac995843d86f94966fa");
+public sealed class Furniture_SpaChair_01Definition() : VelloxItemDefinition<OrderedItem>("Furniture_SpaChair_01", "ec611ffdd2fa3165d372afa11f21ad55");
+public sealed class Furniture_Stool_01Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_Stool_01", "27dcf05c0fe42c780a1006c75d858038");
+public sealed class Furniture_TelescopeDefinition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_Telescope", "8c0c7c3e3adb3994e677e59ea1b80b57");
+public sealed class Furniture_YogaMat_01Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_YogaMat_01", "1cdf2959630fca27832f231b447e6b2c");
+public sealed class Furniture_YogaMat_02Definition() : VelloxItemDefinitionProp<OrderedItem>("Furniture_YogaMat_02", "4421be533ccaa91c45aa6cac8e42c4a8");

@@ -1,0 +1,33 @@
+using Kestry.Inventory;
+
+namespace Kestry.Vellox.Rewards.Items;
+
+/// <summary>An item that has its place among those to be earned.</summary>
+[Known]
+public sealed class OrderedItem : Item<OrderedItemData>, IComparable<OrderedItem>
+{
+    /// <summary>Where it goes once it is owned.</summary>
+    public string? CollectionID { get => Data.CollectionID; set => Data.CollectionID = value; }
+    public int UnlockOrder { get => Data.UnlockOrder; set => Data.UnlockOrder = value; }
+    public string? IconGuid { get => Data.IconGuid; set => Data.IconGuid = value; }
+    public string? PreviewMeshGuid { get => Data.PreviewMeshGuid; set => Data.PreviewMeshGuid = value; }
+
+    public override IItem Clone()
+    {
+        var clone = (OrderedItem)base.Clone();
+        (clone.UnlockOrder, clone.IconGuid) = (UnlockOrder, IconGuid);
+        return clone;
+    }
+
+    public int CompareTo(OrderedItem? other) => other is null ? 1 : UnlockOrder.CompareTo(other.UnlockOrder);
+}
+
+[Known]
+public sealed class OrderedItemData : ItemData
+{
+    public string? CollectionID { get; set; }
+    /// <summary>0 for what is there from the start.</summary>
+    public int UnlockOrder { get; set; }
+    public string? IconGuid { get; set; }
+    public string? PreviewMeshGuid { get; set; }
+}

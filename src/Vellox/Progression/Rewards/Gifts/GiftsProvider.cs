@@ -1,0 +1,150 @@
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.Rewards;
+using Kestry.Saving;
+using Kestry.Vellox.Rewards.Items;
+
+namespace Kestry.Vellox.Rewards;
+
+/// <summary>
+/// What lies in each gift: packs take turns, and each gives its things in their order. What is free is given at the start. Without anything left
+/// there are cupcakes.
+/// </summary>
+public sealed class GiftsProvider : IRewardsProvider
+{
+    private enum RewardPack { CLLRDecor = 0, FlightShow = 1, LanternMaker = 2, ManeStylist = 3 }
+
+    private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake";
+
+    private readonly List<RewardPack> _rewardPacks = [RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow];
+    private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()
+    {
+        ["CLLRRoomEditorRewards"] = ["Decoration", "Furniture", "Texture"],
+        ["CLLRPaintTray"] = ["Texture"],
+        ["CLLRDecorTray"] = ["Decoration"],
+        ["CLLRFurnitureTray"] = ["Furniture"],
+        ["FlightShowRewards"] = ["Move"],
+        ["CharacterTray"] = ["Character"]
+    };
+    private int _lastPackIndexUsed;
+
+    public GiftsProvider()
+    {
+        _lastPackIndexUsed = SaveManager.Instance.Load(LastPackKey, _rewardPacks.Count - 1);
+        GiveFreeItems();
+    }
+
+    private static IInventoryService Inventory => CoreServices.Get<IInventoryService>() ?? throw new InvalidOperationException("there is no inventory for gifts");
+
+    // ---- What is there from the start ----
+
+    private void GiveFreeItems()
+    {
+        foreach (var (packId, collections) in PacksWithCollections())
+        {
+            var changed = new HashSet<ItemCollection>();
+            foreach (var (id, count) in Inventory.GetPack(packId)!.Items ?? new Dictionary<string, int>())
+            {
+                if (DefinitionOf(id) is not { UnlockOrder: 0 } definition) continue;
+                if (collections.Find(collection => collection.ID == definition.CollectionID && collection.Get(id) is null) is not { } home) continue;
+                var item = definition.Create()!;
+                item.Quantity = count;
+                home.Add(item);
+                changed.Add(home);
+            }
+            foreach (var collection in changed) ItemCollection.Save(collection);
+        }
+    }
+
+    // ---- What is in a gift ----
+
+    public List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs)
+    {
+        if (reward is CupcakeReward || FindNextPack(excludedItemIDs) is not { } pack) return Inventory.CreateItem(CupcakeId, 1) is { } cupcake ? [cupcake] : [];
+        var items = UnearnedItems(pack, excludedItemIDs).Select(static item => (OrderedItem)Inventory.CreateItem(item.Id, item.Count)!).Order().ToList();
+        return [.. items.TakeWhile(item => item.UnlockOrder == items[0].UnlockOrder)];
+    }
+
+    /// <summary>After the one that gave the last gift.</summary>
+    private string? FindNextPack(IReadOnlySet<string> excluded)
+    {
+        int count = _rewardPacks.Count, first = ((_lastPackIndexUsed + 1) % count + count) % count;
+        for (int i = 0; i < count; i++)
+        {
+            int index = (first + i) % count;
+            var pack = IdOf(_rewardPacks[index]);
+            if (!UnearnedItems(pack, excluded).Any()) continue;
+            SaveManager.Instance.Save(LastPackKey, _lastPackIndexUsed = index);
+            return pack;
+        }
+        return null;
+    }
+
+    private static string IdOf(RewardPack pack) => pack switch
+    {
+        RewardPack.CLLRDecor => "CLLRRoomEditorRewards",
+        RewardPack.FlightShow => "FlightShowRewards",
+        RewardPack.LanternMaker => "LanternMakerRewards",
+        _ => "ManeStylistRewards"
+    };
+
+    private IEnumerable<(string Id, int Count)> UnearnedItems(string packId, IReadOnlySet<string> excluded)
+    {
+        if (!_packToItemCollections.TryGetValue(packId, out var ids) || Inventory.GetPack(packId) is not { } pack) return [];
+        var collections = Array.ConvertAll(ids, Inventory.GetCollection);
+        return ItemsOf(pack, []).Where(item => !excluded.Contains(item.Id) && DefinitionOf(item.Id) is { } definition
+            && Array.Exists(collections, collection => collection.ID == definition.CollectionID) && !Array.Exists(collections, collection => collection.Get(item.Id) is not null));
+    }
+
+    /// <summary>With those of the packs inside it; each pack is opened once.</summary>
+    private static IEnumerable<(string Id, int Count)> ItemsOf(IItemPack pack, HashSet<IItemPack> opened)
+    {
+        if (!opened.Add(pack)) yield break;
+        foreach (var (id, count) in pack.Items ?? new Dictionary<string, int>())
+            if (Inventory.GetPack(id) is not { } inner) yield return (id, count);
+            else
+                foreach (var item in ItemsOf(inner, opened)) yield return item;
+    }
+
+    // ---- What becomes of it ----
+
+    public void ClaimItems(List<IItem> items)
+    {
+        var changed = new List<ItemCollection>();
+        foreach (var item in items)
+        {
+            if (item is not OrderedItem { CollectionID: { Length: > 0 } home and not CupcakeId }) continue;
+            item.IsNew = true;
+            var collection = Inventory.GetCollection(home);
+            collection.Add(item);
+            if (!changed.Contains(collection)) changed.Add(collection);
+        }
+        changed.ForEach(ItemCollection.Save);
+    }
+
+    /// <summary>Whether it lies where it would be put.</summary>
+    public static bool IsOwned(IItem item) => item is OrderedItem { ID: { } id, CollectionID: { Length: > 0 } home and not CupcakeId } && Inventory.GetCollection(home).Get(id) is not null;
+
+    public void Reset()
+    {
+        foreach (var (packId, collections) in PacksWithCollections())
+        {
+            foreach (var id in (Inventory.GetPack(packId)!.Items ?? new Dictionary<string, int>()).Keys)
+                if (DefinitionOf(id) is { } definition)
+                    foreach (var collection in collections)
+                        if (collection.ID == definition.CollectionID && collection.Get(id) is OrderedItem { UnlockOrder: >= 1 } earned) collection.Remove(earned, purge: true);
+            collections.ForEach(ItemCollection.Save);
+        }
+    }
+
+    /// <summary>Those that the documents know.</summary>
+    private IEnumerable<(string PackId, List<ItemCollection> Collections)> PacksWithCollections() =>
+        _packToItemCollections.Where(static entry => Inventory.GetPack(entry.Key) is not null).Select(static entry => (entry.Key, entry.Value.Select(Inventory.GetCollection).ToList()));
+
+    private static VelloxItemDefinition<OrderedItem>? DefinitionOf(string id)
+    {
+        if (Inventory.GetDefinition(id) is VelloxItemDefinition<OrderedItem> definition) return definition;
+        Log.WarnOnce($"a pack names \"{id}\", which is no item");
+        return null;
+    }
+}

@@ -1,0 +1,32 @@
+using Kestry.Saving;
+
+namespace Kestry.Rewards;
+
+/// <summary>Only the save store knows whether it is claimed.</summary>
+public abstract class Reward : IReward
+{
+    public virtual event Action<IReward>? Claimed;
+
+    public abstract string ID { get; }
+    public abstract bool IsClaimable { get; }
+
+    public virtual bool IsClaimed
+    {
+        get => SaveManager.Instance.Load(ClaimedKey, false);
+        set => SaveManager.Instance.Save(ClaimedKey, value);
+    }
+
+    public abstract void Claim();
+
+    protected void OnClaimed()
+    {
+        IsClaimed = true;
+        Claimed?.Invoke(this);
+    }
+
+    public virtual bool Equals(IReward? other) => other is not null && other.ID == ID;
+    public override bool Equals(object? other) => Equals(other as IReward);
+    public override int GetHashCode() => ID.GetHashCode();
+
+    private string ClaimedKey => $"Reward.{ID}.IsClaimed";
+}

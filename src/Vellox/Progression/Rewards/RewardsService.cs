@@ -1,0 +1,241 @@
+using System.Text;
+using Kestry.Inventory;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+using Newtonsoft.Json;
+using JsonSerializer = Kestry.Serialization.Json.JsonSerializer;
+
+namespace Kestry.Rewards;
+
+/// <summary>First all rewards are added, then the counters, then what may be earned again.</summary>
+public sealed class RewardsService : IRewardsService
+{
+    private const string QueueKey = "EarnedRewardsQueue", ItemsKey = "EarnedItems";
+
+    private readonly RewardsConfiguration _configuration;
+    private readonly IRewardsProvider _rewardsProvider;
+    private readonly JsonSerializer _serializer = new();
+    private readonly OrderedDictionary<string, IPointCounter> _counters = [];
+    private readonly OrderedDictionary<string, IReward> _rewards = [];
+    private readonly HashSet<string> _allowedRepeatRewardIds = [];
+    /// <summary>By their ids, the oldest first: whose they are is known once the rewards are added.</summary>
+    private readonly List<string> _earnedRewards;
+    private readonly Dictionary<string, List<IItem>> _earnedItems;
+
+    public RewardsService(RewardsConfiguration configuration, IRewardsProvider rewardsProvider)
+    {
+        ArgumentNullException.ThrowIfNull(configuration);
+        ArgumentNullException.ThrowIfNull(rewardsProvider);
+        (_configuration, _rewardsProvider) = (configuration, rewardsProvider);
+        _earnedRewards = Restore(QueueKey, ReadQueue) ?? [];
+        _earnedItems = Restore(ItemsKey, ReadItems) ?? [];
+        _configuration.Updated += _ => SetMissingThresholds();
+    }
+
+    public event Action<IReward>? RewardClaimed;
+    public event Action<IReward>? RewardEarned;
+
+    public bool HasEarnedRewards => _earnedRewards.Count > 0;
+    public IReadOnlyDictionary<string, List<IItem>> EarnedRewardsToItems => _earnedItems;
+
+    // ---- What there is ----
+
+    public void AddReward(IReward reward)
+    {
+        ArgumentNullException.ThrowIfNull(reward);
+        _rewards.Add(reward.ID, reward);
+    }
+
+    public void AddCounter(IPointCounter counter)
+    {
+        ArgumentNullException.ThrowIfNull(counter);
+        _counters.Add(counter.ID, counter);
+        SetThreshold(counter);
+        counter.ThresholdReached += Earn;
+    }
+
+    /// <summary>It may be earned again while it still waits to be claimed.</summary>
+    public void AddAllowedRepeatRewardId(string rewardId)
+    {
+        if (string.IsNullOrEmpty(rewardId)) throw new ArgumentNullException(nameof(rewardId));
+        _allowedRepeatRewardIds.Add(rewardId);
+    }
+
+    public IPointCounter? GetCounter(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return _counters.GetValueOrDefault(id);
+    }
+
+    public IReward? GetReward(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        return _rewards.GetValueOrDefault(id);
+    }
+
+    public IReward? GetNextReward(IPointCounter counter, out int threshold)
+    {
+        ArgumentNullException.ThrowIfNull(counter);
+        threshold = -1;
+        foreach (var entry in _configuration.GetTable(counter.TableID) ?? [])
+        {
+            if (entry?.RewardID is not { } id || GetReward(id) is not { } reward) continue;
+            if (_earnedRewards.Contains(id) && !_allowedRepeatRewardIds.Contains(id) || reward.IsClaimed) continue;
+            threshold = entry.Threshold;
+            return reward;
+        }
+        return null;
+    }
+
+    private void SetThreshold(IPointCounter counter)
+    {
+        if (GetNextReward(counter, out int threshold) is not null) counter.Threshold = threshold;
+    }
+
+    // Those that were added before there was a table.
+    private void SetMissingThresholds()
+    {
+        foreach (var counter in _counters.Values)
+            if (counter.Threshold == 0) SetThreshold(counter);
+    }
+
+    // ---- Earning and claiming ----
+
+    private void Earn(IPointCounter counter)
+    {
+        if (GetNextReward(counter, out int reached) is not { } reward || counter.Value < reached) return;
+        _earnedRewards.Add(reward.ID);
+        var promised = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
+        if (_rewardsProvider.GetItems(reward, promised) is { Count: > 0 } items && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
+        Tell(RewardEarned, reward);
+        if (GetNextReward(counter, out int next) is not null)
+        {
+            counter.Threshold = next;
+            counter.Value -= reached;                       // may earn the next one before this one has ended
+        }
+        Save();
+    }
+
+    public void ClaimEarnedRewards()
+    {
+        while (_earnedRewards.Count > 0)
+        {
+            var reward = GetReward(_earnedRewards[0]);
+            _earnedRewards.RemoveAt(0);
+            if (reward is not { IsClaimable: true, IsClaimed: false }) break;
+            reward.Claimed += HandOver;
+            reward.Claim();
+        }
+        SaveAtOnce();
+    }
+
+    private void HandOver(IReward reward)
+    {
+        reward.Claimed -= HandOver;
+        if (_earnedItems.Remove(reward.ID, out var items)) _rewardsProvider.ClaimItems(items);
+        Tell(RewardClaimed, reward);
+    }
+
+    /// <summary>
+    /// Ends what a crash has interrupted: things that their owner has already were handed over, though nobody noted it. Once the rewards are added.
+    /// </summary>
+    public void Settle(Predicate<IItem> isOwned)
+    {
+        bool isInterrupted = false;
+        foreach (var (id, items) in _earnedItems.ToArray())
+        {
+            if (items.RemoveAll(isOwned) == 0) continue;
+            isInterrupted = true;
+            if (items.Count > 0) continue;
+            _earnedItems.Remove(id);
+            _earnedRewards.Remove(id);
+            if (GetReward(id) is { } reward) reward.IsClaimed = !_allowedRepeatRewardIds.Contains(id);
+        }
+        if (isInterrupted) SaveAtOnce();
+    }
+
+    public void ClearEarnedRewardItems()
+    {
+        _earnedItems.Clear();
+        Save();
+    }
+
+    public void Reset()
+    {
+        _earnedRewards.Clear();
+        _earnedItems.Clear();
+        _rewardsProvider.Reset();
+        foreach (var reward in _rewards.Values) reward.IsClaimed = false;
+        foreach (var counter in _counters.Values)
+        {
+            counter.Value = 0;
+            SetThreshold(counter);
+        }
+        Save();
+    }
+
+    /// <summary>Whoever fails to listen keeps nobody from what was earned.</summary>
+    private static void Tell(Action<IReward>? listeners, IReward reward)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
+            try
+            {
+                listener(reward);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+            }
+    }
+
+    // ---- What is saved ----
+
+    private void Save()
+    {
+        Store(QueueKey, _earnedRewards.Select(GetReward).OfType<object>().ToList());
+        Store(ItemsKey, _earnedItems.ToDictionary(static entry => entry.Key, static entry => entry.Value.ConvertAll<object>(static item => item)));
+    }
+
+    // What was handed over lies on the disk already: a program that ends now must not hand it over again.
+    private void SaveAtOnce()
+    {
+        Save();
+        SaveManager.Instance.Save();
+        Preferences.Save();
+    }
+
+    private void Store<T>(string key, T record) where T : notnull => SaveManager.Instance.Save(key, Convert.ToBase64String(_serializer.ToBytes(record)));
+
+    private static T? Restore<T>(string key, Func<byte[], T?> read) where T : class
+    {
+        if (SaveManager.Instance.Load(key, "") is not { Length: > 0 } stored) return null;
+        try
+        {
+            return read(Convert.FromBase64String(stored));
+        }
+        catch (Exception e) when (e is FormatException or JsonException or InvalidCastException)
+        {
+            Log.Warning($"\"{key}\" cannot be read: {e.Message}; it begins anew");
+            return null;
+        }
+    }
+
+    /// <summary>Only the ids: read as rewards, they would write their old marks into the save store.</summary>
+    private static List<string> ReadQueue(byte[] stored)
+    {
+        var queue = new List<string>();
+        var idsByNumber = new Dictionary<string, string>();
+        if (KestryJson.JSONDecode(Encoding.UTF8.GetString(stored)) is not Hashtable list || list["$values"] is not ArrayList rewards) throw new FormatException("it is no list");
+        foreach (Hashtable reward in rewards)
+            if (reward["$ref"] is string earlier) queue.Add(idsByNumber[earlier]);
+            else if (reward["ID"] is string id)
+            {
+                queue.Add(id);
+                if (reward["$id"] is string number) idsByNumber[number] = id;
+            }
+        return queue;
+    }
+
+    private Dictionary<string, List<IItem>>? ReadItems(byte[] stored) =>
+        _serializer.FromBytes<Dictionary<string, List<object>>>(stored)?.ToDictionary(static entry => entry.Key, static entry => entry.Value.OfType<IItem>().ToList());
+}
