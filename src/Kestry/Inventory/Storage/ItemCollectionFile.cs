@@ -97,7 +97,6 @@ public sealed class ItemCollectionReader : IDisposable
         }
     }
 
-    /// <summary>Only by its name: which module it lay in when the file was written does not count.</summary>
     private static IItem Create(string name) =>
-        KnownTypes.Find(name.Split(',')[0], typeof(IItem)) is { } type ? (IItem)Activator.CreateInstance(type)! : throw new InvalidDataException($"no item \"{name}\" is known");
+        RecordTypes.Find(name) is { } type && type.IsAssignableTo(typeof(IItem)) ? (IItem)Activator.CreateInstance(type)! : throw new InvalidDataException($"no item \"{name}\" is known");
 }

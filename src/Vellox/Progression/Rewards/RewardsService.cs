@@ -59,6 +59,7 @@ public sealed class RewardsService : IRewardsService
     {
         if (string.IsNullOrEmpty(rewardId)) throw new ArgumentNullException(nameof(rewardId));
         _allowedRepeatRewardIds.Add(rewardId);
+        SetMissingThresholds();
     }
 
     public IPointCounter? GetCounter(string id)
@@ -92,7 +93,7 @@ public sealed class RewardsService : IRewardsService
         if (GetNextReward(counter, out int threshold) is not null) counter.Threshold = threshold;
     }
 
-    // Those that were added before there was a table.
+    // Those that found nothing to earn when they were added.
     private void SetMissingThresholds()
     {
         foreach (var counter in _counters.Values)

@@ -1,0 +1,155 @@
+"""All that a child can own: where it belongs, what is there from the start, and what each gift brings.
+
+python3 art/kit/items.py content        writes the documents about them
+
+A thing is looked up by its id: its model is Models/Room/ID, a paint is Room/Paint/ID, its picture in the tray Room/Icons/ID.
+The classes of the items stand in src/Vellox/Inventory/Catalogue.
+"""
+import json
+import sys
+from hashlib import md5
+from pathlib import Path
+
+FRIENDS = "Tansy Garrow Wrenna Coralie Brisa".split()
+
+# What stands in the trays, in this order.
+FURNITURE = """Sofa_01 Sofa_02 Sofa_03 Armchair_01 LoungeChair_01 SpaChair_01 Stool_01 CoffeeTable_01 CoffeeTable_02 DiningTable_01 SideTable_01
+    SideTable_02 FlowerTeaTable Credenza_01 FloorLamp_02 Telescope WrennaStatue_01 Plant_01 Plant_02 YogaMat_01 YogaMat_02""".split()
+DECORATIONS = """DeskLamp_02 Lantern_01 Lantern_02 MagicLantern MusicPlayer_01 MusicPlayer_02 PlushiePigasus Towerstack Globe FruitBowl Plant_01
+    Plant_02 Plant_03 Plant_04""".split()
+COLOURS = {
+    "White": "FFFDF6", "Blond": "F0D9A0", "Yellow": "F3CB62", "TansyOrange": "EDA245", "Orange": "F09A5B", "Salmon": "EE9A82",
+    "Red": "B24A42", "DarkPink": "C9647A", "NeonPink": "EE7F95", "Pink": "E9989C", "LightPink": "F2C4C4", "BlushPink": "F3CFC6",
+    "LightPurple": "B9A2CF", "Violet": "9C7FB8", "Purple": "7C4A6B", "DarkPurple": "5B3A5E", "DeepBlue": "2F5F83", "Blue": "4C93AE",
+    "SkyBlue": "8CC3DC", "LightBlue": "AFD6E4", "Turquoise": "3C8F86", "Green": "74944E",
+}
+FAMILIES = "Dots Hearts Stars Stripes TripleStripes Chevrons Rainbows DotRainbows Botanicals BubbleDots BubbleLines NightSky".split()
+PATTERNS = ["CLLR_WoodFloor", "CLLR_StoneFloor"] + [f"{family}_0{i}" for family in FAMILIES for i in (1, 2, 3)]
+
+START = """Sofa_01 CoffeeTable_01 SideTable_01 Stool_01 FloorLamp_02 YogaMat_01  FruitBowl Decor_Plant_01 Lantern_01 PlushiePigasus
+    White Yellow TansyOrange Salmon Pink LightBlue Turquoise Green LightPurple  Dots_01 Stripes_01 Hearts_01 Stars_01 CLLR_WoodFloor
+    CLLR_StoneFloor""".split()
+SEVERAL = {"Furniture_Stool_01": 2, "Decor_Plant_01": 2}
+
+# First what does something, then sets that suit each other. A gift of paint alone comes after a thing that wants to be painted.
+GIFTS = """
+    MusicPlayer_01
+    Telescope
+    MagicLantern
+    Armchair_01
+    Sofa_03 Stripes_02
+    SkyBlue
+    Lantern_02 BubbleDots_02
+    Rainbows_02 Orange
+    FlowerTeaTable Botanicals_01
+    Violet
+    Globe Stars_02
+    NightSky_02
+    Furniture_Plant_01 Botanicals_02
+    Dots_03
+    LoungeChair_01 Chevrons_01
+    LightPink
+    DeskLamp_02 Dots_02
+    Red TripleStripes_03
+    Towerstack Rainbows_01
+    Blue
+    Sofa_02 Hearts_02
+    DotRainbows_03
+    MusicPlayer_02 BubbleLines_01
+    Blond
+    SpaChair_01 TripleStripes_01
+    DeepBlue BubbleLines_02
+    Decor_Plant_03 Hearts_03
+    NeonPink
+    YogaMat_02 Stars_03
+    Rainbows_03
+    DiningTable_01 DotRainbows_01
+    Purple
+    WrennaStatue_01 NightSky_01
+    Chevrons_03
+    CoffeeTable_02 Chevrons_02
+    BlushPink
+    Furniture_Plant_02 DotRainbows_02
+    BubbleDots_03
+    SideTable_02 Stripes_03
+    DarkPurple NightSky_03
+    Credenza_01 TripleStripes_02
+    BubbleLines_03
+    Decor_Plant_04 BubbleDots_01
+    DarkPink
+    Decor_Plant_02 Botanicals_03
+""".strip().splitlines()
+
+# Points for each gift; who has opened all 57 goes on for cupcakes.
+THRESHOLDS = [20] + [10] * 9 + [12] * 20 + [15] * 27
+
+COLLECTIONS = {
+    "Character": [f"Character_{name}" for name in FRIENDS],
+    "Furniture": [f"Furniture_{name}" for name in FURNITURE],
+    "Decoration": [f"Decor_{name}" for name in DECORATIONS],
+    "Texture": [f"Colour_CLLR_{name}" for name in COLOURS] + [f"T_Pattern_{name}" for name in PATTERNS],
+}
+ROOM = [item for name in ("Furniture", "Decoration", "Texture") for item in COLLECTIONS[name]]
+
+
+def find(name):
+    """The id that ends with a name."""
+    found = [item for item in ROOM if item == name or item.split("_", 2 if item.startswith(("Colour", "T_")) else 1)[-1] == name]
+    assert len(found) == 1, f"{name}: {found}"
+    return found[0]
+
+
+def guid(path):
+    return md5(path.encode()).hexdigest()
+
+
+def unlock_orders():
+    orders = {find(name): 0 for name in START}
+    for number, gift in enumerate(GIFTS, 1):
+        for name in gift.split():
+            assert orders.setdefault(find(name), number) == number, f"{name} comes twice"
+    assert set(orders) == set(ROOM), set(ROOM) ^ set(orders)
+    return orders
+
+
+def parameters(item, collection, orders):
+    values = {"CollectionID": collection, "UnlockOrder": orders.get(item, 0), "IconGuid": guid(f"Room/Icons/{item}")}
+    if collection in ("Furniture", "Decoration"):
+        values["PreviewMeshGuid"] = guid(f"Models/Room/{item}")
+    return values
+
+
+def documents():
+    orders = unlock_orders()
+    definitions = {item: parameters(item, name, orders) for name, items in COLLECTIONS.items() for item in items}
+    packs = {"CLLRRoomEditorRewards": ROOM, "CLLRFurnitureTray": COLLECTIONS["Furniture"], "CLLRDecorTray": COLLECTIONS["Decoration"],
+             "CLLRPaintTray": COLLECTIONS["Texture"], "CharacterTray": COLLECTIONS["Character"]}
+    shimmer = [(f"ShimmerReward{i}", points) for i, points in enumerate(THRESHOLDS, 1)] + [("CupcakeReward", THRESHOLDS[-1])]
+    return {
+        "ItemDefinitions": {"Parameters": definitions | {"Cupcake": {"CollectionID": "Cupcake"}}},
+        "ItemPacks": {"Packs": [{"ID": name, "Items": {item: SEVERAL.get(item, 1) for item in items}} for name, items in packs.items()]},
+        "ItemExchanges": {"Exchanges": []},
+        "Rewards": {"Tables": {"Shimmer": [{"RewardID": name, "Threshold": points} for name, points in shimmer]}},
+        "ItemPayoffTrayIcons": {item: "CLLR" for item in ROOM},
+        "ItemTrayIconsOrder": COLLECTIONS,
+    }
+
+
+def text(value, depth=0):
+    """With a line for each entry that holds others, and for what is at the top: so it can be read, and compared."""
+    inner = list(value.values()) if isinstance(value, dict) else value if isinstance(value, list) else []
+    if not inner or depth and not any(isinstance(entry, (dict, list)) for entry in inner):
+        return json.dumps(value)
+    lines = [text(entry, depth + 1) for entry in inner]
+    if isinstance(value, dict):
+        lines = [f"{json.dumps(key)}: {line}" for key, line in zip(value, lines)]
+    space = "\n" + "  " * depth
+    left, right = "{}" if isinstance(value, dict) else "[]"
+    return left + f"{space}  " + f",{space}  ".join(lines) + space + right
+
+
+if __name__ == "__main__":
+    folder = Path(sys.argv[1]) / "items" / "Configs"
+    folder.mkdir(parents=True, exist_ok=True)
+    for name, document in documents().items():
+        (folder / f"{name}.json").write_text(text(document) + "\n")

@@ -1,0 +1,120 @@
+using Kestry.Configurations;
+using Kestry.Inventory;
+using Kestry.Inventory.Configurations;
+
+namespace Kestry.Tests;
+
+public sealed class InventoryServiceTests : IDisposable
+{
+    private sealed class Thing : Item<ItemData>;
+
+    private sealed class Definition : ItemDefinition<Thing>
+    {
+        public Definition(string id, bool isInstanced = false) => (ID, IsInstanced) = (id, isInstanced);
+
+        public override string? ID { get; set; }
+        public string? Size { get; private set; }
+        public override void SetParameters(IDictionary? parameters) => Size = parameters?["Size"] as string ?? Size;
+    }
+
+    private sealed class Price : ICustomItemData
+    {
+        public int Coins { get; set; }
+    }
+
+    private sealed class Prices : CustomItemDataConfiguration<Price>;
+
+    private readonly ContentFolder content = new();
+    private readonly Play play = new();
+    private readonly ItemCollection bag = new("Bag");
+
+    public InventoryServiceTests()
+    {
+        DataServerClient.IsOffline = true;
+        content.Write("a/Configs/ItemDefinitions.json", """{"Parameters": {"Hat": {"Size": "large"}, "hat": {"Size": "small"}}}""");
+        content.Write("a/Configs/ItemPacks.json", """
+            {"Packs": [{"ID": "Outfit", "Items": {"Hat": 2, "Jewels": 3, "Unknown": 1, "Scarf": -4, "Cap": "many"}}, {"ID": "Jewels", "Items": {"Ring": 2, "Outfit": 1}},
+              {"ID": "Outfit", "Items": {"Cap": 9}}, {"Items": {"Cap": 1}}, 7, {"ID": "Empty"}]}
+            """);
+        content.Write("a/Configs/ItemExchanges.json", """{"Exchanges": [{"ID": "Sale", "Gain": {"Cap": 1}, "Loss": {"Hat": 2}}, {"ID": "Present", "Gain": {"Cap": 1}}]}""");
+    }
+
+    public void Dispose()
+    {
+        play.Dispose();
+        content.Dispose();
+    }
+
+    private static InventoryService Begin() => new([new Definition("Hat"), null, new Definition("Cap"), new Definition("Scarf"), new Definition("Ring", isInstanced: true)], new());
+
+    private string Held => string.Join(" ", bag.GroupBy(static item => item.ID).Select(static items => $"{items.Key}:{string.Join("+", items.Select(static item => item.Quantity))}"));
+
+    [Fact]
+    public void Packs_are_opened_into_a_collection_and_taken_out_again()
+    {
+        var inventory = Begin();
+        var outfit = inventory.GetPack("Outfit")!;
+        inventory.Redeem(bag, outfit);                      // contains itself by way of another pack, and things that nobody knows
+        Assert.Equal("Hat:2 Ring:1+1", Held);
+        inventory.Redeem(bag, outfit);
+        Assert.Equal("Hat:4 Ring:1+1+1+1", Held);
+        Assert.Equal(4, bag.GetAll("ring").Select(static ring => ring.InstanceID).Distinct().Count());
+        inventory.Revoke(bag, outfit);
+        inventory.Revoke(bag, outfit);
+        inventory.Revoke(bag, outfit);
+        Assert.Equal("Hat:-2 Ring:0+0+0+0", Held);
+        inventory.Redeem(bag, inventory.GetPack("Empty")!);
+        Assert.Null(inventory.GetPack("outfit"));
+    }
+
+    [Fact]
+    public void An_exchange_gives_and_takes_whether_it_can_be_paid_or_not()
+    {
+        var inventory = Begin();
+        var sale = inventory.GetExchange("SALE")!;
+        Assert.False(sale.IsSatisfied(bag));
+        Assert.True(inventory.GetExchange("Present")!.IsSatisfied(bag));
+        bag.Add(inventory.CreateItem("hat", 1)!);
+        bag.Add(new Thing { ID = "Hat", InstanceID = "old", Quantity = 1 });
+        Assert.True(sale.IsSatisfied(bag));
+        inventory.Exchange(bag, sale);
+        Assert.Equal("Hat:-1+1 Cap:1", Held);
+    }
+
+    [Fact]
+    public void Collections_are_read_once_and_found_by_any_letter_case()
+    {
+        bag.Add(new Thing { ID = "Hat", Quantity = 1 });
+        var inventory = Begin();
+        var empty = inventory.GetCollection("Chest");
+        Assert.Same(empty, inventory.GetCollection("CHEST"));
+        inventory.Add(bag);
+        Assert.Same(bag, inventory.GetCollection("bag"));
+        inventory.Remove(bag);
+        Assert.Empty(inventory.GetCollection("Bag"));
+        Assert.Throws<ArgumentException>(() => inventory.Add(bag));
+    }
+
+    [Fact]
+    public void Definitions_are_tuned_by_a_document_and_again_when_that_changes()
+    {
+        var configuration = new InventoryConfiguration("Test");
+        content.Write("a/Configs/ItemDefinitionsTest.json", """{"Parameters": {"Hat": {"Size": "tiny"}}}""");
+        Assert.Equal("large", ((Definition)Begin().GetDefinition("HAT")!).Size);
+        Assert.Equal("tiny", ((Definition)new InventoryService([new Definition("Hat")], configuration).GetDefinition("Hat")!).Size);
+        Assert.Null(Begin().CreateItem("Crown", 1));
+        Assert.Equal(0, Begin().CreateItem("Hat", 0)!.Quantity);
+    }
+
+    [Fact]
+    public void Others_may_know_more_about_items()
+    {
+        content.Write("a/Configs/Custom_Price.json", """{"CustomData": {"hat": {"Coins": 5}, "Crown": {"Coins": 900}}}""");
+        var inventory = Begin();
+        int completed = 0;
+        inventory.AppendCustomItemDataAsync<Prices, Price>(() => completed++);
+        Assert.Equal((1, 5, null), (completed, inventory.GetDefinition("Hat")!.GetCustomData<Price>()?.Coins, inventory.GetDefinition("Cap")!.GetCustomData<Price>()));
+        inventory.DetachCustomItemData<Price>();
+        Assert.Null(inventory.GetDefinition("Hat")!.GetCustomData<Price>());
+    }
+}

@@ -1,0 +1,103 @@
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.Inventory.Configurations;
+using Kestry.Vellox.Rewards;
+using Kestry.Vellox.Rewards.Items;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class GiftsProviderTests : IDisposable
+{
+    private static readonly HashSet<string> none = [];
+
+    private readonly ContentFolder content = new();
+    private readonly Play play = new();
+
+    public GiftsProviderTests()
+    {
+        content.Write("a/Configs/ItemDefinitions.json", """
+            {"Parameters": {
+              "Furniture_Sofa_01": {"CollectionID": "Furniture"}, "Decor_Globe": {"CollectionID": "Decoration"},
+              "Furniture_Sofa_02": {"CollectionID": "Furniture", "UnlockOrder": 3}, "T_Pattern_Dots_01": {"CollectionID": "Texture", "UnlockOrder": 3},
+              "Furniture_Telescope": {"CollectionID": "Furniture", "UnlockOrder": 5}, "Decor_FruitBowl": {"CollectionID": "Kitchen", "UnlockOrder": 1},
+              "Bow": {"CollectionID": "Move", "UnlockOrder": 1}, "Star": {"CollectionID": "Move", "UnlockOrder": 2}, "Cupcake": {"CollectionID": "Cupcake"}}}
+            """);
+        content.Write("a/Configs/ItemPacks.json", """
+            {"Packs": [
+              {"ID": "CLLRRoomEditorRewards", "Items": {"Furniture_Telescope": 1, "Furniture_Sofa_02": 2, "Decor_Globe": 1, "Furniture_Sofa_01": 2, "Decor_FruitBowl": 1, "Unknown": 1, "Papers": 1}},
+              {"ID": "Papers", "Items": {"T_Pattern_Dots_01": 1, "CLLRRoomEditorRewards": 1}},
+              {"ID": "FlightShowRewards", "Items": {"Star": 1, "Bow": 1}}]}
+            """);
+        Restart();
+    }
+
+    public void Dispose()
+    {
+        play.Dispose();
+        content.Dispose();
+    }
+
+    private void Restart()
+    {
+        play.Restart();
+        Rooms.Open();
+        DataServerClient.IsOffline = true;
+        CoreServices.Set<IInventoryService>(new InventoryService(KnownTypes.FindAll(typeof(VelloxItemDefinition<OrderedItem>)).Select(static type => (IItemDefinition)Activator.CreateInstance(type)!), new InventoryConfiguration()));
+    }
+
+    private static string Owned => string.Join(" ", from id in (string[])["Furniture", "Decoration", "Texture", "Move", "Kitchen", "Cupcake"]
+                                                    from item in CoreServices.Get<IInventoryService>()!.GetCollection(id) select $"{item.ID}:{item.Quantity}{(item.IsNew ? "!" : "")}");
+
+    private static string Open(GiftsProvider gifts)
+    {
+        var items = gifts.GetItems(new ShimmerReward("A"), none);
+        gifts.ClaimItems(items);
+        return string.Join(" ", items.Select(static item => $"{item.ID}:{item.Quantity}").Order());
+    }
+
+    [Fact]
+    public void Packs_take_turns_until_only_cupcakes_are_left()
+    {
+        var gifts = new GiftsProvider();
+        Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1", Owned);
+        Assert.Equal("Furniture_Sofa_02:2 T_Pattern_Dots_01:1", Open(gifts));
+        Restart();
+        gifts = new();
+        Assert.Equal("Bow:1", Open(gifts));
+        Assert.Equal("Furniture_Telescope:1", Open(gifts));
+        Assert.Equal("Star:1", Open(gifts));
+        const string all = "Furniture_Sofa_01:2 Furniture_Sofa_02:2! Furniture_Telescope:1! Decor_Globe:1 T_Pattern_Dots_01:1! Bow:1! Star:1!";
+        Assert.Equal(all, Owned);
+        Assert.Equal("Cupcake:1", Open(gifts));
+        Restart();
+        Assert.Equal(all, Owned);
+
+        gifts = new();
+        gifts.Reset();
+        Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1 T_Pattern_Dots_01:1!", Owned);      // packs within packs are left alone
+    }
+
+    [Fact]
+    public void What_is_promised_is_not_given_twice()
+    {
+        var gifts = new GiftsProvider();
+        var promised = gifts.GetItems(new ShimmerReward("A"), none);
+        gifts.ClaimItems(gifts.GetItems(new ShimmerReward("B"), none));
+        Assert.Equal(["Furniture_Telescope"], gifts.GetItems(new ShimmerReward("C"), promised.Select(static item => item.ID!).ToHashSet()).Select(static item => item.ID));
+        Assert.Equal(["Cupcake"], gifts.GetItems(new CupcakeReward(), none).Select(static item => item.ID));
+        Assert.False(GiftsProvider.IsOwned(promised[0]));
+        gifts.ClaimItems(promised);
+        Assert.True(GiftsProvider.IsOwned(promised[0]));
+    }
+
+    [Fact]
+    public void Items_know_their_texts_and_their_place()
+    {
+        var inventory = CoreServices.Get<IInventoryService>()!;
+        Assert.Equal(("Item_Move_01_Name", null), (inventory.GetDefinition("bow")!.Name, ((VelloxItemDefinition<OrderedItem>)inventory.GetDefinition("Bow")!).Guid));
+        Assert.Equal(("Move", 1, 1), inventory.CreateItem("Bow", 1) is OrderedItem bow ? (bow.CollectionID, bow.UnlockOrder, bow.Quantity) : default);
+        inventory.GetDefinition("Bow")!.SetParameters(new Hashtable { ["CollectionID"] = "Dance", ["UnlockOrder"] = -4.0 });
+        Assert.Equal(("Dance", 1), inventory.CreateItem("Bow", 1) is OrderedItem other ? (other.CollectionID, other.UnlockOrder) : default);
+    }
+}

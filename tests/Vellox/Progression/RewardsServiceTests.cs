@@ -1,0 +1,158 @@
+using System.Text;
+using Kestry.Configurations;
+using Kestry.Inventory;
+using Kestry.Rewards;
+using Kestry.Saving;
+using Kestry.Vellox.Rewards;
+using Kestry.Vellox.Rewards.Items;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class RewardsServiceTests : IDisposable
+{
+    /// <summary>With each reward comes an item of its name.</summary>
+    private sealed class Shelf : IRewardsProvider
+    {
+        public List<string> Claimed { get; } = [];
+        public List<string> Excluded { get; } = [];
+        public int Resets { get; private set; }
+        public void ClaimItems(List<IItem> items) => Claimed.AddRange(items.Select(static item => item.ID!));
+        public void Reset() => Resets++;
+        public List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs)
+        {
+            Excluded.Add(string.Join(" ", excludedItemIDs));
+            return reward.ID == "Empty" ? [] : [new OrderedItem { ID = reward.ID + "Item", Quantity = 2, CollectionID = "Furniture", IsNew = true }];
+        }
+    }
+
+    private readonly ContentFolder content = new();
+    private readonly Play play = new();
+    private readonly Shelf shelf = new();
+    private RewardsConfiguration configuration = null!;
+    private readonly List<string> heard = [];
+
+    public RewardsServiceTests() => DataServerClient.IsOffline = true;
+
+    public void Dispose()
+    {
+        play.Dispose();
+        content.Dispose();
+    }
+
+    private static string Table(params (string Reward, int Points)[] entries) =>
+        "{\"Tables\": {\"T\": [" + string.Concat(entries.Select(static entry => $"{{\"RewardID\": \"{entry.Reward}\", \"Threshold\": {entry.Points}}}, ")) + "{\"Threshold\": 1}, 5]}}";
+
+    private RewardsService Begin(string? table = null)
+    {
+        configuration = DynamicConfiguration.Create<RewardsConfiguration>();
+        if (table is not null) configuration.LoadFromJsonString(table);
+        var service = new RewardsService(configuration, shelf);
+        foreach (var id in (string[])["A", "B", "C", "Empty"]) service.AddReward(new ShimmerReward(id));
+        service.AddReward(new CupcakeReward());
+        service.AddCounter(new PointCounter("P", "T"));
+        service.AddAllowedRepeatRewardId(CupcakeReward.Id);
+        service.RewardEarned += reward => heard.Add("+" + reward.ID);
+        service.RewardClaimed += reward => heard.Add("-" + reward.ID);
+        service.GetCounter("P")!.ValueChanged += counter => heard.Add(counter.Value.ToString());
+        return service;
+    }
+
+    private string Heard
+    {
+        get
+        {
+            var text = string.Join(" ", heard);
+            heard.Clear();
+            return text;
+        }
+    }
+
+    [Theory]
+    [InlineData("a step short of it", new[] { 9 }, "9", 9, 10)]
+    [InlineData("what is too much counts for the next", new[] { 12 }, "+A 2 2", 2, 5)]
+    [InlineData("the last one leaves its points", new[] { 12, 7, 8, 30 }, "+A 2 2 +B 7 8 30", 30, 5)]
+    [InlineData("one change earns both", new[] { 16 }, "+A +B 6 6", 6, 5)]
+    public void Points_earn_rewards(string what, int[] values, string events, int value, int threshold)
+    {
+        var counter = Begin(Table(("A", 10), ("Nobody", 1), ("B", 5))).GetCounter("P")!;
+        Assert.Equal(10, counter.Threshold);
+        foreach (int points in values) counter.Value = points;
+        Assert.Equal((what, events, value, threshold), (what, Heard, counter.Value, counter.Threshold));
+    }
+
+    [Fact]
+    public void Earned_rewards_wait_over_a_restart_and_are_claimed_in_their_order()
+    {
+        var table = Table(("A", 1), ("Empty", 1), ("B", 1), ("CupcakeReward", 2));
+        Begin(table).GetCounter("P")!.Value = 8;            // A, Empty, B and two cupcakes
+        Assert.Equal(["", "AItem", "AItem", "AItem BItem", "AItem BItem CupcakeRewardItem"], shelf.Excluded);
+        play.Restart();
+        DataServerClient.IsOffline = true;
+        heard.Clear();
+
+        var service = Begin(table);
+        Assert.Equal((1, 2), (service.GetCounter("P")!.Value, service.GetCounter("P")!.Threshold));
+        Assert.True(service.HasEarnedRewards);
+        Assert.Equal(["A", "B", "CupcakeReward"], service.EarnedRewardsToItems.Keys);
+        Assert.True(service.EarnedRewardsToItems["A"] is [OrderedItem { ID: "AItem", Quantity: 2, CollectionID: "Furniture", IsNew: true }]);
+        service.ClaimEarnedRewards();
+        Assert.Equal("-A -Empty -B -CupcakeReward -CupcakeReward", Heard);
+        Assert.Equal(["AItem", "BItem", "CupcakeRewardItem", "CupcakeRewardItem"], shelf.Claimed);
+
+        play.Restart();                                     // nothing is claimed twice
+        service = Begin(table);
+        Assert.False(service.HasEarnedRewards);
+        Assert.Empty(service.EarnedRewardsToItems);
+        Assert.Equal("CupcakeReward", service.GetNextReward(service.GetCounter("P")!, out int threshold)?.ID);
+        Assert.Equal(2, threshold);
+
+        service.Reset();
+        Assert.Equal(("A", 1, 0, 1), (service.GetNextReward(service.GetCounter("P")!, out _)!.ID, service.GetCounter("P")!.Threshold, service.GetCounter("P")!.Value, shelf.Resets));
+    }
+
+    [Fact]
+    public void What_was_handed_over_before_a_crash_is_not_handed_over_again()
+    {
+        var table = Table(("A", 1), ("B", 1), ("C", 1));
+        Begin(table).GetCounter("P")!.Value = 2;
+        var service = Begin(table);
+        service.Settle(static item => item.ID == "AItem");
+        Assert.Equal(["B"], service.EarnedRewardsToItems.Keys);
+        service.ClaimEarnedRewards();
+        Assert.Equal(["BItem"], shelf.Claimed);
+        Assert.Equal("C", service.GetNextReward(service.GetCounter("P")!, out _)?.ID);
+    }
+
+    [Fact]
+    public void A_listener_that_fails_costs_no_points()
+    {
+        play.ExpectErrors();
+        var service = Begin(Table(("A", 2), ("B", 5)));
+        service.RewardEarned += static _ => throw new InvalidOperationException("nobody home");
+        service.GetCounter("P")!.Value = 3;
+        Assert.Equal((1, 5), (service.GetCounter("P")!.Value, service.GetCounter("P")!.Threshold));
+        Assert.Single(play.Errors);
+    }
+
+    [Theory, InlineData("no base of 64"), InlineData("e30="), InlineData("eyIkdmFsdWVzIjogWzFdfQ==")]
+    public void A_queue_that_cannot_be_read_counts_as_empty(string stored)
+    {
+        SaveManager.Instance.Save("EarnedRewardsQueue", stored);
+        SaveManager.Instance.Save("EarnedItems", Convert.ToBase64String(Encoding.UTF8.GetBytes("""{"A": [{"$type": "System.IO.FileInfo, System"}]}""")));
+        var service = Begin(Table(("A", 2)));
+        Assert.False(service.HasEarnedRewards);
+        Assert.Empty(service.EarnedRewardsToItems);
+    }
+
+    [Fact]
+    public void Rewards_for_no_points_are_passed_over_and_a_late_table_still_counts()
+    {
+        var service = Begin();
+        Assert.Equal(0, service.GetCounter("P")!.Threshold);
+        service.GetCounter("P")!.Value = 3;
+        configuration.LoadFromJsonString(Table(("CupcakeReward", 0), ("A", -3), ("B", 4)));
+        Assert.Equal(4, service.GetCounter("P")!.Threshold);
+        service.GetCounter("P")!.Value = 4;
+        Assert.Equal("3 +B 4", Heard);
+    }
+}
