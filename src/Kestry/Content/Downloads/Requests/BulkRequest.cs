@@ -23,7 +23,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
 
     /// <summary>By it others find the request while it is under way.</summary>
     public string Tag { get; }
-    public int Count => _paths.Count;
+    public int ChildRequestCount => _paths.Count;
     /// <summary>The first one that fails ends all.</summary>
     public bool AbortOnChildRequestFailed { get; set; } = true;
     public AssetDownloadRequest? ActiveRequest { get; private set; }
@@ -50,7 +50,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     public IEnumerator<string> GetEnumerator() => _paths.GetEnumerator();
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-    public override string ToString() => $"{nameof(BulkRequest)}, IsChild:{IsChild} Count:{Count} Current: {ActiveRequest?.RelativePath ?? "No Active Request"}";
+    public override string ToString() => $"{nameof(BulkRequest)}, IsChild:{IsChild} Count:{ChildRequestCount} Current: {ActiveRequest?.RelativePath ?? "No Active Request"}";
 
     public override void Dispose()
     {
