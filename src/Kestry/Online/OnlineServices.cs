@@ -21,6 +21,16 @@ public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
     /// <summary>Where content is downloaded from: a host, perhaps with a port and a folder. Empty: nothing is.</summary>
     [Authored] public string ContentHost { get; set; } = "";
 
+    /// <summary>Shows the pages of the maker's programs. Empty: no page opens.</summary>
+    [Authored] public string StoreURL { get; set; } = "";
+
+    /// <summary>Knows which advertisement has brought a player, and the program that only tries it out.</summary>
+    [Authored] public string AttributionURL { get; set; } = "";
+    [Authored] public string TestProjectID { get; set; } = "";
+
+    /// <summary>Shared with those who make the lists of ids that some services of others need.</summary>
+    [Authored] public string MasterKeySalt { get; set; } = "";
+
     /// <summary>Tells the time. Empty: the device's clock has to do.</summary>
     [Authored] public string TimeServer { get; set; } = "";
 }

@@ -1,0 +1,145 @@
+using System.Globalization;
+using Kestry.Extensions;
+using Kestry.Saving;
+
+namespace Kestry.Advertisements;
+
+public static class AdConfig
+{
+    public enum AdType { None = 0, Interstitial = 1, Video = 2, Banner = 3, Reward = 4, HubButton = 5 }
+    public enum eCurrencyType { None = 0, Coins = 1, Time = 2 }
+
+    public static class Keys
+    {
+        public const string Enabled = nameof(AdEntry.Enabled), Id = nameof(AdEntry.Id), Orientation = nameof(AdEntry.Orientation), CloseButtonTimer = nameof(AdEntry.CloseButtonTimer);
+        public const string Type = nameof(AdEntry.Type), LocationPrefix = nameof(AdEntry.LocationPrefix), Location = nameof(AdEntry.Location), Priority = nameof(AdEntry.Priority);
+        public const string SecondsBetweenInterstitials = nameof(AdEntry.SecondsBetweenInterstitials), IsWhiteListed = nameof(AdEntry.IsWhiteListed);
+        public const string PaidFrequency = nameof(AdEntry.PaidFrequency), UnpaidFrequency = nameof(AdEntry.UnpaidFrequency), ShowCloseButton = nameof(AdEntry.ShowCloseButton);
+        public const string CloseAutomatically = nameof(AdEntry.CloseAutomatically), UseBumperPage = nameof(AdEntry.UseBumperPage), ConfigLocation = nameof(AdEntry.ConfigLocation);
+        public const string CanSmallClick = nameof(AdEntry.CanSmallClick), RequiredKeys = nameof(AdEntry.RequiredKeys), EntryPoint = nameof(AdEntry.EntryPoint);
+        public const string CurrencyValue = nameof(AdEntry.CurrencyValue), CurrencyType = nameof(AdEntry.CurrencyType), MaxAdsPerDay = nameof(AdEntry.MaxAdsPerDay), ShowRewardGate = nameof(AdEntry.ShowRewardGate);
+    }
+
+    /// <summary>What a service can show at a place of the game, how often, and to whom. Documents and services name its members.</summary>
+    public readonly record struct AdEntry()
+    {
+        private static readonly Hashtable s_none = [];
+
+        public static AdEntry Empty { get; } = new();
+
+        public string? LocationPrefix { get; init; } = "";
+        public string? Location { get; init; } = "Default";
+        public string? Id { get; init; } = "";
+        /// <summary>An <see cref="AdConfig.AdType"/>.</summary>
+        public string? Type { get; init; } = "Video";
+        public int Orientation { get; init; }
+        /// <summary>Seconds.</summary>
+        public int CloseButtonTimer { get; init; } = 5;
+        /// <summary>Smaller ones come first.</summary>
+        public int Priority { get; init; }
+        public bool UseAgeGate { get; init; }
+        public bool ShowRewardGate { get; init; } = true;
+        public bool ShowExitGate { get; init; } = true;
+        public bool ShowCloseButton { get; init; } = true;
+        public bool CloseAutomatically { get; init; } = true;
+        public bool UseBumperPage { get; init; }
+        public int ConfigLocation { get; init; } = 1;
+        public bool CanSmallClick { get; init; } = true;
+        /// <summary>Also where the document's conditions would leave it out.</summary>
+        public bool IsWhiteListed { get; init; }
+        /// <summary>At each so many-th visit; 0 is never.</summary>
+        public int PaidFrequency { get; init; }
+        public int UnpaidFrequency { get; init; }
+        public int SecondsBetweenInterstitials { get; init; }
+        public bool Enabled { get; init; }
+        public string EntryPoint { get; init; } = "Default";
+        /// <summary>What must be saved under which keys.</summary>
+        public Hashtable? RequiredKeys { get; init; } = s_none;
+        public int CurrencyValue { get; init; }
+        public string? CurrencyType { get; init; } = "None";
+        public int MaxAdsPerDay { get; init; }
+
+        /// <summary>A value of a wrong kind keeps the default, with a line in the log.</summary>
+        public static AdEntry FromHashtable(Hashtable? table)
+        {
+            if (table is null) return Empty;
+            return new()
+            {
+                Enabled = Read(table, Keys.Enabled, false), Id = Text(table, Keys.Id, ""), Orientation = Read(table, Keys.Orientation, 0), CloseButtonTimer = Read(table, Keys.CloseButtonTimer, 5),
+                Type = Text(table, Keys.Type, "Video"), LocationPrefix = Text(table, Keys.LocationPrefix, ""), Location = Text(table, Keys.Location, "Default"),
+                Priority = table[Keys.Priority] is "" ? 0 : Read(table, Keys.Priority, 0), SecondsBetweenInterstitials = Read(table, Keys.SecondsBetweenInterstitials, 0),
+                IsWhiteListed = Read(table, Keys.IsWhiteListed, false), PaidFrequency = Read(table, Keys.PaidFrequency, 0), UnpaidFrequency = Read(table, Keys.UnpaidFrequency, 0),
+                ShowCloseButton = Read(table, Keys.ShowCloseButton, true), CloseAutomatically = Read(table, Keys.CloseAutomatically, true), UseBumperPage = Read(table, Keys.UseBumperPage, false),
+                ConfigLocation = Read(table, Keys.ConfigLocation, 1), CanSmallClick = Read(table, Keys.CanSmallClick, true),
+                RequiredKeys = table.ContainsKey(Keys.RequiredKeys) ? table[Keys.RequiredKeys] as Hashtable : s_none, CurrencyValue = Read(table, Keys.CurrencyValue, 0),
+                CurrencyType = Text(table, Keys.CurrencyType, "None"), MaxAdsPerDay = Read(table, Keys.MaxAdsPerDay, 0), ShowRewardGate = Read(table, Keys.ShowRewardGate, true)
+            };
+        }
+
+        private static string? Text(Hashtable table, string key, string otherwise) => table.ContainsKey(key) ? table[key] as string : otherwise;
+
+        private static T Read<T>(Hashtable table, string key, T otherwise) where T : struct
+        {
+            if (!table.ContainsKey(key)) return otherwise;
+            if (IDictionaryExtensions.TryConvert(table[key], out T value)) return value;
+            Log.WarnOnce($"an advertisement's \"{key}\" is {table[key]}, which is no {typeof(T).Name}; it stays {otherwise}");
+            return otherwise;
+        }
+
+        public List<KeyValuePair<string, object?>> ToList() =>
+        [
+            new(Keys.Enabled, Enabled), new(Keys.LocationPrefix, LocationPrefix), new(Keys.Location, Location), new(Keys.Id, Id), new(Keys.Orientation, Orientation),
+            new(Keys.CloseButtonTimer, CloseButtonTimer), new(Keys.Type, Type), new(Keys.IsWhiteListed, IsWhiteListed), new(Keys.UnpaidFrequency, UnpaidFrequency),
+            new(Keys.PaidFrequency, PaidFrequency), new(Keys.SecondsBetweenInterstitials, SecondsBetweenInterstitials), new(Keys.ShowCloseButton, ShowCloseButton),
+            new(Keys.CloseAutomatically, CloseAutomatically), new(Keys.UseBumperPage, UseBumperPage), new(Keys.ConfigLocation, ConfigLocation), new(Keys.CanSmallClick, CanSmallClick),
+            new(Keys.Priority, Priority), new(Keys.RequiredKeys, RequiredKeys), new(Keys.EntryPoint, EntryPoint), new(Keys.CurrencyValue, CurrencyValue),
+            new(Keys.CurrencyType, CurrencyType), new(Keys.MaxAdsPerDay, MaxAdsPerDay), new(Keys.ShowRewardGate, ShowRewardGate)
+        ];
+
+        public Hashtable ToHashtable() => Table(ToList());
+
+        /// <summary>The few members that a list of advertisements tells.</summary>
+        public ArrayList JsonData() => [Table(ToList().Where(static pair => pair.Key is Keys.Enabled or Keys.Id or Keys.Location or Keys.PaidFrequency or Keys.UnpaidFrequency))];
+
+        private static Hashtable Table(IEnumerable<KeyValuePair<string, object?>> pairs)
+        {
+            var table = new Hashtable();
+            foreach (var (key, value) in pairs) table[key] = value;
+            return table;
+        }
+
+        /// <summary>Whether all that it wants saved is saved.</summary>
+        public bool CheckRequiredKeys() => RequiredKeys is null || RequiredKeys.Cast<DictionaryEntry>().All(static pair => pair.Key is string name && IsSaved(name, pair.Value));
+
+        private static bool IsSaved(string name, object? expected)
+        {
+            var saved = SaveManager.Instance;
+            if (!saved.ContainsKey(name)) return false;
+            if (expected is string { Length: > 0 } text && saved.Load(name, "") == text) return true;
+            if (expected is bool isSo) return saved.Load(name, !isSo) == isSo;
+            var number = Convert.ToString(expected, CultureInfo.InvariantCulture);
+            return int.TryParse(number, NumberStyles.Any, CultureInfo.InvariantCulture, out int whole) && saved.Load(name, int.MinValue) == whole ||
+                float.TryParse(number, NumberStyles.Any, CultureInfo.InvariantCulture, out float any) && saved.Load(name, float.MinValue) == any;
+        }
+    }
+}
+
+public static class AdExtensions
+{
+    /// <summary>None for a type that there isn't.</summary>
+    public static AdConfig.AdType AdType(this AdConfig.AdEntry entry) => Enum.TryParse<AdConfig.AdType>(entry.Type, out var type) ? type : AdConfig.AdType.None;
+
+    public static double TruncateDouble(double value) => Math.Truncate(value);
+
+    public static T ConvertTo<T>(object value)
+    {
+        try
+        {
+            return (T)(value is Enum ? Enum.Parse(value.GetType(), value.ToString()!, ignoreCase: true) : value);
+        }
+        catch (Exception e) when (e is InvalidCastException or ArgumentException or NullReferenceException)
+        {
+            throw new InvalidCastException("Convert exception", e);
+        }
+    }
+}

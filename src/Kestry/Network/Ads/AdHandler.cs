@@ -1,0 +1,337 @@
+using System.Globalization;
+using Kestry.Analytics;
+using Kestry.Audio;
+using Kestry.KestryNetwork;
+using Kestry.Utilities;
+using Kestry.Voiceovers;
+
+namespace Kestry.Advertisements;
+
+/// <summary>
+/// Carries one request through the entries of its place: one at a time is loaded or shown until one succeeds. A source's own handler overrides how, and
+/// reports what has come of it. The answer is given when this goes away, whatever has happened.
+/// </summary>
+public class AdHandler : Component
+{
+    internal const string ObjectNameSuffix = "AdHandler";
+
+    private List<AdConfig.AdEntry> _entries = [];
+    private Action<bool>? _callback;
+    private Action<AdConfig.AdEntry>? _onCacheSuccess;
+    private Action<AdConfig.AdEntry, eCacheStatus>? _refreshCacheCallback;
+    private int _nextEntry;
+    private bool _isPreload, _isProcessing = true, _hasPreloaded, _hasPreloadFailed, _wasShown, _isRewardGiven;
+    private Timer? _cleanUp;
+    private double _begin, _duration;
+    private bool _isMusicPaused, _areSoundsPaused, _areVoicesPaused;
+
+    /// <summary>Hears of each entry while all are looked through. A handler is held once.</summary>
+    public event Action<AdConfig.AdEntry, eCacheStatus> RefreshCacheCallback
+    {
+        add => _refreshCacheCallback = _refreshCacheCallback - value + value;
+        remove => _refreshCacheCallback -= value;
+    }
+
+    public AdConfig.AdType AdType { get; private set; } = AdConfig.AdType.Interstitial;
+    public bool IsDestroyed { get; private set; }
+    protected AdConfig.AdEntry AdBeingProcessed { get; private set; }
+    protected AdService? Service { get; private set; }
+    private AdStatusListener? Listener => Service?.Listener;
+    private int WaitTime => Service?.Advertisement.Configuration?.AdHandlerWaitTime ?? 10;
+
+    // ---- Begin ----
+
+    protected override void OnWake()
+    {
+        Service = AdvertisementHelper.GetAdServiceFromName(Object.Name.Replace(ObjectNameSuffix, "", StringComparison.Ordinal));
+        if (Listener is null) return;
+        Listener.OnAdStatusReceived += OnCallbackReceived;
+        AdvertisementConsole.LogMessage(AdvertisementConsole.eLevel.INFO, $"{Object.Name} : Service processing Ad: {Service!.ServiceName}");
+    }
+
+    /// <param name="testMode">For sources that know one.</param>
+    public virtual void ManageAd(List<AdConfig.AdEntry> entries, Action<bool>? callback, bool testMode) => InitHandler(entries, callback, false, null);
+    public virtual void ManagePreloadAd(List<AdConfig.AdEntry> entries, Action<bool>? callback, Action<AdConfig.AdEntry>? onCacheSuccess) => InitHandler(entries, callback, true, onCacheSuccess);
+
+    protected virtual void InitHandler(List<AdConfig.AdEntry> entries, Action<bool>? callback, bool isPreloading, Action<AdConfig.AdEntry>? onCacheSuccess) =>
+        (_entries, _callback, _isPreload, _onCacheSuccess, _isProcessing) = (entries, callback, isPreloading, isPreloading ? onCacheSuccess : null, false);
+
+    protected override void Update()
+    {
+        if (!_isProcessing) ProcessNext();
+        _cleanUp?.Update();
+    }
+
+    private void ProcessNext()
+    {
+        _isProcessing = true;
+        if (_nextEntry >= _entries.Count)
+        {
+            CleanUpHandler();
+            return;
+        }
+        AdBeingProcessed = _entries[_nextEntry++];
+        AdvertisementHelper.CurrentAdType = AdType = AdBeingProcessed.AdType();
+        if (_isPreload) PreLoadAdService(AdBeingProcessed.Id ?? "");
+        else CallService();
+    }
+
+    // ---- What a source does ----
+
+    protected virtual void PreLoadAdService(string id)
+    {
+        Listener?.SendServiceStatus(AdvertisementServiceStatus.AdCacheRequested);
+        Listener?.StartAdvertisementTimer(AdvertisementTimerTracker.eTimerType.AD_CACHING, WaitTime);
+        switch (AdType)
+        {
+            case AdConfig.AdType.Interstitial: LoadInterstitialAd(id); break;
+            case AdConfig.AdType.Video: LoadVideoAd(id); break;
+            case AdConfig.AdType.Reward: LoadRewardedAd(id); break;
+            case AdConfig.AdType.HubButton: LoadHubButtonAd(id); break;
+        }
+    }
+
+    protected virtual void LoadInterstitialAd(string id) { }
+    protected virtual void LoadVideoAd(string id) { }
+    protected virtual void LoadRewardedAd(string id) { }
+    protected virtual void LoadHubButtonAd(string id) { }
+
+    /// <summary>A source shows it after this.</summary>
+    protected virtual void CallService()
+    {
+        LogEvent("ADDISPLAYREQUEST", withMediation: false);
+        LogEvent("ADDISPLAYREQUEST", withMediation: true, errorCode: "NONE");
+        _begin = AdUtils.GetUnixTimestamp();
+        Listener?.SendServiceStatus(AdvertisementServiceStatus.AdDisplayRequested);
+        Listener?.StartAdvertisementTimer(AdvertisementTimerTracker.eTimerType.AD_DISPLAY, WaitTime);
+        LogTelemetry("StartAd", false);
+    }
+
+    public double GetAdDuration() => AdUtils.GetUnixTimestamp() - _begin;
+
+    // ---- What a source reports ----
+
+    public virtual void CacheSuccess(string info)
+    {
+        if (IsDestroyed) return;
+        if (AdType == AdConfig.AdType.Reward)
+        {
+            RewardAdsTelemetry.CacheRewardedAd("success", SdkType);
+            RewardAdsTelemetry.UpdateTotalRewardedAdsCached();
+        }
+        if (!_isPreload) return;
+        _hasPreloaded = true;
+        _onCacheSuccess?.Invoke(AdBeingProcessed);
+        FinishAdCycle();
+    }
+
+    public virtual void CacheFailed(string error)
+    {
+        if (IsDestroyed) return;
+        _hasPreloadFailed = true;
+        Listener?.SendServiceStatus(AdvertisementServiceStatus.AdCacheFailed);
+    }
+
+    public virtual void ThirdPartyCacheFailed(string error)
+    {
+        if (IsDestroyed) return;
+        if (AdType == AdConfig.AdType.Reward) RewardAdsTelemetry.CacheRewardedAd("failure", SdkType);
+        CacheFailed(error);
+    }
+
+    public virtual void AdShowSuccess(AdRewardInfo.RewardResult rewardResult)
+    {
+        if (IsDestroyed) return;
+        HandleRewardResult(rewardResult);
+        _wasShown = true;
+        Listener?.SendServiceStatus(AdvertisementServiceStatus.AdDismissed);
+    }
+
+    public virtual void AdShowFailed(AdRewardInfo.RewardResult rewardResult)
+    {
+        if (IsDestroyed) return;
+        HandleRewardResult(rewardResult);
+        _wasShown = false;
+        Listener?.SendServiceStatus(AdvertisementServiceStatus.AdDisplayFailed);
+    }
+
+    private string SdkType => (Service?.Advertisement.GetSDKType() ?? eSDKType.CrossPromo).ToString();
+
+    // ---- What comes of it ----
+
+    protected virtual void OnCallbackReceived(AdStatusListener listener)
+    {
+        ArgumentNullException.ThrowIfNull(listener);
+        // All handlers of a service hear each other's steps.
+        if (IsDestroyed || !Service!.Advertisement.IsCurrent(this)) return;
+        if (_isPreload)
+            KestryTelemetry.LogEvent(string.Create(CultureInfo.InvariantCulture,
+                $"ADCACHERESULT.{(AdBeingProcessed.Location is { Length: > 0 } location ? location.ToUpperInvariant() : "UNKNOWN")}.{Service.ServiceName}.{listener.Status}"));
+        if (listener.Status is AdvertisementServiceStatus.AdCacheRequested or AdvertisementServiceStatus.AdDisplayRequested) return;
+        listener.StopAdvertisementTimer();
+        switch (listener.Status)
+        {
+            case AdvertisementServiceStatus.AdDisplayed:
+                _duration = 0;
+                AdvertisementTelemetry.SaveAdCount(AdType);
+                LogTelemetry("ADIMPRESSION", true);
+                break;
+            case AdvertisementServiceStatus.AdDisplayTimedOut:
+            case AdvertisementServiceStatus.AdDisplayFailed:
+                LogEvent("ADFAILED", withMediation: true, errorCode: listener.Status.ToString());
+                if (AdType == AdConfig.AdType.Reward && listener.Status == AdvertisementServiceStatus.AdDisplayFailed) CleanUpHandler();
+                else AttemptNextAdEntry();
+                break;
+            case AdvertisementServiceStatus.AdDismissed:
+                _duration = GetAdDuration();
+                LogTelemetry("CompleteAd", false);
+                FinishAdCycle();
+                break;
+            case AdvertisementServiceStatus.AdCacheSucess:
+                _hasPreloaded |= _isPreload;
+                _onCacheSuccess?.Invoke(AdBeingProcessed);
+                FinishAdCycle();
+                break;
+            case AdvertisementServiceStatus.AdCacheFailed:
+            case AdvertisementServiceStatus.AdCacheTimedOut:
+                _hasPreloadFailed = true;
+                LogEvent("ADCACHEREQUEST", withMediation: true, errorCode: listener.Status.ToString());
+                AttemptNextAdEntry();
+                break;
+        }
+    }
+
+    private void FinishAdCycle()
+    {
+        if (Listener?.RefreshRequested == true) AttemptNextAdEntry();
+        else CleanUpHandler();
+    }
+
+    private void AttemptNextAdEntry()
+    {
+        if (Listener?.RefreshRequested == true) _refreshCacheCallback?.Invoke(AdBeingProcessed, _hasPreloadFailed ? eCacheStatus.FAILED : eCacheStatus.SUCCESS);
+        _isProcessing = _hasPreloaded = _hasPreloadFailed = _wasShown = false;
+    }
+
+    /// <summary>For what never says that it has ended: after a while it counts as watched.</summary>
+    public void StartTimedCleanUp()
+    {
+        if (_cleanUp is not null) return;
+        _cleanUp = new(Service?.Advertisement.Configuration?.AdHandlerCleanupTimer ?? 30, useUnscaledTime: true);
+        _cleanUp.OnDone = () =>
+        {
+            _isRewardGiven = true;
+            AdShowSuccess(AdRewardInfo.RewardResult.None);
+        };
+        _cleanUp.Start();
+    }
+
+    protected virtual void HandleRewardResult(AdRewardInfo.RewardResult result)
+    {
+        if (AdType != AdConfig.AdType.Reward) return;
+        if (result == AdRewardInfo.RewardResult.None) result = _isRewardGiven ? AdRewardInfo.RewardResult.RewardSucces : AdRewardInfo.RewardResult.RewardFailed;
+        if (result == AdRewardInfo.RewardResult.RewardSucces)
+        {
+            RewardAdsTelemetry.UpdateTotalRewardedAdsViewed();
+            RewardAdsTelemetry.UpdateTotalCurrencyFromRewardedAds(AdBeingProcessed.CurrencyValue);
+        }
+        RewardAdsTelemetry.CloseRewardedAd(result, GetAdDuration(), AdBeingProcessed.ShowCloseButton);
+        AdvertisementHelper.AdRewardResult(result);
+    }
+
+    // ---- End ----
+
+    protected virtual void CleanUpHandler()
+    {
+        if (IsDestroyed || this == null) return;
+        Leave();
+        Objects.Destroy(Object);
+    }
+
+    private void Leave()
+    {
+        IsDestroyed = true;
+        _cleanUp = null;
+        if (Listener is null) return;
+        Listener.StopAdvertisementTimer();
+        Listener.OnAdStatusReceived -= OnCallbackReceived;
+        Listener.RefreshRequested = false;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (!IsDestroyed) Leave();
+        UnPauseAudio();
+        var callback = _callback;
+        (_callback, _onCacheSuccess, _refreshCacheCallback) = (null, null, null);
+        callback?.Invoke(_isPreload ? _hasPreloaded : _wasShown);
+    }
+
+    protected override void OnFocused(bool hasFocus)
+    {
+        if (hasFocus) Listener?.ResumeTimer();
+    }
+
+    // ---- Silence ----
+
+    /// <summary>Who asks for an interstitial sees to the music itself.</summary>
+    public void PauseAudio()
+    {
+        if (AudioManager.Instance is { } audio && AdType != AdConfig.AdType.Interstitial)
+        {
+            if (!audio.IsMusicMuted && !_isMusicPaused)
+            {
+                audio.PauseUIMusic();
+                audio.PauseMusic();
+                _isMusicPaused = true;
+            }
+            if (!audio.IsSFXMuted && !_areSoundsPaused)
+            {
+                audio.PauseVOSFX();
+                audio.PauseAllLoopingSFX();
+                _areSoundsPaused = true;
+            }
+        }
+        if (VoiceoverManager.IsInstanceNull || VoiceoverManager.Instance.IsPaused) return;
+        VoiceoverManager.Instance.Pause();
+        _areVoicesPaused = true;
+    }
+
+    public void UnPauseAudio()
+    {
+        if (AudioManager.Instance is { } audio)
+        {
+            if (_isMusicPaused)
+            {
+                audio.PlayMusic();
+                audio.PlayUIMusic();
+            }
+            if (_areSoundsPaused)
+            {
+                audio.ResumeVOSFX();
+                audio.ResumeAllLoopingSFX();
+            }
+        }
+        if (_areVoicesPaused && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Resume();
+        _isMusicPaused = _areSoundsPaused = _areVoicesPaused = false;
+    }
+
+    // ---- Telemetry ----
+
+    private void LogTelemetry(string eventName, bool trackPreviousService)
+    {
+        var duration = _duration.ToString(CultureInfo.InvariantCulture);
+        LogEvent(eventName, withMediation: false);
+        LogEvent($"{eventName}.{Service?.ServiceName}", withMediation: true, duration: duration);
+        LogEvent(eventName, withMediation: true, duration: duration,
+            previousNetwork: !trackPreviousService ? "" : AdvertisementHelper.LastServedService is { Length: > 0 } last ? last : "FIRST_IMPRESSION");
+    }
+
+    private void LogEvent(string name, bool withMediation, string errorCode = "", string duration = "", string previousNetwork = "")
+    {
+        var told = AdvertisementTelemetry.GetTelemetryEvent(new(name, AdBeingProcessed, Service?.ServiceName ?? "", withMediation, duration));
+        if (errorCode.Length > 0) told.AddParameter("error_code", errorCode);
+        if (previousNetwork.Length > 0) told.AddParameter("previous_network", previousNetwork);
+        AdvertisementTelemetry.LogEvent(told);
+    }
+}

@@ -1,0 +1,181 @@
+using Kestry.Extensions;
+using Kestry.Ntp;
+using Kestry.Utilities;
+
+namespace Kestry.Advertisements;
+
+/// <summary>Steps of an advertisement, as its service reports them.</summary>
+public enum AdvertisementServiceStatus
+{
+    Unknown = 0, AdCacheRequested = 1, AdDisplayRequested = 2, AdDisplayTimedOut = 3, AdDisplayed = 4, AdClosedByUser = 5, AdDisplayFailed = 6, AdDismissed = 7, AdCacheSucess = 8,
+    AdCacheFailed = 9, AdCacheTimedOut = 10, AdClickedByUser = 11, AdPaused = 12, AdPlaying = 13, AdStopped = 14, AdRewardRecieved = 15, AdStatusCheck = 16
+}
+
+/// <summary>Somebody who can show advertisements, under the name that documents know.</summary>
+public sealed class AdService(string serviceName, AdWrapper advertisement, AdStatusListener listener, int priority = 0)
+{
+    /// <summary>Where a service has shown something, the latest place first.</summary>
+    public record struct Info(LinkedList<string> LocationsServed, string LastShownLocation, double LastShownTime, string ServiceName)
+    {
+        private const string Default = "DEFAULT";
+
+        /// <summary>A new one each time, with a list of its own.</summary>
+        public static Info Empty => new(new LinkedList<string>([Default]), "", 0, "");
+    }
+
+    public string ServiceName { get; } = serviceName;
+    public AdWrapper Advertisement { get; } = advertisement;
+    public AdStatusListener Listener { get; } = listener;
+    public int Priority { get; } = priority;
+}
+
+/// <summary>The channel on which all steps of a service's advertisements are told.</summary>
+public sealed class AdStatusListener(string serviceName)
+{
+    private Action<AdStatusListener>? _onAdStatusReceived;
+    private AdvertisementTimerTracker? _timer;
+    private AdService.Info _info = AdService.Info.Empty with { ServiceName = serviceName };
+
+    /// <summary>A handler is held once.</summary>
+    public event Action<AdStatusListener> OnAdStatusReceived
+    {
+        add => _onAdStatusReceived = _onAdStatusReceived - value + value;
+        remove => _onAdStatusReceived -= value;
+    }
+
+    public AdvertisementServiceStatus Status { get; private set; }
+    public AdService.Info AdInfo => _info;
+    /// <summary>All that the service has ready is being looked through.</summary>
+    public bool RefreshRequested { get; set; }
+    /// <summary>Of all services it has shown the last advertisement.</summary>
+    public bool DidSucceedLastAttempt { get; set; }
+
+    public void SendServiceStatus(AdvertisementServiceStatus status)
+    {
+        Status = status;
+        if (status == AdvertisementServiceStatus.AdDisplayed)
+        {
+            var location = AdvertisementHelper.LocationBeingShown;
+            _info.LocationsServed.Remove(location);
+            _info.LocationsServed.AddFirst(location);
+            (_info.LastShownLocation, _info.LastShownTime) = (location, AdUtils.GetUnixTimestamp());
+            StopAdvertisementTimer();
+        }
+        _onAdStatusReceived?.Invoke(this);
+    }
+
+    // ---- Patience ----
+
+    /// <summary>When nothing is reported for so long, that is reported.</summary>
+    public void StartAdvertisementTimer(AdvertisementTimerTracker.eTimerType kind, float seconds)
+    {
+        StopAdvertisementTimer();
+        _timer = new(this, seconds);
+        _timer.StartTimer(kind);
+    }
+
+    public void StopAdvertisementTimer()
+    {
+        _timer?.StopTimer();
+        _timer = null;
+    }
+
+    /// <summary>The window was away, and what passed then does not count.</summary>
+    public void ResumeTimer() => _timer?.Resume();
+}
+
+/// <summary>Ends a step that takes too long.</summary>
+public sealed class AdvertisementTimerTracker(AdStatusListener listener, float seconds)
+{
+    public enum eTimerType { NONE = 0, AD_CACHING = 1, AD_DISPLAY = 2 }
+
+    private readonly Timer _timer = new(seconds, useUnscaledTime: true);
+    private eTimerType _kind;
+    private bool _skipsFrame;
+
+    public void StartTimer(eTimerType kind)
+    {
+        if (_timer.IsStarted) return;
+        _kind = kind;
+        UpdateRunner.UpdateCallback += Update;
+        _timer.OnDone = OnDone;
+        _timer.Start();
+    }
+
+    public void StopTimer()
+    {
+        UpdateRunner.UpdateCallback -= Update;
+        _timer.OnDone = null;
+        _timer.Stop();
+    }
+
+    public void Resume() => _skipsFrame = true;
+
+    private void Update()
+    {
+        if (!_skipsFrame) _timer.Update();
+        _skipsFrame = false;
+    }
+
+    private void OnDone()
+    {
+        StopTimer();
+        listener.SendServiceStatus(_kind switch
+        {
+            eTimerType.AD_CACHING => AdvertisementServiceStatus.AdCacheTimedOut,
+            eTimerType.AD_DISPLAY => AdvertisementServiceStatus.AdDisplayTimedOut,
+            _ => AdvertisementServiceStatus.Unknown
+        });
+    }
+}
+
+/// <summary>What somebody gets who has watched to the end.</summary>
+public sealed class AdRewardInfo(string currencyType = "", float amount = 0, string advertisementID = "")
+{
+    public enum RewardResult { None = 0, RewardSucces = 1, RewardFailed = 2 }
+
+    public string CurrencyType { get; } = currencyType;
+    public float Amount { get; set; } = amount;
+    public string AdvertisementID { get; } = advertisementID;
+}
+
+/// <summary>For those who listen to all services at once.</summary>
+public static class AdvertisementStatusHandler
+{
+    public static void RegisterAdvertisementCallbacks(Action<AdStatusListener> callback)
+    {
+        foreach (var service in AdvertisementHelper.RegisteredServices) service.Listener.OnAdStatusReceived += callback;
+    }
+
+    public static void UnRegisterAdvertisementCallbacks(Action<AdStatusListener> callback)
+    {
+        foreach (var service in AdvertisementHelper.RegisteredServices) service.Listener.OnAdStatusReceived -= callback;
+    }
+
+    public static bool CheckIfLocationWasServed(string location, AdService service)
+    {
+        ArgumentNullException.ThrowIfNull(service);
+        return service.Listener.AdInfo.LocationsServed.Contains(location);
+    }
+
+    /// <param name="servicesToCheck">Any of them; without a name all count.</param>
+    public static bool DidShowAdAtLocation(string location, IReadOnlyCollection<string>? servicesToCheck) =>
+        AdvertisementHelper.RegisteredServices.Any(service => (servicesToCheck is not { Count: > 0 } || servicesToCheck.Contains(service.ServiceName)) && CheckIfLocationWasServed(location, service));
+
+    public static void StopAdvertisementTimerForAllServices()
+    {
+        foreach (var service in AdvertisementHelper.RegisteredServices) service.Listener.StopAdvertisementTimer();
+    }
+}
+
+/// <summary>Times in whole seconds.</summary>
+public static class AdUtils
+{
+    public static double GetUnixTimestamp() => Clock.UtcNow.ToUnixTime();
+    /// <summary>What the time server has confirmed. So large a number is 128 seconds coarse.</summary>
+    public static float GetValidatedUnixTimestamp() => ValidatedTime.UtcTime.ToUnixTime();
+    public static DateTime FromUnixTimeStamp(double seconds) => DateTime.UnixEpoch.AddSeconds(seconds);
+    public static double GetSecondsSinceDisplayed(double moment) => GetUnixTimestamp() - moment;
+    public static double GetSecondsSinceInitialization(double moment) => GetUnixTimestamp() - moment;
+    public static double GetValidatedSecondsSinceDisplayed(double moment) => GetValidatedUnixTimestamp() - moment;
+}

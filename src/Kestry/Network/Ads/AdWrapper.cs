@@ -1,0 +1,370 @@
+using Kestry.Analytics;
+using Kestry.Configurations;
+using Kestry.KestryNetwork;
+using Kestry.Networking;
+using Kestry.Saving;
+
+namespace Kestry.Advertisements;
+
+/// <summary>Why nothing is shown. Several may hold at once; none of them is a yes.</summary>
+[Flags]
+public enum eShowInterstitialResult
+{
+    SUCCESS = 0, ADVERTISEMENT_DISABLED = 1, INTERNET_UNREACHABLE = 2, FIRST_LAUNCH_CHECK_FAILED = 4, SHOW_MINUTES_BEFORE_FIRST_AD_FAILED = 8, NO_ADS_IN_LOCATION_ENABLED = 16,
+    LOCATION_PREFIX_UNDEFINED = 32, PROMO_TOGGLE_DISABLED = 64, GLOBAL_TIMER_FAILED = 128, FREQUENCY_CHECK_FAILED = 256, AD_TIMER_FAILED = 512, REQUIRED_KEY_CHECK_FAILED = 1024,
+    CONDITIONAL_LOCATION_SHOWN = 2048, MAX_ADS_SHOWN_TODAY = 4096, SESSION_PLAY_TIME_BEFORE_FIRST_AD_FAILED = 8192
+}
+
+/// <summary>Whether an entry's picture or film was there when somebody looked.</summary>
+public enum eCacheStatus { UNKNOWN = 0, SUCCESS = 1, FAILED = 2 }
+/// <summary>Who pays.</summary>
+public enum eSDKType { CrossPromo = 0, ThirdParty = 1 }
+
+/// <summary>
+/// A source of advertisements. This part knows when which of them may be shown; each source brings a handler that loads and shows one.
+/// </summary>
+public abstract class AdWrapper
+{
+    private const string ShownTodayKey = "AdsShownTodayCount", FirstShownKey = "FirstShownDailyAd";
+    private const int HoursADay = 24;
+
+    private readonly Dictionary<string, double> _lastShown = [];       // by place
+    private readonly Dictionary<AdConfig.AdEntry, eCacheStatus> _cache = [];
+    private double _initializationTime;
+    private bool _isFirstLaunch = true, _isUpdatedFromServer;
+    private MasterKey? _masterKey;
+
+    public string ModuleKey { get; private set; } = nameof(AdWrapper);
+    public AdWrapperConfiguration? Configuration { get; private set; }
+    public bool Initialized { get; private set; }
+    /// <summary>What was made ready last.</summary>
+    public AdConfig.AdEntry CachedAd { get; private set; } = AdConfig.AdEntry.Empty;
+    public AdRewardInfo? AdRewardInfo { get; private set; }
+    public bool IsSdkKeyValid => IsValidSDKKey();
+    protected AdHandler? CurrentAdHandler { get; set; }
+
+    // ---- Start ----
+
+    /// <summary>Once for each key.</summary>
+    public static void RegisterService<T>(string moduleKey) where T : AdWrapper, new()
+    {
+        if (!AdvertisementHelper.CanRegisterService(moduleKey)) return;
+        var service = new T { ModuleKey = moduleKey };
+        AdvertisementHelper.RegisterAdvertisement(service, moduleKey);
+        service.OnWrapperLoaded();
+        service.CreateConfiguration();
+    }
+
+    public virtual void OnWrapperLoaded()
+    {
+        var (saved, key) = (SaveManager.Instance, ModuleKey + "_FirstLaunch");
+        _isFirstLaunch = saved.Load(key, true) && (KestryNetworkService.User?.UserTelemetry.TotalNbInstall ?? 0) < 2;
+        saved.Save(key, false);
+    }
+
+    public virtual void CreateConfiguration()
+    {
+        if (Configuration is not null) return;
+        Configuration = GetWrapperConfiguration();
+        Configuration.ServerResponseReceived += OnResponseReceivedFromServer;
+        Configuration.Load();
+    }
+
+    public abstract AdWrapperConfiguration GetWrapperConfiguration();
+
+    public virtual void OnResponseReceivedFromServer(DynamicConfiguration configuration)
+    {
+        _isUpdatedFromServer = true;
+        AdvertisementHelper.InitializeServices();
+    }
+
+    /// <summary>Nothing happens before its document has come.</summary>
+    public virtual void Initialize()
+    {
+        if (Initialized || !_isUpdatedFromServer) return;
+        KestryInternetReachability.ReachabilityChanged += OnInternetStatusChanged;
+        Initialized = true;
+    }
+
+    public void OnInternetStatusChanged(bool isReachable)
+    {
+        if (isReachable) CreateConfiguration();
+    }
+
+    /// <summary>The source calls it when it can show something.</summary>
+    public void SetInitComplete()
+    {
+        if (Configuration is not { Enabled: true }) return;
+        AdvertisementHelper.UpdateReadyStatus();
+        LoadAdIdsForCache();
+        if (Configuration.PreloadOnInitialize) PreloadService(null);
+        _initializationTime = AdUtils.GetUnixTimestamp();
+    }
+
+    public static bool IsInitialized<T>() => AdvertisementHelper.GetAdWrapper<T>()?.Initialized == true;
+
+    // ---- What a source answers ----
+
+    /// <summary>Somebody else pays for what it shows.</summary>
+    public virtual bool IsAdsSDK() => true;
+    public virtual eSDKType GetSDKType() => IsAdsSDK() ? eSDKType.ThirdParty : eSDKType.CrossPromo;
+    public virtual bool IsValidSDKKey() => false;
+
+    // Null: nobody knows.
+    public virtual bool? IsRewardAdLoaded(AdConfig.AdEntry entry) => false;
+    public virtual bool? IsInterstitialLoaded(AdConfig.AdEntry entry) => false;
+    public virtual bool? IsVideoAdLoaded(AdConfig.AdEntry entry) => false;
+    public virtual bool? IsHubButtonAdLoaded(AdConfig.AdEntry entry) => false;
+    public virtual bool? IsRewardAdLoaded(string adUnit) => null;
+    public virtual bool? IsInterstitialLoaded(string adUnit) => null;
+
+    /// <summary>Makes the handler of the next request.</summary>
+    public abstract void CreateInstance();
+
+    public AdHandler? CurrentInstance
+    {
+        get
+        {
+            CreateInstance();
+            return CurrentAdHandler;
+        }
+    }
+
+    protected T GetHandlerInstance<T>() where T : AdHandler, new()
+    {
+        if (CurrentAdHandler is not T || CurrentAdHandler == null) CurrentAdHandler = Objects.New(ModuleKey.ToUpperInvariant() + AdHandler.ObjectNameSuffix).Add<T>();
+        return (T)CurrentAdHandler;
+    }
+
+    /// <summary>It ends by itself.</summary>
+    public void CleanHandlerInstance() => CurrentAdHandler = null;
+    internal bool IsCurrent(AdHandler handler) => CurrentAdHandler == handler;
+
+    public void TriggerTimedCleanUp()
+    {
+        if (CurrentAdHandler is { } handler && handler != null) handler.StartTimedCleanUp();
+    }
+
+    private AdHandler NewHandler()
+    {
+        CleanHandlerInstance();
+        return CurrentInstance!;
+    }
+
+    // ---- May it be shown? ----
+
+    public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, int frequency, bool ignoreTimers)
+    {
+        var entries = new List<AdConfig.AdEntry>();
+        return CanShowInterstitial(location, locationPrefix, ref entries, frequency, ignoreTimers);
+    }
+
+    /// <param name="entries">Becomes what may be shown.</param>
+    public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int frequency, bool ignoreTimers)
+    {
+        entries = EntriesOf(location);
+        var result = LocationRules(ServiceRules(eShowInterstitialResult.SUCCESS, location, ignoreTimers), location, locationPrefix, ref entries, frequency);
+        if (entries is [var first, ..] && first.AdType() == AdConfig.AdType.Reward) RewardAdsTelemetry.UpdateRewardedAdsEligibility(result == eShowInterstitialResult.SUCCESS);
+        return result;
+    }
+
+    protected virtual eShowInterstitialResult ServiceRules(eShowInterstitialResult previousResult, string location, bool ignoreTimer)
+    {
+        var result = previousResult;
+        if (Configuration is not { Enabled: true }) result |= eShowInterstitialResult.ADVERTISEMENT_DISABLED;
+        if (!KestryInternetReachability.IsInternetReachable) result |= eShowInterstitialResult.INTERNET_UNREACHABLE;
+        if (_isFirstLaunch && Configuration?.InterstitialsFirstRun != true && !location.Contains("HubButton", StringComparison.Ordinal)) result |= eShowInterstitialResult.FIRST_LAUNCH_CHECK_FAILED;
+        if (ignoreTimer || Configuration is null) return result;
+        if ((PlayTimeTrackerEvents.PlayTimeTracking?.TotalPlaytime ?? 0) < Configuration.MinutesBeforeFirstAd) result |= eShowInterstitialResult.SHOW_MINUTES_BEFORE_FIRST_AD_FAILED;
+        if (AdUtils.GetSecondsSinceInitialization(_initializationTime) < Configuration.SecondsBeforeFirstAdForSession) result |= eShowInterstitialResult.SESSION_PLAY_TIME_BEFORE_FIRST_AD_FAILED;
+        if (!Configuration.IgnoreTimeLocations.Contains(location) && AdUtils.GetSecondsSinceDisplayed(AdvertisementHelper.LastShownTime) < AdvertisementHelper.Configuration.SecondsBetweenInterstitials)
+            result |= eShowInterstitialResult.GLOBAL_TIMER_FAILED;
+        return result;
+    }
+
+    /// <summary>The first rule after which nothing is left tells why.</summary>
+    protected virtual eShowInterstitialResult LocationRules(eShowInterstitialResult previousResult, string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int frequency)
+    {
+        if (entries.Count == 0) return previousResult | eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
+        if (!AdvertisementHelper.AreWantedByParent && !Keep(ref entries, static entry => entry.AdType() is not (AdConfig.AdType.Interstitial or AdConfig.AdType.Video)))
+            return previousResult | eShowInterstitialResult.PROMO_TOGGLE_DISABLED;
+        if (MaxAdsPerDayShown(entries)) return previousResult | eShowInterstitialResult.MAX_ADS_SHOWN_TODAY;
+        if (locationPrefix.Length > 0 && !Keep(ref entries, entry => string.IsNullOrEmpty(entry.LocationPrefix) || entry.LocationPrefix == locationPrefix))
+            return previousResult | eShowInterstitialResult.LOCATION_PREFIX_UNDEFINED;
+        if (AdvertisementHelper.Configuration.ConditionalLocations.Any(rule => Holds(rule, location)) && !Keep(ref entries, static entry => entry.IsWhiteListed))
+            return previousResult | eShowInterstitialResult.CONDITIONAL_LOCATION_SHOWN;
+        if (!Keep(ref entries, entry => FrequencyCheck(entry, frequency, location))) return previousResult | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
+        if (!Keep(ref entries, TimerCheck)) return previousResult | eShowInterstitialResult.AD_TIMER_FAILED;
+        if (!Keep(ref entries, static entry => entry.CheckRequiredKeys())) return previousResult | eShowInterstitialResult.REQUIRED_KEY_CHECK_FAILED;
+        return previousResult;
+    }
+
+    private static bool Keep(ref List<AdConfig.AdEntry> entries, Func<AdConfig.AdEntry, bool> passes)
+    {
+        entries = [.. entries.Where(passes)];
+        return entries.Count > 0;
+    }
+
+    private bool Holds(AdvertisementAdConfig.ConditionalRule rule, string location) =>
+        (rule.ServicesToCheck.Count == 0 || rule.ServicesToCheck.Contains(ModuleKey)) && rule.SkipDisplayForTheseLocations.Contains(location) &&
+        rule.LocationsCheckedForCondition.Any(shown => AdvertisementStatusHandler.DidShowAdAtLocation(shown, rule.ServicesToCheck));
+
+    public virtual bool FrequencyCheck(AdConfig.AdEntry entry, int attemptFrequency, string location) => entry.PaidFrequency != 0 && attemptFrequency % entry.PaidFrequency == 0;
+
+    public virtual bool TimerCheck(AdConfig.AdEntry entry) => Configuration!.IgnoreTimeLocations.Contains(entry.Location ?? "") ||
+        !_lastShown.TryGetValue(entry.Location ?? "", out double shown) || AdUtils.GetSecondsSinceDisplayed(shown) >= entry.SecondsBetweenInterstitials;
+
+    private List<AdConfig.AdEntry> EntriesOf(string location) => [.. (Configuration?.Locations ?? []).Where(entry => entry.Enabled && entry.Location == location)];
+
+    // ---- So many rewards a day ----
+
+    public bool MaxAdsPerDayShown(IEnumerable<AdConfig.AdEntry> entries) =>
+        entries.Any(static entry => entry.MaxAdsPerDay != 0 && entry.AdType() == AdConfig.AdType.Reward && SaveManager.Instance.Load(ShownTodayKey, 0) >= entry.MaxAdsPerDay);
+
+    /// <summary>A day begins with the first reward after the last day.</summary>
+    public void UpdateMaxAdsTimeStamp(AdConfig.AdType adType)
+    {
+        if (adType != AdConfig.AdType.Reward) return;
+        var (saved, now) = (SaveManager.Instance, AdUtils.GetValidatedUnixTimestamp());
+        if (saved.Load(ShownTodayKey, 0) == 0) saved.Save(FirstShownKey, now);
+        if (Math.Truncate((now - saved.Load(FirstShownKey, now)) / 3600) < HoursADay) return;
+        saved.Save(FirstShownKey, now);
+        saved.Save(ShownTodayKey, 0);
+    }
+
+    internal static void UpdateAdsShownToday() => SaveManager.Instance.Save(ShownTodayKey, SaveManager.Instance.Load(ShownTodayKey, 0) + 1);
+
+    // ---- To show something ----
+
+    /// <summary>If the rules let it.</summary>
+    public virtual void ShowInterstitial(string location, string locationPrefix, float reward, int frequency, Action<bool>? callback, bool ignoreTimers)
+    {
+        const eShowInterstitialResult isNotEligible =
+            eShowInterstitialResult.FIRST_LAUNCH_CHECK_FAILED | eShowInterstitialResult.SHOW_MINUTES_BEFORE_FIRST_AD_FAILED | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
+        var entries = new List<AdConfig.AdEntry>();
+        var result = CanShowInterstitial(location, locationPrefix, ref entries, frequency, ignoreTimers);
+        TelemetryServiceManager.SetUserProperty("AD_INTERSTITIAL_ELIGIBLE", ((result & isNotEligible) == 0).ToString());
+        if (result == eShowInterstitialResult.SUCCESS) Show(Sorted(entries), reward, callback);
+        else callback?.Invoke(false);
+    }
+
+    /// <summary>In any case.</summary>
+    public virtual void ShowAd(string location, float reward, Action<bool>? callback) => Show(Sorted(EntriesOf(location)), reward, callback);
+
+    private void Show(List<AdConfig.AdEntry> entries, float reward, Action<bool>? callback)
+    {
+        (AdRewardInfo ??= new()).Amount = reward;
+        AdvertisementHelper.MoveToNextService();
+        if (Configuration!.PreloadRequired && CheckAdLoadStatus(entries) == false)
+        {
+            foreach (var entry in entries)
+            {
+                var missing = AdvertisementTelemetry.GetTelemetryEvent(new("ADDISPLAYREQUEST", entry, ModuleKey, includeMediationData: true));
+                missing.AddParameter("error_code", "NO_AD_CACHED");
+                AdvertisementTelemetry.LogEvent(missing);
+            }
+            callback?.Invoke(false);
+        }
+        else HandleAd(entries, callback);
+    }
+
+    protected virtual void HandleAd(List<AdConfig.AdEntry> sortedAds, Action<bool>? callback)
+    {
+        if (Configuration!.PreloadRequired) Display();
+        else
+            NewHandler().ManagePreloadAd(sortedAds, isReady =>
+            {
+                if (isReady) Display();
+                else callback?.Invoke(false);
+            }, null);
+        foreach (var entry in sortedAds)
+            if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastShown[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();
+
+        void Display() => NewHandler().ManageAd(sortedAds, callback, Configuration!.TestModeEnabled);
+    }
+
+    // ---- To have something ready ----
+
+    public void PreLoadAdvertisement(string location, string locationPrefix, int frequency, Action<bool>? callback) => PreloadAdvertisement(location, locationPrefix, frequency, callback);
+
+    public void PreloadAdvertisement(string location, string locationPrefix, int frequency, Action<bool>? callback)
+    {
+        var entries = Sorted(EntriesOf(location));
+        if (!CanLoad || !entries.Exists(entry => FrequencyCheck(entry, frequency, location))) callback?.Invoke(false);
+        else if (CheckAdLoadStatus(entries) == true) callback?.Invoke(true);
+        else
+        {
+            foreach (var entry in entries) UpdateMaxAdsTimeStamp(entry.AdType());
+            if (MaxAdsPerDayShown(entries)) callback?.Invoke(false);
+            else HandlePreloadAdvertisement(entries, callback);
+        }
+    }
+
+    /// <summary>All that it has.</summary>
+    public void PreloadService(Action<bool>? callback)
+    {
+        var entries = Sorted((Configuration?.Locations ?? []).Where(static entry => entry.Enabled).DistinctBy(static entry => (entry.Id, entry.Type)));
+        if (!CanLoad || entries.Count == 0) callback?.Invoke(false);
+        else if (CheckAdLoadStatus(entries) == true) callback?.Invoke(true);
+        else HandlePreloadAdvertisement(entries, callback);
+    }
+
+    protected virtual void HandlePreloadAdvertisement(List<AdConfig.AdEntry> sortedAds, Action<bool>? callback) => NewHandler().ManagePreloadAd(sortedAds, callback, OnCacheSuccess);
+
+    private bool CanLoad => Configuration is { Enabled: true } && KestryInternetReachability.IsInternetReachable;
+
+    public void OnCacheSuccess(AdConfig.AdEntry entry) => CachedAd = entry;
+
+    /// <summary>True with the first that is loaded; null when nobody knows.</summary>
+    public bool? CheckAdLoadStatus(IEnumerable<AdConfig.AdEntry> sortedAds)
+    {
+        ArgumentNullException.ThrowIfNull(sortedAds);
+        bool? status = null;
+        foreach (var entry in sortedAds)
+        {
+            status = entry.AdType() switch
+            {
+                AdConfig.AdType.Interstitial => IsInterstitialLoaded(entry),
+                AdConfig.AdType.Video => IsVideoAdLoaded(entry),
+                AdConfig.AdType.Reward => IsRewardAdLoaded(entry),
+                AdConfig.AdType.HubButton => IsHubButtonAdLoaded(entry),
+                _ => status
+            };
+            if (status == true) break;
+        }
+        return status;
+    }
+
+    // Sorting keeps the order of equal ones.
+    private static List<AdConfig.AdEntry> Sorted(IEnumerable<AdConfig.AdEntry> entries) => [.. entries.OrderBy(static entry => entry.Priority)];
+
+    // ---- What was ready ----
+
+    public virtual void LoadAdIdsForCache()
+    {
+        foreach (var entry in Configuration?.Locations ?? []) _cache.TryAdd(entry, eCacheStatus.UNKNOWN);
+    }
+
+    /// <summary>Looks at each once, however many places show it.</summary>
+    public virtual void RefreshCache()
+    {
+        var entries = Sorted(_cache.Keys.DistinctBy(static entry => (entry.Id, entry.Type)));
+        foreach (var entry in _cache.Keys.Except(entries).ToArray()) _cache.Remove(entry);
+        var handler = NewHandler();
+        handler.RefreshCacheCallback += OnCacheRefreshCompleted;
+        handler.ManagePreloadAd(entries, null, OnCacheSuccess);
+    }
+
+    public void OnCacheRefreshCompleted(AdConfig.AdEntry entry, eCacheStatus status) => _cache[entry] = status;
+    public eCacheStatus GetCacheStatus(AdConfig.AdEntry entry) => _cache.GetValueOrDefault(entry);
+
+    // ---- Its list of ids ----
+
+    /// <summary>From a file that is packaged, if there is one.</summary>
+    public virtual void LoadMasterKey()
+    {
+        if (_masterKey is not null) return;
+        _masterKey = new MasterKey("MasterKeys/" + ModuleKey.ToLowerInvariant());
+        _masterKey.Load(OnlineServices.Instance?.MasterKeySalt ?? "");
+    }
+}

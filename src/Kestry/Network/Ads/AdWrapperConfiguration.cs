@@ -1,0 +1,81 @@
+using Kestry.Configurations;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Advertisements;
+
+/// <summary>What a service can show, where, and how often. Each has a document of its own.</summary>
+public abstract class AdWrapperConfiguration : FilterableConfiguration
+{
+    public override bool IsCacheEnabled => false;
+
+    public bool Enabled { get; private set; }
+    public string SDKPrimaryID { get; private set; } = "";
+    public string SDKSecondaryID { get; private set; } = "";
+    public bool TestModeEnabled { get; private set; }
+    /// <summary>Only what was loaded before is shown.</summary>
+    public bool PreloadRequired { get; private set; } = true;
+    public bool PreloadOnInitialize { get; private set; }
+    public int MinutesBeforeFirstAd { get; private set; }
+    public int SecondsBeforeFirstAdForSession { get; private set; }
+    public bool UseAdvertisementButton { get; private set; }
+    public bool ShowExitGate { get; private set; } = true;
+    public bool InterstitialsFirstRun { get; private set; }
+    /// <summary>Seconds, as is the next one.</summary>
+    public int AdHandlerWaitTime { get; private set; } = 10;
+    public int AdHandlerCleanupTimer { get; private set; } = 30;
+    public IReadOnlyList<AdConfig.AdEntry> Locations { get; private set; } = [AdConfig.AdEntry.Empty];
+    public IReadOnlyList<string> IgnoreTimeLocations { get; private set; } = [];
+    public IReadOnlyList<string> IgnoreFrequencies { get; private set; } = [];
+    public IReadOnlyList<string> Parameters { get; private set; } = [];
+
+    /// <summary>Unless there is one for that place.</summary>
+    public void AddLocation(AdConfig.AdEntry newLocation)
+    {
+        if (!Locations.Any(entry => entry.Location == newLocation.Location)) Locations = [.. Locations, newLocation];
+    }
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        if (document is null || document.Values.Count == 0) return;
+        Enabled = document.Read("Enabled", false);
+        SDKPrimaryID = document.Read("SDKPrimaryID", "")!;
+        SDKSecondaryID = document.Read("SDKSecondaryID", "")!;
+        TestModeEnabled = document.Read("TestModeEnabled", false);
+        PreloadRequired = document.Read("PreloadRequired", true);
+        PreloadOnInitialize = document.Read("PreloadOnInitialize", false);
+        MinutesBeforeFirstAd = document.Read("MinutesBeforeFirstAd", 0);
+        SecondsBeforeFirstAdForSession = document.Read("SecondsBeforeFirstAdForSession", 0);
+        UseAdvertisementButton = document.Read("UseAdvertisementButton", false);
+        ShowExitGate = document.Read("ShowExitGate", true);
+        AdHandlerWaitTime = document.Read("AdHandlerWaitTime", 10);
+        AdHandlerCleanupTimer = document.Read("AdHandlerCleanupTimer", 30);
+        ReadFirstRun(document);
+        ReadLocations(document);
+        IgnoreTimeLocations = Texts(document, "IgnoreTimeLocations");
+        IgnoreFrequencies = Texts(document, "IgnoreFrequencies");
+        Parameters = Texts(document, "Parameters");
+    }
+
+    private void ReadFirstRun(JsonFile document)
+    {
+        const string name = "InterstitialsFirstRun", oldName = "IntersitialsFirstRun";
+        InterstitialsFirstRun = document.Read(document.ContainsKey(name) ? name : oldName, false);
+        if (!document.ContainsKey(name) && document.ContainsKey(oldName))
+            Log.Warning("One of your AdWrapper configs (AppLovin, Chartboost, MoPub, Vungle) is using the old, incorrect spelling of 'IntersitialsFirstRun'. Please correct it to 'InterstitialsFirstRun'.");
+    }
+
+    private void ReadLocations(JsonFile document)
+    {
+        if (!document.ContainsKey("Locations")) return;
+        var locations = document.GetObjectValue("Locations", null);
+        if (locations is null) Locations = [AdConfig.AdEntry.Empty];
+        if (locations is not ArrayList entries) return;
+        bool isStatic = Texts(document, "ShowStaticInterstitialsOnly").Contains(DataServerClient.ClientCountryCode, StringComparer.OrdinalIgnoreCase);
+        Locations = [.. entries.Cast<object?>().Select(entry => AdConfig.AdEntry.FromHashtable(entry as Hashtable)).Select(entry => entry with
+        {
+            ShowExitGate = ShowExitGate, EntryPoint = "Interstitial", Type = isStatic ? nameof(AdConfig.AdType.Interstitial) : entry.Type
+        })];
+    }
+
+    private static List<string> Texts(JsonFile document, string key) => [.. (document.GetObjectValue(key, null) as ArrayList)?.OfType<string>() ?? []];
+}

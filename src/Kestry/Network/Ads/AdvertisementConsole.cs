@@ -1,0 +1,116 @@
+using Kestry.Analytics;
+using Kestry.TouchInput;
+
+namespace Kestry.Advertisements;
+
+/// <summary>A developer's window. While the pointer is over it, the game below hears no touches.</summary>
+public abstract class GUIWindow : Component
+{
+    private const float Share = 1.3f, Top = 100;
+
+    private Rect _window;
+    private EventSystem? _events;
+    private bool _hasTouches;
+
+    protected abstract bool IsShown { get; }
+
+    protected override void OnWake()
+    {
+        var size = Display.Main.RenderingSize;
+        _window = new((size.X - size.X / Share) / 2, Top, size.X / Share, size.Y / Share);
+    }
+
+    protected override void OnEnabled() => Gui.Drawing += Draw;
+
+    protected override void OnDisabled()
+    {
+        Gui.Drawing -= Draw;
+        EnableTouches();
+    }
+
+    private void Draw()
+    {
+        if (IsShown && _window.Contains(Gui.PointerPosition)) DisableTouches();
+        else EnableTouches();
+        if (IsShown) _window = Gui.Window(1, _window, DrawConsoleWindow);
+    }
+
+    protected abstract void DrawConsoleWindow(int id);
+
+    protected virtual void DisableTouches()
+    {
+        if (_hasTouches) return;
+        _hasTouches = true;
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.IsHandlingTouches = false;
+        if ((_events = EventSystem.Current) is { } events) events.Enabled = false;
+    }
+
+    protected virtual void EnableTouches()
+    {
+        if (!_hasTouches) return;
+        _hasTouches = false;
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.IsHandlingTouches = true;
+        if (_events is { } events && events != null) events.Enabled = true;
+    }
+}
+
+/// <summary>Lists what happens to advertisements. It shows itself, and listens, while the document "Telemetry" has "ShowConsoleWindow".</summary>
+public sealed class AdvertisementConsole : GUIWindow
+{
+    public enum eLevel { SUCCESS = 0, INFO = 1, WARNING = 2, ERROR = 3 }
+
+    private const int MostRows = 200;
+
+    private static readonly List<(eLevel Level, string Text)> s_rows = [];
+    private static readonly Color[] s_colors = [new(0, 1, 0), Color.White, new(1, 0.92156863f, 0.015686275f), new(1, 0, 0)];
+
+    private static eLevel? s_filter;
+    private static Vector2 s_scroll;
+
+    static AdvertisementConsole() => Statics.Resetting += static () =>
+    {
+        s_rows.Clear();
+        (s_filter, s_scroll, ShowGUIConsole) = (null, default, false);
+    };
+
+    public static bool ShowGUIConsole { get; private set; }
+    protected override bool IsShown => ShowGUIConsole;
+
+    /// <summary>Nothing is written down while it is hidden.</summary>
+    public static void ToggleGUIConsole(bool show)
+    {
+        ShowGUIConsole = show;
+        if (show && Objects.FindFirst<AdvertisementConsole>() is null) Objects.New(nameof(AdvertisementConsole)).Add<AdvertisementConsole>().Object.KeepAcrossScenes();
+    }
+
+    public static void LogMessage(eLevel level, string log)
+    {
+        if (!ShowGUIConsole) return;
+        if (s_rows.Count == MostRows) ClearConsole();
+        else s_rows.Add((level, log));
+        ScrollToBottom();
+    }
+
+    public static void LogServiceResponse(eLevel level, string message) => LogMessage(level, "|-> SDK response: " + message);
+    public static void ScrollToBottom() => s_scroll.Y = float.PositiveInfinity;
+    public static void ClearConsole() => s_rows.Clear();
+
+    protected override void DrawConsoleWindow(int id)
+    {
+        Gui.BeginHorizontal();
+        if (Gui.Button("All")) s_filter = null;
+        foreach (var level in Enum.GetValues<eLevel>())
+            if (Gui.Button(level.ToString())) s_filter = level;
+        if (Gui.Button("Clear")) ClearConsole();
+        Gui.EndHorizontal();
+        s_scroll = Gui.BeginScroll(s_scroll, Gui.Skin.Box);
+        foreach (var (level, text) in s_rows)
+        {
+            if (s_filter is { } wanted && level != wanted) continue;
+            Gui.Color = s_colors[(int)level];
+            Gui.Label(text);
+        }
+        Gui.Color = Color.White;
+        Gui.EndScroll();
+    }
+}

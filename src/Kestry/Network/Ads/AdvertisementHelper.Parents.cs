@@ -1,0 +1,54 @@
+using Kestry.AgeGates;
+using Kestry.Configurations;
+using Kestry.Saving;
+
+namespace Kestry.Advertisements;
+
+// What a parent is told and asked before there is the first advertisement.
+public static partial class AdvertisementHelper
+{
+    private const string BirthYearKey = "BIRTHYEAR", UnderageKey = "UNDERAGE", WarningsKey = "AdvertisementWarnings";
+
+    /// <summary>Counts one more opening of the screen that warns.</summary>
+    public static bool ShouldShowAdvertisementWarning()
+    {
+        int shown = IncreaseAttempt(LocationBeingShown.Length > 0 ? LocationBeingShown : WarningsKey);
+        return Configuration.AdvertisementWarningEnabled &&
+            (Configuration.AdvertisementWarningShowOnce ? shown == 1 : Configuration.AdvertisementWarningFrequency > 0 && shown % Configuration.AdvertisementWarningFrequency == 0);
+    }
+
+    public static AdvertisementAdConfig.eWarningViewAction GetWarningViewAction() => Configuration.WarningViewAction;
+    public static bool ShouldShowMessageBox() => GetWarningViewAction() == AdvertisementAdConfig.eWarningViewAction.MESSAGE_BOX;
+    public static bool ShouldShowAgeGateAfterMessageBox() => GetWarningViewAction() == AdvertisementAdConfig.eWarningViewAction.MESSAGE_BOX_AGE_GATE;
+    public static bool ShouldShowMessageBoxAfterAgeGate() => GetWarningViewAction() == AdvertisementAdConfig.eWarningViewAction.AGE_GATE_MESSAGE_BOX;
+    public static bool ShouldExitOnAgeGateFailure() => Configuration.ExitOnAdvertisementAgeGateFail;
+    public static bool ShouldRemoveAdvertisementOnAgeGateFail() => Configuration.RemoveAdvertisementOnAgeGateFail;
+    public static int AdulthoodAge() => Configuration.AdulthoodAge;
+
+    public static bool HasBirthYear => SaveManager.Instance.ContainsKey(BirthYearKey);
+
+    /// <summary>Whoever has not said how old they are counts as a child.</summary>
+    public static bool IsUnderage()
+    {
+        int year = UserInfo.CurrentYear;
+        return year - SaveManager.Instance.Load(BirthYearKey, year) < AdulthoodAge();
+    }
+
+    public static void UpdateUnderageStatus() => SaveManager.Instance.Save(UnderageKey, IsUnderage());
+
+    public static IReadOnlyList<string> CountriesFilteredByAction(string action) => Configuration.CountriesFilteredByAction(action);
+
+    /// <summary>Some countries ask for the age of everybody who plays.</summary>
+    public static bool IsAdvertisementMixedAudienceGateEnabledByCountry()
+    {
+        var country = DataServerClient.ClientCountryCode;
+        return CountriesFilteredByAction("EnabledMixedAudienceAgeGate") is { Count: > 0 } enabled ? enabled.Contains(country) : !CountriesFilteredByAction("DisabledMixedAudienceAgeGate").Contains(country);
+    }
+
+    public static AgeGateChallengeType GetChallengeType() => Configuration.ChallengeType;
+    public static string GetFlowAction() => GetChallengeType() == AgeGateChallengeType.CustomMixedAudienceGate ? "GO_TO_MIXED_AUDIENCE_AGE_GATE" : "GO_TO_AGE_GATE";
+
+    /// <summary>Whether a parent can switch them off: those of the maker alone, and only where the document lets them.</summary>
+    public static bool CanToggleAdvertisement =>
+        HasAdServicesInRegistry() && !IsUsing3rdPartySDK() && Configuration.CanToggleAdvertisement && !(GetChallengeType() == AgeGateChallengeType.Age && IsUnderage());
+}

@@ -1,0 +1,218 @@
+using Kestry.Configurations;
+using Kestry.KestryNetwork;
+using Kestry.Networking;
+using Kestry.Saving;
+
+namespace Kestry.Advertisements;
+
+/// <summary>
+/// Where the game asks for advertisements at its places. Services that can show some register here; requests are worked off one after the other, and
+/// each ends with exactly one answer. What is refused is answered within the call, so that nobody waits for nothing.
+/// </summary>
+public static partial class AdvertisementHelper
+{
+    private const string IndexKey = "ADVERTISEMENT_INDEX", LastServiceKey = "LAST_SUCCESSFUL_SERVICE", LastCountryKey = "_LastCountryInitialized";
+
+    private static readonly Dictionary<string, AdService> s_services = [];
+    private static AdvertisementHelperConfiguration? s_configuration;
+    private static PlayTimeTracker? s_playTimeTracker;
+    private static bool s_isStarted, s_hasServerAnswered;
+    private static int s_serviceIndex;
+    private static string s_lastCountry = "";
+
+    private static Action? s_onAdSuccess, s_onAdFailure, s_onAdResult, s_advertisementsReady, s_onServerResponseReceivedCallback;
+    private static Action<bool, string>? s_onPreloadResult, s_onRewardPreloadResult;
+    private static Action<AdRewardInfo.RewardResult, AdRewardInfo?>? s_onAdRewardResult;
+
+    static AdvertisementHelper() => Statics.Resetting += static () =>
+    {
+        s_services.Clear();
+        s_countedLocations.Clear();
+        s_playTimeTracker = null;
+        (s_isStarted, s_hasServerAnswered, s_serviceIndex, s_lastCountry) = (false, false, 0, "");
+        (AreWantedByParent, Initialized, RewardedAdFailedToShow, LastServedService, LastShownTime) = (true, false, false, "", 0);
+        (s_lastCachedRewardAd, CanShowAdvertisements) = (AdConfig.AdEntry.Empty, static () => true);
+        s_onAdSuccess = s_onAdFailure = s_onAdResult = s_onServerResponseReceivedCallback = null;
+        s_onPreloadResult = s_onRewardPreloadResult = null;
+        s_onAdRewardResult = null;
+        Forget();
+    };
+
+    // ---- What others hear. A handler is held once ----
+
+    /// <summary>Something was shown to its end.</summary>
+    public static event Action OnAdSuccess { add => s_onAdSuccess = s_onAdSuccess - value + value; remove => s_onAdSuccess -= value; }
+    /// <summary>Nothing was.</summary>
+    public static event Action OnAdFailure { add => s_onAdFailure = s_onAdFailure - value + value; remove => s_onAdFailure -= value; }
+    /// <summary>After either.</summary>
+    public static event Action OnAdResult { add => s_onAdResult = s_onAdResult - value + value; remove => s_onAdResult -= value; }
+    /// <summary>Whether something is ready, and for which place.</summary>
+    public static event Action<bool, string> OnPreloadResult { add => s_onPreloadResult = s_onPreloadResult - value + value; remove => s_onPreloadResult -= value; }
+    public static event Action<bool, string> OnRewardPreloadResult { add => s_onRewardPreloadResult = s_onRewardPreloadResult - value + value; remove => s_onRewardPreloadResult -= value; }
+    public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult { add => s_onAdRewardResult = s_onAdRewardResult - value + value; remove => s_onAdRewardResult -= value; }
+    /// <summary>All services have started.</summary>
+    public static event Action AdvertisementsReady { add => s_advertisementsReady = s_advertisementsReady - value + value; remove => s_advertisementsReady -= value; }
+    public static event Action OnServerResponseReceivedCallback
+    {
+        add => s_onServerResponseReceivedCallback = s_onServerResponseReceivedCallback - value + value;
+        remove => s_onServerResponseReceivedCallback -= value;
+    }
+
+    // ---- Start ----
+
+    public static bool Initialized { get; private set; }
+
+    public static AdvertisementHelperConfiguration Configuration
+    {
+        get
+        {
+            if (s_configuration is null) InitConfiguration();
+            return s_configuration!;
+        }
+    }
+
+    public static void Initialize()
+    {
+        if (s_isStarted) return;
+        s_isStarted = true;
+        var saved = SaveManager.Instance;
+        s_lastCountry = saved.Load(LastCountryKey, DataServerClient.ClientCountryCode)!;
+        s_serviceIndex = saved.Load(IndexKey, 0);
+        LastServedService = saved.Load(LastServiceKey, "")!;
+        AdvertisementTelemetry.LoadAdWatchedCount();
+        UpdateConfiguration();
+    }
+
+    public static void UpdateConfiguration()
+    {
+        if (s_configuration is null) InitConfiguration();
+        else s_configuration.Load();
+    }
+
+    public static void InitConfiguration()
+    {
+        s_configuration = DynamicConfiguration.Create<AdvertisementHelperConfiguration>();
+        s_configuration.ServerResponseReceived += OnResponseReceivedFromServer;
+        s_configuration.Load();
+    }
+
+    private static void OnResponseReceivedFromServer(DynamicConfiguration configuration)
+    {
+        s_hasServerAnswered = true;
+        CheckCountryChange(DataServerClient.ClientCountryCode);
+        Initialized |= s_isStarted;
+        Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
+        UpdateUnderageStatus();
+        InitializeServices();                                // those whose own documents came first have waited for this one
+        s_onServerResponseReceivedCallback?.Invoke();
+    }
+
+    /// <summary>Starts each that is listed and has its own document.</summary>
+    public static void InitializeServices()
+    {
+        if (!s_hasServerAnswered || !Initialized) return;
+        foreach (var service in ListedServices.ToArray())
+            if (!service.Advertisement.Initialized) service.Advertisement.Initialize();
+    }
+
+    /// <summary>A service has started, perhaps the last one.</summary>
+    public static void UpdateReadyStatus()
+    {
+        if (!ListedServices.All(static service => service.Advertisement.Initialized)) return;
+        s_advertisementsReady?.Invoke();
+        TimedAdService.Init();
+    }
+
+    public static void ResetAll()
+    {
+        Forget();
+        s_onAdResult?.Invoke();
+    }
+
+    private static void Forget()
+    {
+        (s_isStarted, Initialized, IsAttemptingToShowAd) = (false, false, false);
+        (LocationBeingShown, SecondaryAdService, CurrentAdType) = ("", "", AdConfig.AdType.None);
+        (s_request, CurrentProcessingAdService, s_isProcessing) = (null, null, false);
+        s_servicesToTry.Clear();
+        s_advertisementsReady = null;
+        s_configuration = null;
+    }
+
+    // ---- Services ----
+
+    public static IReadOnlyList<AdService> RegisteredServices => [.. s_services.Values];
+    public static string SecondaryAdService { get; set; } = "";
+
+    private static IEnumerable<AdService> ListedServices => s_services.Values.Where(static service => Configuration.AdServices.Contains(service.ServiceName));
+
+    public static void RegisterAdvertisement(AdWrapper advertisement, string serviceName) => s_services[serviceName] = new(serviceName, advertisement, new AdStatusListener(serviceName));
+    public static bool CanRegisterService(string serviceName) => !s_services.ContainsKey(serviceName);
+    public static AdService? GetAdServiceFromName(string serviceName) => s_services.GetValueOrDefault(serviceName);
+    public static AdWrapper? GetAdWrapper<T>() => s_services.Values.FirstOrDefault(static service => service.Advertisement is T)?.Advertisement;
+    public static bool HasAdServicesInRegistry() => s_services.Count > 0;
+    public static bool IsUsing3rdPartySDK() => s_services.Values.Any(static service => service.Advertisement.IsAdsSDK());
+    public static bool IsUsingAdsSDKs(bool includeEnabled) => IsUsing3rdPartySDK();
+    public static AdService? LastSuccessfullAdService => s_services.Values.FirstOrDefault(static service => service.Listener.DidSucceedLastAttempt);
+    public static int GetAdServiceIndex() => s_serviceIndex;
+
+    public static void PreloadService(AdService? service, Action<bool>? callback) => service?.Advertisement.PreloadService(callback);
+    public static void PreloadService(string? serviceName, Action<bool>? callback) => PreloadService(GetAdServiceFromName(serviceName?.ToUpperInvariant() ?? ""), callback);
+
+    public static void PreloadAllServices()
+    {
+        foreach (var service in RegisteredServices) PreloadService(service, null);
+    }
+
+    /// <summary>Looks whether what was ready still is.</summary>
+    public static void RefreshCache()
+    {
+        if (s_request is not null) return;
+        foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
+        {
+            service.Listener.RefreshRequested = true;
+            service.Advertisement.RefreshCache();
+        }
+    }
+
+    public static bool IsCacheRefreshing() => ListedServices.Any(static service => service.Advertisement.Configuration?.Enabled == true && service.Listener.RefreshRequested);
+
+    /// <summary>Services take turns: the next time another one is asked first.</summary>
+    internal static void MoveToNextService()
+    {
+        if (Configuration.AdPriorityType != AdvertisementHelperConfiguration.PriorityType.CYCLE) return;
+        if (++s_serviceIndex >= Configuration.AdServices.Count) s_serviceIndex = 0;
+        SaveManager.Instance.Save(IndexKey, s_serviceIndex);
+    }
+
+    // ---- Around it ----
+
+    /// <summary>Counts the minutes that somebody plays.</summary>
+    public static void StartPlaytimeTracker()
+    {
+        s_playTimeTracker ??= new PlayTimeTracker(60);
+        s_playTimeTracker.StartTimer();
+    }
+
+    public static void OnAdPromptShown(string? location)
+    {
+        if (string.IsNullOrEmpty(location)) return;
+        var entry = new AdConfig.AdEntry { Location = location.ToUpperInvariant(), Type = "" };
+        AdvertisementTelemetry.LogEvent(AdvertisementTelemetry.GetTelemetryEvent(new("ADPROMPT", entry, "", includeMediationData: false)));
+    }
+
+    private static void CheckCountryChange(string country)
+    {
+        if (IsUnknownCountryCode(country)) return;
+        var saved = SaveManager.Instance;
+        if (country != s_lastCountry && !IsUnknownCountryCode(s_lastCountry))
+        {
+            ResetAttemptCount();
+            foreach (var key in (string[])["BIRTHYEAR", "UNDERAGE", "AdvertisementWarningFrequency"]) saved.Remove(key);
+        }
+        s_lastCountry = country;
+        saved.Save(LastCountryKey, country);
+    }
+
+    public static bool IsUnknownCountryCode(string? code) => code is null or "" or "XX";
+}

@@ -1,0 +1,87 @@
+using Kestry.Flow;
+using Kestry.Pausing;
+using Kestry.Utilities;
+
+namespace Kestry.Advertisements;
+
+/// <summary>Shows an advertisement before a screen, if one comes in time, and leads on in any case.</summary>
+public class AdvertisementIntroView : View
+{
+    private const string Location = AdvertisementLocationName.IntroVideo;
+
+    [Authored] private string _actionKey = "";
+
+    private readonly Timer _timeout = new();
+    private bool _isLeaving;
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        _isLeaving = false;
+        if (!AdvertisementHelper.CanShowAdvertisement(Location, false))
+        {
+            GoToNextScene();
+            return;
+        }
+        _timeout.OnDone = GoToNextScene;
+        _timeout.Start(AdvertisementHelper.Configuration.IntroAdvertisementTimeOutTime);
+        AdvertisementStatusHandler.RegisterAdvertisementCallbacks(OnAdstatusReceived);
+        AdvertisementHelper.OnPreloadResult += PreloadResult;
+        AdvertisementHelper.PreloadAdvertisement(Location, false);
+    }
+
+    protected override void Update()
+    {
+        base.Update();
+        if (!PauseManager.Instance.IsPaused) _timeout.Update();
+    }
+
+    private void PreloadResult(bool result, string location)
+    {
+        if (location != Location) return;
+        AdvertisementHelper.OnPreloadResult -= PreloadResult;
+        AdvertisementHelper.OnAdResult += GoToNextScene;
+        if (result) AdvertisementHelper.ShowAdvertisement(Location);
+        else GoToNextScene();
+    }
+
+    private void OnAdstatusReceived(AdStatusListener listener)
+    {
+        // Other places may show something, too.
+        if (AdvertisementHelper.LocationBeingShown != Location) return;
+        if (listener.Status == AdvertisementServiceStatus.AdDisplayed) StopTimer();
+        else if (listener.Status == AdvertisementServiceStatus.AdPaused) OnInterstitialClick();
+    }
+
+    public virtual void OnInterstitialClick() => StopTimer();
+    public void StopTimer() => _timeout.Stop();
+    public void GoToNextSceneClose() => GoToNextScene();
+
+    public virtual void GoToNextScene()
+    {
+        if (_isLeaving) return;
+        _isLeaving = true;
+        StopTimer();
+        StopListening();
+        StartTask(LeadOn());
+    }
+
+    private IEnumerator LeadOn()
+    {
+        while (FlowManager.Instance.IsBusy) yield return null;
+        FlowManager.Instance.TriggerAction(_actionKey);
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        StopListening();
+    }
+
+    private void StopListening()
+    {
+        AdvertisementHelper.OnPreloadResult -= PreloadResult;
+        AdvertisementHelper.OnAdResult -= GoToNextScene;
+        AdvertisementStatusHandler.UnRegisterAdvertisementCallbacks(OnAdstatusReceived);
+    }
+}

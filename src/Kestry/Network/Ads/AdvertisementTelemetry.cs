@@ -1,0 +1,76 @@
+using Kestry.Analytics;
+using Kestry.KestryNetwork;
+using Kestry.Saving;
+
+namespace Kestry.Advertisements;
+
+/// <summary>A step of an advertisement that is to be reported.</summary>
+public sealed class AdTelemetryData(string eventName, AdConfig.AdEntry adEntry, string serviceName, bool includeMediationData, string adDuration = "")
+{
+    private const string Unknown = "UNKNOWN";
+
+    public string EventName { get; } = eventName.Length > 0 ? eventName : Unknown;
+    public AdConfig.AdEntry AdEntry { get; } = adEntry;
+    public string ServiceName { get; } = serviceName.Length > 0 ? serviceName : Unknown;
+    /// <summary>Who has shown it stands in parameters, else in the event's name.</summary>
+    public bool IncludeMediationData { get; } = includeMediationData;
+    /// <summary>In seconds.</summary>
+    public string AdDuration { get; } = adDuration;
+}
+
+/// <summary>Reports the steps, and counts what was watched on this device.</summary>
+public static class AdvertisementTelemetry
+{
+    private static readonly Dictionary<AdConfig.AdType, string> s_counters = new()
+    {
+        [AdConfig.AdType.Reward] = "REWARD_WATCHED_COUNT", [AdConfig.AdType.Interstitial] = "INTERSTITIAL_WATCHED_COUNT", [AdConfig.AdType.Video] = "VIDEO_WATCHED_COUNT",
+        [AdConfig.AdType.HubButton] = "HUB_BUTTON_WATCHED_COUNT"
+    };
+
+    private static readonly Dictionary<AdConfig.AdType, int> s_watched = [];
+
+    static AdvertisementTelemetry() => Statics.Resetting += s_watched.Clear;
+
+    public static void LogEvent(TelemetryEvent? telemetryEvent)
+    {
+        if (telemetryEvent is not null) KestryTelemetry.LogEvent(telemetryEvent, false);
+    }
+
+    public static TelemetryEvent GetTelemetryEvent(AdTelemetryData data)
+    {
+        ArgumentNullException.ThrowIfNull(data);
+        var (entry, service, secondary) = (data.AdEntry, data.ServiceName, AdvertisementHelper.SecondaryAdService);
+        var type = entry.Type?.ToUpperInvariant() ?? "";
+        if (data.EventName == "ADPROMPT" && AdvertisementHelper.LastSuccessfullAdService is { } last) service = last.ServiceName;
+        if (!data.IncludeMediationData)
+            return With(new($"{data.EventName}.{type}.{entry.Location?.ToUpperInvariant()}.{service}{(secondary.Length > 0 ? "." + secondary : "")}"), ("view", AdRequest.CurrentView), ("custom", "True"));
+
+        // Somebody may show it on behalf of another one, who is named once.
+        AdvertisementHelper.SecondaryAdService = "";
+        return With(new(data.EventName), ("view", AdRequest.CurrentView), ("custom", "True"), ("mediationService", secondary.Length > 0 ? service : ""), ("ad_type", type),
+            ("provider", secondary.Length > 0 ? secondary : service), ("location_name", entry.Location ?? ""), ("duration", data.AdDuration));
+    }
+
+    private static TelemetryEvent With(TelemetryEvent told, params ReadOnlySpan<(string Key, string Value)> parameters)
+    {
+        foreach (var (key, value) in parameters)
+            if (value.Length > 0 || key is not ("mediationService" or "duration")) told.AddParameter(key, value);
+        return told;
+    }
+
+    public static void LoadAdWatchedCount()
+    {
+        foreach (var (type, key) in s_counters) s_watched[type] = SaveManager.Instance.Load(key, s_watched.GetValueOrDefault(type));
+    }
+
+    public static void SaveAdCount(AdConfig.AdType type)
+    {
+        if (s_counters.TryGetValue(type, out var key))
+        {
+            int count = s_watched[type] = s_watched.GetValueOrDefault(type) + 1;
+            SaveManager.Instance.Save(key, count);
+            KestryTelemetry.SetUserProperty(key, KestryNetworkUser.TextOf(count));
+        }
+        else KestryTelemetry.UpdateUserProperties();
+    }
+}

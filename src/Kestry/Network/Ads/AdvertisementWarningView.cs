@@ -1,0 +1,102 @@
+using Kestry.AgeGates;
+using Kestry.Flow;
+using Kestry.Saving;
+using Kestry.UI;
+using static Kestry.Advertisements.AdvertisementAdConfig;
+
+namespace Kestry.Advertisements;
+
+/// <summary>Tells a parent that advertisements will come, and asks how old they are where a country or the document wants that. Then it leads on.</summary>
+public class AdvertisementWarningView : View
+{
+    private const string PassedKey = "PASSED_ADVERTISEMENT_AGEGATE";
+
+    private static Action? s_onDidPassAdWarningView;
+
+    [Authored] private string _nextSceneActionKey = "GO_TO_MAIN_MENU";
+    [Authored] private LoadMode _sceneLoadingMode = LoadMode.Additive;
+    [Authored] private string _dialogMessageKey = "AGEGATE_DISABLE_ADS";
+
+    private bool _hasLedOn;
+
+    static AdvertisementWarningView() => Statics.Resetting += static () => s_onDidPassAdWarningView = null;
+
+    /// <summary>A handler is held once.</summary>
+    public static event Action OnDidPassAdWarningView
+    {
+        add => s_onDidPassAdWarningView = s_onDidPassAdWarningView - value + value;
+        remove => s_onDidPassAdWarningView -= value;
+    }
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        _hasLedOn = false;
+        var action = AdvertisementHelper.ShouldShowAdvertisementWarning() ? AdvertisementHelper.GetWarningViewAction() : eWarningViewAction.NONE;
+        if (action is eWarningViewAction.MESSAGE_BOX or eWarningViewAction.MESSAGE_BOX_AGE_GATE) ShowAdvertisementMessageBox(action);
+        else if (action == eWarningViewAction.NONE) TriggerNextSceneFlowAction();
+        else if (AdvertisementHelper.IsAdvertisementMixedAudienceGateEnabledByCountry() && !AdvertisementHelper.HasBirthYear) ShowAdvertisementAgeGate();
+        else if (AdvertisementHelper.IsUnderage()) ShowAdvertisementMessageBox(eWarningViewAction.MESSAGE_BOX);
+        else TriggerNextSceneFlowAction();
+    }
+
+    protected virtual void ShowAdvertisementMessageBox(eWarningViewAction action)
+    {
+        var dialog = new DialogBuilder { IsLocalized = true, MessageText = _dialogMessageKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG", TextSizeOverride = 32 };
+        dialog.Confirmed += static () => FlowManager.Instance.TriggerAction(DialogBuilder.FlowActionKeys.Close);
+        dialog.Closed += () =>
+        {
+            if (action == eWarningViewAction.MESSAGE_BOX_AGE_GATE && !AdvertisementHelper.HasBirthYear) ShowAdvertisementAgeGate();
+            else TriggerNextSceneFlowAction();
+        };
+        dialog.ShowDialog();
+    }
+
+    private void ShowAdvertisementAgeGate()
+    {
+        var challenge = AdvertisementHelper.GetChallengeType();
+        bool comesWithMessage = AdvertisementHelper.GetWarningViewAction() is eWarningViewAction.MESSAGE_BOX or eWarningViewAction.MESSAGE_BOX_AGE_GATE or eWarningViewAction.AGE_GATE_MESSAGE_BOX;
+        var gate = new AgeGateBuilder
+        {
+            ChallengeType = challenge, FlowAction = AdvertisementHelper.GetFlowAction(), FullScreenCloseButtonEnabled = AgeGateInitializer.Configuration?.FullScreenCloseButtonEnabled != false, MaxAttempts = 1,
+            SaveBirthYear = true, ShowResultMessage = false, ShowLeavingAgeGate = false, ShowTitle = challenge != AgeGateChallengeType.Age || !comesWithMessage
+        };
+        gate.Closed += OnAgeGateClosed;
+        if (!gate.ShowAgeGate()) TriggerNextSceneFlowAction();          // nobody will answer
+    }
+
+    private void OnAgeGateClosed(AgeGateChallengeResult result)
+    {
+        if (result != AgeGateChallengeResult.Cancelled) SaveManager.Instance.Save(PassedKey, result == AgeGateChallengeResult.Success);
+        if (result != AgeGateChallengeResult.Success && AdvertisementHelper.ShouldExitOnAgeGateFailure()) App.Quit();
+        else if (result == AgeGateChallengeResult.Success && AdvertisementHelper.ShouldShowMessageBoxAfterAgeGate() && AdvertisementHelper.IsUnderage()) ShowAdvertisementMessageBox(eWarningViewAction.MESSAGE_BOX);
+        else TriggerNextSceneFlowAction();
+    }
+
+    protected virtual void TriggerNextSceneFlowAction()
+    {
+        if (_hasLedOn) return;
+        _hasLedOn = true;
+        s_onDidPassAdWarningView?.Invoke();
+        FlowManager.Instance.TriggerAction(_nextSceneActionKey, loadingMode: _sceneLoadingMode);
+    }
+}
+
+/// <summary>A gate that stands open: it notes that somebody has passed, and leads on.</summary>
+public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
+{
+    private const string PassedKey = "PASSED_ADVERTISEMENT_AGEGATE", NextViewKey = "GO_TO_MAIN_MENU";
+
+    [Authored] private SceneObject? _ageGateObject = null;
+    [Authored] private SceneObject? _messageBox = null;
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        foreach (var part in (SceneObject?[])[_ageGateObject, _messageBox])
+            if (part != null) part.SetActive(false);
+        AdvertisementHelper.ShouldShowAdvertisementWarning();           // it counts the openings
+        SaveManager.Instance.Save(PassedKey, true);
+        FlowManager.Instance.TriggerAction(NextViewKey);
+    }
+}

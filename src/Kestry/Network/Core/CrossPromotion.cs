@@ -1,0 +1,85 @@
+using Kestry.Advertisements;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Downloads;
+using Kestry.Initialization;
+using Kestry.Networking;
+
+namespace Kestry.KestryNetwork;
+
+public interface ICrossPromotionService
+{
+    /// <summary>Brings the pictures and films of the maker's other programs.</summary>
+    ContentProvider? MediaProvider { get; }
+    void Initialize();
+}
+
+public sealed class CrossPromotionService : ICrossPromotionService
+{
+    public ContentProvider? MediaProvider { get; private set; }
+
+    public void Initialize() => MediaProvider ??= new();
+}
+
+public sealed class KestryNetworkCrossPromotionSettings : ModuleSettings;
+
+/// <summary>
+/// Starts what shows the maker's other programs, in an order in which each answer brings the next question: what there is to show, where it may be shown,
+/// and who shows it. Any of them may come late, or not at all.
+/// </summary>
+public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<KestryNetworkCrossPromotionSettings>
+{
+    [Authored] private ModuleInitializer? _networkInitializer = null;
+    [Authored] private ModuleInitializer? _advertisementInitializer = null;
+    /// <summary>Those that show it, in their order.</summary>
+    [Authored] private List<ModuleInitializer?> _crossPromotionInitializers = [];
+
+    private static KestryNetworkCreativesConfiguration? s_creatives;
+
+    static KestryNetworkCrossPromotionInitializer() => Statics.Resetting += static () => s_creatives = null;
+
+    public override bool IsModuleInitialized => s_creatives is not null;
+
+    protected override void InitializeModule()
+    {
+        var service = new CrossPromotionService();
+        service.Initialize();
+        CoreServices.Set<ICrossPromotionService>(service);
+        LoadCreatives(KestryInternetReachability.IsInternetReachable);
+        KestryInternetReachability.ReachabilityChanged += LoadCreatives;
+        AdvertisementHelper.StartPlaytimeTracker();
+        OnSuccess();
+    }
+
+    private void LoadCreatives(bool isReachable)
+    {
+        if (!isReachable || s_creatives is not null) return;
+        s_creatives = DynamicConfiguration.Create<KestryNetworkCreativesConfiguration>();
+        s_creatives.ServerResponseReceived += LoadDistribution;
+        s_creatives.ErrorReceived += LoadDistribution;       // then there is just nothing new to show
+        s_creatives.Load();
+    }
+
+    private void LoadDistribution(DynamicConfiguration creatives) => KestryNetworkDistributionUtility.LoadConfiguration(StartAdvertisements);
+
+    private void StartAdvertisements(DynamicConfiguration distribution)
+    {
+        AdvertisementHelper.AdvertisementsReady += StartModules;
+        AdvertisementHelper.OnServerResponseReceivedCallback += StartNetwork;
+        Start(_advertisementInitializer);
+    }
+
+    private void StartNetwork() => Start(_networkInitializer);
+
+    private void StartModules()
+    {
+        AdvertisementHelper.AdvertisementsReady -= StartModules;
+        AdvertisementHelper.OnServerResponseReceivedCallback -= StartNetwork;
+        foreach (var module in _crossPromotionInitializers) Start(module);
+    }
+
+    private static void Start(ModuleInitializer? module)
+    {
+        if (module != null) module.Initialize();
+    }
+}

@@ -1,0 +1,134 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Serialization.Json;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>One of several pictures or films for the same place.</summary>
+public sealed class CreativeInfo
+{
+    public string URI { get; set; } = "";
+    public float Weight { get; set; } = 100;
+}
+
+/// <summary>Pictures or films of which one is drawn by lot; a heavier one is drawn more often.</summary>
+public sealed class ConfigURIs
+{
+    public CreativeInfo[] Creatives { get; private init; } = [];
+    /// <summary>Null until one was drawn.</summary>
+    public string? WeightSelectedURI { get; private set; }
+
+    public static ConfigURIs FromArrayList(ArrayList entries) => new() { Creatives = [.. entries.OfType<Hashtable>().Select(FromHashtable)] };
+    public static CreativeInfo FromHashtable(Hashtable entry) => new() { URI = entry.GetValue("URI", "") ?? "", Weight = entry.GetValue("Weight", 100) };
+
+    public void CalculateWeightedCreative()
+    {
+        float sum = Creatives.Sum(static creative => creative.Weight), drawn = Dice.Value, passed = 0;
+        if (sum <= 0) return;
+        foreach (var creative in Creatives)
+        {
+            passed += creative.Weight / sum;
+            if (drawn > passed) continue;
+            WeightSelectedURI = creative.URI;
+            return;
+        }
+    }
+}
+
+/// <summary>Countries whose films are of a lower resolution.</summary>
+public sealed class Tier
+{
+    public string Resolution { get; init; } = "";
+    public List<string>? Countries { get; init; }
+}
+
+/// <summary>What there is to show of one of the maker's programs.</summary>
+public sealed class AppMetadata
+{
+    public string Name { get; init; } = "";
+    public string? Brand { get; init; }
+    public ConfigURIs? VideoURIInfo { get; init; }
+    public ConfigURIs? IconURIInfo { get; init; }
+    public ConfigURIs? ImageURIInfo { get; init; }
+    public bool CheckUserInterest { get; init; }
+    /// <summary>Its name in the shop.</summary>
+    public string? StoreKey { get; init; }
+    public string? EndCardText { get; init; }
+    public bool HideKestryBranding { get; init; }
+    public string AppNameLine1 { get; init; } = "";
+    public string AppNameLine2 { get; init; } = "";
+    /// <summary>Opens in place of the shop's page.</summary>
+    public string Url { get; init; } = "";
+    public string? LegacyVideoURI { get; set; }
+
+    public string? VideoURI => VideoURIInfo?.WeightSelectedURI;
+    public string? IconURI => IconURIInfo?.WeightSelectedURI;
+    public string? ImageURI => ImageURIInfo?.WeightSelectedURI;
+
+    /// <summary>Draws anew.</summary>
+    public static string? SetWeightSelectedURI(ConfigURIs configURI)
+    {
+        ArgumentNullException.ThrowIfNull(configURI);
+        configURI.CalculateWeightedCreative();
+        return configURI.WeightSelectedURI;
+    }
+}
+
+/// <summary>Pictures, films and texts of the maker's programs. All who read it share them.</summary>
+public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguration
+{
+    private static readonly Dictionary<string, AppMetadata> s_apps = [];
+    private static readonly Dictionary<string, Tier> s_tiers = [];
+
+    static KestryNetworkCreativesConfiguration() => Statics.Resetting += static () =>
+    {
+        s_apps.Clear();
+        s_tiers.Clear();
+        HubUIAssetPath = "";
+    };
+
+    public override string Key => "KestryNetworkCreatives";
+
+    /// <summary>The folder of the pictures that belong to no program.</summary>
+    public static string HubUIAssetPath { get; private set; } = "";
+
+    /// <summary>Null for an unknown one.</summary>
+    public static AppMetadata? GetAppMetadata(string? appName) => appName is null ? null : s_apps.GetValueOrDefault(appName);
+    public static IReadOnlyCollection<AppMetadata> AppNames() => s_apps.Values;
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        if (document is null || document.Values.Count == 0) return;
+        HubUIAssetPath = document.Read("HubUIAssetPath", "")!;
+        s_apps.Clear();
+        foreach (var (name, entry) in Entries(document, "Tiers"))
+            s_tiers[name] = new() { Resolution = entry.GetValue("Resolution", "") ?? "", Countries = (entry["Countries"] as ArrayList)?.OfType<string>().ToList() };
+        foreach (var (name, entry) in Entries(document, "Creatives")) s_apps[name] = Read(name, entry);
+    }
+
+    private static IEnumerable<(string Name, Hashtable Entry)> Entries(JsonFile document, string key)
+    {
+        if (document.GetObjectValue(key, null) is Hashtable table)
+            foreach (DictionaryEntry entry in table)
+                if (entry is { Key: string name, Value: Hashtable members }) yield return (name, members);
+    }
+
+    private static AppMetadata Read(string name, Hashtable entry)
+    {
+        var videos = Creatives(entry, "VideoURI");
+        if (videos is not null && s_tiers.Values.FirstOrDefault(static tier => tier.Countries?.Contains(DataServerClient.ClientCountryCode) == true) is { Resolution: { Length: > 0 } resolution })
+            foreach (var video in videos.Creatives) video.URI = Resized(video.URI, resolution);
+        return new()
+        {
+            Name = name, Brand = entry["Brand"] as string, VideoURIInfo = videos, IconURIInfo = Creatives(entry, "IconURI"), ImageURIInfo = Creatives(entry, "ImageURI"),
+            CheckUserInterest = entry.GetValue("CheckUserInterest", false), StoreKey = entry["StoreKey"] as string, EndCardText = entry["EndCardText"] as string,
+            HideKestryBranding = entry.GetValue("HideKestryBranding", false), AppNameLine1 = entry.GetValue("AppNameLine1", "") ?? "", AppNameLine2 = entry.GetValue("AppNameLine2", "") ?? "",
+            Url = entry.GetValue("Url", "") ?? ""
+        };
+    }
+
+    private static ConfigURIs? Creatives(Hashtable entry, string key) => entry[key] is ArrayList list ? ConfigURIs.FromArrayList(list) : null;
+
+    /// <summary>The part before the ending tells the resolution: "toys/ABC_run_1080.avi".</summary>
+    private static string Resized(string uri, string resolution) => uri.Split('_', '.') is [.., { Length: > 0 } own, _] ? uri.Replace(own, resolution, StringComparison.Ordinal) : uri;
+}

@@ -1,0 +1,52 @@
+using Kestry.Configurations;
+using Kestry.Serialization.Json;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>Where which of the maker's programs must not be shown.</summary>
+public sealed class KestryNetworkDistributionConfiguration : FilterableConfiguration
+{
+    private Dictionary<string, string?>? _appBrands;
+    private Dictionary<string, HashSet<string>>? _blockedBrands;
+
+    public override string Key => "KestryNetworkDistribution";
+
+    public event Action<DynamicConfiguration>? OnDataServerError;
+
+    public bool IsAppAvailable(string appCode, string countryCode) =>
+        _appBrands?.GetValueOrDefault(appCode) is not { Length: > 0 } brand || _blockedBrands?.GetValueOrDefault(brand) is not { } countries || !countries.Contains(countryCode);
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        if (document is null || document.Values.Count == 0) return;
+        if (document.GetObjectValue("APP_BRANDS", null) is Hashtable brands) _appBrands = brands.Cast<DictionaryEntry>().ToDictionary(static entry => (string)entry.Key, static entry => entry.Value as string);
+        if (document.GetObjectValue("BRAND_BLOCKED", null) is Hashtable blocked)
+            _blockedBrands = blocked.Cast<DictionaryEntry>().ToDictionary(static entry => (string)entry.Key, static entry => ((entry.Value as ArrayList)?.OfType<string>() ?? []).ToHashSet());
+    }
+
+    protected override void OnServerResponseError(DataServerRequest request)
+    {
+        base.OnServerResponseError(request);
+        OnDataServerError?.Invoke(this);
+    }
+}
+
+public static class KestryNetworkDistributionUtility
+{
+    private static KestryNetworkDistributionConfiguration? s_configuration;
+
+    static KestryNetworkDistributionUtility() => Statics.Resetting += static () => s_configuration = null;
+
+    /// <summary>In this player's country.</summary>
+    public static bool IsAppAvailable(string appCode) => s_configuration?.IsAppAvailable(appCode, DataServerClient.ClientCountryCode) != false;
+
+    /// <param name="callback">Told when the server has answered, be it with an error. Nobody but the first who asks is told.</param>
+    public static void LoadConfiguration(Action<DynamicConfiguration> callback)
+    {
+        if (s_configuration is not null) return;
+        s_configuration = DynamicConfiguration.Create<KestryNetworkDistributionConfiguration>();
+        s_configuration.ServerResponseReceived += callback;
+        s_configuration.OnDataServerError += callback;
+        s_configuration.Load();
+    }
+}

@@ -1,0 +1,106 @@
+using Kestry.AgeGates;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Initialization;
+using Kestry.Networking;
+using Kestry.Patterns.Singleton;
+using Kestry.UserData;
+
+namespace Kestry.KestryNetwork;
+
+public interface IKestryNetworkService
+{
+    void LoadProfile();
+    void SaveUserData();
+    void Initialize();
+}
+
+/// <summary>What the maker's network knows of this install. There is one for the program.</summary>
+public sealed class KestryNetworkService : IKestryNetworkService
+{
+    private AppsQueryService? _apps;
+
+    static KestryNetworkService() => Statics.Resetting += static () =>
+    {
+        User = null;
+        Distributer = null;
+        Configuration = null;
+    };
+
+    public static KestryNetworkUser? User { get; private set; }
+    public static IAppDistributor? Distributer { get; private set; }
+    public static KestryNetworkConfiguration? Configuration { get; private set; }
+
+    public void LoadProfile()
+    {
+        var user = User = new KestryNetworkUser();
+        KestryUserData.Instance.LoadData(() => user.UserTelemetry.KestryIDCreated = KestryUserData.Instance.NewPrivateId);
+        _apps = new AppsQueryService();
+        user.UserTelemetry.ListOfInstalledApps = _apps.GetListOfInstalledApps();
+        AgeGateTelemetry.SetListOfInstalledApps(user.UserTelemetry.ListOfInstalledApps);
+    }
+
+    public void SaveUserData() => User?.SaveTelemetry();
+
+    public void Initialize()
+    {
+        KestryInternetReachability.ReachabilityChanged += isReachable =>
+        {
+            if (isReachable) CreateConfig();
+        };
+        User?.InitializeUserTelemetry(KestryNetworkInitializer.ProjectId);
+        CreateConfig();
+        Distributer = new GooglePlay();
+        ApplicationPauseRelay.PrewarmInstance();
+    }
+
+    private void CreateConfig()
+    {
+        if (Configuration is not null) return;
+        Configuration = DynamicConfiguration.Create<KestryNetworkConfiguration>();
+        Configuration.Updated += OnConfigUpdated;
+        Configuration.Load();
+        if (!DataServerClient.IsInstanceNull) DataServerClient.Instance.Add(new KestryNetworkParameterProvider());
+    }
+
+    private void OnConfigUpdated(DynamicConfiguration configuration)
+    {
+        if (User is not null && _apps is not null) User.UserTelemetry.ListOfInstalledApps = _apps.QuerySchemeToAppAcronym(KestryNetworkConfiguration.PackageIdMap);
+    }
+}
+
+/// <summary>Tells the network when the program goes to the background, and when it is back.</summary>
+public sealed class ApplicationPauseRelay : SingletonComponent<ApplicationPauseRelay>
+{
+    static ApplicationPauseRelay() => Statics.Resetting += static () => OnApplicationPaused = null;
+
+    public static event Action<bool>? OnApplicationPaused;
+
+    protected override void OnPaused(bool isPaused) => OnApplicationPaused?.Invoke(isPaused);
+}
+
+public sealed class KestryNetworkSettings : ModuleSettings
+{
+    /// <summary>The code of this program among the maker's.</summary>
+    [Authored] public string ProjectID { get; set; } = "";
+}
+
+public sealed class KestryNetworkInitializer : ModuleInitializer<KestryNetworkSettings>
+{
+    static KestryNetworkInitializer() => Statics.Resetting += static () => ProjectId = "";
+
+    public static string ProjectId { get; private set; } = "";
+
+    public override bool IsModuleInitialized => CoreServices.Get<IKestryNetworkService>() is not null;
+
+    protected override void InitializeModule()
+    {
+        var service = new KestryNetworkService();
+        CoreServices.Set<IKestryNetworkService>(service);
+        if (string.IsNullOrEmpty(Settings!.ProjectID)) throw new ApplicationException("Please set Project Id in KestryNetworkSettings scriptable object, this is important for the KNW modules");
+        ProjectId = Settings.ProjectID;
+        service.LoadProfile();
+        service.Initialize();
+        OnSuccess();
+    }
+}

@@ -1,0 +1,218 @@
+using System.Globalization;
+using Kestry.Analytics;
+using Kestry.Authentication.Services;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Debugging;
+using Kestry.Extensions;
+using Kestry.Flow;
+using Kestry.Hardware;
+using Kestry.Ntp;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+using Kestry.UserData;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>Tells the maker of the life of an install: its beginning, each launch, and who sent it.</summary>
+public static class KestryNetworkTelemetry
+{
+    private const string FirstLaunchDateKey = "KestryNetworkFirstLaunchDate", TokenSentKey = "AttributionTokenSent", Unknown = "Unknown";
+
+    private static readonly Dictionary<string, string> s_audioOutputs = new() { ["Speakers"] = "Device", ["Speaker"] = "Device" };
+    private static bool s_isFirstInstall;
+
+    static KestryNetworkTelemetry() => Statics.Resetting += static () => s_isFirstInstall = false;
+
+    private static KestryNetworkTracking? Record => KestryNetworkService.User?.UserTelemetry;
+
+    // ---- Install ----
+
+    /// <summary>At the first start only.</summary>
+    public static void LogInstall()
+    {
+        if (Record is not { } t || !SaveManager.Instance.IsFirstLaunch) return;
+        var today = KestryNetworkUser.Today;
+        var parameters = Who(t);
+        parameters["icloud_enabled"] = t.iCloudEnabled.ToString();
+        s_isFirstInstall = t is { KestryIDCreated: true, TotalNbInstall: <= 1, TotalNbLaunch: <= 1 };
+        if (!t.KestryIDCreated)
+        {
+            // Only the id has come back, by a device's backup.
+            if (t.TotalNbInstall <= 1) t.TotalNbInstall++;
+            t.ReInstallDate ??= today;
+        }
+        parameters["total_nb_install"] = KestryNetworkUser.TextOf(t.TotalNbInstall);
+        parameters["reinstall"] = s_isFirstInstall ? "false" : "true";
+        parameters["install_date"] = t.InitialInstallDate = today;
+        SetConnectionStatus(parameters);
+        KestryNetworkService.User!.SaveTelemetry();
+        KestryTelemetry.LogEvent(s_isFirstInstall ? "FirstInstall" : "Reinstall", parameters);
+    }
+
+    // ---- Launch ----
+
+    public static void Launch()
+    {
+        if (Record is not { } t || SaveManager.IsInstanceNull) return;
+        bool isFirst = SaveManager.Instance.IsFirstLaunch;
+        t.TotalNbInstall = Math.Max(1, t.TotalNbInstall);
+        var parameters = Launched(t);
+        parameters["launch_from_first_install"] = isFirst && s_isFirstInstall ? "true" : "false";
+        parameters["launch_from_reinstall"] = isFirst && !s_isFirstInstall ? "true" : "false";
+        SetConnectionStatus(parameters);
+        SetHardwareInfoProperties();
+        KestryTelemetry.LogEvent("Launch", parameters);
+    }
+
+    internal static Dictionary<string, string> Launched(KestryNetworkTracking t)
+    {
+        var parameters = Who(t);
+        parameters["initial_launch_date"] = FirstLaunchDate();
+        parameters["total_nb_install"] = KestryNetworkUser.TextOf(t.TotalNbInstall);
+        parameters["total_nb_launch"] = KestryNetworkUser.TextOf(t.TotalNbLaunch);
+        return parameters;
+    }
+
+    private static Dictionary<string, string> Who(KestryNetworkTracking t) => new() { ["projectID"] = t.ProjectID ?? "", ["kestryID"] = KestryUserData.Instance.PrivateId };
+
+    private static string FirstLaunchDate()
+    {
+        var saved = SaveManager.Instance;
+        if (!saved.ContainsKey(FirstLaunchDateKey)) saved.Save(FirstLaunchDateKey, KestryNetworkUser.Today);
+        return saved.Load(FirstLaunchDateKey, "")!;
+    }
+
+    public static void SetConnectionStatus(Dictionary<string, string> parameters)
+    {
+        ArgumentNullException.ThrowIfNull(parameters);
+        parameters["connection_status"] = App.Reachability == Reachability.None ? "offline" : "online";
+        parameters["connection_type"] = App.Reachability switch { Reachability.None => "No Connection", Reachability.LocalNetwork => "wifi", _ => "cellular" };
+    }
+
+    // ---- The device ----
+
+    public static void SetHardwareInfoProperties()
+    {
+        var hardware = CoreServices.Get<IHardwareService>();
+        var (storage, battery, speaker) = (hardware?.GetDevice<IStorage>(), hardware?.GetDevice<IBattery>(), hardware?.GetDevice<ISpeaker>());
+        int memory = hardware?.SystemMemorySize ?? Device.MemoryMegabytes;
+        var offset = ValidatedTime.LocalTime - ValidatedTime.UtcTime;
+        float level = battery?.Level ?? -1;
+        var properties = new Hashtable
+        {
+            ["DEVICE_RAM"] = memory < 1 ? Unknown : KestryNetworkUser.TextOf(memory),
+            ["DEVICE_ARCHITECTURE"] = KestryNetworkNativeUtilities.GetAndroidDeviceArchitecture() is { Length: > 0 } architecture ? architecture : Unknown,
+            ["DEVICE_TOTAL_STORAGE"] = Megabytes(storage?.TotalSize),
+            ["DEVICE_CURRENT_STORAGE"] = Megabytes(storage?.AvailableFreeSpace),
+            ["DEVICE_REMAINING_STORAGE"] = storage is { TotalSize: > 0 } ? Percent((double)storage.AvailableFreeSpace / storage.TotalSize) : Unknown,
+            ["DEVICE_TIMEZONE"] = "UTC" + TimeSpan.FromMinutes(Math.Round(offset.TotalMinutes)).ToString("c", CultureInfo.InvariantCulture),
+            ["DEVICE_BATTERY_STATE"] = (battery is { Level: 1, Status: BatteryStatus.Charging } ? BatteryStatus.Full : battery?.Status ?? BatteryStatus.Unknown).ToString(),
+            ["DEVICE_BATTERY_LEVEL"] = level < 0 ? "NoBattery" : Percent(level),
+            ["DEVICE_ASPECTRATIO"] = KestryNetworkHardwareSettings.GetAspectRatio(),
+            ["DEVICE_VOLUME_SOURCE"] = AudioOutput(speaker?.AudioSource),
+            ["DEVICE_VOLUME_LEVEL"] = Percent(speaker?.VolumeRatio ?? 0)
+        };
+        KestryTelemetry.SetUserProperties(properties);
+    }
+
+    public static string AudioOutput(string? source) => source switch
+    {
+        null or "" => Unknown,
+        _ when s_audioOutputs.TryGetValue(source, out var name) => name,
+        _ when source.Contains("Bluetooth", StringComparison.Ordinal) => "Bluetooth",
+        _ when source.Contains("Headphone", StringComparison.Ordinal) => "Headphone",
+        _ => source
+    };
+
+    private static string Megabytes(long? bytes) => bytes is > 0 ? (bytes.Value >> 20).ToString(CultureInfo.InvariantCulture) : Unknown;
+    private static string Percent(double ratio) => Math.Truncate(ratio * 100).ToString(CultureInfo.InvariantCulture) + "%";
+
+    // ---- Who sent the player ----
+
+    /// <summary>Asks the maker's servers what the token means. Once it is answered, no other one counts.</summary>
+    public static void PostAttributionTokenEvent(string token)
+    {
+        if (Record is not { } t || SaveManager.Instance.Load(TokenSentKey, false)) return;
+        if (OnlineServices.Instance is not { AttributionURL: { Length: > 0 } host } services) return;
+        var isStaff = (CoreServices.Get<IAuthenticationService>()?.IsAuthenticated == true).ToString();
+        var id = KestryUserData.Instance.PrivateId;
+        var body = KestryJson.JSONEncode(new OrderedTable { ["token"] = token, ["is_dev"] = isStaff, ["kestryID"] = id, ["projectID"] = t.ProjectID })!;
+        var stage = t.ProjectID == services.TestProjectID ? "dev" : "live";
+        var address = $"{host.TrimEnd('/')}/{stage}/v2/ios-search-ads-attribution?id={Uri.EscapeDataString(id)}&app={Uri.EscapeDataString(t.ProjectID ?? "")}";
+        if (!Uri.TryCreate(address, UriKind.Absolute, out var uri)) return;
+
+        var request = WebRequest.Post(uri, System.Text.Encoding.UTF8.GetBytes(body), "application/json");
+        request.Completed += answer =>
+        {
+            if (answer.Result == WebResult.Success) OnAttributed(t, isStaff, answer.Handler.Text);
+            else Tracewell.LogNative("AdServices", answer.Error);
+            answer.Dispose();
+        };
+        request.Send();
+    }
+
+    private static void OnAttributed(KestryNetworkTracking t, string isStaff, string answer)
+    {
+        KestryTelemetry.SetUserProperties(answer.HashtableFromJson());
+        SaveManager.Instance.Save(TokenSentKey, true);
+        if (t.TotalNbInstall > 1 || t.TotalNbLaunch > 1) s_isFirstInstall = false;
+        KestryTelemetry.LogEvent("IdentifySource", new()
+        {
+            ["kestryID"] = KestryUserData.Instance.PrivateId, ["icloud_enabled"] = t.iCloudEnabled.ToString(), ["is_dev"] = isStaff, ["projectID"] = t.ProjectID ?? "", ["type"] = "UA",
+            ["source"] = "SearchAds", ["install_date"] = t.InitialInstallDate ?? "", ["total_nb_install"] = KestryNetworkUser.TextOf(t.TotalNbInstall), ["reinstall"] = s_isFirstInstall ? "false" : "true"
+        });
+    }
+}
+
+/// <summary>Who comes back after a long absence counts as having launched the program again.</summary>
+public static class ResumeLaunch
+{
+    private const string GameLoop = "GameLoop";
+
+    private static readonly Dictionary<string, string> s_entryPoints = new()
+    {
+        ["CROSS_PROMO_DRAWER"] = "LandingPage", ["LANDING_PAGE"] = "LandingPage", ["SETTINGS"] = "Settings", ["AGE_GATE"] = "AgeGate"
+    };
+
+    private static double s_pausedAt;
+
+    static ResumeLaunch() => Statics.Resetting += static () => s_pausedAt = 0;
+
+    public static void Init()
+    {
+        ApplicationPauseRelay.OnApplicationPaused -= OnApplicationPaused;
+        ApplicationPauseRelay.OnApplicationPaused += OnApplicationPaused;
+    }
+
+    private static void OnApplicationPaused(bool isPaused)
+    {
+        double now = ValidatedTime.UtcTime.ToUnixTime();
+        var away = now - s_pausedAt;
+        bool wasAway = !isPaused && s_pausedAt > 0;          // it may have been minimised before anybody listened
+        s_pausedAt = isPaused ? now : 0;
+        if (wasAway && away >= (KestryNetworkService.Configuration?.ResumeLaunchInterval ?? 0)) Log(away);
+    }
+
+    private static void Log(double seconds)
+    {
+        if (KestryNetworkService.User?.UserTelemetry is not { } t) return;
+        var parameters = KestryNetworkTelemetry.Launched(t);
+        parameters["duration_minimized"] = MathExtensions.TruncateToTwoDecimals((float)(seconds / 60)).ToString(CultureInfo.InvariantCulture);
+        KestryNetworkTelemetry.SetConnectionStatus(parameters);
+        var view = FlowManager.IsInstanceNull ? null : FlowManager.Instance.CurrentView;
+        parameters["resume_entry_point"] = view == null ? GameLoop : s_entryPoints.GetValueOrDefault(view.Key ?? "", GameLoop);
+        KestryTelemetry.LogEvent("ResumeLaunch", parameters);
+    }
+}
+
+public static class MathExtensions
+{
+    private const double PERCENTAGE = 100;
+
+    /// <summary>Toward zero.</summary>
+    public static double Truncate(double value) => Math.Truncate(value);
+    /// <summary>To the nearest, halves away from zero.</summary>
+    public static float TruncateToTwoDecimals(float value) => MathF.Round(value, 2, MidpointRounding.AwayFromZero);
+    public static double TruncateTwoDecimalsNoRounding(double value) => Math.Truncate(value * PERCENTAGE) / PERCENTAGE;
+}

@@ -1,0 +1,124 @@
+using System.Globalization;
+using Kestry.Analytics;
+using Kestry.Saving;
+using Kestry.Utilities;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>How much the game is played. Saved by the names of its properties, in this order.</summary>
+public sealed class PlayTimeTracking
+{
+    // Minutes.
+    public int TotalPlaytime { get; set; }
+    public int TotalPlaytimeCurrentInstall { get; set; }
+    /// <summary>Always 0: what is told is worked out.</summary>
+    public int DailyPlayTime { get; set; }
+    public int ActiveDays { get; set; } = 1;
+    public int ActiveCalendarMonths { get; set; } = 1;
+    public int Active30DayMonths { get; set; } = 1;
+    public int SessionsCurrentInstall { get; set; } = 1;
+}
+
+/// <summary>Counts days, months and launches at each start, and minutes as they pass.</summary>
+public static class PlayTimeTrackerEvents
+{
+    private const string Key = "PlayTimeTrackingTelemetry", LastLaunchKey = "LastLaunchDateTracker", PeriodStartKey = "Last30DayPeriodStartTracker";
+
+    static PlayTimeTrackerEvents() => Statics.Resetting += static () => PlayTimeTracking = null;
+
+    /// <summary>Null before the start has counted.</summary>
+    public static PlayTimeTracking? PlayTimeTracking { get; private set; }
+
+    private static DateTime Today => Clock.UtcNow.ToLocalTime().Date;
+
+    public static void Initialize()
+    {
+        var t = PlayTimeTracking = RecordText.Load<PlayTimeTracking>(Key) ?? FromEarlierVersion();
+        var (saved, today, lastLaunch) = (SaveManager.Instance, Today, Read(LastLaunchKey));
+        if (lastLaunch is { } day && day != today)
+        {
+            t.ActiveDays++;
+            if (day.Month != today.Month || day.Year != today.Year) t.ActiveCalendarMonths++;
+        }
+        SaveToday(LastLaunchKey);
+        var periodStart = Read(PeriodStartKey);
+        if (periodStart is null) SaveToday(PeriodStartKey);
+        else if (Math.Abs((today - periodStart.Value).Days) > 30)
+        {
+            t.Active30DayMonths++;
+            SaveToday(PeriodStartKey);
+        }
+        t.ActiveDays = Math.Max(1, t.ActiveDays);
+        t.ActiveCalendarMonths = Math.Max(1, t.ActiveCalendarMonths);
+        t.Active30DayMonths = Math.Max(1, t.Active30DayMonths);
+        if (saved.IsFirstLaunch) (t.TotalPlaytimeCurrentInstall, t.SessionsCurrentInstall) = (0, 1);
+        else t.SessionsCurrentInstall++;
+        Tell(new()
+        {
+            ["TOTAL_PLAYTIME_MIN_CURRENT_INSTALL"] = t.TotalPlaytimeCurrentInstall, ["DAILY_PLAYTIME"] = DailyPlaytime(t), ["TOTAL_NB_SESSIONS_CURRENT_INSTALL"] = t.SessionsCurrentInstall,
+            ["TOTAL_NB_ACTIVE_DAYS"] = t.ActiveDays, ["TOTAL_PLAYTIME_CALENDAR_MONTHS"] = t.ActiveCalendarMonths, ["TOTAL_PLAYTIME_30DAY_MONTHS"] = t.Active30DayMonths
+        });
+    }
+
+    /// <summary>Once a minute.</summary>
+    public static void UpdatePlayTimeTelemetry()
+    {
+        if (PlayTimeTracking is not { } t)
+        {
+            Log.Error("PlayTimeTracking not initialized from Initialization.Launch");
+            return;
+        }
+        t.TotalPlaytime++;
+        t.TotalPlaytimeCurrentInstall++;
+        Tell(new() { ["TOTAL_PLAYTIME_MIN"] = t.TotalPlaytime, ["TOTAL_PLAYTIME_MIN_CURRENT_INSTALL"] = t.TotalPlaytimeCurrentInstall, ["DAILY_PLAYTIME"] = DailyPlaytime(t) });
+    }
+
+    private static int DailyPlaytime(PlayTimeTracking t) => t.ActiveDays == 0 ? 0 : t.TotalPlaytime / t.ActiveDays;
+
+    private static PlayTimeTracking FromEarlierVersion()
+    {
+        var saved = SaveManager.Instance;
+        return new()
+        {
+            ActiveDays = saved.Load("ActiveDays", 1), TotalPlaytime = saved.Load("TotalPlayTime", 0), TotalPlaytimeCurrentInstall = saved.Load("TotalPlayTimeCurrentInstall", 0),
+            SessionsCurrentInstall = saved.Load("SessionsCurrentInstall", 1)
+        };
+    }
+
+    private static void Tell(Hashtable properties)
+    {
+        KestryTelemetry.SetUserProperties(properties);
+        RecordText.Save(Key, PlayTimeTracking!);
+    }
+
+    private static DateTime? Read(string key) => DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, out var date) ? date.Date : null;
+    private static void SaveToday(string key) => SaveManager.Instance.Save(key, Today.ToString("G", CultureInfo.InvariantCulture));
+}
+
+/// <summary>Counts the minutes while the program runs, also while the game is paused.</summary>
+public sealed class PlayTimeTracker(float seconds)
+{
+    private readonly Timer _timer = new(seconds, useUnscaledTime: true);
+
+    public void StartTimer()
+    {
+        if (_timer.IsStarted) return;
+        UpdateRunner.UpdateCallback += _timer.Update;
+        _timer.OnDone = OnMinute;
+        _timer.Start();
+    }
+
+    public void StopTimer()
+    {
+        UpdateRunner.UpdateCallback -= _timer.Update;
+        _timer.OnDone = null;
+        _timer.Stop();
+    }
+
+    private void OnMinute()
+    {
+        StopTimer();
+        PlayTimeTrackerEvents.UpdatePlayTimeTelemetry();
+        StartTimer();
+    }
+}

@@ -1,0 +1,30 @@
+namespace Kestry.KestryNetwork;
+
+/// <summary>Shapes of screens. Templates lie in folders of these names.</summary>
+public enum ePlayerAspect { None = 0, _4x3 = 1, _2x1 = 2, _16x9 = 3, _3x4 = 4, _1x2 = 5, _9x16 = 6 }
+
+/// <summary>The shape of this screen, for those who choose a template and for the analytics.</summary>
+public static class KestryNetworkHardwareSettings
+{
+    // In hundredths.
+    private static readonly Dictionary<int, string> s_names = new() { [211] = "19:9", [200] = "2:1", [177] = "16:9", [172] = "160:93", [160] = "16:10", [133] = "4:3", [56] = "75:133" };
+
+    public static ePlayerAspect PlayerAspect
+    {
+        get
+        {
+            var size = Display.Main.RenderingSize;
+            bool isPortrait = size.X < size.Y;
+            return LongerByShorter switch
+            {
+                >= 2 => isPortrait ? ePlayerAspect._1x2 : ePlayerAspect._2x1,
+                >= 1.77f => isPortrait ? ePlayerAspect._9x16 : ePlayerAspect._16x9,
+                _ => isPortrait ? ePlayerAspect._3x4 : ePlayerAspect._4x3
+            };
+        }
+    }
+
+    public static string GetAspectRatio() => s_names.GetValueOrDefault((int)(LongerByShorter * 100), "Others");
+
+    private static float LongerByShorter => Display.Main.RenderingSize is var size && size.X > 0 && size.Y > 0 ? Math.Max(size.X, size.Y) / Math.Min(size.X, size.Y) : 1;
+}

@@ -1,0 +1,179 @@
+using Kestry.Advertisements;
+using Kestry.Configurations;
+using Kestry.Saving;
+using Kestry.Tests.Frame.Flow;
+
+namespace Kestry.Tests.Network;
+
+/// <summary>Does as its script says, a letter for each time it is asked: y for yes, n for no, and a dash says nothing at all.</summary>
+public abstract class ScriptedService : AdWrapper
+{
+    public Queue<char> Script { get; } = [];
+
+    public sealed class Document : AdWrapperConfiguration
+    {
+        public string File { get; set; } = "";
+        public override string Key => File;
+    }
+
+    public sealed class Handler : AdHandler
+    {
+        protected override void LoadInterstitialAd(string id)
+        {
+            if (Next() is not { } answer) return;
+            if (answer) CacheSuccess("");
+            else CacheFailed("");
+        }
+
+        protected override void CallService()
+        {
+            base.CallService();
+            if (Next() is not { } answer) return;
+            if (!answer) AdShowFailed(AdRewardInfo.RewardResult.None);
+            else
+            {
+                Service!.Listener.SendServiceStatus(AdvertisementServiceStatus.AdDisplayed);
+                AdShowSuccess(AdRewardInfo.RewardResult.None);
+            }
+        }
+
+        private bool? Next() => ((ScriptedService)Service!.Advertisement).Script.TryDequeue(out char answer) && answer != '-' ? answer == 'y' : null;
+    }
+
+    public override AdWrapperConfiguration GetWrapperConfiguration()
+    {
+        var document = DynamicConfiguration.Create<Document>();
+        document.File = ModuleKey;
+        return document;
+    }
+
+    public override void CreateInstance() => GetHandlerInstance<Handler>();
+    public override bool? IsInterstitialLoaded(AdConfig.AdEntry entry) => null;
+
+    public override void Initialize()
+    {
+        base.Initialize();
+        if (Initialized) SetInitComplete();
+    }
+}
+
+public sealed class FirstService : ScriptedService;
+public sealed class SecondService : ScriptedService;
+
+public sealed class AdvertisementTests : IDisposable
+{
+    private readonly List<string> _heard = [];
+    private FlowStage _stage = null!;
+
+    public void Dispose() => _stage.Dispose();
+
+    private void Begin(string first, string second = "", int frequency = 1)
+    {
+        var offer = $$"""{"Enabled": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "EnterZone", "Type": "Interstitial", "Enabled": true, "PaidFrequency": {{frequency}}}]}""";
+        _stage = new(files: new()
+        {
+            ["Configs/AdvertisementHelper"] = """{"Enabled": true, "ListOfAdServices": ["First", "Unknown", "Second"], "CooldownIntervals": {}}""", ["Configs/FIRST"] = offer, ["Configs/SECOND"] = offer
+        });
+        DataServerClient.IsOffline = true;
+        App.ReachabilitySource = static () => Reachability.LocalNetwork;
+        _stage.Launch();
+        // Their documents come before that of the whole.
+        AdWrapper.RegisterService<FirstService>("FIRST");
+        if (second.Length > 0) AdWrapper.RegisterService<SecondService>("SECOND");
+        AdvertisementHelper.Initialize();
+        Write<FirstService>(first);
+        Write<SecondService>(second);
+        AdvertisementHelper.OnPreloadResult += (isReady, place) => _heard.Add($"{place} {(isReady ? "is ready" : "has nothing")}");
+        AdvertisementHelper.OnAdSuccess += () => _heard.Add("shown");
+        AdvertisementHelper.OnAdFailure += () => _heard.Add("not shown");
+        AdvertisementHelper.OnAdResult += () => _heard.Add("over");
+    }
+
+    private static void Write<T>(string script) where T : ScriptedService
+    {
+        foreach (char answer in script) ((T)AdvertisementHelper.GetAdWrapper<T>()!).Script.Enqueue(answer);
+    }
+
+    private string Take()
+    {
+        var heard = string.Join(", ", _heard);
+        _heard.Clear();
+        return heard;
+    }
+
+    [Theory]
+    [InlineData("y", "", "EnterZone is ready"), InlineData("n", "", "EnterZone has nothing"), InlineData("n", "y", "EnterZone is ready"), InlineData("n", "n", "EnterZone has nothing")]
+    [InlineData("-", "y", "EnterZone is ready"), InlineData("-", "-", "EnterZone has nothing")]
+    public void Each_question_gets_one_answer_however_many_services_are_asked(string first, string second, string expected)
+    {
+        Begin(first, second);
+        AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+        Assert.Empty(_heard);
+        _stage.Play.StepFor(25, 0.1f);
+        Assert.Equal(expected, Take());
+        AdvertisementHelper.PreloadAdvertisement("Elsewhere", false);
+        Assert.Equal("Elsewhere has nothing", Take());       // within the call: nobody waits for nothing
+    }
+
+    [Theory]
+    [InlineData("y", "", "shown, over"), InlineData("n", "y", "shown, over"), InlineData("-", "y", "shown, over"), InlineData("n", "n", "not shown, over")]
+    public void What_is_to_be_shown_is_shown_by_whoever_can(string first, string second, string expected)
+    {
+        Begin(first, second);
+        AdvertisementHelper.ShowAdvertisement("EnterZone");
+        _stage.Play.StepFor(25, 0.1f);
+        Assert.Equal(expected, Take());
+    }
+
+    [Fact]
+    public void Each_third_visit_shows_something()
+    {
+        Begin("yyyy", frequency: 3);
+        var visits = "";
+        for (int visit = 1; visit <= 7; visit++)
+        {
+            AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+            _stage.Play.StepFor(1, 0.1f);
+            if (Take() == "EnterZone is ready") AdvertisementHelper.ShowAdvertisement("EnterZone");
+            _stage.Play.StepFor(1, 0.1f);
+            visits += Take() == "shown, over" ? "!" : ".";
+        }
+        Assert.Equal("..!..!.", visits);
+        Assert.Equal(7, SaveManager.Instance.Load("EnterZone", 0));
+    }
+
+    [Fact]
+    public void Requests_wait_their_turn_and_belong_to_the_screen_that_asked()
+    {
+        Begin("yyy");
+        AdvertisementHelper.ShowAdvertisement("EnterZone");
+        AdvertisementHelper.ShowAdvertisement("EnterZone");
+        AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+        Assert.Empty(_heard);
+        _stage.Trigger("B");
+        _stage.Settle();
+        Assert.Equal("shown, over, not shown, over, EnterZone is ready", Take());
+    }
+
+    [Fact]
+    public void A_parent_who_wants_none_sees_none()
+    {
+        Begin("yy");
+        AdvertisementHelper.AreAdvertisementsEnabled = false;
+        AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+        AdvertisementHelper.ShowAdvertisement("EnterZone");
+        _stage.Play.StepFor(1, 0.1f);
+        Assert.Equal("EnterZone has nothing, not shown, over", Take());
+    }
+
+    [Fact]
+    public void The_end_of_the_program_answers_what_is_under_way()
+    {
+        Begin("-", "y");
+        AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+        _stage.Play.StepFor(1, 0.1f);
+        App.Quit();
+        _stage.Play.Step(2);
+        Assert.Equal("EnterZone has nothing", Take());
+    }
+}
