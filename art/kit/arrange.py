@@ -5,6 +5,7 @@ import numpy as np
 from mathutils import Vector
 from mathutils.geometry import convex_hull_2d
 
+from errands import smooth
 from ground import inside
 from motion import motion_of
 
@@ -88,6 +89,21 @@ def ways(folder, place, plan):
         places = [spot if isinstance(spot, dict) else {"at": [spot[0], 0, spot[1]]} for spot in plan[key]]
         return spots(name, [(str(i + 1), spot) for i, spot in enumerate(places)])
 
+    def trail(name, count, line):
+        """The game takes so many even steps from point to point, and never the last one."""
+        path, _ = smooth(line, .1)
+        spots_ = path[np.linspace(0, len(path) - 1, count).round().astype(int)]
+        points = [{"_position": [x, 0, z]} for x, z in [*spots_, spots_[-1]]]
+        return {"name": name, "components": [{"type": "SplineBehaviour", "_spline": {"type": "BezierSpline", "_degree": "Linear", "_controlPoints": points}}]}
+
+    def shimmer(name, layout):
+        splines = [{"_spline": f"#./{i + 1}", "_tokenCount": line["count"]} for i, line in enumerate(layout)]
+        return {"name": name, "components": [{"type": "ShimmerSplineSet", "_splines": splines}], "children": [trail(str(i + 1), **line) for i, line in enumerate(layout)]}
+
+    layouts = [shimmer(str(i + 1), layout) for i, layout in enumerate(plan.get("shimmer", []))]
+    manager = {"type": "ShimmerSplineSetManager", "_configurations": [f"#./{layout['name']}" for layout in layouts]}
+    tags = {"type": "GameObjectTags", "_tags": ["GroundShimmerContainer", "ShimmerSplineSetManager"]}
+
     ground = {"type": "NavigationMesh", "Outline": plan["walkable"], "Obstacles": plan["obstacles"]}
     home = folder / "Scenery" / place
     home.mkdir(parents=True, exist_ok=True)
@@ -101,7 +117,8 @@ def ways(folder, place, plan):
                 spots("WaysOut", plan["waysOut"].items(), way_out),
                 numbered("Seats", "seats"),
                 numbered("Lamps", "lamps"),
-                numbered("Stroll", "stroll")
+                numbered("Stroll", "stroll"),
+                {"name": "Shimmer", "components": [tags, {"type": "GroundShimmerManager"}, manager], "children": layouts}
             ]
         }))
 

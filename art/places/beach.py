@@ -17,6 +17,7 @@ HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 from animals import gull
 from arrange import check, footprints, scenery, tidy, ways
+from errands import errands
 from glb import shade, trim, write
 from harbour import rowboat
 from motion import write_toy
@@ -528,6 +529,13 @@ def game(props):
     }
 
 
+SHIMMER = [  # to the café and the castles; out to the end of the jetty; to the rock pool and the camp
+    [(6, [(-15.6, -7.9), (-12.4, -8.3), (-9, -8.4)]), (6, [(-6.4, -9.4), (-3, -9.6), (0, -9.4)]), (6, [(.2, -2.8), (-1.6, 1.4), (-.4, 4.4)])],
+    [(8, [(-.8, -3.2), (-5.2, -1.4), (-8.8, .8), (-9.4, 5.4)]), (10, [(-9.5, 8.4), (-9.5, 14), (-9.5, 20)])],
+    [(7, [(3.4, -4.8), (7.4, -4.3), (11, -5), (14.4, -6.4)]), (5, [(17.4, -4), (17.6, -2), (17.5, .2)]), (6, [(11.2, -8.4), (12.4, -11.2), (13, -13.6)])]
+]
+
+
 def placed(props):
     return [{
         "model": model,
@@ -560,9 +568,11 @@ def make(folder, wanted):
         before = json.loads(listed.read_text())["models"]
         ground = [thing for thing in before if thing["model"].rstrip("0123456789") in GROUND]
     plan = {"models": ground + placed(props), "obstacles": obstacles(props), **game(props)}
+    lists, reachable = errands([way["at"][::2] for way in plan["waysOut"].values()], [], {}, SHIMMER, [])
+    plan["shimmer"] = lists["shimmer"]
     spots = [spot["at"][::2] for key in ("spawnPoints", "waysOut") for spot in plan[key].values()]
     check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["BeachCenterSpawnPoint"]["at"][::2],
-          spots + plan["stroll"])
+          spots + plan["stroll"] + reachable)
     listed.write_text(tidy(plan))
     ways(folder, "Beach", plan)
     scenery(folder, "Beach", plan["models"], area, {"Haze": "D6EDEA", "Sun": "FFF1CF", "Ground": "E0B98A"})

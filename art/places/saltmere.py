@@ -17,6 +17,7 @@ from glb import trim, write, write_jointed
 from ground import *
 from animals import *
 from arrange import check, footprints, scenery, tidy, ways
+from errands import errands
 from harbour import *
 from houses import *
 from landmarks import *
@@ -750,6 +751,12 @@ def make(folder, wanted):
 SOFT = ("Songbird", "Crab", "Snail", "Butterfly", "Duck", "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud",
         "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan")  # nobody stumbles over these
 
+SHIMMER = [  # to the fountain, the ice cream and the jetty; past the bakery to the well and the garden; to the market, along the quay and to the palace
+    [(7, [(.4, -3.6), (.2, -6.6), (.3, -10.2)]), (5, [(2.8, -14.8), (6, -14.9), (9.4, -14.3)]), (6, [(4.2, -4.6), (8, -4.7), (12.4, -4.7)])],
+    [(6, [(-.9, .4), (-2.4, 2.1), (-5.6, 2.4)]), (8, [(-8.8, .1), (-14, 0), (-19.6, .6)]), (4, [(-16, 4.4), (-16, 8.8)])],
+    [(6, [(-.6, -4.8), (-1.8, -6.8), (-5.4, -6.8), (-8.6, -7.3)]), (3, [(2.6, -1.4), (2.8, .8)]), (3, [(4.4, 3.9), (4.4, 6.2)]), (6, [(2.6, 10.4), (.6, 12), (0, 15.6)])]
+]
+
 
 def laid_before():
     """The pieces of ground as they were made last."""
@@ -781,7 +788,8 @@ def arrange(folder, grounds):
                 there = outline * size @ np.array([[cos(way), sin(way)], [-sin(way), cos(way)]]) + (x, y)
                 if inside(there, WALK).any():
                     obstacles.append(there.tolist())
-    check(WALK, obstacles, SPAWNS["TownCenterSpawnPoint"], [*SPAWNS.values(), *WAYS.values(), *STROLL])
+    lists, reachable = errands([way[:2] for way in WAYS.values()], [], {}, SHIMMER, [])
+    check(WALK, obstacles, SPAWNS["TownCenterSpawnPoint"], [*SPAWNS.values(), *WAYS.values(), *STROLL, *reachable])
 
     def spots(table):
         return {name: {"at": [x, 0, y], "turn": turn[0] if turn else 0} for name, (x, y, *turn) in table.items()}
@@ -789,7 +797,7 @@ def arrange(folder, grounds):
     plan = {
         "models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS),
         "waysOut": spots(WAYS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
-        "stroll": STROLL
+        "stroll": STROLL, "shimmer": lists["shimmer"]
     }
     (HERE / "saltmere.json").write_text(tidy(plan))
     ways(folder, "SaltmereBay", plan)

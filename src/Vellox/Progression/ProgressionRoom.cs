@@ -1,4 +1,5 @@
 using Kestry.Core;
+using Kestry.LoadingScreens;
 using Kestry.Rewards;
 using Kestry.Serialization.MessagePack.AOT;
 using Kestry.Vellox.Activities;
@@ -22,14 +23,30 @@ public sealed class ProgressionRoom : Room
     public override void AddServices(Theatre.Stage place, ServiceCollection services)
     {
         if (place is not AdventureStage stage) return;
+        var payoffs = new ShimmerPayoffService();
+        var shimmer = new ShimmerService(stage.Location);
+        services.Add<IShimmerPayoffService>(payoffs);
+        services.Add<IShimmerService>(shimmer);
         stage.Loaded += ClearActivityHotspots;
-        stage.Leaving += static () => Payoffs?.PausePayoffs(true);
-        stage.Exited += static () => CoreServices.Get<IShimmerService>()?.OnStageExited();
-        stage.Moved += static () => Payoffs?.PausePayoffs(false);
-        Payoffs?.OnAdventureStageEntered();
+        stage.Loaded += shimmer.OnStageLoaded;
+        stage.Leaving += () => PauseUntilUncovered(payoffs);
+        stage.Exited += shimmer.OnStageExited;
+        stage.Moved += () => payoffs.PausePayoffs(false);
+        payoffs.OnAdventureStageEntered();
     }
 
-    private static IShimmerPayoffService? Payoffs => CoreServices.Get<IShimmerPayoffService>();
+    /// <summary>A journey that leads nowhere leaves the child where they are, with gifts to open.</summary>
+    private static void PauseUntilUncovered(ShimmerPayoffService payoffs)
+    {
+        payoffs.PausePayoffs(true);
+        if (CoreServices.Get<ILoadingScreensService>() is { } screens) screens.LoadingScreenHidden += Resume;
+
+        void Resume(ILoadingScreensService service, ILoadingScreen? screen)
+        {
+            service.LoadingScreenHidden -= Resume;
+            payoffs.PausePayoffs(false);
+        }
+    }
 
     private static void ClearActivityHotspots()
     {

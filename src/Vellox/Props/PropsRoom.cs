@@ -1,10 +1,22 @@
 using Kestry.Serialization.MessagePack.AOT;
+using Kestry.Vellox.Props.Shimmer;
+using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Props;
 
 public sealed class PropsRoom : Room
 {
     public override void AddRecords() => AotResolverGetFormatterHelper.Register<EditModePropData, EditModePropDataFormatter3289440464>();
+
+    /// <summary>Props hold shimmer outdoors only.</summary>
+    public override void AddServices(Theatre.Stage place, ServiceCollection services)
+    {
+        if (place is not AdventureStage) return;
+        var shimmer = PropShimmerService.CreateService();
+        shimmer.Stage = place;
+        services.Add<IPropShimmerService>(shimmer);
+        place.Loaded += shimmer.OnStageLoaded;
+    }
 
     internal sealed class EditModePropDataFormatter3289440464() : ProxyDataFormatter<EditModePropData>(
         new Member<int>("OrientationIndex", r => r.OrientationIndex, (r, v) => r.OrientationIndex = v),

@@ -113,7 +113,7 @@ public sealed class WorldMapView : View
         }
         if (!AudioManager.IsInstanceNull) AudioManager.Instance.EnableMusicLowPassFilter(MuffledCutoff, MuffledResonance);
         CoreServices.Get<IActivitiesService>()?.PauseActivities();
-        CoreServices.Get<IShimmerPayoffService>()?.CompletePayoff(false);
+        CoreServices.Get<IShimmerPayoffService>()?.CompletePayoff();
         base.OnViewOpened();
     }
 

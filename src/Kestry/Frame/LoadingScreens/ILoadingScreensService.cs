@@ -17,6 +17,8 @@ public interface ILoadingScreensService
     event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
     /// <summary>It covers the display. Comes without a screen when there is none to show, so that nobody waits in vain.</summary>
     event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;
+    /// <summary>From the request for one until its scene is gone again.</summary>
+    bool IsScreenUp { get; }
     void AddScreen(ILoadingScreenDescriptor descriptor);
     void HideScreen();
     void RemoveScreen(string id);

@@ -17,6 +17,8 @@ public sealed class LoadingScreenService : ILoadingScreensService
     public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
     public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;
 
+    public bool IsScreenUp => _activeId is not null;
+
     public LoadingScreenService(ILoadingScreenDescriptor defaultDescriptor)
     {
         ArgumentNullException.ThrowIfNull(defaultDescriptor);

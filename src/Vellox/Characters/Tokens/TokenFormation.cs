@@ -27,6 +27,12 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
         if (_tokens.Add(token, Count) is { } all) OnAllTokensReceived(all);
     }
 
+    /// <summary>One will not come: the others do not wait for it.</summary>
+    public void OnTokenMissed()
+    {
+        if (_tokens.Miss(Count) is { } all) OnAllTokensReceived(all);
+    }
+
     /// <summary>Whoever lays them out clears the list.</summary>
     protected virtual void OnAllTokensReceived(IList<IToken> tokens) => CoreServices.Get<IAudioService>()?.PlaySFX(_tokenFormationSpawnSFX, isStageSFX: false);
 
@@ -54,6 +60,12 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
         if (_tokens.Add(token, Count) is { } all) OnAllTokensReceived(all);
     }
 
+    /// <summary>One will not come: the others do not wait for it.</summary>
+    public void OnTokenMissed()
+    {
+        if (_tokens.Miss(Count) is { } all) OnAllTokensReceived(all);
+    }
+
     protected abstract void OnAllTokensReceived(IList<IToken> tokens);
 
     public void OnDestroy() => Dispose();
@@ -69,14 +81,27 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
 internal sealed class TokenGroup
 {
     private readonly List<IToken> _tokens = [];
+    private int _missed;
 
     /// <summary>All of them, with the last one.</summary>
     public IList<IToken>? Add(IToken token, int expected)
     {
         ArgumentNullException.ThrowIfNull(token);
         _tokens.Add(token);
-        return _tokens.Count == expected ? _tokens : null;
+        return IsComplete(expected) ? _tokens : null;
     }
 
-    public void Clear() => _tokens.Clear();
+    public IList<IToken>? Miss(int expected)
+    {
+        _missed++;
+        return _tokens.Count > 0 && IsComplete(expected) ? _tokens : null;
+    }
+
+    public void Clear()
+    {
+        _tokens.Clear();
+        _missed = 0;
+    }
+
+    private bool IsComplete(int expected) => _tokens.Count + _missed == expected;
 }

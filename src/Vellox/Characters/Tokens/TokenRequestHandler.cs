@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Tokens;
 
-public readonly record struct TokenRequest(Action<IToken>? Callback, Vector3 Position, Quaternion Rotation, Transform? Parent, bool SkipPlaceOnNavMesh);
+public readonly record struct TokenRequest(Action<IToken>? Callback, Vector3 Position, Quaternion Rotation, Transform? Parent, bool SkipPlaceOnNavMesh, Action? Missed);
 
 /// <summary>Makes the tokens of one kind.</summary>
 public sealed class TokenRequestHandler : IDisposable
@@ -28,7 +28,9 @@ public sealed class TokenRequestHandler : IDisposable
     private void OnInstantiateCompleted(Handle<SceneObject> handle)
     {
         if (handle.Error is { } error) Log.Exception(error);
-        if (_loadingHandlesToRequestMap.Remove(handle, out var request) && handle.Result?.Get<IToken>() is { } token) request.Callback?.Invoke(token);
+        if (!_loadingHandlesToRequestMap.Remove(handle, out var request)) return;
+        if (handle.Result?.Get<IToken>() is { } token) request.Callback?.Invoke(token);
+        else request.Missed?.Invoke();
     }
 
     /// <summary>Those that are still on their way come for nobody.</summary>

@@ -4,7 +4,8 @@ namespace Kestry.Vellox.Tokens;
 public interface ITokensService
 {
     /// <summary>The callback gets the token in a later frame; never, when there is none to be had.</summary>
-    void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh);
+    /// <param name="missed">Is told of that, when somebody waits for several.</param>
+    void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? missed = null);
     /// <summary>Moves tokens of that kind to where somebody can pick them up.</summary>
     void SetPositionProvider(string id, ITokenPositionProvider? provider);
 }
@@ -21,10 +22,10 @@ public class TokensService : ITokensService, IDisposable
             if (descriptor is not null) _requestHandlers.Add(descriptor.ID, new(descriptor.TemplateReference));
     }
 
-    public virtual void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh)
+    public virtual void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? missed = null)
     {
         ArgumentNullException.ThrowIfNull(id);
-        if (_requestHandlers.TryGetValue(id, out var handler)) handler.EnqueueRequest(new(callback, position, rotation, parent, skipPlaceOnNavMesh));
+        if (_requestHandlers.TryGetValue(id, out var handler)) handler.EnqueueRequest(new(callback, position, rotation, parent, skipPlaceOnNavMesh, missed));
     }
 
     public virtual void SetPositionProvider(string id, ITokenPositionProvider? provider)

@@ -1,0 +1,105 @@
+"""The gift that shimmer brings, with all that is seen around it while it is opened.
+
+blender -b --python art/kit/gifts.py -- content/shimmer/Models/Gifts
+"""
+import sys
+from math import cos, pi, sin
+from pathlib import Path
+
+sys.path.insert(0, str(Path(__file__).parent))
+from glb import write, write_jointed
+from toykit import *
+
+WIDE, HIGH, LID = .64, .5, .13  # metres: the box, and how far the lid reaches down
+
+
+def wall(colour, ribbon):
+    """One side, seen from the front: paper with a band, and pale dots on it."""
+    half = WIDE / 2
+    sheet_ = box(WIDE, .035, HIGH, colour, PAPER, .012).move(0, .0175)
+    band = box(.13, .02, HIGH, ribbon, FELT, .008).move(0, -.006)
+    dots = [cutout(disc(.032, x * half, z * HIGH, 10), .014, mix(colour, "white", .55), PAPER, .004).move(0, -.004)
+            for x, z in ((-.72, .2), (-.42, .46), (-.72, .72), (.72, .2), (.42, .46), (.72, .72))]
+    return join(sheet_, band, dots)
+
+
+def lid(colour, ribbon):
+    top = box(WIDE + .07, WIDE + .07, LID, colour, PAPER, .03, 2)
+    bands = [box(*size, LID + .012, ribbon, FELT, .012) for size in ((.13, WIDE + .086), (WIDE + .086, .13))]
+    return join(top, bands)
+
+
+def bow(ribbon):
+    """Two plump loops, two tails and a button that holds them."""
+    def strip(points, radii, wide):
+        return tube(curve(points, 4), radii, ribbon, FELT, 7).scale(1, wide, 1)
+
+    loop = strip([(0, 0, .03), (.13, 0, .17), (.27, 0, .2), (.32, 0, .1), (.2, 0, .02), (0, 0, .03)], .03, 2.3)
+    tail = strip([(0, 0, .03), (.1, -.02, .05), (.2, -.04, .01), (.3, -.05, .03)], .022, 3).turn(z=-38)
+    sewn = stitches([(x, -.075, z) for x, _, z in [(.05, 0, .08), (.13, 0, .165), (.24, 0, .205), (.31, 0, .15)]], "coral", .03, .008)
+    button = join(ball(.075, "honey", ENAMEL, 14).scale(1, .5, 1), [ball(.012, "walnut", ENAMEL, 6).move(x, -.036, z) for x in (-.02, .02) for z in (-.02, .02)])
+    right = join(loop, tail, sewn)
+    return join(right, right.copy().scale(-1, 1, 1), button.turn(x=-55).move(0, -.05, .085))
+
+
+def gift(colour="coral", ribbon="cream"):
+    """Stands closed. Its sides hang on their lower edges, the lid lies on them, and the bow on the lid."""
+    half = WIDE / 2
+    sides = [wall(colour, ribbon).move(0, -half).turn(z=turn).bone(name) for name, turn in (("front", 0), ("right", 90), ("back", 180), ("left", 270))]
+    floor = box(WIDE - .05, WIDE - .05, .03, mix(colour, "ink", .3), PAPER, .01)
+    return join(floor, sides, lid(mix(colour, "white", .28), ribbon).move(0, 0, HIGH - LID + .06).bone("lid"), bow(ribbon).move(0, 0, HIGH + .06).bone("bow"))
+
+
+JOINTS = {
+    "front": (None, (0, -WIDE / 2, 0)),
+    "right": (None, (WIDE / 2, 0, 0)),
+    "back": (None, (0, WIDE / 2, 0)),
+    "left": (None, (-WIDE / 2, 0, 0)),
+    "lid": (None, (0, 0, HIGH - LID + .06)),
+    "bow": ("lid", (0, 0, HIGH + .06))
+}
+
+
+def rays(count, inner, outer, wide, colour, start=0):
+    """Strips of paper around a middle, broad and round at their ends."""
+    out = []
+    for i in range(count):
+        far = outer * (1, .86)[i % 2]
+        tip = [(far - wide + wide * cos(a), wide * sin(a)) for a in np.linspace(-pi / 2, pi / 2, 7)]
+        strip = cutout([(x, z) for x, z in [(inner, -wide * .35), *tip, (inner, wide * .35)]], .03, colour, PAPER, .008)
+        out.append(strip.vary(.03).turn(y=-(start + i * 360 / count)))
+    return join(out)
+
+
+def scallops(radius, count, colour, thick=.04):
+    """A round plate with a wavy edge."""
+    points = [(r * cos(a), r * sin(a)) for a in np.linspace(0, 2 * pi, count * 6, endpoint=False) for r in [radius * (1 + .035 * abs(sin(a * count / 2)))]]
+    return cutout(points, thick, colour, PAPER, .01)
+
+
+def plate():
+    """What lies on it is seen as a picture."""
+    seam = [(.3 * cos(a), -.03, .3 * sin(a)) for a in np.linspace(0, 2 * pi, 21)]
+    return join(scallops(.36, 16, "cream", .05), stitches(seam, "coral", .045, .008))
+
+
+def picture(radius=.29):
+    """Round, with the whole of a picture on it."""
+    shape = cutout(disc(radius, sides=40), .004, "white", PAPER, 0)
+    shape.grain = np.stack([.5 - shape.verts[:, 0] / radius / 2, .5 + shape.verts[:, 2] / radius / 2], 1)
+    return shape
+
+
+MODELS = {
+    "RaysFar": lambda: rays(12, .2, 1.34, .12, "honey"),
+    "RaysNear": lambda: join(rays(12, .2, 1.06, .09, "cream", 15), scallops(.5, 20, "F3D58C").move(0, -.03)),
+    "Plate": plate
+}
+
+if __name__ == "__main__":
+    folder = Path(sys.argv[-1])
+    folder.mkdir(parents=True, exist_ok=True)
+    write_jointed(folder / "Gift.glb", shade(gift(), ground=False), JOINTS, {"Rest": (1, lambda time: {})})
+    for name, make in MODELS.items():
+        save(folder / f"{name}.glb", make(), ground=False)
+    write(folder / "Picture.glb", picture())

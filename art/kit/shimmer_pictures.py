@@ -1,0 +1,74 @@
+"""Draws the pieces of the shimmer bar that the other screens do not have, and what dims the place behind a gift.
+
+/usr/bin/python3 art/kit/shimmer_pictures.py        (needs python3-cairo and python3-numpy)
+"""
+import numpy as np
+
+import interface_atlas as atlas
+from interface import rgb
+from interface_atlas import ROOT, Sheet, piece, save_png
+
+OUT = ROOT / "content/shimmer"
+LONG, HIGH = 372, 26  # units of the screen
+
+
+def filling(p):
+    """Honey felt with a running stitch: the game cuts it off where the shimmer ends."""
+    outline = lambda: p.round(0, 0, LONG, HIGH, HIGH / 2)
+    atlas.face(p, outline, "honey", "felt")
+    p.c.save()
+    p.c.set_line_width(2.6)
+    p.line([(12, HIGH / 2), (12, HIGH / 2)], "cream", 1)
+    p.c.set_dash([9, 8])
+    p.c.move_to(14, HIGH / 2)
+    p.c.line_to(LONG - 14, HIGH / 2)
+    p.c.set_source_rgba(*rgb("cream"), .9)
+    p.c.set_line_width(2.8)
+    p.c.stroke()
+    p.c.set_dash([])
+    p.c.restore()
+
+
+def present(p, glows=False):
+    """What waits at the end of the bar: a wrapped gift on a wooden ring."""
+    p.piece(lambda: p.disc(38, 38, 38), "birch" if not glows else "honey", "wood", 6)
+    p.fill(lambda: p.disc(38, 38, 30), "teal" if not glows else "FFE7A0")
+    if glows:
+        p.fill(lambda: p.disc(38, 38, 24), "FFF8E0")
+    p.c.save()
+    p.c.translate(38, 41)
+    p.c.scale(.82, .82)
+    atlas.icons.gift(p)
+    p.c.restore()
+
+
+def halo(width, height, reach):
+    """A soft edge of light around a bar of that size."""
+    y, x = np.mgrid[:height, :width].astype(float)
+    dx = np.maximum(0, np.abs(x - width / 2 + .5) - (width / 2 - reach * 1.6))
+    dy = np.maximum(0, np.abs(y - height / 2 + .5) - (height / 2 - reach * 1.6))
+    far = np.hypot(dx, dy) / (reach * 1.6)
+    alpha = np.clip(1 - far, 0, 1) ** 1.7
+    return np.dstack([np.full_like(x, 255), np.full_like(x, 226), np.full_like(x, 140), alpha * 210]).astype(np.uint8)
+
+
+def dusk(size):
+    """Plum, so that the middle of the screen is where the light is."""
+    y, x = np.mgrid[:size, :size] / (size - 1) * 2 - 1
+    far = np.clip(np.hypot(x, y) / 1.25, 0, 1)[..., None]
+    near, edge = np.array([0x6B, 0x4A, 0x78]), np.array([0x33, 0x28, 0x48])
+    smooth = far * far * (3 - 2 * far)
+    return np.dstack([near + (edge - near) * smooth, 165 + 70 * smooth]).astype(np.uint8)
+
+
+if __name__ == "__main__":
+    (OUT / "Textures/Shimmer").mkdir(parents=True, exist_ok=True)
+    strip = Sheet(LONG, HIGH, (0, 0, 0, 0), 2, 256)
+    filling(strip)
+    save_png(OUT / "Textures/Shimmer/Filling.png", strip.pixels())
+    save_png(OUT / "Textures/Shimmer/Halo.png", halo(LONG, 64, 16))
+    save_png(OUT / "Textures/Shimmer/Dusk.png", dusk(128))
+    piece("Present", 76, 76, present, (8, 3, 8, 16))
+    piece("PresentGlowing", 76, 76, lambda p: present(p, True), (8, 3, 8, 16))
+    atlas.WIDTH = 512
+    atlas.write(OUT / "Sprites", "Shimmer", "Shimmer")

@@ -1,0 +1,122 @@
+using Kestry.Animations;
+using Kestry.Core;
+using Kestry.UI;
+using Kestry.Utilities;
+using Kestry.Vellox.Audio;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Progression;
+
+/// <summary>Moves the gift and the rays behind it, and lets them be heard.</summary>
+public sealed class GiftAnimationComponent : Component
+{
+    private const float ShakeDuration = 0.5f;
+
+    private static readonly Vector3 s_shakeStrength = new(0, 0, 30);
+
+    /// <summary>One for each tap; the last one serves for all further ones.</summary>
+    [Authored] private List<string> _animations = [];
+    [Authored] private KestryAnimator? _giftAnimator = null, _godRayAnimator = null;
+    /// <summary>One for each animation.</summary>
+    [Authored] private List<ParticleSystem?> _giftParticles = [];
+    [Authored] private string _giftGrowAnimation = "", _godRayHideAnimation = "", _giftRevealAnimation = "", _godRayTapAnimation = "", _godRayRevealAnimation = "";
+    [Authored] private AudioClip? _giftCollectedSFX = null, _giftGrowSFX = null, _giftJingle = null, _giftOpenedSFX = null, _giftShakeSFX = null;
+    /// <summary>In turn.</summary>
+    [Authored] private AudioClip[] _giftTapSFX = [];
+    [Authored] private VoiceoverResource? _decorCollectedVO = null;
+
+    private Tween? _tween;
+    private int _giftTapSFXIndex;
+
+    private static ShimmerMeter? Meter => CoreServices.Get<IUIService>()?.Get(ShimmerMeter.ElementID) as ShimmerMeter;
+
+    protected override void OnDestroyed() => _tween?.Kill();
+
+    // ---- The gift, in its order ----
+
+    /// <summary>It leaps out of the bar.</summary>
+    /// <returns>Seconds.</returns>
+    public float PlayRevealAnimation()
+    {
+        if (Play(_giftAnimator, _giftRevealAnimation) is not { } clip) return 0;
+        if (Meter is { } meter)
+        {
+            Transform.Position = meter.GiftIcon.Position.WithZ(Transform.Position.Z);
+            meter.LendGiftIcon(clip.Length);
+        }
+        CoreServices.Get<IAudioService>()?.PlayMusic(_giftJingle, crossFade: true, volume: 1, playOneShot: true, timeSamples: 0);
+        return clip.Length;
+    }
+
+    /// <returns>Seconds.</returns>
+    public float PlayGrowAnimation()
+    {
+        if (Play(_giftAnimator, _giftGrowAnimation) is not { } clip) return 0;
+        PlaySFX(_giftGrowSFX);
+        _giftTapSFXIndex = 0;
+        return clip.Length;
+    }
+
+    /// <summary>Nobody opens it.</summary>
+    public void ShakeGift()
+    {
+        _tween?.Kill(complete: true);
+        PlaySFX(_giftShakeSFX);
+        if (_giftAnimator != null) _tween = _giftAnimator.Transform.ShakeRotation(ShakeDuration, s_shakeStrength);
+    }
+
+    /// <param name="index">How many taps there were before.</param>
+    public void PlayAnimation(int index)
+    {
+        index = Math.Min(index, _animations.Count - 1);
+        if (index >= 0) Play(_giftAnimator, _animations[index]);
+        if (index >= 0 && index < _giftParticles.Count && _giftParticles[index] is { } particles)
+        {
+            particles.Object.SetActive(true);
+            particles.Play();
+        }
+        PlayGiftTapSFX();
+    }
+
+    public void PlayGiftTapSFX()
+    {
+        if (_giftTapSFX.Length == 0) return;
+        PlaySFX(_giftTapSFX[_giftTapSFXIndex]);
+        _giftTapSFXIndex = (_giftTapSFXIndex + 1) % _giftTapSFX.Length;
+    }
+
+    public void PlayGiftOpenedSFX() => PlaySFX(_giftOpenedSFX);
+    public void PlayGiftCollectedSFX() => PlaySFX(_giftCollectedSFX);
+
+    public void PlayDecorCollectedVoiceover()
+    {
+        if (_decorCollectedVO != null) VoiceoverManager.Instance.Play(_decorCollectedVO);
+    }
+
+    // ---- The rays ----
+
+    public void ShowGodRays()
+    {
+        if (_godRayAnimator == null) return;
+        var rays = _godRayAnimator.Transform;
+        rays.LocalScale = Vector3.One;
+        rays.Position = new(0, 0, rays.Position.Z);
+        rays.Object.SetActive(true);
+        _godRayAnimator.Play(_godRayRevealAnimation);
+    }
+
+    public void HideGodRays() => Play(_godRayAnimator, _godRayHideAnimation);
+    public void PlayGodRayTappedAnimation() => Play(_godRayAnimator, _godRayTapAnimation);
+
+    // ---- Helpers ----
+
+    /// <summary>Once, and it stays as it ends.</summary>
+    private static Clip? Play(KestryAnimator? animator, string animation)
+    {
+        if (animator == null || animator.GetAnimationClip(animation) is not { } clip) return null;
+        animator.Play(animation, new() { [AnimationParameters.WrapMode] = WrapMode.ClampForever });
+        return clip;
+    }
+
+    private static void PlaySFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
+}

@@ -1,0 +1,57 @@
+using Kestry.Core;
+using Kestry.Sprites;
+using Kestry.UI;
+using Kestry.UI.Components;
+
+namespace Kestry.Vellox.Progression;
+
+/// <summary>Shows where the things of a gift go, by the picture of what they are for.</summary>
+public sealed class GiftCollectionCharacterUI : Component, IUIElement
+{
+    public const string ElementID = "GiftCollectionCharacterUI";
+
+    private const float PunchDuration = 0.6f;
+    private const int PunchVibrato = 8;
+
+    [Authored] private KestrySprite? _CharacterImage = null;
+    [Authored] private UIPanel? _panel = null;
+
+    // Who waits for it follows the payoff.
+    event Action<IHideable>? IHideable.Hidden { add { } remove { } }
+    event Action<IShowable>? IShowable.Shown { add { } remove { } }
+
+    public string ID => ElementID;
+    public Transform PanelAnchor => _panel != null ? _panel.Transform : Transform;
+    public Vector3 HiddenPositionDiff => _panel != null ? _panel.HiddenPositionDiff : default;
+
+    protected override void OnWake() => CoreServices.Get<IUIService>()?.Add(this);
+    protected override void OnDestroyed() => CoreServices.Get<IUIService>()?.Remove(this);
+
+    public void Show()
+    {
+        if (_panel != null) _panel.Show(playSFX: true, canPause: true, useUnscaledTime: false);
+    }
+
+    public void Hide()
+    {
+        if (_panel != null) _panel.Hide(playSFX: true, canPause: true, useUnscaledTime: false);
+    }
+
+    /// <param name="type">As the document "ItemPayoffTrayIcons" names it.</param>
+    public void SetIconType(string type)
+    {
+        if (_CharacterImage != null) _CharacterImage.CurrentSprite = GetIconIdFromType(type);
+    }
+
+    public static string GetIconIdFromType(string type) => type switch
+    {
+        "CLLR" => "CL_EditMode_Icon",
+        "Move" => "FlightShow_Icon",
+        "Lantern" => "LanternMaker_Icon",
+        "Stylist" => "ManeStylist_Icon",
+        _ => ""
+    };
+
+    /// <summary>Something has arrived.</summary>
+    public Tween? PunchSprite() => _CharacterImage == null ? null : _CharacterImage.Transform.PunchScale(new(-1.3f), PunchDuration, PunchVibrato, 1);
+}

@@ -1,0 +1,26 @@
+using Kestry.Events;
+
+namespace Kestry.Vellox.Progression;
+
+/// <summary>The handing over of what was earned.</summary>
+public interface IPayoff;
+
+/// <summary>One gift of a payoff.</summary>
+public interface IPayoffPrize
+{
+    event Action<IPayoffPrize>? Collected;
+    event Action<IPayoffPrize>? Presented;
+    /// <summary>What the child does between seeing it and having it.</summary>
+    IPayoffInteraction? Interaction { get; }
+    void Collect();
+    void Present();
+}
+
+public interface IPayoffInteraction
+{
+    event Action<IPayoffInteraction>? Completed;
+    bool IsEnabled { set; }
+}
+
+public sealed class PayoffEvent : ScriptableEvent<IPayoff>;
+public sealed class PayoffEventHandler : ScriptableEventHandler<IPayoff>;

@@ -1,0 +1,74 @@
+using Kestry.Cameras;
+
+namespace Kestry.Vellox.Progression;
+
+/// <summary>Dims the place behind a gift, and lights it again.</summary>
+public sealed class PayoffBackgroundFader : Component
+{
+    [Authored] private Ease _ease = Ease.OutQuad;
+    /// <summary>Seconds.</summary>
+    [Authored] private float _fadeDuration = 0.5f;
+    [Authored] private SpriteRenderer[] _spriteRenderersToFade = [];
+    [Authored] private ParticleSystem[] _particleSystemsToFade = [];
+
+    private float[] _spriteRendererBaseAlphas = [], _particleSystemBaseEmissionRates = [];
+    private Sequence? _fadeSequence;
+
+    protected override void OnWake()
+    {
+        _spriteRendererBaseAlphas = [.. _spriteRenderersToFade.Select(static sprite => sprite.Color.A)];
+        _particleSystemBaseEmissionRates = [.. _particleSystemsToFade.Select(static particles => particles.Rate)];
+    }
+
+    protected override void OnDestroyed() => _fadeSequence?.Kill();
+
+    public void Show(Action? callback) => Fade(1, callback);
+    public void Hide(Action? callback) => Fade(0, callback);
+    public void ShowImmediate() => Set(1);
+
+    public void HideImmediate()
+    {
+        Set(0);
+        foreach (var particles in _particleSystemsToFade) particles.Clear();
+    }
+
+    /// <param name="share">Of how it was put there.</param>
+    private void Fade(float share, Action? callback)
+    {
+        _fadeSequence?.Kill();
+        _fadeSequence = new Sequence();
+        for (int i = 0; i < _spriteRenderersToFade.Length; i++) _fadeSequence.Insert(0, _spriteRenderersToFade[i].FadeTo(_spriteRendererBaseAlphas[i] * share, _fadeDuration).Ease(_ease));
+        foreach (var (particles, rate) in _particleSystemsToFade.Zip(_particleSystemBaseEmissionRates))
+            _fadeSequence.Insert(0, Tweens.Value(() => particles.Rate, value => particles.Rate = value, rate * share, _fadeDuration).Ease(_ease));
+        _fadeSequence.OnComplete(() =>
+        {
+            _fadeSequence = null;
+            callback?.Invoke();
+        });
+    }
+
+    private void Set(float share)
+    {
+        _fadeSequence?.Kill();
+        _fadeSequence = null;
+        for (int i = 0; i < _spriteRenderersToFade.Length; i++) _spriteRenderersToFade[i].Color = _spriteRenderersToFade[i].Color.WithAlpha(_spriteRendererBaseAlphas[i] * share);
+        for (int i = 0; i < _particleSystemsToFade.Length; i++) _particleSystemsToFade[i].Rate = _particleSystemBaseEmissionRates[i] * share;
+    }
+}
+
+/// <summary>Stretches a backdrop over screens of any width.</summary>
+public sealed class PayoffBackgroundResizer : Component
+{
+    [Authored] private Transform[] _backgroundImages = [];
+    [Authored] private ParticleSystem[] _resizeParticleSystems = [];
+    /// <summary>For which it was made.</summary>
+    [Authored] private float _referenceWidth = 1024;
+
+    protected override void OnWake()
+    {
+        if (CameraManager.IsInstanceNull || CameraManager.Instance.GUICamera is not { } gui) return;
+        float factor = 2 * gui.OrthographicSize * gui.Aspect / _referenceWidth;
+        foreach (var image in _backgroundImages) image.LocalScale = image.LocalScale with { X = image.LocalScale.X * factor };
+        foreach (var particles in _resizeParticleSystems) particles.ShapeScale = particles.ShapeScale with { X = particles.ShapeScale.X * factor };
+    }
+}

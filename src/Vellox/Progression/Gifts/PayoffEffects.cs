@@ -1,0 +1,48 @@
+namespace Kestry.Vellox.Progression;
+
+/// <summary>Fades a material when content says so.</summary>
+public sealed class FadeMaterial : Component
+{
+    [Authored] private Ease _ease = Ease.OutQuad;
+    /// <summary>Seconds.</summary>
+    [Authored] private float _fadeDuration = 0.5f;
+    [Authored] private Material? _material = null;
+    [Authored] private float _maxAlpha = 1, _minAlpha = 0;
+    private Tween? _tween;
+
+    protected override void OnDestroyed() => _tween?.Kill();
+
+    public void Show() => Fade(_maxAlpha, null);
+    public void Hide(Action? callback) => Fade(_minAlpha, callback);
+    public void ShowImmedate() => Set(_maxAlpha);
+    public void HideImmedate() => Set(_minAlpha);
+
+    private void Fade(float alpha, Action? callback)
+    {
+        _tween?.Kill();
+        _tween = _material?.FadeTo(Math.Clamp(alpha, 0, 1), _fadeDuration).Ease(_ease).OnComplete(() => callback?.Invoke());
+    }
+
+    private void Set(float alpha)
+    {
+        _tween?.Kill();
+        if (_material is not null) _material.Color = _material.Color.WithAlpha(Math.Clamp(alpha, 0, 1));
+    }
+}
+
+/// <summary>Never stops turning.</summary>
+public sealed class SimpleRotator : Component
+{
+    public enum Space { World, Self }
+
+    [Authored] private Vector3 _axis = Vector3.UnitY;
+    [Authored] private float _degreesPerSecond = 90;
+    [Authored] private Space _space = Space.Self;
+
+    protected override void Update()
+    {
+        var turn = Maths.FromEuler(_axis * (_degreesPerSecond * Clock.Delta));
+        if (_space == Space.Self) Transform.LocalRotation *= turn;
+        else Transform.Rotation = turn * Transform.Rotation;
+    }
+}

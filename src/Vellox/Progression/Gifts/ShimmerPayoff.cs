@@ -1,0 +1,81 @@
+using Kestry.Core;
+using Kestry.Ratings;
+using Kestry.States;
+using Kestry.UI;
+using Kestry.UI.Components;
+using Kestry.Vellox.Characters.UI;
+
+namespace Kestry.Vellox.Progression;
+
+/// <summary>Hands over one gift after the other. Meanwhile the controls of the place are out of the way.</summary>
+public sealed class ShimmerPayoff : IPayoff
+{
+    private static readonly string[] s_controls = [ShimmerMeter.ElementID, "WorldMapPanel", CharacterSelector.ElementID];
+
+    private readonly StateMachine _stateMachine = new() { Name = nameof(ShimmerPayoff) };
+    private readonly List<IUIElement> _hiddenControls = [];
+    private readonly bool _rewardIsCupcake;
+    private bool _hasEnded;
+
+    public event Action<IPayoff>? Ended;
+    public event Action<IPayoff>? Started;
+
+    public ShimmerPayoff(IList<IPayoffPrize?> prizes)
+    {
+        ArgumentNullException.ThrowIfNull(prizes);
+        var queue = new Queue<IPayoffPrize>(prizes.OfType<IPayoffPrize>());
+        _rewardIsCupcake = queue.OfType<ShimmerPrize>().Any(static prize => prize.Rewards.Exists(static item => item.ID == ShimmerPrize.CupcakeName));
+        var deactivating = new DeactivatingState(nameof(DeactivatingState));
+        deactivating.Exited += OnDeactivated;
+        foreach (var state in (IState[])
+        [
+            new IdleState(nameof(IdleState)), new ActivatingState(nameof(ActivatingState), goToDeactivatingState: false), new CollectingPrizeState(nameof(CollectingPrizeState), queue),
+            deactivating, new InteractingState(nameof(InteractingState), queue), new PresentingPrizeState(nameof(PresentingPrizeState), queue)
+        ]) _stateMachine.Add(state);
+        _stateMachine.SetAutoUpdateEnabled(true);
+        _stateMachine.SetState(nameof(IdleState));
+    }
+
+    public void Activate()
+    {
+        Started?.Invoke(this);
+        _stateMachine.SetState(nameof(ActivatingState));
+        if (CoreServices.Get<IUIService>() is not { } elements) return;
+        foreach (var id in s_controls)
+            if (elements.Get(id) is { } control && IsShown(control))
+            {
+                _hiddenControls.Add(control);
+                control.Hide();
+            }
+    }
+
+    private static bool IsShown(IUIElement control) => control switch
+    {
+        ShimmerMeter meter => !meter.IsHidden,
+        CharacterSelector selector => !selector.IsHidden,
+        UIPanel panel => !panel.IsHidden,
+        _ => false
+    };
+
+    /// <summary>Whatever it is at; the end comes with the next frame.</summary>
+    public void Complete()
+    {
+        if (!_hasEnded && _stateMachine.State is not DeactivatingState) _stateMachine.SetState(nameof(DeactivatingState));
+    }
+
+    private void OnDeactivated(IState state)
+    {
+        ArgumentNullException.ThrowIfNull(state);
+        _hasEnded = true;
+        Ended?.Invoke(this);
+        // When the map lies over the place, it brings all of them back itself.
+        if (ShimmerPayoffService.IsPlaceInView)
+            foreach (var control in _hiddenControls)
+                if (!EngineObject.IsMissing(control)) control.Show();
+        if (!_rewardIsCupcake) RateThisAppManager.Instance.TriggerPopup();
+        Stop();
+    }
+
+    /// <summary>Without an end: the place has gone.</summary>
+    public void Stop() => _stateMachine.SetAutoUpdateEnabled(false);
+}

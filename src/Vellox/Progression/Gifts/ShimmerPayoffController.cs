@@ -1,0 +1,160 @@
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.KestryNetwork;
+using Kestry.Rewards;
+using Kestry.Theatre;
+using Kestry.UI;
+using Kestry.Vellox.Advertisements;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Rewards.Items;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.Trays;
+
+namespace Kestry.Vellox.Progression;
+
+/// <summary>All that a payoff brings along: the dimmed place, the gift with its rays, and where things fly to. It is used for one payoff.</summary>
+public sealed class ShimmerPayoffController : Component
+{
+    public const string GiftPayoffAdvertisementLocation = "GiftPayoff";
+
+    private const string HubButtonLocation = "Adventure", WorldMapPanelId = "WorldMapPanel";
+    /// <summary>Seconds.</summary>
+    private const float BarShrinking = 0.25f;
+
+    [Authored] private TapToOpenInteraction? _payoffInteraction = null;
+    [Authored] private Transform? _giftTransform = null;
+    [Authored] private PayoffBackgroundFader? _overlay = null;
+    [Authored] private GiftCollectionCharacterUI? _giftCollectionCharacterUI = null;
+    [Authored] private SceneObject? _godRays = null;
+
+    private ShimmerPayoff? _currentPayoff;
+    private bool _isAdLoaded, _hasEnded;
+
+    /// <summary>The place is as it was.</summary>
+    public event Action? Completed;
+
+    private static IUIElement? Control(string id) => CoreServices.Get<IUIService>()?.Get(id);
+
+    // ---- It begins ----
+
+    public void ShowPayoff()
+    {
+        KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+        CharacterUtilities.StopActiveCharacterAndTouch();
+        if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter) meter.PlayShrinkTween(BarShrinking, DisplayPayoff);
+        else DisplayPayoff();
+        InterstitialsHelper.PreloadAd(OnAdPreloaded, GiftPayoffAdvertisementLocation);
+    }
+
+    private void OnAdPreloaded(bool result, string location)
+    {
+        InterstitialsHelper.ClearPreloadAdCallback(OnAdPreloaded);
+        _isAdLoaded |= InterstitialsHelper.ValidateAd(result, location, GiftPayoffAdvertisementLocation);
+    }
+
+    private void DisplayPayoff()
+    {
+        if (IsMissing(this) || _hasEnded) return;
+        _overlay!.Object.SetActive(true);
+        _overlay.HideImmediate();
+        _overlay.Show(null);
+        _payoffInteraction!.Object.SetActive(true);
+        _godRays!.Transform.LocalScale = Vector3.One;
+        _currentPayoff = new ShimmerPayoff(CreatePrizes());
+        _currentPayoff.Ended += OnPayoffEnded;
+        _currentPayoff.Activate();
+    }
+
+    /// <summary>Everything belongs to the child before it is seen, whatever happens then.</summary>
+    private List<IPayoffPrize?> CreatePrizes()
+    {
+        var prizes = new List<IPayoffPrize?>();
+        var icon = "";
+        foreach (var items in ClaimRewards())
+        {
+            foreach (var item in items) Report(item);
+            prizes.Add(new ShimmerPrize(_payoffInteraction, items, _giftTransform, _godRays));
+            if (items is [{ ID: { } first }, ..]) icon = CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) ?? "";
+        }
+        if (_giftCollectionCharacterUI != null) _giftCollectionCharacterUI.SetIconType(icon);
+        return prizes;
+    }
+
+    private static List<List<IItem>> ClaimRewards()
+    {
+        if (CoreServices.Get<IRewardsService>() is not { } rewards) return [];
+        List<List<IItem>> earned = [.. rewards.EarnedRewardsToItems.Values];
+        try
+        {
+            rewards.ClaimEarnedRewards();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);                               // the child is shown the gift all the same, and not a dimmed picture
+        }
+        return earned;
+    }
+
+    private static void Report(IItem item)
+    {
+        if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
+        string type = "", track = "";
+        if (item.ID == ShimmerPrize.CupcakeName)
+        {
+            telemetry.IncrementIntValue("TOTAL_NB_CUPCAKES_EARNED");
+            type = track = "out_of_rewards";
+        }
+        else
+        {
+            telemetry.IncrementIntValue("TOTAL_NB_GIFTS_EARNED");
+            if (item is OrderedItem { CollectionID: { } collection }) type = collection;
+            if (type is "Furniture" or "Decoration" or "Texture")
+            {
+                telemetry.IncrementIntValue("TOTAL_REWARDS_EARNED_CLLR");
+                track = "cllr_customization";
+            }
+            telemetry.UpdatePercentUnlockedProps();
+        }
+        EventTelemetry.AwardGift(item.ID, track, type, (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Name ?? "");
+    }
+
+    // ---- It ends ----
+
+    /// <summary>Something else wants the screen.</summary>
+    public void Complete()
+    {
+        if (_currentPayoff is { } running) running.Complete();
+        else if (!_hasEnded)
+        {
+            ClaimRewards();                                  // the bar still shrinks
+            OnPayoffEnded(null);
+        }
+    }
+
+    private void OnPayoffEnded(IPayoff? payoff)
+    {
+        _hasEnded = true;
+        _payoffInteraction!.Object.SetActive(false);         // and with it all that was under way
+        CoreServices.Get<IAudioService>()?.PlayInGameMusic();
+        if (_isAdLoaded) InterstitialsHelper.ShowLoadedAd(GiftPayoffAdvertisementLocation);
+        _isAdLoaded = false;
+        if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter) meter.Refresh();
+        if (ShimmerPayoffService.IsPlaceInView && Control(WorldMapPanelId) is { } map)
+        {
+            map.Show();
+            KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
+        }
+        _overlay!.Hide(() =>
+        {
+            _currentPayoff = null;
+            Completed?.Invoke();
+        });
+    }
+
+    protected override void OnDestroyed()
+    {
+        InterstitialsHelper.ClearPreloadAdCallback(OnAdPreloaded);
+        _currentPayoff?.Stop();
+    }
+}

@@ -1,0 +1,111 @@
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.Vellox.Rewards.Items;
+
+namespace Kestry.Vellox.Progression;
+
+/// <summary>Shows one thing of a gift: paint, patterns and moves as pictures, all else as it is.</summary>
+public sealed class ShimmerPayoffRewardVisuals : Component
+{
+    public enum ERewardIconType { Unknown, Texture, Decor, Furniture, Move, Cupcake }
+
+    /// <summary>How large the longest side of a thing becomes, and how much it is enlarged at most.</summary>
+    private const float Size = 125;
+    /// <summary>By how much of it a thing is lowered that says where its middle is.</summary>
+    private const float CenterShare = -0.6f;
+
+    [Authored] private SceneObject? _cupcakeRewardContainer = null, _moveRewardContainer = null, _propRewardContainer = null, _textureRewardContainer = null;
+    [Authored] private SceneObject? _propAmountBacking = null;
+    [Authored] private MeshRenderer? _moveRewardImage = null, _textureRewardImage = null;
+    [Authored] private TextMesh? _propAmountText = null;
+
+    private IItem? _itemReference;
+    private Handle<Texture>? _textureHandle;
+    private Handle<SceneObject>? _meshHandle;
+
+    protected override void OnDestroyed()
+    {
+        _textureHandle?.Release();
+        _meshHandle?.Release();
+    }
+
+    public void SetVisuals(IItem? item)
+    {
+        _itemReference = item;
+        foreach (var container in (SceneObject?[])[_textureRewardContainer, _moveRewardContainer, _cupcakeRewardContainer, _propRewardContainer]) container?.SetActive(false);
+        switch (GetIconType())
+        {
+            case ERewardIconType.Texture: ShowPicture(_textureRewardContainer, _textureRewardImage, GetDefinition()?.Guid); break;
+            case ERewardIconType.Move: ShowPicture(_moveRewardContainer, _moveRewardImage, GetDefinition() is { Guid: null, IconGuid: var icon } ? icon : GetDefinition()?.Guid); break;
+            case ERewardIconType.Cupcake: _cupcakeRewardContainer?.SetActive(true); break;
+            case ERewardIconType.Decor or ERewardIconType.Furniture:
+                _propRewardContainer?.SetActive(true);
+                ManageQuantity(item!);
+                ShowModel((item as OrderedItem)?.PreviewMeshGuid);
+                break;
+        }
+    }
+
+    /// <summary>By the beginning of its id. Moves go by names of their own, and are known by where they belong.</summary>
+    public ERewardIconType GetIconType()
+    {
+        if (_itemReference is not { ID: { } id }) return ERewardIconType.Unknown;
+        if (Begins("T_Pattern") || Begins("Colour")) return ERewardIconType.Texture;
+        if (Begins("Decor")) return ERewardIconType.Decor;
+        if (Begins("Furniture")) return ERewardIconType.Furniture;
+        if (Begins("Cupcake")) return ERewardIconType.Cupcake;
+        return Begins("Move") || _itemReference is OrderedItem { CollectionID: "Move" } ? ERewardIconType.Move : ERewardIconType.Unknown;
+
+        bool Begins(string with) => id.StartsWith(with, StringComparison.Ordinal);
+    }
+
+    private VelloxItemDefinition<OrderedItem>? GetDefinition() => CoreServices.Get<IInventoryService>()?.GetDefinition(_itemReference!.ID!) as VelloxItemDefinition<OrderedItem>;
+
+    private void ManageQuantity(IItem item)
+    {
+        if (_propAmountBacking != null) _propAmountBacking.SetActive(item.Quantity > 1);
+        if (_propAmountText == null) return;
+        _propAmountText.Object.SetActive(item.Quantity > 1);
+        _propAmountText.Value = item.Quantity.ToString(System.Globalization.CultureInfo.CurrentCulture);
+    }
+
+    private void ShowPicture(SceneObject? container, MeshRenderer? image, string? guid)
+    {
+        container?.SetActive(true);
+        if (image != null && guid is { Length: > 0 }) _textureHandle = Content.Load<Texture>(new AssetReference(guid)).WhenLoaded(texture => image.Material!.MainTexture = texture);
+    }
+
+    // ---- A thing as it is ----
+
+    private void ShowModel(string? guid)
+    {
+        if (guid is not { Length: > 0 }) return;
+        _meshHandle = new AssetReference(guid).Instantiate(_propRewardContainer!.Transform);
+        _meshHandle.Completed += static handle =>
+        {
+            if (handle.Result is { } model) Fit(model.Transform);
+            else Log.Error("Failed to load a prop reward mesh.");
+        };
+    }
+
+    private static void Fit(Transform model)
+    {
+        float scale = Measure(model) is > 0 and var length ? Math.Min(Size / length, Size) : 1;
+        model.LocalScale = new(scale);
+        if (model.FindBelow("Center") is { } center) model.LocalPosition = model.LocalPosition.WithY(scale * center.LocalPosition.Y * CenterShare);
+    }
+
+    /// <summary>Its longest side.</summary>
+    private static float Measure(Transform model)
+    {
+        Box? whole = null;
+        foreach (var renderer in model.Object.AllInChildren<Renderer>(inactive: true))
+        {
+            if (renderer is not (MeshRenderer or SkinnedRenderer) || renderer.DrawnMesh is not { } mesh) continue;
+            var scale = renderer.Transform.LocalScale;
+            var box = Box.Between(mesh.Bounds.Min * scale, mesh.Bounds.Max * scale);
+            whole = whole is { } known ? Box.Between(Vector3.Min(known.Min, box.Min), Vector3.Max(known.Max, box.Max)) : box;
+        }
+        return whole is { Size: var size } ? Math.Max(size.X, Math.Max(size.Y, size.Z)) : 0;
+    }
+}

@@ -1,0 +1,126 @@
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.LoadingScreens;
+using Kestry.Rewards;
+using Kestry.Theatre;
+using Kestry.UI;
+using Kestry.Utilities;
+using Kestry.Vellox.Activities;
+
+namespace Kestry.Vellox.Progression;
+
+/// <summary>
+/// Shows what was earned as soon as the child can see it: not under a loading screen or the map, not in the middle of a quest, and not while another
+/// gift is being opened. What has to wait is shown after that.
+/// </summary>
+public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
+{
+    private static readonly AssetReference s_template = new("516dd8f036fcf4ac99522092531f8a78");
+
+    private readonly UpdateDelegate _showWhenPossible;
+    private IRewardsService? _rewardsService;
+    private Handle<SceneObject>? _loading;
+    private ShimmerPayoffController? _payoff;
+    private bool _isPayoffRunning, _payoffPaused;
+
+    public event Action? PayoffCompleted;
+    public event Action<IShimmerPayoffService>? PayoffStarted;
+
+    public ShimmerPayoffService() => _showWhenPossible = ShowWhenPossible;
+
+    /// <summary>Nothing lies over the place.</summary>
+    internal static bool IsPlaceInView => FlowManager.IsInstanceNull || FlowManager.Instance is { IsBusy: false, CurrentView: null or StageView };
+
+    // ---- When ----
+
+    public void OnAdventureStageEntered()
+    {
+        _rewardsService = CoreServices.Get<IRewardsService>();
+        if (_rewardsService is null) return;
+        _rewardsService.RewardEarned += OnRewardEarned;
+        Await();
+    }
+
+    private void OnRewardEarned(IReward reward) => Await();
+
+    public void PausePayoffs(bool pauseActive)
+    {
+        _payoffPaused = pauseActive;
+        if (!pauseActive) Await();
+    }
+
+    public bool ShouldShowPayoff() => !_payoffPaused && _rewardsService is { HasEarnedRewards: true };
+
+    private void Await()
+    {
+        UpdateRunner.UpdateCallback -= _showWhenPossible;
+        if (ShouldShowPayoff()) UpdateRunner.UpdateCallback += _showWhenPossible;
+    }
+
+    private void ShowWhenPossible()
+    {
+        if (!ShouldShowPayoff()) UpdateRunner.UpdateCallback -= _showWhenPossible;
+        else if (_payoff == null) LoadPayoff();
+        else if (!_isPayoffRunning && IsPlaceInView && CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true } && CoreServices.Get<IActivitiesService>() is not { IsMissionActive: true })
+            ActivatePayoff(_payoff);
+    }
+
+    // ---- One payoff ----
+
+    private void LoadPayoff()
+    {
+        if (_loading is not null) return;
+        _loading = s_template.Instantiate();
+        _loading.Completed += OnPayoffLoaded;
+    }
+
+    private void OnPayoffLoaded(Handle<SceneObject> loading)
+    {
+        _payoff = loading.Result?.Get<ShimmerPayoffController>();
+        if (_payoff != null) return;
+        // The gifts stay earned: the next one that is earned, or the next place, tries again.
+        if (loading.Error is { } error) Log.Exception(error);
+        UpdateRunner.UpdateCallback -= _showWhenPossible;
+        UnloadPayoff();
+        CoreServices.Get<IShimmerService>()?.SetShimmerBarVisibility(true);
+    }
+
+    private void ActivatePayoff(ShimmerPayoffController controller)
+    {
+        _isPayoffRunning = true;
+        controller.Completed += OnPayoffCompleted;
+        controller.Object.SetActive(true);
+        controller.ShowPayoff();
+        PayoffStarted?.Invoke(this);
+    }
+
+    private void OnPayoffCompleted()
+    {
+        UnloadPayoff();
+        Await();
+    }
+
+    public void CompletePayoff()
+    {
+        if (_payoff != null) _payoff.Complete();
+    }
+
+    /// <summary>Each that has started ends for those who wait for that.</summary>
+    private void UnloadPayoff()
+    {
+        bool wasRunning = _isPayoffRunning;
+        _isPayoffRunning = false;
+        _payoff = null;
+        _loading?.Release();
+        _loading = null;
+        if (wasRunning) PayoffCompleted?.Invoke();
+    }
+
+    public void Dispose()
+    {
+        UpdateRunner.UpdateCallback -= _showWhenPossible;
+        if (_rewardsService is not null) _rewardsService.RewardEarned -= OnRewardEarned;
+        _rewardsService = null;
+        UnloadPayoff();
+    }
+}

@@ -1,0 +1,23 @@
+namespace Kestry.Vellox.Progression;
+
+/// <summary>Holds what lies along the ways of a place, and takes it into the ground while it would disturb.</summary>
+public sealed class GroundShimmerManager : Component
+{
+    private const float RiseDuration = 1, SinkDuration = 1;
+    private const Ease RiseEase = Ease.OutQuad, SinkEase = Ease.OutQuad;
+
+    [Authored] private Vector3 _offsetPosition = new(0, -3, 0);
+    private Vector3 _neutralPosition;
+    private Tween? _activeTween;
+
+    protected override void OnWake() => _neutralPosition = Transform.Position;
+    protected override void OnDestroyed() => _activeTween?.Kill();
+
+    public void SetFloorShimmerVisibility(bool visible)
+    {
+        _activeTween?.Kill();
+        _activeTween = visible
+            ? Transform.MoveTo(_neutralPosition, RiseDuration).Ease(RiseEase)
+            : Transform.MoveTo(_neutralPosition + _offsetPosition, SinkDuration).Ease(SinkEase);
+    }
+}

@@ -1,0 +1,167 @@
+using Kestry.Core;
+using Kestry.Rewards;
+using Kestry.UI;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.UI.Carousel;
+
+namespace Kestry.Vellox.Progression;
+
+/// <summary>
+/// The bar that shimmer flies to: how far it is to the next gift. Once it was full it stays so until the gift comes out of it, whatever is
+/// gathered meanwhile.
+/// </summary>
+public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
+{
+    public const string ElementID = "ShimmerMeter";
+
+    /// <summary>The pictures are made larger than they are shown.</summary>
+    private const float BarScale = 0.5f;
+
+    [Authored] private ShimmerBarFilling? _barFilling = null;
+    [Authored] private KUIPanel? _shimmerBarPanel = null;
+    /// <summary>At the end of the bar.</summary>
+    [Authored] private Transform? _giftIcon = null, _giftIconGlow = null;
+    [Authored] private Transform? _underBar = null, _glowImage = null, _rainbowFillingImage = null;
+    [Authored] private ParticleSystem? _burstParticleSystem = null;
+
+    private IPointCounter? _counter;
+    private Sequence? _shrinkSequence;
+    private Tween? _giftIconLoan;
+    private int _lastShimmerAmount, _lastShimmerThreshold;
+    private bool _fullLocked, _successfullyAddedToUIService;
+
+    public event Action<IHideable>? Hidden;
+    public event Action<IShowable>? Shown;
+
+    public string ID => ElementID;
+    public bool IsHidden => _shimmerBarPanel is not { IsShown: true };
+    public Vector3 Position => _barFilling != null ? _barFilling.Transform.Position : default;
+    public Vector3 ShimmerTargetPosition => Position;
+    public Transform GiftIcon => _giftIcon!;
+
+    // ---- Life ----
+
+    protected override void OnStart()
+    {
+        TryRegister();
+        _counter = CoreServices.Get<IRewardsService>()?.GetCounter(Shimmer.CounterID);
+        if (_counter is null) return;
+        _counter.ValueChanged += OnValueChanged;
+        Refresh();
+    }
+
+    protected override void Update()
+    {
+        if (!_successfullyAddedToUIService) TryRegister();
+    }
+
+    protected override void OnDestroyed()
+    {
+        CoreServices.Get<IUIService>()?.Remove(this);
+        if (_counter is not null) _counter.ValueChanged -= OnValueChanged;
+        _shrinkSequence?.Kill();
+        _giftIconLoan?.Kill();
+    }
+
+    private void TryRegister()
+    {
+        if (CoreServices.Get<IUIService>() is not { } elements) return;
+        elements.Add(this);
+        _successfullyAddedToUIService = true;
+    }
+
+    // ---- It follows the counter ----
+
+    private void OnValueChanged(IPointCounter counter)
+    {
+        ArgumentNullException.ThrowIfNull(counter);
+        if (_fullLocked) return;
+        // The next threshold has come: the last one was reached. Started all over again, it is just empty.
+        if (counter.Value >= _lastShimmerAmount || CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: true })
+        {
+            Refresh();
+            return;
+        }
+        CoreServices.Get<TelemetryService>()?.IncrementIntValue("TOTAL_NB_SHIMMERBAR_FILLED");
+        _fullLocked = true;
+        _lastShimmerAmount = counter.Value;
+        SetRatio(1);
+    }
+
+    public void Refresh()
+    {
+        if (_counter is null) return;
+        (_lastShimmerAmount, _lastShimmerThreshold) = (_counter.Value, _counter.Threshold);
+        SetRatio(_lastShimmerThreshold > 0 ? _lastShimmerAmount / (float)_lastShimmerThreshold : 0);
+    }
+
+    public void SetRatio(float value)
+    {
+        if (value is not (>= 0 and <= 1))
+        {
+            Log.Warning($"Set Ratio Value is not between 0 and 1 and will be clamped. {value}");
+            value = value > 1 ? 1 : 0;
+        }
+        if (_barFilling != null) _barFilling.SetShimmerRatio(value);
+    }
+
+    // ---- It comes and goes ----
+
+    public void Show()
+    {
+        ShowGiftIcon(isGlowing: false);
+        ResetBarScales();
+        Refresh();
+        _shimmerBarPanel?.Show(null, snap: false);
+        Shown?.Invoke(this);
+    }
+
+    public void Hide()
+    {
+        _shimmerBarPanel?.Hide(null, snap: false);
+        Hidden?.Invoke(this);
+    }
+
+    public void ResetBarScales()
+    {
+        _fullLocked = false;
+        _shrinkSequence?.Kill();
+        foreach (var part in (Transform?[])[_underBar, _glowImage, _rainbowFillingImage])
+            if (part != null) part.LocalScale = part.LocalScale with { X = BarScale };
+    }
+
+    // ---- It becomes a gift ----
+
+    /// <summary>Full and bright, it shrinks into the gift at its end.</summary>
+    public void PlayShrinkTween(float duration, Action? callback)
+    {
+        ShowGiftIcon(isGlowing: true);
+        _barFilling?.ForceFullGlow();
+        _shrinkSequence?.Kill();
+        _shrinkSequence = new Sequence();
+        foreach (var part in (Transform?[])[_underBar, _glowImage, _rainbowFillingImage])
+            if (part != null) _shrinkSequence.Insert(0, part.ScaleTo(0, 0, duration).Ease(Ease.InCubic));
+        _shrinkSequence.OnComplete(() =>
+        {
+            _shrinkSequence = null;
+            if (_burstParticleSystem != null) _burstParticleSystem.Play();
+            Refresh();
+            callback?.Invoke();
+        });
+    }
+
+    /// <summary>The gift has come out of the bar, which gets its picture back after some seconds.</summary>
+    public void LendGiftIcon(float seconds)
+    {
+        _giftIcon?.Object.SetActive(false);
+        _giftIconGlow?.Object.SetActive(false);
+        _giftIconLoan?.Kill();
+        _giftIconLoan = Tweens.Value(0, 1, seconds, static _ => { }).Target(this).OnComplete(() => ShowGiftIcon(isGlowing: false));
+    }
+
+    private void ShowGiftIcon(bool isGlowing)
+    {
+        _giftIcon?.Object.SetActive(!isGlowing);
+        _giftIconGlow?.Object.SetActive(isGlowing);
+    }
+}

@@ -1,0 +1,32 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Vellox.Props.Shimmer;
+
+/// <summary>How many props hold shimmer, and how much. Until the document has come, none do.</summary>
+public sealed class PropShimmerConfiguration : FilterableConfiguration
+{
+    public override string Key => "PropShimmer";
+
+    public int ShimmerEarnedByTap { get; private set; }
+    public int ShimmerEarnedByCollision { get; private set; }
+    public int ShimmerEarnedByDrag { get; private set; }
+    /// <summary>One in so many; 0 for none.</summary>
+    public int ShimmerSpawnOddsByTap { get; private set; }
+    public int ShimmerSpawnOddsByCollision { get; private set; }
+    public int ShimmerSpawnOddsByDrag { get; private set; }
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        if (document is null) return;
+        ShimmerEarnedByTap = Read(nameof(ShimmerEarnedByTap), 3);
+        ShimmerEarnedByCollision = Read(nameof(ShimmerEarnedByCollision), 3);
+        ShimmerEarnedByDrag = Read(nameof(ShimmerEarnedByDrag), 3);
+        ShimmerSpawnOddsByTap = Read(nameof(ShimmerSpawnOddsByTap), 1);
+        ShimmerSpawnOddsByCollision = Read(nameof(ShimmerSpawnOddsByCollision), 1);
+        ShimmerSpawnOddsByDrag = Read(nameof(ShimmerSpawnOddsByDrag), 1);
+
+        int Read(string key, int otherwise) => document.Values.GetValue(key, otherwise);
+    }
+}

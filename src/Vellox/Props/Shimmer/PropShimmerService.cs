@@ -1,0 +1,99 @@
+using Kestry.Configurations;
+using Kestry.Proxies;
+using Kestry.Tagging;
+using Kestry.Theatre;
+using Kestry.Vellox.Progression;
+
+namespace Kestry.Vellox.Props.Shimmer;
+
+/// <summary>Some props of a place hold shimmer, which jumps out when the child first plays with them.</summary>
+public interface IPropShimmerService
+{
+    Theatre.Stage? Stage { get; set; }
+    void OnStageLoaded();
+    void SpawnShimmerFromTap(SceneObject propInstance, float shimmerSpawnRadius);
+    void SpawnShimmerFromCollision(SceneObject propInstance, float shimmerSpawnRadius);
+    void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius);
+}
+
+/// <remarks>All that may hold some listen to the child; which ones do is drawn anew on each visit.</remarks>
+public sealed class PropShimmerService : IPropShimmerService, IDisposable
+{
+    private readonly PropShimmerConfiguration _configuration;
+    private readonly TaggedComponentLocator _locator = new();
+    private readonly List<ObjectProxy> _tappedProxies = [], _collideableProxies = [], _draggableProxies = [];
+
+    public PropShimmerService(PropShimmerConfiguration configuration)
+    {
+        ArgumentNullException.ThrowIfNull(configuration);
+        _configuration = configuration;
+        _configuration.Load();
+    }
+
+    public static PropShimmerService CreateService() => new(DynamicConfiguration.Create<PropShimmerConfiguration>());
+
+    public Theatre.Stage? Stage { get; set; }
+
+    public void Dispose()
+    {
+        foreach (var proxies in (List<ObjectProxy>[])[_tappedProxies, _collideableProxies, _draggableProxies]) proxies.Clear();
+    }
+
+    // ---- Which ones ----
+
+    public void OnStageLoaded()
+    {
+        if (Stage is not { } stage) return;
+        List<ObjectProxy> all = [.. stage.GetCompositionsWithTag(TheatreTags.Prop).SelectMany(static composition => composition.ProxyGroup?.Members ?? [])];
+        foreach (var proxy in all)
+            if (IsIn(PropTags.TappablePropShimmer, proxy) || IsIn(PropTags.CollideablePropShimmer, proxy) || IsIn(PropTags.DraggablePropShimmer, proxy))
+            {
+                if (proxy.IsActive) SetupShimmerComponent(proxy);
+                proxy.Activated += SetupShimmerComponent;
+            }
+        RandomizePropShimmer(_tappedProxies, Candidates(PropTags.TappablePropShimmer), _configuration.ShimmerSpawnOddsByTap);
+        RandomizePropShimmer(_collideableProxies, Candidates(PropTags.CollideablePropShimmer), _configuration.ShimmerSpawnOddsByCollision);
+        RandomizePropShimmer(_draggableProxies, Candidates(PropTags.DraggablePropShimmer), _configuration.ShimmerSpawnOddsByDrag);
+
+        List<ObjectProxy> Candidates(PropTags tag) => all.FindAll(proxy => IsIn(tag, proxy));
+    }
+
+    private static bool IsIn(PropTags tag, ObjectProxy proxy) => proxy != null && tag.Contains(proxy.Object);
+
+    /// <param name="spawnOdds">One in so many, rounded down.</param>
+    private static void RandomizePropShimmer(List<ObjectProxy> filteredProxies, List<ObjectProxy> possibleProxies, int spawnOdds)
+    {
+        filteredProxies.Clear();
+        for (int left = spawnOdds <= 0 ? 0 : possibleProxies.Count / spawnOdds; left > 0; left--)
+        {
+            var drawn = Dice.Pick(possibleProxies);
+            possibleProxies.Remove(drawn);
+            filteredProxies.Add(drawn);
+        }
+    }
+
+    private static void SetupShimmerComponent(ObjectProxy proxy)
+    {
+        if (proxy.AssetInstance is not SceneObject instance) return;
+        var component = instance.Get<PropShimmerComponent>() ?? instance.Add<PropShimmerComponent>();
+        if (IsIn(PropTags.TappablePropShimmer, proxy)) component.SetupTappable();
+        if (IsIn(PropTags.CollideablePropShimmer, proxy)) component.SetupCollideable();
+        if (IsIn(PropTags.DraggablePropShimmer, proxy)) component.SetupDraggable();
+    }
+
+    // ---- It jumps out ----
+
+    public void SpawnShimmerFromTap(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _tappedProxies, _configuration.ShimmerEarnedByTap, shimmerSpawnRadius);
+    public void SpawnShimmerFromCollision(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _collideableProxies, _configuration.ShimmerEarnedByCollision, shimmerSpawnRadius);
+    public void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _draggableProxies, _configuration.ShimmerEarnedByDrag, shimmerSpawnRadius);
+
+    /// <summary>Once for each way of playing and each visit.</summary>
+    private void SpawnShimmer(SceneObject propInstance, List<ObjectProxy> propList, int shimmerCount, float shimmerSpawnRadius)
+    {
+        if (propList.Find(proxy => ReferenceEquals(proxy.AssetInstance, propInstance)) is not { } proxy) return;
+        if (_locator.GetNearest<ShimmerCircle>(ShimmerTags.ShimmerCircle, Vector3.Zero) is not { } circle) return;
+        (circle.Count, circle.IsAutoCollectEnabled, circle.Position, circle.Radius) = (shimmerCount, true, propInstance.Transform.Position, shimmerSpawnRadius);
+        circle.Spawn(null);
+        propList.Remove(proxy);
+    }
+}
