@@ -254,6 +254,7 @@ public class StageTests
 
     private sealed class PaperScreens : ILoadingScreensService
     {
+        public bool IsScreenUp => false;
         public readonly List<string> Log = [];
         public bool IsBusy;
 
