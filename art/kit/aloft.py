@@ -149,6 +149,7 @@ def wind_organ():
 
 
 MOTIONS["WindOrgan"] = part(3, "ribbons", (0, .05, 2.5), sway((6, 5, 14)))
+ANSWERS["WindOrgan"] = {"Play": (2.2, {"ribbons": lambda t: ((14 * sin(10 * pi * t) * sin(pi * t), -24 * sin(pi * t), 30 * sin(8 * pi * t) * sin(pi * t)), (0, 0, .16 * sin(pi * t)))})}
 
 
 def whirl(height=2.4, tones=("coral", "honey", "teal", "cream")):
@@ -183,6 +184,7 @@ def lift_basket():
 
 
 MOTIONS["LiftBasket"] = part(6, "basket", (0, 0, 2.3), sway((4, 6, 12)))
+ANSWERS["LiftBasket"] = {"Ride": (2.6, {"basket": lambda t: ((20 * sin(4 * pi * t) * (1 - t), 0, 360 * t * t * (3 - 2 * t)), (0, 0, .22 * sin(pi * t) ** 2))})}
 
 
 def luggage():
@@ -207,6 +209,11 @@ def bird_board():
 
 
 MOTIONS["BirdBoard"] = part(5, "bird", (.55, -.25, 2.35), sway((8, 14, 30), (.35, .2, .18)))
+ANSWERS["BirdBoard"] = {"Fly": (4, {"bird": lambda t: ((10 * sin(24 * pi * t), 20 * sin(pi * t), -360 * t), (1.5 * sin(2 * pi * t) - .55 * sin(pi * t), 1.1 * (cos(2 * pi * t) - 1), .9 * sin(pi * t) ** 2 + .1 * sin(10 * pi * t) * sin(pi * t)))})}
+
+# The telescope of the look-out: it follows whatever sails by.
+MOTIONS["SpyGlass"] = part(14, "pipe", (0, 0, 1.15), sway((2, 0, 16)))
+ANSWERS["SpyGlass"] = {"Swivel": (3.2, {"pipe": lambda t: ((-16 * sin(pi * t), 0, 360 * t * t * (3 - 2 * t)), HERE)})}
 
 
 def star_flowers(seed=0):

@@ -152,11 +152,11 @@ def scenery(folder, place, models, area_of, mood=None):
         if entry["size"] != 1:
             thing["scale"] = entry["size"]
         if name.startswith(GROUND):
-            thing |= {"layer": "Terrain", "components": [{"type": "MeshCollider"}]}
+            thing |= {"name": entry.get("name", name), "layer": "Terrain", "components": [{"type": "MeshCollider"}]}
         if motion := motion_of(name):
             late = (x * 1.7 + y * 2.3) % motion[0]  # neighbours are out of step
             player = {"type": "ClipPlayer", "Automatic": "Idle", "AutomaticTime": late}
-            thing["components"] = [player]
+            thing["components"] = [*thing.get("components", []), player]
         if any(kind in name for kind in HIDING) and area_of(x, y) != "Distance":
             thing |= {"layer": "Detection", "components": [*thing.get("components", []), *see_through()]}
         still, moving = areas.setdefault(area_of(x, y), ([], []))

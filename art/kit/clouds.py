@@ -2,6 +2,7 @@
 from math import cos, pi, sin
 
 from ground import inside, loop
+from motion import MOTIONS, sway
 from props import *
 
 WOOL = "F6F1F8"
@@ -125,6 +126,9 @@ def rope_bridge(span=SPAN, wide=2.2):
         for y in (-span / 2 - .02, span / 2 + .02):
             out.append(bridge_post("plum" if side > 0 else "lilac").move(x + side * .03, y))
     return join(out)
+
+
+MOTIONS["BridgeRope"] = 5, {f"part{i}": (None, (0, 0, .78), sway((0, 2.4, 0), (0, 0, .018), lag=i / 4)) for i in range(SECTIONS)}
 
 
 def bridge_post(colour="lilac"):

@@ -446,3 +446,4 @@ def robin():
 
 
 MOTIONS["SpadeRobin"] = part(7, "bird", (-.13, -.16, 1.05), hop(.07, 50))
+ANSWERS["SpadeRobin"] = {"Fly": (3, {"bird": lambda t: ((18 * sin(20 * pi * t) * sin(pi * t), 0, 360 * t), (.9 * sin(2 * pi * t), .9 * (cos(2 * pi * t) - 1) * .6, .8 * sin(pi * t)))})}

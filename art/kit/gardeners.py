@@ -145,14 +145,29 @@ def wattle(length=2.4):
 
 
 def soft_bed(tone="coral"):
-    """Loose earth that waits for a tap."""
+    """Loose earth that waits for a tap: then a flower as tall as a friend shoots up."""
     heap_ = lathe([(.62, -.02), (.60, .05), (.46, .15), (.2, .2), (0, .21)], "9A765F", FELT, 18)
     heap_.verts[:, 2] += .02 * np.sin(heap_.verts[:, 0] * 19) * np.cos(heap_.verts[:, 1] * 17) * (heap_.verts[:, 2] > .04)
     ring = [ball(.085, mix("stone", "cream", .3 + .3 * (i % 3)), PAPER, 7).vary(.04).scale(1.15, .9, .75).turn(z=i * 37).move(x, y, .04) for i, (x, y) in enumerate(around(14, .66))]
     sprout = join([leaf(.16, .06, "leaf").turn(z=a) for a in (30, 210)]).scale(1, 1, 1.5).move(0, 0, .2)
     label = join(tube([(0, 0, 0), (0, 0, .42)], .02, "birch", WOOD, 5), cutout([(-.13, .34), (.13, .34), (.13, .58), (-.13, .58)], .03, "cream", WOOD, .01),
                  bloom(tone, .09, 5, "honey").turn(x=90).move(0, -.03, .46)).turn(z=12, x=-6)
-    return join(heap_, ring, sprout, label.move(.42, .38))
+    partner = "honey" if tone != "honey" else "coral"
+    crown = join(bloom(tone, .46, 8, partner, .3), bloom(mix(tone, "white", .35), .3, 8, partner, .4).turn(z=22).move(0, 0, .06), ball(.12, partner, FELT, 8).scale(1, 1, .6).move(0, 0, .12)).turn(x=38).move(.04, -.05, 1.22)
+    flower_ = join(tube(curve([(0, 0, 0), (.09, 0, .45), (-.03, 0, .85), (.04, 0, 1.2)], 3), .05, "moss", FELT, 6), [leaf(.5, .15, "leaf").turn(z=a).move(0, 0, z) for a, z in ((20, .3), (200, .48))], crown)
+    return join(heap_, ring, sprout, label.move(.42, .38), flower_.move(*apart(0)).bone("flower"))
+
+
+def _shoot_up(t):
+    """Out in no time, a dance in the sun, and slowly back into the earth."""
+    up = min(1, t / .09)
+    high = 1 + 2.7 * (up - 1) ** 3 + 1.7 * (up - 1) ** 2 if t < .6 else .5 + .5 * cos(min(1, (t - .6) / .36) * pi)
+    calm = max(0, 1 - abs(t - .35) / .3)
+    return (9 * sin(16 * pi * t) * calm, 7 * sin(12 * pi * t) * calm, 0), (0, 0, -1.75 + 1.85 * high)
+
+
+MOTIONS["SoftBed"] = 8, {"flower": free(0, lambda t: (HERE, (0, 0, -1.75)))}
+ANSWERS["SoftBed"] = {"Grow": (7, {"flower": free(0, _shoot_up)[2]})}
 
 
 def bean_tent():
@@ -412,8 +427,11 @@ def swing():
     return join(posts, beam, ivy_, blooms, board.bone("seat"))
 
 
-MOTIONS["Swing"] = part(4, "seat", (0, 0, 2.45), sway((7, 0, 0)))
-ANSWERS["Swing"] = {"Push": (6, {"seat": lambda t: ((28 * sin(2 * pi * 3 * t) * (1 - t) + 0 * t, 0, 0), HERE)})}
+MOTIONS["Swing"] = 4, {
+    "seat": (None, (0, 0, 2.45), sway((9, 0, 0))),
+    **{name: ("seat", (x, .02, .6), lambda t: (HERE, HERE)) for name, x in (("SeatLeft", -.3), ("SeatRight", .3))}
+}
+ANSWERS["Swing"] = {"Push": (12, {"seat": lambda t: (((9 + 21 * sin(pi * t)) * sin(2 * pi * 4 * t), 0, 0), HERE)})}
 
 
 # ---- maze, clock and lights -----------------------------------------------------------------------------
@@ -448,6 +466,10 @@ MOTIONS["LittleFountain"] = 2.4, {
     "jets": (None, (0, 0, .68), sway((0, 0, 9), (0, 0, .02), times=2)), "drops": (None, (0, 0, .34), sway((0, 0, 9), (0, 0, .05), times=2)),
     "top": (None, (0, 0, .98), sway(HERE, (0, 0, .09), times=3))
 }
+ANSWERS["LittleFountain"] = {"Gush": (1.8, {
+    "jets": lambda t: ((0, 0, 200 * t * t * (3 - 2 * t)), (0, 0, .34 * sin(pi * t))), "drops": lambda t: ((0, 0, -120 * t), (0, 0, .9 * abs(sin(2 * pi * t)) * (1 - t))),
+    "top": lambda t: (HERE, (0, 0, 1.25 * sin(pi * min(1, 1.2 * t))))
+})}
 
 
 def flower_clock(radius=2.75):
@@ -488,13 +510,14 @@ def _ticks(count):
 
 
 MOTIONS["FlowerClock"] = 48, {"hour": (None, HERE, sway((0, 0, 1.5), times=12)), "minute": (None, HERE, _ticks(12))}
+ANSWERS["FlowerClock"] = {"Strike": (3.6, {"hour": lambda t: ((0, 0, -360 * t * t * (3 - 2 * t)), HERE), "minute": lambda t: ((0, 0, -1440 * t * t * (3 - 2 * t)), (0, 0, .12 * abs(sin(8 * pi * t)) * (1 - t)))})}
 
 
-def bell_lamp():
-    """A snowdrop that shines."""
+def bell_lamp(colour="FBF7EF"):
+    """A snowdrop that shines, and rings when it is touched."""
     line = curve([(0, 0, 0), (0, 0, 1.2), (.08, -.05, 1.95), (.36, -.2, 2.25), (.60, -.34, 2.02)], 4)
     globe = lathe([(0, -.44), (.13, -.40), (.20, -.26), (.14, -.04), (0, 0)], "FFE7AA", GLOW, 10)
-    petals = [ball(.19, "FBF7EF", ENAMEL, 7).scale(.72, .3, 1.35).turn(x=24).move(0, -.19, -.17).turn(z=i * 72 + 18) for i in range(5)]
+    petals = [ball(.19, colour, ENAMEL, 7).scale(.72, .3, 1.35).turn(x=24).move(0, -.19, -.17).turn(z=i * 72 + 18) for i in range(5)]
     return join(tube(line, np.linspace(.075, .045, len(line)), "moss", WOOD, 7), lathe([(.2, 0), (.21, .05), (.08, .13)], "moss", WOOD, 10), [leaf(.6, .12, "leaf").scale(.6, 1, 1.9).turn(z=a) for a in (20, 150, 260)],
                 join(globe, petals, lathe([(.15, -.05), (.10, .07), (0, .11)], "leaf", ENAMEL, 8)).turn(x=8).move(.62, -.35, 2.0))
 
@@ -572,6 +595,10 @@ MOTIONS["SnailRace"] = 40, {
     "first": (None, (-.3, -1.15, 0), lambda t: (HERE, (0, .62 * sin(pi * t) ** 2 + .03 * sin(30 * pi * t), 0))),
     "second": (None, (.3, -1.3, 0), lambda t: (HERE, (0, .85 * sin(pi * t) ** 2 + .03 * sin(34 * pi * t + 1), 0)))
 }
+ANSWERS["SnailRace"] = {"Dash": (5, {  # the slower one wins, by a horn
+    name: lambda t, far=far, late=late: ((0, 0, 360 * min(1, max(0, t - .62) / .16)), (0, far * (min(1, t / .5) ** late if t < .7 else 1 - min(1, (t - .7) / .28)), .05 * abs(sin(26 * pi * t)) * (t < .5)))
+    for name, far, late in (("first", 1.15, 1.7), ("second", 1.25, .8))
+})}
 
 
 # ---- for the layouts ------------------------------------------------------------------------------------

@@ -259,7 +259,7 @@ def telescope():
         lathe([(.09, 0), (.1, .04), (.1, .5), (.13, .54), (.13, 1.0), (.17, 1.04),
                (.17, 1.12), (.1, 1.1)], "honey", ENAMEL, 12),
         lathe([(.105, .46), (.14, .5), (.105, .54)], "coral", ENAMEL, 12)).turn(x=58).move(0, .3, 1.0)
-    return join(pipe, [tube([(0, 0, 1.15), (x, y, 0)], .045, "walnut") for x, y in around(3, .42, pi / 2)],
+    return join(pipe.bone("pipe"), [tube([(0, 0, 1.15), (x, y, 0)], .045, "walnut") for x, y in around(3, .42, pi / 2)],
                 ball(.1, "walnut", WOOD, 8).move(0, 0, 1.15))
 
 

@@ -16,6 +16,7 @@ from pathlib import Path
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from gardeners import *
+from answers import answer, carried, seat, write_answers
 from arrange import check, footprints, scenery, tidy, ways
 from errands import errands
 from glb import trim, write
@@ -56,7 +57,7 @@ MODELS = {
     "ChairLog": partial(chair, "log"), "ChairHigh": partial(chair, "high", "rose", "cream"), "ChairCrate": partial(chair, "crate", "birch", "teal"),
     "GlassHouse": glasshouse, "PottingBench": potting_bench, "DrippingCan": dripping_can, "LadderTree": ladder_tree, "AppleBasket": apple_basket, "Swing": swing,
     "LowHedge": low_hedge, "LowHedgeRose": partial(low_hedge, seed=1), "LowHedgePine": partial(low_hedge, seed=4), "LittleFountain": little_fountain, "FlowerClock": flower_clock, "BellLamp": bell_lamp,
-    "BridgeOverPond": partial(arched_bridge, 7.5), "FishingSpot": fishing_spot, "SnailRace": snail_race,
+    "BellLampRose": partial(bell_lamp, "F3B9B0"), "BellLampHoney": partial(bell_lamp, "F6D98A"), "BridgeOverPond": partial(arched_bridge, 7.5), "FishingSpot": fishing_spot, "SnailRace": snail_race,
     # for the layouts
     "PaperLanterns": paper_lanterns, "PaperMoon": paper_moon, "HarvestBasket": harvest_basket, "PlumBasket": partial(harvest_basket, 1),
 }
@@ -172,25 +173,23 @@ def flowers():
 
 
 def things():
-    gate = [("WicketGate", 0, -20.5, 0), ("GardenSign", 2.5, -16.0, -6), ("FlowerArch", .1, -13.3, 0), ("TulipBarrow", -3.9, -16.7, 24), ("FallenTulips", -1.6, -18.2, 20),
-            ("BellLamp", -3.2, -7.2, 0), ("BellLamp", 4.6, -17.9, 180), ("HydrangeaRose", 6.4, -19.6, 0), ("HydrangeaSky", -6.9, -19.8, 40, 1.1), ("TinyToadstools", 5.0, -19.3, 0)]
-    clock = [("FlowerClock", 0, 0, 0), ("TopiarySnail", 9.7, -4.3, 40), ("TopiaryDuck", -6.4, 7.0, -30), ("BellLamp", -3.9, 3.9, -40), ("BellLamp", 3.8, 4.0, -140), ("HedgeBall", -1.7, 9.5, 0), ("HedgeBall", 1.75, 9.5, 60)]
+    gate = [("WicketGate", 0, -20.5, 0), ("GardenSign", 2.5, -16.0, -6), ("FlowerArch", .1, -13.3, 0), ("FallenTulips", -1.6, -18.2, 20),
+            ("HydrangeaRose", 6.4, -19.6, 0), ("HydrangeaSky", -6.9, -19.8, 40, 1.1), ("TinyToadstools", 5.0, -19.3, 0)]
     beds = [("BedCabbages", -19.2, -12.7, 4, 1.15), ("BedCarrots", -15.3, -13.3, -3, 1.15), ("BedPumpkins", -18.9, -16.4, 2, 1.1), ("BedLeeks", -14.6, -16.7, 7, 1.05), ("BedStrawberries", -12.9, -19.0, -4), ("ToolShed", -20.9, -8.5, 14, 1.1),
-            ("BeanTent", -11.7, -15.4, 20), ("HarvestCart", -11.4, -11.9, -28), ("SpadeRobin", -17.1, -14.6, 0, 1.1), ("RainBarrel", -18.4, -8.5, 0), ("HarvestBasket", -12.9, -10.6, 0), ("Rhubarb", -22.2, -14.9, 0), ("Rhubarb", -21.9, -18.7, 130, .85),
+            ("BeanTent", -11.7, -15.4, 20), ("HarvestCart", -11.4, -11.9, -28), ("HarvestBasket", -12.9, -10.6, 0), ("Rhubarb", -22.2, -14.9, 0), ("Rhubarb", -21.9, -18.7, 130, .85),
             ("Wattle", -20.4, -19.9, 3), ("Wattle", -17.7, -19.8, -4), ("Wattle", -22.7, -16.8, 86), ("Wattle", -15.2, -9.4, 5), ("Wattle", -9.5, -19.7, 6)]
-    tea = [("PicnicQuilt", 15.4, -14.3, -6), ("TeaTable", 15.4, -13.9, -5), ("Hedgehog", 19.9, -16.3, -50), ("BellLamp", 11.0, -16.6, 20), ("BlossomTree", 20.9, -10.6, 0, 1.1), ("BellLamp", 19.9, -13.2, 160), ("AppleBasket", 10.3, -18.7, 40, .9),
+    tea = [("PicnicQuilt", 15.4, -14.3, -6), ("TeaTable", 15.4, -13.9, -5), ("BlossomTree", 20.9, -10.6, 0, 1.1), ("AppleBasket", 10.3, -18.7, 40, .9),
            ("HydrangeaRose", 22.0, -18.6, 0), ("HydrangeaSky", 20.9, -19.3, 90, 1.1), ("Fern", 22.3, -16.9, 0), ("Croquet", 13.0, -4.9, 12)]
     pond = [("BridgeOverPond", *BRIDGE, 0), ("LilyPads", -17.5, -.35, 0, 1, -.07), ("LilyPadsSmall", -12.8, .4, 40, 1, -.07), ("LilyPadsSmall", -16.2, 2.7, -80, 1.1, -.07), ("WillowTree", -18.7, 5.4, 0, 1.1),
-            ("Reeds", -19.7, -.9, 0, 1, -.05), ("Reeds", -12.2, -1.5, 70, .9, -.05), ("Reeds", -13.4, 3.1, 160, 1.1, -.05), ("Reeds", -18.6, -2.1, 200, .8, -.05), ("FishingSpot", -17.3, -3.4, 200), ("DuckFamily", -14.3, -1.0, 0, 1, -.1), ("Dragonfly", -16.2, -1.4, 0),
+            ("Reeds", -19.7, -.9, 0, 1, -.05), ("Reeds", -12.2, -1.5, 70, .9, -.05), ("Reeds", -13.4, 3.1, 160, 1.1, -.05), ("Reeds", -18.6, -2.1, 200, .8, -.05), ("FishingSpot", -17.3, -3.4, 200), ("Dragonfly", -16.2, -1.4, 0),
             ("Fern", -20.5, .6, 40), ("Fern", -11.2, 3.6, 100, .9), ("HydrangeaSky", -20.9, -3.9, 0), ("Stump", -7.0, 5.6, 30)]
-    glass = [("GlassHouse", 17.2, 2.4, -14, 1.08), ("PottingBench", 21.0, .6, -34), ("RainBarrel", 14.2, 4.0, 0), ("HedgeBall", 14.3, 1.2, 0), ("AppleBasket", 11.9, -3.4, 0), ("Rhubarb", 22.2, -1.6, 60, .8), ("Fern", 19.9, 4.6, 0), ("HydrangeaRose", 21.7, 3.6, 0), ("ColdFrame", 20.5, -2.4, -24), ("ColdFrame", 15.3, -2.7, 14, .95)]
-    rings = [("Toadhouse", -19.6, 16.7, 24, 1.1), ("SnailRace", -15.2, 13.2, 14), ("HydrangeaSky", -21.8, 14.6, 0), ("Fern", -17.7, 18.1, 0, 1.2), ("Fern", -21.9, 17.6, 70), ("Stump", -8.8, 18.7, 0), ("Fern", -9.8, 18.7, 20), ("Fern", -21.4, 12.6, 130, .9), ("TinyToadstools", -14.0, 11.4, 0), ("TinyToadstoolsHoney", -19.3, 13.9, 70), ("TinyToadstools", -16.6, 18.9, 140, 1.1), ("TinyToadstoolsHoney", -11.2, 15.4, 30), ("TinyToadstools", -21.6, 10.9, 220), ("BellLamp", -17.4, 16.9, 0)]
-    orchard = [("LadderTree", 11.4, 14.4, 12), ("OrchardTree", 19.0, 17.3, 60, 1.1), ("OrchardTreeHoney", 22.4, 12.7, 150), ("BlossomTree", 14.6, 18.5, 20), ("AppleBasket", 12.7, 12.0, 20), ("Wattle", 21.2, 19.3, 4), ("Fern", 10.3, 18.9, 0), ("HoneyStand", 15.0, 11.3, 10), ("TinyToadstoolsHoney", 19.9, 15.9, 0)]
-    hearts = [("LittleFountain", -1.1, 14.6, 0)]
-    out = [(GARDEN + name, *rest) for name, *rest in gate + clock + beds + tea + pond + glass + rings + orchard + hearts]
+    glass = [("GlassHouse", 17.2, 2.4, -14, 1.08), ("PottingBench", 21.0, .6, -34), ("AppleBasket", 11.9, -3.4, 0), ("Rhubarb", 22.2, -1.6, 60, .8), ("Fern", 19.9, 4.6, 0), ("HydrangeaRose", 21.7, 3.6, 0), ("ColdFrame", 20.5, -2.4, -24), ("ColdFrame", 15.3, -2.7, 14, .95)]
+    rings = [("Toadhouse", -19.6, 16.7, 24, 1.1), ("HydrangeaSky", -21.8, 14.6, 0), ("Fern", -17.7, 18.1, 0, 1.2), ("Fern", -21.9, 17.6, 70), ("Stump", -8.8, 18.7, 0), ("Fern", -9.8, 18.7, 20), ("Fern", -21.4, 12.6, 130, .9), ("TinyToadstools", -14.0, 11.4, 0), ("TinyToadstoolsHoney", -19.3, 13.9, 70), ("TinyToadstools", -16.6, 18.9, 140, 1.1), ("TinyToadstoolsHoney", -11.2, 15.4, 30), ("TinyToadstools", -21.6, 10.9, 220)]
+    orchard = [("LadderTree", 11.4, 14.4, 12), ("OrchardTree", 19.0, 17.3, 60, 1.1), ("OrchardTreeHoney", 22.4, 12.7, 150), ("BlossomTree", 14.6, 18.5, 20), ("AppleBasket", 12.7, 12.0, 20), ("Wattle", 21.2, 19.3, 4), ("Fern", 10.3, 18.9, 0), ("TinyToadstoolsHoney", 19.9, 15.9, 0)]
+    out = [(GARDEN + name, *rest) for name, *rest in gate + beds + tea + pond + glass + rings + orchard]
     kinds = "LowHedge", "LowHedgeRose", "LowHedgePine"
     out += [(GARDEN + kinds[(i * 7 + i // 3) % 3], x, z, 90 if north else 180 * (i % 2)) for i, (x, z, north) in enumerate(maze())]
-    out += [(TOWN + "Hive", 17.2, 11.9, 10), (TOWN + "Hive", 18.7, 12.9, -20, .85), (TOWN + "Butterfly", -5.2, -13.2, 0), (TOWN + "ButterflyTeal", 5.6, 5.2, 60), (TOWN + "Butterfly", 21.4, -4.8, 100),
+    out += [(TOWN + "Butterfly", -5.2, -13.2, 0), (TOWN + "ButterflyTeal", 5.6, 5.2, 60), (TOWN + "Butterfly", 21.4, -4.8, 100),
             (TOWN + "ButterflyTeal", -21.6, -5.2, 20), (TOWN + "Butterfly", 2.4, 19.4, 30), (TOWN + "ButterflyTeal", -12.2, 13.4, 0), (TOWN + "Songbird", 8.4, 18.6, 30, 1, .9)]
     return out + flowers() + surroundings()
 
@@ -228,19 +227,43 @@ PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
             ("NodTall", 6.9, -12.6, -24, .95), ("NodSmall", 4.6, -14.0, -10, .9), ("NodTall", 19.4, 4.9, -20, 1.05), ("NodHoney", -21.4, -6.4, 30, 1), ("NodSmall", 8.9, 18.2, 0, 1), ("NodCoral", -8.3, 18.4, 10, 1.1)],
     "Wobble": [("ToadstoolTall", -18.1, 13.0, 0, 1), ("ToadstoolHoney", -17.6, 14.9, 40, 1), ("ToadstoolRose", -15.9, 16.2, 80, 1), ("ToadstoolSmall", -14.6, 16.3, 10, 1.1), ("ToadstoolTall", -13.0, 15.4, 120, .9),
                ("ToadstoolHoney", -12.2, 13.6, 70, .85), ("ToadstoolSmall", -12.6, 12.1, 0, 1.25), ("ToadstoolRose", -17.5, 11.3, 200, .95), ("ToadstoolSmall", -18.4, 11.8, 50, .8)],
-    "Hop": [("Frog", -17.5, -.35, 0, 1)],
-    "Hum": [("Bees", 17.6, 11.6, 0, 1), ("Bees", -5.8, 4.6, 40, .8)],
+    "Call": [("Frog", -17.5, -.35, 0, 1), ("DuckFamily", -14.3, -1.0, 0, 1), ("Hedgehog", 19.9, -16.3, -50, 1), ("SpadeRobin", -17.1, -14.6, 0, 1.1), ("SnailRace", -15.2, 13.2, 14, 1), ("Bees", 17.6, 11.6, 0, 1), ("Bees", -5.8, 4.6, 40, .8),
+             ("Hive", 17.2, 11.9, 10, 1), ("Hive", 18.7, 12.9, -20, .85), ("TopiaryDuck", -6.4, 7.0, -30, 1), ("TopiarySnail", 9.7, -4.3, 40, 1)],
     "Grow": [("SoftBed", -8.0, -3.6, 0, 1.1), ("SoftBedHoney", -9.6, -3.0, 12, 1), ("SoftBedHoney", 8.0, 3.0, -8, 1.1), ("SoftBed", 9.4, 4.1, 10, 1)],
-    "Dance": [("StrawMan", -16.7, -10.6, 12, 1)],
-    "Clatter": [("Teapot", 11.6, -12.2, -20, 1)],
-    "Drip": [("DrippingCan", 13.2, 6.0, 20, 1)],
-    "Sit": [("Swing", 15.6, 14.9, -8, 1), ("ChairLadder", 13.3, -12.65, 190, 1), ("ChairHeart", 14.3, -12.6, 172, 1), ("ChairPouf", 15.3, -12.75, 0, 1), ("ChairSun", 16.3, -12.9, 184, 1), ("ChairHigh", 17.2, -12.9, 168, 1),
-            ("ChairArm", 18.6, -14.2, 82, 1), ("ChairCrate", 12.1, -13.6, -84, 1), ("ChairLog", 13.4, -14.9, 0, 1), ("ChairLadderHoney", 14.4, -15.1, 8, 1), ("ChairHeartLilac", 16.4, -15.3, -10, 1), ("ChairPouf", 17.5, -15.3, 60, .9),
-            ("ChairSun", 15.2, -16.4, 130, 1), ("Bench", 1.95, 5.25, -12, 1), ("Bench", -1.95, 5.25, 12, 1), ("Bench", 1.2, 15.75, 0, 1), ("Bench", -8.8, -.6, -82, 1), ("Bench", 7.4, 10.6, -20, 1)],
+    "Ring": [("BellLamp", -3.2, -7.2, 0, 1), ("BellLampRose", 4.6, -17.9, 180, 1), ("BellLampRose", -3.9, 3.9, -40, 1), ("BellLampHoney", 3.8, 4.0, -140, 1), ("BellLamp", 11.0, -16.6, 20, 1), ("BellLampHoney", 19.9, -13.2, 160, 1), ("BellLampRose", -17.4, 16.9, 0, 1)],
+    "Play": [("FlowerClock", 0, 0, 0, 1), ("LittleFountain", -1.1, 14.6, 0, 1), ("StrawMan", -16.7, -10.6, 12, 1), ("Teapot", 11.6, -12.2, -20, 1), ("DrippingCan", 13.2, 6.0, 20, 1), ("TulipBarrow", -3.9, -16.7, 24, 1), ("HoneyStand", 15.0, 11.3, 10, 1),
+             ("RainBarrel", -18.4, -8.5, 0, 1), ("RainBarrel", 14.2, 4.0, 0, 1), ("HedgeBall", 14.3, 1.2, 0, 1), ("HedgeBall", -1.7, 9.5, 0, 1), ("HedgeBall", 1.75, 9.5, 60, 1)],
+    "Sit": [("Swing", 15.6, 14.9, -8, 1), ("ChairLadder", 13.3, -12.3, 10, 1), ("ChairHeart", 14.3, -12.2, -8, 1), ("ChairPouf", 15.3, -12.3, 0, 1), ("ChairSun", 16.3, -12.4, 4, 1), ("ChairHigh", 17.2, -12.4, -12, 1),
+            ("ChairArm", 18.8, -14.2, -98, 1), ("ChairCrate", 11.9, -13.6, 96, 1), ("ChairLog", 13.4, -15.3, 180, 1), ("ChairLadderHoney", 14.4, -15.4, 188, 1), ("ChairHeartLilac", 16.4, -15.6, 170, 1), ("ChairPouf", 17.5, -15.6, 60, .9),
+            ("ChairSun", 15.2, -17.0, 210, 1), ("Bench", 1.95, 5.25, -12, 1), ("Bench", -1.95, 5.25, 12, 1), ("Bench", 1.2, 15.75, 0, 1), ("Bench", -8.8, -.6, -82, 1), ("Bench", 7.4, 10.6, -20, 1)],
     "Carry": [("Pumpkin", -16.4, -17.8, 0, 1), ("Pumpkin", -19.9, -18.2, 70, .9), ("PumpkinHoney", -14.9, -11.4, 20, 1), ("PumpkinHoney", 3.6, -17.6, 0, 1), ("Carrot", -13.2, -13.3, 40, 1.15), ("Carrot", -13.7, -12.0, 110, 1.15),
-              ("Carrot", -7.2, -16.6, -30, 1), ("WateringCan", -5.4, -9.6, 30, 1.15)]
+              ("Carrot", -7.2, -16.6, -30, 1), ("WateringCan", -5.4, -9.6, 30, 1.15)],
+    "Touch": [("Apples", 11.4, 14.4, 0, 1), ("Apples", 19.0, 17.3, 0, 1), ("Blossom", 14.6, 18.5, 0, 1), ("Blossom", 20.9, -10.6, 0, 1.1), ("Willow", -18.7, 5.4, 0, 1), ("Door", -21.1, -9.2, 14, 1), ("Door", -19.3, 16.0, 24, .8), ("Beans", -11.7, -15.4, 0, 1), ("Panes", 16.9, 1.2, -14, 1)]
 }.items() for name, x, z, face, size in spots]
-WALK_THROUGH = "Bees", "Frog", "Pumpkin", "Carrot", "WateringCan"
+
+PETALS, LEAVES, EARTH, WATER = ("EFAFA6", "FFF3EF", "F6CFCB"), ("A3BC5C", "74944E", "C4D684"), ("8D6A55", "A9836A", "A3BC5C"), ("CDEBEE", "8CCBCB", "FFFFFF")
+THINGS = {
+    **{name: answer(high, .32, "Nod", "Rustle", near=1.7) for name, high in (("NodTall", 2.6), ("NodHoney", 2.2), ("NodSmall", 1.7), ("NodCoral", 2))},
+    **{name: answer(high, wide, "Wobble", f"Squeak{note}", near=1.05) for name, high, wide, note in (("ToadstoolTall", 1.25, .5, 1), ("ToadstoolHoney", .9, .45, 2), ("ToadstoolRose", 1.05, .42, 2), ("ToadstoolSmall", .6, .32, 3))},
+    "Frog": answer(.7, .4, "Hop", "Croak", near=2.6), "DuckFamily": answer(.7, 1.5, "Hop", "Quack"), "Hedgehog": answer(.6, .4, "Turn", "Snuffle", near=1.3), "SpadeRobin": answer(1.5, .35, "Fly", "Chirp", near=1.5),
+    "SnailRace": answer(.5, .9, "Dash", "Dash"), "Bees": answer(1.9, .8, "Turn", "Buzz", near=1.6), "Hive": answer(1.1, .45, "Shake", "Buzz", burst=("F2B23E", "F6D98A")), "TopiaryDuck": answer(1.4, .5, "Hop", "Quack"),
+    "TopiarySnail": answer(1.1, .5, "Squash", "Rustle", burst=LEAVES), **{name: answer(.3, .75, "Grow", "Sprout", burst=EARTH, over=.25, tags=["GardenFlowerDirt"]) for name in ("SoftBed", "SoftBedHoney")},
+    **{name: answer(2.3, .35, "Wobble", f"BellFlower{note}") for note, name in enumerate(("BellLamp", "BellLampRose", "BellLampHoney"), 1)},
+    "FlowerClock": answer(.7, .9, "Strike", "HourBells"), "LittleFountain": answer(1, .65, "Gush", "Gush", near=1.7), "StrawMan": answer(2.1, .4, "Dance", "Rustle"), "Teapot": answer(1.4, .7, "Clatter", "Clatter", near=1.6),
+    "DrippingCan": answer(1.6, .5, "Wobble", "Drip", burst=WATER, over=1.1), "TulipBarrow": answer(1.2, .7, "Shake", "Rustle", burst=PETALS), "HoneyStand": answer(.9, .5, "Shake", "Clatter"), "RainBarrel": answer(.8, .36, "Squash", "Drip", burst=WATER),
+    "HedgeBall": answer(1, .35, "Squash", "Rustle", near=.9),
+    "Apples": answer(2.6, .9, "", "Rustle", burst=("E5705C", "B24A42", "A3BC5C"), over=2.1), "Blossom": answer(2.6, .9, "", "Rustle", burst=PETALS, over=2.2), "Willow": answer(2.9, .9, "", "Rustle", burst=LEAVES, over=2.4),
+    "Door": answer(1.3, .4, "", "KnockKnock", burst=("F7EBD3",), over=1.1), "Beans": answer(2.2, .7, "", "Rustle", burst=LEAVES), "Panes": answer(1.5, .8, "", "BellFlower3", burst=PETALS),
+    "Swing": seat(.6, ("SeatLeft", "SeatRight"), before=(0, 1.1), size=(1.7, 1.9, .5), tap="Push"), "ChairPouf": seat(.4, size=(.65, .45, .65)), "ChairLog": seat(.42, size=(.52, .45, .52)), "ChairHigh": seat(.66, size=(.5, 1.15, .5)),
+    "ChairArm": seat(.42, size=(.75, .95, .75)), "ChairCrate": seat(.48, size=(.46, .52, .46)), **{f"Chair{kind}": seat(.5, size=(.5, 1.05, .5)) for kind in ("Ladder", "LadderHoney", "Heart", "HeartLilac", "Sun")},
+    "Pumpkin": carried(.28, mass=1.2), "PumpkinHoney": carried(.23, mass=.9), "Carrot": carried(.24, (.26, .62), .4), "WateringCan": carried(.4, (.55, .34), .7)
+}
+WALK_THROUGH = "Bees", "Frog", "DuckFamily", "Hedgehog", "Pumpkin", "Carrot", "WateringCan"
+
+
+def model_of(name):
+    """None for what only listens: a tree of the scenery, a door."""
+    return GARDEN + name if name in MODELS else TOWN + name if name in ("Hive", "WateringCan") else None
 
 
 # ---- the lie of the land --------------------------------------------------------------------------------------
@@ -502,7 +525,7 @@ def ground(folder, props):
 
 # ---- for the game: where one may walk, sit, arrive and leave ------------------------------------------------------
 
-UNDERFOOT = ("FallenTulips", "LilyPads", "Reeds", "Dragonfly", "DuckFamily", "Butterfly", "Songbird", "LowHedge", "Bridge", "PicnicQuilt", "Croquet", "TinyToad", "Fern", "Daisies", "Poppies", "Tulips", "Lavender", "Lupins", "Alliums", "Hollyhock", "Hydrangea", "SoftBed", "BellLamp")
+UNDERFOOT = ("FallenTulips", "LilyPads", "Reeds", "Dragonfly", "DuckFamily", "Butterfly", "Songbird", "LowHedge", "Bridge", "PicnicQuilt", "Croquet", "TinyToad", "Fern", "Daisies", "Poppies", "Tulips", "Lavender", "Lupins", "Alliums", "Hollyhock", "Hydrangea", "SoftBed")
 
 
 def placed_foot(model, x, z, face, size):
@@ -521,10 +544,10 @@ def obstacles(props):
     for model, x, z, face, size, y in props:
         if within(x, z, -.8) and not model.split("/")[-1].startswith(UNDERFOOT):
             out += placed_foot(model, x, z, face, size)
-        elif "BellLamp" in model:
-            out.append([(x + a, z + b) for a, b in around(6, .2)])
     for name, x, z, face, size, answer in PROPS_OF_PLACE:
-        if not name.startswith(WALK_THROUGH + ("SoftBed",)) and not any(inside([(x, z)], loop(outline, .5))[0] for outline, *_ in BEDS):
+        if "BellLamp" in name:
+            out.append([(x + a, z + b) for a, b in around(6, .2)])
+        elif answer != "Touch" and not name.startswith(WALK_THROUGH + ("SoftBed",)) and not any(inside([(x, z)], loop(outline, .5))[0] for outline, *_ in BEDS):
             out += placed_foot(GARDEN + name, x, z, face, size)
     edge = np.array([(POND[0] + POND_WIDE * 1.08 * cos(a), POND[1] + POND_DEEP * 1.1 * sin(a)) for a in np.linspace(0, 2 * pi, 40)])
     for side in (-1, 1):  # the water on both sides of the bridge
@@ -571,7 +594,7 @@ def game(props):
         "walkable": outline(),
         "spawnPoints": {"GardenCenterSpawnPoint": spot(0, -3.9), "GardenTownAccessSpawnPoint": spot(0, -16.2, 180)},
         "waysOut": {"SaltmereBay": spot(0, -19.5)},
-        "lamps": [[x, z] for model, x, z, *_ in props if model == GARDEN + "BellLamp"],
+        "lamps": [[x, z] for name, x, z, *_ in PROPS_OF_PLACE if name.startswith("BellLamp")],
         "seats": [spot(x, z, face) for name, x, z, face, _, answer in PROPS_OF_PLACE if answer == "Sit"],
         "stroll": STROLL,
     }
@@ -587,16 +610,16 @@ def area(x, z):
 
 
 def answering(folder):
-    """What answers to a child stands in the game as a thing of its own, made from the template of its name."""
+    """What answers to a child stands in the game as a thing of its own, made from the template of its name; what can be carried stays where it was put."""
+    write_answers(folder / "Props/Garden", THINGS, model_of)
     children = []
-    for i, (name, x, z, face, size, answer) in enumerate(PROPS_OF_PLACE):
-        data = {"AssetReference": f"Props/Garden/{name}"}
-        high = -.05 if name == "Frog" else .05 if any(inside([(x, z)], loop(outline, .5))[0] for outline, *_ in BEDS) else 0
-        proxy = {"type": "GameObjectProxy", "_data": data}
-        if answer == "Carry":
-            proxy["_id"] = str(uuid.uuid5(uuid.NAMESPACE_URL, f"Garden/{name}/{x}/{z}"))
+    for i, (name, x, z, face, size, answer_) in enumerate(PROPS_OF_PLACE):
+        data = {"AssetReference": f"Props/Garden/{name}" if name in THINGS else f"Props/{name}"}
+        high = -.1 if name == "DuckFamily" else -.05 if name == "Frog" else .05 if any(inside([(x, z)], loop(outline, .5))[0] for outline, *_ in BEDS) else 0
+        if answer_ == "Carry":
+            proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"Garden/{name}/{x}/{z}")), "_data": data}
         else:
-            data |= {"SerializeData": False, "Bounds": [0, 1, 0, 3, 2, 3]}
+            proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 2, 3]}}
         thing = {"name": f"{name}{i + 1}", "position": [x, high, z], "rotation": (180 - face) % 360, "components": [proxy]}
         children.append(thing | ({"scale": size} if size != 1 else {}))
     group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}

@@ -20,6 +20,7 @@ PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from aloft import *
 from clouds import *
+from answers import answer, seat, write_answers
 from arrange import check, footprints, scenery, tidy, ways
 from errands import errands
 from glb import shade, trim, write
@@ -46,13 +47,13 @@ WINDOW = [(5.2 + 1.6 * cos(a), -1.2 + 1.35 * sin(a)) for a in np.linspace(0, 2 *
 BRIDGES = [((-10.6, -9.3), (-7.1, -5)), ((9.2, -2.2), (14.2, -4.4)), ((-7.2, 4.6), (-11.4, 8.7)), ((6.8, 5.5), (9.7, 10.2))]
 
 MODELS = {
-    "BridgeRope": lambda: join(rope_bridge(), bridge_deck(wide=2.1).move(0, 0, -.035)), **{f"Railing{i}": partial(railing, seed=i) for i in range(3)},
+    "BridgeRope": lambda: join(rope_bridge(), bridge_deck(wide=2.1).move(0, 0, -.035)), "SpyGlass": telescope,
     "TowerLilac": partial(tower, 3.1, "E9DFF4", "plum", .92), "TowerMint": partial(tower, 1.7, "F8EBDD", "teal", 1.08), "TowerHoney": partial(tower, 2.5, "F4E2EA", "honey", .72), "TowerSky": partial(tower, 2.1, "DDEBF0", "coral", .85),
     "FreeBalloonCoral": free_balloon, "FreeBalloonTeal": partial(free_balloon, ("teal", "white", "sky", "white"), 1.15), "FreeBalloonLilac": partial(free_balloon, ("lilac", "honey", "rose", "cream"), .88),
     "FeltSun": felt_sun, "RainJars": rain_jars, "Spindles": spindles, "WindOrgan": wind_organ, "CandyStall": candy_stall, "Luggage": luggage, "LiftBasket": lift_basket, "Whirl": whirl, "WhirlSmall": partial(whirl, 1.8, ("lilac", "white", "rose", "honey")), "BirdBoard": bird_board,
     "StarFlowers": star_flowers, "StarFlowersRose": partial(star_flowers, 3), "RainCloud": rain_cloud,
 }
-FAR = {"IslandFar": island_far, "SeaFar": sea_far}  # nothing shades these
+FAR, TINY = {"IslandFar": island_far, "SeaFar": sea_far}, 16  # nothing shades these; made small, or the game would draw them in hundreds of pieces
 
 
 def bridges():
@@ -60,29 +61,24 @@ def bridges():
         yield (a[0] + b[0]) / 2, (a[1] + b[1]) / 2, degrees(atan2(a[0] - b[0], b[1] - a[1]))
 
 
-def railings():
+def railings(outline):
     """Where nobody crosses over; here and there the wool itself is enough."""
-    gates = [end for ends in BRIDGES for end in ends]
-    for outline in CLOUDS.values():
-        posts = loop(outline, 2.05)
-        for i, (a, b) in enumerate(zip(posts, np.roll(posts, -1, axis=0))):
-            x, z = (a + b) / 2
-            if i % 4 != 3 and all(math.dist((x, z), gate) > 2.5 for gate in gates):
-                yield f"{HEIGHTS}Railing{i % 3}", x, z, degrees(atan2(b[1] - a[1], b[0] - a[0])), math.dist(a, b) / 2
+    gates, posts = [end for ends in BRIDGES for end in ends], loop(outline, 2.05)
+    for i, (a, b) in enumerate(zip(posts, np.roll(posts, -1, axis=0))):
+        x, z = (a + b) / 2
+        if i % 4 != 3 and all(math.dist((x, z), gate) > 2.5 for gate in gates):
+            yield railing(seed=i % 3).scale(math.dist(a, b) / 2).turn(z=degrees(atan2(b[1] - a[1], b[0] - a[0]))).move(x, z)
 
 
 def things():
-    out = [(HEIGHTS + "BridgeRope", *spot_) for spot_ in bridges()] + list(railings())
-    arrival = [(TOWN + "SkyStairs", -23.0, -12, -107, 1, -4.15), ("BirdBoard", -16.2, -9.0, 14), ("LiftBasket", -18.7, -14.5, 50), (PROP + "lantern", -13.4, -8.5, 0), ("StarFlowers", -12.3, -14.6, 0)]
-    square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("WindOrgan", -.6, 4.7, 4), ("CandyStall", -6.0, -1.6, 34),
-              (PROP + "lantern", -4.4, -4.9, 0), (PROP + "lantern", 2.4, -2.6, 0), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9)]
-    port = [(TOWN + "SkyBalloon", 20.4, -8, 0), ("Luggage", 18.6, -7.3, 14), (TOWN + "SkyBalloon", 20.6, -3.4, 40, .8), (TOWN + "Windsock", 22.6, -7.4, 0), (PROP + "lantern", 16.6, -2.4, 0), ("StarFlowersRose", 15.4, -7.6, 0, .8)]
-    workshop = [("TowerSky", -17.4, 15.2, 14, 1.05), ("RainJars", -11.8, 14.0, -30), ("Spindles", -18.9, 11.2, 40), (PROP + "lantern", -14.2, 8.6, 0)]
-    lookout = [(TOWN + "Telescope", 15.2, 11, 190, 1.15), (BEACH + "CafeTable", 16.8, 14.8, 20), (BEACH + "Hammock", 13.6, 16.4, 6), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40), ("StarFlowers", 11.0, 16.2, 120, .8), (PROP + "lantern", 10.3, 14.6, 0)]
+    out = [(HEIGHTS + "BridgeRope", *spot_) for spot_ in bridges()]
+    arrival = [(TOWN + "SkyStairs", -23.0, -12, -107, 1, -4.15)]
+    square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("CandyStall", -6.0, -1.6, 34)]
+    workshop = [("TowerSky", -17.4, 15.2, 14, 1.05)]
     sky = [("FreeBalloonCoral", .8, 14.5, 0, 1, -1.5), ("FreeBalloonTeal", -5.2, 20, 40, 1.1, -2.5), ("FreeBalloonLilac", 24.5, 6, 0, 1, -2.5), ("FreeBalloonTeal", 12.4, -14.5, 20, .9, -6), ("FreeBalloonLilac", -22, 2.2, 60, 1, -3), ("FreeBalloonCoral", 8, 27, 10, 1.2, 0),
            (TOWN + "CloudLarge", -34, 22, 20, 1.4, -7), (TOWN + "CloudLarge", 32, 24, 0, 1.5, -9), (TOWN + "CloudSmall", 4, 21, 0, 1.5, -6), (TOWN + "CloudSmall", 27, 2, 30, 1.6, -7), (TOWN + "CloudSmall", -27, -2, 60, 1.8, -8),
-           (TOWN + "CloudSmall", 2, -13, 0, 1.6, -8), (TOWN + "CloudLarge", -32, -24, 70, 1.2, -10), (TOWN + "CloudLarge", 32, -24, 0, 1.2, -10), ("IslandFar", *ISLAND, 0, 1, -60), ("SeaFar", *ISLAND, 0, 1, -61.6)]
-    return out + [(name if "/" in name else HEIGHTS + name, *spot_) for name, *spot_ in arrival + square + port + workshop + lookout + sky]
+           (TOWN + "CloudSmall", 2, -13, 0, 1.6, -8), (TOWN + "CloudLarge", -32, -24, 70, 1.2, -10), (TOWN + "CloudLarge", 32, -24, 0, 1.2, -10), ("IslandFar", *ISLAND, 0, TINY, -60), ("SeaFar", *ISLAND, 0, TINY, -61.6)]
+    return out + [(name if "/" in name else HEIGHTS + name, *spot_) for name, *spot_ in arrival + square + workshop + sky]
 
 
 # ---- for the game: where one may walk, arrive and leave ---------------------------------------------------------
@@ -104,13 +100,13 @@ def walkable():
     return [(verts[i].x, verts[i].y) for i in edge]
 
 
-MAKERS = {name: make_ for name, make_ in MODELS.items() if not name.startswith(("Bridge", "Railing", "FreeBalloon", "StarFlowers"))} | {
-    "SkyBalloon": sky_balloon, "Telescope": telescope, "Windsock": windsock, "Hammock": hammock, "CafeTable": cafe_table, "lantern": lantern, "bench": bench}
+MAKERS = {name: make_ for name, make_ in MODELS.items() if not name.startswith(("Bridge", "FreeBalloon", "StarFlowers", "RainCloud"))} | {
+    "SkyBalloon": sky_balloon, "Windsock": windsock, "Hammock": hammock, "CafeTable": cafe_table, "Lantern": lantern, "Bench": bench}
 
 
 def obstacles(props):
     out, feet = [shrink(loop(WINDOW, .5), -.3).tolist()], {}
-    standing = [(name.lower() if name == "Bench" else name, x, z, face, size, 0) for name, x, z, face, size, answer in PROPS_OF_PLACE if answer != "Carry"]
+    standing = [(name, x, z, face, size, 0) for name, x, z, face, size, answer_ in PROPS_OF_PLACE if answer_ not in ("Carry", "Touch")]
     for model, x, z, face, size, high in props + standing:
         name = model.split("/")[-1]
         if name in MAKERS:
@@ -149,22 +145,44 @@ SHIMMER = [
 ]
 PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
     "Carry": [("Crate", 16.2, -8.4, 20, 1), ("Crate", 17.4, -9.2, 70, 1), ("Barrel", -17.0, 12.9, 0, 1), ("ToyBall", 1.2, -2.2, 0, 1), ("ToyBall", 13.2, 14.4, 0, 1)],
-    "Sit": [("Bench", -16.3, -15.2, 176, 1), ("Bench", -.5, 2.9, 0, 1)],
+    "Sit": [("Bench", -16.3, -15.2, 176, 1), ("Bench", -.5, 2.9, 0, 1), ("Hammock", 13.6, 16.4, 6, 1)],
     "Spin": [("Whirl", -7.2, 1.4, 12, 1), ("WhirlSmall", 8, 3.0, -14, 1), ("Whirl", -19.9, 13.4, 20, 1), ("WhirlSmall", 17.9, 11.4, -10, 1), ("WhirlSmall", -14.2, -15.4, 10, 1)],
     "Rain": [("RainCloud", 3.2, -4.3, 0, 1), ("RainCloud", 18.2, 13.4, 30, 1), ("RainCloud", -12.3, -14.6, -20, 1)],  # over the flowers
-    "Rise": [("FeltSun", -14.4, 14.9, -4, 1)],
+    "Shine": [("StarFlowers", -12.3, -14.6, 0, 1), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9), ("StarFlowersRose", 15.4, -7.6, 0, .8), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40, 1), ("StarFlowers", 11.0, 16.2, 120, .8)],
+    "Ring": [("Lantern", -13.4, -8.5, 0, 1), ("Lantern", -4.4, -4.9, 0, 1), ("Lantern", 2.4, -2.6, 0, 1), ("Lantern", 16.6, -2.4, 0, 1), ("Lantern", -14.2, 8.6, 0, 1), ("Lantern", 10.3, 14.6, 0, 1)],
+    "Play": [("FeltSun", -14.4, 14.9, -4, 1), ("WindOrgan", -.6, 4.7, 4, 1), ("LiftBasket", -18.7, -14.5, 50, 1), ("BirdBoard", -16.2, -9.0, 14, 1), ("SpyGlass", 15.2, 11, 190, 1.15), ("SkyBalloon", 20.4, -8, 0, 1), ("SkyBalloon", 20.6, -3.4, 40, .8),
+             ("Luggage", 18.6, -7.3, 14, 1), ("Windsock", 22.6, -7.4, 0, 1), ("RainJars", -11.8, 14.0, -30, 1), ("Spindles", -18.9, 11.2, 40, 1), ("CafeTable", 16.8, 14.8, 20, 1)],
+    "Touch": [("Door", -3.5, 3.5, 6, 1), ("Door", 2.4, 3.4, -8, 1), ("Door", 4.2, 3.9, -16, .8), ("Door", -17.2, 14.2, 14, 1), ("Floss", -6.0, -1.6, 34, 1)],
 }.items() for name, x, z, face, size in spots]
+
+WOOLS, DROPS, BREATH = ("F4B6C8", "BFE0F0", "D8C6EE"), ("8FC8E8", "FFFFFF", "9A93C9"), ("FFFFFF", "F6D98A", "E5705C")
+THINGS = {
+    "Whirl": answer(3, .6, "Spin", "Whirr", near=1.9), "WhirlSmall": answer(2.4, .55, "Spin", "Whirr", near=1.9), "RainCloud": answer(0, .55, "Rain", "Shower", foot=2),
+    **{name: answer(.9, .55, "Squash", "Stars", near=1.1) for name in ("StarFlowers", "StarFlowersRose")}, "Lantern": answer(2.5, .3, "Wobble", "BellFlower1"),
+    "FeltSun": answer(3, 1.1, "Rise", "SunSong"), "WindOrgan": answer(2.6, 1, "Play", "Organ"), "LiftBasket": answer(2.4, .7, "Ride", "Creak"), "BirdBoard": answer(2, .8, "Fly", "Flutter", near=1.7), "SpyGlass": answer(1.6, .5, "Swivel", "Swivel"),
+    "SkyBalloon": answer(4.6, 1.2, "Wobble", "Burner", burst=BREATH, over=1.5), "Luggage": answer(1.1, .6, "Hop", "PutDown"), "Windsock": answer(3, .4, "Turn", "Whirr"), "RainJars": answer(1.3, .8, "Shake", "Drip", burst=DROPS, over=1.3),
+    "Spindles": answer(1.4, .7, "Wobble", "Creak", burst=WOOLS), "CafeTable": answer(2.2, .6, "Wobble", "Clatter"), "Door": answer(1.3, .45, "", "KnockKnock", burst=("F6F1F8",)), "Floss": answer(2.4, .9, "", "Puff", burst=WOOLS, over=1.7),
+    "Hammock": seat(.55, before=(0, 1.0), size=(2.6, 1, .8))
+}
+BORROWED = {"SkyBalloon": TOWN, "Windsock": TOWN, "CafeTable": BEACH, "Hammock": BEACH, "Lantern": PROP}
+
+
+def model_of(name):
+    """None for what only listens: a door, the roof of the candy stall."""
+    return HEIGHTS + name if name in MODELS else BORROWED[name] + (name.lower() if name == "Lantern" else name) if name in BORROWED else None
 
 
 def answering(folder):
     """What answers to a child stands in the game as a thing of its own; what can be carried stays where it was put."""
+    write_answers(folder / "Props/Heights", THINGS, model_of)
     children = []
-    for i, (name, x, z, face, size, answer) in enumerate(PROPS_OF_PLACE):
-        data = {"AssetReference": f"Props/{name}" if answer in ("Carry", "Sit") else f"Props/Heights/{name}"}
+    for i, (name, x, z, face, size, answer_) in enumerate(PROPS_OF_PLACE):
+        data = {"AssetReference": f"Props/Heights/{name}" if name in THINGS else f"Props/{name}"}
         proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"NimbrelHeights/{name}/{x}/{z}")), "_data": data}
-        if answer != "Carry":
+        if answer_ != "Carry":
             proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 3, 3]}}
-        children.append({"name": f"{name}{i + 1}", "position": [x, 0, z], "rotation": (180 - face) % 360, "components": [proxy]})
+        thing = {"name": f"{name}{i + 1}", "position": [x, 0, z], "rotation": (180 - face) % 360, "components": [proxy]}
+        children.append(thing | ({"scale": size} if size != 1 else {}))
     group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}
     (folder / "Scenery/NimbrelHeights/Things.template.json").write_text(tidy({"name": "Things", "components": [group], "children": children}))
 
@@ -173,7 +191,7 @@ def game(props):
     return {
         "spawnPoints": {"NimbrelHeightsCenterSpawnPoint": spot(-1, -2.8), "NimbrelHeightsTownAccessSpawnPoint": spot(-13.4, -11.4, 130)},
         "waysOut": {"SaltmereBay": spot(-19.2, -12, 270)},
-        "lamps": [[x, z] for model, x, z, *_ in props if model == PROP + "lantern"],
+        "lamps": [[x, z] for name, x, z, *_ in PROPS_OF_PLACE if name == "Lantern"],
         "seats": [spot(x, z, face) for name, x, z, face, _, answer in PROPS_OF_PLACE if answer == "Sit"],
         "stroll": [(-1, -.6), (-5, .4), (1.6, 1.8), (-2, -4.8), (6.2, 1.6), (17, -5.6), (18, -9.2), (-14.4, -10.2), (-15.2, -13), (-14.6, 11), (-17.4, 10), (13, 13.2), (15.8, 16.2), (11.2, 11)],
     }
@@ -193,7 +211,7 @@ def ground(folder, wanted):
         x, z = np.round(np.mean(outline, axis=0), 1)
         if not wanted or {"Ground", name} & set(wanted):
             dice.seed(name)
-            top = cloud_island(outline, [WINDOW] if name == "Square" else [], gates, i)
+            top = join(cloud_island(outline, [WINDOW] if name == "Square" else [], gates, i), list(railings(outline)))
             write(folder / f"Ground{name}.glb", trim(shade(top, ground=False, rays=16)).move(-x, -z))
         out.append({"model": f"{HEIGHTS}Ground{name}", "at": [x, 0, z], "turn": 180, "size": 1})
     return out
@@ -213,8 +231,10 @@ def make(folder, wanted):
             write_toy(models / f"{name}.glb", trim(shade(MODELS[name](), ground=False)))
     for name, make_ in FAR.items():
         if not wanted or name in wanted:
-            write(models / f"{name}.glb", make_())
+            write(models / f"{name}.glb", make_().scale(1 / TINY))
     placed = [{"model": model, "at": [x, high, z], "turn": (180 - face) % 360, "size": size} for model, x, z, face, size, high in props]
+    for i, bridge in enumerate(thing for thing in placed if thing["model"] == HEIGHTS + "BridgeRope"):
+        bridge["name"] = f"Bridge{i + 1}"  # by which its boards know their note
     plan = {"models": ground(models, wanted) + placed, **plan, **lists}
     (PLANS / "heights.json").write_text(tidy(plan))
     ways(folder, "NimbrelHeights", plan)

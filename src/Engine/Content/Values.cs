@@ -192,10 +192,14 @@ public static class Values
     private static Type[] Generic(Type type, Type definition) =>
         type.GetInterfaces().First(i => i.IsGenericType && i.GetGenericTypeDefinition() == definition).GetGenericArguments();
 
-    /// <summary>A whole picture can be a sprite. A missing one is seen, so that somebody puts it there.</summary>
+    /// <summary>
+    /// A whole picture can be a sprite, and a model the controller that plays its clips by their names. A missing picture is seen, so that somebody
+    /// puts it there.
+    /// </summary>
     private static object StandIn(string path, Type type, Blueprint.Scope scope)
     {
         if (type == typeof(Sprite) && Resources.Load<Texture>(path) is { } whole) return Sprite.Of(whole);
+        if (type == typeof(Controller) && Resources.Load<Model>(path) is { } model) return new Controller { Name = model.Name, Model = model, PlaysByName = true };
         var missing = $"there is no {type.Name} \"{path}\"";
         if (type != typeof(Texture) && type != typeof(Sprite)) throw new FormatException(missing);
         scope.Report($"{missing}; a checked pattern stands in its place");

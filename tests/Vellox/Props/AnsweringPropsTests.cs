@@ -1,4 +1,7 @@
+using Kestry.Tagging;
 using Kestry.TouchInput;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.Props.Animation;
 
 namespace Kestry.Vellox.Tests;
 
@@ -36,6 +39,59 @@ public sealed class AnsweringPropsTests
             var from = turning.LocalRotation;
             play.StepFor(0.1f);
             return 2 * MathF.Acos(Math.Min(1, MathF.Abs(Quaternion.Dot(from, turning.LocalRotation)))) * 180 / MathF.PI;
+        }
+    }
+
+    /// <summary>Of each thing two stand side by side, and one of them is touched.</summary>
+    [Fact]
+    public void Whatever_is_to_move_at_a_tap_does()
+    {
+        using var play = new Play();
+        var things = Files.Below("Props").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!).Where(static thing => thing.Get<TapPropAnimation>() is not null)
+            .Select(static thing => (thing.Name, Touched: Objects.Copy(thing), Other: Objects.Copy(thing))).Where(static pair => pair.Touched.InChildren<Renderer>(inactive: true) is not null).ToList();
+        foreach (var (_, touched, other) in things)
+        {
+            touched.SetActive(true);
+            other.SetActive(true);
+        }
+        play.StepFor(0.2f);
+        foreach (var (_, touched, _) in things) touched.Get<Prop>()!.OnTouchBegan(default);
+
+        var still = things.Select(static thing => thing.Name).ToHashSet();
+        for (int i = 0; i < 40; i++, play.Step())
+            foreach (var (name, touched, other) in things)
+                if (touched.AllInChildren<Transform>().Zip(other.AllInChildren<Transform>()).Any(static pair => DiffersFrom(pair.First, pair.Second))) still.Remove(name);
+        Assert.NotEmpty(things);
+        Assert.Empty(still);
+
+        static bool DiffersFrom(Transform one, Transform other) => Vector3.Distance(one.LocalPosition, other.LocalPosition) > 0.01f
+            || Vector3.Distance(one.LocalScale, other.LocalScale) > 0.01f || MathF.Abs(Quaternion.Dot(one.LocalRotation, other.LocalRotation)) < 0.9999f;
+    }
+
+    [Fact]
+    public void A_sunflower_nods_to_whoever_comes_by_and_sways_on_afterwards()
+    {
+        using var play = new Play();
+        var flower = Objects.Copy(Resources.Load<SceneObject>("Props/Garden/NodHoney")!);
+        flower.SetActive(true);
+        var head = flower.AllInChildren<Transform>().Single(child => child.Name == "head");
+        var friend = Objects.New("Friend");
+        friend.Transform.Position = new(5, 0, 0);
+        friend.Add<GameObjectTags>().Add(Stages.StageTags.PlayerCharacter);
+
+        float alone = Bow();
+        friend.Transform.Position = new(1, 0, 0);
+        Assert.True(Bow() > alone + 10);
+        friend.Transform.Position = new(5, 0, 0);
+        play.StepFor(3);
+        Assert.InRange(Bow(), alone * 0.5f, alone * 1.5f);
+
+        float Bow()
+        {
+            float most = 0;
+            var upright = Quaternion.Identity;
+            for (int i = 0; i < 180; i++, play.Step()) most = Math.Max(most, 2 * MathF.Acos(Math.Min(1, MathF.Abs(Quaternion.Dot(upright, head.LocalRotation)))) * Maths.ToDegrees);
+            return most;
         }
     }
 }

@@ -74,9 +74,12 @@ namespace Kestry.Vellox.Props.Animation
             if (_animator != null) _animator.Play(_animation, AlwaysAnimatingPropAnimation.Looping(_loops));
         }
 
+        /// <remarks>What idles goes on idling, after the movement has come to its end; everything else stands still.</remarks>
         public void StopAnimation()
         {
-            if (_animator != null) _animator.Stop();
+            if (_animator == null) return;
+            if (_animator.DefaultAnimations.Count == 0) _animator.Stop();
+            else if (_animator.IsPlaying(_animation)) _animator.PlayDefaultAnimation();
         }
     }
 

@@ -48,6 +48,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     [Authored] private List<CharacterAnchorHotspotAnimationData> _anchoringAnimationDatas = [];
     [Authored] private AnimatorParameter _getUpSpeedMultiplierParameter = new("GetUpSpeedMultiplier");
     [Authored] private MarkerTarget? _markerTarget = null;
+    /// <summary>As a swing does: whoever sits goes to and fro with it.</summary>
+    [Authored] private bool _takesGuestsAlong = false;
 
     private readonly List<CharacterSlot> _characterSlots = [];
     private bool _anchoringRequested;
@@ -172,6 +174,13 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     public void RefreshCharacters()
     {
         foreach (var slot in _characterSlots) slot.Character?.SceneObject?.Transform.Place(slot.Anchor.Position, slot.Anchor.Rotation);
+    }
+
+    protected override void LateUpdate()
+    {
+        if (!_takesGuestsAlong) return;
+        foreach (var slot in _characterSlots)
+            if (slot is { Character.SceneObject: { } sitter, Movement: not { IsAlive: true }, IsGettingUp: false }) sitter.Transform.Place(slot.Anchor.Position, slot.Anchor.Rotation);
     }
 
     public bool TryAnchorNpc(Transform npc, out AnimatorParameter? trigger)

@@ -1,0 +1,30 @@
+using Kestry.Characters;
+using Kestry.Core;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class GardenTests
+{
+    [Fact]
+    public void A_friend_who_sits_on_the_swing_goes_to_and_fro_with_it()
+    {
+        using var play = new Play();
+        play.StartIn("Garden");
+        play.Tap("Tansy");
+        play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        var tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!;
+        tansy.Get<Navigator>()!.Warp(new(15.6f, 0, 13));
+        play.StepFor(3);
+        var board = Objects.Find("SeatLeft")!.Transform;
+        play.Hand.Tap(Camera.Main!.WorldToScreen(board.Position).XY());
+        play.StepUntil(() => Vector3.Distance(tansy.Transform.Position, board.Position) < 0.01f);
+
+        float nearest = float.PositiveInfinity, furthest = float.NegativeInfinity;
+        for (int i = 0; i < 240; i++, play.Step())
+        {
+            (nearest, furthest) = (Math.Min(nearest, tansy.Transform.Position.Z), Math.Max(furthest, tansy.Transform.Position.Z));
+            Assert.InRange(Vector3.Distance(tansy.Transform.Position, board.Position), 0, 0.01f);
+        }
+        Assert.True(furthest - nearest > 0.5f);
+    }
+}
