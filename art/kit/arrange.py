@@ -126,18 +126,8 @@ def ways(folder, place, plan):
 GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead", "Bridge")  # carries whoever walks there, and whatever falls
 
 
-HIDING = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "Tent", "Cafe", "house", "House", "Bakery", "Post",
+SOLID = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "Tent", "Cafe", "house", "House", "Bakery", "Post",
           "ToyShop", "Cottage", "Tall", "IceCream", "Booth", "Lookout", "Grandstand", "Arch", "Gate", "Tower", "Shed")
-
-
-def see_through():
-    """Fades while one of the friends is behind it."""
-
-    def call(method):
-        return [{"target": "#:RendererFader", "method": method}]
-
-    return [{"type": "MeshCollider"}, {"type": "RendererFader", "_duration": .25, "_minAlpha": .35},
-            {"type": "OccluderBehaviour", "_occlusionStarted": call("FadeOut"), "_occlusionEnded": call("FadeIn")}]
 
 
 def scenery(folder, place, models, area_of, mood=None):
@@ -157,8 +147,8 @@ def scenery(folder, place, models, area_of, mood=None):
             late = (x * 1.7 + y * 2.3) % motion[0]  # neighbours are out of step
             player = {"type": "ClipPlayer", "Automatic": "Idle", "AutomaticTime": late}
             thing["components"] = [*thing.get("components", []), player]
-        if any(kind in name for kind in HIDING) and area_of(x, y) != "Distance":
-            thing |= {"layer": "Detection", "components": [*thing.get("components", []), *see_through()]}
+        if any(kind in name for kind in SOLID) and area_of(x, y) != "Distance":
+            thing |= {"layer": "Detection", "components": [*thing.get("components", []), {"type": "MeshCollider"}]}
         still, moving = areas.setdefault(area_of(x, y), ([], []))
         (moving if motion else still).append(thing)
     home = folder / "Scenery" / place

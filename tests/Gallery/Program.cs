@@ -7,6 +7,7 @@
 //   clip=Walk time=0.3 poses it, dye=C9D8E8,7C4A6B,FFFFFF (coat, mane, cloth), with=Models/Crowd/mare-coils,... hangs parts on it,
 //   language=de says the texts of a screen, size=1280x720, level=High, frames=3 lets so many frames pass first.
 // art/film/intro.json intro.avi shoots a film after a screenplay; into a .png it draws some pictures of each shot, or of shot=2 alone.
+// visit strip.png does="go=SaltmereBay tap=0.06,0.9 3 photo go=Beach 3 photo" plays the game and photographs it (see Visit.cs).
 // film="RunSpeed=0.4@0.5 MoveSpeed=1@0.5 HoofBrakeTrigger@2" length=4 makes a strip of pictures of the model in motion (see Film.cs).
 using System.Globalization;
 using System.Reflection;
@@ -54,6 +55,7 @@ if (args[0].StartsWith("art/film/", StringComparison.Ordinal))
     }
     picture = reel.Draft(wishes);
 }
+else if (args[0] == "visit") picture = new Visit(wishes, window).Play();
 else if (args[0].EndsWith('*')) picture = new Sheet().Draw(args[0].TrimEnd('*').Trim('/'));
 else if (wishes.Has("film") && Resources.Load<SceneObject>(args[0]) is { } model) picture = new Film(wishes).Shoot(model);
 else

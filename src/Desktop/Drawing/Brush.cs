@@ -5,7 +5,7 @@ namespace Desktop.Drawing;
 /// <summary>What a view's things are drawn with: where they are seen from, and the light on them.</summary>
 /// <param name="Pixel">How large one is at a distance of 1.</param>
 /// <param name="PlainFrom">So far away that creatures fill but a small part of the picture: nobody sees single hairs.</param>
-internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float PlainFrom);
+internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float PlainFrom, Peephole? Peephole = null);
 
 /// <summary>Draws what a view has gathered.</summary>
 internal sealed class Brush
@@ -83,7 +83,7 @@ internal sealed class Brush
                 (hasWool, current, taken) = (false, null, null);
             }
             var skin = batch.Renderer as SkinnedRenderer;
-            var program = Programs.Of(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing);
+            var program = Programs.Of(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing, batch.IsOpen);
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();
@@ -94,7 +94,7 @@ internal sealed class Brush
             {
                 program.Take(material, batch.Renderer.Block, batch.Renderer.OwnTexture);
                 taken = batch.Renderer.Block is null && batch.Renderer.OwnTexture is null ? material : null;
-                Mix(material, program);
+                Mix(material, program, batch.IsOpen);
             }
             if (program["clip"] >= 0) GpuProgram.Set(program["clip"], batch.Renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : new(-1e9f, -1e9f, 1e9f, 1e9f));
             Cull(material, batch.IsMirrored);
@@ -235,10 +235,10 @@ internal sealed class Brush
 
     // ---- How it is mixed with what is there ----
 
-    private void Mix(Material material, GpuProgram program)
+    private void Mix(Material material, GpuProgram program, bool isOpen = false)
     {
         var (source, destination, isSeen) = material.IsTransparent
-            ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : (1, 0, material.Shader != Shader.OutlineMask);
+            ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : isOpen ? (Factor(5), Factor(10), true) : (1, 0, material.Shader != Shader.OutlineMask);
         if (material.IsTransparent)
         {
             Rlgl.DisableDepthMask();
@@ -247,7 +247,8 @@ internal sealed class Brush
         else
         {
             Rlgl.EnableDepthMask();
-            Rlgl.DisableColorBlend();
+            if (isOpen) Rlgl.EnableColorBlend();
+            else Rlgl.DisableColorBlend();
         }
         if (mixed == (source, destination, isSeen)) return;
         mixed = (source, destination, isSeen);
@@ -304,6 +305,7 @@ internal sealed class Brush
         GpuProgram.Set(program["eye"], setting.Eye);
         GpuProgram.Set(program["right"], setting.Right);
         GpuProgram.Set(program["up"], setting.Up);
+        if (setting.Peephole is { } hole) GpuProgram.Set(program["peephole"], new Vector4(hole.Center - hole.Eye, hole.Radius));
         if (program["grainMap"] < 0) return;
         GpuProgram.Set(program["pixel"], setting.Pixel * (Grain?.Width ?? 1));
         GpuProgram.Set(program["sunWay"], setting.Light.Way);

@@ -6,7 +6,7 @@ internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = 
 /// <summary>The compiled shaders for materials, each made when it is first needed.</summary>
 internal sealed class Programs
 {
-    private readonly Dictionary<(Shader Shader, Shape Shape, bool IsPainted, bool IsLit, string Keywords), GpuProgram> programs = [];
+    private readonly Dictionary<(Shader Shader, Shape Shape, bool IsPainted, bool IsLit, bool IsOpen, string Keywords), GpuProgram> programs = [];
 
     /// <summary>Lamps shine where it draws now.</summary>
     public bool HasLamps { get; set; }
@@ -24,18 +24,19 @@ internal sealed class Programs
         }
     }
 
-    public GpuProgram Of(Material material, PropertyBlock? block, Shape shape)
+    public GpuProgram Of(Material material, PropertyBlock? block, Shape shape, bool isOpen = false)
     {
         var shader = material.Shader;
         bool isToy = shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
         bool isPainted = isToy && IsPainted(material, block);
-        var kind = (shader, shape, isPainted, isToy && HasLamps, material.Keywords);
+        var kind = (shader, shape, isPainted, isToy && HasLamps, isOpen &= isToy, material.Keywords);
         if (programs.TryGetValue(kind, out var known)) return known;
         var defines = new List<string>(DefinesOf(shader));
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
         if (isPainted) defines.Add("PAINTED");
         if (IsPlain) defines.AddRange(isPainted ? ["PLAIN"] : ["PLAIN", "PLAIN_LIGHT"]);
         if (isToy && HasLamps) defines.Add("LAMPS");
+        if (isOpen) defines.Add("OPEN");
         defines.AddRange(material.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));
         var file = isToy ? "toy" : "flat";
         return programs[kind] = new GpuProgram(file, file, [.. defines], shader);

@@ -8,7 +8,7 @@ namespace Desktop.Drawing;
 internal sealed unsafe class ScreenPainter : Painter
 {
     private const float Faraway = 1e5f;
-    private const float PlainFrom = 3.2f;                    // metres from the middle of the picture to its upper edge
+    private const float PlainFrom = 3.9f;                    // metres from the middle of the picture to its upper edge
 
     private static readonly Material copy = Copying();
 
@@ -103,7 +103,8 @@ internal sealed unsafe class ScreenPainter : Painter
         float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), plainFrom = camera.Orthographic ? float.PositiveInfinity : PlainFrom / slope;
 
         if (mood is not null) shadows.Draw(brush, camera, viewProjection, mood, detail.ShadowSize, detail.ShadowPace);
-        view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, plainFrom, camera.Orthographic ? 0 : detail.Smallest);
+        var peephole = mood is null ? null : Peephole.Of(camera);
+        view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, plainFrom, camera.Orthographic ? 0 : detail.Smallest, peephole: peephole);
 
         // What lies below a picture of its own would be lost.
         bool isApart = mood is not null && camera.Clear == ClearMode.Color && (detail.HasFinish || detail.Resolution < 1);
@@ -113,7 +114,7 @@ internal sealed unsafe class ScreenPainter : Painter
         // Seen from infinitely far, all is looked at from one side.
         var eye = camera.Orthographic ? position - way * Faraway : position;
         float pixel = 2 / area.Height * (camera.Orthographic ? camera.OrthographicSize / Faraway : slope);
-        var setting = new Setting(viewProjection, eye, camera.Transform.Right, camera.Transform.Up, pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells, plainFrom);
+        var setting = new Setting(viewProjection, eye, camera.Transform.Right, camera.Transform.Up, pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells, plainFrom, peephole);
         brush.Draw(view, setting);
         if (camera.CullingMask.Has(0))
             for (int i = 0; i < copyCount; i++) brush.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, view, setting);

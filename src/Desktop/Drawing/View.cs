@@ -13,6 +13,8 @@ internal struct Batch
     /// <summary>To the nearest one.</summary>
     public float Far;
     public bool IsMirrored;
+    /// <summary>One of them stands before whom the camera keeps in sight.</summary>
+    public bool IsOpen;
 }
 
 /// <summary>Which renderers a view is about.</summary>
@@ -40,7 +42,9 @@ internal sealed class View
     /// <param name="plainFrom">Creatures that are farther away are drawn plainly.</param>
     /// <param name="smallest">What seems smaller than this, as size by distance, is left out.</param>
     /// <param name="seen">By whom shadows are looked at: what casts them elsewhere is left out.</param>
-    public void Gather(Wanted wanted, in Matrix4x4 viewProjection, Vector3 eye, Vector3 way, LayerMask layers, bool isFlat, float plainFrom = float.PositiveInfinity, float smallest = 0, Matrix4x4? seen = null)
+    /// <param name="peephole">Through what stands before somebody.</param>
+    public void Gather(Wanted wanted, in Matrix4x4 viewProjection, Vector3 eye, Vector3 way, LayerMask layers, bool isFlat, float plainFrom = float.PositiveInfinity, float smallest = 0, Matrix4x4? seen = null,
+        Peephole? peephole = null)
     {
         Number = ++lastNumber;
         itemCount = batchCount = 0;
@@ -52,6 +56,7 @@ internal sealed class View
             if (wanted >= Wanted.StillShadows && renderer.IsStill != (wanted == Wanted.StillShadows)) continue;
             if (renderer.DrawnMesh is not { } mesh) continue;
             float far = 0;
+            bool isOpen = false;
             if (wanted != Wanted.Overlays)
             {
                 var bounds = renderer.WorldBounds;
@@ -59,16 +64,17 @@ internal sealed class View
                 if (!frustum.Sees(bounds) || seen is not null && !looked.Sees(WithShadow(bounds, way))) continue;
                 far = isFlat ? Vector3.Dot(bounds.Center - eye, way) : Vector3.Distance(bounds.Center, eye);
                 if (bounds.Size.LengthSquared() < smallest * smallest * far * far) continue;
+                isOpen = peephole is { } hole && hole.Opens(renderer, bounds);
             }
             // An outline needs the corners that it was worked out for.
             var fewer = wanted >= Wanted.StillShadows ? mesh.Silhouette : far > plainFrom && mesh.Uv4.Length == 0 ? mesh.Plain : null;
-            Add(renderer, fewer ?? mesh, far, wanted >= Wanted.StillShadows);
+            Add(renderer, fewer ?? mesh, far, wanted >= Wanted.StillShadows, isOpen);
         }
         Sort();
         buffer.Load(instances.AsSpan(0, itemCount));
     }
 
-    private void Add(Renderer renderer, Mesh mesh, float far, bool isShadow)
+    private void Add(Renderer renderer, Mesh mesh, float far, bool isShadow, bool isOpen)
     {
         var materials = renderer.SharedMaterials;
         int parts = mesh.PartCount;
@@ -91,6 +97,7 @@ internal sealed class View
             ref var joined = ref batches[batch];
             joined.Count++;
             joined.Far = Math.Min(joined.Far, far);
+            joined.IsOpen |= isOpen;
             if (itemCount == items.Length)
             {
                 Array.Resize(ref items, itemCount * 2);
@@ -143,13 +150,14 @@ internal sealed class View
     }
 
     /// <summary>
-    /// By queue. Opaque things then the nearest first, since they spare what lies behind them; transparent ones by layer, order and distance, the
+    /// By queue. Opaque things then the nearest first, since they spare what lies behind them, and at last those through whose holes the others are
+    /// seen; transparent ones by layer, order and distance, the
     /// farthest first, of equal ones the older, and its parts one after the other.
     /// </summary>
     private static UInt128 OrderOf(in Batch batch)
     {
         ulong queue = (ulong)Math.Clamp(batch.Material.Queue, 0, 0xFFFF) << 48;
-        if (!batch.Material.IsTransparent) return new(queue, Ascending(batch.Far));
+        if (!batch.Material.IsTransparent) return batch.IsOpen ? new(queue | 1ul << 32, ~Ascending(batch.Far)) : new(queue, Ascending(batch.Far));
         ulong layer = (ulong)Math.Clamp(batch.Renderer.SortingLayer + 0x8000, 0, 0xFFFF) << 32;
         return new(queue | layer | Ascending(batch.Renderer.SortingOrder), (ulong)~Ascending(batch.Far) << 32 | (uint)batch.Renderer.Id << 10 | (uint)batch.Part & 0x3FF);
     }

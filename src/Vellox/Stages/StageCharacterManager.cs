@@ -192,7 +192,7 @@ public sealed class StageCharacterManager
             if (Navigation.Nearest(place, float.PositiveInfinity, Navigation.AllAreas, out var hit)) place = hit.Point;
         }
         Place(character, place);
-        if (Stage.GetStageCamera(_stage) is { } camera) character.SceneObject?.Transform.LookAlong(-camera.Transform.Forward.WithY(0));       // hello
+        if (Stage.GetStageCamera(_stage) is { } camera && character.SceneObject?.Transform is { } there) Greet(there, camera);
         if (character.GetCachedComponent<ParticleSystem>() is not { } appearance) return;
         appearance.Play();
         character.GetCachedComponent<CharacterAudioReaction>()?.PlayCharacterPoofIn();
@@ -249,6 +249,13 @@ public sealed class StageCharacterManager
         return extent > 0 ? extent : 0.5f;
     }
 
+    /// <summary>Who arrives looks at the child, a little from the side, so that more than a face is seen.</summary>
+    private static void Greet(Transform character, Camera camera)
+    {
+        const float turn = 32;
+        character.LookAlong(Vector3.Transform(-camera.Transform.Forward.WithY(0), Maths.FromEuler(0, -turn, 0)));
+    }
+
     // ---- What goes with it ----
 
     public void AttachProbesToActiveCharacter()
@@ -267,7 +274,7 @@ public sealed class StageCharacterManager
             if (isFirst && initialProbeSet)
             {
                 characterTransform.Position = probe.Transform.Position;
-                if (Stage.GetStageCamera(_stage) is { } camera) characterTransform.LookAlong(-camera.Transform.Forward.WithY(0));       // who arrives looks at the child
+                if (Stage.GetStageCamera(_stage) is { } camera) Greet(characterTransform, camera);
             }
             isFirst = false;
             probe.Transform.SetParent(characterTransform);

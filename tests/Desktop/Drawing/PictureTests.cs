@@ -190,6 +190,27 @@ public sealed class PictureTests : IDisposable
         Assert.True(seen.R > seen.B + 0.2f, $"no honey-coloured coat there, but {seen} in {haze}");
     }
 
+    [Theory, InlineData("Low"), InlineData("High")]
+    public void Who_is_kept_in_sight_is_seen_through_what_stands_before(string level)
+    {
+        Quality.Set(Quality.Find(level));
+        var (camera, tansy) = Place();
+        var body = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
+        play.Step();
+        var open = At(body.X, body.Y);
+        var box = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
+        (box.Transform.LocalScale, box.Transform.LocalPosition) = (new(5), tansy.Transform.Position - new Vector3(0, 0, 4));
+        play.Step();
+        var (hidden, corner) = (At(body.X, body.Y), At(body.X - 60, body.Y - 20));
+        Assert.True(Vector4.Distance(open.AsVector, hidden.AsVector) > 0.2f, "the crate does not hide her");
+
+        var sight = camera.Object.Add<KeepInSight>();
+        (sight.Target, sight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        play.Step();
+        AssertNear(open, At(body.X, body.Y));
+        AssertNear(corner, At(body.X - 60, body.Y - 20));
+    }
+
     [Fact]
     public void A_picture_taken_between_frames_shows_the_pose_of_that_moment()
     {

@@ -33,7 +33,7 @@ public sealed class PlayedPropsTests : IDisposable
         play.StepFor(2);
         Assert.InRange((Tansy.Position - Thing("SquareBench").Position).WithY(0).Length(), 0, 0.6f);
 
-        var goal = new Vector3(0.5f, 0, -3.5f);
+        var goal = new Vector3(1.2f, 0, -2.2f);
         play.Hand.Tap(OnScreen(goal));
         play.StepFor(6);
         Assert.InRange(Vector3.Distance(Tansy.Position, goal), 0, 0.4f);

@@ -56,6 +56,24 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
+    public void Who_only_watches_sees_from_nearer_by_until_the_next_touch()
+    {
+        var view = NewCamera(1);
+        (view.Follow, view.Framing) = (Objects.New("Friend").Transform, new() { Offset = new(0, 0, 13) });
+        _controller.Object.Add<CloserLook>();
+        _play.StepFor(10);
+        Assert.Equal(13, Far(), 2);
+        _play.StepFor(12);
+        Assert.InRange(Far(), 8, 10);
+
+        _play.Hand.Tap(new(100, 100));
+        _play.StepFor(3);
+        Assert.Equal(13, Far(), 1);
+
+        float Far() => _controller.Transform.Position.Length();
+    }
+
+    [Fact]
     public void The_picture_follows_the_child_from_zone_to_zone()
     {
         var (west, east) = (NewZone(-10), NewZone(10));

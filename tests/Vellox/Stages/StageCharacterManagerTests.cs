@@ -19,7 +19,7 @@ public sealed class StageCharacterManagerTests
         play.Arrive("SaltmereBay");
         play.StepUntil(() => friends.ActiveCharacter?.ID == "Coralie");
         Assert.InRange(Vector3.Distance(At("Coralie"), At("TownCenterSpawnPoint")), 0, 0.1f);
-        Assert.Equal(-1, friends.ActiveCharacter!.SceneObject!.Transform.Forward.Z, 0.01f);
+        Assert.InRange(friends.ActiveCharacter!.SceneObject!.Transform.Forward.Z, -1, -0.7f);      // towards the child
 
         new Characters.CharacterActivator().ActivateCharacter("Brisa");
         play.StepUntil(() => friends.ActiveCharacter?.ID == "Brisa");

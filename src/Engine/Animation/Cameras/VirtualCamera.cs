@@ -71,7 +71,7 @@ public sealed class VirtualCamera : Component
         var place = Transform.Position;
         if (!IsMissing(Follow) && Framing is { } framing)
         {
-            var goal = Follow.Position - Vector3.Transform(framing.Offset, ownRotation);
+            var goal = Follow.Position - Vector3.Transform(framing.Offset * framing.Part, ownRotation);
             place = cuts ? goal : framing.Approach(place, lastGoal, goal, ownRotation, Clock.Delta);
             lastGoal = goal;
             cuts = false;
@@ -90,6 +90,9 @@ public sealed class Framing
 {
     /// <summary>Of the target as the camera sees it: to the right, up, and into the distance.</summary>
     [Authored] public Vector3 Offset { get; set; } = new(0, 0, 10);
+
+    /// <summary>How much of that way it keeps: less than 1 is nearer.</summary>
+    public float Part { get; set; } = 1;
 
     /// <summary>Seconds until it has made up for nearly all of a move, along each axis of the view.</summary>
     [Authored] public float DampingX { get; set; } = 1;

@@ -121,6 +121,7 @@ public sealed class CameraBrainController : Component
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         if (character.SceneObject?.Transform is not { } target) return;
+        if (Get<KeepInSight>() is { } sight) sight.Target = target;
         var previousZone = GetActiveZone();
         if (_characterSwitchCameraConfiner != null && previousZone != null) _characterSwitchCameraConfiner.Volume = previousZone.Confiner;
         if (_characterSwitchCamera == null) return;
