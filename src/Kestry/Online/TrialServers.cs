@@ -40,6 +40,7 @@ public static class TrialServers
         services.AccountsURL = address.AbsoluteUri + "accounts";
         services.AnalyticsURL = address.AbsoluteUri + "events";
         services.ContentHost = address.Authority + "/content";
+        services.CreativesURL = address.AbsoluteUri + "creatives";
         services.StoreURL = address.AbsoluteUri + "pages";
         settings.IsOffline = false;
         Watch(address.Port);

@@ -99,7 +99,7 @@ public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguratio
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null || document.Values.Count == 0) return;
-        HubUIAssetPath = document.Read("HubUIAssetPath", "")!;
+        HubUIAssetPath = document.Read("HubUIAssetPath", OnlineServices.Instance?.CreativesURL is { Length: > 0 } folder ? folder.TrimEnd('/') + "/KestryNetworkHub/" : "")!;
         s_apps.Clear();
         foreach (var (name, entry) in Entries(document, "Tiers"))
             s_tiers[name] = new() { Resolution = entry.GetValue("Resolution", "") ?? "", Countries = (entry["Countries"] as ArrayList)?.OfType<string>().ToList() };

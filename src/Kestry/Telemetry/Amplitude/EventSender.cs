@@ -20,7 +20,7 @@ public sealed class EventSender : IAmplitudeSdk
     private string _key = "", _user = "";
     private Uri? _address;
     private WebRequest? _request;
-    private double _pause = Pause, _sendAt;
+    private double _pause = Pause, _sendAt, _factsAt;
 
     public void Initialize(string apiKey, string? userId)
     {
@@ -66,6 +66,7 @@ public sealed class EventSender : IAmplitudeSdk
 
     private void Tell(string how, string name, object value)
     {
+        if (_facts.Count == 0) _factsAt = Clock.UnscaledTime + Pause;
         if (_facts[how] is not Hashtable facts) _facts[how] = facts = [];
         facts[name] = value;
     }
@@ -74,6 +75,7 @@ public sealed class EventSender : IAmplitudeSdk
 
     private void Update()
     {
+        if (_facts.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _factsAt) LogEvent("Facts", null);      // no event came that could take them along
         if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _sendAt) return;
         var sent = _waiting.ToArray();
         _waiting.Clear();
