@@ -60,27 +60,42 @@ JOINTS = {
 }
 
 
-def rays(count, inner, outer, wide, colour, start=0):
+def petals(count, inner, outer, wide, colour, start=0):
     """Strips of paper around a middle, broad and round at their ends."""
-    out = []
-    for i in range(count):
-        far = outer * (1, .86)[i % 2]
-        tip = [(far - wide + wide * cos(a), wide * sin(a)) for a in np.linspace(-pi / 2, pi / 2, 7)]
-        strip = cutout([(x, z) for x, z in [(inner, -wide * .35), *tip, (inner, wide * .35)]], .03, colour, PAPER, .008)
-        out.append(strip.vary(.03).turn(y=-(start + i * 360 / count)))
-    return join(out)
+    tip = [(outer - wide + wide * cos(a), wide * sin(a)) for a in np.linspace(-pi / 2, pi / 2, 9)]
+    strip = cutout([(inner, -wide * .3), *tip, (inner, wide * .3)], .03, colour, PAPER, .008)
+    return [strip.copy().vary(.02).turn(y=-(start + i * 360 / count)) for i in range(count)]
 
 
 def scallops(radius, count, colour, thick=.04):
     """A round plate with a wavy edge."""
-    points = [(r * cos(a), r * sin(a)) for a in np.linspace(0, 2 * pi, count * 6, endpoint=False) for r in [radius * (1 + .035 * abs(sin(a * count / 2)))]]
-    return cutout(points, thick, colour, PAPER, .01)
+    turns = np.linspace(0, 2 * pi, count * 6, endpoint=False)
+    far = radius * (1 + .035 * abs(np.sin(turns * count / 2)))
+    return cutout(list(zip(far * np.cos(turns), far * np.sin(turns))), thick, colour, PAPER, .01)
+
+
+def seam(radius, y):
+    return stitches([(radius * cos(a), y, radius * sin(a)) for a in np.linspace(0, 2 * pi, max(13, int(radius * 66)))], "coral", .05, .008)
+
+
+def sun():
+    """What a gift stands before, and what was in it."""
+    long, short = petals(10, .3, 1.02, .1, "F2C873"), petals(10, .3, .8, .085, "cream", 18)
+    return join(long, [petal.move(0, -.02) for petal in short], scallops(.52, 20, "F6DA9C").move(0, -.045), seam(.44, -.07))
+
+
+def beams(count=14, far=3.4):
+    """Light that reaches over the whole screen; the game lets the place shine through."""
+    strips = []
+    for i in range(count):
+        a, half = i * 2 * pi / count, pi / count * .52
+        strips.append(Shape([(0, 0, 0), *((far * cos(a + s * half), 0, far * sin(a + s * half)) for s in (-1, 1))], [(0, 1, 2), (0, 2, 1)], "white", PAPER))
+    return join(strips)
 
 
 def plate():
     """What lies on it is seen as a picture."""
-    seam = [(.3 * cos(a), -.03, .3 * sin(a)) for a in np.linspace(0, 2 * pi, 21)]
-    return join(scallops(.36, 16, "cream", .05), stitches(seam, "coral", .045, .008))
+    return join(scallops(.36, 16, "cream", .05), seam(.315, -.03))
 
 
 def picture(radius=.29):
@@ -90,16 +105,11 @@ def picture(radius=.29):
     return shape
 
 
-MODELS = {
-    "RaysFar": lambda: rays(12, .2, 1.34, .12, "honey"),
-    "RaysNear": lambda: join(rays(12, .2, 1.06, .09, "cream", 15), scallops(.5, 20, "F3D58C").move(0, -.03)),
-    "Plate": plate
-}
-
 if __name__ == "__main__":
     folder = Path(sys.argv[-1])
     folder.mkdir(parents=True, exist_ok=True)
     write_jointed(folder / "Gift.glb", shade(gift(), ground=False), JOINTS, {"Rest": (1, lambda time: {})})
-    for name, make in MODELS.items():
-        save(folder / f"{name}.glb", make(), ground=False)
+    save(folder / "Sun.glb", sun(), ground=False)
+    save(folder / "Plate.glb", plate(), ground=False)
+    write(folder / "Beams.glb", beams())
     write(folder / "Picture.glb", picture())

@@ -61,6 +61,17 @@ def dusk(size):
     return np.dstack([near + (edge - near) * smooth, 165 + 70 * smooth]).astype(np.uint8)
 
 
+def soft(size):
+    """A round shade or shine, to be dyed."""
+    y, x = np.mgrid[:size, :size] / (size - 1) * 2 - 1
+    alpha = np.clip(1 - np.hypot(x, y), 0, 1)
+    return np.dstack([np.full((size, size, 3), 255), 255 * alpha * alpha * (3 - 2 * alpha)]).astype(np.uint8)
+
+
+def scrap(p):
+    p.fill(lambda: p.round(3, 7, 26, 18, 4), "white")
+
+
 if __name__ == "__main__":
     (OUT / "Textures/Shimmer").mkdir(parents=True, exist_ok=True)
     strip = Sheet(LONG, HIGH, (0, 0, 0, 0), 2, 256)
@@ -68,6 +79,10 @@ if __name__ == "__main__":
     save_png(OUT / "Textures/Shimmer/Filling.png", strip.pixels())
     save_png(OUT / "Textures/Shimmer/Halo.png", halo(LONG, 64, 16))
     save_png(OUT / "Textures/Shimmer/Dusk.png", dusk(128))
+    save_png(OUT / "Textures/Shimmer/Soft.png", soft(128))
+    paper = Sheet(32, 32, (0, 0, 0, 0), 1, 256)
+    scrap(paper)
+    save_png(OUT / "Textures/Shimmer/Scrap.png", paper.pixels())
     piece("Present", 76, 76, present, (8, 3, 8, 16))
     piece("PresentGlowing", 76, 76, lambda p: present(p, True), (8, 3, 8, 16))
     atlas.WIDTH = 512

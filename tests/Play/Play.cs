@@ -49,6 +49,9 @@ public sealed class Play : IDisposable
         Begin();
     }
 
+    /// <summary>The program ends without a word, and is started again.</summary>
+    public void Crash() => Begin();
+
     /// <summary>All that was logged, whatever its kind.</summary>
     public IReadOnlyList<string> Lines => lines;
     public IReadOnlyList<string> Errors => errors;

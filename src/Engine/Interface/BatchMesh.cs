@@ -20,11 +20,15 @@ internal sealed class Batch
         Places.Clear();
     }
 
-    /// <summary>Several pictures may share a material of their own, each with its own texture in it.</summary>
+    /// <summary>
+    /// Several pictures may share a material of their own, each with its own texture in it. One that has its texture already is drawn as it is, and
+    /// follows all changes.
+    /// </summary>
     public Material Drawn
     {
         get
         {
+            if (Material is not null && Texture is not null && ReferenceEquals(Material.MainTexture, Texture)) return Material;
             if (drawn is null || !ReferenceEquals(original, Material) || Material is not null && Material.Version != originalVersion)
             {
                 drawn = Material?.Copy() ?? new Material();

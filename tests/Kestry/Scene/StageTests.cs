@@ -254,9 +254,9 @@ public class StageTests
 
     private sealed class PaperScreens : ILoadingScreensService
     {
-        public bool IsScreenUp => false;
         public readonly List<string> Log = [];
         public bool IsBusy;
+        public bool IsScreenUp => false;
 
         public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
         public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;

@@ -1,27 +1,40 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Inventory;
 using Kestry.Rewards;
+using Kestry.UI;
 using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Played in the town: the friend gathers what lies there.</summary>
+/// <summary>Played in the town: the friend gathers what lies there, and gifts are opened.</summary>
 public sealed class ShimmerTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play play = new Play().ExpectErrors();
     private readonly List<SceneObject> found = [];
 
-    public ShimmerTests()
-    {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
-        play.StepFor(1.5f);
-    }
+    public ShimmerTests() => Begin();
 
     public void Dispose() => play.Dispose();
 
-    private static IPointCounter Counter => CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!;
+    private void Begin()
+    {
+        play.StartIn("SaltmereBay");
+        if (Friend is null) play.Tap("Tansy");
+        play.StepUntil(() => Friend is not null);
+        play.StepFor(1.5f);
+    }
+
+    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static IPointCounter Counter => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!;
+    private static ShimmerMeter Bar => Assert.IsType<ShimmerMeter>(CoreServices.Get<IUIService>()!.Get(ShimmerMeter.ElementID));
+    private static float Filled => Objects.FindFirst<ShimmerBarFilling>()!.VisualShimmerRatio;
+    private static GiftAnimationComponent? Gift => Objects.FindFirst<GiftAnimationComponent>();
+
+    /// <summary>What the child has of the room.</summary>
+    private static string[] Owned() =>
+        [.. ((string[])["Furniture", "Decoration", "Texture"]).SelectMany(static id => CoreServices.Get<IInventoryService>()!.GetCollection(id)).Select(static item => $"{item.ID} {item.Quantity}").Order()];
 
     private List<SceneObject> Lying()
     {
@@ -29,9 +42,112 @@ public sealed class ShimmerTests : IDisposable
         return found;
     }
 
+    /// <summary>One that lies near the friend, and the friend goes there.</summary>
+    private void FetchOne()
+    {
+        var place = Friend!.SceneObject!.Transform.Position;
+        var nearest = Lying().MinBy(shimmer => Vector3.Distance(place, shimmer.Transform.Position))!;
+        play.Hand.Tap(Camera.Main!.WorldToScreen(nearest.Transform.Position).XY());
+        play.StepUntil(() => !nearest.ActiveSelf);
+    }
+
+    private void OpenGift()
+    {
+        play.StepUntil(() => Gift is not null);
+        play.StepUntil(() => Objects.Find("GodRays") is not null);
+        play.Step(3);
+        for (int i = 0; i < 3; i++)
+        {
+            play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f + 0.4f * i, 0.95f - 0.4f * i));         // wherever
+            play.StepFor(0.3f);
+        }
+    }
+
     [Fact]
-    public void The_friend_walks_a_trail_and_the_bar_follows()
+    public void The_friend_walks_a_trail_and_the_twentieth_shimmer_brings_a_gift()
     {
         play.StepUntil(() => Lying().Count == 18);
+        FetchOne();
+        Assert.Equal(1, Counter.Value);
+        play.StepFor(0.4f);
+        Assert.InRange(Filled, 0.08f, 0.2f);
+        FetchOne();
+        Assert.Equal(2, Counter.Value);
+
+        var before = Owned();
+        Counter.Value = 19;
+        FetchOne();
+        Assert.Equal((0, 10), (Counter.Value, Counter.Threshold));
+        Assert.Equal(1, Filled);
+        OpenGift();
+        play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+        play.StepFor(0.5f);
+        Assert.Equal(0, Filled);
+        Assert.NotNull(Objects.Find("MapButton"));
+        var after = Owned();
+        Assert.NotEqual(before, after);
+
+        // Somebody pulls the plug.
+        play.Crash();
+        Begin();
+        Assert.Equal(after, Owned());
+        play.StepFor(3);
+        Assert.Null(Gift);
+    }
+
+    [Fact]
+    public void A_gift_that_nobody_taps_shakes_and_opens_by_itself()
+    {
+        Counter.Value = 20;
+        play.StepUntil(() => Gift is not null);
+        play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 12);
+        play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+    }
+
+    [Fact]
+    public void Two_gifts_at_once_come_one_after_the_other()
+    {
+        Counter.Value = 30;
+        OpenGift();
+        play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
+        play.StepUntil(() => Objects.Find("giftRevealParent") is null);
+        OpenGift();
+        play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+    }
+
+    [Fact]
+    public void What_is_earned_on_the_way_out_is_shown_in_the_next_place()
+    {
+        Counter.Value = 19;
+        var circle = Objects.FindFirst<ShimmerCircle>()!;
+        (circle.Count, circle.Position, circle.Radius, circle.IsAutoCollectEnabled) = (3, Friend!.SceneObject!.Transform.Position + new Vector3(3, 0, 3), 1, true);
+        circle.Spawn(null);
+        play.StepUntil(() => Lying().Count == 21);
+        play.StepFor(1.3f);                                 // they lie there, and would be fetched soon
+        Stages.Journey.Begin(Locations.LocationFlowActions.GetFlowAction(Locations.ELocationID.Beach), null);
+        while (Game.Place?.Name != "Beach" || Scene.ByName("LoadingSea") is not null)
+        {
+            Assert.Null(Gift);
+            play.Step();
+        }
+        OpenGift();
+    }
+
+    [Fact]
+    public void The_map_ends_a_gift_and_nothing_lies_over_it()
+    {
+        var before = Owned();
+        Counter.Value = 20;
+        play.StepUntil(() => Gift is not null);
+        FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
+        play.AwaitScreen("WorldMap");
+        play.StepFor(1);
+        Assert.Null(Objects.FindFirst<ShimmerPayoffController>());
+        Assert.NotEqual(before, Owned());
+        Counter.Value = 10;                                 // somebody earns the next one there
+        play.StepFor(1);
+        Assert.Null(Objects.FindFirst<ShimmerPayoffController>());
+        play.Tap("Back");
+        OpenGift();
     }
 }

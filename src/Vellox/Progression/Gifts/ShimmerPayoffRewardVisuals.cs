@@ -90,6 +90,7 @@ public sealed class ShimmerPayoffRewardVisuals : Component
 
     private static void Fit(Transform model)
     {
+        foreach (var part in model.Object.AllInChildren<Renderer>(inactive: true)) part.Object.Layer = model.Parent!.Object.Layer;
         float scale = Measure(model) is > 0 and var length ? Math.Min(Size / length, Size) : 1;
         model.LocalScale = new(scale);
         if (model.FindBelow("Center") is { } center) model.LocalPosition = model.LocalPosition.WithY(scale * center.LocalPosition.Y * CenterShare);

@@ -35,12 +35,17 @@ public sealed class ShimmerBarFilling : Component
 
     protected override void OnWake()
     {
-        // Its own, since other bars may be filled otherwise.
-        _fillMaterial = _filling!.Material = Objects.Copy(_filling.Material!);
-        _underGlowMaterial = _glow!.Material = Objects.Copy(_glow.Material!);
-        _fillMaterial.Set(FillRatio, 0);
-        _underGlowMaterial.Set(FillRatio, 0);
+        _fillMaterial = GiveOwnMaterial(_filling!);
+        _underGlowMaterial = GiveOwnMaterial(_glow!);
         if (_sparkles != null) _sparkleZone = _sparkles.ShapeScale;
+    }
+
+    /// <summary>With the picture in it, so that the canvas need not be built anew for each step.</summary>
+    private static Material GiveOwnMaterial(Graphic graphic)
+    {
+        var own = Objects.Copy(graphic.Material!);
+        own.MainTexture = graphic.Texture;
+        return graphic.Material = own;
     }
 
     protected override void OnEnabled() => RefreshMeter(_visualShimmerRatio);

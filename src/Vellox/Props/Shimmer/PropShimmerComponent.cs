@@ -1,23 +1,37 @@
 using Kestry.Core;
+using Kestry.Proxies.Probes;
 using Kestry.Tagging;
 using Kestry.Vellox.Characters;
+using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Props.Shimmer;
 
-/// <summary>Says of what a place keeps that it may hold shimmer, and how the child gets it out.</summary>
+/// <summary>Says of a thing of a place, or of a whole group of things, that there may be shimmer in it, and how the child gets it out.</summary>
 public sealed class PropShimmerProxyComponent : Component
 {
     [Authored] private bool _isTappable = false, _isCollideable = false, _isDraggable = false;
+    /// <summary>Parts of the names of those in the group that hold none.</summary>
+    [Authored] private string[] _exceptions = [];
 
-    protected override void OnWake() => ForEachTag(static (tag, proxy) => tag.Add(proxy));
-    protected override void OnDestroyed() => ForEachTag(static (tag, proxy) => tag.Remove(proxy));
-
-    private void ForEachTag(Action<Tag, SceneObject> what)
+    protected override void OnWake()
     {
-        if (_isTappable) what(PropTags.TappablePropShimmer, Object);
-        if (_isCollideable) what(PropTags.CollideablePropShimmer, Object);
-        if (_isDraggable) what(PropTags.DraggablePropShimmer, Object);
+        foreach (var thing in Things())
+        {
+            if (_isTappable) PropTags.TappablePropShimmer.Add(thing);
+            if (_isCollideable) PropTags.CollideablePropShimmer.Add(thing);
+            if (_isDraggable) PropTags.DraggablePropShimmer.Add(thing);
+        }
     }
+
+    protected override void OnDestroyed()
+    {
+        foreach (var thing in Things())
+            foreach (var tag in (Tag[])[PropTags.TappablePropShimmer, PropTags.CollideablePropShimmer, PropTags.DraggablePropShimmer]) tag.Remove(thing);
+    }
+
+    private IEnumerable<SceneObject> Things() => Get<ProxyCullingGroup>() is not { } group
+        ? [Object]
+        : group.Members.Where(proxy => proxy is not (null or TrotlingProxy) && !Array.Exists(_exceptions, part => proxy.Object.Name.Contains(part, StringComparison.Ordinal))).Select(static proxy => proxy.Object);
 }
 
 /// <summary>Asks for a prop's shimmer when the child plays with it. Whether there is any left, the service knows.</summary>

@@ -1,0 +1,89 @@
+using Kestry.Vellox.Progression;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>The order of a payoff, with gifts that answer when they are told to.</summary>
+public sealed class PayoffTests : IDisposable
+{
+    private sealed class Prize(string name, List<string> notes, bool isTapped = true) : IPayoffPrize, IPayoffInteraction
+    {
+        public event Action<IPayoffPrize>? Collected;
+        public event Action<IPayoffPrize>? Presented;
+        public event Action<IPayoffInteraction>? Completed;
+
+        public IPayoffInteraction? Interaction => isTapped ? this : null;
+        public bool IsEnabled { set => notes.Add($"{name} {(value ? "waits" : "is open")}"); }
+        public void Present() => notes.Add($"{name} comes");
+        public void Collect() => notes.Add($"{name} goes");
+        public void Answer(string what) => ((Action)(what switch
+        {
+            "came" => () => Presented?.Invoke(this),
+            "tapped" => () => Completed?.Invoke(this),
+            _ => () => Collected?.Invoke(this)
+        }))();
+    }
+
+    private readonly Play play = new();
+    private readonly List<string> notes = [];
+
+    public void Dispose() => play.Dispose();
+
+    private string Notes()
+    {
+        play.Step(2);
+        var all = string.Join(", ", notes);
+        notes.Clear();
+        return all;
+    }
+
+    private ShimmerPayoff Begin(params IPayoffPrize?[] prizes)
+    {
+        var payoff = new ShimmerPayoff(prizes);
+        payoff.Ended += _ => notes.Add("the end");
+        payoff.Activate();
+        return payoff;
+    }
+
+    [Fact]
+    public void Gifts_come_one_after_the_other()
+    {
+        Prize first = new("one", notes), second = new("two", notes, isTapped: false);
+        Begin(first, null, second);
+        Assert.Equal("one comes", Notes());
+        first.Answer("came");
+        Assert.Equal("one waits", Notes());
+        first.Answer("tapped");
+        Assert.Equal("one is open, one goes", Notes());
+        first.Answer("gone");
+        Assert.Equal("two comes", Notes());
+        second.Answer("came");
+        Assert.Equal("two goes", Notes());
+        second.Answer("gone");
+        play.Step(3);
+        Assert.Equal("the end", Notes());
+        Assert.Equal("", Notes());
+    }
+
+    [Fact]
+    public void Without_a_gift_it_is_over_soon()
+    {
+        Begin();
+        play.Step(5);
+        Assert.Equal("the end", Notes());
+    }
+
+    [Theory, InlineData("comes"), InlineData("waits"), InlineData("goes")]
+    public void It_can_be_ended_at_any_time(string during)
+    {
+        var gift = new Prize("one", notes);
+        var payoff = Begin(gift);
+        play.Step(2);
+        if (during != "comes") gift.Answer("came");
+        play.Step(2);
+        if (during == "goes") gift.Answer("tapped");
+        Assert.EndsWith($"one {during}", Notes(), StringComparison.Ordinal);
+        payoff.Complete();
+        payoff.Complete();
+        Assert.Equal("the end", Notes());
+    }
+}
