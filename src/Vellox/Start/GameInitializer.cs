@@ -37,7 +37,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Attempt(() => CoreServices.Set<ICharactersService>(new CharactersService(_characters ?? [])));
         Attempt(static () => CoreServices.Set(new TelemetryService()));
         Attempt(SetupTokensService);
-        Attempt(SetupRewardsService);
+        Attempt(static () => CoreServices.Set<IRewardsService>(ShimmerReward.CreateService()));
         Attempt(SetupLoadingScreenService);
         Attempt(static () => CoreServices.Set<ICarouselService>(new KUICarouselService()));
         Attempt(static () => CoreServices.Set<ITrayIconMappingService>(new TrayIconMappingService()));
@@ -66,20 +66,6 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         foreach (var token in _tokens ?? [])
             if (token != null) tokens.SetPositionProvider(token.ID, provider);
         CoreServices.Set<ITokensService>(tokens);
-    }
-
-    /// <summary>Gifts for shimmer, and cupcakes for ever when the last gift is open.</summary>
-    private static void SetupRewardsService()
-    {
-        var configuration = DynamicConfiguration.Create<RewardsConfiguration>();
-        configuration.Load();
-        var rewards = new RewardsService(configuration, new GiftsProvider());
-        for (int i = 1; i <= 57; i++) rewards.AddReward(new ShimmerReward($"ShimmerReward{i}"));
-        rewards.AddReward(new CupcakeReward());
-        rewards.AddCounter(new PointCounter("Shimmer", "Shimmer"));
-        rewards.AddAllowedRepeatRewardId(CupcakeReward.Id);
-        rewards.Settle(GiftsProvider.IsOwned);
-        CoreServices.Set<IRewardsService>(rewards);
     }
 
     private static void IncrementLaunchCount()

@@ -1,3 +1,4 @@
+using Kestry.Configurations;
 using Kestry.Rewards;
 
 namespace Kestry.Vellox.Rewards;
@@ -6,9 +7,25 @@ namespace Kestry.Vellox.Rewards;
 [Known]
 public sealed class ShimmerReward(string id) : Reward
 {
+    private const int Count = 57;
+
     public override string ID { get; } = id;
     public override bool IsClaimable => true;
     public override void Claim() => OnClaimed();
+
+    /// <summary>A gift each time that the bar is full, and cupcakes for ever when the last gift is open.</summary>
+    public static RewardsService CreateService()
+    {
+        var configuration = DynamicConfiguration.Create<RewardsConfiguration>();
+        configuration.Load();
+        var rewards = new RewardsService(configuration, new GiftsProvider());
+        for (int i = 1; i <= Count; i++) rewards.AddReward(new ShimmerReward($"ShimmerReward{i}"));
+        rewards.AddReward(new CupcakeReward());
+        rewards.AddCounter(new PointCounter("Shimmer", "Shimmer"));
+        rewards.AddAllowedRepeatRewardId(CupcakeReward.Id);
+        rewards.Settle(GiftsProvider.IsOwned);
+        return rewards;
+    }
 }
 
 /// <summary>There is always another cupcake.</summary>

@@ -1,0 +1,39 @@
+using System.Diagnostics;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.Vellox;
+using Kestry.Vellox.Rewards;
+using Kestry.Vellox.Trays;
+
+namespace Bench;
+
+/// <summary>What the child owns, at the program's start. Measured alone, its code runs for the first time, as it does there.</summary>
+public static class Belongings
+{
+    [Measure]
+    public static void Ready()
+    {
+        KnownTypes.Add(typeof(CoreServices).Assembly, typeof(Rooms).Assembly);
+        FrameLoop.BecomeMainThread();
+        FrameLoop.WaitsForWork = true;
+        App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
+        Rooms.Open();
+        DataServerClient.IsOffline = true;
+        ConfigurationManager.Instance.Initialize();          // others read documents before
+        _ = Files.All;
+        foreach (var player in (string[])["new", "known"])
+        {
+            long begin = Stopwatch.GetTimestamp();
+            Resources.Create<InventoryInitializer>().Initialize();
+            double inventory = Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
+            FrameLoop.Step(1 / 60f);                         // other modules start
+            begin = Stopwatch.GetTimestamp();
+            _ = ShimmerReward.CreateService();
+            _ = new TrayIconMappingService();
+            Measurements.Say($"belongings of a {player} player: ready", inventory + Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", 15);
+            CoreServices.Remove(typeof(IInventoryService));
+        }
+        Directory.Delete(App.UserFolder, recursive: true);
+    }
+}
