@@ -1,7 +1,6 @@
 using Kestry.Core;
 using Kestry.Initialization;
 using Kestry.Inventory.Configurations;
-using Kestry.Serialization.MessagePack;
 
 namespace Kestry.Inventory;
 
@@ -12,10 +11,10 @@ public sealed class InventoryInitializer : ModuleInitializer
 
     protected override void InitializeModule()
     {
-        // The first record takes long, whoever wants it: so nobody does, while other modules start.
-        FrameLoop.Work(static () => new MessagePackSerializer().ToBytes(new ItemData()), static _ => { });
         var definitions = KnownTypes.FindAll(typeof(IItemDefinition)).ConvertAll(static type => (IItemDefinition)Activator.CreateInstance(type)!);
-        CoreServices.Set<IInventoryService>(new InventoryService(definitions, new InventoryConfiguration()));
+        var inventory = new InventoryService(definitions, new InventoryConfiguration());
+        inventory.ReadAhead();
+        CoreServices.Set<IInventoryService>(inventory);
         OnSuccess();
     }
 }

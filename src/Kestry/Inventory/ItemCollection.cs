@@ -9,6 +9,8 @@ namespace Kestry.Inventory;
 /// </summary>
 public sealed class ItemCollection : ICollection<IItem>
 {
+    private const string Ending = ".bin";
+
     private static readonly HashSet<ItemCollection> unsaved = [];
 
     private readonly GenericKeyedCollection<string, IItem> _items = new(KeyOf);
@@ -232,8 +234,12 @@ public sealed class ItemCollection : ICollection<IItem>
     public static string GetFilePath(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return id.Length > 0 && id.All(static c => char.IsAsciiLetterOrDigit(c) || c is '_' or '-') ? Path.Combine(App.PersistentFolder, "Inventory", id + ".bin") : "";
+        return id.Length > 0 && id.All(static c => char.IsAsciiLetterOrDigit(c) || c is '_' or '-') ? Path.Combine(Folder, id + Ending) : "";
     }
+
+    public static IEnumerable<string> StoredIds() => Directory.Exists(Folder) ? Directory.GetFiles(Folder, "*" + Ending).Select(static file => Path.GetFileNameWithoutExtension(file)) : [];
+
+    private static string Folder => Path.Combine(App.PersistentFolder, "Inventory");
 
     private static void SaveAll() => unsaved.RemoveWhere(static collection =>
     {

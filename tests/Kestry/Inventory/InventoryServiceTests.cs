@@ -6,6 +6,7 @@ namespace Kestry.Tests;
 
 public sealed class InventoryServiceTests : IDisposable
 {
+    [Known]
     private sealed class Thing : Item<ItemData>;
 
     private sealed class Definition : ItemDefinition<Thing>
@@ -93,6 +94,20 @@ public sealed class InventoryServiceTests : IDisposable
         inventory.Remove(bag);
         Assert.Empty(inventory.GetCollection("Bag"));
         Assert.Throws<ArgumentException>(() => inventory.Add(bag));
+    }
+
+    [Fact]
+    public void What_is_read_ahead_leaves_alone_what_somebody_has_asked_for()
+    {
+        ItemCollection.Save(new("Bag") { new Thing { ID = "Hat" } });
+        ItemCollection.Save(new("Chest") { new Thing { ID = "Cap" } });
+        var inventory = Begin();
+        inventory.ReadAhead();
+        var early = inventory.GetCollection("Bag");
+        play.Step();
+        ItemCollection.Delete("Chest");
+        Assert.Same(early, inventory.GetCollection("Bag"));
+        Assert.Single(inventory.GetCollection("Chest"));
     }
 
     [Fact]
