@@ -40,6 +40,17 @@ public sealed class SettingsDocumentTests : IDisposable
     }
 
     [Fact]
+    public void The_credits_name_all_whose_work_is_in_the_program()
+    {
+        using var settings = new ContentFolder().WithGame();
+        var credits = DynamicConfiguration.Create<CreditsConfiguration>();
+        credits.Load();
+        var own = new[] { typeof(Objects), typeof(CreditsConfiguration) }.Select(static type => type.Assembly).ToList();
+        var libraries = own.SelectMany(static floor => floor.GetReferencedAssemblies()).Select(static library => library.Name!.Split('.')[0]).Distinct().Except([.. own.Select(static floor => floor.GetName().Name!), "System", "Microsoft", "netstandard"]);
+        Assert.All(libraries, library => Assert.Contains(library, credits.Content));
+    }
+
+    [Fact]
     public void Questions_are_for_this_platform_and_the_first_answer_counts()
     {
         var help = DynamicConfiguration.Create<HelpConfiguration>();

@@ -1,10 +1,32 @@
 using Kestry.AgeGates;
+using Kestry.Cameras;
+using Kestry.Flow;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests.Parents;
 
 public sealed class QuestionOnTheMapTests
 {
+    [Fact]
+    public void A_question_of_things_in_the_world_lies_over_the_map_and_keeps_its_fingers_to_itself()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.OpenMap();
+        int map = Objects.Find("WorldMap")!.InChildren<Canvas>()!.SortingOrder;
+        var result = AgeGateChallengeResult.Cancelled;
+        var gate = new AgeGateBuilder { FlowAction = "GO_TO_SEQUENCE_AGE_GATE" };
+        gate.Closed += closed => result = closed;
+        gate.ShowAgeGate();
+        play.AwaitScreen("SequenceGate");
+        Assert.All(Objects.Find("SequenceGate")!.AllInChildren<Renderer>(), part => Assert.True(part.SortingOrder > map, $"{part.Name} lies under the map"));
+        foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer)
+            play.Hand.Tap(CameraManager.Instance.GUICamera!.WorldToScreen(Objects.Find("Key" + digit)!.Transform.Position).XY());
+        play.AwaitScreen("WorldMap");
+        play.StepFor(0.5f);
+        Assert.Equal((AgeGateChallengeResult.Success, "WorldMap"), (result, FlowManager.Instance.CurrentView?.Name));
+    }
+
     [Fact]
     public void However_a_child_leaves_the_question_the_game_goes_on()
     {

@@ -51,6 +51,27 @@ public sealed class SettingsTests
         static List<string> Seeing() => [.. Objects.FindActive<Camera>().Where(static camera => camera.Enabled).Select(static camera => camera.Name).Order()];
     }
 
+    [Fact]
+    public void A_finger_that_slides_off_the_gear_asks_for_nothing_and_a_button_in_the_world_leads_there_too()
+    {
+        using var play = new Play();
+        play.Start();
+        var gear = Play.PointOf(Objects.Find("Gear")!);
+        play.Hand.Drag(gear, gear - new Vector2(300, 200));
+        play.Hand.Lift();
+        play.StepFor(0.5f);
+        Assert.Empty(Objects.FindActive<AgeGate>());
+
+        var button = Objects.New("Info").Add<InfoMenuButton>();
+        button.OnMoreAppsTapped();
+        button.OnButtonFire();
+        play.StepFor(0.5f);
+        Assert.Empty(Objects.FindActive<AgeGate>());
+        button.OnMoreAppsClosed();
+        button.OnButtonFire();
+        play.AwaitScreen("AgeGate");
+    }
+
     /// <summary>Whatever stands there can be used; what cannot is not there.</summary>
     [Fact]
     public void Every_text_unfolds_or_opens_and_closes_again()

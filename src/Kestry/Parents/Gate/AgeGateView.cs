@@ -129,8 +129,8 @@ public class AgeGateView : KUIView
 
         // The wish of whoever asks comes before that of the place, and the number of attempts belongs to the question that is asked in the end.
         var type = ParseChallengeType(given.GetValueOrDefault(AgeGateParameters.ChallengeType));
-        if (_firingLocation.Length > 0) _ageGate.CheckOverrideLocation(_firingLocation);
         if (type != AgeGateChallengeType.Default) SetChallengeType(type);
+        else if (_firingLocation.Length > 0) _ageGate.CheckOverrideLocation(_firingLocation);
         if (given.GetValueOrDefault(AgeGateParameters.MaxAttempts) is int attempts and > 0) _ageGate.MaxRetryCount = attempts;
 
         void Switch(string key, Action<bool> set)

@@ -10,7 +10,7 @@ namespace Kestry.Settings;
 public sealed class KUISettingsButton : KUIButton
 {
     [Authored] private AgeGateChallengeType _ageGateChallengeType = AgeGateChallengeType.Default;
-    [Authored] private bool _showLeavingAgeGate = false;
+    [Authored] private bool _showLeavingAgeGate = true;
     private bool _isMoreAppsClosed = true;
 
     protected override void OnWake()
@@ -34,7 +34,7 @@ public sealed class InfoMenuButton : UIButton
 {
     [Authored] public string ActionKey = "GO_TO_SETTINGS";
     [Authored] private AgeGateChallengeType _ageGateChallengeType = AgeGateChallengeType.Default;
-    [Authored] private bool _showLeavingAgeGate = false;
+    [Authored] private bool _showLeavingAgeGate = true;
     private bool _isMoreAppsClosed = true;
 
     public void OnMoreAppsTapped() => _isMoreAppsClosed = false;

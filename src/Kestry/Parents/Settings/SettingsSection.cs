@@ -47,8 +47,8 @@ public class SettingsSection : KUIExpandableSection, ISettingsConfigurable, IKUI
     protected virtual void SetConfiguration(SettingsConfiguration configuration)
     {
         _configuration = configuration;
+        UpdateEnabledStatus();
         if (IsSectionEnabled()) Initialize(configuration);
-        else SetSectionActive(false);
     }
 
     public void SetSectionActive(bool isActive)

@@ -3,37 +3,19 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>Black cannot get darker: while it is pressed it gets lighter.</summary>
-public sealed class PressedButtonEffect : KUIButtonEffect
+public sealed class PressedButtonEffect : PressedEffect
 {
     private const float Nearness = 1e-10f;
 
     [Authored] private KUIImage? _image = null;
     [Authored] private Color32 _highlightedColor = new(53, 53, 53, 255);
-    private Color _previousColor = Color.White;
+    private bool _isLighter;
 
-    protected override void OnButtonPressed(IKUIButton button)
+    protected override void Show(bool isPressed)
     {
-        base.OnButtonPressed(button);
-        if (_image == null || !IsBlack(_image!.Color)) return;
-        _previousColor = Color.Black;
-        _image.Color = _highlightedColor;
-    }
-
-    protected override void OnButtonReleased(IKUIButton button)
-    {
-        base.OnButtonReleased(button);
-        Restore();
-    }
-
-    protected override void OnButtonDeselected(IKUIButton button)
-    {
-        base.OnButtonDeselected(button);
-        Restore();
-    }
-
-    private void Restore()
-    {
-        if (_image != null && IsBlack(_previousColor)) _image!.Color = _previousColor;
+        if (_image == null || isPressed == _isLighter || isPressed && !IsBlack(_image!.Color)) return;
+        _isLighter = isPressed;
+        _image!.Color = isPressed ? _highlightedColor : Color.Black;
     }
 
     private static bool IsBlack(Color color) => Vector4.DistanceSquared(color.AsVector, Color.Black.AsVector) < Nearness;

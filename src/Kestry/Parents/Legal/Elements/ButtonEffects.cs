@@ -4,7 +4,7 @@ using Kestry.UI;
 namespace Kestry.Legal;
 
 /// <summary>Shows another picture while it is pressed.</summary>
-public sealed class PressedImageButtonEffect : KUIButtonEffect
+public sealed class PressedImageButtonEffect : PressedEffect
 {
     [Authored] private KUIImage? _image = null;
     [Authored] private Texture? _pressedTexture = null;
@@ -19,23 +19,9 @@ public sealed class PressedImageButtonEffect : KUIButtonEffect
         if (_pressedTexture != null) _pressedSprite = _pressedTexture!.ToSprite();
     }
 
-    protected override void OnButtonPressed(IKUIButton button)
+    protected override void Show(bool isPressed)
     {
-        base.OnButtonPressed(button);
-        Show(_pressedSprite);
-    }
-
-    protected override void OnButtonReleased(IKUIButton button)
-    {
-        base.OnButtonReleased(button);
-        Show(_normalSprite);
-    }
-
-    protected override void OnButtonDeselected(IKUIButton button) => Show(_normalSprite);
-
-    private void Show(Sprite? sprite)
-    {
-        if (_image != null) _image!.Sprite = sprite;
+        if (_image != null) _image!.Sprite = isPressed ? _pressedSprite : _normalSprite;
     }
 }
 
