@@ -19,10 +19,18 @@ public sealed class SettingsTests
         play.OpenSettings();
         play.Hand.Tap(Play.PointOf(In("Row00Music", "Switch")));
         Assert.True(AudioManager.Instance.IsMusicMuted);
-        play.Tap("de");
-        play.Step(2);
+        In("Row04HowToPlay", "Heading").Need<KUIToggleButton>().Value = true;
+        play.StepFor(0.5f);
+        foreach (var language in (string[])["ja", "fr", "de"])
+        {
+            play.Tap(language);
+            play.Step(2);
+            var texts = CoreServices.Get<ILocalizationService>()!;
+            var seen = Objects.FindActive<KUIText>();
+            Assert.All(seen.Where(static text => text.IsLocalized), text => Assert.Equal(texts.GetText(text.LocalizationKey, null), text.Value));
+            Assert.Contains(seen, text => text.Value == texts.GetText("HOW_TO_PLAY_SAVING_ANSWER", null));
+        }
         Assert.Equal("Einstellungen", Objects.Find("Title")!.Need<KUIText>().Value);
-        Assert.Equal("Musik", In("Row00Music", "Label").Need<KUIText>().Value);
 
         play.Tap("Home");
         play.AwaitScreen("LandingPage");

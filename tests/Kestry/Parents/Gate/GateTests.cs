@@ -60,6 +60,19 @@ public sealed class GateTests
         Assert.Equal("opened succeeded Success", string.Join(" ", stage.Told));
     }
 
+    [Theory]
+    [InlineData("Harbour", "^To download Harbour, tap the shirt with the [a-z]+\\.$")]
+    [InlineData("", "^Tap the shirt with the [a-z]+\\.$")]
+    public void The_question_before_another_app_is_one_sentence(string app, string expected)
+    {
+        using var stage = new GateStage();
+        var speaker = new LocalizationService([]);
+        speaker.SetLocale(Locale.Parse("en")!);
+        CoreServices.Set<ILocalizationService>(speaker);
+        stage.Ask(ExitShapeImage, set: builder => builder.ChallengeParameters[AgeGateChallengeParameters.AppName] = app);
+        Assert.Matches(expected, string.Join(' ', ((string[])["First", "Middle", "End"]).Select(GateStage.TextOf)).Trim());
+    }
+
     [Fact]
     public void A_wrong_answer_is_named_and_no_key_counts_until_the_next_question()
     {

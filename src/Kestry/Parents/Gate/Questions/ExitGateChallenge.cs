@@ -80,7 +80,8 @@ public class ExitGateChallenge : AgeGateChallenge
         return drawn;
     }
 
-    protected virtual void SetQuestion(ChallengeGraphic picture) => Title = AgeGateUtilities.GetLocalizedText($"AGEGATE_TSHIRT_{picture}");
+    protected virtual void SetQuestion(ChallengeGraphic picture) => Title = GetPlainQuestion(picture);
+    protected static string GetPlainQuestion(ChallengeGraphic picture) => AgeGateUtilities.GetLocalizedText($"AGEGATE_TSHIRT_{picture}");
 
     private void Report(string images)
     {
@@ -137,9 +138,11 @@ public sealed class ExitGateImageChallenge : ExitGateChallenge
     public void SetLocalizedChallengeGraphicQuestion(ChallengeGraphic picture)
     {
         if (_title == null) return;
-        _title!.SetText(
-            AgeGateUtilities.GetLocalizedText("EXIT_GATE_TO_DOWNLOAD"), _app.AppName, AgeGateUtilities.GetLocalizedText("EXIT_GATE_TAP_THE_BLURB"),
-            AgeGateUtilities.GetLocalizedText("EXIT_GATE_WITH") + AgeGateUtilities.GetLocalizedText($"EXIT_GATE_{picture}"));
+        if (_app.AppName.Length > 0)
+            _title!.SetText(
+                AgeGateUtilities.GetLocalizedText("EXIT_GATE_TO_DOWNLOAD"), _app.AppName, AgeGateUtilities.GetLocalizedText("EXIT_GATE_TAP_THE_BLURB"),
+                AgeGateUtilities.GetLocalizedText("EXIT_GATE_WITH") + AgeGateUtilities.GetLocalizedText($"EXIT_GATE_{picture}"));
+        else _title!.SetText("", "", "", GetPlainQuestion(picture));
         _title.Object.SetActive(true);
     }
 }
