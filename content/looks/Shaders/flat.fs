@@ -31,7 +31,8 @@ void main() {
 #endif
 #ifdef GAUGE
     c.rgb = mix(c.rgb, vec3(1), _PulseRatio * .5);
-    if (uv.x > _FillRatio) c.a = 0;
+    float aside = uv.y * 2 - 1;          // its end is round
+    if (_FillRatio < 1 && uv.x > _FillRatio - .035 * (1 - sqrt(max(0, 1 - aside * aside)))) c.a = 0;
 #endif
 #ifdef TAB_RAMP
     c *= texture(_RampTex, vec2(uv.x + _RampPosition, .5));

@@ -5,6 +5,7 @@ using Kestry.Inventory;
 using Kestry.Rewards;
 using Kestry.UI;
 using Kestry.Vellox.Progression;
+using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
@@ -149,5 +150,25 @@ public sealed class ShimmerTests : IDisposable
         Assert.Null(Objects.FindFirst<ShimmerPayoffController>());
         play.Tap("Back");
         OpenGift();
+    }
+
+    [Fact]
+    public void Some_props_hold_shimmer_once()
+    {
+        play.Travel("Garden");
+        play.StepFor(1);
+        int lying = Lying().Count;
+        TouchAll();
+        int more = Lying().Count - lying;
+        Assert.True(more > 0 && more % 3 == 0, $"{more} have come");
+        play.StepUntil(() => Lying().Count == lying);                               // nobody has to fetch them
+        TouchAll();
+        Assert.Equal(lying, Lying().Count);
+
+        void TouchAll()
+        {
+            foreach (var prop in Objects.FindActive<TouchableProp>()) prop.OnTouchBegan(default);
+            play.StepFor(1);
+        }
     }
 }

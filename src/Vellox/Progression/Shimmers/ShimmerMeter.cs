@@ -1,6 +1,7 @@
 using Kestry.Core;
 using Kestry.Rewards;
 using Kestry.UI;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.UI.Carousel;
 
@@ -23,6 +24,8 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
     [Authored] private Transform? _giftIcon = null, _giftIconGlow = null;
     [Authored] private Transform? _underBar = null, _glowImage = null, _rainbowFillingImage = null;
     [Authored] private ParticleSystem? _burstParticleSystem = null;
+    /// <summary>It is full.</summary>
+    [Authored] private AudioClip? _fullSFX = null;
 
     private IPointCounter? _counter;
     private Sequence? _shrinkSequence;
@@ -86,6 +89,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         _fullLocked = true;
         _lastShimmerAmount = counter.Value;
         SetRatio(1);
+        CoreServices.Get<IAudioService>()?.PlaySFX(_fullSFX, isStageSFX: false);
     }
 
     public void Refresh()

@@ -27,6 +27,7 @@ public sealed class ShimmerSpline
 public sealed class ShimmerSplineSet : TokenFormationBehaviour
 {
     private const string ShimmerTag = "Shimmer";
+    private const float StepTurn = 25;                      // degrees
 
     private static readonly List<SceneObject> s_hotspots = [];
 
@@ -40,7 +41,8 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     public override void Spawn(Transform? parent)
     {
         if (CoreServices.Get<ITokensService>() is not { } tokens) return;
-        foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position, Quaternion.Identity, parent, OnShimmerReceived, false);
+        float turn = 0;                                     // all at once, they would be seen from the edge at once
+        foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position, Maths.Turn(turn += StepTurn, Vector3.UnitY), parent, OnShimmerReceived, false);
     }
 
     public static int GetTotalTokenCount(IList<ShimmerSpline?> splines)
