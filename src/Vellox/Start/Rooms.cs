@@ -1,3 +1,4 @@
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Inventory;
@@ -14,7 +15,7 @@ public static class Rooms
     public static void Open()
     {
         Kestry.StoredRecords.Register();
-        Room.All = [new CharactersRoom(), new InventoryRoom(), new ProgressionRoom(), new PropsRoom(), new DollhouseRoom(), new TutorialsRoom()];
+        Room.All = [new CharactersRoom(), new InventoryRoom(), new ProgressionRoom(), new ActivitiesRoom(), new PropsRoom(), new DollhouseRoom(), new TutorialsRoom()];
         foreach (var room in Room.All) room.AddRecords();
     }
 }

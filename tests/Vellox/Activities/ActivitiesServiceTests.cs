@@ -65,4 +65,50 @@ public sealed class ActivitiesServiceTests
         _service.Dispose();
         Assert.Equal(["paused", "cleaned up", "cleaned up"], _told);
     }
+
+    /// <summary>Otherwise it would run beside those that hear only now that they may come back.</summary>
+    [Fact]
+    public void A_mission_that_begins_when_another_one_ends_is_the_latest_news_for_everybody()
+    {
+        var (first, second) = (new Errand(_service, _told), new Errand(_service, _told));
+        _service.StartMission(first);
+        void Begin()
+        {
+            _service.MissionEnded -= Begin;
+            _service.StartMission(second);
+        }
+        _service.MissionEnded += Begin;
+        _service.MissionEnded += () => _told.Add("ended for the last one, too");
+        _told.Clear();
+        _service.EndMission(first);
+        Assert.Equal(["ended", "ended for the last one, too", "started, active: True"], _told);
+        Assert.Same(second, _service.ActiveMission);
+
+        _service.EndMission(first);                          // once more: not the one that runs
+        Assert.Equal(3, _told.Count);
+        Assert.True(_service.IsMissionActive);
+    }
+
+    private sealed class Machine : Component, IActivity
+    {
+        public bool IsActive { get; set; }
+        public void CleanupActivity() { }
+        public void DisableActivity() { }
+        public void EnableActivity() { }
+        public void SetActivityVisibility(bool shown) { }
+        public void PauseActivity() { }
+        public void ResumeActivity() { }
+    }
+
+    [Fact]
+    public void An_activity_that_was_destroyed_makes_room_for_the_next_one_of_its_id()
+    {
+        using var play = new Play();
+        var (old, next) = (Objects.New("Old").Add<Machine>(), Objects.New("New").Add<Machine>());
+        _service.AddActivity("BubbleMakerMachine1", old);
+        Objects.Destroy(old.Object);
+        play.Step();
+        _service.AddActivity("BubbleMakerMachine1", next);
+        Assert.Same(next, _service.GetActivity("BubbleMakerMachine1"));
+    }
 }

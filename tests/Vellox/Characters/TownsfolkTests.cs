@@ -67,9 +67,11 @@ public sealed class TownsfolkTests : IDisposable
         play.StepFor(0.5f);
         Assert.False(IsTalking);
         play.StepFor(5);
-        neighbour.Interact();
-        play.StepFor(0.5f);
-        Assert.True(IsTalking);
+        play.StepUntil(() =>
+        {
+            neighbour.Interact();                           // others may be speaking just then
+            return IsTalking;
+        }, seconds: 5);
     }
 
     [Fact]

@@ -29,6 +29,7 @@ public abstract class Marker : Component, IMarker
 
     private Handle<SceneObject>? _visualsHandle;
     private bool _isHidden = true;
+    private Texture? _icon;
 
     public event Action<IMarker>? Hidden;
     public event Action<IMarker>? Shown;
@@ -53,7 +54,9 @@ public abstract class Marker : Component, IMarker
         InstantiatedVisual = visual;
         visual.Transform.LocalPosition = Vector3.Zero;
         if (visual.ActiveSelf) Log.Warning($"\"{visual.Name}\" is the picture of a marker and should start inactive");
-        if (visual.Get<MarkerVisuals>() is { } visuals) UIOffset = visuals.GetUIOffset();
+        if (visual.Get<MarkerVisuals>() is not { } visuals) return;
+        UIOffset = visuals.GetUIOffset();
+        if (_icon != null) visuals.ChangeIcon(_icon);
     }
 
     protected override void OnDestroyed() => _visualsHandle?.Release();
@@ -82,8 +85,10 @@ public abstract class Marker : Component, IMarker
         Shown?.Invoke(this);
     }
 
+    /// <summary>Also before its picture is there.</summary>
     public void ChangeIcon(Texture? newIcon)
     {
+        _icon = newIcon;
         if (InstantiatedVisual != null) InstantiatedVisual.Get<MarkerVisuals>()?.ChangeIcon(newIcon);
     }
 }

@@ -23,18 +23,21 @@ public sealed class MarkerTarget : Component, IMarkerTarget
 
     private readonly TaggedGameObjectLocator _locator = new();
     private Handle<SceneObject>? _offScreenHandle, _onScreenHandle;
+    private Texture? _offScreenIcon, _onScreenIcon;         // its markers come anew each time that it is enabled
 
     public OffScreenMarker? OffMarker { get; set; }
     public OnScreenMarker? OnMarker { get; set; }
     public Camera? Camera => _cameraToTrack == null ? null : _cameraToTrack;
     /// <summary>Whether its markers may be seen.</summary>
     public bool IsMarkersActive { get; set; }
+    /// <summary>Off for what has a picture of its own where it is.</summary>
+    public bool IsMarkedOnScreen { get; set; } = true;
     public bool IsMarkerLoaded => OffMarker != null || OnMarker != null;
 
     protected override void OnEnabled()
     {
-        if (OffMarker == null) _offScreenHandle = Load<OffScreenMarker>(_offScreenMarkerAssetReference, made => OffMarker = made);
-        if (OnMarker == null) _onScreenHandle = Load<OnScreenMarker>(_onScreenMarkerAssetReference, made => OnMarker = made);
+        if (OffMarker == null) _offScreenHandle = Load<OffScreenMarker>(_offScreenMarkerAssetReference, made => (OffMarker = made).ChangeIcon(_offScreenIcon));
+        if (OnMarker == null) _onScreenHandle = Load<OnScreenMarker>(_onScreenMarkerAssetReference, made => (OnMarker = made).ChangeIcon(_onScreenIcon));
         if (_isActiveOnEnable) IsMarkersActive = true;
     }
 
@@ -60,7 +63,7 @@ public sealed class MarkerTarget : Component, IMarkerTarget
         if (Camera is not { } camera) return;
         bool mayShow = IsMarkersActive && (FlowManager.IsInstanceNull || !FlowManager.Instance.IsViewOnTheStack(WorldMap));
         bool isOffScreen = mayShow && IsOffScreen(camera);
-        Show(OnMarker, mayShow && !isOffScreen);
+        Show(OnMarker, mayShow && !isOffScreen && IsMarkedOnScreen);
         Show(OffMarker, isOffScreen);
     }
 
@@ -81,7 +84,13 @@ public sealed class MarkerTarget : Component, IMarkerTarget
     public void ChangeIcon(Texture? newIcon, bool changeOffscreen, bool changeOnscreen)
     {
         if (newIcon == null) return;
-        if (changeOffscreen && OffMarker != null) OffMarker.ChangeIcon(newIcon);
-        if (changeOnscreen && OnMarker != null) OnMarker.ChangeIcon(newIcon);
+        if (changeOffscreen)
+        {
+            _offScreenIcon = newIcon;
+            if (OffMarker != null) OffMarker.ChangeIcon(newIcon);
+        }
+        if (!changeOnscreen) return;
+        _onScreenIcon = newIcon;
+        if (OnMarker != null) OnMarker.ChangeIcon(newIcon);
     }
 }

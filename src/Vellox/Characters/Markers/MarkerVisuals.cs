@@ -8,18 +8,27 @@ public class MarkerVisuals : Component
     [Authored] private Renderer? _markerRenderer = null, _markerArrowRenderer = null, _iconRenderer = null;
     [Authored] private Vector2 _baseResolution = new(1024, 768);
     private Texture? _defaultIcon;
+    private bool _knowsDefaultIcon;
 
     public Transform? ArrowTransform => _markerArrowRenderer == null ? null : _markerArrowRenderer.Transform;
     public Transform? MarkerTransform => _markerRenderer == null ? null : _markerRenderer.Transform;
 
     protected override void OnEnabled()
     {
-        if (_iconRenderer != null) _defaultIcon = _iconRenderer.Material?.Get<Texture>(_mainTextureId);
+        if (_iconRenderer != null) RememberDefaultIcon();
+    }
+
+    /// <summary>Once: later it may wear another one for a time.</summary>
+    private void RememberDefaultIcon()
+    {
+        if (!_knowsDefaultIcon) _defaultIcon = _iconRenderer!.Material?.Get<Texture>(_mainTextureId);
+        _knowsDefaultIcon = true;
     }
 
     public void ChangeIcon(Texture? newIcon)
     {
         CheckIconRenderer();
+        RememberDefaultIcon();
         if (newIcon != null) _iconRenderer!.Material?.Set(_mainTextureId, newIcon);
     }
 
@@ -27,6 +36,7 @@ public class MarkerVisuals : Component
     public void ResetIcon()
     {
         CheckIconRenderer();
+        RememberDefaultIcon();
         _iconRenderer!.Material?.Set(_mainTextureId, _defaultIcon);
     }
 

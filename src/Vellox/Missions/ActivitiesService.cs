@@ -9,6 +9,8 @@ namespace Kestry.Vellox.Activities;
 public sealed class ActivitiesService : IActivitiesService, IDisposable
 {
     private readonly Dictionary<string, IActivity?> _activities = new(StringComparer.Ordinal);
+    private readonly Queue<Action?> _news = [];
+    private bool _isTelling;
     private bool _isMissionActive;
     private IActivity? _activeMission;
 
@@ -36,9 +38,11 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
         CoreServices.Get<IAudioService>()?.StopVoiceovers();
     }
 
+    /// <remarks>While another one runs nobody hears of it: they would all come back.</remarks>
     public void EndMission(IActivity activity)
     {
         activity.IsActive = false;
+        if (_isMissionActive && !ReferenceEquals(activity, _activeMission)) return;
         (_activeMission, _isMissionActive) = (null, false);
         Tell(MissionEnded);
     }
@@ -54,9 +58,15 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
         (_activeMission, _isMissionActive) = (null, false);
     }
 
-    private static void Tell(Action? listeners)
+    /// <summary>Who begins or ends a mission while everybody hears of another one has to wait: the last news must be the latest for all.</summary>
+    private void Tell(Action? listeners)
     {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Attempt(listener);
+        _news.Enqueue(listeners);
+        if (_isTelling) return;
+        _isTelling = true;
+        while (_news.TryDequeue(out var next))
+            foreach (var listener in Delegate.EnumerateInvocationList(next)) Attempt(listener);
+        _isTelling = false;
     }
 
     /// <summary>Whoever fails does not take the others along.</summary>
@@ -77,7 +87,7 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
     public void AddActivity(string id, IActivity? activity)
     {
         ArgumentNullException.ThrowIfNull(id);
-        _activities.TryAdd(id, activity);
+        if (!_activities.TryGetValue(id, out var known) || known is not null && EngineObject.IsMissing(known)) _activities[id] = activity;
     }
 
     public IActivity? GetActivity(string id)

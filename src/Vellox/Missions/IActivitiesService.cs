@@ -15,7 +15,7 @@ public interface IActivitiesService
     void EndMission(IActivity activity);
     void StartMission(IActivity activity);
 
-    /// <summary>Of one id the first activity stays.</summary>
+    /// <summary>Of one id the first activity stays, as long as it exists.</summary>
     void AddActivity(string id, IActivity? activity);
     IActivity? GetActivity(string id);
     /// <summary>All whose id contains the text.</summary>

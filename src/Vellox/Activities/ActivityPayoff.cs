@@ -1,0 +1,57 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Tagging;
+using Kestry.Timing;
+using Kestry.Vellox.Tokens;
+
+namespace Kestry.Vellox.Activities;
+
+/// <summary>What a mission pays: a ring of shimmer around the friend whom the child plays. It is made once and pays each time.</summary>
+public abstract class ActivityPayoff : IDisposable
+{
+    public const string ShimmerCircleTag = "ShimmerCircle";
+
+    private static readonly Tag s_shimmerCircleTag = new(ShimmerCircleTag);
+
+    private readonly IActivityMission _owner;
+    private readonly TaggedComponentLocator _locator = new();
+
+    /// <summary>It is over, as far as the mission is concerned; the shimmer comes a moment later.</summary>
+    public event Action<IActivityMission>? Completed;
+
+    protected ActivityPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
+    {
+        (_owner, ShimmerDropCount) = (owner, shimmerDropCount);
+        ShimmerCircleTimer = new(this, 0);
+        ShimmerCircleTimer.Completed += DeployShimmerCircle;
+    }
+
+    public AutoTimer ShimmerCircleTimer { get; }
+    public int ShimmerDropCount { get; set; }
+
+    /// <summary>What is waited for ends with it.</summary>
+    public virtual void Dispose()
+    {
+        ShimmerCircleTimer.Dispose();
+        GC.SuppressFinalize(this);
+    }
+
+    public void MissionEndPayoff()
+    {
+        ShimmerCircleTimer.Start();
+        Completed?.Invoke(_owner);
+    }
+
+    /// <summary>Counts that the mission was done.</summary>
+    protected abstract void ActivityCompleteTelemetry();
+
+    private void DeployShimmerCircle(ITimer timer)
+    {
+        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is not { } friend) return;
+        ActivityCompleteTelemetry();
+        if (_locator.GetNearest<TokenFormationBehaviour>(s_shimmerCircleTag, Vector3.Zero) is not { } circle) return;
+        circle.Count = ShimmerDropCount;
+        circle.Position = friend.Transform.Position;
+        circle.Spawn(null);
+    }
+}

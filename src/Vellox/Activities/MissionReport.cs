@@ -1,0 +1,40 @@
+using Kestry.Core;
+using Kestry.Theatre;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Telemetry;
+
+namespace Kestry.Vellox.Activities;
+
+/// <summary>One go at a mission, as it is reported when it ends.</summary>
+public readonly record struct ClosedMission(string Character, int Duration, string ExitPoint, int Reward, string Stage);
+
+/// <summary>Remembers who began a mission and when, and tells how it ended.</summary>
+public sealed class MissionReport(string activityName, string activityType)
+{
+    private string _startingCharacter = "";
+    private double _startTime;
+    private bool _isOpen;
+
+    public double SecondsPassed => Clock.Time - _startTime;
+
+    public void Begin() => (_startingCharacter, _startTime, _isOpen) = (CharacterUtilities.ActiveCharacter?.ID ?? "", Clock.Time, true);
+
+    /// <summary>Once for each go; none when that has been told already.</summary>
+    /// <param name="exitPoint">Why it ended.</param>
+    /// <param name="reward">Counts only for a success.</param>
+    public ClosedMission? Close(string? exitPoint, int reward)
+    {
+        if (!_isOpen) return null;
+        _isOpen = false;
+        bool isSuccess = exitPoint == nameof(EventTelemetry.EventPropertyValue.success);
+        var closed = new ClosedMission(_startingCharacter, (int)SecondsPassed, exitPoint ?? nameof(EventTelemetry.EventPropertyValue.unknown), isSuccess ? reward : 0,
+            (CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage)?.Name ?? "");
+        if (CoreServices.Get<TelemetryService>() is { } telemetry)
+        {
+            if (isSuccess) telemetry.IncrementCurrentCompletedActivitiesAmount();
+            telemetry.AddCurrentEarnedShimmerAmount(closed.Reward);
+        }
+        EventTelemetry.CloseActivity(activityName, activityType, closed.Character, closed.Duration, closed.ExitPoint, closed.Reward, closed.Stage);
+        return closed;
+    }
+}

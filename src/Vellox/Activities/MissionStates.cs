@@ -1,0 +1,239 @@
+using Kestry.States;
+using Kestry.Timing;
+using Kestry.Vellox.Events;
+using Kestry.Vellox.Telemetry;
+
+namespace Kestry.Vellox.Activities;
+
+// The life of a mission. Each state calls the mission back and only decides when to go on.
+
+/// <summary>Waits to be started.</summary>
+public sealed class IdleState : State
+{
+    private readonly IActivityMission _owner;
+    private readonly EventWrapper _activityStartEvent;
+    private bool _isActivityStarted;
+
+    public IdleState(string name, IActivityMission owner, EventWrapper activityStartEvent) : base(name)
+    {
+        ArgumentNullException.ThrowIfNull(owner);
+        ArgumentNullException.ThrowIfNull(activityStartEvent);
+        (_owner, _activityStartEvent) = (owner, activityStartEvent);
+    }
+
+    public override void Enter()
+    {
+        base.Enter();
+        _isActivityStarted = false;
+        _activityStartEvent.Invoked += OnStarted;
+        _owner.EnterIdle();
+    }
+
+    public override void Exit()
+    {
+        _activityStartEvent.Invoked -= OnStarted;
+        base.Exit();
+    }
+
+    public override string? Update()
+    {
+        base.Update();
+        return _isActivityStarted ? nameof(ActiveState) : Name;
+    }
+
+    private void OnStarted() => _isActivityStarted = true;
+}
+
+/// <summary>The child is at it.</summary>
+public sealed class ActiveState : State
+{
+    private readonly IActivityMission _owner;
+    private readonly Func<int> _isAbandoningCondition;
+    private readonly EventWrapper _completedEvent;
+    private bool _isCompleted;
+
+    /// <param name="isAbandoningCondition">Negative while the child is close enough, 0 from where it may change its mind, positive when it has gone.</param>
+    public ActiveState(string name, IActivityMission owner, Func<int> isAbandoningCondition, EventWrapper completedEvent) : base(name)
+    {
+        ArgumentNullException.ThrowIfNull(owner);
+        ArgumentNullException.ThrowIfNull(isAbandoningCondition);
+        ArgumentNullException.ThrowIfNull(completedEvent);
+        (_owner, _isAbandoningCondition, _completedEvent) = (owner, isAbandoningCondition, completedEvent);
+    }
+
+    public override void Enter()
+    {
+        base.Enter();
+        _owner.StartActivity();
+        _isCompleted = false;
+        _completedEvent.Invoked += OnCompleted;
+    }
+
+    public override void Exit()
+    {
+        _completedEvent.Invoked -= OnCompleted;
+        base.Exit();
+    }
+
+    public override string? Update()
+    {
+        base.Update();
+        return _isCompleted ? nameof(PayoffState) : _isAbandoningCondition() >= 0 ? nameof(AbandoningState) : Name;
+    }
+
+    private void OnCompleted() => _isCompleted = true;
+}
+
+/// <summary>The child is walking away, and has some time to come back.</summary>
+public sealed class AbandoningState : State, IDisposable
+{
+    private readonly IActivityMission _owner;
+    private readonly Func<int> _isAbandoningCondition;
+    private readonly AutoTimer _abandoningTimer;
+    private bool _didTimerElapse;
+
+    public AbandoningState(string name, IActivityMission owner, Func<int> isAbandoningCondition, float abandonDuration) : base(name)
+    {
+        ArgumentNullException.ThrowIfNull(owner);
+        ArgumentNullException.ThrowIfNull(isAbandoningCondition);
+        (_owner, _isAbandoningCondition) = (owner, isAbandoningCondition);
+        _abandoningTimer = new(this, abandonDuration);
+        _abandoningTimer.Completed += OnTimeIsUp;
+    }
+
+    /// <summary>Seconds; 0 while nobody counts.</summary>
+    public float AbandonTimeRemaining => _abandoningTimer is { IsStarted: true, IsCompleted: false, IsPaused: false } running ? running.TimeRemaining : 0;
+
+    public void Dispose() => _abandoningTimer.Dispose();
+
+    public void Pause() => _abandoningTimer.Pause();
+
+    public void Resume()
+    {
+        if (_abandoningTimer.IsStarted) _abandoningTimer.Resume();
+    }
+
+    public override void Enter()
+    {
+        base.Enter();
+        _didTimerElapse = false;
+        _owner.SetBeingAbandoned(true);
+        _abandoningTimer.Start();
+    }
+
+    public override void Exit()
+    {
+        _owner.SetBeingAbandoned(false);
+        _abandoningTimer.Stop();
+        base.Exit();
+    }
+
+    public override string? Update()
+    {
+        base.Update();
+        int distance = _isAbandoningCondition();
+        if (distance < 0) return nameof(ActiveState);
+        if (distance == 0 && !_didTimerElapse) return Name;
+        _owner.SetExitPoint(nameof(EventTelemetry.EventPropertyValue.walked_away));
+        return nameof(AbandonedState);
+    }
+
+    private void OnTimeIsUp(ITimer timer) => _didTimerElapse = true;
+}
+
+/// <summary>The mission is called off.</summary>
+public sealed class AbandonedState : State
+{
+    private readonly IActivityMission _owner;
+
+    public AbandonedState(string name, IActivityMission owner) : base(name)
+    {
+        ArgumentNullException.ThrowIfNull(owner);
+        _owner = owner;
+    }
+
+    public override void Enter()
+    {
+        base.Enter();
+        _owner.AbortActivity();
+    }
+
+    public override string? Update()
+    {
+        base.Update();
+        return nameof(IdleState);
+    }
+}
+
+/// <summary>The child is paid.</summary>
+public sealed class PayoffState : State
+{
+    private readonly IActivityMission _owner;
+    private readonly ActivityPayoff _payoff;
+    private bool _isPayoffComplete;
+
+    public PayoffState(string name, IActivityMission owner, ActivityPayoff payoff) : base(name)
+    {
+        ArgumentNullException.ThrowIfNull(owner);
+        ArgumentNullException.ThrowIfNull(payoff);
+        (_owner, _payoff) = (owner, payoff);
+    }
+
+    public override void Enter()
+    {
+        base.Enter();
+        _isPayoffComplete = false;
+        _payoff.Completed += OnPayoffCompleted;
+        _owner.PlayPayoff();
+    }
+
+    public override void Exit()
+    {
+        _payoff.Completed -= OnPayoffCompleted;
+        base.Exit();
+    }
+
+    public override string? Update()
+    {
+        base.Update();
+        return _isPayoffComplete ? nameof(WaitingState) : Name;
+    }
+
+    private void OnPayoffCompleted(IActivityMission mission) => _isPayoffComplete = true;
+}
+
+/// <summary>It rests. Without a timer that is for as long as the place lasts.</summary>
+public sealed class WaitingState : State
+{
+    private readonly IActivityMission _owner;
+    private readonly ITimer? _waitTimer;
+    private bool _isWaitDone;
+
+    public WaitingState(string name, IActivityMission owner, ITimer? waitTimer) : base(name)
+    {
+        ArgumentNullException.ThrowIfNull(owner);
+        (_owner, _waitTimer) = (owner, waitTimer);
+    }
+
+    public override void Enter()
+    {
+        base.Enter();
+        _isWaitDone = false;
+        _waitTimer?.Completed += OnWaitDone;
+        _owner.EnterWaiting();
+    }
+
+    public override void Exit()
+    {
+        _waitTimer?.Completed -= OnWaitDone;
+        base.Exit();
+    }
+
+    public override string? Update()
+    {
+        base.Update();
+        return _isWaitDone ? nameof(IdleState) : Name;
+    }
+
+    private void OnWaitDone(ITimer timer) => _isWaitDone = true;
+}

@@ -1,0 +1,62 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Hotspots;
+
+namespace Kestry.Vellox.Activities;
+
+/// <summary>Around somebody who has something to ask: notices the child, and floats a picture over the head.</summary>
+public sealed class ActivityMissionNPCSpot : Component
+{
+    /// <summary>What can be seen on the ground while the child is welcome.</summary>
+    [Authored] private SceneObject? _activationVisuals = null;
+    [Authored] private SceneObject? _marker = null;
+    [Authored] private Vector3 _markerOffset = default;
+    /// <summary>Its inner volume has to be empty, or whoever walks away is noticed as well.</summary>
+    [Authored] private Hotspot? _hotspot = null;
+    /// <summary>Units on the screen for which the mark has its whole size.</summary>
+    [Authored] private float _scalingReferenceValue = 110;
+
+    private FloatingMark _mark = null!;
+    private Transform? _npcReference;
+
+    /// <summary>Who has come, and who stands there.</summary>
+    public event Action<SceneObject?, SceneObject?>? NPCSpotEntered;
+
+    public SceneObject? ActivationVisuals => _activationVisuals == null ? null : _activationVisuals;
+    public SceneObject? Marker => _marker == null ? null : _marker;
+    public Transform? NpcReference => _npcReference == null ? null : _npcReference;
+    public Camera? StageCamera => _mark.StageCamera;
+    public Vector3 MarkerPosition => Transform.Position + _markerOffset;
+
+    protected override void OnWake()
+    {
+        _mark = new(Marker, _markerOffset, _scalingReferenceValue);
+        if (_hotspot != null) _hotspot.Entered += OnHotspotEntered;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_hotspot is not null) _hotspot.Entered -= OnHotspotEntered;
+    }
+
+    protected override void Update()
+    {
+        if (NpcReference is { } npc) _mark.Follow(npc);
+    }
+
+    public void SetMarkerCanShow(bool canShow) => _mark.CanShow = canShow;
+    public void SetNPCReference(Transform transform) => _npcReference = transform;
+
+    /// <summary>Whoever stands there already counts as having come now.</summary>
+    public void LookAgain()
+    {
+        if (_hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend
+            && _hotspot.EnterVolume.Refresh(_hotspot.Transform.Position, friend.Transform, Vector3.Zero, 0)) OnHotspotEntered();
+    }
+
+    private void OnHotspotEntered()
+    {
+        if (_hotspot is { IsActiveAndEnabled: true } && CoreServices.Get<ICharactersService>() is { } characters)
+            NPCSpotEntered?.Invoke(characters.ActiveCharacter?.SceneObject, NpcReference?.Object);
+    }
+}

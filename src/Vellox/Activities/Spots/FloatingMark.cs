@@ -1,0 +1,56 @@
+using Kestry.Cameras;
+using Kestry.Flow;
+using Kestry.Tagging;
+using Kestry.Vellox.Cameras;
+
+namespace Kestry.Vellox.Activities;
+
+/// <summary>The picture over somebody who wants something: drawn on the screen, but as large as the distance makes it.</summary>
+public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float unitsOfWholeSize)
+{
+    private const float MaxSize = 3, Depth = 5, SecondsToShow = 0.25f;
+    private const string WorldMap = "WORLD_MAP";
+
+    private readonly TaggedComponentLocator _componentLocator = new();
+    private float _secondsToShow = SecondsToShow;
+
+    /// <summary>Through which the place is seen, once there is one.</summary>
+    public Camera? StageCamera => field != null ? field : field = _componentLocator.GetNearest<Camera>(CameraTags.StageCamera, Vector3.Zero);
+
+    /// <summary>It comes after a moment, and goes at once.</summary>
+    public bool CanShow
+    {
+        get;
+        set
+        {
+            field = value;
+            if (value || picture == null) return;
+            picture.SetActive(false);
+            _secondsToShow = SecondsToShow;
+        }
+    }
+
+    /// <summary>In each frame.</summary>
+    public void Follow(Transform target)
+    {
+        if (picture == null || StageCamera is not { } seenBy) return;
+        var at = target.Position + offset * (target.Forward + target.Up);
+        var onScreen = seenBy.WorldToScreen(at);
+        if (CameraManager.IsInstanceNull || CameraManager.Instance.GUICamera is not { } gui)
+        {
+            picture.Transform.Position = onScreen;
+            return;
+        }
+        bool isCovered = !FlowManager.IsInstanceNull && FlowManager.Instance.IsViewOnTheStack(WorldMap);
+        if (!CanShow || isCovered) picture.SetActive(false);
+        else if (!picture.ActiveSelf && (_secondsToShow -= Clock.Delta) <= 0)
+        {
+            _secondsToShow = SecondsToShow;
+            picture.SetActive(true);
+        }
+        var (foot, head) = (gui.ScreenToWorld(onScreen), gui.ScreenToWorld(seenBy.WorldToScreen(at + Vector3.UnitY)));
+        float size = Math.Min(Vector3.Distance(foot, head) / unitsOfWholeSize, MaxSize);
+        picture.Transform.LocalScale = new(size, size, 1);
+        picture.Transform.Place(new(foot.X, foot.Y, Depth), Quaternion.Identity);
+    }
+}

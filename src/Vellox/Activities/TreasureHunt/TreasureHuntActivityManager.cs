@@ -1,0 +1,191 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Timing;
+using Kestry.Vellox.Markers;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.Trotlings.Proxies;
+
+namespace Kestry.Vellox.Activities.TreasureHunt;
+
+/// <summary>
+/// Somebody has lost something. The child hears what, finds it, with a kind word now and then and a hint after a while, and carries it back. Then
+/// that one stands elsewhere, and has lost it again.
+/// </summary>
+public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSpotHandler>
+{
+    private static readonly Vector3 _searchMarkerOffset = new(0, 1.2f, 0), _hotspotLocation = new(0, 0, -12);
+
+    private readonly ITreasureHuntService _treasureHuntService;
+    private readonly TreasureItemController _item;
+    private readonly Texture? _icon;
+    private readonly string _introVO;
+    private readonly TreasureHuntPayoff _payoff;
+    private readonly AutoTimer _markerHintRevealTimer, _cooldownWaitTimer, _voIdleTimer;
+    private TreasureHuntSpawnData? _spot;
+    private TreasureHuntItemSpawnData _hidingPlace = null!;
+
+    public TreasureHuntActivityManager(ITreasureHuntService service, TreasureHuntDataLoader loader, TrotlingProxy trotling)
+        : base(nameof(TreasureHuntActivityManager), nameof(EventTelemetry.EventPropertyValue.treasure_hunt), trotling, service.Container)
+    {
+        (_treasureHuntService, _item, _icon, _introVO) = (service, loader.Item!, loader.Icon, loader.IntroVoiceover);
+        _item.OnItemPickedUp += OnItemPickup;
+        _markerHintRevealTimer = new(this, 0);
+        _markerHintRevealTimer.Completed += ShowHint;
+        _voIdleTimer = new(this, 0);
+        _voIdleTimer.Completed += SayKindWord;
+        _cooldownWaitTimer = new(this, 0);
+        _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
+        Begin(_payoff, _cooldownWaitTimer);
+    }
+
+    private MarkerTarget? SearchMarker => _treasureHuntService.AssetHelper.MarkerTargetSearch;
+
+    // ---- Somebody has lost something ----
+
+    protected override MarkerTarget? CreatePointer() => _treasureHuntService.AssetHelper.CreateMarkerTarget();
+
+    protected override TreasureHuntNpcSpotHandler CreateSpot(TrotlingProxy trotling)
+    {
+        _spot = _treasureHuntService.GetAvailableSpawnData(_spot);
+        _hidingPlace = _treasureHuntService.GetItemSpawnData(_spot);
+        var spot = _treasureHuntService.AssetHelper.CreateNPCSpot()
+            ?? throw new ArgumentException("The Starting point Reference does not have TreasureHuntStartPoint script attached to the object.");
+        spot.Transform.SetParent(Container?.Transform);
+        spot.SetupHotspot(trotling.Object, _hotspotLocation, OnGround(_spot.TrotlingSpawnPosition), _spot.TrotlingSpawnRotation);
+        (spot.ItemIcon, spot.ItemIntroVoiceover, spot.AssociatedItem) = (_icon, _introVO, _item);
+        Hide();
+        return spot;
+    }
+
+    /// <summary>It can be seen before anybody asks for it, but not be taken.</summary>
+    private void Hide()
+    {
+        _item.PutDown(Container?.Transform, OnGround(_hidingPlace.ItemSpawnPosition), _hidingPlace.ItemSpawnRotation);
+        _item.SetEnable(IsVisible);
+    }
+
+    // ---- The search ----
+
+    protected override void OnStarted()
+    {
+        _item.MakeActivate(true);
+        Pointer?.ChangeIcon(_icon, changeOffscreen: true, changeOnscreen: true);
+        WatchFriends(true);
+        if (SearchMarker is not { } marker) return;
+        marker.Object.SetActive(true);
+        if (Characters?.ActiveCharacter?.SceneObject is { } friend)
+        {
+            marker.Transform.SetParent(friend.Transform);
+            marker.Transform.LocalPosition = _searchMarkerOffset;
+        }
+        marker.IsMarkersActive = true;
+    }
+
+    public override void StartActivity()
+    {
+        // What the documents say now; they may have come only lately.
+        _payoff.ShimmerDropCount = _treasureHuntService.ShimmerEarned;
+        _markerHintRevealTimer.Duration = _treasureHuntService.TimeBeforeMarkerHint;
+        _markerHintRevealTimer.Start();
+        _voIdleTimer.Duration = _treasureHuntService.IdleVoiceoverInterval;
+        _voIdleTimer.Start();
+        Audio?.PlayMusic(_treasureHuntService.AssetHelper.TreasureHuntMusicLoop, crossFade: true);
+        Report.Begin();
+    }
+
+    protected override void OnCharacterActivated(ICharactersService characters, ICharacter character)
+    {
+        if (SearchMarker is { } marker && character.SceneObject is { } friend) marker.Transform.SetParent(friend.Transform, keepWorld: false);
+    }
+
+    private void SayKindWord(ITimer timer)
+    {
+        _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverIdle);
+        timer.Start();
+    }
+
+    private void ShowHint(ITimer timer)
+    {
+        _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverHint);
+        _voIdleTimer.Stop();
+        PointAt(_item.Transform.Position);
+    }
+
+    private void OnItemPickup()
+    {
+        StopSearch();
+        _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverPickup);
+        Audio?.PlaySFX(_treasureHuntService.AssetHelper.ItemFoundSFX, isStageSFX: false);
+        if (Spot is not { } spot) return;
+        PointHome();
+        spot.SetVisuals(true, true);
+        spot.IsActivityStarted = true;
+    }
+
+    private void StopSearch()
+    {
+        _markerHintRevealTimer.Stop();
+        _voIdleTimer.Stop();
+        if (SearchMarker is not { } marker) return;
+        marker.IsMarkersActive = false;
+        marker.Transform.SetParent(Container?.Transform);                         // friends may outlive the place
+        marker.Object.SetActive(false);
+    }
+
+    // ---- It is over ----
+
+    /// <remarks>The thing may hang on a friend, or on the spot that goes.</remarks>
+    protected override void PutAway()
+    {
+        StopSearch();
+        Hide();
+        if (Spot is null) _item.SetEnable(false);           // found: until it is lost again
+    }
+
+    public override void EnterWaiting()
+    {
+        base.EnterWaiting();
+        _cooldownWaitTimer.Duration = _treasureHuntService.CooldownDuration;
+        _cooldownWaitTimer.Start();
+    }
+
+    public override void SetActivityVisibility(bool shown)
+    {
+        base.SetActivityVisibility(shown);
+        _item.SetEnable(shown && Spot is not null);
+    }
+
+    public override void PauseActivity()
+    {
+        base.PauseActivity();
+        _markerHintRevealTimer.Pause();
+        _voIdleTimer.Pause();
+    }
+
+    public override void ResumeActivity()
+    {
+        base.ResumeActivity();
+        if (_markerHintRevealTimer.IsStarted) _markerHintRevealTimer.Resume();
+        if (_voIdleTimer.IsStarted) _voIdleTimer.Resume();
+    }
+
+    public override void CleanupActivity()
+    {
+        base.CleanupActivity();
+        _markerHintRevealTimer.Dispose();
+        _voIdleTimer.Dispose();
+        _cooldownWaitTimer.Dispose();
+    }
+}
+
+public sealed class TreasureHuntPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
+    : ActivityPayoff(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
+{
+    protected override void ActivityCompleteTelemetry()
+    {
+        if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
+        telemetry.IncrementIntValue(TelemetryService.TOTAL_TOKENS_TREASUREHUNT, ShimmerDropCount);
+        telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, ShimmerDropCount);
+        telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_TREASUREHUNT_COMPLETE);
+    }
+}

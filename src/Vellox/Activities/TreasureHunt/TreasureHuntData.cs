@@ -1,0 +1,110 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Serialization.Json;
+using Kestry.Tagging;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Activities.TreasureHunt;
+
+public sealed class TreasureHuntTags(string value) : Tag(value)
+{
+    public static readonly TreasureHuntTags TreasureHuntMarkerTarget = new("TreasureHuntMarkerTarget");
+    /// <summary>Below it stands all that belongs to the hunts of a place.</summary>
+    public static readonly TreasureHuntTags TreasureHuntContainer = new("TreasureHuntContainer");
+}
+
+/// <summary>What can be lost at a place, and by whom.</summary>
+public sealed class TreasureHuntData : SettingsAsset
+{
+    /// <summary>How many wait for the child at the same time.</summary>
+    [Authored] private int _huntsPerRound = 0;
+    [Authored] private List<TreasureHuntItemData>? _treasureHuntItemDatas = null;
+    [Authored] private List<TreasureHuntSpawnData>? _treasureHuntSpawnDatas = null;
+
+    public int HuntsPerRound => _huntsPerRound;
+    public IReadOnlyList<TreasureHuntItemData>? TreasureHuntItemDatas => _treasureHuntItemDatas;
+    public IReadOnlyList<TreasureHuntSpawnData>? TreasureHuntSpawnDatas => _treasureHuntSpawnDatas;
+}
+
+/// <summary>Something lost.</summary>
+[Known]
+public sealed class TreasureHuntItemData
+{
+    [Authored] private AssetReference? _itemReference = null, _itemIconTexture = null;
+    /// <summary>Names it. The mare's line stands for both voices.</summary>
+    [Authored] private AddressableVoiceover? _itemIntroVoiceOver = null;
+
+    public AssetReference? ItemReference => _itemReference;
+    public AssetReference? ItemIconTexture => _itemIconTexture;
+    public AddressableVoiceover? ItemIntroVoiceOver => _itemIntroVoiceOver;
+}
+
+/// <summary>Where somebody can stand who has lost something.</summary>
+[Known]
+public sealed class TreasureHuntSpawnData
+{
+    [Authored] private Vector3 _trotlingSpawnPosition = default;
+    [Authored] private float _trotlingSpawnRotation = 0;
+    [Authored] private List<TreasureHuntItemSpawnData> _treasureHuntItemSpawnDatas = [];
+
+    public Vector3 TrotlingSpawnPosition => _trotlingSpawnPosition;
+    public float TrotlingSpawnRotation => _trotlingSpawnRotation;
+    public IReadOnlyList<TreasureHuntItemSpawnData> TreasureHuntItemSpawnDatas => _treasureHuntItemSpawnDatas;
+}
+
+/// <summary>Where it may lie then.</summary>
+[Known]
+public sealed class TreasureHuntItemSpawnData
+{
+    [Authored] private Vector3 _itemSpawnPosition = default;
+    [Authored] private float _itemSpawnRotation = 0;
+
+    public Vector3 ItemSpawnPosition => _itemSpawnPosition;
+    public float ItemSpawnRotation => _itemSpawnRotation;
+}
+
+/// <summary>What the hunts of all places share.</summary>
+public sealed class TreasureHuntAssetData : SettingsAsset
+{
+    [Authored] private AssetReference? _hotspotReference = null, _markerTargetReference = null, _markerTargetSearchReference = null, _trotlingReference = null;
+    [Authored] private RandomVoiceover? _hintVoiceover = null, _idleVoiceover = null, _payoffVoiceover = null, _pickupVoiceover = null;
+    [Authored] private AudioClip? _itemFoundSFX = null, _treasureHuntMusicLoop = null;
+
+    public AssetReference? HotspotReference => _hotspotReference;
+    public AssetReference? MarkerTargetReference => _markerTargetReference;
+    public AssetReference? MarkerTargetSearchReference => _markerTargetSearchReference;
+    public AssetReference? TrotlingReference => _trotlingReference;
+    public IEnumerable<RandomVoiceover?> Voiceovers => [_hintVoiceover, _idleVoiceover, _payoffVoiceover, _pickupVoiceover];
+    public AudioClip? ItemFoundSFX => _itemFoundSFX;
+    public AudioClip? TreasureHuntMusicLoop => _treasureHuntMusicLoop;
+}
+
+/// <summary>The narrator's lines, by their names.</summary>
+public static class TreasureHuntVoiceOverConstants
+{
+    public const string VoiceOverHint = "VO_TREASUREHUNT_HINT_RANDOM", VoiceOverIdle = "VO_TREASUREHUNT_IDLE_RANDOM";
+    public const string VoiceOverPayoff = "VO_TREASUREHUNT_PAYOFF_NPC_RANDOM", VoiceOverPickup = "VO_TREASUREHUNT_PICKUP_RANDOM";
+}
+
+/// <summary>Nothing is known before its document has come.</summary>
+public sealed class TreasureHuntConfiguration : FilterableConfiguration
+{
+    public override string Key => "TreasureHunt";
+
+    public int ShimmerEarned { get; private set; }
+    public float RewardMinRadius { get; private set; }
+    public float RewardMaxRadius { get; private set; }
+    public float TimeBeforeMarkerHint { get; private set; }
+    public float CooldownDuration { get; private set; }
+    public float IdleVoiceoverInterval { get; private set; }
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        ShimmerEarned = document.Values.GetValue(nameof(ShimmerEarned), 20);
+        RewardMinRadius = document.Values.GetValue(nameof(RewardMinRadius), 1.5f);
+        RewardMaxRadius = document.Values.GetValue(nameof(RewardMaxRadius), 2.5f);
+        TimeBeforeMarkerHint = document.Values.GetValue(nameof(TimeBeforeMarkerHint), 45f);
+        CooldownDuration = document.Values.GetValue(nameof(CooldownDuration), 10f);
+        IdleVoiceoverInterval = document.Values.GetValue(nameof(IdleVoiceoverInterval), 30f);
+    }
+}

@@ -1,0 +1,174 @@
+using Kestry.Collections;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Tagging;
+
+namespace Kestry.Vellox.Activities.TreasureHunt;
+
+/// <summary>The treasure hunts of a place.</summary>
+public interface ITreasureHuntService : IActivityService
+{
+    SceneObject? Container { get; }
+    float CooldownDuration { get; }
+    float IdleVoiceoverInterval { get; }
+    int ShimmerEarned { get; }
+    float RewardMinRadius { get; }
+    float RewardMaxRadius { get; }
+    float TimeBeforeMarkerHint { get; }
+    TreasureHuntAssetHelper AssetHelper { get; }
+    /// <summary>The next place where nobody stands who has lost something; each comes up once before any does again.</summary>
+    TreasureHuntSpawnData GetAvailableSpawnData(TreasureHuntSpawnData? left);
+    TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data);
+    /// <summary>Shows or hides all hunts, also those that are still to come.</summary>
+    void SetActivityVisibility(bool shown);
+}
+
+/// <summary>
+/// Loads what can be lost here and those who may have lost it, and once all of it is there, has the hunts wait for the child. They differ on each
+/// visit.
+/// </summary>
+public sealed class TreasureHuntService : ITreasureHuntService
+{
+    private static readonly Dictionary<string, string> s_dataGuidsByLocationID = new(StringComparer.OrdinalIgnoreCase)
+    {
+        ["Beach"] = "Quests/Hunts/Beach", ["Garden"] = "Quests/Hunts/Garden", ["SaltmereBay"] = "Quests/Hunts/SaltmereBay", ["NimbrelHeights"] = "Quests/Hunts/NimbrelHeights"
+    };
+
+    private readonly TreasureHuntConfiguration _configuration;
+    private readonly TaggedGameObjectLocator _gameObjectLocator = new();
+    private readonly Handle<TreasureHuntData>? _treasureHuntDataHandle;
+    private readonly List<TreasureHuntDataLoader> _itemDataLoaders = [];
+    private readonly QuestGivers _givers = new();
+    private readonly HashSet<TreasureHuntSpawnData> _taken = [];
+    private ShuffleBag<TreasureHuntSpawnData>? _availableSpawnDatas;
+    private bool _isConfigurationUpdated, _isVisible = true, _areHuntsCreated;
+    private int _huntCount, _remainingItemLoadCount;
+
+    public event Action<bool>? VisibilitySet;
+
+    public static TreasureHuntService CreateService(string location) => new(DynamicConfiguration.Create<TreasureHuntConfiguration>(), location);
+
+    public TreasureHuntService(TreasureHuntConfiguration configuration, string location)
+    {
+        ArgumentNullException.ThrowIfNull(configuration);
+        if (string.IsNullOrEmpty(location)) throw new ArgumentNullException(nameof(location));
+        AssetHelper = new();
+        AssetHelper.AssetsLoaded += LoadTrotlings;
+        _configuration = configuration;
+        _configuration.Updated += OnConfigurationUpdated;
+        _configuration.Load();
+        if (!s_dataGuidsByLocationID.TryGetValue(location, out var data)) return;
+        _treasureHuntDataHandle = Content.Load<TreasureHuntData>(data);
+        _treasureHuntDataHandle.Completed += OnTreasureDataLoaded;
+    }
+
+    public TreasureHuntAssetHelper AssetHelper { get; }
+    public SceneObject? Container => field != null ? field : field = _gameObjectLocator.GetNearest(TreasureHuntTags.TreasureHuntContainer, Vector3.Zero);
+
+    public float CooldownDuration => _configuration.CooldownDuration;
+    public float IdleVoiceoverInterval => _configuration.IdleVoiceoverInterval;
+    public int ShimmerEarned => _configuration.ShimmerEarned;
+    public float RewardMinRadius => _configuration.RewardMinRadius;
+    public float RewardMaxRadius => _configuration.RewardMaxRadius;
+    public float TimeBeforeMarkerHint => _configuration.TimeBeforeMarkerHint;
+
+    public void Dispose()
+    {
+        _configuration.Updated -= OnConfigurationUpdated;
+        _givers.Dispose();
+        _treasureHuntDataHandle?.Release();
+        AssetHelper.Dispose();
+        foreach (var loader in _itemDataLoaders) loader.Cleanup();
+        Objects.Destroy(_configuration);
+    }
+
+    // ---- All comes in its own time ----
+
+    private void OnTreasureDataLoaded(Handle<TreasureHuntData> handle)
+    {
+        if (handle.Result is not { } data)
+        {
+            Log.Error("Failed to load the treasure hunt data.");
+            return;
+        }
+        if (data.TreasureHuntItemDatas is null) Log.Error("TreasureHuntData was loaded, but had a null TreasureHuntItemDatas.");
+        if (data.TreasureHuntSpawnDatas is null) Log.Error("TreasureHuntData was loaded, but had a null TreasureHuntSpawnDatas.");
+        if (data is not { TreasureHuntItemDatas: { } listedItems, TreasureHuntSpawnDatas: { } listedSpots }) return;
+
+        var items = Whole(listedItems, static item => item.ItemReference is { KeyIsValid: true }, "a lost thing without a template");
+        var spots = Whole(listedSpots, static spot => spot.TreasureHuntItemSpawnDatas.Count > 0, "a spot without hiding places");
+        _huntCount = Math.Min(data.HuntsPerRound, Math.Min(items.Count, spots.Count));
+        if (items.Count == 0) Log.Warning("There were no TreasureHuntItemDatas in the TreasureHuntData.");
+        if (_huntCount <= 0) return;
+
+        _availableSpawnDatas = new(spots, Dice.Range(0, int.MaxValue));
+        _remainingItemLoadCount = _huntCount;
+        for (int i = 0; i < _huntCount; i++)
+        {
+            int drawn = Dice.Range(0, items.Count);
+            var loader = new TreasureHuntDataLoader(items[drawn], Container?.Transform);
+            items.RemoveAt(drawn);
+            loader.AssetsLoaded += OnItemLoaded;
+            _itemDataLoaders.Add(loader);
+        }
+        LoadTrotlings();
+    }
+
+    private static List<T> Whole<T>(IReadOnlyList<T> listed, Predicate<T> isWhole, string lacking)
+    {
+        List<T> whole = [.. listed.Where(entry => isWhole(entry))];
+        if (whole.Count < listed.Count) Log.Warning($"treasure hunts: {lacking} is left out");
+        return whole;
+    }
+
+    private void LoadTrotlings()
+    {
+        if (_huntCount > 0 && AssetHelper is { IsDoneLoading: true, TrotlingReference: { } template }) _givers.Load(template, _huntCount, Container?.Transform, TryCreateHunts);
+    }
+
+    private void OnItemLoaded(TreasureHuntDataLoader loader)
+    {
+        _remainingItemLoadCount--;
+        TryCreateHunts();
+    }
+
+    private void OnConfigurationUpdated(DynamicConfiguration configuration)
+    {
+        _isConfigurationUpdated = true;
+        TryCreateHunts();
+    }
+
+    private void TryCreateHunts()
+    {
+        if (_areHuntsCreated || !_isConfigurationUpdated || !_givers.HaveCome || _remainingItemLoadCount > 0) return;
+        if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
+        _areHuntsCreated = true;
+        int i = 0;
+        foreach (var (loader, giver) in _itemDataLoaders.Where(static loader => loader.Item != null).Zip(_givers.All))
+        {
+            var hunt = new TreasureHuntActivityManager(this, loader, giver);
+            VisibilitySet += hunt.SetActivityVisibility;
+            if (!_isVisible) hunt.SetActivityVisibility(false);
+            activities.AddActivity($"{nameof(TreasureHuntActivityManager)}_{i++}", hunt);
+        }
+    }
+
+    // ---- For the hunts ----
+
+    public TreasureHuntSpawnData GetAvailableSpawnData(TreasureHuntSpawnData? left)
+    {
+        if (left is not null) _taken.Remove(left);
+        TreasureHuntSpawnData next;
+        do next = _availableSpawnDatas!.GetNext()!;
+        while (!_taken.Add(next));                          // there are at least as many spots as hunts
+        return next;
+    }
+
+    public TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data) => Dice.Pick(data.TreasureHuntItemSpawnDatas);
+
+    public void SetActivityVisibility(bool shown)
+    {
+        _isVisible = shown;
+        VisibilitySet?.Invoke(shown);
+    }
+}

@@ -1,0 +1,202 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Hotspots;
+
+namespace Kestry.Vellox.Activities.TreasureHunt;
+
+/// <summary>
+/// Something that somebody has lost. It lies where it fell until its hunt begins; then it hovers, turns and shines. Whoever touches it carries it
+/// on the back, and so does every friend who takes over.
+/// </summary>
+public sealed class TreasureItemController : Component
+{
+    private static readonly int AlphaScalePropertyID = Material.PropertyId("_AlphaScale");
+    private static readonly Vector3 onTheBack = new(0, 1.5f, 0.3f);
+
+    [Authored] private Hotspot? _activationHotspot = null;
+    [Authored] private ParticleSystem? _burstParticleSystem = null;
+    /// <summary>Degrees a second.</summary>
+    [Authored] private float _haloRotationSpeed = 0, _treasureRotationSpeed = 0;
+    /// <summary>Metres, and the seconds of one rise and fall.</summary>
+    [Authored] private float _hoverHeight = 0, _hoverDuration = 0;
+    /// <summary>Can be seen while it is carried.</summary>
+    [Authored] private SceneObject? _treasureGlow = null;
+    [Authored] private Renderer? _treasureHalo = null, _treasureObject = null;
+    /// <summary>How it is turned in the world while it is carried.</summary>
+    [Authored] private Vector3 _hoverRotation = default;
+    [Authored] private Vector3 _activeRotationMask = new(0, 0, 1);
+
+    private Sequence? _collectAnimationSequence;
+    private Tween? _hoverSequence;
+    private Vector3 _initialHaloScale, _initialTreasurePosition, _initialTreasureRotation;
+    private float _enterRange, _startRange;
+    private bool _isActive, _isCollected;
+
+    public event Action? OnItemPickedUp;
+
+    protected override void OnWake()
+    {
+        if (_treasureHalo != null) _initialHaloScale = _treasureHalo.Transform.LocalScale;
+        if (_treasureObject != null) (_initialTreasurePosition, _initialTreasureRotation) = (_treasureObject.Transform.LocalPosition, _treasureObject.Transform.LocalEuler);
+        if (_activationHotspot != null)
+        {
+            (_enterRange, _startRange) = (_activationHotspot.EnterVolume.Range, _activationHotspot.StartVolume.Range);
+            _activationHotspot.Entered += OnTouched;
+        }
+        Rest();
+    }
+
+    protected override void OnEnabled() => MakeActivate(_isActive);
+
+    protected override void OnDestroyed()
+    {
+        if (_activationHotspot is not null) _activationHotspot.Entered -= OnTouched;
+        FollowFriends(false);
+        _hoverSequence?.Kill();
+        _collectAnimationSequence?.Kill();
+    }
+
+    // ---- It lies there ----
+
+    /// <summary>As if nobody had found it yet.</summary>
+    public void PutDown(Transform? parent, Vector3 position, float rotation)
+    {
+        Transform.SetParent(parent);
+        Transform.Place(position, Maths.Turn(rotation, Vector3.UnitY));
+        Rest();
+        SetEnable(true);
+    }
+
+    private void Rest()
+    {
+        _isCollected = false;
+        FollowFriends(false);
+        _collectAnimationSequence?.Pause();
+        MakeActivate(false);
+        ShowAsItWas();
+        _treasureGlow?.SetActive(false);
+    }
+
+    private void ShowAsItWas()
+    {
+        if (_treasureHalo != null) _treasureHalo.Transform.LocalScale = _initialHaloScale;
+        LayBody();
+        CollectibleMotion.Restore(_treasureObject);
+        SetHaloAlphaScale(1);
+        SetTreasureVisibility(true);
+        _burstParticleSystem?.Object.SetActive(false);
+    }
+
+    private void LayBody()
+    {
+        if (_treasureObject == null) return;
+        _treasureObject.Transform.LocalPosition = _initialTreasurePosition;
+        _treasureObject.Transform.LocalEuler = _initialTreasureRotation;
+    }
+
+    public void SetEnable(bool isEnabled)
+    {
+        if (!isEnabled)
+        {
+            _collectAnimationSequence?.Kill();
+            _collectAnimationSequence = null;
+        }
+        Object.SetActive(isEnabled);
+    }
+
+    public void SetTreasureGlow(float glow) => CollectibleMotion.SetGlow(_treasureObject, glow);
+    public void SetHaloAlphaScale(float scale) => CollectibleMotion.Set(_treasureHalo, AlphaScalePropertyID, scale);
+    public void SetTreasureVisibility(bool isVisible) => CollectibleMotion.Show(_treasureObject, isVisible);
+
+    // ---- It waits to be found ----
+
+    public void MakeActivate(bool active)
+    {
+        _isActive = active;
+        _activationHotspot?.Object.SetActive(active);
+        _treasureHalo?.Object.SetActive(active);
+        _hoverSequence?.Kill();
+        _hoverSequence = null;
+        LayBody();
+        if (!active) return;
+        if (_treasureObject != null) _hoverSequence = CollectibleMotion.Hover(_treasureObject.Transform, _hoverHeight, _hoverDuration);
+        if (_activationHotspot == null) return;
+        // Friends walk on the ground: what floats above it has to reach down to them.
+        float height = _activationHotspot.Transform.Position.Y - Transform.Position.Y;
+        _activationHotspot.EnterVolume.Range = new Vector2(height, _enterRange).Length();
+        _activationHotspot.StartVolume.Range = new Vector2(height, _startRange).Length();
+    }
+
+    protected override void Update()
+    {
+        if (_isActive)
+        {
+            _treasureHalo?.Transform.Rotate(Vector3.UnitZ, _haloRotationSpeed * Clock.Delta);
+            if (_treasureObject != null) _treasureObject.Transform.Rotate(_activeRotationMask, _treasureRotationSpeed * Clock.Delta);
+        }
+        else if (_isCollected) Transform.Rotation = Maths.FromEuler(_hoverRotation);
+    }
+
+    // ---- It is found ----
+
+    private void OnTouched()
+    {
+        if (!_isActive) return;
+        _isActive = false;
+        _hoverSequence?.Pause();
+        _burstParticleSystem?.Object.SetActive(true);
+        if (_collectAnimationSequence is null) _collectAnimationSequence = CreateCollectAnimation();
+        else _collectAnimationSequence.Restart();
+        OnItemPickedUp?.Invoke();
+    }
+
+    private Sequence CreateCollectAnimation()
+    {
+        var animation = CollectibleMotion.Vanish(_treasureObject);
+        if (_treasureHalo != null)
+        {
+            var halo = _treasureHalo.Transform;
+            animation.Insert(0, Tweens.Value(1, 1.3f, 0.1f, SetHaloAlphaScale)).Insert(0.3f, Tweens.Value(1.3f, 0.3f, 0.2f, SetHaloAlphaScale));
+            animation.Insert(0, halo.ScaleTo(_initialHaloScale * new Vector3(1.1f, 1.1f, 1), 0.1f)).Insert(0.1f, halo.ScaleTo(2, _initialHaloScale.Z * 5, 0.2f));
+            animation.Insert(0.3f, halo.ScaleTo(0, 0, 0.3f)).Insert(0.3f, halo.ScaleTo(1, 0, 0.3f));
+        }
+        animation.OnComplete(BeCarried);
+        return animation;
+    }
+
+    private void BeCarried()
+    {
+        _isCollected = true;
+        MakeActivate(false);
+        ShowAsItWas();
+        _treasureGlow?.SetActive(true);
+        if (CoreServices.Get<ICharactersService>() is not { } characters) return;
+        if (characters.ActiveCharacter?.SceneObject is { } friend)
+        {
+            Transform.SetParent(friend.Transform);
+            Transform.LocalPosition = onTheBack;
+        }
+        FollowFriends(true);
+    }
+
+    private void FollowFriends(bool on)
+    {
+        if (CoreServices.Get<ICharactersService>() is not { } characters) return;
+        characters.CharacterActivated -= OnCharacterActivated;
+        if (on) characters.CharacterActivated += OnCharacterActivated;
+    }
+
+    private void OnCharacterActivated(ICharactersService characters, ICharacter character)
+    {
+        if (character.SceneObject is { } friend) Transform.SetParent(friend.Transform, keepWorld: false);
+    }
+
+    /// <summary>To whoever had lost it.</summary>
+    public void GiveTo(Transform hand)
+    {
+        if (_collectAnimationSequence is { IsPlaying: true } flash) flash.Complete();
+        FollowFriends(false);
+        hand.Position = Transform.Position;
+        Transform.SetParent(hand);
+    }
+}

@@ -1,0 +1,132 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Markers;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Hunts in the real town. The friend is put where the child would walk.</summary>
+public sealed class TreasureHuntTests : IDisposable
+{
+    private readonly Play play = new();
+
+    public TreasureHuntTests()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(() => Friend is not null);
+        AwaitHunts();
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
+    private static TreasureHuntNpcSpotHandler[] Givers => Objects.FindActive<TreasureHuntNpcSpotHandler>();
+
+    private void AwaitHunts() => play.StepUntil(() => Activities.GetActivities("TreasureHuntActivityManager").Count == 2 && Givers.Length == 2, seconds: 15);
+
+    private void GoTo(Vector3 place)
+    {
+        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
+        play.Step(3);
+    }
+
+    private void GoTo(ActivityMissionNPCSpotHandler giver)
+    {
+        var there = giver.NPCSpot!.NpcReference!;
+        GoTo(there.Position + there.Forward * 1.3f);
+    }
+
+    /// <summary>From the first word to the moment when the child may go and look.</summary>
+    private TreasureItemController Ask(TreasureHuntNpcSpotHandler giver)
+    {
+        GoTo(giver);
+        Assert.True(Activities.IsMissionActive);
+        Assert.True(CharacterUtilities.IsControlsLocked);
+        play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
+        play.Step(2);
+        return giver.AssociatedItem!;
+    }
+
+    private void Find(TreasureItemController item)
+    {
+        GoTo(item.Transform.Position + new Vector3(0.5f, 0, 0));
+        play.StepUntil(() => item.Transform.IsChildOf(Friend!.SceneObject!.Transform), seconds: 1.5f);
+    }
+
+    private void BringBack(TreasureHuntNpcSpotHandler giver)
+    {
+        GoTo(giver);
+        Assert.True(CharacterUtilities.IsControlsLocked);
+        play.StepUntil(() => !Activities.IsMissionActive, seconds: 6);
+    }
+
+    [Fact]
+    public void What_was_lost_is_found_and_brought_back_and_somebody_else_has_lost_it_then()
+    {
+        var giver = Givers[0];
+        var (stood, icon) = (giver.NPCSpot!.NpcReference!.Position, giver.ItemIcon);
+        var item = Ask(giver);
+        Find(item);
+        BringBack(giver);
+        Assert.False(CharacterUtilities.IsControlsLocked);
+        Assert.False(item.IsActiveAndEnabled);
+
+        AwaitHunts();
+        var next = Givers.Single(other => other.ItemIcon == icon);
+        Assert.NotEqual(stood, next.NPCSpot!.NpcReference!.Position);
+        Assert.True(item.IsActiveAndEnabled);
+        Find(Ask(next));
+        BringBack(next);
+    }
+
+    [Fact]
+    public void One_hunt_at_a_time_and_nobody_is_asked_twice()
+    {
+        var (giver, other) = (Givers[0], Givers[1]);
+        var item = Ask(giver);
+        Assert.False(other.NPCSpot!.Object.ActiveInHierarchy);
+        GoTo(item.Transform.Position + new Vector3(4, 0, 0));
+        GoTo(giver);
+        play.Step(5);
+        Assert.False(CharacterUtilities.IsControlsLocked);
+        Find(item);
+        BringBack(giver);
+        Assert.True(other.NPCSpot.Object.ActiveInHierarchy);
+    }
+
+    [Fact]
+    public void After_a_while_the_picture_of_the_thing_points_to_it_but_not_while_the_map_is_open()
+    {
+        var item = Ask(Givers[0]);
+        play.StepFor(20, 0.1f);
+        play.OpenMap();
+        play.StepFor(20, 0.1f);
+        play.Tap("Back");
+        play.AwaitScreen("SaltmereBay_Stage");
+        Assert.Null(PointerTo(item));
+        play.StepFor(11, 0.1f);
+        Assert.NotNull(PointerTo(item));
+        Find(item);
+        Assert.Null(PointerTo(item));
+
+        static MarkerTarget? PointerTo(TreasureItemController item) =>
+            Objects.FindActive<MarkerTarget>().FirstOrDefault(marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, item.Transform.Position) < 0.1f);
+    }
+
+    [Fact]
+    public void Who_leaves_with_the_thing_on_the_back_finds_new_hunts_there_and_back_home()
+    {
+        Find(Ask(Givers[0]));
+        play.Travel("Beach");
+        AwaitHunts();
+        Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
+        Assert.Empty(Friend!.SceneObject!.AllInChildren<TreasureItemController>(inactive: true));
+        play.Travel("SaltmereBay");
+        AwaitHunts();
+        Find(Ask(Givers[0]));
+    }
+}
