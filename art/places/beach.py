@@ -499,6 +499,15 @@ def spot(x, z, face=0):
     return {"at": [x, 0, z], "turn": (180 - face) % 360}
 
 
+QUESTS = [  # who has lost something, and where it may lie
+    ((-10.6, 2.6, 10), [(-17.9, 1.4), (-5.7, 8.1), (-15.0, -3.4)]),
+    ((-2.6, -8.8, 0), [(7.3, -14.9), (-6.3, -13.4), (2.0, -1.7)]),
+    ((8.4, -2.0, -10), [(14.4, -1.4), (17.4, .2), (18.0, -5.2)]),
+    ((14.8, -6.4, -20), [(20.0, -7.9), (13.3, -14.3), (20.7, -2.2)]),
+    ((-11.2, -14.4, 20), [(-17.9, -16.3), (-21.0, -13.9), (-3.9, -17.0)])
+]
+
+
 def game(props):
     return {
         "walkable":
@@ -568,8 +577,8 @@ def make(folder, wanted):
         before = json.loads(listed.read_text())["models"]
         ground = [thing for thing in before if thing["model"].rstrip("0123456789") in GROUND]
     plan = {"models": ground + placed(props), "obstacles": obstacles(props), **game(props)}
-    lists, reachable = errands([way["at"][::2] for way in plan["waysOut"].values()], [], {}, SHIMMER, [])
-    plan["shimmer"] = lists["shimmer"]
+    lists, reachable = errands([way["at"][::2] for way in plan["waysOut"].values()], QUESTS, {}, SHIMMER, [])
+    plan |= {"quests": lists["quests"], "shimmer": lists["shimmer"]}
     spots = [spot["at"][::2] for key in ("spawnPoints", "waysOut") for spot in plan[key].values()]
     check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["BeachCenterSpawnPoint"]["at"][::2],
           spots + plan["stroll"] + reachable)

@@ -476,6 +476,13 @@ STROLL = [  # where the crowd likes to go
     (2.9, -11.2), (.4, -16.2), (-4.4, -13.6), (8.6, -14), (13.2, -13.8), (16.4, -15.4), (-13.4, -13.4), (-18.2, -17.6),
     (-16.6, -17)
 ]
+QUESTS = [  # who has lost something, and where it may lie
+    ((14.4, -2.3, 0), [(3.4, -1.2), (3.3, 1.2), (5.0, -10.1)]),
+    ((-20.5, .1, 20), [(-14.4, -1.4), (-11.1, 1.5), (-15.9, 7.6)]),
+    ((-8.9, -17.6, 20), [(-8.7, -10.7), (-2.9, -15.7), (-21.8, -13.0)]),
+    ((-19.4, 11.3, 20), [(-9.4, 13.9), (-6.4, 13.5), (-22.3, 16.6)]),
+    ((8.6, 16.4, -10), [(18.4, 17.0), (17.7, 11.9), (-3.4, 14.6)])
+]
 
 AREAS = [["FlightGround", "Market", "BeachWay"], ["Street", "Square", "Harbour"], ["GardenWay", "PalaceWay",
                                                                                    "SkyWay"]]  # south to north
@@ -788,7 +795,7 @@ def arrange(folder, grounds):
                 there = outline * size @ np.array([[cos(way), sin(way)], [-sin(way), cos(way)]]) + (x, y)
                 if inside(there, WALK).any():
                     obstacles.append(there.tolist())
-    lists, reachable = errands([way[:2] for way in WAYS.values()], [], {}, SHIMMER, [])
+    lists, reachable = errands([way[:2] for way in WAYS.values()], QUESTS, {}, SHIMMER, [])
     check(WALK, obstacles, SPAWNS["TownCenterSpawnPoint"], [*SPAWNS.values(), *WAYS.values(), *STROLL, *reachable])
 
     def spots(table):
@@ -797,7 +804,7 @@ def arrange(folder, grounds):
     plan = {
         "models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS),
         "waysOut": spots(WAYS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
-        "stroll": STROLL, "shimmer": lists["shimmer"]
+        "stroll": STROLL, "quests": lists["quests"], "shimmer": lists["shimmer"]
     }
     (HERE / "saltmere.json").write_text(tidy(plan))
     ways(folder, "SaltmereBay", plan)

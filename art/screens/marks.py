@@ -107,6 +107,49 @@ def speech():
     return p
 
 
+def search():
+    """Over a friend who looks for something: a wooden magnifying glass. Its middle is the middle of the glass."""
+    p = Paper(256, 256, GRAIN)
+
+    def handle():
+        p.c.save()
+        p.c.translate(128, 128)
+        p.c.rotate(math.pi / 4)
+        p.round(52, -13, 84, 26, 12)
+        p.c.restore()
+    p.piece(handle, "walnut", "wood", thick=4)
+    p.piece(lambda: ring(p, 66, 47), "honey", "wood", thick=4)
+    p.disc(128, 128, 48)
+    p.c.set_source_rgba(*rgb("sky", .3), .55)
+    p.c.fill()
+    p.c.new_sub_path()
+    p.c.arc(128, 128, 33, math.pi * 1.05, math.pi * 1.45)
+    p.c.set_source_rgba(1, 1, 1, .9)
+    p.c.set_line_width(9)
+    p.c.set_line_cap(cairo.LINE_CAP_ROUND)
+    p.c.stroke()
+    return p
+
+
+def rays():
+    """Turns behind what was looked for. It is light: black adds none."""
+    p = Paper(256, 256, GRAIN)
+    for i in range(12):
+        p.c.save()
+        p.c.translate(128, 128)
+        p.c.rotate(i * math.pi / 6)
+        long = 124 if i % 2 else 96
+        light = cairo.RadialGradient(0, 0, 10, 0, 0, long)
+        light.add_color_stop_rgba(0, 1, 1, 1, .85)
+        light.add_color_stop_rgba(.35, 1, 1, 1, .5)
+        light.add_color_stop_rgba(1, 1, 1, 1, 0)
+        p.poly(((0, 0), (long, -18), (long, 18)))
+        p.c.set_source(light)
+        p.c.fill()
+        p.c.restore()
+    return p
+
+
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, wool, pointer, button, news, speech):
+for draw in (mark, glow, wool, pointer, button, news, speech, search, rays):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.capitalize()}.png"))

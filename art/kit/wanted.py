@@ -1,0 +1,119 @@
+"""What somebody in a quest has lost, or wants gathered: up to knee high, and of one strong colour each.
+
+blender -t 2 -b --python art/kit/wanted.py -- content/quests [NAME...]
+"""
+import sys
+from pathlib import Path
+
+sys.path.insert(0, str(Path(__file__).parent))
+from aloft import *
+from animals import duck, snail
+from cloth import swim_ring
+from gardeners import teapot
+from landmarks import watering_can
+from shore import bucket
+
+
+def captains_hat():
+    """White cloth over a band of deep blue, with a golden anchor."""
+    band = lathe([(.25, 0), (.26, .02), (.26, .14), (.25, .16)], "deep", FELT, 18)
+    crown = lathe([(.25, .14), (.34, .22), (.37, .3), (.3, .37), (0, .4)], "white", FELT, 18)
+    peak = lathe([(.27, 0), (.28, .02), (.2, .05)], "ink", ENAMEL, 18).scale(.95, .8, 1).turn(x=12).move(0, -.15, -.01)
+    anchor = join(tube([(0, 0, -.09), (0, 0, .07)], .016, "honey", ENAMEL, 5), tube([(-.04, 0, .04), (.04, 0, .04)], .014, "honey", ENAMEL, 5),
+                  tube([(.075 * cos(a), 0, .075 * sin(a) - .02) for a in np.linspace(pi, 2 * pi, 8)], .016, "honey", ENAMEL, 5), ball(.024, "honey", ENAMEL, 6).move(0, 0, .09))
+    return join(band, crown, peak, anchor.scale(1.2).move(0, -.275, .1)).scale(1.1)
+
+
+def straw_hat():
+    brim = lathe([(.46, .015), (.47, .035), (.36, .05), (.2, .07)], "F0CE7C", PAPER, 22)
+    crown = lathe([(.23, .05), (.235, .1), (.22, .22), (.16, .28), (0, .3)], "EDC266", PAPER, 18)
+    ribbon = lathe([(.238, .06), (.247, .07), (.242, .13), (.232, .14)], "coral", FELT, 18)
+    bow = join([ball(.07, "coral", FELT, 7).scale(1.2, .5, .7).turn(y=18 * s).move(.075 * s) for s in (-1, 1)], ball(.034, "coral", FELT, 6))
+    return join(brim, crown, ribbon, bow.move(0, -.26, .1)).turn(x=10).move(0, 0, .06)
+
+
+def kite():
+    """Without its string: that is why it flew away."""
+    four = [(0, -.4), (.3, .08), (0, .36), (-.3, .08)]
+    sails = [cutout([(0, .08), four[i - 1], four[i]], .03, ("coral", "honey")[i % 2], PAPER, 0) for i in range(4)]
+    spars = [tube([(0, .03, -.4), (0, .03, .36)], .016), tube([(-.3, .03, .08), (.3, .03, .08)], .016)]
+    tail = curve([(0, 0, -.4), (.1, -.05, -.5), (-.02, -.1, -.6), (.12, -.16, -.66)], 3)
+    bow = join([cutout([(0, 0), (x, .055), (x, -.055)], .02, "teal", PAPER, 0) for x in (-.09, .09)])
+    return join(sails, spars, tube(tail, .012, "cream", FELT, 4), [bow.copy().move(*tail[i]) for i in (4, 8)]).turn(x=-24).scale(.85).move(0, .1, .55)
+
+
+def spyglass():
+    pieces = join(lathe([(.075, 0), (.08, .02), (.075, .26)], "coral", WOOD, 12), lathe([(.085, .24), (.09, .26), (.085, .3)], "honey", ENAMEL, 12), lathe([(.095, .28), (.1, .52)], "coral", WOOD, 12),
+                  lathe([(.11, .5), (.115, .52), (.112, .58), (.09, .58), (0, .555)], "honey", ENAMEL, 12), lathe([(.06, -.06), (.065, -.04), (.06, .02)], "honey", ENAMEL, 10))
+    return pieces.turn(x=52, z=28).move(-.06, .16, .13)
+
+
+def scarf():
+    """Rolled up, with both ends hanging out."""
+    turns = np.linspace(0, 4.4 * pi, 34)
+    stripes = [tube([(r * cos(a), r * sin(a), .14) for a, r in zip(turns[i:i + 3], np.linspace(.05, .27, 34)[i:i + 3])], .062, ("plum", "cream")[i // 4 % 2], FELT, 6).scale(1, 1, 1.9).move(0, 0, -.12)
+               for i in range(0, 32, 2)]
+    end = join([box(.17, .13, .05, ("plum", "cream")[i % 2], FELT, .02).move(0, -.12 * i) for i in range(3)], [tube([(x, -.3, .03), (x, -.4, .02)], .017, "cream", FELT, 4) for x in (-.06, -.02, .02, .06)])
+    return join(stripes, end.turn(z=-38).move(.24, -.12)).scale(1.2)
+
+
+def glider():
+    """Folded from a letter; it rests on its keel, nose up."""
+    wings = [cutout([(0, -.46), (.4 * s, .3), (.05 * s, .2)], .035, ("sky", "AFD6E4")[s > 0], PAPER, 0).turn(x=90).turn(y=-16 * s).move(0, 0, .2) for s in (1, -1)]
+    keel = cutout([(-.44, .2), (.22, .2), (.2, .02)], .035, "sea", PAPER, 0).turn(z=90)
+    return join(wings, keel, ball(.06, "coral", FELT, 8).scale(1, 1, .35).move(.17, .1, .27)).scale(1.25).turn(x=-34, z=24).move(0, 0, .2)
+
+
+# ---- what is gathered: several of each lie about -------------------------------------------------------------------
+
+def ticket():
+    notch = [(.26, .15), (.26, .05), (.21, 0), (.26, -.05), (.26, -.15), (-.26, -.15), (-.26, -.05), (-.21, 0), (-.26, .05), (-.26, .15)]
+    return join(cutout(notch, .035, "honey", PAPER, .01), star(.1, .05, "coral", PAPER).move(-.06, -.01), [tube([(.12, -.02, z), (.12, -.02, z + .045)], .009, "walnut", FELT, 4) for z in (-.12, -.045, .03)]).turn(y=-14, x=-20).move(0, 0, .22)
+
+
+def mini_cloud():
+    return join(felt([Lump((0, 0, .17), .15), Lump((.17, 0, .13), .11), Lump((-.17, .02, .13), .12), Lump((.05, -.06, .11), .12), Lump((-.06, 0, .25), .11)], .05, .03).paint("F4F2FB", ((0, 0, 0), (9, 9, 9))).fade("A9C8EC", .12, 0, .8),
+                [ball(.018, "ink", ENAMEL, 5).move(x, -.175, .15) for x in (-.05, .07)], [ball(.032, "rose", FELT, 6).scale(1, .4, .7).move(x, -.165, .11) for x in (-.1, .12)])
+
+
+def popcorn():
+    """A striped bag that runs over."""
+    bag = lathe([(.12, 0), (.125, .01), (.17, .28), (.16, .27)], "cream", PAPER, 12).stripes(("coral", "cream"), 12, 1)
+    puffs = [felt([Lump((0, 0, 0), .05, colour="FBEFC9"), Lump((.05, 0, .02), .04, colour="F8E2A0"), Lump((-.03, .03, .03), .042, colour="FBEFC9")], .035, .02).turn(z=70 * i).move(x, y, z)
+             for i, (x, y, z) in enumerate([(0, 0, .34), (.09, .02, .3), (-.08, .04, .3), (.02, -.1, .3), (-.06, -.07, .31), (.05, .1, .3)])]
+    return join(bag, puffs).scale(1.1)
+
+
+def suitcase():
+    return join(box(.5, .2, .34, "coral", FELT, .05), [box(.05, .215, .355, "cream", PAPER, .01).move(x) for x in (-.14, .14)],
+                tube([(-.09, 0, .34), (-.08, 0, .42), (.08, 0, .42), (.09, 0, .34)], .022, "walnut", WOOD, 6), ball(.06, "honey", PAPER, 8).scale(1, .2, 1).move(0, -.1, .17))
+
+
+def single_flower():
+    petals = [ball(.1, "lilac", FELT, 8).scale(1, .35, 1.25).move(0, 0, .14).turn(y=i * 60) for i in range(6)]
+    return join(tube(curve([(0, 0, 0), (.03, 0, .15), (0, 0, .32)]), .022, "moss", FELT, 5), ball(.08, "leaf", FELT, 7).scale(1.5, .4, .5).turn(y=-28).move(.12, 0, .12),
+                join(petals, ball(.075, "honey", FELT, 8).scale(1, .7, 1).move(0, -.03)).turn(x=-24).move(0, 0, .4))
+
+
+def cloud_candy():
+    """Cotton candy on a stick."""
+    floss = felt([Lump((0, 0, .34), .14, colour="F3B6C4"), Lump((.08, 0, .3), .1, colour="F7C9D2"), Lump((-.08, .02, .32), .1, colour="F7C9D2"), Lump((.02, -.04, .44), .1, colour="F3B6C4"), Lump((0, 0, .52), .05, colour="F7C9D2")], .05, .03)
+    return join(floss, lathe([(.05, .24), (.018, 0), (0, -.01)][::-1], "honey", PAPER, 8))
+
+
+THINGS = {
+    "CaptainsHat": captains_hat, "ToyDuck": lambda: duck().scale(1.45), "Teapot": lambda: teapot("coral", .36),
+    "SwimRing": lambda: swim_ring("teal", .3).turn(x=-62).move(0, 0, .34), "Kite": kite, "RedBucket": lambda: bucket("coral"),
+    "WateringCan": lambda: watering_can("teal").scale(1.15), "StrawHat": straw_hat, "FeltSnail": lambda: snail("coral").scale(1.35),
+    "Spyglass": spyglass, "Scarf": scarf, "Glider": glider,
+    "Ticket": ticket, "MiniCloud": mini_cloud, "Popcorn": popcorn, "Luggage": suitcase, "SingleFlower": single_flower, "CloudCandy": cloud_candy
+}
+
+if __name__ == "__main__":
+    room, *wanted = sys.argv[sys.argv.index("--") + 1:]
+    folder = Path(room) / "Models" / "Quests"
+    folder.mkdir(parents=True, exist_ok=True)
+    for name, make in THINGS.items():
+        if not wanted or name in wanted:
+            dice.seed(name)
+            save(folder / f"{name}.glb", make())

@@ -1,0 +1,54 @@
+"""Takes the pictures of what is wanted in quests, which float over whoever wants it, and of what searches for it.
+
+xvfb-run -a python3 art/screens/wanted.py content [NAME...]        needs ImageMagick and a built tests/Gallery
+"""
+import json
+import struct
+import subprocess
+import sys
+from pathlib import Path
+
+REPOSITORY = Path(__file__).parents[2]
+SIZE, CENTRE, RADIUS = 256, (128, 112), 63  # where marks have their icon
+SHOT = 512
+
+
+def bounds(path):
+    """The corners of a model, read from its file."""
+    data = path.read_bytes()
+    told = json.loads(data[20:20 + struct.unpack("<I", data[12:16])[0]])
+    places = [told["accessors"][part["attributes"]["POSITION"]] for mesh in told["meshes"] for part in mesh["primitives"]]
+    return [f(place[end][axis] for place in places) for end, f in (("min", min), ("max", max)) for axis in range(3)]
+
+
+def scene(name, low, high):
+    middle = [(a + b) / 2 for a, b in zip(low, high)]
+    wide = max(b - a for a, b in zip(low, high))
+    return {"objects": [
+        {"name": "Light", "components": [{"type": "Mood", "Miniature": 0, "Haze": "FBF1DC", "HazeRange": [60, 90]}]},
+        {"name": name, "template": f"Models/Quests/{name}", "rotation": 158},
+        {
+            "name": "Camera", "position": [0, middle[1] + wide * 1.42, -wide * 3.02], "rotation": [25, 0, 0],
+            "components": [{"type": "Camera", "IsMain": True, "FieldOfView": 22}]
+        }
+    ]}
+
+
+room = Path(sys.argv[1]).resolve() / "quests"
+staged = room / "Scenes" / "Wanted.scene.json"
+textures = room / "Textures" / "Quests"
+for folder in (staged.parent, textures):
+    folder.mkdir(parents=True, exist_ok=True)
+for model in sorted((room / "Models" / "Quests").glob("*.glb")):
+    if sys.argv[2:] and model.stem not in sys.argv[2:]:
+        continue
+    corners = bounds(model)
+    staged.write_text(json.dumps(scene(model.stem, corners[:3], corners[3:])))
+    picture = textures / f"{model.stem}.png"
+    subprocess.run(["dotnet", "run", "--no-build", "-c", "Release", "--project", REPOSITORY / "tests/Gallery", "--", "Wanted", picture, f"size={SHOT}x{SHOT}", "level=High"], check=True)
+    left, top = CENTRE[0] - RADIUS, CENTRE[1] - RADIUS
+    half = SHOT // 2
+    subprocess.run(["convert", picture, "-alpha", "set", "(", "-size", f"{SHOT}x{SHOT}", "xc:none", "-fill", "white", "-draw", f"circle {half},{half} {half},4", ")", "-compose", "DstIn", "-composite",
+                    "-resize", f"{RADIUS * 2}x{RADIUS * 2}", "-background", "none", "-compose", "Over", "-gravity", "NorthWest", "-splice", f"{left}x{top}", "-extent", f"{SIZE}x{SIZE}", picture], check=True)
+staged.unlink()
+staged.parent.rmdir()
