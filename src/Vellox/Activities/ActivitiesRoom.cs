@@ -21,7 +21,11 @@ public sealed class ActivitiesRoom : Room
         bool isLeaving = false;
         stage.Leaving += () => isLeaving = true;
         stage.Moved += () => isLeaving = false;
-        activities.MissionStarted += static () => CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(true);
+        activities.MissionStarted += () =>
+        {
+            isLeaving = false;                              // the journey led nowhere
+            CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(true);
+        };
         activities.MissionEnded += () =>
         {
             if (!isLeaving) CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(false);

@@ -2,7 +2,7 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Tagging;
 using Kestry.Timing;
-using Kestry.Vellox.Tokens;
+using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Activities;
 
@@ -14,6 +14,7 @@ public abstract class ActivityPayoff : IDisposable
     private static readonly Tag s_shimmerCircleTag = new(ShimmerCircleTag);
 
     private readonly IActivityMission _owner;
+    private readonly float _shimmerMinRadius, _shimmerMaxRadius;
     private readonly TaggedComponentLocator _locator = new();
 
     /// <summary>It is over, as far as the mission is concerned; the shimmer comes a moment later.</summary>
@@ -21,7 +22,7 @@ public abstract class ActivityPayoff : IDisposable
 
     protected ActivityPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
     {
-        (_owner, ShimmerDropCount) = (owner, shimmerDropCount);
+        (_owner, ShimmerDropCount, _shimmerMinRadius, _shimmerMaxRadius) = (owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius);
         ShimmerCircleTimer = new(this, 0);
         ShimmerCircleTimer.Completed += DeployShimmerCircle;
     }
@@ -49,9 +50,11 @@ public abstract class ActivityPayoff : IDisposable
     {
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is not { } friend) return;
         ActivityCompleteTelemetry();
-        if (_locator.GetNearest<TokenFormationBehaviour>(s_shimmerCircleTag, Vector3.Zero) is not { } circle) return;
+        if (_locator.GetNearest<ShimmerCircle>(s_shimmerCircleTag, Vector3.Zero) is not { } circle) return;
+        circle.IsAutoCollectEnabled = true;
         circle.Count = ShimmerDropCount;
         circle.Position = friend.Transform.Position;
+        circle.Radius = Dice.Range(_shimmerMinRadius, _shimmerMaxRadius);
         circle.Spawn(null);
     }
 }

@@ -87,6 +87,7 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
     {
         if (_stateMachineStartupCompleted && !IsAnotherRunning)
         {
+            Shimmer?.RevealGroundShimmer(true);
             Shimmer?.SetShimmerBarVisibility(true);
         }
         if (Spot is null) PrepareSpot();
@@ -107,7 +108,7 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
             Pointer?.Transform.SetParent(Container?.Transform);
             StopPointing();
         }
-        if (Spot.NPCSpot is { } spot) Shimmer?.HandleIntersectingShimmers([spot.Object]);
+        if (Spot.NPCSpot is { } spot) Shimmer?.HandleIntersectingShimmers(spot.Object);
     }
 
     private void LeaveSpot()
@@ -186,7 +187,10 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
 
     public virtual void PlayPayoff() => _payoff.MissionEndPayoff();
 
-    public virtual void EnterWaiting() { }
+    public virtual void EnterWaiting()
+    {
+        if (!IsAnotherRunning) Shimmer?.RevealGroundShimmer(true);
+    }
 
     /// <summary>First its life takes notice, and then it is called off from there.</summary>
     public void AbortActivity()

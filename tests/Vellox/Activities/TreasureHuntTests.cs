@@ -1,16 +1,18 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Rewards;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Markers;
+using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Hunts in the real town. The friend is put where the child would walk.</summary>
 public sealed class TreasureHuntTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play play = new Play().ExpectErrors();
 
     public TreasureHuntTests()
     {
@@ -20,7 +22,11 @@ public sealed class TreasureHuntTests : IDisposable
         AwaitHunts();
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose()
+    {
+        play.Dispose();
+        Assert.DoesNotContain(play.Errors, static error => !error.Contains("prop reward mesh"));     // what a gift holds has no models yet
+    }
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
@@ -74,6 +80,7 @@ public sealed class TreasureHuntTests : IDisposable
         BringBack(giver);
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.False(item.IsActiveAndEnabled);
+        OpenGift();                                         // the ring of shimmer is worth a new player's first one
 
         AwaitHunts();
         var next = Givers.Single(other => other.ItemIcon == icon);
@@ -81,6 +88,27 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.True(item.IsActiveAndEnabled);
         Find(Ask(next));
         BringBack(next);
+    }
+
+    /// <summary>It opens by itself when nobody taps it.</summary>
+    private void OpenGift()
+    {
+        play.StepUntil(() => IsGiftShown, seconds: 10);
+        play.StepUntil(() => !IsGiftShown, seconds: 25);
+    }
+
+    private static bool IsGiftShown => Objects.FindFirst<GiftAnimationComponent>() is not null;
+
+    [Fact]
+    public void A_gift_that_is_earned_meanwhile_waits_for_the_end()
+    {
+        var item = Ask(Givers[0]);
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        play.StepFor(3);
+        Find(item);
+        Assert.False(IsGiftShown);
+        BringBack(Givers[0]);
+        OpenGift();
     }
 
     [Fact]

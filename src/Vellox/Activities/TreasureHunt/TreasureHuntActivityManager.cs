@@ -83,6 +83,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     public override void StartActivity()
     {
+        Shimmer?.RevealGroundShimmer(false);
         // What the documents say now; they may have come only lately.
         _payoff.ShimmerDropCount = _treasureHuntService.ShimmerEarned;
         _markerHintRevealTimer.Duration = _treasureHuntService.TimeBeforeMarkerHint;
