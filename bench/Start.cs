@@ -13,13 +13,12 @@ public static class Start
         {
             using (var first = new PlayedProgram(player))    // builds it, and finds out how fast the machine is
             {
-                first.Await("screen: VIDEO_PLAYER", 120);
+                first.AwaitScreen("VIDEO_PLAYER");
                 first.Press("Escape");
-                first.Await("screen: LANDING_PAGE");
+                first.AwaitScreen("LANDING_PAGE");
                 first.Press("Escape");
-                first.Await("screen: DIALOG_PROMPT");
-                PlayedProgram.Pause(1);
-                first.Click(0.575, 0.535);
+                first.AwaitScreen("DIALOG_PROMPT");
+                first.Tap("Yes");
                 first.AwaitEnd();
             }
             const int times = 5;
@@ -29,15 +28,14 @@ public static class Start
                 using var play = new PlayedProgram(player);
                 play.AwaitPicture();
                 picture[i] = play.Seconds;
-                play.Await("screen: LANDING_PAGE");
+                play.AwaitScreen("LANDING_PAGE");
                 landing[i] = play.Seconds;
-                PlayedProgram.Pause(1);                      // until its buttons have arrived
+                play.AwaitStill("Play");
                 double begin = play.Seconds;
-                play.Click(0.5, 0.78);
-                play.Await("stage: SaltmereBay", 20);
-                play.Await("loading screen: hidden");
+                play.Tap("Play");
+                play.AwaitPlace("SaltmereBay");
                 town[i] = play.Seconds - begin;
-                play.Click(0.06, 0.1);
+                play.Tap("FriendTray/Tansy");
                 play.Await("friend: Tansy");
                 play.Await("step: stands");
                 memory[i] = play.PeakMegabytes;

@@ -1,3 +1,4 @@
+using System.Threading.Tasks;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
@@ -8,12 +9,23 @@ namespace Desktop;
 
 /// <summary>
 /// Writes down what happens on the screen, a line for each change: for those who play the program from outside. Started with "diary=yes".
+/// It also answers two questions, each a line on the standard input. "where Tray/Tansy" asks where somebody sees the thing of that name, which may
+/// stand below another one, and how large; "way Bench" asks where the ground lies that leads there, and how many metres are left. Places and sizes
+/// are parts of the picture, from its upper left corner.
 /// </summary>
 internal sealed class Diary
 {
+    /// <summary>Metres to the piece of ground that is told. Somebody may stand there, and would take the tap: each answer tells another one.</summary>
+    private static readonly float[] ahead = [3, 2.2f, 1.4f];
+
     private readonly Dictionary<string, string> last = [];
+    private readonly NavigationPath way = new();
     private Vector3 place;
-    private int still;
+    private int still, answers;
+
+    private static SceneObject? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend && friend != null ? friend : null;
+
+    public Diary() => Task.Run(Listen);
 
     public void Write()
     {
@@ -26,11 +38,10 @@ internal sealed class Diary
         Note("stage", stage is { IsLoaded: true } ? stage.Name : null);
         Note("language", CoreServices.Get<ILocalizationService>()?.Locale?.ID);
         Note("loading screen", Objects.FindFirst<Kestry.LoadingScreens.FlowLoadingScreenBehaviour>() is null ? "hidden" : "shown");
-        var friend = CoreServices.Get<ICharactersService>()?.ActiveCharacter;
-        Note("friend", friend?.SceneObject is { } shown && shown != null ? friend.ID : null);
-        if (friend?.SceneObject is not { } walker || walker == null) return;
-        bool moves = Vector3.Distance(walker.Transform.Position, place) > 0.002f;
-        place = walker.Transform.Position;
+        if (Friend is not { } friend) return;
+        Note("friend", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
+        bool moves = Vector3.Distance(friend.Transform.Position, place) > 0.002f;
+        place = friend.Transform.Position;
         still = moves ? 0 : still + 1;
         if (moves) Note("step", "walks");
         else if (still == 10) Note("step", "stands");
@@ -43,4 +54,44 @@ internal sealed class Diary
         last[what] = state;
         Console.Out.WriteLine($"{what}: {state}");
     }
+
+    // ---- Questions ----
+
+    private void Listen()
+    {
+        while (Console.In.ReadLine() is { } question) FrameLoop.Post(() => Console.Out.WriteLine($"{question}: {Answer(question) ?? "nowhere"}"));
+    }
+
+    private string? Answer(string question) => question.Split(' ', 2) switch
+    {
+        ["where", var name] when Find(name) is { } thing => TellPlace(thing),
+        ["way", var name] when Find(name) is { } thing => TellWay(thing),
+        _ => null
+    };
+
+    private static SceneObject? Find(string path)
+    {
+        var names = path.Split('/');
+        var found = Objects.Find(names[0])?.Transform;
+        foreach (var name in names[1..]) found = found?.FindBelow(name);
+        return found is { Object.ActiveInHierarchy: true } ? found.Object : null;
+    }
+
+    private static string? TellPlace(SceneObject thing) => Sight.Of(thing) is var (at, size) ? Tell(at, size / Display.Main.RenderingSize.Y) : null;
+
+    private string? TellWay(SceneObject thing)
+    {
+        if (Friend?.Get<Navigator>() is not { } walker || Camera.Main is not { } camera || !walker.ComputePath(thing.Transform.Position, way)) return null;
+        float reach = ahead[answers++ % ahead.Length];
+        var (from, seen, metres) = (walker.Transform.Position, walker.Transform.Position, 0f);
+        foreach (var corner in way.Corners)
+        {
+            if (metres < reach) seen = Maths.MoveTowards(from, corner, reach - metres);
+            metres += Vector3.Distance(from, corner);
+            from = corner;
+        }
+        return Tell(camera.WorldToScreen(seen).XY(), metres);
+    }
+
+    private static string Tell(Vector2 at, float more) => $"{at.X / Display.Main.RenderingSize.X:0.0000} {1 - at.Y / Display.Main.RenderingSize.Y:0.0000} {more:0.00}";
 }

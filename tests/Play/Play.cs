@@ -70,14 +70,7 @@ public sealed class Play : IDisposable
     public void Tap(string name) => Hand.Tap(PointOf(Objects.Find(name) ?? throw new KeyNotFoundException($"no active object is called \"{name}\"")));
 
     /// <summary>The middle of a widget or of a thing's picture, on the screen.</summary>
-    public static Vector2 PointOf(SceneObject o)
-    {
-        var canvas = o.InParents<Canvas>()?.Root;
-        var middle = o.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)) : o.InChildren<Renderer>()?.WorldBounds.Center ?? o.Transform.Position;
-        if (canvas is { Mode: RenderMode.ScreenOverlay }) return middle.XY();
-        var camera = canvas?.Camera ?? Camera.Main ?? throw new InvalidOperationException($"no camera sees \"{o.Name}\"");
-        return camera.WorldToScreen(middle).XY();
-    }
+    public static Vector2 PointOf(SceneObject o) => Sight.Of(o)?.Middle ?? throw new InvalidOperationException($"no camera sees \"{o.Name}\"");
 
     public void Step(int frames = 1, float delta = 1 / 60f)
     {

@@ -12,59 +12,51 @@ public sealed class FirstJourneyTests : IDisposable
     {
         using (var play = new PlayedProgram(player))
         {
-            play.Await("screen: VIDEO_PLAYER", 120);         // it may have to be built first; somebody new begins with the film
+            play.AwaitScreen("VIDEO_PLAYER");                // somebody new begins with the film
             play.Press("Escape");
-            play.Await("screen: LANDING_PAGE");
+            play.AwaitScreen("LANDING_PAGE");
             play.Keep("landing-page");
-            play.Click(0.5, 0.78);
-            AwaitPlace(play, "SaltmereBay");
+            play.Tap("Play");
+            play.AwaitPlace("SaltmereBay");
             play.Keep("choosing");
-            play.Click(0.06, 0.1);
+            play.Tap("FriendTray/Tansy");
             play.Await("friend: Tansy");
             play.Await("step: stands");
             play.Keep("town");
 
-            play.Click(0.88, 0.72);
-            play.Await("step: walks");
-            play.Await("step: stands");
-            play.Keep("quay");
+            play.StepTowards("SquareBench");
+            play.Keep("bench");
 
-            play.Click(0.06, 0.1);                           // opens the faces
-            PlayedProgram.Pause(1);
-            play.Click(0.06, 0.27);
+            play.Tap("FriendTray/Tansy");                    // opens the faces
+            play.Tap("FriendTray/Garrow");
             play.Await("friend: Garrow");
 
-            play.Click(0.94, 0.12);
-            play.Await("screen: WORLD_MAP");
+            play.Tap("MapButton");
+            play.AwaitScreen("WORLD_MAP");
             play.Keep("map");
-            play.Click(0.75, 0.7);
-            AwaitPlace(play, "Beach");
+            play.Tap("WorldMap/Beach");
+            play.AwaitPlace("Beach");
             play.Keep("beach");
 
-            play.Hold(0.05, 0.53, () => AwaitPlace(play, "SaltmereBay"));
+            play.Walk("WaysOut/SaltmereBay");
+            play.AwaitPlace("SaltmereBay");
             play.Keep("back-in-town");
 
             play.Press("Escape");
-            play.Await("screen: DIALOG_PROMPT");
+            play.AwaitScreen("DIALOG_PROMPT");
             play.Keep("leaving");
-            play.Click(0.575, 0.535);
+            play.Tap("Yes");
             play.AwaitEnd();
         }
 
         using (var play = new PlayedProgram(player))
         {
-            play.Await("screen: LANDING_PAGE", 30);          // the film is known
-            play.Click(0.5, 0.78);
-            AwaitPlace(play, "SaltmereBay");
-            play.Click(0.06, 0.58);
+            play.AwaitScreen("LANDING_PAGE");                // the film is known
+            play.Tap("Play");
+            play.AwaitPlace("SaltmereBay");
+            play.Tap("FriendTray/Brisa");
             play.Await("friend: Brisa");
             play.CheckForErrors();
         }
-    }
-
-    private static void AwaitPlace(PlayedProgram play, string name)
-    {
-        play.Await("stage: " + name, 20);
-        play.Await("loading screen: hidden");
     }
 }

@@ -1,5 +1,4 @@
 using System.Collections.Concurrent;
-using System.Diagnostics;
 using Kestry.Configurations;
 using Servers;
 
@@ -63,7 +62,7 @@ public sealed class MakersServersTests : IDisposable
         File.WriteAllText(song, "a short one");
         using (var play = Begin("fetch=song.mp3"))
         {
-            play.Await("Info: song.mp3: is here", 120);
+            play.Await("Info: song.mp3: is here");
             play.End();
         }
         var next = new byte[30_000_000];
@@ -96,8 +95,7 @@ public sealed class MakersServersTests : IDisposable
 
     private void Await(Func<bool> isSo, PlayedProgram play)
     {
-        for (var clock = Stopwatch.StartNew(); !isSo(); PlayedProgram.Pause(0.05))
-            Assert.True(clock.Elapsed.TotalSeconds < 60, $"it did not happen; what came: {string.Join(", ", calls)}");
+        play.Await(isSo, "it did not happen");
         play.CheckForErrors();
     }
 
@@ -109,10 +107,8 @@ public sealed class MakersServersTests : IDisposable
     {
         calls.Clear();
         using var play = new PlayedProgram(data, "servers=yes", "player=" + player);
-        play.Await("language: " + language, 120);            // it may have to be built first
-        foreach (var call in awaited)
-            for (var clock = Stopwatch.StartNew(); !calls.Contains(call); PlayedProgram.Pause(0.05))
-                Assert.True(clock.Elapsed.TotalSeconds < 20, $"\"{call}\" did not come; what came: {string.Join(", ", calls)}");
+        play.Await("language: " + language);
+        foreach (var call in awaited) Await(() => calls.Contains(call), play);
         PlayedProgram.Pause(0.5);                            // the last answer arrives
         play.End();
     }

@@ -1,16 +1,30 @@
 using System.Buffers.Binary;
 using System.Diagnostics;
+using System.Globalization;
 using System.Text.RegularExpressions;
 
 namespace Playthrough.Tests;
 
 /// <summary>
-/// The real program, started as a parent starts it, on a screen of its own and played by a real mouse. It tells in its diary what happens; an error
-/// line, a crash, or something that does not come in time fails the test with a picture of that moment.
+/// The real program, started as a parent starts it, on a screen of its own and played by a real mouse. It tells in its diary what happens, and where
+/// things lie on the screen; an error line, a crash, or something that does not come in time fails the test with a picture of that moment.
 /// </summary>
+/// <example><code>
+/// using var play = new PlayedProgram(player);
+/// play.AwaitScreen("LANDING_PAGE");
+/// play.Tap("Play");
+/// play.AwaitPlace("SaltmereBay");
+/// play.Tap("FriendTray/Tansy");
+/// play.Walk("SquareBench");
+/// </code></example>
 internal sealed class PlayedProgram : IDisposable
 {
+    /// <summary>Where something lies, as parts of the window from its upper left corner; and its size, or the metres that are left to it.</summary>
+    private sealed record Spot(double X, double Y, double More);
+
     private const int Width = 640, Height = 360;
+    /// <summary>Seconds for anything to happen, on a machine that is busy; and for the first word, since it may have to be built first.</summary>
+    private const double Patience = 60, PatienceAtFirst = 600;
     private static readonly string root = FindRoot();
 
     private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
@@ -27,7 +41,8 @@ internal sealed class PlayedProgram : IDisposable
     public PlayedProgram(string player, params string[] options)
     {
         this.player = player;
-        screen = Start("Xvfb", ["-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
+        // When the test is killed, its end of the line closes: then the screen goes, and the program with it.
+        screen = Start("sh", ["-c", "Xvfb \"$@\" & read -r end; kill $!; wait", "sh", "-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
         display = ":" + screen.StandardOutput.ReadLine();
         Open(options);
     }
@@ -50,59 +65,124 @@ internal sealed class PlayedProgram : IDisposable
         program.BeginErrorReadLine();
     }
 
-    // ---- Hands: parts of the window, from its upper left corner ----
+    // ---- Hands ----
 
-    public void Click(double x, double y)
+    /// <summary>Taps what has that name as soon as it lies still. "FriendTray/Tansy" stands somewhere below "FriendTray".</summary>
+    public void Tap(string name)
     {
-        Hand("mousemove", $"{(int)(x * Width)}", $"{(int)(y * Height)}");
-        Pause(0.1);
-        Hand("mousedown", "1");
-        Pause(0.1);                                          // shorter presses fall between two frames, longer ones are no clicks
-        Hand("mouseup", "1");
+        AwaitStill(name);
+        Hand("click", "1");
     }
 
-    /// <summary>The button stays down until something has happened.</summary>
-    public void Hold(double x, double y, Action until)
+    /// <summary>Sends the friend some steps towards a thing or a mark by a tap on the ground, and waits until it stands there.</summary>
+    public void StepTowards(string name)
     {
-        Hand("mousemove", $"{(int)(x * Width)}", $"{(int)(y * Height)}", "mousedown", "1");
-        until();
-        Hand("mouseup", "1");
+        Await(() =>
+        {
+            PointTo(Ask("way", name) ?? throw Failure($"no way leads to \"{name}\""));
+            Hand("click", "1");
+            Pause(0.5);
+            return Hears("step: walks");
+        }, $"the friend took no step towards \"{name}\"");
+        Await("step: stands");
     }
 
-    public void Press(string key)
+    /// <summary>Leads the friend by a held finger until it is near a thing or a mark, or has left the place on its way.</summary>
+    public void Walk(string name, double near = 1)
     {
-        Hand("keydown", key);
-        Pause(0.1);
-        Hand("keyup", key);
+        int looks = 0;
+        Await(() =>
+        {
+            var ahead = Ask("way", name);
+            bool isThere = ahead is null || ahead.More < near;
+            // The finger may have gone down on somebody who stood there: now and then it begins anew.
+            bool isAnew = looks++ % 20 == 0;
+            if (isThere || isAnew) Hand("mouseup", "1");
+            if (isThere) return true;
+            PointTo(ahead!);
+            if (isAnew) Hand("mousedown", "1");
+            return false;
+        }, $"the friend did not come to \"{name}\"");
     }
+
+    public void Press(string key) => Hand("key", key);
+
+    private void PointTo(Spot spot) => Hand("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");
 
     // ---- Eyes ----
 
     /// <summary>Anything but one colour.</summary>
-    public void AwaitPicture(double seconds = 10)
+    public void AwaitPicture()
     {
         for (var seen = Look(); !seen.Pixels.ContainsAnyExcept(seen.Pixels[0]); seen = Look())
         {
-            if (Seconds > seconds) Fail($"there was no picture within {seconds} s");
+            if (Seconds > Patience) throw Failure("there was no picture");
             Pause(0.01);
         }
     }
 
-    /// <summary>Waits for a line of the diary that is newer than what was awaited before.</summary>
-    public void Await(string line, double seconds = 10)
+    public void AwaitScreen(string name) => Await("screen: " + name);
+
+    public void AwaitPlace(string name)
     {
-        for (var clock = Stopwatch.StartNew(); clock.Elapsed.TotalSeconds < seconds; Pause(0.05))
+        Await("stage: " + name);
+        Await("loading screen: hidden");
+    }
+
+    /// <summary>Until something can be seen and lies still, but for a breath; the mouse is there then.</summary>
+    public void AwaitStill(string name)
+    {
+        Spot? before = null;
+        Await(() =>
         {
-            lock (lines)
-                for (int i = read; i < lines.Count; i++)
-                    if (lines[i] == line)
-                    {
-                        read = i + 1;
-                        return;
-                    }
-            if (program!.HasExited) break;
+            var now = Ask("where", name);
+            bool isStill = now is { More: > 0 } && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.More - before.More) < 0.01;
+            before = now;
+            return isStill;
+        }, $"\"{name}\" did not lie still");
+        PointTo(before!);
+    }
+
+    /// <summary>Waits for a line of the diary that is newer than what was awaited before.</summary>
+    public void Await(string line) => Await(() => Hears(line), $"\"{line}\" did not come");
+
+    private bool Hears(string line)
+    {
+        lock (lines)
+        {
+            int at = lines.IndexOf(line, read);
+            if (at >= 0) read = at + 1;
+            return at >= 0;
         }
-        Fail($"\"{line}\" did not come within {seconds} s");
+    }
+
+    public void Await(Func<bool> isSo, string otherwise)
+    {
+        for (var clock = Stopwatch.StartNew(); !isSo(); Pause(0.05))
+        {
+            if (program!.HasExited)
+            {
+                program.WaitForExit();                       // its last lines, too
+                if (isSo()) return;
+                throw Failure(otherwise + " before the program ended");
+            }
+            if (clock.Elapsed.TotalSeconds > (lines.Count > 0 ? Patience : PatienceAtFirst)) throw Failure(otherwise);
+        }
+    }
+
+    private Spot? Ask(string question, string name)
+    {
+        int asked = lines.Count;
+        program!.StandardInput.WriteLine($"{question} {name}");
+        string[]? answer = null;
+        Await(() =>
+        {
+            lock (lines) answer = lines.Skip(asked).FirstOrDefault(line => line.StartsWith($"{question} {name}: "))?.Split(": ")[^1].Split(' ');
+            return answer is not null;
+        }, $"nobody said where \"{name}\" is");
+        return answer is [var x, var y, var more] ? new(Number(x), Number(y), Number(more)) : null;
+
+        static double Number(string text) => double.Parse(text, CultureInfo.InvariantCulture);
     }
 
     /// <summary>From outside, as a computer that is switched off.</summary>
@@ -112,18 +192,18 @@ internal sealed class PlayedProgram : IDisposable
         AwaitEnd();
     }
 
-    public void AwaitEnd(double seconds = 10)
+    public void AwaitEnd()
     {
-        if (!program!.WaitForExit(TimeSpan.FromSeconds(seconds))) Fail("the program did not end");
+        if (!program!.WaitForExit(TimeSpan.FromSeconds(Patience))) throw Failure("the program did not end");
         program.WaitForExit();                               // its last lines, too
-        if (program.ExitCode != 0) Fail($"the program ended with {program.ExitCode}");
+        if (program.ExitCode != 0) throw Failure($"the program ended with {program.ExitCode}");
         CheckForErrors();
     }
 
     public void CheckForErrors()
     {
         lock (lines)
-            if (lines.Find(static line => line.StartsWith("Error:") || line.StartsWith("Exception:") || line.StartsWith("Assert:") || line.StartsWith("Unhandled")) is { } error) Fail(error);
+            if (lines.Find(static line => line.StartsWith("Error:") || line.StartsWith("Exception:") || line.StartsWith("Assert:") || line.StartsWith("Unhandled")) is { } error) throw Failure(error);
     }
 
     /// <summary>Kept under "out", for people.</summary>
@@ -147,15 +227,15 @@ internal sealed class PlayedProgram : IDisposable
     {
         if (program is { HasExited: false }) program.Kill(entireProcessTree: true);
         program?.WaitForExit();
-        screen.Kill();
+        screen.StandardInput.Close();
         screen.WaitForExit();
         Directory.Delete(folder, true);
     }
 
-    private void Fail(string what)
+    private InvalidOperationException Failure(string what)
     {
         Keep("failed");
-        lock (lines) throw new InvalidOperationException($"{what}; see {Path.Combine(Out(), "failed.png")}. The last lines:\n{string.Join('\n', lines.TakeLast(25))}");
+        lock (lines) return new($"{what}; see {Path.Combine(Out(), "failed.png")}. The last lines:\n{string.Join('\n', lines.TakeLast(25))}");
     }
 
     private static string Out() => Directory.CreateDirectory(Path.Combine(root, "out")).FullName;
@@ -179,7 +259,7 @@ internal sealed class PlayedProgram : IDisposable
 
     private Process Start(string name, IEnumerable<string> arguments, string? on)
     {
-        var start = new ProcessStartInfo(name, arguments) { RedirectStandardOutput = true, RedirectStandardError = name != "Xvfb" };
+        var start = new ProcessStartInfo(name, arguments) { RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = name != "sh" };
         if (on is not null) start.Environment["DISPLAY"] = on;
         start.Environment["XDG_DATA_HOME"] = player;
         start.Environment["LANG"] = "en_US.UTF-8";

@@ -28,6 +28,7 @@ internal sealed class MouseAndKeys(Window window) : IDisposable
     public void Tell()
     {
         var hands = Input.Hands;
+        var (clicked, clickedAnew) = clicks.Take();          // first, or a click would count where the mouse was before
         Raylib.PollInputEvents();
         bool isFocused = Raylib.IsWindowFocused();
         if (wasFocused && !isFocused) hands.LetGo();
@@ -38,7 +39,6 @@ internal sealed class MouseAndKeys(Window window) : IDisposable
         hands.MousePosition = new Vector2(point.X, Raylib.GetRenderHeight() - point.Y) - window.Area.Position;
         // A click may have begun and ended since the last frame: it counts in this one and ends with the next. Or the last one has ended, and a
         // new one begun: that one waits for the next frame.
-        var (clicked, clickedAnew) = clicks.Take();
         if (!Raylib.IsCursorOnScreen()) (clicked, clickedAnew) = (0, 0);
         clicked |= waiting;
         waiting = 0;

@@ -1,0 +1,17 @@
+namespace Engine;
+
+/// <summary>Where on the screen the player sees a widget or the picture of a thing; a mere mark has no size. In pixels from the lower left corner.</summary>
+public readonly record struct Sight(Vector2 Middle, float Size)
+{
+    /// <summary>Null when no camera looks its way.</summary>
+    public static Sight? Of(SceneObject o)
+    {
+        var canvas = o.InParents<Canvas>()?.Root;
+        var (middle, corner) = o.Transform is LayoutRect rect ? (rect.ToWorld(new(rect.Rect.Center, 0)), rect.ToWorld(new(rect.Rect.Max, 0)))
+            : o.InChildren<Renderer>()?.WorldBounds is { } bounds ? (bounds.Center, bounds.Max)
+            : (o.Transform.Position, o.Transform.Position);
+        if (canvas is { Mode: RenderMode.ScreenOverlay }) return new(middle.XY(), Vector2.Distance(middle.XY(), corner.XY()) * 2);
+        if ((canvas?.Camera ?? Camera.Main) is not { } camera || camera.WorldToScreen(middle) is not { Z: > 0 } seen) return null;
+        return new(seen.XY(), Vector3.Distance(middle, corner) * 2 * camera.PixelsPerUnitAt(middle));
+    }
+}
