@@ -103,6 +103,10 @@ def guid(path):
     return md5(path.encode()).hexdigest()
 
 
+# Saves name these by GUIDs that are older than their paths.
+OLDER = {"110d7d459ab6448eaad8cf72dcdbeb09": "Room/Paint/Colour_CLLR_TansyOrange", "2eddf66c92ced744eb47666faef4b007": "Room/Paint/T_Pattern_CLLR_WoodFloor"}
+
+
 def unlock_orders():
     orders = {find(name): 0 for name in START}
     for number, gift in enumerate(GIFTS, 1):
@@ -149,6 +153,7 @@ def text(value, depth=0):
 
 
 if __name__ == "__main__":
+    (Path(sys.argv[1]) / "items" / "Catalogue.json").write_text(text(OLDER) + "\n")
     folder = Path(sys.argv[1]) / "items" / "Configs"
     folder.mkdir(parents=True, exist_ok=True)
     for name, document in documents().items():

@@ -3,6 +3,7 @@
 //   dotnet run --project tests/Gallery -- SaltmereBayScenery town.png at=0,-1   a scene
 //   dotnet run --project tests/Gallery -- art/places/beach.json beach.png       a list of placed models
 //   dotnet run --project tests/Gallery -- Models/Saltmere/* sheet.png           a sheet of all that lies there; "*" is everything
+//   dotnet run --project tests/Gallery -- Models/Room/* content/items/Room/Icons/    each by itself on nothing, 256 pixels; fails if two look the same
 // More: at=X,Z looks at another spot of the ground, far=16 from that many metres, heading=0, pitch=36, turn=20 turns a model,
 //   clip=Walk time=0.3 poses it, dye=C9D8E8,7C4A6B,FFFFFF (coat, mane, cloth), with=Models/Crowd/mare-coils,... hangs parts on it,
 //   language=de says the texts of a screen, size=1280x720, level=High, frames=3 lets so many frames pass first.
@@ -56,6 +57,7 @@ if (args[0].StartsWith("art/film/", StringComparison.Ordinal))
     picture = reel.Draft(wishes);
 }
 else if (args[0] == "visit") picture = new Visit(wishes, window).Play();
+else if (args[1].EndsWith('/')) return Tiles.Draw(args[0], args[1], wishes) ? 0 : 1;
 else if (args[0].EndsWith('*')) picture = new Sheet().Draw(args[0].TrimEnd('*').Trim('/'));
 else if (wishes.Has("film") && Resources.Load<SceneObject>(args[0]) is { } model) picture = new Film(wishes).Shoot(model);
 else

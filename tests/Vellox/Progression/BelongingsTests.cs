@@ -1,0 +1,72 @@
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.Rewards;
+using Kestry.Vellox.Rewards;
+using Kestry.Vellox.Rewards.Items;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>What the game's own documents give.</summary>
+public sealed class BelongingsTests : IDisposable
+{
+    private readonly Play play = new();
+
+    public BelongingsTests()
+    {
+        Rooms.Open();
+        DataServerClient.IsOffline = true;
+        Resources.Create<InventoryInitializer>().Initialize();
+    }
+
+    public void Dispose() => play.Dispose();
+
+    [Fact]
+    public void Fifty_seven_full_bars_bring_all_there_is_and_then_cupcakes()
+    {
+        var rewards = ShimmerReward.CreateService();
+        var inventory = CoreServices.Get<IInventoryService>()!;
+        string[] trays = ["Furniture", "Decoration", "Texture"];
+        Assert.Equal((5, 25), (inventory.GetCollection("Character").Count, trays.Sum(tray => inventory.GetCollection(tray).Count)));
+        var counter = rewards.GetCounter("Shimmer")!;
+        Assert.Equal(20, counter.Threshold);
+
+        bool wasPaint = false;
+        for (int gift = 1; gift <= 60; gift++)
+        {
+            while (!rewards.HasEarnedRewards) counter.Value++;
+            var items = rewards.EarnedRewardsToItems.Single().Value;
+            bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });
+            Assert.Equal(gift > 45, isCupcake);
+            Assert.False(isPaint && wasPaint, $"gift {gift} is paint again");
+            wasPaint = isPaint;
+            rewards.ClaimEarnedRewards();
+        }
+        Assert.Equal(95, trays.Sum(tray => inventory.GetCollection(tray).Count));
+        Assert.Equal("CupcakeReward", rewards.GetNextReward(counter, out _)?.ID);
+    }
+
+    [Fact]
+    public void Whatever_can_be_owned_can_be_seen()
+    {
+        var inventory = CoreServices.Get<IInventoryService>()!;
+        int seen = 0;
+        foreach (var pack in (string[])["CharacterTray", "CLLRRoomEditorRewards"])
+            foreach (var id in inventory.GetPack(pack)!.Items!.Keys)
+            {
+                var definition = (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition(id)!;
+                Assert.Equal((id, 256), (id, Load<Texture>(definition.IconGuid).Width));
+                if (definition.CollectionID == "Texture") Assert.True(Load<Texture>(definition.Guid).Width >= 256, id);
+                if (definition.CollectionID is "Furniture" or "Decoration") Assert.True(Load<SceneObject>(definition.PreviewMeshGuid).Transform.Find("Center")?.LocalPosition.Y > 0, id);
+                seen++;
+            }
+        Assert.Equal(100, seen);
+
+        T Load<T>(string? guid) where T : class
+        {
+            var handle = new AssetReference(guid).Load<T>();
+            play.StepUntil(() => handle.IsDone);
+            return handle.Result!;
+        }
+    }
+}
