@@ -88,16 +88,17 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         };
     }
 
+    /// <summary>It becomes as large as all others, and its middle lies where it is looked at.</summary>
     private static void Fit(Transform model)
     {
         foreach (var part in model.Object.AllInChildren<Renderer>(inactive: true)) part.Object.Layer = model.Parent!.Object.Layer;
-        float scale = Measure(model) is > 0 and var length ? Math.Min(Size / length, Size) : 1;
+        var box = Measure(model);
+        float length = Math.Max(box.Size.X, Math.Max(box.Size.Y, box.Size.Z)), scale = length > 0 ? Math.Min(Size / length, Size) : 1;
         model.LocalScale = new(scale);
-        if (model.FindBelow("Center") is { } center) model.LocalPosition = model.LocalPosition.WithY(scale * center.LocalPosition.Y * CenterShare);
+        model.LocalPosition = model.LocalPosition.WithY(scale * (model.FindBelow("Center") is { } center ? center.LocalPosition.Y * CenterShare : -box.Center.Y));
     }
 
-    /// <summary>Its longest side.</summary>
-    private static float Measure(Transform model)
+    private static Box Measure(Transform model)
     {
         Box? whole = null;
         foreach (var renderer in model.Object.AllInChildren<Renderer>(inactive: true))
@@ -105,8 +106,8 @@ public sealed class ShimmerPayoffRewardVisuals : Component
             if (renderer is not (MeshRenderer or SkinnedRenderer) || renderer.DrawnMesh is not { } mesh) continue;
             var scale = renderer.Transform.LocalScale;
             var box = Box.Between(mesh.Bounds.Min * scale, mesh.Bounds.Max * scale);
-            whole = whole is { } known ? Box.Between(Vector3.Min(known.Min, box.Min), Vector3.Max(known.Max, box.Max)) : box;
+            whole = whole?.Including(box) ?? box;
         }
-        return whole is { Size: var size } ? Math.Max(size.X, Math.Max(size.Y, size.Z)) : 0;
+        return whole ?? default;
     }
 }

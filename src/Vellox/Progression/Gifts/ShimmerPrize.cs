@@ -14,7 +14,7 @@ public sealed class ShimmerPrize : IPayoffPrize
 
     // Seconds, and units of the interface.
     private const float PauseBeforeGrowing = 0.3f, PauseBeforeRevealing = 0.3f, Swelling = 0.5f, TimeToLook = 2.5f, PauseBeforeFlying = 0.2f, Flight = 0.5f;
-    private const float CircleRadius = 200, Nearer = -110;
+    private const float CircleRadius = 200, Nearer = -110, SizeBesideOthers = 0.9f;
 
     private static readonly AssetReference s_revealTemplate = new("1182ae93cc12d4de6911157c971dc40a");
 
@@ -112,6 +112,7 @@ public sealed class ShimmerPrize : IPayoffPrize
             made.Get<ShimmerPayoffRewardVisuals>()?.SetVisuals(Rewards[i]);
             var (sin, cos) = MathF.SinCos(MathF.Tau * i / Rewards.Count);
             made.Transform.Position += Rewards.Count > 1 ? new Vector3(sin * CircleRadius, cos * CircleRadius, Nearer) : new Vector3(0, 0, Nearer);
+            if (Rewards.Count > 1) made.Transform.LocalScale *= SizeBesideOthers;
         }
         group.LocalScale = Vector3.Zero;
         return group;
