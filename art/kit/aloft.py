@@ -98,6 +98,51 @@ def free_balloon(tones=("coral", "cream", "honey", "cream"), tall=1.0):
 
 MOTIONS["FreeBalloon"] = whole(26, sway((1.5, 2, 22), (.9, .5, 3.2)))
 
+
+
+def paper_flock(count=7):
+    """The post: letters folded into birds, on their round over the roofs."""
+    def bird(tone):
+        wing = cutout([(0, -.10), (.42, .02), (.10, .16)], .018, mix(tone, "white", .45), PAPER, 0).turn(x=-90)
+        return join(cutout([(-.12, 0), (.06, -.05), (.36, .03), (.05, .09), (-.2, .16)], .03, tone, PAPER, 0).turn(z=90), [wing.copy().scale(s, 1, 1).turn(y=-24 * s) for s in (-1, 1)])
+
+    return join([bird(("coral", "white", "honey", "white", "sky", "rose", "white")[i % 7]).scale(1.25).move(*apart(i)).bone(f"bird{i}") for i in range(count)])
+
+
+def _round(late, wide=6.4, deep=3.6):
+    def at(t):
+        a = 2 * pi * (t - late)
+        x, y = wide * sin(a), deep * sin(2 * a) - 1
+        dx, dy = wide * cos(a), 2 * deep * cos(2 * a)
+        return (10 * sin(2 * a), 14 * sin(14 * pi * t + late * 40), math.degrees(math.atan2(dx, -dy))), (x, y, 2.9 + .7 * sin(3 * a) + .12 * sin(30 * a))
+
+    return at
+
+
+MOTIONS["PaperFlock"] = 20, {f"bird{i}": free(i, _round(i * .028 + .006 * (i % 2))) for i in range(7)}
+
+
+def garland(length=7.2):
+    """Pennants between two lamps; the wind is always in them."""
+    def at(t):
+        return length * (t - .5), 0, 2.38 - .62 * 4 * t * (1 - t)
+
+    flags = [cutout([(-.17, 0), (.17, 0), (0, -.38)], .02, ("coral", "white", "honey", "sky", "white", "lilac")[i % 6], PAPER, 0).move(*at((i + .5) / 17)) for i in range(17)]
+    return join(tube([at(t) for t in np.linspace(0, 1, 19)], .02, "cream", FELT, 4), flags).bone("flags")
+
+
+MOTIONS["Garland"] = part(4, "flags", (0, 0, 2.38), sway((8, 0, 0)))
+
+
+def wool_bush(seed=0):
+    """What grows when seeds fly up here: soft, pale, and always in blossom."""
+    chance = random.Random(seed)
+    shape = felt([Lump((x * .34, y * .26, .26 + .1 * (i % 2)), chance.uniform(.25, .36), colour=("8FC0A8", "A9D0B8", "B9D8BE")[i % 3]) for i, (x, y) in enumerate([(0, 0)] + around(5, 1, seed))], .13, .05).fade("D9EBD6", .35, .7, .5)
+    shape.verts[:, 2] = np.maximum(shape.verts[:, 2], 0)
+    spots = drape(shape, [(.6 * cos(a), .5 * sin(a) - .1, chance.uniform(.35, .9)) for a in np.linspace(pi * .9, pi * 2.1, 9)], .03)
+    return join(shape, [star(chance.uniform(.09, .13), .04, ("white", "F6D98A", "rose")[(i + seed) % 3]).turn(x=-55, z=30 * p[0]).move(*p) for i, p in enumerate(spots)])
+
+
 # ---- what stands on the clouds ------------------------------------------------------------------------------------
 
 

@@ -91,6 +91,32 @@ def drifting_cloud(seed=0, size=1.0, tint="F6F1F8"):
     return felt(lumps, .27, .08).paint(tint, ((0, 0, 0), (9, 9, 9))).fade("C3B1DC", -.1, -.9, .7).scale(size)
 
 
+def stepping_stones(line, seed=0):
+    """Felt discs from one thing to the next, where everybody walks."""
+    chance, path = random.Random(seed), curve([(x, z, 0) for x, z in line], 20)[:, :2]
+    way = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(path, axis=0), axis=1))])
+    disc_ = lathe([(.36, -.04), (.36, .012), (.31, .022)], "white", FELT, 12)
+    tones = "F7E8CF", "E9D8EC", "D8E7F1", "F6DCDC", "FBF3E2"
+    return [disc_.copy().paint(tones[(i * 3 + seed) % 5]).scale(chance.uniform(.85, 1.2), chance.uniform(.8, 1.05), 1).turn(z=i * 47)
+            .move(np.interp(at, way, path[:, 0]) + chance.uniform(-.08, .08), np.interp(at, way, path[:, 1]) + chance.uniform(-.08, .08)) for i, at in enumerate(np.arange(.3, way[-1], .84))]
+
+
+def wind_rose(x, z, radius=2.5):
+    """Sewn into the square: eight points, the longest to where the wind comes from."""
+    out = []
+    for i in range(8):
+        long, wide = (radius * (1.0, .62)[i % 2], radius * (.26, .2)[i % 2])
+        a = pi / 2 - i * pi / 4
+        tip, left, right = [(r * cos(a + off), r * sin(a + off)) for r, off in ((long, 0), (wide, pi / 8), (wide, -pi / 8))]
+        for side, tone in ((left, ("E8A79B", "B9A2CF")[i % 2]), (right, ("F6D9C9", "DCCDEB")[i % 2])):
+            corners = [(0, 0), side, tip] if side is right else [(0, 0), tip, side]
+            out.append(Shape([(u, v, .020) for u, v in corners], [(0, 1, 2)], tone, FELT))
+    rings = [lathe([(r + .09, -.02), (r + .08, .016), (r - .08, .016), (r - .09, -.02)], tone, FELT, 40) for r, tone in ((radius * 1.13, "F3D9A0"), (radius * .74, "FBF3E2"))]
+    for ring in rings:
+        ring.faces = ring.faces[ring.verts[ring.faces].mean(axis=1)[:, 2] > -.01]
+    return [shape.move(x, z) for shape in [*rings, *out, lathe([(.3, 0), (.27, .05), (0, .06)], "honey", FELT, 14), *[stitches([(r * cos(a), r * sin(a), .03) for a in np.linspace(0, 2 * pi, 50)], "white", .16, .02) for r in (radius * 1.13,)]]]
+
+
 # ---- ropes ------------------------------------------------------------------------------------------------------
 
 SPAN, SAG, SECTIONS = 6.2, .16, 5

@@ -522,6 +522,42 @@ def bell_lamp(colour="FBF7EF"):
                 join(globe, petals, lathe([(.15, -.05), (.10, .07), (0, .11)], "leaf", ENAMEL, 8)).turn(x=8).move(.62, -.35, 2.0))
 
 
+def sprinkler():
+    """It turns by itself at the end of a long hose, and whoever runs through it gets wet ears."""
+    hose = tube(curve([(-1.3, 5.2, .05), (.9, 4.0, .05), (1.3, 2.9, .05), (-.9, 2.3, .05), (-1.0, 1.2, .05), (.5, .9, .05), (.1, .1, .08)], 6), .055, "coral", ENAMEL, 6)
+    foot = join(lathe([(.26, 0), (.28, .05), (.1, .1), (.08, .36), (.12, .4)], "teal", ENAMEL, 12), [tube([(0, 0, .06), (x, y, .03)], .035, "teal", ENAMEL, 5) for x, y in around(3, .42, .5)])
+    head = join(ball(.13, "honey", ENAMEL, 10).scale(1, 1, .7), [tube([(0, 0, 0), (x, y, .08)], .035, "honey", ENAMEL, 5) for x, y in around(4, .24)]).move(0, 0, .46)
+    drops = [ball(.065 - .02 * t, ("CDEBEE", "8CCBCB", "E4F4F4")[i % 3], PAPER, 5).scale(1, 1, 1.3).move((.3 + 1.45 * t) * cos(a - .5 * t), (.3 + 1.45 * t) * sin(a - .5 * t), .5 + 1.5 * t - 1.9 * t * t)
+             for a in np.linspace(0, 2 * pi, 5)[:-1] for i, t in enumerate(np.linspace(.04, 1, 9))]
+    return join(hose, foot, join(head, drops).bone("head"))
+
+
+MOTIONS["Sprinkler"] = part(5, "head", (0, 0, .45), lambda t: ((0, 0, -360 * t), HERE))
+ANSWERS["Sprinkler"] = {"Spray": (2.4, {"head": lambda t: ((0, 0, -1080 * t), (0, 0, .35 * sin(pi * t)))})}
+
+
+def ladybirds(count=6):
+    """One behind the other, once around the clock in an hour."""
+    def one(size, colour):
+        shell = ball(.15, colour, ENAMEL, 10).scale(1, 1.2, .85)
+        dots = [ball(.033, "ink", ENAMEL, 5).scale(1, 1, .5).move(*p) for p in drape(shell, [(x, y, .3) for x, y in ((.07, .07), (-.07, .07), (.08, -.05), (-.08, -.05), (0, .14))], .0)]
+        face = join(ball(.075, "ink", ENAMEL, 8).move(0, -.18, .0), [tube([(x * .5, -.22, .05), (x, -.28, .12)], .008, "ink", ENAMEL, 3) for x in (-.05, .05)], [ball(.016, "white", ENAMEL, 4).move(x, -.245, .02) for x in (-.03, .03)])
+        return join(shell, dots, face).scale(size)
+
+    return join([one(1.5 if i == 0 else .85 + .1 * (i % 3), ("coral", "honey", "coral", "E98F62")[i % 4]).move(*apart(i)).bone(f"bird{i}") for i in range(count)])
+
+
+def _march(late, radius=3.12):
+    def at(t):
+        a = 2 * pi * (t - late) - pi / 2
+        return (0, 3 * sin(220 * pi * t + late * 60), math.degrees(a) + 180), (radius * cos(a), radius * sin(a), .13 + .012 * abs(sin(220 * pi * t + late * 60)))
+
+    return at
+
+
+MOTIONS["Ladybirds"] = 60, {f"bird{i}": free(i, _march(late)) for i, late in enumerate((0, .03, .05, .069, .088, .107))}
+
+
 def croquet():
     """Hoops, two balls, and a mallet that somebody let fall when tea was ready."""
     hoop = tube([(.22 * cos(a), 0, .24 + .2 * sin(a)) for a in np.linspace(0, pi, 7)] , .026, "cream", ENAMEL, 5)

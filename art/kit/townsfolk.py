@@ -39,6 +39,12 @@ LOOKS = {
     },
 }
 
+# Those of a place wear what is worn there: from a look, with something else put on.
+AT_HOME = {
+    "Gardeners": {"Clover": "straw_hat", "Peach": "straw_hat", "Pebble": "straw_hat", "Fern": "straw_hat", "Walnut": "straw_hat", "Biscuit": "straw_hat"},
+    "SkyFolk": {"Bluebell": "scarf-coral", "Rosehip": "scarf-teal", "Lark": "scarf-honey", "Cloud": "scarf-coral", "Dune": "scarf-plum", "Puffin": "scarf-teal"}
+}
+
 KINDS = {"pompoms": "Mane", "brush": "Mane", "feathers": "Mane", "coils": "Mane", "ribbons": "Mane", "tail_plume": "Tail", "tail_ribbons": "Tail", "wings": "Wings"}
 
 
@@ -49,7 +55,7 @@ def write(path, content):
 
 
 def title(name):
-    return "".join(word.capitalize() for word in name.split("_"))
+    return "".join(word.capitalize() for word in name.replace("-", "_").split("_"))
 
 
 def ramp(light, dark):
@@ -72,10 +78,13 @@ def part(kind, model, cloth=None):
     """A mane with a kerchief is one part: both are put on together."""
     name = f"{kind}{title(model)}{title(cloth or '')}"
     shown = {"name": name, "active": False, "template": f"Models/Crowd/{kind.lower()}-{model}", "components": [{"type": KINDS[model]}]}
-    if cloth:
-        write(f"Townsfolk/Cloth/{title(cloth)}.asset.json", {"type": "Material", "colors": {"_Cloth": hexed(cloth)}})
-        shown["children"] = [{"name": "Kerchief", "template": f"Models/Crowd/{kind.lower()}-kerchief",
-                              "set": {":SkinnedRenderer": {"materials": [f"Townsfolk/Cloth/{title(cloth)}"]}}}]
+    if cloth == "straw_hat":
+        shown["children"] = [{"name": "Hat", "template": f"Models/Crowd/{kind.lower()}-straw_hat"}]
+    elif cloth:
+        garment, tone = cloth.split("-") if "-" in cloth else ("kerchief", cloth)
+        write(f"Townsfolk/Cloth/{title(tone)}.asset.json", {"type": "Material", "colors": {"_Cloth": hexed(tone)}})
+        shown["children"] = [{"name": title(garment), "template": f"Models/Crowd/{kind.lower()}-{garment}",
+                              "set": {":SkinnedRenderer": {"materials": [f"Townsfolk/Cloth/{title(tone)}"]}}}]
     write(f"Townsfolk/Parts/{name}.template.json", shown)
     write(f"Townsfolk/Worn/{name}.template.json", {"name": name, "components": [
         {"type": "CharacterAttachment", "_proxy": "#"},
@@ -90,9 +99,11 @@ def hexed(colour):
 if OUT.exists():
     for folder in ("Townsfolk/Parts", "Townsfolk/Worn", "Townsfolk/Looks", "Townsfolk/Coats", "Townsfolk/Cloth", "Textures"):
         shutil.rmtree(OUT / folder, ignore_errors=True)
-everybody = []
+groups = {group: [] for group in ("Everybody", *AT_HOME)}
 for kind, looks in LOOKS.items():
-    for name, (coat, mane, light, dark, tail, extra) in looks.items():
+    worn = [(name, "Everybody", extra) for name, (*_, extra) in looks.items()] + [(name, group, extra) for group, people in AT_HOME.items() for name, extra in people.items() if name in looks]
+    for name, group, extra in worn:
+        coat, mane, light, dark, tail, _ = looks[name]
         write(f"Townsfolk/Coats/{name}.asset.json", {"type": "Material", "colors": {"_Coat": hexed(coat)}})
         dye = ramp(light, dark)
         look = {"type": "TrotlingBodySettings", "IsMale": kind == "Stallion", "BodyMaterial": f"Townsfolk/Coats/{name}",
@@ -100,6 +111,8 @@ for kind, looks in LOOKS.items():
                 "Tail": {"_attachment": part(kind, tail), "_colorRamp": dye}}
         if extra == "wings":
             look["Wings"] = {"_attachment": part(kind, "wings"), "_colorRamp": ramp("cream", light)}
-        write(f"Townsfolk/Looks/{name}.asset.json", look)
-        everybody.append(f"Townsfolk/Looks/{name}")
-write("Townsfolk/Everybody.asset.json", {"type": "NPCBodiesData", "_npcBodySettings": everybody})
+        path = f"Townsfolk/Looks/{name}" if group == "Everybody" else f"Townsfolk/Looks/{group}/{name}"
+        write(f"{path}.asset.json", look)
+        groups[group].append(path)
+for group, people in groups.items():
+    write(f"Townsfolk/{group}.asset.json", {"type": "NPCBodiesData", "_npcBodySettings": people})

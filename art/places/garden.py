@@ -32,7 +32,7 @@ CLOCK = 2.75
 
 # ---- the models -------------------------------------------------------------------------------------------
 
-HIGH = "LilyPads", "Bees", "Dragonfly", "DuckFamily", "Frog"  # no floor shades these
+HIGH = "LilyPads", "Ladybirds", "Bees", "Dragonfly", "DuckFamily", "Frog"  # no floor shades these
 MODELS = {
     # what grows
     "DaisiesCream": daisies, "DaisiesRose": partial(daisies, "rose"), "Poppies": poppies, "PoppiesHoney": partial(poppies, "apricot"),
@@ -50,7 +50,7 @@ MODELS = {
     "Frog": frog, "DuckFamily": duck_family, "Bees": bees, "Dragonfly": dragonfly, "Hedgehog": hedgehog, "SpadeRobin": robin,
     # what gardeners build and leave about
     "FlowerArch": flower_arch, "WicketGate": wicket, "GardenSign": garden_sign, "TulipBarrow": tulip_barrow, "FallenTulips": fallen_tulips,
-    "BedCabbages": bed_cabbages, "BedCarrots": bed_carrots, "BedPumpkins": bed_pumpkins, "SoftBed": soft_bed, "SoftBedHoney": partial(soft_bed, "honey"), "BedLeeks": bed_leeks, "BedStrawberries": bed_strawberries, "Wattle": wattle, "PicnicQuilt": picnic_quilt, "Croquet": croquet, "ColdFrame": cold_frame, "HoneyStand": honey_stand, "BeanTent": bean_tent, "ToolShed": tool_shed,
+    "BedCabbages": bed_cabbages, "BedCarrots": bed_carrots, "BedPumpkins": bed_pumpkins, "SoftBed": soft_bed, "SoftBedHoney": partial(soft_bed, "honey"), "BedLeeks": bed_leeks, "BedStrawberries": bed_strawberries, "Wattle": wattle, "PicnicQuilt": picnic_quilt, "Croquet": croquet, "ColdFrame": cold_frame, "HoneyStand": honey_stand, "Sprinkler": sprinkler, "Ladybirds": ladybirds, "BeanTent": bean_tent, "ToolShed": tool_shed,
     "HarvestCart": harvest_cart, "StrawMan": straw_man, "RainBarrel": rain_barrel,
     "Teapot": great_teapot, "TeaTable": tea_table, "ChairLadder": chair, "ChairLadderHoney": partial(chair, "ladder", "honey", "coral"), "ChairHeart": partial(chair, "heart", "coral"),
     "ChairHeartLilac": partial(chair, "heart", "lilac", "plum"), "ChairSun": partial(chair, "sun", "honey", "rose"), "ChairArm": partial(chair, "arm", "plum"), "ChairPouf": partial(chair, "pouf", "sea"),
@@ -127,6 +127,12 @@ DRIFTS = [  # carpets of daisies: where, and how far they reach
 ]
 
 
+MEADOWS = [  # long grass with poppies and cornflowers: where, how wide, and which flowers
+    (-9.6, 3.9, 1.5, 0), (9.0, -1.9, 1.0, 1), (12.2, -8.6, 1.2, 0), (21.6, 1.9, .9, 1), (-21.9, 8.9, 1.0, 2), (-8.0, 13.3, 1.4, 1), (-14.6, 8.0, 1.3, 2), (-11.4, 17.5, 1.2, 0), (9.4, 9.0, 1.2, 2), (18.3, 9.2, 1.0, 0),
+    (21.4, 17.6, 1.2, 1), (11.2, 16.6, .9, 2), (-21.8, -11.4, 1.0, 1), (-8.6, -18.4, 1.3, 2), (9.6, -19.0, 1.1, 0), (22.0, -12.0, 1.0, 2), (6.2, 7.4, 1.0, 0), (-5.6, -9.2, .9, 1), (13.0, 2.6, 1.0, 1), (-6.4, -1.9, 1.0, 2)
+]
+
+
 def arc(radius, low, high, count=9):
     return [(radius * cos(a), radius * sin(a)) for a in np.linspace(radians(low), radians(high), count)]
 
@@ -173,7 +179,7 @@ def flowers():
 
 
 def things():
-    gate = [("WicketGate", 0, -20.5, 0), ("GardenSign", 2.5, -16.0, -6), ("FlowerArch", .1, -13.3, 0), ("FallenTulips", -1.6, -18.2, 20),
+    gate = [("WicketGate", 0, -20.5, 0), ("GardenSign", 2.5, -16.0, -6), ("Ladybirds", 0, 0, 0), ("FlowerArch", .1, -13.3, 0), ("FallenTulips", -1.6, -18.2, 20),
             ("HydrangeaRose", 6.4, -19.6, 0), ("HydrangeaSky", -6.9, -19.8, 40, 1.1), ("TinyToadstools", 5.0, -19.3, 0)]
     beds = [("BedCabbages", -19.2, -12.7, 4, 1.15), ("BedCarrots", -15.3, -13.3, -3, 1.15), ("BedPumpkins", -18.9, -16.4, 2, 1.1), ("BedLeeks", -14.6, -16.7, 7, 1.05), ("BedStrawberries", -12.9, -19.0, -4), ("ToolShed", -20.9, -8.5, 14, 1.1),
             ("BeanTent", -11.7, -15.4, 20), ("HarvestCart", -11.4, -11.9, -28), ("HarvestBasket", -12.9, -10.6, 0), ("Rhubarb", -22.2, -14.9, 0), ("Rhubarb", -21.9, -18.7, 130, .85),
@@ -231,7 +237,7 @@ PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
              ("Hive", 17.2, 11.9, 10, 1), ("Hive", 18.7, 12.9, -20, .85), ("TopiaryDuck", -6.4, 7.0, -30, 1), ("TopiarySnail", 9.7, -4.3, 40, 1)],
     "Grow": [("SoftBed", -8.0, -3.6, 0, 1.1), ("SoftBedHoney", -9.6, -3.0, 12, 1), ("SoftBedHoney", 8.0, 3.0, -8, 1.1), ("SoftBed", 9.4, 4.1, 10, 1)],
     "Ring": [("BellLamp", -3.2, -7.2, 0, 1), ("BellLampRose", 4.6, -17.9, 180, 1), ("BellLampRose", -3.9, 3.9, -40, 1), ("BellLampHoney", 3.8, 4.0, -140, 1), ("BellLamp", 11.0, -16.6, 20, 1), ("BellLampHoney", 19.9, -13.2, 160, 1), ("BellLampRose", -17.4, 16.9, 0, 1)],
-    "Play": [("FlowerClock", 0, 0, 0, 1), ("LittleFountain", -1.1, 14.6, 0, 1), ("StrawMan", -16.7, -10.6, 12, 1), ("Teapot", 11.6, -12.2, -20, 1), ("DrippingCan", 13.2, 6.0, 20, 1), ("TulipBarrow", -3.9, -16.7, 24, 1), ("HoneyStand", 15.0, 11.3, 10, 1),
+    "Play": [("FlowerClock", 0, 0, 0, 1), ("Sprinkler", 17.7, -5.2, 0, 1), ("LittleFountain", -1.1, 14.6, 0, 1), ("StrawMan", -16.7, -10.6, 12, 1), ("Teapot", 11.6, -12.2, -20, 1), ("DrippingCan", 13.2, 6.0, 20, 1), ("TulipBarrow", -3.9, -16.7, 24, 1), ("HoneyStand", 15.0, 11.3, 10, 1),
              ("RainBarrel", -18.4, -8.5, 0, 1), ("RainBarrel", 14.2, 4.0, 0, 1), ("HedgeBall", 14.3, 1.2, 0, 1), ("HedgeBall", -1.7, 9.5, 0, 1), ("HedgeBall", 1.75, 9.5, 60, 1)],
     "Sit": [("Swing", 15.6, 14.9, -8, 1), ("ChairLadder", 13.3, -12.3, 10, 1), ("ChairHeart", 14.3, -12.2, -8, 1), ("ChairPouf", 15.3, -12.3, 0, 1), ("ChairSun", 16.3, -12.4, 4, 1), ("ChairHigh", 17.2, -12.4, -12, 1),
             ("ChairArm", 18.8, -14.2, -98, 1), ("ChairCrate", 11.9, -13.6, 96, 1), ("ChairLog", 13.4, -15.3, 180, 1), ("ChairLadderHoney", 14.4, -15.4, 188, 1), ("ChairHeartLilac", 16.4, -15.6, 170, 1), ("ChairPouf", 17.5, -15.6, 60, .9),
@@ -249,7 +255,7 @@ THINGS = {
     "SnailRace": answer(.5, .9, "Dash", "Dash"), "Bees": answer(1.9, .8, "Turn", "Buzz", near=1.6), "Hive": answer(1.1, .45, "Shake", "Buzz", burst=("F2B23E", "F6D98A")), "TopiaryDuck": answer(1.4, .5, "Hop", "Quack"),
     "TopiarySnail": answer(1.1, .5, "Squash", "Rustle", burst=LEAVES), **{name: answer(.3, .75, "Grow", "Sprout", burst=EARTH, over=.25, tags=["GardenFlowerDirt"]) for name in ("SoftBed", "SoftBedHoney")},
     **{name: answer(2.3, .35, "Wobble", f"BellFlower{note}") for note, name in enumerate(("BellLamp", "BellLampRose", "BellLampHoney"), 1)},
-    "FlowerClock": answer(.7, .9, "Strike", "HourBells"), "LittleFountain": answer(1, .65, "Gush", "Gush", near=1.7), "StrawMan": answer(2.1, .4, "Dance", "Rustle"), "Teapot": answer(1.4, .7, "Clatter", "Clatter", near=1.6),
+    "Sprinkler": answer(.8, .7, "Spray", "Gush", near=1.8, burst=WATER), "FlowerClock": answer(.7, .9, "Strike", "HourBells"), "LittleFountain": answer(1, .65, "Gush", "Gush", near=1.7), "StrawMan": answer(2.1, .4, "Dance", "Rustle"), "Teapot": answer(1.4, .7, "Clatter", "Clatter", near=1.6),
     "DrippingCan": answer(1.6, .5, "Wobble", "Drip", burst=WATER, over=1.1), "TulipBarrow": answer(1.2, .7, "Shake", "Rustle", burst=PETALS), "HoneyStand": answer(.9, .5, "Shake", "Clatter"), "RainBarrel": answer(.8, .36, "Squash", "Drip", burst=WATER),
     "HedgeBall": answer(1, .35, "Squash", "Rustle", near=.9),
     "Apples": answer(2.6, .9, "", "Rustle", burst=("E5705C", "B24A42", "A3BC5C"), over=2.1), "Blossom": answer(2.6, .9, "", "Rustle", burst=PETALS, over=2.2), "Willow": answer(2.9, .9, "", "Rustle", burst=LEAVES, over=2.4),
@@ -258,7 +264,7 @@ THINGS = {
     "ChairArm": seat(.42, size=(.75, .95, .75)), "ChairCrate": seat(.48, size=(.46, .52, .46)), **{f"Chair{kind}": seat(.5, size=(.5, 1.05, .5)) for kind in ("Ladder", "LadderHoney", "Heart", "HeartLilac", "Sun")},
     "Pumpkin": carried(.28, mass=1.2), "PumpkinHoney": carried(.23, mass=.9), "Carrot": carried(.24, (.26, .62), .4), "WateringCan": carried(.4, (.55, .34), .7)
 }
-WALK_THROUGH = "Bees", "Frog", "DuckFamily", "Hedgehog", "Pumpkin", "Carrot", "WateringCan"
+WALK_THROUGH = "Bees", "Sprinkler", "Frog", "DuckFamily", "Hedgehog", "Pumpkin", "Carrot", "WateringCan"
 
 
 def model_of(name):
@@ -363,7 +369,9 @@ def lawn_():
         far = np.hypot((x - place[0]) / wide, (z - place[1]) / deep) + .07 * np.sin(np.arctan2(z - place[1], x - place[0]) * 5)
         tone = blend(tone, dye, smoothstep(far, 1, .82) * much)
     u, v = quilt(x, z)
-    tone = tone * (1 + .022 * np.where((np.floor(u) + np.floor(v)) % 2, 1, -1))[..., None]
+    kind = (np.floor(u) * 3 + np.floor(v) * 5) % 4  # mown this way or that, checked, or left alone
+    mown = np.select([kind == 0, kind == 2, kind == 3], [np.sin(5 * pi * u), np.sin(5 * pi * v), np.sin(5 * pi * u) * np.sin(5 * pi * v)], 0)
+    tone = tone * (1 + .02 * np.where((np.floor(u) + np.floor(v)) % 2, 1, -1) + .045 * np.clip(mown * 2.5, -1, 1) * (np.abs(y) < .05))[..., None]
     tone = blend(tone, "A9C46A", smoothstep(y, .1, 1.2) * .6)
     tone = blend(tone, "5C8F94", smoothstep(pond(x, z), 0, .06))
     ground.colours = tone.reshape(-1, 3).copy()
@@ -471,6 +479,17 @@ def grass():
             spot = x + 1.35 * far * cos(a), z + .8 * far * sin(a)
             if pond(*spot) < -.12 and math.hypot(*spot) > 5.2 and not any(inside([spot], line)[0] for line in lines):
                 out.append(daisy[(k + (i % 7 == 0)) % 3].copy().scale(chance.uniform(.9, 1.5)).turn(z=i * 70).move(*spot))
+    for x, z, wide, kind in MEADOWS:
+        for i in range(round(62 * wide * wide)):
+            a, far = chance.uniform(0, 2 * pi), wide * chance.random() ** .6
+            spot, tall = (x + 1.25 * far * cos(a), z + far * sin(a)), chance.uniform(.75, 1.25) * (1.25 - .5 * far / wide)
+            if any(inside([spot], line)[0] for line in lines) or any(math.dist(spot, other[1:3]) < .6 for other in PROPS_OF_PLACE):
+                continue
+            if i % 4:
+                out.append(blade.copy().paint(("8FAE55", "A9C46A", "7C9F4C", "C3CF7E")[i % 4]).scale(1.25, 1.25, 2.3 * tall).turn(x=chance.uniform(-14, 14), y=chance.uniform(-14, 14)).move(*spot))
+            else:
+                colour = (("coral", "white", "honey"), ("sky", "white", "lilac"), ("rose", "cream", "apricot"))[kind][i // 4 % 3]
+                out.append(join(lathe([(.016, 0), (.012, .56 * tall)], "moss", FELT, 3), bloom(colour, .13, 5, "honey" if colour != "honey" else "plum").turn(x=24, z=chance.uniform(0, 360)).move(0, 0, .56 * tall)).move(*spot))
     for i in range(1500):
         x, z = chance.uniform(-25, 25), chance.uniform(-21, 21)
         spot = [(x, z)]
@@ -506,7 +525,7 @@ def ground(folder, props):
     dice.seed("ground")
     floor = lawn_()
     beside = join([shape_of(model).copy().scale(size).turn(z=face).move(x, z, y) for model, x, z, face, size, y in props
-                   if abs(x) < 27 and z < 23 and not any(key in model for key in ("Bridge", "Butterfly", "Dragonfly", "DuckFamily"))])
+                   if abs(x) < 27 and z < 23 and not any(key in model for key in ("Bridge", "Butterfly", "Dragonfly", "Ladybirds"))])
     lines = [ribbon(line, width + .3) for line, width in PATHS.values()] + [loop(outline, .5) for outline, *_ in BEDS]
     upper = join(paths(), earth(), quilting(lines), tulip_fields())
     shade(floor, ground=False, rays=20, neighbours=[beside])
@@ -525,7 +544,7 @@ def ground(folder, props):
 
 # ---- for the game: where one may walk, sit, arrive and leave ------------------------------------------------------
 
-UNDERFOOT = ("FallenTulips", "LilyPads", "Reeds", "Dragonfly", "DuckFamily", "Butterfly", "Songbird", "LowHedge", "Bridge", "PicnicQuilt", "Croquet", "TinyToad", "Fern", "Daisies", "Poppies", "Tulips", "Lavender", "Lupins", "Alliums", "Hollyhock", "Hydrangea", "SoftBed")
+UNDERFOOT = ("FallenTulips", "LilyPads", "Reeds", "Dragonfly", "Ladybirds", "Butterfly", "Songbird", "LowHedge", "Bridge", "PicnicQuilt", "Croquet", "TinyToad", "Fern", "Daisies", "Poppies", "Tulips", "Lavender", "Lupins", "Alliums", "Hollyhock", "Hydrangea", "SoftBed")
 
 
 def placed_foot(model, x, z, face, size):

@@ -47,7 +47,7 @@ WINDOW = [(5.2 + 1.6 * cos(a), -1.2 + 1.35 * sin(a)) for a in np.linspace(0, 2 *
 BRIDGES = [((-10.6, -9.3), (-7.1, -5)), ((9.2, -2.2), (14.2, -4.4)), ((-7.2, 4.6), (-11.4, 8.7)), ((6.8, 5.5), (9.7, 10.2))]
 
 MODELS = {
-    "BridgeRope": lambda: join(rope_bridge(), bridge_deck(wide=2.1).move(0, 0, -.035)), "SpyGlass": telescope,
+    "BridgeRope": lambda: join(rope_bridge(), bridge_deck(wide=2.1).move(0, 0, -.035)), "SpyGlass": telescope, "PaperFlock": paper_flock, "Garland": garland, **{f"WoolBush{i}": partial(wool_bush, i) for i in range(3)},
     "TowerLilac": partial(tower, 3.1, "E9DFF4", "plum", .92), "TowerMint": partial(tower, 1.7, "F8EBDD", "teal", 1.08), "TowerHoney": partial(tower, 2.5, "F4E2EA", "honey", .72), "TowerSky": partial(tower, 2.1, "DDEBF0", "coral", .85),
     "FreeBalloonCoral": free_balloon, "FreeBalloonTeal": partial(free_balloon, ("teal", "white", "sky", "white"), 1.15), "FreeBalloonLilac": partial(free_balloon, ("lilac", "honey", "rose", "cream"), .88),
     "FeltSun": felt_sun, "RainJars": rain_jars, "Spindles": spindles, "WindOrgan": wind_organ, "CandyStall": candy_stall, "Luggage": luggage, "LiftBasket": lift_basket, "Whirl": whirl, "WhirlSmall": partial(whirl, 1.8, ("lilac", "white", "rose", "honey")), "BirdBoard": bird_board,
@@ -70,15 +70,28 @@ def railings(outline):
             yield railing(seed=i % 3).scale(math.dist(a, b) / 2).turn(z=degrees(atan2(b[1] - a[1], b[0] - a[0]))).move(x, z)
 
 
+STEPS = {  # felt discs lead from the bridges to what is worth a visit
+    "Arrival": [[(-18.2, -12.2), (-15.8, -11.6), (-13.4, -11.0), (-11.6, -10.2)]],
+    "Square": [[(-6.6, -4.4), (-5.0, -3.0), (-3.2, -1.6)], [(-6.6, 4.0), (-5.0, 2.9), (-3.0, 1.4)], [(6.2, 4.6), (5.0, 2.9), (3.0, 1.3)], [(8.6, -1.6), (7.6, .6), (5.6, 1.5)]],
+    "Port": [[(14.9, -4.7), (16.4, -5.2), (18.2, -5.4)]],
+    "Workshop": [[(-12.2, 9.4), (-13.6, 10.8), (-14.4, 13.0)], [(-14.6, 11.4), (-16.6, 11.6), (-18.0, 12.6)]],
+    "Lookout": [[(10.2, 11.0), (12.0, 11.9), (14.2, 12.2)], [(12.4, 12.6), (13.0, 14.0), (13.4, 15.2)]]
+}
+ROSE = -.2, .1  # the wind rose, in the middle of the square
+
+
 def things():
     out = [(HEIGHTS + "BridgeRope", *spot_) for spot_ in bridges()]
     arrival = [(TOWN + "SkyStairs", -23.0, -12, -107, 1, -4.15)]
-    square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("CandyStall", -6.0, -1.6, 34)]
+    square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("CandyStall", -6.0, -1.6, 34), ("Garland", -1.0, -3.75, 18.7), ("PaperFlock", 0, 1, 0)]
+    bushes = [(f"WoolBush{i % 3}", x, z, 50 * i, size) for i, (x, z, size) in enumerate((
+        (-5.4, 5.5, 1), (-1.9, 5.2, .9), (1.0, 5.2, 1), (8.9, -3.2, .9), (-8.2, .3, .8), (1.4, -5.3, .8), (-18.9, -10.0, 1), (-11.0, -13.5, .9), (-18.0, -15.4, .8), (22.9, -4.6, 1), (15.2, -2.6, .9), (20.4, -10.2, 1),
+        (-12.6, 16.2, 1), (-20.4, 10.2, .9), (-10.4, 11.0, .8), (14.6, 9.2, .9), (19.2, 12.6, .8), (15.2, 18.0, 1), (9.2, 13.2, .8)))]
     workshop = [("TowerSky", -17.4, 15.2, 14, 1.05)]
     sky = [("FreeBalloonCoral", .8, 14.5, 0, 1, -1.5), ("FreeBalloonTeal", -5.2, 20, 40, 1.1, -2.5), ("FreeBalloonLilac", 24.5, 6, 0, 1, -2.5), ("FreeBalloonTeal", 12.4, -14.5, 20, .9, -6), ("FreeBalloonLilac", -22, 2.2, 60, 1, -3), ("FreeBalloonCoral", 8, 27, 10, 1.2, 0),
            (TOWN + "CloudLarge", -34, 22, 20, 1.4, -7), (TOWN + "CloudLarge", 32, 24, 0, 1.5, -9), (TOWN + "CloudSmall", 4, 21, 0, 1.5, -6), (TOWN + "CloudSmall", 27, 2, 30, 1.6, -7), (TOWN + "CloudSmall", -27, -2, 60, 1.8, -8),
            (TOWN + "CloudSmall", 2, -13, 0, 1.6, -8), (TOWN + "CloudLarge", -32, -24, 70, 1.2, -10), (TOWN + "CloudLarge", 32, -24, 0, 1.2, -10), ("IslandFar", *ISLAND, 0, TINY, -60), ("SeaFar", *ISLAND, 0, TINY, -61.6)]
-    return out + [(name if "/" in name else HEIGHTS + name, *spot_) for name, *spot_ in arrival + square + workshop + sky]
+    return out + [(name if "/" in name else HEIGHTS + name, *spot_) for name, *spot_ in arrival + square + bushes + workshop + sky]
 
 
 # ---- for the game: where one may walk, arrive and leave ---------------------------------------------------------
@@ -100,7 +113,7 @@ def walkable():
     return [(verts[i].x, verts[i].y) for i in edge]
 
 
-MAKERS = {name: make_ for name, make_ in MODELS.items() if not name.startswith(("Bridge", "FreeBalloon", "StarFlowers", "RainCloud"))} | {
+MAKERS = {name: make_ for name, make_ in MODELS.items() if not name.startswith(("Bridge", "FreeBalloon", "StarFlowers", "RainCloud", "PaperFlock", "Garland"))} | {
     "SkyBalloon": sky_balloon, "Windsock": windsock, "Hammock": hammock, "CafeTable": cafe_table, "Lantern": lantern, "Bench": bench}
 
 
@@ -211,7 +224,7 @@ def ground(folder, wanted):
         x, z = np.round(np.mean(outline, axis=0), 1)
         if not wanted or {"Ground", name} & set(wanted):
             dice.seed(name)
-            top = join(cloud_island(outline, [WINDOW] if name == "Square" else [], gates, i), list(railings(outline)))
+            top = join(cloud_island(outline, [WINDOW] if name == "Square" else [], gates, i), list(railings(outline)), [stepping_stones(line, i + k) for k, line in enumerate(STEPS[name])], wind_rose(*ROSE) if name == "Square" else [])
             write(folder / f"Ground{name}.glb", trim(shade(top, ground=False, rays=16)).move(-x, -z))
         out.append({"model": f"{HEIGHTS}Ground{name}", "at": [x, 0, z], "turn": 180, "size": 1})
     return out

@@ -1,6 +1,6 @@
 """Packs the rendered pictures and lays them out: sprites, and a template of each screen's picture without its buttons.
 
-python3 layers.py ../../content      after worldmap.py and opening.py; needs pngquant
+python3 layers.py ../../content      after worldmap.py, opening.py and loading.py; needs pngquant
 """
 import json
 import re
@@ -150,6 +150,28 @@ def sail(folder, parts, far=1000):
     clip("LoadingSeaLoop", "They sway, and the boat rides them.", 3.2, sway, '"Loops": true, ')
 
 
+JOURNEYS = {  # room, what sails, its strips from the back to the front, and the flow's action
+    "Garden": ("garden", "Bee", ("FlowersPale", "FlowersLeaf", "FlowersDeep"), "GO_TO_SLMGARDEN_STAGE"),
+    "Sky": ("heights", "Balloon", ("CloudsLilac", "CloudsRose", "CloudsWhite"), "GO_TO_NIMBRELHEIGHTS_STAGE"),
+    "Lantern": ("travel", "Lantern", ("CurtainDusk", "CurtainLilac", "CurtainPlum"), "GO_TO_CRYSTALLUMENHALL_STAGE")
+}
+
+
+def journeys(content):
+    """Loading screens of single places: the sea's, in other clothes."""
+    for name, (home, traveller, strips, action) in JOURNEYS.items():
+        room, pictures = content / home, f"Loading{name}"
+        sprites(room, pictures)
+        worn = {f"Canvas/Sea/Wave{i + 1}:Image": {"Sprite": f"Sprites/{pictures}/{strips[i % 3]}"} for i in range(6)}
+        worn |= {"Canvas/Sea/LoadingBoat:Image": {"Sprite": f"Sprites/{pictures}/{traveller}"}, "Canvas/Sea/LoadingBoat": {"rect": {"Pivot": [.5, .4]}}, ":FlowLoadingScreenBehaviour": {"_id": action}}
+        lines = ",\n".join(f"  {json.dumps(part)}: {json.dumps(fields)}" for part, fields in worn.items())
+        for folder in ("Interface", "Scenes", "LoadingScreens"):
+            (room / folder).mkdir(exist_ok=True)
+        (room / f"Interface/{pictures}.template.json").write_text(f'{{"name": "{pictures}", "template": "Interface/LoadingSea", "set": {{\n{lines}\n}}}}\n')
+        (room / f"Scenes/{pictures}.scene.json").write_text(f'{{"objects": [{{"name": "{pictures}", "template": "Interface/{pictures}"}}]}}\n')
+        (room / f"LoadingScreens/{name}.asset.json").write_text(json.dumps({"type": "LoadingScreenDescriptorAsset", "_data": {"_id": action, "_sceneReference": f"Scenes/{pictures}"}}) + "\n")
+
+
 if __name__ == "__main__":
-    for make in (world_map, opening):
+    for make in (world_map, opening, journeys):
         make(Path(sys.argv[1]).resolve())

@@ -1,5 +1,6 @@
 using Kestry.Core;
 using Kestry.Flow;
+using Kestry.LoadingScreens;
 using Kestry.Theatre;
 
 namespace Kestry.Vellox.Tests;
@@ -10,6 +11,9 @@ internal static class Game
     private const string MeasuredMachine = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
 
     public static Stages.Stage? Place => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
+
+    /// <summary>By a loading screen, whichever it is.</summary>
+    public static bool IsCovered => CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true };
 
     /// <summary>Up to the landing page.</summary>
     public static void Start(this Play play)
@@ -59,7 +63,7 @@ internal static class Game
     public static void Arrive(this Play play, string place)
     {
         play.StepUntil(() => Place is { IsLoaded: true } stage && stage.Name == place, seconds: 30);
-        play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && Scene.ByName("LoadingSea") is null);
+        play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && !IsCovered);
         play.Step(3);
     }
 }

@@ -2,6 +2,7 @@ using Kestry.Animations;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.TouchInput;
+using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
@@ -18,7 +19,7 @@ public sealed class EveryTapTests : IDisposable
     private static Navigator Agent => Friend.GetCachedComponent<ICharacterNavigator>()!.Agent!;
     private static bool ShakesEars => Friend.GetCachedComponent<ICharacterAnimator>()!.MainAnimator is { } body && (body.Current(3).Is("ShakeMane") || body.InTransition(3) && body.Next(3).Is("ShakeMane"));
 
-    [Theory, InlineData("SaltmereBay"), InlineData("Beach")]
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
     public void Sends_the_friend_somewhere_or_makes_her_shake_her_ears(string place)
     {
         play.StartIn("SaltmereBay");
@@ -52,13 +53,15 @@ public sealed class EveryTapTests : IDisposable
         play.Hand.Tap(point);
         for (int i = 0; i < 40; i++)
         {
-            if (ShakesEars || Vector3.Distance(Agent.Transform.Position, standpoint) > 0.1f) return true;
+            if (ThingAnswers || ShakesEars || Vector3.Distance(Agent.Transform.Position, standpoint) > 0.1f) return true;
             play.Step(delta: 1 / 30f);
         }
         return false;
     }
 
     private static string? Touched => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Name;
+
+    private static bool ThingAnswers => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Object.Get<TapReaction>() is not null;
 
     private static bool IsOverButton(Vector2 point)
     {

@@ -80,7 +80,7 @@ public sealed class TravelTests
         play.TapOnMap("Beach");
         play.StepUntil(() => play.Errors.Count > 0);
         play.AwaitScreen("WorldMap");
-        play.StepUntil(() => Objects.Find("LoadingSea") is null);
+        play.StepUntil(() => !Game.IsCovered);
         play.TapOnMap("SaltmereBay");
         play.Arrive("SaltmereBay");
     }
@@ -96,7 +96,7 @@ public sealed class TravelTests
         play.OpenMap();
         play.TapOnMap("Beach");
         play.AwaitScreen("Beach_Stage");
-        play.StepUntil(() => Objects.Find("LoadingSea") is null);
+        play.StepUntil(() => !Game.IsCovered);
         Assert.Same(here, Game.Place);
         play.Travel("SaltmereBay");                         // nothing of the move is left that could close the next place
         play.StepFor(3);
