@@ -216,6 +216,44 @@ public sealed class NavigationMeshTests
         }
         Assert.True(walked > 400);
     }
+
+    /// <summary>Their sides all but lie on the same lines. The ways must be those around a single row.</summary>
+    [Theory, InlineData(1e-7f), InlineData(1e-5f), InlineData(5e-4f)]
+    public void Piles_and_rows_of_things_are_passed_like_single_ones(float slip)
+    {
+        using var play = new Play();
+        Dice.Seed(5);
+        Place(12);
+        var walker = Objects.New("Walker").Add<Navigator>();
+        var path = new NavigationPath();
+        for (int round = 0; round < 150; round++)
+        {
+            float turn = Dice.Range(0f, 360f);
+            var row = Maths.Turn(turn, Vector3.UnitY);
+            var piles = Enumerable.Range(0, 12).Select(i =>
+            {
+                var thing = Objects.New("Crate").Add<NavigationObstacle>();
+                thing.Transform.Place(Vector3.Transform(new(i / 3 * 1.9f - 2.85f, 0, 0), row) + new Vector3(Slip(), 0, Slip()), Maths.Turn(turn + Slip() * 50, Vector3.UnitY));
+                return thing;
+            }).ToArray();
+            var ways = Enumerable.Range(0, 15).Select(_ => (From: Place(-1), To: Place(1))).ToArray();
+            var lengths = ways.Select(Walk).ToArray();
+            for (int i = 0; i < piles.Length; i++) piles[i].Enabled = i % 3 == 0;
+            for (int i = 0; i < ways.Length; i++) Assert.Equal(Walk(ways[i]), lengths[i], 0.02f);
+            foreach (var thing in piles) Objects.DestroyNow(thing.Object);
+
+            float Slip() => Dice.Range(-slip, slip);
+            Vector3 Place(int side) => Vector3.Transform(new(Dice.Range(-3.5f, 3.5f), 0, side * Dice.Range(1f, 3f)), row);
+        }
+
+        float Walk((Vector3 From, Vector3 To) way)
+        {
+            walker.Transform.Position = way.From;
+            Assert.True(walker.ComputePath(way.To, path));
+            Assert.Equal(PathStatus.Complete, path.Status);
+            return Length(path);
+        }
+    }
 }
 
 internal static class Plan

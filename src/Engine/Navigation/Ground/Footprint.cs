@@ -1,12 +1,19 @@
 namespace Engine;
 
 /// <summary>What an obstacle takes from the middles of all walkers.</summary>
-/// <param name="Outline">Convex, against the clock, a walker's radius included.</param>
-internal sealed record Footprint(Vector2[] Outline)
+/// <param name="outline">Convex, against the clock, a walker's radius included.</param>
+internal sealed class Footprint(Vector2[] outline)
 {
     public const int MostCorners = 16;
+    /// <summary>
+    /// Parts of a metre on which all corners of the ground lie. Things that stand in a row or in each other then have sides on the same line, or clearly
+    /// apart: no way leads through what only reckoning has left between them.
+    /// </summary>
+    public const int Grid = 1024;
 
-    private readonly Vector2 min = Outline.Aggregate(Vector2.Min), max = Outline.Aggregate(Vector2.Max);
+    private readonly Vector2 min = outline.Aggregate(Vector2.Min), max = outline.Aggregate(Vector2.Max);
+
+    public Vector2[] Outline { get; } = [.. outline.Select(static corner => Vector2.Round(corner * Grid) / Grid)];
 
     public bool MayMeet(Vector2 otherMin, Vector2 otherMax) => min.X < otherMax.X && otherMin.X < max.X && min.Y < otherMax.Y && otherMin.Y < max.Y;
 

@@ -18,8 +18,8 @@ internal static class GroundBuilder
     private const double SmallestPart = 1;                  // square metres; smaller islands between obstacles would only catch taps
     private const double Roughness = 0.03;                  // metres by which a line may be straightened
 
-    // All lines are rounded to millimetres: only then do the borders of areas meet the other lines exactly.
-    private static readonly PrecisionModel millimetres = new(1000);
+    // Only so do the borders of areas meet the other lines exactly.
+    private static readonly PrecisionModel grid = new(Footprint.Grid);
     private static readonly GeometryFactory factory = new();
     // A corner is cut off where it would reach out farther than a walker is wide; few points make short ways to find.
     private static readonly BufferParameters corners = new(2, EndCapStyle.Flat, JoinStyle.Mitre, 1.15);
@@ -30,7 +30,7 @@ internal static class GroundBuilder
         var free = BufferOp.Buffer(ground, -radius, corners);
         // All at once: where things stand close together, that is far quicker than to draw them out one by one and join them.
         var standing = BufferOp.Buffer(factory.BuildGeometry([.. obstacles.Select(Shape).OfType<Geometry>().SelectMany(Parts)]), radius, corners);
-        free = OverlayNG.Overlay(free, standing, SpatialFunction.Difference, millimetres);
+        free = OverlayNG.Overlay(free, standing, SpatialFunction.Difference, grid);
         free = TopologyPreservingSimplifier.Simplify(free, Roughness);
         free = factory.BuildGeometry([.. Parts(free).Where(part => part.Area >= SmallestPart)]);
         if (free.IsEmpty) return new Ground([], []);
@@ -69,9 +69,9 @@ internal static class GroundBuilder
     private static IEnumerable<Polygon> Faces(Geometry free, IEnumerable<Geometry> areas)
     {
         var lines = new List<Geometry> { free.Boundary };
-        lines.AddRange(areas.Select(area => OverlayNG.Overlay(area.Boundary, free, SpatialFunction.Intersection, millimetres)));
+        lines.AddRange(areas.Select(area => OverlayNG.Overlay(area.Boundary, free, SpatialFunction.Intersection, grid)));
         var faces = new Polygonizer();
-        faces.Add(UnaryUnionNG.Union(lines, factory, millimetres));
+        faces.Add(UnaryUnionNG.Union(lines, factory, grid));
         return faces.GetPolygons().Cast<Polygon>();
     }
 

@@ -4,25 +4,27 @@ namespace Engine;
 
 internal sealed partial class OpenGround
 {
+    private const float ShortestLeg = 3e-4f;
+
     /// <summary>
     /// All ways that last bent at one point and now look through part of a door into the next piece: they need not be told apart before they
     /// bend again, so the first one to see the goal is the shortest of all.
     /// </summary>
     private struct View
     {
-        public Vector2 Bend, Came;                          // and the direction in which one came there
+        public Spot Bend, Came;                             // and the direction in which one came there
         public bool BendsRight;
         public Post Left, Right;
-        public float Way;                                   // up to the bend
+        public double Way;                                  // up to the bend
         public int From, Into, Door, Before;                // pieces, what it looks through, and the view that it came from
     }
 
     /// <summary>By when one can be anywhere in a door, and around which corner it was last looked through.</summary>
-    private readonly record struct Passed(int Search, float Latest, int Bend, bool BendsRight);
+    private readonly record struct Passed(int Search, double Latest, int Bend, bool BendsRight, double Way);
 
     private readonly List<View> views = [];
-    private readonly PriorityQueue<int, float> open = new();
-    private float[] shortest = [];                          // way to each bend, of the search in which it was last reached
+    private readonly PriorityQueue<int, double> open = new();
+    private double[] shortest = [];                         // way to each bend, of the search in which it was last reached
     private int[] reachedBend = [], reachedPiece = [], circled = [];
     private Passed[] passedDoors = [];
     private int search;
@@ -57,27 +59,24 @@ internal sealed partial class OpenGround
     }
 
     /// <param name="nearest">Of all pieces that can be reached the one nearest to the goal.</param>
-    private const int MostViews = 50_000;
-
-    private bool Search(int start, Vector2 from, int goal, Vector2 to, int areas, List<Vector2> into, out int nearest)
+    private bool Search(int start, Spot from, int goal, Spot to, int areas, List<Vector2> into, out int nearest)
     {
         search++;
         views.Clear();
         open.Clear();
         nearest = start;
-        into.Add(from);
+        into.Add((Vector2)from);
         if (start == goal)
         {
-            if (!IsSame(from, to)) into.Add(to);
+            if (!IsSame(from, to)) into.Add((Vector2)to);
             return true;
         }
-        float missing = Vector2.DistanceSquared(NearestOf(start, to), to);
+        double missing = Spot.Distance(NearestOf(start, to), to);
         reachedPiece[start] = search;
         for (int door = pieces[start].FirstDoor; door >= 0; door = doors[door].Next)
             Look(new View { Bend = from, Left = doors[door].Left, Right = doors[door].Right, From = start, Into = doors[door].To, Door = door, Before = -1 }, areas, to);
 
-        // Obstacles that stand in each other can make a ground on which one bends around the same posts for ever.
-        while (views.Count < MostViews && open.TryDequeue(out int index, out _))
+        while (open.TryDequeue(out int index, out _))
         {
             var view = views[index];
             if (view.Into == goal)
@@ -88,7 +87,7 @@ internal sealed partial class OpenGround
             if (reachedPiece[view.Into] != search)
             {
                 reachedPiece[view.Into] = search;
-                float away = Vector2.DistanceSquared(NearestOf(view.Into, to), to);
+                double away = Spot.Distance(NearestOf(view.Into, to), to);
                 if (away < missing) (missing, nearest) = (away, view.Into);
             }
             GoOn(view, index, areas, to);
@@ -98,13 +97,13 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>Through each door of the piece one sees a part; around the edges of the view one must bend to see the rest.</summary>
-    private void GoOn(in View view, int index, int areas, Vector2 goal)
+    private void GoOn(in View view, int index, int areas, Spot goal)
     {
         // Edges of what is seen; from a corner one sees all around, but whoever turns right around it does not go on to the left.
-        Vector2 rightEdge = default, leftEdge = default;
+        Spot rightEdge = default, leftEdge = default;
         bool isAtPost = IsSame(view.Bend, view.Left.At) || IsSame(view.Bend, view.Right.At);
-        if (!isAtPost) (rightEdge, leftEdge) = ((view.Right.At - view.Bend).Normalized(), (view.Left.At - view.Bend).Normalized());
-        else if (view.Came == Vector2.Zero)
+        if (!isAtPost) (rightEdge, leftEdge) = ((view.Right.At - view.Bend).Direction, (view.Left.At - view.Bend).Direction);
+        else if (view.Came == default)
         {
             if (circled[view.Into] == search) return;       // the start lies where several pieces meet
             circled[view.Into] = search;
@@ -116,30 +115,30 @@ internal sealed partial class OpenGround
         {
             ref readonly var door = ref CollectionsMarshal.AsSpan(doors)[i];
             if (door.To == view.From) continue;
-            if (!isAtPost && Flat.Cross(door.Along, view.Bend - door.Right.At) < Dust)
+            if (!isAtPost && Spot.Cross(door.Along, view.Bend - door.Right.At) < Dust)
             {
                 // It is seen from its edge: one walks along a wall and turns where that ends, or must first go around something else.
-                bool isLeft = Flat.Cross(leftEdge + rightEdge, door.Left.At + door.Right.At - 2 * view.Bend) > 0;
+                bool isLeft = Spot.Cross(leftEdge + rightEdge, door.Left.At + door.Right.At - view.Bend * 2) > 0;
                 var near = isLeft ? door.Left : door.Right;
-                if (Flat.Cross(rightEdge, near.At - view.Bend) >= -Dust && Flat.Cross(leftEdge, near.At - view.Bend) <= Dust) Bend(near, !isLeft, door.Right, door.Left, view);
+                if (Spot.Cross(rightEdge, near.At - view.Bend) >= -Dust && Spot.Cross(leftEdge, near.At - view.Bend) <= Dust) Bend(near, !isLeft, door.Right, door.Left, view);
                 Bend(isLeft ? view.Left : view.Right, !isLeft, door.Right, door.Left, view);
                 continue;
             }
             // The part that is seen, from the right post to the left one.
-            float from = rightEdge == default ? 0 : Pass(door, rightEdge, view.Bend, isLeftInside: true);
-            float to = leftEdge == default ? 1 : Pass(door, leftEdge, view.Bend, isLeftInside: false);
-            if (to - from > 1e-6f) Look(view with { Right = At(door, from), Left = At(door, to), From = view.Into, Into = door.To, Door = i, Before = index }, areas, goal);
+            double from = rightEdge == default ? 0 : Pass(door, rightEdge, view.Bend, isLeftInside: true);
+            double to = leftEdge == default ? 1 : Pass(door, leftEdge, view.Bend, isLeftInside: false);
+            if (to - from > Dust) Look(view with { Right = At(door, from), Left = At(door, to), From = view.Into, Into = door.To, Door = i, Before = index }, areas, goal);
             if (isAtPost) continue;
-            if (from > 1e-6f) Bend(view.Right, true, door.Right, At(door, from), view);
-            if (to < 1 - 1e-6f) Bend(view.Left, false, At(door, to), door.Left, view);
+            if (from > Dust) Bend(view.Right, true, door.Right, At(door, from), view);
+            if (to < 1 - Dust) Bend(view.Left, false, At(door, to), door.Left, view);
 
             void Bend(in Post around, bool isRight, in Post right, in Post left, in View view)
             {
-                if (around.Bend < 0) return;
+                if (around.Bend < 0 || IsSame(around.At, view.Bend)) return;
                 var way = around.At - view.Bend;
                 Look(new View
                 {
-                    Bend = around.At, Came = way.Normalized(), BendsRight = isRight, Way = view.Way + way.Length(), Right = right, Left = left,
+                    Bend = around.At, Came = way.Direction, BendsRight = isRight, Way = view.Way + way.Length, Right = right, Left = left,
                     From = view.Into, Into = doors[i].To, Door = i, Before = index
                 }, areas, goal, around.Bend);
             }
@@ -150,9 +149,9 @@ internal sealed partial class OpenGround
     /// Where the edge of a view crosses a door: 0 at the right post, 1 at the left one. What lies along the edge is still seen; a door that is
     /// seen from behind is not.
     /// </summary>
-    private static float Pass(in Door door, Vector2 edge, Vector2 from, bool isLeftInside)
+    private static double Pass(in Door door, Spot edge, Spot from, bool isLeftInside)
     {
-        float right = Flat.Cross(edge, door.Right.At - from), left = Flat.Cross(edge, door.Left.At - from);
+        double right = Spot.Cross(edge, door.Right.At - from), left = Spot.Cross(edge, door.Left.At - from);
         if (!isLeftInside) (right, left) = (-right, -left);
         var (all, none) = isLeftInside ? (0, 1) : (1, 0);
         if (right >= -Dust && left >= -Dust) return all;
@@ -161,13 +160,13 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>A place that all but lies at a post is that post: ways bend there.</summary>
-    private static Post At(in Door door, float part)
+    private static Post At(in Door door, double part)
     {
         var at = door.Right.At + (door.Left.At - door.Right.At) * part;
         return IsSame(at, door.Right.At) ? door.Right : IsSame(at, door.Left.At) ? door.Left : new Post(at, -1);
     }
 
-    private void Look(in View view, int areas, Vector2 goal, int bend = -1)
+    private void Look(in View view, int areas, Spot goal, int bend = -1)
     {
         if ((areas >> pieces[view.Into].Area & 1) == 0) return;
         if (bend >= 0)
@@ -177,45 +176,45 @@ internal sealed partial class OpenGround
         }
         // Whoever reaches this part of the door later than another could by walking along the door need not go on.
         ref var passed = ref passedDoors[view.Door];
-        float soonest = view.Way + Vector2.Distance(view.Bend, Flat.Nearest(view.Right.At, view.Left.At, view.Bend));
-        if (passed.Search == search && (soonest > passed.Latest + Dust || bend >= 0 && passed.Bend == bend && passed.BendsRight == view.BendsRight)) return;
+        double soonest = view.Way + Spot.Distance(view.Bend, Spot.Nearest(view.Right.At, view.Left.At, view.Bend));
+        if (passed.Search == search && (soonest > passed.Latest + Dust || bend >= 0 && passed.Bend == bend && passed.BendsRight == view.BendsRight && passed.Way <= view.Way + Dust)) return;
         var door = doors[view.Door];
-        float latest = view.Way + Math.Min(
-            Vector2.Distance(view.Bend, view.Left.At) + Math.Max(Vector2.Distance(view.Left.At, door.Left.At), Vector2.Distance(view.Left.At, door.Right.At)),
-            Vector2.Distance(view.Bend, view.Right.At) + Math.Max(Vector2.Distance(view.Right.At, door.Left.At), Vector2.Distance(view.Right.At, door.Right.At)));
-        passed = new(search, passed.Search == search ? Math.Min(latest, passed.Latest) : latest, bend, view.BendsRight);
+        double latest = view.Way + Math.Min(
+            Spot.Distance(view.Bend, view.Left.At) + Math.Max(Spot.Distance(view.Left.At, door.Left.At), Spot.Distance(view.Left.At, door.Right.At)),
+            Spot.Distance(view.Bend, view.Right.At) + Math.Max(Spot.Distance(view.Right.At, door.Left.At), Spot.Distance(view.Right.At, door.Right.At)));
+        passed = new(search, passed.Search == search ? Math.Min(latest, passed.Latest) : latest, bend, view.BendsRight, view.Way);
 
         views.Add(view);
         open.Enqueue(views.Count - 1, view.Way + Least(view, goal));
     }
 
     /// <summary>The least that is missing: straight through the door, or around its nearer post.</summary>
-    private float Least(in View view, Vector2 goal)
+    private double Least(in View view, Spot goal)
     {
         var along = doors[view.Door].Along;
-        float side = Flat.Cross(along, goal - view.Right.At);
-        if (side > 0) goal -= 2 * side * Flat.Left(along);  // back on this side of the door: as far as its mirror image
+        double side = Spot.Cross(along, goal - view.Right.At);
+        if (side > 0) goal -= along.Left * (2 * side);  // back on this side of the door: as far as its mirror image
         var straight = goal - view.Bend;
-        if (Flat.Cross(straight, view.Left.At - view.Bend) < 0) return Vector2.Distance(view.Bend, view.Left.At) + Vector2.Distance(view.Left.At, goal);
-        if (Flat.Cross(straight, view.Right.At - view.Bend) > 0) return Vector2.Distance(view.Bend, view.Right.At) + Vector2.Distance(view.Right.At, goal);
-        return straight.Length();
+        if (Spot.Cross(straight, view.Left.At - view.Bend) < 0) return Spot.Distance(view.Bend, view.Left.At) + Spot.Distance(view.Left.At, goal);
+        if (Spot.Cross(straight, view.Right.At - view.Bend) > 0) return Spot.Distance(view.Bend, view.Right.At) + Spot.Distance(view.Right.At, goal);
+        return straight.Length;
     }
 
-    private void Tell(int last, Vector2 goal, List<Vector2> into)
+    private void Tell(int last, Spot goal, List<Vector2> into)
     {
         int first = into.Count;
-        into.Add(goal);
+        into.Add((Vector2)goal);
         var view = views[last];
         var straight = goal - view.Bend;
-        if (Flat.Cross(straight, view.Left.At - view.Bend) < -1e-6f) Add(view.Left.At);
-        else if (Flat.Cross(straight, view.Right.At - view.Bend) > 1e-6f) Add(view.Right.At);
+        if (Spot.Cross(straight, view.Left.At - view.Bend) < -Dust) Add(view.Left.At);
+        else if (Spot.Cross(straight, view.Right.At - view.Bend) > Dust) Add(view.Right.At);
         for (int i = last; i >= 0; i = views[i].Before) Add(views[i].Bend);
         into.Reverse(first, into.Count - first);
-        if (into.Count > first && IsSame(into[first], into[first - 1])) into.RemoveAt(first);
+        if (into.Count > first && Vector2.Distance(into[first], into[first - 1]) < ShortestLeg) into.RemoveAt(first);
 
-        void Add(Vector2 point)
+        void Add(Spot point)
         {
-            if (!IsSame(into[^1], point)) into.Add(point);
+            if (Vector2.Distance(into[^1], (Vector2)point) > ShortestLeg) into.Add((Vector2)point);
         }
     }
 }

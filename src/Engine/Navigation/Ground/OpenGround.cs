@@ -11,7 +11,7 @@ internal sealed partial class OpenGround(Ground ground)
     /// <summary>A corner tells which line the side after it lies on: up to this they are the field's own sides, from here on the cuts of obstacles.</summary>
     public const int FirstCut = 32;
 
-    private const float NarrowestDoor = 0.001f, SmallestPiece = 1e-7f, Dust = 1e-5f;
+    private const double NarrowestDoor = 1e-9, SmallestPiece = 1e-14, Dust = 1e-10;
 
     /// <summary>A convex shape on which one can walk straight anywhere.</summary>
     private struct Piece
@@ -21,16 +21,16 @@ internal sealed partial class OpenGround(Ground ground)
     }
 
     /// <summary>A post of a door. Ways bend only around certain corners, which have a number; others are -1.</summary>
-    private readonly record struct Post(Vector2 At, int Bend);
+    private readonly record struct Post(Spot At, int Bend);
 
     private struct Door
     {
         public int To, Next;
         public Post Left, Right;                            // as seen by whoever walks through
-        public Vector2 Along;                               // from the right post to the left one
+        public Spot Along;                                  // from the right post to the left one
     }
 
-    private readonly record struct Corner(Vector2 At, int Line, int Bend);
+    private readonly record struct Corner(Spot At, int Line, int Bend);
 
     private readonly List<Piece> pieces = [];
     private readonly List<Corner> corners = [];
@@ -133,12 +133,12 @@ internal sealed partial class OpenGround(Ground ground)
     private void Clip(List<Corner> shape, Vector2[] obstacle, int side, int firstCorner, bool keepLeft)
     {
         clipped.Clear();
-        Vector2 from = obstacle[side], to = obstacle[(side + 1) % obstacle.Length], way = (keepLeft ? to - from : from - to).Normalized();
+        Spot from = obstacle[side], to = obstacle[(side + 1) % obstacle.Length], way = (keepLeft ? to - from : from - to).Direction;
         int line = FirstCut + firstCorner + side;
         for (int i = 0; i < shape.Count; i++)
         {
             var (a, b) = (shape[i], shape[(i + 1) % shape.Count]);
-            float sideA = Distance(a.At), sideB = Distance(b.At);
+            double sideA = Distance(a.At), sideB = Distance(b.At);
             if (sideA >= 0) clipped.Add(sideB < 0 && sideA == 0 ? a with { Line = line } : a);
             if (sideA > 0 && sideB < 0) clipped.Add(Between(line));
             else if (sideA < 0 && sideB > 0) clipped.Add(Between(a.Line));
@@ -154,15 +154,15 @@ internal sealed partial class OpenGround(Ground ground)
         if (clipped.Count >= 3) shape.AddRange(clipped);
 
         // A corner that all but lies on the line stays the corner it is.
-        float Distance(Vector2 at) => Flat.Cross(way, at - from) is var distance && Math.Abs(distance) > 1e-4f ? distance : 0;
+        double Distance(Spot at) => Spot.Cross(way, at - from) is var distance && Math.Abs(distance) > Dust ? distance : 0;
     }
 
-    private static bool IsSame(Vector2 a, Vector2 b) => Vector2.DistanceSquared(a, b) < 1e-7f;
+    private static bool IsSame(Spot a, Spot b) => Spot.Distance(a, b) < 1e-8;
 
-    private static float Area(List<Corner> shape)
+    private static double Area(List<Corner> shape)
     {
-        float twice = 0;
-        for (int i = 2; i < shape.Count; i++) twice += Flat.Cross(shape[i - 1].At - shape[0].At, shape[i].At - shape[0].At);
+        double twice = 0;
+        for (int i = 2; i < shape.Count; i++) twice += Spot.Cross(shape[i - 1].At - shape[0].At, shape[i].At - shape[0].At);
         return twice / 2;
     }
 
@@ -181,13 +181,13 @@ internal sealed partial class OpenGround(Ground ground)
             for (int j = 0; j < their.Length; j++)
             {
                 if (their[j].Line != (line < FirstCut ? otherLine : own[i].Line)) continue;
-                Vector2 a = own[i].At, b = own[(i + 1) % own.Length].At, c = their[j].At, d = their[(j + 1) % their.Length].At;
+                Spot a = own[i].At, b = own[(i + 1) % own.Length].At, c = their[j].At, d = their[(j + 1) % their.Length].At;
                 // The sides run against each other; the door is where they overlap.
                 var way = b - a;
-                float length = way.Length();
+                double length = way.Length;
                 if (length < NarrowestDoor) continue;
-                way /= length;
-                float from = Math.Max(0, Vector2.Dot(d - a, way)), to = Math.Min(length, Vector2.Dot(c - a, way));
+                way *= 1 / length;
+                double from = Math.Max(0, Spot.Dot(d - a, way)), to = Math.Min(length, Spot.Dot(c - a, way));
                 if (to - from < NarrowestDoor) continue;
                 var right = PostAt(a + way * from, own[i], their[(j + 1) % their.Length]);
                 var left = PostAt(a + way * to, own[(i + 1) % own.Length], their[j]);
@@ -197,13 +197,13 @@ internal sealed partial class OpenGround(Ground ground)
         }
     }
 
-    private static Post PostAt(Vector2 at, in Corner own, in Corner their) =>
+    private static Post PostAt(Spot at, in Corner own, in Corner their) =>
         new(at, own.Bend >= 0 && IsSame(at, own.At) ? own.Bend : their.Bend >= 0 && IsSame(at, their.At) ? their.Bend : -1);
 
     private void Open(int from, int to, in Post left, in Post right)
     {
         ref var piece = ref CollectionsMarshal.AsSpan(pieces)[from];
-        doors.Add(new Door { To = to, Next = piece.FirstDoor, Left = left, Right = right, Along = (left.At - right.At).Normalized() });
+        doors.Add(new Door { To = to, Next = piece.FirstDoor, Left = left, Right = right, Along = (left.At - right.At).Direction });
         piece.FirstDoor = doors.Count - 1;
     }
 
@@ -234,14 +234,15 @@ internal sealed partial class OpenGround(Ground ground)
 
     /// <summary>The open piece nearest to a point.</summary>
     /// <param name="isCovered">There is ground, but something stands on it.</param>
-    private int Find(Vector2 point, float within, int areas, out Vector2 at, out bool isCovered)
+    private int Find(Vector2 point, float within, int areas, out Spot at, out bool isCovered)
     {
         isCovered = false;
-        int triangle = ground.Nearest(point, within, areas, out at);
+        int triangle = ground.Nearest(point, within, areas, out var on);
+        at = on;
         if (triangle < 0) return -1;
         int field = ground.FieldOf(triangle);
         for (int piece = firstPiece[field]; piece < firstPiece[field + 1]; piece++)
-            if (Vector2.DistanceSquared(NearestOf(piece, at), at) < 1e-8f) return piece;
+            if (Spot.Distance(NearestOf(piece, at), at) < 1e-4) return piece;
 
         isCovered = true;
         return NearestPiece(point, areas, -1, out at);
@@ -249,26 +250,36 @@ internal sealed partial class OpenGround(Ground ground)
 
     /// <summary>Looks at all of them: only obstacles and far shores ask for that.</summary>
     /// <param name="island">Only there; -1 is anywhere.</param>
-    private int NearestPiece(Vector2 point, int areas, int island, out Vector2 at)
+    private int NearestPiece(Spot point, int areas, int island, out Spot at)
     {
         int found = -1;
-        float nearest = float.MaxValue;
+        double nearest = double.MaxValue;
         at = point;
         for (int piece = 0; piece < pieces.Count; piece++)
         {
             if ((areas >> pieces[piece].Area & 1) == 0 || island >= 0 && islands[piece] != island) continue;
             var on = NearestOf(piece, point);
-            float distance = Vector2.DistanceSquared(on, point);
+            double distance = Spot.Distance(on, point);
             if (distance < nearest) (nearest, found, at) = (distance, piece, on);
         }
         return found;
     }
 
-    private Vector2 NearestOf(int piece, Vector2 point)
+    private Spot NearestOf(int piece, Spot point)
     {
         var shape = Corners(piece);
-        Span<Vector2> outline = stackalloc Vector2[shape.Length];
-        for (int i = 0; i < shape.Length; i++) outline[i] = shape[i].At;
-        return Flat.Nearest(outline, point);
+        var best = point;
+        double nearest = double.MaxValue;
+        bool isInside = true;
+        for (int i = 0; i < shape.Length; i++)
+        {
+            Spot a = shape[i].At, b = shape[i + 1 == shape.Length ? 0 : i + 1].At;
+            if (Spot.Cross(b - a, point - a) >= 0) continue;
+            isInside = false;
+            var on = Spot.Nearest(a, b, point);
+            double distance = Spot.Distance(on, point);
+            if (distance < nearest) (nearest, best) = (distance, on);
+        }
+        return isInside ? point : best;
     }
 }
