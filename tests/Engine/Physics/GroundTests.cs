@@ -70,6 +70,29 @@ public sealed class GroundTests
         Assert.InRange(ball.Velocity.Length(), 0, 0.05f);
     }
 
+    /// <summary>Stones of uneven height carry only what lies over them.</summary>
+    [Fact]
+    public void Crates_lie_level_on_a_pavement_and_soon_rest()
+    {
+        using var play = new Play();
+        Land((x, z) => ((int)MathF.Round(x * 10) * 7 + (int)MathF.Round(z * 10) * 5) % 3 * 0.015f, cells: 60, cell: 0.1f);
+        var crates = Enumerable.Range(0, 9).Select(i =>
+        {
+            var crate = Thing<BoxCollider>(new(i % 3 * 1.5f - 1.45f, 0.6f, i / 3 * 1.5f - 1.55f));
+            crate.Transform.Euler = new(0, i * 23, 0);
+            return crate;
+        }).ToArray();
+        play.StepFor(3);
+        var places = crates.Select(static crate => crate.Transform.Position).ToArray();
+        play.Step();
+        for (int i = 0; i < crates.Length; i++)
+        {
+            Assert.InRange(Maths.Angle(crates[i].Transform.Up, Vector3.UnitY), 0, 4);
+            Assert.InRange(crates[i].Transform.Position.Y, 0.45f, 0.56f);
+            Assert.Equal(places[i], crates[i].Transform.Position);
+        }
+    }
+
     [Fact]
     public void Boxes_rest_flat_and_nothing_falls_through_however_fast()
     {

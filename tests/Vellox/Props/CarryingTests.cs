@@ -84,6 +84,15 @@ public sealed class CarryingTests : IDisposable
         play.StepFor(0.5f);
         Carry(second, crate.Transform.Position + new Vector3(0, 0.71f, 0));
         AssertAt(crate.Transform.Position + new Vector3(0, 0.71f, 0), second, 0.2f);
+
+        // Walkers go around the pile because of the lower one alone.
+        play.StepUntil(() => IsInTheWay(crate), seconds: 4);
+        play.StepFor(1);
+        Assert.False(IsInTheWay(second));
+        Carry(second, new(1, 0, -3));
+        play.StepUntil(() => IsInTheWay(second), seconds: 4);
+
+        static bool IsInTheWay(SceneObject thing) => thing.Get<NavigationObstacle>()!.Enabled;
     }
 
     [Fact]

@@ -48,4 +48,27 @@ public sealed class PlayedPropsTests : IDisposable
         play.StepFor(4);
         Assert.InRange((Thing("SquareBall").Position - before).WithY(0).Length(), 0.3f, 10);
     }
+
+    [Fact]
+    public void Crates_stand_where_they_were_put_after_a_restart_and_a_stack_stays_a_stack()
+    {
+        var top = Thing("SquareCrate3").Position;
+        Assert.InRange(top.Y, 0.65f, 0.8f);
+        var grip = OnScreen(Thing("SquareCrate2").Position + Up(0.4f));
+        var way = OnScreen(new(0.6f, 0, -4.2f)) - OnScreen(Thing("SquareCrate2").Position);
+        play.Hand.Drag(grip, grip + way, frames: 20);
+        play.Hand.Lift();
+        play.StepFor(1);
+        var put = Thing("SquareCrate2").Position;
+        Assert.InRange(Vector3.Distance(put, new(0.6f, 0, -4.2f)), 0, 0.5f);
+
+        play.OpenMap();
+        play.Restart();
+        Begin();
+        AssertAt(put, "SquareCrate2");
+        AssertAt(top, "SquareCrate3");
+    }
+
+    private static void AssertAt(Vector3 place, string name) =>
+        Assert.True(Vector3.Distance(place, Thing(name).Position) < 0.1f, $"{name} is at {Thing(name).Position} and not at {place}");
 }

@@ -11,6 +11,7 @@ namespace Engine;
 /// </summary>
 internal sealed class Surface : RigidBodyShape, IShape
 {
+    private const float Level = -0.95f, Slack = 0.01f;      // a push that is nearly against the normal; metres by which things may sink in or float
     private const float Deepest = 0.5f;                     // what has sunk in farther than this has come from below, and may go on
 
     private static readonly List<int> found = [];
@@ -112,13 +113,15 @@ internal sealed class Surface : RigidBodyShape, IShape
             if (height < -Deepest || height < 0 && !triangle.IsBelow(center)) continue;
 
             if (!NarrowPhase.Collision(solid, triangle, body.Orientation, JQuaternion.Identity, body.Position, JVector.Zero, out var a, out var b, out var towards, out float depth)) continue;
-            if (depth < -Solid.Thinnest * 10 && height >= 0) continue;
+            if (depth < -Slack && height >= 0) continue;
             // Where two triangles of a level floor meet, there is no edge to stumble over.
-            if (height < 0 || Vector3.Dot(towards, up) < -0.7f)
+            if (height < 0 || Vector3.Dot(towards, up) < Level)
             {
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 solid.SupportMap(down, out var lowest);
-                a = JVector.Transform(lowest, body.Orientation) + body.Position;
+                lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
+                // A single stone of a pavement bears only what lies over it.
+                if (height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Slack || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;
             }

@@ -17,7 +17,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     /// <summary>What a search may cost, in looks at the ground; a look at what stands there costs some more.</summary>
     private const int MaxPlacementCastChecks = 5000, CostOfSweep = 9;
     private const float MaxStartingPositionRadius = 250, LeastStep = 0.4f;
-    private const float MarkHeight = 0.03f;
+    private const float MarkHeight = 0.03f, Step = 0.2f;
     private const float Tolerance = 0.02f;                   // things that touch do not stand in each other
 
     private static readonly Hit[] _met = new Hit[32];
@@ -30,7 +30,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     [Authored] private Transform? _placementIndicator = null;
     [Authored] private float _placementRadius = MaxPlacementCheckRadius;
 
-    private bool _wasValidPlacement;
+    private bool _wasValidPlacement, _hasSettled;
+    private int _lastVersion;                                // of its transform
     private int _ground;                                     // layers on which it may stand
 
     /// <summary>Where it goes back to.</summary>
@@ -66,17 +67,27 @@ public abstract class StageModeProp : NavMeshDraggableProp
         base.OnTouchEnded(touch);
         IsDragging = IsStartingPositionCached = false;
         SetPlacementVisualActive(false);
-        if (_navMeshObstacle != null) _navMeshObstacle.Enabled = true;
         _placementRadius = MaxPlacementCheckRadius;
     }
 
     protected override void LateUpdate()
     {
         base.LateUpdate();
+        if (!IsHeld && _navMeshObstacle != null) UpdateObstacle(_navMeshObstacle);
         if (!IsDragging) return;
         if (HasValidPlacement) SetValidPlacementVisual();
         else SetInvalidPlacementVisual();
         if (_placementIndicator != null && LastMovedRayHit.Collider != null) _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, MarkHeight, 0);
+    }
+
+    /// <summary>Walkers go around it where it has come to rest; not if it lies on others, which are in the way already.</summary>
+    private void UpdateObstacle(NavigationObstacle obstacle)
+    {
+        bool isMoving = _lastVersion != Transform.Version;
+        _lastVersion = Transform.Version;
+        if (isMoving) obstacle.Enabled = false;
+        else if (!_hasSettled) obstacle.Enabled = Physics.Raycast(new Ray(Transform.Position - new Vector3(0, GetBottomOffset() - Step, 0), -Vector3.UnitY), out _, Step * 2, _ground, TriggerMode.Ignore);
+        _hasSettled = !isMoving;
     }
 
     // ---- The mark ----
