@@ -29,9 +29,18 @@ public static class Belongings
             double inventory = Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
             FrameLoop.Step(1 / 60f);                         // other modules start
             begin = Stopwatch.GetTimestamp();
-            _ = ShimmerReward.CreateService();
+            var rewards = ShimmerReward.CreateService();
             _ = new TrayIconMappingService();
             Measurements.Say($"belongings of a {player} player: ready", inventory + Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", 15);
+            FrameLoop.Step(1 / 60f);
+            var counter = rewards.GetCounter("Shimmer")!;
+            counter.Value = counter.Threshold - 1;
+            begin = Stopwatch.GetTimestamp();
+            counter.Value++;
+            Measurements.Say("belongings: a gift earned", Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", double.NaN);
+            begin = Stopwatch.GetTimestamp();
+            rewards.ClaimEarnedRewards();
+            Measurements.Say("belongings: a gift put on the disk", Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", double.NaN);
             CoreServices.Remove(typeof(IInventoryService));
         }
         Directory.Delete(App.UserFolder, recursive: true);

@@ -1,5 +1,7 @@
 using Kestry.Configurations;
 using Kestry.Rewards;
+using Kestry.Serialization.Json;
+using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Rewards;
 
@@ -24,6 +26,8 @@ public sealed class ShimmerReward(string id) : Reward
         rewards.AddCounter(new PointCounter("Shimmer", "Shimmer"));
         rewards.AddAllowedRepeatRewardId(CupcakeReward.Id);
         rewards.Settle(GiftsProvider.IsOwned);
+        // The first one written takes a tenth of a second: not the one in which a child fills the bar.
+        FrameLoop.Work(static () => new JsonSerializer().ToBytes(new List<object> { new OrderedItem() }), static _ => { });
         return rewards;
     }
 }
