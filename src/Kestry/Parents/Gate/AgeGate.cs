@@ -74,7 +74,12 @@ public class AgeGate : Component
     protected override void OnDisabled() => UnregisterDelegates();
     protected override void OnStart() => ChooseChallenge();
     protected override void OnDestroyed() => AgeGateInitializer.ConfigurationUpdated -= OnConfigurationUpdated;
-    protected override void Update() => UpdateTimers();
+
+    protected override void Update()
+    {
+        UpdateTimers();
+        if (!IsJudged && Input.KeyPressed(Key.Backspace)) Backspace();
+    }
 
     protected virtual void UpdateTimers() => _waitTimer.Update();
 

@@ -74,6 +74,24 @@ public sealed class GateTests
     }
 
     [Fact]
+    public void Who_has_a_keyboard_types_there()
+    {
+        using var stage = new GateStage();
+        stage.Ask();
+        var answer = ((IAnswerableChallenge)GateStage.Gate!.Challenge!).Answer;
+        stage.Play.Hand.Type($"{answer[..2]}x7");
+        stage.Play.Hand.Strike(Key.Backspace);
+        Assert.Equal(answer[..2], GateStage.TextOf("Typed"));
+        stage.Play.Hand.Type(answer[2..]);
+        stage.Do("");                                         // the verdict is shown
+        Assert.Equal("opened succeeded Success", string.Join(" ", stage.Told));
+
+        stage.Ask(Shape);
+        stage.Play.Hand.Type("1234");
+        Assert.Equal(0, GateStage.Gate!.Challenge!.AttemptsCount);
+    }
+
+    [Fact]
     public void A_wrong_answer_is_named_and_no_key_counts_until_the_next_question()
     {
         using var stage = new GateStage();

@@ -62,6 +62,13 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
         if (_resetButton != null) _resetButton!.Released -= OnResetButtonReleased;
     }
 
+    /// <summary>A keyboard has the same digits.</summary>
+    protected override void Update()
+    {
+        foreach (char typed in Input.TypedText)
+            if (_buttons.Find(button => button is AgeGateKeypadButton key && key.ButtonNumber == typed - '0') is { Object.ActiveInHierarchy: true } pressed) pressed.OnSubmit(new(EventSystem.Current));
+    }
+
     private void OnOkButtonReleased(IKUIButton button) => OkButtonReleased?.Invoke();
     private void OnResetButtonReleased(IKUIButton button) => ResetInputButtonReleased?.Invoke();
 
