@@ -1,4 +1,5 @@
 using System.Threading.Tasks;
+using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
@@ -9,9 +10,9 @@ namespace Desktop;
 
 /// <summary>
 /// Writes down what happens on the screen, a line for each change: for those who play the program from outside. Started with "diary=yes".
-/// It also answers two questions, each a line on the standard input. "where Tray/Tansy" asks where somebody sees the thing of that name, which may
-/// stand below another one, and how large; "way Bench" asks where the ground lies that leads there, and how many metres are left. Places and sizes
-/// are parts of the picture, from its upper left corner.
+/// It also answers questions, each a line on the standard input. "where Tray/Tansy" asks where somebody sees the thing of that name, which may stand
+/// below another one, and how large; "way Bench" asks where the ground lies that leads there, and how many metres are left; "read Title" asks what is
+/// written there. Places and sizes are parts of the picture, from its upper left corner.
 /// </summary>
 internal sealed class Diary
 {
@@ -37,6 +38,8 @@ internal sealed class Diary
         var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Stage;
         Note("stage", stage is { IsLoaded: true } ? stage.Name : null);
         Note("language", CoreServices.Get<ILocalizationService>()?.Locale?.ID);
+        if (!AudioManager.IsInstanceNull && AudioManager.Instance is { } audio)
+            Note("silent", $"{(audio.IsMusicMuted ? "music " : "")}{(audio.IsSFXMuted ? "sounds " : "")}{(audio.IsVOEnabled ? "" : "voices ")}".TrimEnd());
         Note("loading screen", Objects.FindFirst<Kestry.LoadingScreens.FlowLoadingScreenBehaviour>() is null ? "hidden" : "shown");
         if (Friend is not { } friend) return;
         Note("friend", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
@@ -66,6 +69,7 @@ internal sealed class Diary
     {
         ["where", var name] when Find(name) is { } thing => TellPlace(thing),
         ["way", var name] when Find(name) is { } thing => TellWay(thing),
+        ["read", var name] => Find(name)?.Get<Text>()?.Value,
         _ => null
     };
 

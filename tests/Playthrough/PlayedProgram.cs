@@ -170,19 +170,27 @@ internal sealed class PlayedProgram : IDisposable
         }
     }
 
+    /// <summary>What is written there; null when nobody can see it.</summary>
+    public string? Read(string name) => AskFor("read", name) is var text and not "nowhere" ? text : null;
+
     private Spot? Ask(string question, string name)
+    {
+        return AskFor(question, name).Split(' ') is [var x, var y, var more] ? new(Number(x), Number(y), Number(more)) : null;
+
+        static double Number(string text) => double.Parse(text, CultureInfo.InvariantCulture);
+    }
+
+    private string AskFor(string question, string name)
     {
         int asked = lines.Count;
         program!.StandardInput.WriteLine($"{question} {name}");
-        string[]? answer = null;
+        string? answer = null;
         Await(() =>
         {
-            lock (lines) answer = lines.Skip(asked).FirstOrDefault(line => line.StartsWith($"{question} {name}: "))?.Split(": ")[^1].Split(' ');
+            lock (lines) answer = lines.Skip(asked).FirstOrDefault(line => line.StartsWith($"{question} {name}: "))?.Split(": ", 2)[1];
             return answer is not null;
-        }, $"nobody said where \"{name}\" is");
-        return answer is [var x, var y, var more] ? new(Number(x), Number(y), Number(more)) : null;
-
-        static double Number(string text) => double.Parse(text, CultureInfo.InvariantCulture);
+        }, $"nobody answered \"{question} {name}\"");
+        return answer!;
     }
 
     /// <summary>From outside, as a computer that is switched off.</summary>

@@ -1,0 +1,59 @@
+namespace Playthrough.Tests;
+
+/// <summary>What parents do before they hand the computer to their child.</summary>
+public sealed class ParentsTests : IDisposable
+{
+    private static readonly string[] digits = ["zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"];
+
+    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+
+    public void Dispose() => Directory.Delete(player, true);
+
+    [Fact]
+    public void A_wrong_answer_keeps_the_child_out_and_what_a_parent_has_chosen_lasts()
+    {
+        using (var play = new PlayedProgram(player))
+        {
+            play.AwaitScreen("VIDEO_PLAYER");
+            play.Press("Escape");
+            play.AwaitScreen("LANDING_PAGE");
+
+            play.Tap("Gear");
+            play.AwaitScreen("AGE_GATE");
+            Answer(play, isRight: false);
+            play.Await(() => play.Read("Typed") is null, "nobody asked anew");
+            Answer(play, isRight: false);
+            play.AwaitScreen("LANDING_PAGE");
+
+            play.Tap("Gear");
+            play.AwaitScreen("AGE_GATE");
+            play.Keep("question");
+            Answer(play, isRight: true);
+            play.AwaitScreen("SETTINGS");
+            play.Tap("Row00Music/Switch");
+            play.Await("silent: music");
+            play.Tap("Row02Voices/Switch");
+            play.Await("silent: music voices");
+            play.Tap("Languages/de");
+            play.Await("language: de");
+            play.Keep("settings");
+            play.Tap("Home");
+            play.AwaitScreen("LANDING_PAGE");
+            play.End();
+        }
+
+        using (var play = new PlayedProgram(player))
+        {
+            play.Await("language: de");
+            play.Await("silent: music voices");
+            play.AwaitScreen("LANDING_PAGE");
+            play.CheckForErrors();
+        }
+    }
+
+    /// <summary>Types the four digits that are written there in words, or others.</summary>
+    private static void Answer(PlayedProgram play, bool isRight)
+    {
+        foreach (var word in play.Read("Prompt")!.Split(", ")) play.Tap("Numbers/Key" + (Array.IndexOf(digits, word) + (isRight ? 0 : 1)) % 10);
+    }
+}
