@@ -80,6 +80,20 @@ public sealed class SettingsTests
         play.AwaitScreen("AgeGate");
     }
 
+    [Fact]
+    public void Rows_go_and_come_back_while_the_settings_are_open()
+    {
+        using var play = new Play();
+        play.Start();
+        play.OpenSettings();
+        var credits = Objects.Find("Row08Credits")!;
+        foreach (var (document, isShown) in ((string, bool)[])[("""{"DisabledSections": ["CREDITS"]}""", false), ("""{"DisabledSections": ["HELP_AND_FAQ"]}""", true)])
+        {
+            SettingsInitializer.Configuration!.LoadFromJsonString(document);
+            Assert.Equal(isShown, credits.ActiveInHierarchy);
+        }
+    }
+
     /// <summary>Whatever stands there can be used; what cannot is not there.</summary>
     [Fact]
     public void Every_text_unfolds_or_opens_and_closes_again()

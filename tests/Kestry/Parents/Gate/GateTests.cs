@@ -3,6 +3,7 @@ using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Localization;
 using Kestry.Saving;
+using Kestry.UI;
 using static Kestry.AgeGates.AgeGateChallengeType;
 
 namespace Kestry.Tests.Parents.Gate;
@@ -71,6 +72,23 @@ public sealed class GateTests
         CoreServices.Set<ILocalizationService>(speaker);
         stage.Ask(ExitShapeImage, set: builder => builder.ChallengeParameters[AgeGateChallengeParameters.AppName] = app);
         Assert.Matches(expected, string.Join(' ', ((string[])["First", "Middle", "End"]).Select(GateStage.TextOf)).Trim());
+    }
+
+    [Fact]
+    public void A_shape_has_its_colour_again_after_a_tap()
+    {
+        using var stage = new GateStage();
+        var shape = Objects.Copy(Resources.Load<SceneObject>("Interface/GateShape")!).Need<KUIImage>();
+        var button = shape.Object.Need<KUIButton>();
+        foreach (var colour in (Color[])[Color.Black, Color.White])
+        {
+            shape.Color = colour;
+            button.OnPointerEnter(new());
+            button.OnPointerDown(new());
+            Assert.Equal(colour == Color.White, shape.Color == colour);      // black cannot get darker
+            button.OnPointerExit(new());
+            Assert.Equal(colour, shape.Color);
+        }
     }
 
     [Fact]
