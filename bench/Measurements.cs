@@ -50,4 +50,14 @@ public static class Measurements
         Array.Sort(samples);
         return (samples[times / 2], bytes);
     }
+
+    /// <summary>Milliseconds that all cores together spend on one run: others on the machine hardly change it.</summary>
+    public static double Work(Action run, int times)
+    {
+        using var self = Process.GetCurrentProcess();
+        var before = self.TotalProcessorTime;
+        for (int i = 0; i < times; i++) run();
+        self.Refresh();
+        return (self.TotalProcessorTime - before).TotalMilliseconds / times;
+    }
 }

@@ -31,6 +31,7 @@ public static class Picture
         var (milliseconds, bytes) = Measurements.Time(Frame, times: isOurShare ? 1000 : 30, warmUp: isOurShare ? 300 : 20);
         var name = $"Picture.Town {level} {width}x{height}{(isOurShare ? " our share" : "")}";
         Measurements.Say(name, milliseconds, "ms", most);
+        Measurements.Say(name, Measurements.Work(Frame, times: 60), "ms work", double.NaN);
         Measurements.Say(name, bytes, "bytes", 1);
         Measurements.Say(name, window.Painter.Draws, "draws", 300);
         Measurements.Say(name, window.Painter.Triangles, "triangles", double.NaN);

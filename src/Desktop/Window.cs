@@ -5,14 +5,14 @@ using Raylib_cs;
 namespace Desktop;
 
 /// <summary>
-/// The native window. The picture keeps the shape that the window had at first, with bars where it is wider or higher: much of the layout is
-/// worked out once.
+/// The native window. The picture fills it, whatever its shape between those of a tablet and of a wide screen; beyond them felt is left over.
 /// </summary>
 internal sealed class Window : IDisposable
 {
     private const float LongestStep = 0.1f;                  // after a halt the game goes on where it was
+    private const float Narrowest = 4 / 3f, Widest = 21 / 9f;
 
-    private readonly float shape;
+    private Vector2 size;
     private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
 
     public ScreenPainter Painter { get; }
@@ -34,7 +34,6 @@ internal sealed class Window : IDisposable
         Raylib.SetWindowMinSize(640, 360);
         Raylib.SetExitKey(KeyboardKey.Null);                 // Escape is the back button
         ShowIcon();
-        shape = (float)width / height;
         Gpu.BeginWindow();
         Engine.Painter.Current = Painter = new ScreenPainter();
         TakeSize();
@@ -71,18 +70,18 @@ internal sealed class Window : IDisposable
     {
         TakeSize();
         Painter.Draw();
-        Painter.Show(Area);
+        Painter.Show(Area, size);
         Raylib.SwapScreenBuffer();
     }
 
     private void TakeSize()
     {
-        var window = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
-        var size = window.X > window.Y * shape ? new Vector2(MathF.Round(window.Y * shape), window.Y) : new Vector2(window.X, MathF.Round(window.X / shape));
-        var corner = (window - size) / 2;
-        Area = new((int)corner.X, (int)corner.Y, size.X, size.Y);
-        if (Display.Main.RenderingSize == size) return;
-        Display.Main.RenderingSize = size;
+        size = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+        var picture = Vector2.Min(size, new(MathF.Round(size.Y * Widest), MathF.Round(size.X / Narrowest)));
+        var corner = (size - picture) / 2;
+        Area = new((int)corner.X, (int)corner.Y, picture.X, picture.Y);
+        if (Display.Main.RenderingSize == picture) return;
+        Display.Main.RenderingSize = picture;
         App.ChangeDisplays();
     }
 

@@ -63,7 +63,7 @@ internal sealed class Visit(Wishes wishes, Window window)
 
     private void TakePhoto()
     {
-        window.Painter.Draw();
+        Quality.Set(Quality.Find(wishes.Text("level", "High")));
         FrameLoop.Draw = window.Painter.Draw;                // the eye gets used to it: some effects begin when they are first seen
         FrameLoop.Step(1 / 60f);
         FrameLoop.Draw = null;

@@ -13,6 +13,7 @@ internal sealed class Brush
     private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
 
     private static readonly Material clear = new(Shader.Flat);
+    private static readonly Vector4 Unclipped = new(-1e9f, -1e9f, 1e9f, 1e9f);
 
     private readonly Mesh sheet = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
     private readonly InstanceBuffer one = new();
@@ -23,16 +24,7 @@ internal sealed class Brush
 
     private Programs Programs { get; } = new();
 
-    /// <summary>For slow machines: simpler shaders, and a simpler look at the grain.</summary>
-    public bool IsPlain
-    {
-        set
-        {
-            if (Programs.IsPlain == value) return;
-            Programs.IsPlain = value;
-            isGrainReady = false;
-        }
-    }
+    public PixelWork PixelWork { set => Programs.PixelWork = value; }
 
     public int Draws { get; private set; }
     public int Triangles { get; private set; }
@@ -55,7 +47,7 @@ internal sealed class Brush
             if (isGrainReady || field is null) return field;
             isGrainReady = true;
             field.Wrap = TextureWrap.Repeat;
-            GpuTexture.SetDetail(field, isSmooth: !Programs.IsPlain);
+            GpuTexture.SetPattern(field);
             return field;
         }
     }
@@ -96,7 +88,7 @@ internal sealed class Brush
                 taken = batch.Renderer.Block is null && batch.Renderer.OwnTexture is null ? material : null;
                 Mix(material, program, batch.IsOpen);
             }
-            if (program["clip"] >= 0) GpuProgram.Set(program["clip"], batch.Renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : new(-1e9f, -1e9f, 1e9f, 1e9f));
+            if (program["clip"] >= 0) GpuProgram.Set(program["clip"], batch.Renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : Unclipped);
             Cull(material, batch.IsMirrored);
             if (skin?.Rig is { } rig)
             {
@@ -172,6 +164,7 @@ internal sealed class Brush
         program.Use();
         program.PreparedFor = 0;
         GpuProgram.Set(program["viewProjection"], place);
+        GpuProgram.Set(program["clip"], Unclipped);
         program.Take(with, null, null);
         Gpu.Bind(GpuProgram.MainSlot, picture);
         Rlgl.DisableDepthTest();

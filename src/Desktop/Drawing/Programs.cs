@@ -11,8 +11,8 @@ internal sealed class Programs
     /// <summary>Lamps shine where it draws now.</summary>
     public bool HasLamps { get; set; }
 
-    /// <summary>With fewer looks at shadows and grain. Shaders are made anew when it changes.</summary>
-    public bool IsPlain
+    /// <summary>Shaders are made anew when it changes.</summary>
+    public PixelWork PixelWork
     {
         get;
         set
@@ -34,7 +34,8 @@ internal sealed class Programs
         var defines = new List<string>(DefinesOf(shader));
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
         if (isPainted) defines.Add("PAINTED");
-        if (IsPlain) defines.AddRange(isPainted ? ["PLAIN"] : ["PLAIN", "PLAIN_LIGHT"]);
+        if (PixelWork == PixelWork.Some) defines.Add("FEW_LOOKS");
+        if (PixelWork == PixelWork.Little) defines.AddRange(isPainted ? ["PLAIN"] : ["PLAIN", "PLAIN_LIGHT"]);
         if (isToy && HasLamps) defines.Add("LAMPS");
         if (isOpen) defines.Add("OPEN");
         defines.AddRange(material.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));

@@ -18,6 +18,7 @@ internal sealed unsafe class ScreenPainter : Painter
     private readonly List<string> captures = [];
     private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Places, int Count)> copies = [];
 
+    private readonly FeltBorder border = new();
     private GpuTarget? screen, place;
     private RenderTexture? seen, shown;                      // for filters
     private bool isShownFilled;
@@ -48,11 +49,12 @@ internal sealed unsafe class ScreenPainter : Painter
     {
         Gpu.BeginPicture();
         brush.BeginFrame();
-        brush.IsPlain = Detail.Of(Quality.Level).IsPlain;
+        brush.PixelWork = Detail.Of(Quality.Level).Pixels;
         if (Camera.All.Count > 0)                            // or the last picture stays
         {
             Screen.Begin();
-            GpuTarget.Clear(Color.Black);                    // seen where no camera draws
+            if (IsCovered) GpuTarget.ClearDepth();
+            else GpuTarget.Clear(Color.Black);               // seen where no camera draws
         }
         for (int i = 0; i < Camera.All.Count; i++)
             if (Camera.All[i] is { TargetDisplay: 0 } camera) Draw(camera);
@@ -62,14 +64,28 @@ internal sealed unsafe class ScreenPainter : Painter
         captures.Clear();
     }
 
-    /// <summary>Brings the picture into the window.</summary>
-    public void Show(Rect area)
+    /// <summary>The first camera fills the whole screen by itself.</summary>
+    private static bool IsCovered
+    {
+        get
+        {
+            for (int i = 0; i < Camera.All.Count; i++)
+                if (Camera.All[i] is { TargetDisplay: 0, Target: null } first) return first.Clear == ClearMode.Color && first.PixelRect == new Rect(Vector2.Zero, Display.Main.RenderingSize);
+            return false;
+        }
+    }
+
+    /// <summary>Brings the picture into the window, onto felt where the window has another shape.</summary>
+    public void Show(Rect area, Vector2 window)
     {
         Gpu.Forget();
-        Rlgl.DisableFramebuffer();
-        GpuTarget.Clear(Color.Black);
-        Rlgl.Viewport((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
-        Fill(Screen.Color, copy);
+        if (area.Size != window)
+        {
+            Rlgl.DisableFramebuffer();
+            Rlgl.Viewport(0, 0, (int)window.X, (int)window.Y);
+            Fill(GpuTexture.Get(border.Around(area, window)), copy);
+        }
+        Gpu.CopyToWindow(Screen, (int)area.X, (int)area.Y);
     }
 
     private GpuTarget Screen
@@ -166,9 +182,8 @@ internal sealed unsafe class ScreenPainter : Painter
             Rlgl.EnableScissorTest();
             Rlgl.Scissor((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
         }
-        if (camera.Clear == ClearMode.Depth) Rlgl.ColorMask(false, false, false, false);
-        GpuTarget.Clear(mood?.Haze ?? camera.Background);
-        Rlgl.ColorMask(true, true, true, true);
+        if (camera.Clear == ClearMode.Depth) GpuTarget.ClearDepth();
+        else GpuTarget.Clear(mood?.Haze ?? camera.Background);
         Rlgl.DisableScissorTest();
     }
 
@@ -181,9 +196,7 @@ internal sealed unsafe class ScreenPainter : Painter
         view.Gather(Wanted.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isFlat: true);
         if (view.Batches.Length == 0) return;
         Screen.Begin();
-        Rlgl.ColorMask(false, false, false, false);
-        GpuTarget.Clear(Color.Black);                        // only the depth
-        Rlgl.ColorMask(true, true, true, true);
+        GpuTarget.ClearDepth();
         brush.Draw(view, new Setting(viewProjection, new(0, 0, -Faraway), Vector3.UnitX, Vector3.UnitY, 1 / Faraway, new Daylight(null), null, WoolShells: 0, PlainFrom: float.PositiveInfinity));
     }
 

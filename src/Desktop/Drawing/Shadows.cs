@@ -1,10 +1,10 @@
-using Raylib_cs;
+using System.Runtime.InteropServices;
 
 namespace Desktop.Drawing;
 
 /// <summary>
-/// What the sun sees. Still things are drawn only when the view has moved on, or when one of them has changed; moving ones are drawn over them
-/// in each frame.
+/// What the sun sees. Still things are drawn only when the view has moved on, or when one of them has changed. Moving ones are drawn over them in each
+/// frame, in a second map, of which only the parts are restored that they have left.
 /// </summary>
 internal sealed class Shadows
 {
@@ -12,6 +12,7 @@ internal sealed class Shadows
     private const float Height = 40;
 
     private readonly View view = new();
+    private readonly List<Patch> patches = [];               // of the second map, where something has moved
     private GpuTarget? still, all;
     private (Vector3 Center, Vector3 Way, float Reach, int State)? drawnFor;
 
@@ -27,7 +28,7 @@ internal sealed class Shadows
         {
             still?.Dispose();
             all?.Dispose();
-            (still, all, drawnFor) = (new(size, size, hasColor: false), new(size, size, hasColor: false), null);
+            (still, all, drawnFor) = (new(size, size, hasColor: false), null, null);
         }
         var way = mood.SunWay.Normalized();
         var center = Watched(camera);
@@ -40,16 +41,50 @@ internal sealed class Shadows
             still.Begin();
             GpuTarget.Clear(Color.White);
             brush.DrawShadows(view, Sun);
+            SetAll(patches, size);
             isDue = true;
         }
         if (!isDue) return;
         view.Gather(Wanted.MovingShadows, Sun, center, way, camera.CullingMask, isFlat: true, seen: seen);
         Map = still.Depth;
         if (view.Batches.Length == 0) return;
-        Gpu.CopyDepth(still, all!);
-        all!.Begin();
+        if (all is null)
+        {
+            all = new(size, size, hasColor: false);
+            SetAll(patches, size);
+        }
+        Gpu.CopyDepth(still, all, CollectionsMarshal.AsSpan(patches));
+        patches.Clear();
+        foreach (var (renderer, _) in view.Items) Mark(renderer, size);
+        all.Begin();
         brush.DrawShadows(view, Sun);
         Map = all.Depth;
+    }
+
+    private static void SetAll(List<Patch> patches, int size)
+    {
+        patches.Clear();
+        patches.Add(new(0, 0, size, size));
+    }
+
+    private void Mark(Renderer renderer, int size)
+    {
+        var bounds = renderer.WorldBounds;
+        var half = bounds.Size / 2 * (renderer is SkinnedRenderer ? View.Limbs : 1);
+        var middle = (Vector3.Transform(bounds.Center, Sun) + Vector3.One) * (size / 2f);
+        var reach = new Vector2(Reach(new(Sun.M11, Sun.M21, Sun.M31)), Reach(new(Sun.M12, Sun.M22, Sun.M32))) * (size / 2f) + Vector2.One;
+        var patch = new Patch(Pixel(middle.X - reach.X), Pixel(middle.Y - reach.Y), Pixel(middle.X + reach.X + 1), Pixel(middle.Y + reach.Y + 1));
+        // A body and all that it wears are one.
+        for (int i = patches.Count - 1; i >= 0; i--)
+        {
+            if (!patches[i].Meets(patch)) continue;
+            patch = patch.With(patches[i]);
+            patches.RemoveAt(i);
+        }
+        patches.Add(patch);
+
+        float Reach(Vector3 axis) => Vector3.Dot(Vector3.Abs(axis), half);
+        int Pixel(float at) => Math.Clamp((int)at, 0, size);
     }
 
     /// <summary>Where the middle of the view meets the ground.</summary>
@@ -63,7 +98,7 @@ internal sealed class Shadows
     private static int StateOfStill()
     {
         int sum = 0;
-        foreach (var renderer in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(Renderer.List))
+        foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
             if (renderer.IsStill) sum += renderer.Id * 31 ^ renderer.Transform.Version;
         return sum;
     }

@@ -12,6 +12,8 @@ internal struct Batch
     public int First, Count;
     /// <summary>To the nearest one.</summary>
     public float Far;
+    /// <summary>To where it ends, as seen from the eye.</summary>
+    public float End;
     public bool IsMirrored;
     /// <summary>One of them stands before whom the camera keeps in sight.</summary>
     public bool IsOpen;
@@ -25,6 +27,9 @@ internal enum Wanted { Seen, Overlays, StillShadows, MovingShadows }
 /// </summary>
 internal sealed class View
 {
+    /// <summary>So much they may reach out of the box at rest.</summary>
+    public const float Limbs = 1.5f;
+
     private static int lastNumber;
 
     private readonly InstanceBuffer buffer = new();
@@ -38,6 +43,8 @@ internal sealed class View
     public int Number { get; private set; }
     public uint Instances => buffer.Id;
     public Span<Batch> Batches => batches.AsSpan(0, batchCount);
+    /// <summary>All that was gathered, each with its batch before these were sorted.</summary>
+    public ReadOnlySpan<(Renderer Renderer, int Batch)> Items => items.AsSpan(0, itemCount);
 
     /// <param name="plainFrom">Creatures that are farther away are drawn plainly.</param>
     /// <param name="smallest">What seems smaller than this, as size by distance, is left out.</param>
@@ -55,26 +62,27 @@ internal sealed class View
             if (!layers.Has(renderer.Object.Layer) || renderer.IsOverlay != (wanted == Wanted.Overlays)) continue;
             if (wanted >= Wanted.StillShadows && renderer.IsStill != (wanted == Wanted.StillShadows)) continue;
             if (renderer.DrawnMesh is not { } mesh) continue;
-            float far = 0;
+            float far = 0, end = 0;
             bool isOpen = false;
             if (wanted != Wanted.Overlays)
             {
                 var bounds = renderer.WorldBounds;
-                if (renderer is SkinnedRenderer) bounds.Size *= 1.5f;       // limbs reach out of the box at rest
+                if (renderer is SkinnedRenderer) bounds.Size *= Limbs;
                 if (!frustum.Sees(bounds) || seen is not null && !looked.Sees(WithShadow(bounds, way))) continue;
                 far = isFlat ? Vector3.Dot(bounds.Center - eye, way) : Vector3.Distance(bounds.Center, eye);
+                end = far + bounds.Size.Length() / 2;
                 if (bounds.Size.LengthSquared() < smallest * smallest * far * far) continue;
                 isOpen = peephole is { } hole && hole.Opens(renderer, bounds);
             }
             // An outline needs the corners that it was worked out for.
             var fewer = wanted >= Wanted.StillShadows ? mesh.Silhouette : far > plainFrom && mesh.Uv4.Length == 0 ? mesh.Plain : null;
-            Add(renderer, fewer ?? mesh, far, wanted >= Wanted.StillShadows, isOpen);
+            Add(renderer, fewer ?? mesh, far, end, wanted >= Wanted.StillShadows, isOpen);
         }
         Sort();
         buffer.Load(instances.AsSpan(0, itemCount));
     }
 
-    private void Add(Renderer renderer, Mesh mesh, float far, bool isShadow, bool isOpen)
+    private void Add(Renderer renderer, Mesh mesh, float far, float end, bool isShadow, bool isOpen)
     {
         var materials = renderer.SharedMaterials;
         int parts = mesh.PartCount;
@@ -91,12 +99,13 @@ internal sealed class View
             if (!isAlone && onCard.Gathered[part] is var gathered && gathered.View == Number && ReferenceEquals(gathered.Material, material)) batch = gathered.Batch;
             if (batch < 0)
             {
-                batch = AddBatch(new Batch { Mesh = onCard, Part = part, Material = material, Renderer = renderer, Far = far, IsMirrored = isMirrored });
+                batch = AddBatch(new Batch { Mesh = onCard, Part = part, Material = material, Renderer = renderer, Far = far, End = end, IsMirrored = isMirrored });
                 if (!isAlone) onCard.Gathered[part] = (Number, material, batch);
             }
             ref var joined = ref batches[batch];
             joined.Count++;
             joined.Far = Math.Min(joined.Far, far);
+            joined.End = Math.Min(joined.End, end);
             joined.IsOpen |= isOpen;
             if (itemCount == items.Length)
             {
@@ -150,14 +159,14 @@ internal sealed class View
     }
 
     /// <summary>
-    /// By queue. Opaque things then the nearest first, since they spare what lies behind them, and at last those through whose holes the others are
-    /// seen; transparent ones by layer, order and distance, the
+    /// By queue. Opaque things then the nearest first, since they spare what lies behind them: the ground, which reaches far, comes late. At last those
+    /// through whose holes the others are seen. Transparent ones by layer, order and distance, the
     /// farthest first, of equal ones the older, and its parts one after the other.
     /// </summary>
     private static UInt128 OrderOf(in Batch batch)
     {
         ulong queue = (ulong)Math.Clamp(batch.Material.Queue, 0, 0xFFFF) << 48;
-        if (!batch.Material.IsTransparent) return batch.IsOpen ? new(queue | 1ul << 32, ~Ascending(batch.Far)) : new(queue, Ascending(batch.Far));
+        if (!batch.Material.IsTransparent) return batch.IsOpen ? new(queue | 1ul << 32, ~Ascending(batch.Far)) : new(queue, Ascending(batch.End));
         ulong layer = (ulong)Math.Clamp(batch.Renderer.SortingLayer + 0x8000, 0, 0xFFFF) << 32;
         return new(queue | layer | Ascending(batch.Renderer.SortingOrder), (ulong)~Ascending(batch.Far) << 32 | (uint)batch.Renderer.Id << 10 | (uint)batch.Part & 0x3FF);
     }

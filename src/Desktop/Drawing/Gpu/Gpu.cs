@@ -11,6 +11,7 @@ namespace Desktop.Drawing;
 internal static unsafe partial class Gpu
 {
     private const int Slots = 12;
+    private const uint Read = 0x8CA8, Write = 0x8CA9;
 
     private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> ended = new();
     private static readonly uint[] bound = new uint[Slots];
@@ -55,17 +56,33 @@ internal static unsafe partial class Gpu
         Rlgl.EnableTexture(bound[slot] = texture);
     }
 
-    public static void CopyDepth(GpuTarget from, GpuTarget to)
+    public static void CopyDepth(GpuTarget from, GpuTarget to, ReadOnlySpan<Patch> patches)
     {
-        const uint read = 0x8CA8, write = 0x8CA9;
         const int depth = 0x100;
-        Rlgl.BindFramebuffer(read, from.Id);
-        Rlgl.BindFramebuffer(write, to.Id);
-        BlitFramebuffer(0, 0, from.Width, from.Height, 0, 0, to.Width, to.Height, depth);
+        Rlgl.BindFramebuffer(Read, from.Id);
+        Rlgl.BindFramebuffer(Write, to.Id);
+        foreach (var patch in patches) BlitFramebuffer(patch.Left, patch.Low, patch.Right, patch.High, patch.Left, patch.Low, patch.Right, patch.High, depth);
         Rlgl.EnableFramebuffer(to.Id);
+    }
+
+    /// <summary>Into the window, pixel by pixel.</summary>
+    public static void CopyToWindow(GpuTarget from, int left, int low)
+    {
+        const int color = 0x4000;
+        Rlgl.BindFramebuffer(Read, from.Id);
+        Rlgl.BindFramebuffer(Write, 0);
+        BlitFramebuffer(0, 0, from.Width, from.Height, left, low, left + from.Width, low + from.Height, color);
+        Rlgl.DisableFramebuffer();
     }
 
     // The library's binding has lost its parameters.
     [LibraryImport("raylib", EntryPoint = "rlBlitFramebuffer")]
-    private static partial void BlitFramebuffer(int x, int y, int width, int height, int toX, int toY, int toWidth, int toHeight, int mask);
+    private static partial void BlitFramebuffer(int left, int low, int right, int high, int toLeft, int toLow, int toRight, int toHigh, int mask);
+}
+
+/// <summary>A part of a picture, in pixels.</summary>
+internal readonly record struct Patch(int Left, int Low, int Right, int High)
+{
+    public bool Meets(Patch other) => Left < other.Right && other.Left < Right && Low < other.High && other.Low < High;
+    public Patch With(Patch other) => new(Math.Min(Left, other.Left), Math.Min(Low, other.Low), Math.Max(Right, other.Right), Math.Max(High, other.High));
 }

@@ -48,6 +48,13 @@ internal sealed unsafe class GpuTarget : IDisposable
         Rlgl.ClearScreenBuffers();
     }
 
+    public static void ClearDepth()
+    {
+        Rlgl.ColorMask(false, false, false, false);
+        Clear(Engine.Color.Clear);
+        Rlgl.ColorMask(true, true, true, true);
+    }
+
     public void Dispose()
     {
         End();

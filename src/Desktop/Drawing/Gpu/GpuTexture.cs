@@ -43,10 +43,10 @@ internal sealed unsafe class GpuTexture : IDisposable
         Rlgl.TextureParameters(id, Larger, Linear);
     }
 
-    /// <summary>For a pattern: it glides from one size to the next, or jumps from texel to texel, which costs less.</summary>
-    public static void SetDetail(Texture? pattern, bool isSmooth)
+    /// <summary>Looked at everywhere: it jumps from size to size and from texel to texel, which costs the least.</summary>
+    public static void SetPattern(Texture pattern)
     {
-        Rlgl.TextureParameters(Get(pattern), Smaller, isSmooth ? LinearMipmapLinear : NearestMipmapNearest);
+        Rlgl.TextureParameters(Get(pattern), Smaller, NearestMipmapNearest);
         Gpu.Forget();
     }
 

@@ -21,7 +21,7 @@ public sealed class AspectRatioSettingsData : SettingsAsset
     public AspectRatioSettings? SixteenNine => _sixteenNine;
 }
 
-/// <summary>Fits a virtual camera to the shape of the screen when it wakes.</summary>
+/// <summary>Fits a virtual camera to the shape of the screen.</summary>
 public sealed class AspectRatioSettingsHandler : Component
 {
     [Authored] private AspectRatioSettingsData? _settingsData = null;
@@ -42,6 +42,14 @@ public sealed class AspectRatioSettingsHandler : Component
     private VirtualCamera Referenced => _virtualCamera == null ? throw new NullReferenceException("No referenced virtual camera.") : _virtualCamera;
 
     protected override void OnWake()
+    {
+        Fit();
+        App.DisplaysChanged += Fit;
+    }
+
+    protected override void OnDestroyed() => App.DisplaysChanged -= Fit;
+
+    private void Fit()
     {
         var settings = Ratio(Camera.Main) switch
         {
