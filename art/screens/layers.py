@@ -57,9 +57,20 @@ def layer(name, sprite, x, y, wide, high):
     }
 
 
+def text(value, depth):
+    """JSON, broken into lines where it is long."""
+    flat = json.dumps(value)
+    if len(flat) < 240:
+        return flat
+    inner, outer = "\n" + " " * (depth + 2), "\n" + " " * depth
+    if isinstance(value, dict):
+        return "{" + inner + f",{inner}".join(f"{json.dumps(key)}: {text(part, depth + 2)}" for key, part in value.items()) + outer + "}"
+    return "[" + inner + f",{inner}".join(text(part, depth + 2) for part in value) + outer + "]"
+
+
 def template(path, name, children):
     path.parent.mkdir(parents=True, exist_ok=True)
-    lines = ",\n".join("  " + json.dumps(child) for child in children)
+    lines = ",\n".join("  " + text(child, 2) for child in children)
     path.write_text(
         f'{{"name": "{name}", "layer": "UI", "rect": {{"Fill": [0, 0, 0, 0]}}, "children": [\n{lines}\n]}}\n')
 
@@ -107,8 +118,7 @@ def opening(content):
         return layer(name, f"Sprites/Opening/{name}", x, y, wide, high)
 
     template(room / "Interface/SplashPicture.template.json", "SplashPicture", [picture("SplashMark", 0, 20, 560)])
-    template(room / "Interface/LandingPicture.template.json", "LandingPicture",
-             [full(name, f"Sprites/Opening/{name}", sizes[name]) for name in ("LandingBay", "LandingHill")])
+    landing(room, sizes)
     waves = []
     for i in range(6):  # from the back to the front; the boat sails between the third and the fourth
         strip = picture("LoadingWave" + ("Mint", "Sea", "Deep")[i % 3], (-90, 70, -30, 110, -70, 40)[i], 300 - 142 * i,
@@ -121,24 +131,144 @@ def opening(content):
     sail(room / "Animation", [(wave["name"], *wave["rect"]["AnchoredPosition"]) for wave in waves])
 
 
+def clip(path, why, length, tracks, more=""):
+    path.parent.mkdir(exist_ok=True)
+    lines = ",\n".join("    " + json.dumps(track) for track in tracks)
+    path.write_text(f'// {why}\n{{"type": "Clip", "Length": {length}, {more}"Tracks": [\n{lines}\n]}}\n')
+
+
+# ---- The landing page: a paper theatre in which everything moves ----
+
+LOOPS = '"Loops": true, '
+BEHIND = "Cloud4", "Cloud2", "Cloud3", "Cloud1", "Heights", "Balloon"
+BOATS = {11: "Boat3", 10: "Boat2", 8: "Boat4", 7: "Boat1"}  # each rides behind the wave before its own
+FRIENDS = {  # how long it takes until they do the same again, when they wave, blink and flick an ear
+    "Coralie": (7.2, 2.6, (1.1, 5.2), ("L", 4.6)), "Garrow": (6.0, None, (2.2, 4.9, 5.2), ("R", 1.2)),
+    "Tansy": (6.6, .3, (2.9, 5.4), ("R", 4.2)), "Brisa": (7.8, 4.4, (.8, 3.4), ("L", 2.0)),
+    "Wrenna": (5.4, 1.4, (.5, 3.8, 4.1), ("R", 3.2))
+}
+
+
+def landing(room, sizes):
+    spots, unit = json.loads((HERE / "landing.json").read_text()), HIGH / 1080
+
+    def piece(name, around=(0, 0), shown=True):
+        """Turns about its joint, and lies there as seen from `around`."""
+        (x, y, a, b), (wide, high) = spots["Landing" + name], sizes["Landing" + name]
+        pivot = [round(.5 + (a - x) / wide, 2), round(.5 + (b - y) / high, 2)]
+        a, b = x + (pivot[0] - .5) * wide, y + (pivot[1] - .5) * high
+        made = layer(name, f"Sprites/Opening/Landing{name}", (a - around[0]) * unit, (b - around[1]) * unit, wide * unit, high * unit)
+        made["rect"] = {"Pivot": pivot} | made["rect"]
+        return made if shown else {"name": name, "active": False} | made
+
+    def group(name, at, children, components=()):
+        return {"name": name, "layer": "UI", "rect": {"AnchoredPosition": [round(n * unit, 1) for n in at], "SizeDelta": [0, 0]},
+                "components": list(components), "children": children}
+
+    def player(*clips, late=0):
+        return {"type": "ClipPlayer", "clips": [f"Animation/{name}" for name in clips], "Automatic": clips[0], "AutomaticTime": late}
+
+    sky, sea = [piece(name) for name in BEHIND], []
+    for i in range(11, 0, -1):
+        sea += [piece(f"Wave{i:02}")] + ([piece(BOATS[i])] if i in BOATS else [])
+
+    def sway(name, length, *moves, property="position"):
+        """To and fro about where it is."""
+        x, y = next(part["rect"]["AnchoredPosition"] for part in sky + sea if part["name"] == name)
+        if property == "rotation":
+            x = y = 0
+        keys = [[0, x, y], *([round(length * when, 2), round(x + a, 1), round(y + b, 1), *c] for when, a, b, *c in moves), [length, x, y]]
+        return {"Path": name, "Property": property, "Ease": "InOutSine", "keys": keys}
+
+    clip(room / "Animation/LandingSky.asset.json", "Clouds drift, and a balloon rises and sinks.", 24, [
+        *(sway(name, 24, (.25, way, 2), (.75, -way, -2)) for name, way in (("Cloud1", -26), ("Cloud2", 34), ("Cloud3", -18), ("Cloud4", 22))),
+        sway("Heights", 24, (.25, 0, 5), (.5, 0, 0), (.75, 0, 5)), sway("Balloon", 24, (.25, 14, 22), (.75, -10, -12))], LOOPS)
+
+    tracks = []
+    for i in range(11, 0, -1):
+        way = (9 + (11 - i) * .8) * (i % 2 * 2 - 1)
+        tracks.append(sway(f"Wave{i:02}", 5, (.25, way, 2), (.75, -way, -2)))
+        if i in BOATS:
+            tracks.append(sway(BOATS[i], 5, (.2, way, 4), (.7, -way, -3)))
+            tracks.append(sway(BOATS[i], 5, (.2, 0, 0, 3.5), (.7, 0, 0, -3.5), property="rotation"))
+    clip(room / "Animation/LandingSea.asset.json", "Each row of waves slides by itself, and the boats ride them.", 5, tracks, LOOPS)
+
+    word = [piece(f"Letter{i}") for i in range(1, 10)]
+    hops = []
+    for i, letter in enumerate(word):
+        (x, y), at = letter["rect"]["AnchoredPosition"], 1 + i * .09
+        keys = [[0, x, y], [at, x, y], [at + .16, x, y + 16], [at + .34, x, y - 2], [at + .44, x, y], [8, x, y]]
+        hops.append({"Path": letter["name"], "Ease": "InOutSine", "keys": [[round(n, 2) for n in key] for key in keys]})
+    clip(room / "Animation/LandingName.asset.json", "A hop runs through the letters.", 8, hops, LOOPS)
+
+    friends = []
+    for name, (length, waves, blinks, (ear, flick)) in FRIENDS.items():
+        feet, head = spots["Landing" + name][2:], spots[f"Landing{name}Head"][2:]
+        top = group("Top", [a - b for a, b in zip(head, feet)], [piece(name + part, head, part not in ("Blink", "Laugh")) for part in ("EarL", "EarR", "Head", "Blink", "Laugh")])
+        leg = [piece(name + "Leg", feet)] if waves is not None else []
+        for part in (*top["children"], *leg):
+            part["name"] = part["name"].removeprefix(name)         # so that they all can laugh by one clip
+        touch = {"name": "Touch", "layer": "UI", "rect": {"Pivot": [.5, 0], "AnchoredPosition": [0, 0], "SizeDelta": [170, 300]}, "components": [
+            {"type": "KUIImage", "Color": "FFFFFF00"}, {"type": "KUIButton", "Transition": "None", "Click": [{"target": f"#{name}:ClipPlayer", "method": "Play", "argument": "LandingLaugh"}]},
+            {"type": "SoundButtonEffect", "_releasedSoundEffect": f"Audio/SFX/Laugh{name}"}]}
+        body = piece(name, feet)
+        body["name"] = "Body"
+        friends.append(group(name, feet, [group("Hop", (0, 0), [body, *leg, top]), touch], [player(f"Landing{name}", "LandingLaugh")]))
+        clip(room / f"Animation/Landing{name}.asset.json", f"{name} waits for somebody to play with.", length, idle(length, waves, blinks, ear, flick), LOOPS)
+    clip(room / "Animation/LandingLaugh.asset.json", "Two hops for joy, with eyes shut and ears flying.", 1.4, laugh(), '"Events": [{"Method": "PlayAutomatic", "Time": 1.4}], ')
+
+    template(room / "Interface/LandingPicture.template.json", "LandingPicture", [
+        full("Bay", "Sprites/Opening/LandingBay", sizes["LandingBay"]), group("Sky", (0, 0), sky, [player("LandingSky")]), group("Sea", (0, 0), sea, [player("LandingSea")]),
+        full("Hill", "Sprites/Opening/LandingHill", sizes["LandingHill"]), *friends, group("Name", (0, 0), word, [player("LandingName")])])
+
+
+def turns(path, *keys, ease="InOutSine"):
+    return {"Path": path, "Property": "rotation", "Ease": ease, "keys": [[round(at, 2), 0, 0, turn] for at, turn in keys]}
+
+
+def shows(path, *times):
+    """There, or not, from each of the times on."""
+    return {"Path": path, "Property": "active", "IsStepped": True, "keys": [[round(at, 2), on] for at, on in times]}
+
+
+def idle(length, waves, blinks, ear, flick):
+    shut = [(0, 0)] + [key for at in blinks for key in ((at, 1), (at + .14, 0))]
+    tracks = [
+        {"Path": "Hop", "Property": "scale", "Ease": "InOutSine", "keys": [[0, 1, 1, 1], [length / 4, 1.004, 1.012, 1], [length / 2, 1, 1, 1], [length * 3 / 4, 1.004, 1.012, 1], [length, 1, 1, 1]]},
+        {"Path": "Hop", "keys": [[0, 0, 0]]}, shows("Hop/Top/Laugh", (0, 0)), shows("Hop/Top/Blink", *shut), shows("Hop/Top/Head", *((at, 1 - on) for at, on in shut)),
+        turns("Hop/Top", (0, 0), (length * .3, 2.4), (length * .72, -2.6), (length, 0))]
+    for side, way in (("L", 1), ("R", -1)):
+        keys = [(0, 0), (length / 2, 4 * way), (length, 0)]
+        if side == ear:
+            keys = [(0, 0), (flick, 3 * way), (flick + .1, 22 * way), (flick + .24, -6 * way), (flick + .38, 14 * way), (flick + .6, 0), (length, 0)]
+        tracks.append(turns(f"Hop/Top/Ear{side}", *keys))
+    if waves is not None:
+        tracks.append(turns("Hop/Leg", (0, 0), (waves, 0), *((waves + .22 * i, (13, -9)[i % 2]) for i in range(1, 8)), (waves + 1.8, 0), (length, 0)))
+    return tracks
+
+
+def laugh():
+    flaps = [(i * .12, (0, 26)[i % 2]) for i in range(11)]
+    return [
+        {"Path": "Hop", "Ease": "InOutSine", "keys": [[0, 0, 0], [.1, 0, -3], [.3, 0, 34], [.5, 0, 0], [.56, 0, -2], [.74, 0, 24], [.92, 0, 0], [1.4, 0, 0]]},
+        {"Path": "Hop", "Property": "scale", "Ease": "InOutSine", "keys": [[0, 1, 1, 1], [.1, 1.05, .93, 1], [.3, .98, 1.04, 1], [.5, 1.05, .94, 1], [.74, .99, 1.02, 1], [.94, 1.03, .97, 1], [1.1, 1, 1, 1]]},
+        shows("Hop/Top/Head", (0, 0)), shows("Hop/Top/Blink", (0, 0)), shows("Hop/Top/Laugh", (0, 1)),
+        turns("Hop/Top", (0, 0), (.2, 6), (.45, -5), (.7, 6), (.95, -4), (1.4, 0)), turns("Hop/Leg", *((i * .14, (0, 18)[i % 2]) for i in range(9)), (1.4, 0)),
+        turns("Hop/Top/EarL", *flaps, (1.4, 0)), turns("Hop/Top/EarR", *((at, -turn) for at, turn in flaps), (1.4, 0))]
+
+
 def sail(folder, parts, far=1000):
     """How the loading screen comes from below, sways, and goes."""
-
-    def clip(name, why, length, tracks, more=""):
-        lines = ",\n".join("    " + json.dumps(track) for track in tracks)
-        (folder / f"{name}.asset.json").write_text(
-            f'// {why}\n{{"type": "Clip", "Length": {length}, {more}"Tracks": [\n{lines}\n]}}\n')
 
     def track(part, ease, *keys):
         wait = keys[:1] if keys[0][0] == 0 else [(0, *keys[0][1:]), keys[0]]
         path = [[round(n, 2) for n in (*key, 0)] for key in (*wait, *keys[1:])]
         return {"Path": part, "Property": "position", "Ease": ease, "keys": path}
 
-    folder.mkdir(exist_ok=True)
     last = len(parts) - 1
-    clip("LoadingSeaIn", "The waves come, the farthest first.", .65,
+    clip(folder / "LoadingSeaIn.asset.json", "The waves come, the farthest first.", .65,
          [track(name, "OutCubic", (.02 * i, x, y - far), (.02 * i + .5, x, y)) for i, (name, x, y) in enumerate(parts)])
-    clip("LoadingSeaOut", "They go, the nearest first.", .65,
+    clip(folder / "LoadingSeaOut.asset.json", "They go, the nearest first.", .65,
          [track(name, "InCubic", (.03 * (last - i), x, y), (.03 * (last - i) + .45, x, y - far))
           for i, (name, x, y) in enumerate(parts)])
     sway = []
@@ -147,7 +277,7 @@ def sail(folder, parts, far=1000):
         sway.append(track(name, "InOutSine", (0, x, y), (.8, x + aside, y + up), (2.4, x - aside, y + down), (3.2, x, y)))
     rock = [[0, 0, 0, 0], [.8, 0, 0, 3.5], [2.4, 0, 0, -3.5], [3.2, 0, 0, 0]]
     sway.append({"Path": "LoadingBoat", "Property": "rotation", "Ease": "InOutSine", "keys": rock})
-    clip("LoadingSeaLoop", "They sway, and the boat rides them.", 3.2, sway, '"Loops": true, ')
+    clip(folder / "LoadingSeaLoop.asset.json", "They sway, and the boat rides them.", 3.2, sway, LOOPS)
 
 
 JOURNEYS = {  # room, what sails, its strips from the back to the front, and the flow's action

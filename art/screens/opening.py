@@ -2,6 +2,7 @@
 
 blender -b --python opening.py -- ../../content/opening/Textures/Opening [samples] [mark | bay | hill ...]
 """
+import json
 import sys
 from math import cos, pi, sin
 from pathlib import Path
@@ -40,11 +41,12 @@ def greeting(side="R", out=112, forward=-20):
 # ---- the studio's mark: a felt kestrel on a spool ------------------------------------------------------------
 
 
-def letters(text, size, thick, colour, surface=FELT):
-    """Words cut from felt."""
+def letters(text, size, thick, colour, surface=FELT, grow=0):
+    """Words cut from felt, larger or smaller all around by `grow`."""
     line = bpy.data.curves.new("Words", "FONT")
     line.body, line.font, line.size, line.extrude = text, bpy.data.fonts.load(str(FONT)), size, thick / 2
-    line.bevel_depth, line.bevel_resolution, line.align_x, line.resolution_u = thick * .22, 3, "CENTER", 10
+    line.bevel_depth, line.bevel_resolution, line.align_x, line.resolution_u = max(thick * .22, grow), 3, "CENTER", 10
+    line.offset = min(grow, 0)
     thing = bpy.data.objects.new("Words", line)
     bpy.context.scene.collection.objects.link(thing)
     mesh = bpy.data.meshes.new_from_object(thing.evaluated_get(bpy.context.evaluated_depsgraph_get()))
@@ -134,14 +136,52 @@ def mark(folder, fine):
     studio.take(folder / "SplashMark.png", (960, 960), (0, -13, 4.2), (0, 0, 1.12), lens=17.6, samples=fine, clear=True)
 
 
-# ---- the landing page ---------------------------------------------------------------------------------------
+# ---- the landing page: a paper theatre, whose pieces the game moves -------------------------------------------
 
-EYE, LOOK, LENS, SIZE = (0, -15.5, 1.75), (0, 0, .80), 13.2, (2400, 1080)
+EYE, LOOK, LENS, SIZE = (0, -15.5, 1.75), (0, 0, .80), 13.2, (2560, 1080)
 SEA = -1.7
+NAME = ("T", "coral"), ("r", "teal"), ("o", "honey"), ("t", "plum"), ("l", "sea"), ("i", "coral"), ("n", "moss"), (
+    "g", "apricot"), ("s", "teal")
 
 
-def morning():
-    return Studio(sun="FFE9C4", sky="C9CCF0", ground="D3AE92", way=(-.75, -.95, .95), soft=4, power=1.12)
+class Stage(Studio):
+    """Takes pictures of single pieces where they stand, in the light and shade of all others, and notes where that was."""
+
+    def __init__(self, folder, fine):
+        super().__init__(sun="FFE9C4", sky="C9CCF0", ground="D3AE92", way=(-.75, -.95, .95), soft=4, power=1.12)
+        self.folder, self.fine = folder, fine
+        self.list = HERE / "landing.json"
+        self.spots = json.loads(self.list.read_text()) if self.list.exists() else {}
+        up = (Vector(EYE) - Vector(LOOK)).to_track_quat("Z", "Y").to_matrix().transposed()
+        self.view = np.array(up)
+
+    def pixel(self, points):
+        """Where points are in the picture: from its middle, to the right and up."""
+        seen = (np.asarray(points, float).reshape(-1, 3) - EYE) @ self.view.T
+        return seen[:, :2] / -seen[:, 2:] * (SIZE[1] / 2 / np.tan(np.radians(LENS / 2)))
+
+    def piece(self, name, things, joint=None, around=14, low=None, wide=SIZE[0], full=False):
+        """`joint` is the point about which the game turns it, `low` where the picture ends although the piece goes on."""
+        for thing in self.scene.objects:
+            if thing.type == "MESH":
+                thing.visible_camera = thing in things or thing.is_holdout
+        corners = self.pixel(np.concatenate([[v.co[:] for v in thing.data.vertices] for thing in things]))
+        size = np.array([wide + wide % 2, SIZE[1]])
+        first = np.floor(np.maximum(corners.min(axis=0) - around, -size / 2)).astype(int)
+        last = np.ceil(np.minimum(corners.max(axis=0) + around, size / 2)).astype(int)
+        if low is not None:
+            first[1] = int(low)
+        if full:
+            first, last = -size // 2, size // 2
+        render = self.scene.render
+        render.use_border = render.use_crop_to_border = True
+        render.border_min_x, render.border_min_y = (first + size / 2 + .01) / size
+        render.border_max_x, render.border_max_y = (last + size / 2 + .01) / size
+        self.take(self.folder / f"{name}.png", tuple(map(int, size)), EYE, LOOK, lens=LENS, samples=self.fine, clear=not full or name != "LandingBay")
+        middle = (first + last) / 2
+        turn = middle if joint is None else self.pixel(joint)[0]
+        self.spots[name] = [round(float(n), 1) for n in (*middle, *turn)]
+        self.list.write_text("{\n" + ",\n".join(f"  {json.dumps(key)}: {spot}" for key, spot in sorted(self.spots.items())) + "\n}\n")
 
 
 def on(land, x, y):
@@ -152,25 +192,23 @@ def on(land, x, y):
 
 
 def rows_of_waves():
-    """A toy theatre's sea: upright paper waves, one behind the other."""
-    out, y = [], 19.0
+    """A toy theatre's sea: upright paper waves, one behind the other, with their distances."""
+    y = 19.0
     for i in range(17):
         wide, far = (y + 16) * .30 + 2, (y - 19) / 75
         edge = [(x, SEA + .30 * (1 - abs(sin(pi * (x / 1.9 + i * .37)))) ** 1.3) for x in np.arange(wide, -wide, -.1)]
         tone = rgb("86CBC9") * (1 - far) + rgb("5C9FBE") * far if i % 2 else rgb("74BFC4") * (1 -
                                                                                               far) + rgb("6FAEC6") * far
         rim = [(x, z - .08 - far * .05) for x, z in edge[::-1]]
-        out += [
+        yield y, join(
             cutout([(-wide, SEA - 3), (wide, SEA - 3)] + edge, .10, tone, PAPER, 0).move(0, y),
-            cutout(edge + rim, .06, mix(tone, "white", .42), PAPER, 0).move(0, y - .07)
-        ]
+            cutout(edge + rim, .06, mix(tone, "white", .42), PAPER, 0).move(0, y - .07))
         y *= 1.095
-    return out
 
 
 def bay(folder, fine):
     """What lies behind the hill: paper sky, the sea, the town across the water."""
-    studio, sky = morning(), []
+    stage, sky = Stage(folder, fine), []
     for i, (z, tone, bump) in enumerate(
         ((40, "9CCBE4", 0), (9.4, "B4D8E8", .9), (6.2, "CBE3E6", .8), (3.6, "F5E7CF", .7), (1.3, "FBD9BE", .5))):
         edge = [(x, z + bump * (abs(sin(x * .21 + i * 1.9)) + .4 * abs(sin(x * .5 + i))))
@@ -178,24 +216,28 @@ def bay(folder, fine):
         sky.append(cutout([(-45, -8), (45, -8)] + edge, .1, tone, PAPER, 0).move(0, 112 - i * 1.2))
     sky = join(sky)
     sky.normals[:] = np.array([.05, -.95, .3])  # lit as if it leaned back a little
-    studio.add(sky)
-    studio.add(
-        join(cutout(disc(2.9, 0, 0, 60), .2, "F5BE74", GLOW, 0), cutout(disc(2.2, 0, 0, 60), .5, "FFF0C0", GLOW,
-                                                                        0)).move(-8.6, 103.5, .9))
-    studio.add(join(rows_of_waves()))
+    back = [stage.add(sky)]
+    back.append(
+        stage.add(
+            join(
+                cutout(disc(2.9, 0, 0, 60), .2, "F5BE74", GLOW, 0),
+                cutout(disc(2.2, 0, 0, 60), .5, "FFF0C0", GLOW, 0)).move(-13.4, 103.5, .9)))
+    rows = [(y, stage.add(row)) for y, row in rows_of_waves()]
+    near = [row for row in rows if row[0] < 49]
+    back += [thing for y, thing in rows if y >= 49]
 
     right = felt([
         Lump(place, 1, colour=tone, squash=size)
-        for tone, size, place in (("B4CE78", (9.5, 5, 2.3), (17.5, 62, SEA - .6)),
-                                  ("A3C46B", (7, 4, 1.5), (11.5, 57, SEA - .5)), ("EBD6A2", (6.5, 3.4, .75),
-                                                                                  (8.6, 53, SEA - .3)))
+        for tone, size, place in (("B4CE78", (9.5, 5, 2.3), (18.5, 62, SEA - .6)),
+                                  ("A3C46B", (7, 4, 1.5), (12.5, 57, SEA - .5)), ("EBD6A2", (6.5, 3.4, .75),
+                                                                                  (9.6, 53, SEA - .3)))
     ], .55, .15)
     left = felt([
         Lump(place, 1, colour=tone, squash=size)
         for tone, size, place in (("BCD384", (9, 5, 2.5), (-20, 66, SEA - .6)), ("EBD6A2", (8, 3.2, .8),
                                                                                  (-14.5, 60, SEA - .35)))
     ], .55, .15)
-    studio.add(join(right, left))
+    back.append(stage.add(join(right, left)))
 
     def put(land, make, size, x, y, turn=0, *look):
         return make(*look).scale(size).turn(z=turn).move(x, y, on(land, x, y) - .05)
@@ -205,70 +247,119 @@ def bay(folder, fine):
                                                                                   "sea"), ("E6DAF0", "plum",
                                                                                            "honey"), ("F7EBD3", "coral",
                                                                                                       "sea")
-    spots = (9.2, 54.6, 8), (11.7, 55.6, 2), (14.4, 56.6, -6), (10.9, 58.5, 6), (13.4, 60, 0), (16.6, 60.5,
-                                                                                                -8), (18.4, 57.6, -10)
-    studio.add(
-        join([
-            put(right, house, .78, x, y, turn, 2.9, 2.2, 1.9 + .5 * (i % 2), *walls[i % 6])
-            for i, (x, y, turn) in enumerate(spots)
-        ]))
-    studio.add(put(right, lighthouse, .80, 6.2, 53.5))
-    studio.add(
-        join([
-            put(right, tree, .9, x, y, 0, 3) for x, y in ((8.4, 57.4), (15.5, 63), (19.6, 61), (12.3, 62), (21.4, 60))
-        ] + [put(left, tree, .9, x, y, 0, 3) for x, y in ((-18, 65), (-20.5, 66), (-23, 65))]))
-    studio.add(
-        join([
-            put(left, make, size, x, y, turn, *look)
-            for make, size, x, y, turn, look in ((bathing_hut, .95, -14.6, 60.6, 6, ("coral", "brick", "teal", "fish")),
-                                                 (bathing_hut, .95, -12.2, 60.4, -4, ("sea", "deep", "honey", "star")),
-                                                 (parasol, .95, -10.2, 59.2, 10, ()), (palm, .95, -16.9, 60.4, 10, ()),
-                                                 (parasol, .9, -17.6, 58.8, 0, ("teal", )))
-        ]))
+    spots = (11, 55, 8), (13.5, 56, 2), (16.2, 57, -6), (12.7, 59, 6), (15.2, 60, 0), (18.4, 60.5, -8), (20.2, 58, -10)
+    back.append(
+        stage.add(
+            join([
+                put(right, house, .78, x, y, turn, 2.9, 2.2, 1.9 + .5 * (i % 2), *walls[i % 6])
+                for i, (x, y, turn) in enumerate(spots)
+            ])))
+    back.append(stage.add(put(right, lighthouse, .74, 8.3, 52.6)))
+    back.append(
+        stage.add(
+            join([
+                put(right, tree, .9, x, y, 0, 3)
+                for x, y in ((10.2, 57.4), (15.5, 63), (19.6, 61), (12.3, 62), (21.4, 60))
+            ] + [put(left, tree, .9, x, y, 0, 3) for x, y in ((-18, 65), (-20.5, 66), (-23, 65))])))
+    back.append(
+        stage.add(
+            join([
+                put(left, make, size, x, y, turn, *look)
+                for make, size, x, y, turn, look in ((bathing_hut, .95, -14.6, 60.6, 6,
+                                                      ("coral", "brick", "teal",
+                                                       "fish")), (bathing_hut, .95, -12.2, 60.4, -4,
+                                                                  ("sea", "deep", "honey",
+                                                                   "star")), (parasol, .95, -10.2, 59.2, 10, ()),
+                                                     (palm, .95, -16.9, 60.4, 10, ()), (parasol, .9, -17.6, 58.8, 0,
+                                                                                        ("teal", )))
+            ])))
     heights = join(cloud(7, 4, 2),
                    tower(2.4, "cream", "lilac").move(-1.1, .6, .05),
                    tower(1.7, "F9D8CC", "sea", .75).move(1.2, .3, .05),
                    tower(1.2, "DDEBF0", "coral", .6).move(.1, -.6, .05))
-    studio.add(heights.scale(.74).move(1.9, 74, 3.0))
-    puffs = [
-        cloud(w, w * .5, i).scale(1, .5, .8).move(x, y, z)
-        for i, (x, y, z, w) in enumerate(((13, 84, 5.6, 7), (-17, 88, 5.4, 8), (-4.6, 92, 5.6, 5), (22, 88, 4.6, 6),
-                                          (-25, 84, 3.6, 6)))
-    ]
-    studio.add(join(puffs))
-    studio.add(balloon("coral").scale(.95).move(-8.2, 62, 3.1))
-    studio.add(
-        join([
-            boat(tone).scale(size).turn(z=turn).move(x, y, SEA - .12)
-            for x, y, turn, size, tone in ((-5.4, 33, 58, 1.0, "coral"), (-9, 45, 62, 1.1, "teal"),
-                                           (3.0, 48, -60, 1.1, "honey"), (10.2, 36, -62, 1.0, "sea"), (-1.5, 64, 60,
-                                                                                                       1.1, "coral"))
-        ]))
-    studio.take(folder / "LandingBay.png", SIZE, EYE, LOOK, lens=LENS, samples=fine)
+    afloat = {"Heights": stage.add(heights.scale(.74).move(14.6, 74, 3.7))}
+    for i, (x, y, z, w) in enumerate(((20.5, 84, 4.2, 6), (-17, 88, 5.8, 8), (-13.2, 92, 3.6, 5), (6.6, 88, 2.3, 5))):
+        afloat[f"Cloud{i + 1}"] = stage.add(cloud(w, w * .5, i).scale(1, .5, .8).move(x, y, z))
+    afloat["Balloon"] = stage.add(balloon("coral").scale(.95).move(-12.3, 62, 2.2))
+    for i, (x, y, turn, size, tone) in enumerate(((-5.4, 33, 58, 1.0, "coral"), (-9, 45, 62, 1.1, "teal"), (3.0, 48, -60, 1.1, "honey"),
+                                                  (10.2, 36, -62, 1.0, "sea"))):
+        afloat[f"Boat{i + 1}"] = stage.add(boat(tone).scale(size).turn(z=turn).move(x, y, SEA - .12))
+    for name, thing in afloat.items():
+        middle = np.mean([v.co[:] for v in thing.data.vertices], axis=0)
+        stage.piece("Landing" + name, [thing], (middle[0], middle[1], SEA) if "Boat" in name else None)
+    for i, (y, row) in enumerate(near):
+        hidden = stage.pixel((0, near[i - 1][0], SEA))[0][1] - 16 if i else -450  # by the next row, or by the hill
+        stage.piece(f"LandingWave{i + 1:02}", [row], around=4, low=hidden, wide=SIZE[0] + 80)
+    stage.piece("LandingBay", back, full=True)
 
 
-FRIENDS = (  # name, x, y, turn, clip, moment, waving hoof
-    ("coralie", -1.80, -.05, 12, "Idle", .3, "R"), ("garrow", -.98, .95, 8, "Talk", .62, None),
-    ("tansy", .0, 1.35, 0, "Idle", .1, "R"), ("brisa", .98, .95, -10, "Idle", .6, "L"), ("wrenna", 1.78, -.05, -14,
-                                                                                         "Happy", .22, None))
+def title(folder, fine):
+    """The game's name, cut from felt letter by letter."""
+    stage, x = Stage(folder, fine), 0
+    cut = []
+    for letter, tone in NAME:
+        face = letters(letter, .80, .12, tone, grow=-.026)
+        wide = np.ptp(face.verts[:, 0])
+        face.move(x + wide / 2 - (face.verts[:, 0].min() + wide / 2))
+        cut.append((letter, face, x + wide / 2))
+        x += wide + .13
+    things = []
+    for i, (letter, face, middle) in enumerate(cut):
+        bend = (middle - x / 2) / x
+        rim = letters(letter, .80, .01, "cream", grow=.058)
+        rim.move(face.verts[:, 0].mean() - rim.verts[:, 0].mean(), .08)
+        whole = join(rim, face).turn(z=0).move(-middle).turn(y=bend * 16 + (3, -4, 2)[i % 3]).move(middle - x / 2, -.4, 1.92 - .55 * bend * bend)
+        things.append((f"LandingLetter{i + 1}", stage.add(whole, wool=9000, length=.008, seed=i + 1), (middle - x / 2, -.4, 1.92)))
+    for name, thing, joint in things:
+        stage.piece(name, [thing], joint)
+
+
+FRIENDS = (  # name, x, y, turn, waving hoof
+    ("coralie", -1.80, -.05, 12, "R"), ("garrow", -.98, .95, 8, None), ("tansy", .0, 1.35, 0, "R"),
+    ("brisa", .98, .95, -10, "L"), ("wrenna", 1.78, -.05, -14, "L"))
 
 
 def hill_height(x, y):
     return -.035 * x * x - .050 * (y - 1.2) ** 2 + .02 * sin(x * 2 + y)
 
 
-def hill(folder, fine):
-    """The five on their hill, to be laid over the bay."""
-    studio = morning()
+def part_of(shape, weight, low, high=2):
+    """The faces whose corners hang on certain bones by more than `low` and less than `high`."""
+    share = weight[shape.faces].mean(axis=1)
+    out = shape.copy()
+    out.faces = shape.faces[(share > low) & (share < high)]
+    used = np.unique(out.faces)
+    place = np.zeros(len(shape.verts), int)
+    place[used] = np.arange(len(used))
+    out.faces = place[out.faces]
+    for name in Shape.PER_VERTEX:
+        setattr(out, name, getattr(out, name)[used])
+    out.weights = {bone: amount[used] for bone, amount in out.weights.items()}
+    return out
+
+
+def smiling(shape, build):
+    """With eyes shut for joy: each bead becomes a small bow."""
+    out = shape.copy()
+    bead = (out.surface == ENAMEL) & (np.abs(out.colours - rgb("ink")).max(axis=1) < .02) & (out.weights["head"] > .9)
+    for side in (-1, 1):
+        eye = bead & (out.verts[:, 0] * side > 0)
+        middle = out.verts[eye].mean(axis=0)
+        x = (out.verts[eye, 0] - middle[0]) / np.ptp(out.verts[eye, 0]) * 2
+        out.verts[eye, 2] = middle[2] + (out.verts[eye, 2] - middle[2]) * .26 + .022 * (1 - x * x)
+        out.verts[eye, 0] = middle[0] + (out.verts[eye, 0] - middle[0]) * 1.25
+    return out
+
+
+def friends(folder, fine):
+    """The hill, and each of the five in pieces: body, waving leg, ears, and a head that looks, blinks or laughs."""
+    stage = Stage(folder, fine)
     ground = sheet([[(x, y, hill_height(x, y)) for x in np.arange(-9, 9.1, .2)] for y in np.arange(-8, 4.1, .2)],
                    "A5C763", FELT)
     ground.colours = np.clip(
         ground.colours * (1 + .05 * np.sin(ground.verts[:, :1] * 1.3 + 2 * np.sin(ground.verts[:, 1:2] * .9))) * .88, 0,
         1)
-    studio.add(ground, wool=520000, length=.055)
-    for i, (name, x, y, turn, clip, time, hoof) in enumerate(FRIENDS):
-        shape = hero(name, clip, time, greeting(hoof, 106, -14) if hoof else {"head": (14, 0, 0)})
-        studio.add(shape.turn(z=turn).move(x, y, hill_height(x, y) + .01), wool=150000, length=.02, seed=i + 1)
+    hill = [stage.add(ground, wool=540000, length=.055)]
     chance, blooms = random.Random(8), []
     for _ in range(110):
         x, y = chance.uniform(-4.6, 4.6), chance.uniform(-3.4, 1.6)
@@ -277,16 +368,72 @@ def hill(folder, fine):
         blooms.append(
             flower(chance.choice(("coral", "cream", "rose", "honey", "lilac")),
                    chance.uniform(.12, .26)).scale(.95).turn(z=chance.uniform(-40, 40)).move(x, y, hill_height(x, y)))
-    studio.add(join(blooms))
-    studio.add(join([
-        bush(s, "moss", tone).move(x, y,
-                                   hill_height(x, y) - .05)
-        for x, y, s, tone in ((-2.95, .9, .62, "rose"), (-3.7, .3, .5, "cream"), (2.95, .9, .6, "honey"), (3.7, .4, .62,
-                                                                                                           "coral"))
-    ]),
-               wool=60000,
-               length=.03)
-    studio.take(folder / "LandingHill.png", SIZE, EYE, LOOK, lens=LENS, samples=fine, clear=True)
+    hill.append(stage.add(join(blooms)))
+    hill.append(
+        stage.add(join([
+            bush(s, "moss", tone).move(x, y,
+                                       hill_height(x, y) - .05)
+            for x, y, s, tone in ((-2.95, .9, .62, "rose"), (-3.7, .3, .5, "cream"), (2.95, .9, .6, "honey"),
+                                  (3.7, .4, .62, "coral"))
+        ]),
+                  wool=60000,
+                  length=.03))
+
+    def stand(shape, x, y, turn):
+        return shape.turn(z=turn).move(x, y, hill_height(x, y) + .01)
+
+    five, whole = [], []
+    for name, x, y, turn, hoof in FRIENDS:
+        build, rest = trotling.hero(trotling.HEROES[name])
+        now = clips(build)["Idle"][1](.1)
+        for bone, more in (greeting(hoof, 106, -14) if hoof else {"head": (10, 0, 0)}).items():
+            old, move = now.get(bone, ((0, 0, 0), (0, 0, 0)))
+            now[bone] = tuple(a + b for a, b in zip(old, more)), move
+        laughing = dict(now) | {"jaw": ((20, 0, 0), (0, 0, 0))}
+        calm, glad = (stand(posed(build, shape, pose), x, y, turn)
+                      for shape, pose in ((rest, now), (smiling(rest, build), laughing)))
+        blink = stand(posed(build, smiling(rest, build), now), x, y, turn)
+        joints = {bone: stand(posed(build, dot(build, bone), now), x, y, turn).verts[0]
+                  for bone in ("neck", "head", "ear.L", "ear.R", "arm.L", "arm.R")}
+        five.append((name.title(), calm, blink, glad, hoof, joints))
+        whole.append(stage.add(calm))
+    stage.piece("LandingHill", hill, full=True)
+
+    hill[0].is_holdout = True  # grass before the hooves
+    for number, (name, calm, blink, glad, hoof, joints) in enumerate(five):
+        whole[number].hide_render = True
+        none = np.zeros(len(calm.verts))
+        head = calm.weights["head"] + calm.weights.get("jaw", none)
+        ears = {side: calm.weights[f"ear.{side}"] for side in "LR"}
+        arm = calm.weights[f"arm.{hoof}"] + calm.weights[f"hoof.{hoof}"] if hoof else none
+        above = head + ears["L"] + ears["R"]
+        area = len(part_of(calm, none, -1).faces)
+
+        def take(piece, shape, joint, *shades):
+            thing = stage.add(shape, wool=int(150000 * len(shape.faces) / area), length=.02, seed=number + 1)
+            others = [stage.add(other) for other in shades if len(other.faces)]
+            stage.piece(f"Landing{name}{piece}", [thing], joint)
+            for gone in (thing, *others):
+                bpy.data.objects.remove(gone)
+
+        body = part_of(calm, np.maximum(above, arm), -1, .8)
+        take("", body, joints["neck"] * (1, 1, 0) + (0, 0, hill_height(*joints["neck"][:2])), part_of(calm, above, .95))
+        hill[0].is_holdout = False
+        if hoof:
+            take("Leg", part_of(calm, arm, .3), joints[f"arm.{hoof}"])
+        for side in "LR":
+            take(f"Ear{side}", part_of(calm, ears[side], .5), joints[f"ear.{side}"], part_of(calm, ears[side], -1, .5))
+        for look, shape in (("Head", calm), ("Blink", blink), ("Laugh", glad)):
+            take(look, part_of(shape, head, .3), joints["head"], part_of(shape, head, -1, .2))
+        hill[0].is_holdout = True
+        whole[number].hide_render = False
+
+
+def dot(build, bone):
+    """A point that goes where the bone's joint goes."""
+    out = Shape([build.joint(bone)] * 3, [(0, 1, 2)], normals=[(0, 0, 1)] * 3)
+    out.weights = {bone: np.ones(3)}
+    return out
 
 
 # ---- the loading screen: paper waves rise, a toy boat rocks on them ------------------------------------------
@@ -328,7 +475,7 @@ def little_boat(folder, fine):
     studio.take(folder / "LoadingBoat.png", (640, 640), (0, -12, 2.6), (0, 0, 1.50), lens=17, samples=fine, clear=True)
 
 
-JOBS = {"mark": mark, "bay": bay, "hill": hill, "waves": wave_strip, "boat": little_boat}
+JOBS = {"mark": mark, "bay": bay, "title": title, "friends": friends, "waves": wave_strip, "boat": little_boat}
 
 if __name__ == "__main__":
     folder, *names = sys.argv[sys.argv.index("--") + 1:]

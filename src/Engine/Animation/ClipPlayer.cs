@@ -37,6 +37,9 @@ public sealed class ClipPlayer : Component
         state.Begin();
     }
 
+    /// <summary>What it plays while nobody asks for anything else.</summary>
+    public void PlayAutomatic() => Play(Automatic);
+
     public void Stop() => playing = null;
 
     /// <summary>How a clip is played, or will be. Null if there is none of that name.</summary>

@@ -1,0 +1,19 @@
+namespace Kestry.Vellox.Tests;
+
+public sealed class LandingPageTests
+{
+    [Fact]
+    public void A_touched_friend_laughs_and_goes_on_waiting()
+    {
+        using var play = new Play();
+        play.Start();
+        var garrow = Objects.Find("Garrow")!.Transform;
+        var laugh = garrow.FindBelow("Laugh")!.Object;
+        play.Hand.Tap(Play.PointOf(garrow.FindBelow("Touch")!.Object));
+        play.StepFor(0.3f);
+        Assert.True(laugh.ActiveInHierarchy);
+        play.StepFor(1.3f);
+        Assert.False(laugh.ActiveInHierarchy);
+        Assert.Equal("LandingPage", Kestry.Flow.FlowManager.Instance.CurrentView?.Name);
+    }
+}
