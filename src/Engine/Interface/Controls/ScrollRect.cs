@@ -10,7 +10,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     private const float Slowest = 1;                           // slower than so many units a second it stands still
 
     private readonly Vector3[] corners = new Vector3[4];
-    private Vector2 velocity, dragStartPointer, lastContentPosition, toldPosition;
+    private Vector2 velocity, dragStartPointer, dragStartContentPosition, lastContentPosition, toldPosition;
     private Rect toldBounds;
     private bool isDragging, isFollowingBar;
 
@@ -38,9 +38,6 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     public virtual Vector2 Velocity { get => velocity; set => velocity = value; }
 
     protected LayoutRect View => IsMissing(Viewport) ? (LayoutRect)Transform : Viewport;
-
-    /// <summary>Where the content was when the drag began: it follows the finger from there. Who moves it meanwhile moves this as well.</summary>
-    protected Vector2 DragStartContentPosition { get; set; }
 
     // ---- Position ----
 
@@ -101,8 +98,13 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         if (hidden <= 0.01f) return;
         float step = view.Position[axis] - value * hidden - content.Position[axis];
         if (Math.Abs(step) <= 0.01f) return;
+        var before = Content.AnchoredPosition;
         MoveContent(axis == 0 ? new Vector2(step, 0) : new Vector2(0, step));
         velocity[axis] = 0;
+        // A finger that drags it goes on from there, and has not moved it so far itself.
+        var jump = Content.AnchoredPosition - before;
+        dragStartContentPosition += jump;
+        lastContentPosition += jump;
     }
 
     private void MoveContent(Vector2 step)
@@ -125,7 +127,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     public virtual void OnBeginDrag(PointerEvent e)
     {
         if (!IsActiveAndEnabled || IsMissing(Content) || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out dragStartPointer)) return;
-        DragStartContentPosition = Content.AnchoredPosition;
+        dragStartContentPosition = Content.AnchoredPosition;
         isDragging = true;
     }
 
@@ -133,7 +135,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     {
         if (!isDragging || IsMissing(Content) || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var at)) return;
         var way = at - dragStartPointer;
-        var step = DragStartContentPosition + way - Content.AnchoredPosition;
+        var step = dragStartContentPosition + way - Content.AnchoredPosition;
         if (!Horizontal) step.X = 0;
         if (!Vertical) step.Y = 0;
         if (Movement != ScrollMovement.Unrestricted)

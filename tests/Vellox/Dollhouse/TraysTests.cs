@@ -1,0 +1,121 @@
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.Vellox.Trays;
+using Kestry.Vellox.UI.Carousel;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class TraysTests : IDisposable
+{
+    private readonly Stage _stage = new();
+    private readonly List<string> _out = [];
+
+    public TraysTests()
+    {
+        Resources.Create<InventoryInitializer>().Initialize();
+        CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService());
+    }
+
+    public void Dispose() => _stage.Dispose();
+
+    private static IInventoryService Inventory => CoreServices.Get<IInventoryService>()!;
+
+    /// <summary>1,200 wide: eight cards and a bit.</summary>
+    private KUICarousel Open(string collection, string pack = "")
+    {
+        var frame = _stage.New<Image>("Frame", 40, 20, 1200, 146);
+        var template = Resources.Load<KUICarousel>("Interface/RoomTray")!;
+        var tray = Objects.Copy(template, frame.Transform);
+        (tray.CollectionId, tray.PackId) = (collection, pack);
+        tray.OnItemTapped += item => _out.Add($"{item.Id} tapped");
+        tray.OnItemDraggedOut += (item, _) => _out.Add($"{item.Id} pulled");
+        tray.Show(snap: true);
+        _stage.Play.StepFor(4);                             // it shows what is in it
+        return tray;
+    }
+
+    private static void Give(string collection, params string[] ids)
+    {
+        foreach (var id in ids) Inventory.GetCollection(collection).Add(Inventory.CreateItem(id, 1)!);
+    }
+
+    private static string Shown(KUICarousel tray) => string.Join(" ", tray.Items.Select(static item => item.Id[(item.Id.IndexOf('_') + 1)..] + (item.IsUnearned ? "?" : "") + (item.Quantity > 1 ? item.Quantity : "")));
+
+    private static Vector2 PlaceOf(KUICarousel tray, string id) => Play.PointOf(tray.Items.First(item => item.Id == id).Object);
+
+    [Fact]
+    public void A_tray_shows_what_the_child_has_and_wrapped_what_may_come()
+    {
+        Give("Furniture", "Furniture_Stool_01", "Furniture_Stool_01", "Furniture_Sofa_01", "Furniture_Armchair_01");
+        var things = Inventory.GetCollection("Furniture");
+        things.Get("Furniture_Sofa_01")!.IsNew = true;
+        var tray = Open("Furniture", "CLLRFurnitureTray");
+        Assert.StartsWith("Armchair_01 Stool_012 Sofa_01 Sofa_02? Sofa_03? LoungeChair_01?", Shown(tray), StringComparison.Ordinal);
+        Assert.Empty(things.GetNewItems());                  // it was looked at
+
+        things.Remove(things.Get("Furniture_Armchair_01")!);
+        Give("Furniture", "Furniture_Sofa_03");
+        tray.RefreshContent();
+        Assert.StartsWith("Sofa_01 Sofa_03 Stool_012 Sofa_02? LoungeChair_01?", Shown(tray), StringComparison.Ordinal);
+    }
+
+    [Theory]
+    [InlineData("tap", "Furniture_Sofa_01 tapped")]
+    [InlineData("hold", "Furniture_Sofa_01 pulled")]
+    [InlineData("up", "Furniture_Sofa_01 pulled")]          // and the same finger's end is no tap
+    [InlineData("flick", "Furniture_Sofa_01 pulled")]
+    [InlineData("aside", "")]
+    public void A_thing_comes_out_once(string gesture, string expected)
+    {
+        Give("Furniture", "Furniture_Sofa_01", "Furniture_Stool_01");
+        var tray = Open("Furniture");
+        var at = PlaceOf(tray, "Furniture_Sofa_01");
+        _stage.Hand.Press(at);
+        if (gesture == "hold") _stage.Play.StepFor(0.6f);
+        if (gesture == "up")
+            for (int i = 0; i < 10; i++) _stage.Hand.Move(at += new Vector2(1, 6));
+        if (gesture == "flick") _stage.Hand.Move(at + new Vector2(0, 200));
+        if (gesture == "aside") _stage.Hand.Move(at + new Vector2(90, 5));
+        _stage.Hand.Lift();
+        Assert.Equal(expected, string.Join(", ", _out));
+        _out.Clear();
+        _stage.Hand.Tap(PlaceOf(tray, "Furniture_Stool_01"));
+        Assert.Equal("Furniture_Stool_01 tapped", string.Join(", ", _out));
+    }
+
+    [Fact]
+    public void A_long_tray_goes_round_without_a_hole_and_holds_few_pictures()
+    {
+        Inventory.Redeem(Inventory.GetCollection("Texture"), Inventory.GetPack("CLLRPaintTray")!);
+        var tray = Open("Texture");
+        Assert.Equal(60, tray.Items.Count);
+        var at = new Vector2(640, 90);
+        foreach (int way in (int[])[-1, 1, 1])
+            for (int i = 0; i < 30; i++)
+            {
+                _stage.Hand.Press(at);
+                for (int step = 1; step <= 4; step++)
+                {
+                    _stage.Hand.Move(at + new Vector2(way * step * 130, 0));
+                    Look();
+                }
+                _stage.Hand.Lift();
+                _stage.Play.StepFor(0.2f);
+                Look();
+            }
+        _stage.Play.StepFor(4);
+        Assert.Contains(tray.Items, item => Math.Abs(Play.PointOf(item.Object).X - 640) < 2);                  // one rests in the middle
+        var before = tray.Items.Select(static item => Play.PointOf(item.Object)).ToArray();
+        tray.RefreshContent();
+        _stage.Play.Step();
+        Assert.Equal(before, tray.Items.Select(static item => Play.PointOf(item.Object)).ToArray());
+
+        void Look()
+        {
+            var seen = tray.Items.Select(static item => ((LayoutRect)item.Transform).Position.X).Where(static x => x is > -100 and < 1380).Order().ToArray();
+            Assert.True(seen[0] < 120 && seen[^1] > 1160, $"a hole: {seen[0]} to {seen[^1]}");
+            Assert.All(seen.Zip(seen.Skip(1)), static pair => Assert.Equal(144, pair.Second - pair.First, 0.5f));
+            Assert.InRange(tray.Items.Count(static item => item.IsPictured), 8, 25);
+        }
+    }
+}
