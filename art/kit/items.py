@@ -104,7 +104,11 @@ def guid(path):
 
 
 # Saves name these by GUIDs that are older than their paths.
-OLDER = {"110d7d459ab6448eaad8cf72dcdbeb09": "Room/Paint/Colour_CLLR_TansyOrange", "2eddf66c92ced744eb47666faef4b007": "Room/Paint/T_Pattern_CLLR_WoodFloor"}
+OLDER = {
+    "110d7d459ab6448eaad8cf72dcdbeb09": "Room/Paint/Colour_CLLR_TansyOrange", "2eddf66c92ced744eb47666faef4b007": "Room/Paint/T_Pattern_CLLR_WoodFloor",
+    "898070ed8a6784fa9b8f12065bb63358": "Room/Items/Character_Garrow", "5438b8c7dc0934a64bc3c881e7e66db2": "Room/Items/Furniture_FloorLamp_02",
+    "40acf7d18f9ed4876a517f9b0481ed41": "Room/Items/Decor_Towerstack"
+}
 
 
 def unlock_orders():

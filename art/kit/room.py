@@ -490,9 +490,9 @@ THINGS = {
 }
 
 
-def swing(degrees):
-    """Open, wait, and shut again."""
-    return lambda share: ((0, 0, degrees * min(1, share * 5, (1 - share) * 5)), HERE)
+def swing(start, end):
+    """A door goes from one angle to the other, fast at first."""
+    return lambda share: ((0, 0, end + (start - end) * (1 - share) ** 3), HERE)
 
 
 def turn(rounds):
@@ -500,7 +500,7 @@ def turn(rounds):
     return lambda share: ((0, 0, 360 * rounds * share), HERE)
 
 
-# {id: {part: its place}} and {id: {clip: (seconds, {part: mover})}}; a clip goes round and round, but for "Tap".
+# {id: {part: its place}} and {id: {clip: (seconds, {part: mover})}}; a clip goes round and round, but for those of ONCE.
 PARTS = {
     "Furniture_Credenza_01": {"LeftDoor": (-.65, -.24, 0), "RightDoor": (.65, -.24, 0)},
     "Decor_MagicLantern": {"Drum": (0, 0, 0)},
@@ -509,12 +509,13 @@ PARTS = {
     "Decor_Globe": {"Ball": (0, 0, .25)},
 }
 MOVES = {
-    "Furniture_Credenza_01": {"Tap": (2.5, {"LeftDoor": swing(-105), "RightDoor": swing(105)})},
+    "Furniture_Credenza_01": {"Opening": (.7, {"LeftDoor": swing(0, -105), "RightDoor": swing(0, 105)}), "Closing": (.5, {"LeftDoor": swing(-105, 0), "RightDoor": swing(105, 0)})},
     "Decor_MagicLantern": {"Play": (8, {"Drum": turn(1)})},
     "Decor_MusicPlayer_01": {"Play": (2, {"Record": turn(1)})},
     "Decor_MusicPlayer_02": {"Play": (3, {"Boat": sway((0, 14, 0), (0, 0, .012)), "Key": lambda share: ((360 * share, 0, 0), HERE)})},
     "Decor_Globe": {"Tap": (2.4, {"Ball": lambda share: ((0, 0, 720 * (1 - (1 - share) ** 3)), HERE)})},
 }
+ONCE = "Tap", "Opening", "Closing"
 
 
 def write_thing(path, shape):
@@ -524,7 +525,7 @@ def write_thing(path, shape):
         joints["Cloth"] = None, (0, 0, 0)
     clips = MOVES.get(path.stem, {})
     middle = 0, 0, (shape.verts[:, 2].min() + shape.verts[:, 2].max()) / 2
-    write_jointed(path, shade(shape), joints, {name: played(*clip) for name, clip in clips.items()}, ("Tap",), {"Center": middle})
+    write_jointed(path, shade(shape), joints, {name: played(*clip) for name, clip in clips.items()}, ONCE, {"Center": middle})
 
 
 if __name__ == "__main__":

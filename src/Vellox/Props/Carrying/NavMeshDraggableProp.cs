@@ -84,11 +84,14 @@ public class NavMeshDraggableProp : DraggableProp
         if (DraggableComponent.AssignedCamera is { } camera && camera != null && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)
         {
             _lastMovedRayHit = surface;
-            _lastPlace = surface.Point + new Vector3(0, GetBottomOffset() + DragHeight, 0);
+            _lastPlace = Confine(surface.Point + new Vector3(0, GetBottomOffset() + DragHeight, 0));
         }
         Transform.Position = _lastPlace;
         HasValidPlacement = _lastMovedRayHit.Collider != null && IsOnGround(_lastMovedRayHit.Point);
     }
+
+    /// <summary>Keeps what is carried within its place.</summary>
+    protected virtual Vector3 Confine(Vector3 place) => place;
 
     /// <summary>Where it was let go; derived ones know better places.</summary>
     protected virtual void UpdatePlacement()

@@ -144,16 +144,19 @@ public abstract class StageModeProp : NavMeshDraggableProp
     public virtual bool CanPlaceObjectAt(Vector3 position) =>
         Colliders.Length > 0 && IsOnGround(position - new Vector3(0, GetBottomOffset(), 0)) && IsFree(position);
 
-    private bool IsFree(Vector3 position)
+    protected bool IsFree(Vector3 position) => IsFree(position, Quaternion.Identity);
+
+    /// <param name="turn">By which it would be turned there.</param>
+    protected bool IsFree(Vector3 position, Quaternion turn)
     {
-        var way = position - Transform.Position;
+        var here = Transform.Position;
         foreach (var collider in Colliders)
         {
             if (collider == null || !collider.IsActiveAndEnabled) continue;
             var (center, extents, rotation) = collider is BoxCollider box
-                ? (Transform.ToWorld(box.Center), box.Size * Vector3.Abs(Transform.WorldScale) / 2, Transform.Rotation)
-                : (collider.Bounds.Center, collider.Bounds.Extents, Quaternion.Identity);
-            int count = Physics.BoxSweepAll(center + way + new Vector3(0, Tolerance, 0), Vector3.Max(extents - new Vector3(Tolerance), new(0.01f)), rotation, -Vector3.UnitY, Tolerance / 2,
+                ? (Transform.ToWorld(box.Center), box.Size * Vector3.Abs(Transform.WorldScale) / 2, turn * Transform.Rotation)
+                : (collider.Bounds.Center, collider.Bounds.Extents, turn);
+            int count = Physics.BoxSweepAll(position + Vector3.Transform(center - here, turn) + new Vector3(0, Tolerance, 0), Vector3.Max(extents - new Vector3(Tolerance), new(0.01f)), rotation, -Vector3.UnitY, Tolerance / 2,
                 RaycastLayerMask, _met);
             for (int i = 0; i < count; i++)
                 if (IsInTheWay(_met[i].Collider)) return false;
@@ -168,7 +171,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     }
 
     /// <summary>Moves it to the nearest free spot; false when there is none.</summary>
-    protected bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
+    protected virtual bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
     {
         float bottom = GetBottomOffset(), step = LeastStep;
         foreach (var collider in Colliders)

@@ -1,0 +1,140 @@
+"""The Crystal Lumenhall: a hall of lilac, birch and lit glass, open to the viewer, that a child furnishes.
+
+blender -b --python art/places/lumenhall.py -- content/lumenhall [names of models ...]
+
+The hall reaches from x = -6 to 6 and from z = 0 at the viewer to 6. Floor and walls can be papered: they are even, and their
+texture coordinates are metres.
+"""
+import sys
+from functools import partial
+from math import cos, pi, sin
+from pathlib import Path
+
+sys.path.insert(0, str(Path(__file__).resolve().parent.parent / "kit"))
+from answers import answer, write_answers
+from glb import trim, write
+from places import crystal, stained_window
+from props import *
+
+HALF, DEEP, HIGH = 6, 6, 2.9
+NICHE = 1.95  # half the width of the middle wall
+TRIM, LILAC, COOL, ROSE = "F5E8D0", "CDBFE0", "BDB6DC", "E6CDD8"
+
+
+def even(width, height, cell, paint):
+    """A flat piece in the (x, z) plane that faces the viewer. `paint` gives the colour of a spot."""
+    xs, zs = (np.unique(np.concatenate([np.arange(0, size, cell), [size]])) for size in (width, height))
+    spots = [(x, z) for z in zs for x in xs]
+    wide = len(xs)
+    faces = [face for j in range(len(zs) - 1) for i in range(wide - 1) for a in [j * wide + i] for face in ((a, a + 1, a + wide + 1), (a, a + wide + 1, a + wide))]
+    shape = Shape([(x, 0, z) for x, z in spots], faces, normals=[(0, -1, 0)] * len(spots), surface=PAPER)
+    shape.colours = np.array([rgb(paint(x, z)) for x, z in spots])
+    shape.grain = np.array(spots, float)
+    return shape
+
+
+def panel(width, colour):
+    """Wallpaper with broad stripes that are hardly seen, a little darker below."""
+    def paint(x, z):
+        return mix(mix(colour, "white", .1 if int(x / .5 + .01) % 2 else 0), "lilac", .18 * max(0, 1 - z / 1.2))
+
+    return even(width, HIGH, .25, paint)
+
+
+def back():
+    left = panel(HALF - NICHE, LILAC).move(-HALF, DEEP)
+    return join(left, left.copy().move(HALF + NICHE))
+
+
+def middle():
+    return panel(2 * NICHE, ROSE).move(-NICHE, DEEP)
+
+
+def side(left):
+    wall = panel(DEEP, COOL).move(-DEEP / 2).turn(z=90 if left else -90)
+    return wall.move(-HALF if left else HALF, DEEP / 2)
+
+
+def floor():
+    """Large wooden tiles."""
+    tiles = []
+    for i, j in np.ndindex(2 * HALF, DEEP):
+        rim = np.array([0, .018, .5, .982, 1])
+        spots = [(i - HALF + a, j + b) for b in rim for a in rim]
+        faces = [face for v in range(4) for u in range(4) for a in [v * 5 + u] for face in ((a, a + 1, a + 6), (a, a + 6, a + 5))]
+        tile = Shape([(x, y, 0) for x, y in spots], faces, ("F0D9B4", "E4C296")[(i + j) % 2], WOOD, normals=[(0, 0, 1)] * 25).vary(.025)
+        on_rim = [n for n in range(25) if n % 5 in (0, 4) or n // 5 in (0, 4)]
+        tile.colours[on_rim] = tile.colours[on_rim] * .74 + rgb("walnut") * .1
+        tile.grain = np.array(spots, float)
+        tiles.append(tile)
+    return join(tiles)
+
+
+# ---- what frames them -------------------------------------------------------------------------------------------------
+
+
+def ledge(length, thick, high, z, out=.05):
+    """Runs along a wall on the inner side."""
+    return box(length, thick, high, TRIM, WOOD, .025).move(0, thick / 2 - out, z)
+
+
+def frame():
+    """Skirting boards, cornices, the edge of the floor and the windows."""
+    across = [ledge(2 * HALF + .5, .3, .2, 0), ledge(2 * HALF + .6, .34, .18, HIGH - .04, .07)]
+    along = [ledge(DEEP + .1, .3, .2, 0), ledge(DEEP + .2, .34, .18, HIGH - .04, .07)]
+    sides = [part.copy().turn(z=turn).move(x, DEEP / 2) for part in along for turn, x in ((90, -HALF), (-90, HALF))]
+    ends = [box(.36, .2, HIGH + .1, TRIM, WOOD, .05).move(s * (HALF + .14), -.04) for s in (-1, 1)]
+    edge = join(box(2 * HALF + .6, .16, .3, mix("birch", "white", .25), WOOD, .03).move(0, -.08, -.3), stitches([(x, -.165, -.12) for x in (-HALF, HALF)], "plum", .16, .018))
+    lights = [stained_window(high).scale(1.06).move(x, DEEP - .03, .72) for x, high in ((-3.95, 1.85), (0, 1.95), (3.95, 1.85))]
+    return join([part.move(0, DEEP) for part in across], sides, ends, edge, lights)
+
+
+def column(colour):
+    """Stands in the wall, where no furniture could."""
+    foot = lathe([(.36, 0), (.39, .05), (.3, .17)], TRIM, WOOD, 12)
+    return join(crystal(HIGH - .25, colour, .26), foot)
+
+
+def eye():
+    """Of somebody who looks through the telescope. It looks up."""
+    return join(ball(.085, "white", ENAMEL, 14), ball(.05, "sea", ENAMEL, 12).scale(1, 1, .5).move(0, 0, .066), ball(.028, "ink", ENAMEL, 10).scale(1, 1, .5).move(0, 0, .084))
+
+
+def wrennas_corner():
+    """A shelf on the wall with what Wrenna needs for flying. It stays hers."""
+    board = join(box(.9, .26, .05, "birch", round=.02), [box(.05, .2, .16, "birch", round=.015).move(x, .02, -.15) for x in (-.34, .34)])
+    goggles = [join(lathe([(.075, 0), (.088, .014), (.08, .05)], "walnut", WOOD, 14), lathe([(.062, .05), (.06, .057)], "sky", ENAMEL, 14)).turn(x=74).move(x, -.03, .15) for x in (-.28, -.1)]
+    strap = tube([(-.37, .0, .14), (-.4, .07, .1), (-.19, .1, .08), (.02, .07, .1), (-.01, .0, .14)], .018, "coral", FELT, 5)
+    glider = join(cutout([(-.2, .0), (0, .07), (.2, .0), (.05, -.02), (-.05, -.02)], .02, "cream", PAPER, 0).turn(x=70), tube([(0, -.12, 0), (0, .12, .02)], .012, "coral", PAPER, 4)).turn(z=20).move(.24, -.02, .13)
+    return join(board, goggles, strap, glider, tube([(.24, 0, .05), (.24, 0, .12)], .012, "walnut", WOOD, 5))
+
+
+def carpet():
+    return rug("rose", "plum", 1.5)
+
+
+SURFACES = {"Floor": floor, "BackWall": back, "MiddleWall": middle, "LeftWall": partial(side, True), "RightWall": partial(side, False)}
+MODELS = {"Frame": frame, "Eye": eye, "Carpet": carpet, "WrennasCorner": wrennas_corner, "CrystalLilac": partial(column, "lilac"), "CrystalMint": partial(column, "mint"), "CrystalSky": partial(column, "sky"), "CrystalRose": partial(column, "rose")}
+COLUMNS = [("CrystalLilac", -HALF + .05), ("CrystalMint", -NICHE), ("CrystalRose", NICHE), ("CrystalSky", HALF - .05)]
+ANSWERS = {"Wrennas_Corner": answer(.5, .4, "Hop", "Flutter", tags=["FurnitureProp"]), **{name: answer(HIGH - .1, .3, "Shake", f"BellFlower{note}", burst=("FFFFFF", "F7EBD3", "CDBFE0"), over=1.6)
+         for name, note in (("CrystalLilac", 1), ("CrystalMint", 2), ("CrystalRose", 3), ("CrystalSky", 1))}}
+
+
+def make(folder, wanted):
+    home = folder / "Models/Lumenhall"
+    home.mkdir(parents=True, exist_ok=True)
+    for name in {**SURFACES, **MODELS}:
+        if wanted and name not in wanted:
+            continue
+        dice.seed(name)
+        if name in SURFACES:  # all of it can be seen, and each corner has its shade
+            around_ = [maker() for other, maker in SURFACES.items() if other != name] + [frame()] + [column("lilac").move(x, DEEP + .12) for _, x in COLUMNS]
+            write(home / f"{name}.glb", shade(SURFACES[name](), ground=False, neighbours=around_))
+        else:
+            write(home / f"{name}.glb", trim(shade(MODELS[name](), ground="Crystal" in name)))
+    write_answers(folder / "Props/Lumenhall", ANSWERS, lambda name: f"Models/Lumenhall/{name.replace('_', '')}")
+
+
+if __name__ == "__main__":
+    folder_, *wanted_ = sys.argv[sys.argv.index("--") + 1:]
+    make(Path(folder_), wanted_)

@@ -1,0 +1,111 @@
+using Kestry.Core;
+using Kestry.KestryNetwork;
+using Kestry.TouchInput;
+using Kestry.UI;
+using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Ftux;
+using Kestry.Vellox.Locations;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.SaltmereBay;
+using Kestry.Vellox.Stages;
+
+namespace Kestry.Vellox.CrystalLumenhall;
+
+/// <summary>The child's own room, in the palace behind the town. Until its tutorial is over, nothing in it is kept.</summary>
+public sealed class CrystalLumenhallStage : DollhouseStage
+{
+    private readonly List<SceneObject> _furniture = [];
+
+    public override ELocationID Location => ELocationID.CrystalLumenhall;
+
+    internal static bool IsFtuxIncomplete => CoreServices.Get<IFtuxService>() is { IsDollhouseFtuxCompleted: false };
+
+    protected override ServiceCollection CreateServices()
+    {
+        var services = base.CreateServices();
+        services.Add<IDollhousePropConfineService>(new DollhousePropConfineService());
+        var props = new DollhousePropService(Location.Value, this) { CanSaveData = !IsFtuxIncomplete };
+        services.Add<IDollhousePropService>(props);
+        Loaded += LoadFurnitureSlots;
+        ApplicationPause += KeepAll;
+        return services;
+    }
+
+    /// <summary>Friends sit where they sat.</summary>
+    private void LoadFurnitureSlots()
+    {
+        if (IsFtuxIncomplete) return;
+        DollhouseTags.FurnitureProp.GetElements(_furniture);
+        foreach (var piece in _furniture) piece.Get<CharacterPropFurniture>()?.LoadSlotData();
+    }
+
+    public override void Save()
+    {
+        KeepAll();
+        base.Save();
+    }
+
+    /// <summary>What is in the child's hand is put down first.</summary>
+    private static void KeepAll()
+    {
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();
+        CoreServices.Get<IDollhousePropService>()?.SaveProxies();
+    }
+
+    protected override void PreloadStageAd()
+    {
+        if (!IsFtuxIncomplete) base.PreloadStageAd();
+    }
+
+    protected override void ShowStageAd()
+    {
+        if (!IsFtuxIncomplete) base.ShowStageAd();
+    }
+}
+
+/// <summary>The room's screen. The way to the maker's other games is open once the tutorial is over.</summary>
+public sealed class CrystalLumenhallStageView : StageView
+{
+    private bool _inFocus;
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        ShowKestryNetworkHubButton();
+    }
+
+    protected override void OnFocusGain()
+    {
+        base.OnFocusGain();
+        _inFocus = true;
+        ShowKestryNetworkHubButton();
+    }
+
+    protected override void OnFocusLost()
+    {
+        base.OnFocusLost();
+        _inFocus = false;
+    }
+
+    protected override void OnViewClosed()
+    {
+        base.OnViewClosed();
+        if (_inFocus) KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+    }
+
+    private static void ShowKestryNetworkHubButton()
+    {
+        KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+        if (!CrystalLumenhallStage.IsFtuxIncomplete) KestryNetworkHubButtonManager.Instance.ShowHubButton("CrystalLumenhall");
+    }
+}
+
+/// <summary>The round door: back into the town, before the palace.</summary>
+public sealed class CrystalLumenhallExitButton : KUIButtonEffect
+{
+    protected override void OnButtonReleased(IKUIButton button)
+    {
+        base.OnButtonReleased(button);
+        Journey.Begin("GO_TO_SALTMERE_BAY", SaltmereBayTags.CrystalLumenhallPalaceSpawnPoint);
+    }
+}

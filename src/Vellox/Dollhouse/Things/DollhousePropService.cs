@@ -1,0 +1,178 @@
+using System.Text;
+using Kestry.Proxies;
+using Kestry.Proxies.Probes;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+using Kestry.Theatre;
+using Kestry.Vellox.Dollhouse;
+using Newtonsoft.Json.Linq;
+
+namespace Kestry.Vellox.Props;
+
+/// <summary>All things that stand in the room, those that belong there and those that the child has brought.</summary>
+public interface IDollhousePropService
+{
+    /// <summary>Off, nothing that happens is stored.</summary>
+    bool CanSaveData { get; set; }
+    /// <summary>The child was here before.</summary>
+    bool HasSaveData { get; }
+    /// <summary>A thing comes out of its tray, as it was made. One that is unique comes from where it stands.</summary>
+    EditModePropProxy Bring(string id, AssetReference reference, bool isUnique);
+    /// <summary>Makes known a thing that somebody else has made.</summary>
+    void AddProxy(EditModePropProxy proxy);
+    /// <summary>It is in its tray again.</summary>
+    void RemoveProxy(EditModePropProxy proxy);
+    /// <summary>Writes down what stands where, onto the disk.</summary>
+    void SaveProxies();
+}
+
+/// <summary>
+/// They belong to the place's props: those load them, and the place is complete when all are there. What the child has sent back of the room's own is
+/// only hidden, and comes out first when it is wanted again.
+/// </summary>
+public sealed class DollhousePropService : IDollhousePropService
+{
+    private static readonly JsonSerializer _serializer = new();
+
+    private readonly ProxyCullingGroup _group;
+    private readonly string _dollhousePropsSaveKey;
+    private readonly HashSet<EditModePropProxy> _stageProxies;
+    private readonly HashSet<EditModePropProxy> _inactiveStageProxies = [];
+
+    public bool CanSaveData { get; set; }
+    public bool HasSaveData { get; }
+
+    /// <summary>Before anything has begun to load.</summary>
+    public DollhousePropService(string stageID, Stage stage)
+    {
+        _dollhousePropsSaveKey = $"DollhouseProps_{stageID}";
+        _group = stage.GetCompositionsWithTag(TheatreTags.Prop)[0].ProxyGroup!;
+        _stageProxies = [.. Proxies];
+        HasSaveData = SaveManager.Instance.ContainsKey(_dollhousePropsSaveKey);
+        if (HasSaveData && Read() is { } placed) Furnish(placed);
+    }
+
+    private IEnumerable<EditModePropProxy> Proxies => _group.Members.OfType<EditModePropProxy>().Where(static proxy => proxy != null);
+
+    // ---- As the child has left it ----
+
+    private void Furnish(List<(string Asset, Guid ID)> placed)
+    {
+        var own = _stageProxies.ToDictionary(static proxy => (Guid)proxy.ID);
+        foreach (var (asset, id) in placed)
+        {
+            if (own.Remove(id) || Proxies.Any(proxy => proxy.ID == (SerializableGuid)id)) continue;
+            var proxy = New("Proxy", new AssetReference(asset));
+            proxy.ID = id;
+            _group.Add(proxy);
+        }
+        foreach (var proxy in own.Values) Hide(proxy);
+    }
+
+    /// <summary>Null when the text makes no sense; it is kept beside the new one then.</summary>
+    private List<(string Asset, Guid ID)>? Read()
+    {
+        var text = SaveManager.Instance.Load(_dollhousePropsSaveKey, "")!;
+        try
+        {
+            var placed = new List<(string, Guid)>();
+            foreach (var (asset, ids) in JObject.Parse(Encoding.UTF8.GetString(Convert.FromBase64String(text))))
+            {
+                if (asset.StartsWith('$')) continue;
+                foreach (var id in (ids as JObject)?["$values"] ?? ids ?? new JArray())
+                    if (Guid.TryParse((string?)(id as JObject)?["Value"], out var guid)) placed.Add((asset, guid));
+                    else Log.Warning($"the room knows no thing \"{id}\"; it is left out");
+            }
+            return placed;
+        }
+        catch (Exception e) when (e is FormatException or Newtonsoft.Json.JsonException or ArgumentException)
+        {
+            Log.Warning($"nobody can read what stands in the room: {e.Message}; it is as it was in the beginning");
+            SaveManager.Instance.Save(_dollhousePropsSaveKey + "_Unreadable", text, allowICloud: false);
+            return null;
+        }
+    }
+
+    private EditModePropProxy New(string name, AssetReference reference)
+    {
+        var made = Objects.New(name, _group.Transform).Add<EditModePropProxy>();
+        made.SetAssetReference(reference);
+        return made;
+    }
+
+    // ---- Things come and go ----
+
+    public EditModePropProxy Bring(string id, AssetReference reference, bool isUnique)
+    {
+        bool IsIt(EditModePropProxy proxy) => proxy.AssetReference?.AssetGUID == reference.AssetGUID;
+
+        var proxy = isUnique ? Proxies.FirstOrDefault(IsIt) : _inactiveStageProxies.FirstOrDefault(IsIt);
+        if (proxy is null) AddProxy(proxy = New($"Proxy[{id}]", reference));
+        else if (_inactiveStageProxies.Remove(proxy))
+        {
+            proxy.SetupDefaultAssetInstance();
+            proxy.Object.SetActive(true);
+            proxy.IsProbeExempt = false;
+        }
+        proxy.LoadAssets();
+        proxy.Activate();
+        return proxy;
+    }
+
+    public void AddProxy(EditModePropProxy proxy)
+    {
+        ArgumentNullException.ThrowIfNull(proxy);
+        if (!_group.Members.Contains(proxy)) _group.Add(proxy);
+    }
+
+    /// <summary>First the list, then what it tells of: whoever ends the program in between finds the thing in its tray alone.</summary>
+    public void RemoveProxy(EditModePropProxy proxy)
+    {
+        ArgumentNullException.ThrowIfNull(proxy);
+        if (!_group.Members.Contains(proxy)) return;
+        if (_stageProxies.Contains(proxy))
+        {
+            Hide(proxy);
+            SaveList();
+            return;
+        }
+        _group.Remove(proxy);
+        SaveList();
+        if (CanSaveData) proxy.DeleteData();
+        proxy.UnloadAssets();
+        Objects.Destroy(proxy.Object);
+    }
+
+    /// <summary>The probe that looks after all things would bring it back.</summary>
+    private void Hide(EditModePropProxy proxy)
+    {
+        _inactiveStageProxies.Add(proxy);
+        proxy.IsProbeExempt = true;
+        proxy.UnloadAssets();
+        proxy.Object.SetActive(false);
+    }
+
+    // ---- It is stored ----
+
+    public void SaveProxies()
+    {
+        if (!CanSaveData) return;
+        foreach (var proxy in Proxies) proxy.SaveData();
+        SaveList();
+    }
+
+    /// <summary>Also what has not come yet, or cannot be had today.</summary>
+    private void SaveList()
+    {
+        if (!CanSaveData) return;
+        var placed = new Dictionary<string, List<SerializableGuid>>();
+        foreach (var proxy in Proxies)
+        {
+            if (_inactiveStageProxies.Contains(proxy) || proxy.AssetReference?.AssetGUID is not { } asset) continue;
+            if (!placed.TryGetValue(asset, out var ids)) placed[asset] = ids = [];
+            ids.Add(proxy.ID);
+        }
+        SaveManager.Instance.Save(_dollhousePropsSaveKey, Convert.ToBase64String(_serializer.ToBytes(placed.GetType(), placed)), allowICloud: true);
+        Preferences.Save();
+    }
+}

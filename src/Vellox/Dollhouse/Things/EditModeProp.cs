@@ -1,0 +1,398 @@
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.TouchInput;
+using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Rewards.Items;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.UI.Carousel;
+
+namespace Kestry.Vellox.Props;
+
+/// <summary>
+/// A thing in the child's room. Tapped it turns; held it is carried, red where it cannot stand, and takes along what stands and sits on it; over the
+/// cancel area it goes back into its tray. Its proxy stands where it does and remembers it.
+/// </summary>
+public class EditModeProp : StageModeProp, IDraggable
+{
+    /// <summary>Friends are never taken out of their tray, and nobody becomes two.</summary>
+    private const string FriendsCollection = "Character";
+
+    private const float TapTime = 0.3f;
+    /// <summary>How far a finger may slip while it taps, in heights of the screen.</summary>
+    private const float Tremble = 0.015f;
+    private const float SearchStep = 0.25f;
+
+    private static readonly PropertyBlock red = new(), pulse = new();
+
+    /// <summary>Degrees, each a tap further.</summary>
+    [Authored] private List<float> _possibleOrientations = [0, 90, 180, 270];
+    /// <summary>A lamp may stand on a table.</summary>
+    [Authored] private bool _canPlaceOnStackingSurfaces = false;
+    /// <summary>It also answers while nobody furnishes.</summary>
+    [Authored] private bool _isAlwaysDraggable = false;
+    [Authored] private bool _tintRedOnInvalidSpot = true;
+    [Authored] private bool _matchGroundNormal = false;
+    /// <summary>What is seen of it.</summary>
+    [Authored] private Transform? _model = null;
+
+    private readonly List<Renderer> _meshRenderers = [];
+    private IDollhouseService? _editModeService;
+    private bool _isEditMode, _isBlocked, _isTouchable;
+    private bool _isPressed, _isHold, _isSimulating, _isLeaving;
+    private TouchEvent _press;
+    private double _touchStart;
+
+    static EditModeProp()
+    {
+        red.Set("_Color", new Color(1, 0.25f, 0.2f));
+        pulse.Set("_PulseEnabled", 1f);
+    }
+
+    public event Action? DragStarted;
+    /// <summary>True when it could be put down where it was let go.</summary>
+    public event Action<bool>? DragEnded;
+    public event Action? OnEditModeTap;
+
+    /// <summary>Of the item that it is.</summary>
+    public new string Id => field ??= Object.Name.Replace("(Clone)", "", StringComparison.Ordinal);
+    public EditModePropProxy? Proxy { get; internal set; }
+    public Transform? Model => _model == null ? null : _model;
+    public EditModeStackingSurface[] StackingSurfaces { get; private set; } = [];
+    /// <summary>Its seats, if it has some.</summary>
+    public CharacterPropFurniture? CharacterPropFurniture { get; private set; }
+    public bool CanPlaceOnStackingSurfaces => _canPlaceOnStackingSurfaces;
+    /// <summary>While it is over something that takes it.</summary>
+    public bool IsPreventRedTint { get; set; }
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        (Model?.Object ?? Object).AllInChildren(_meshRenderers, inactive: true);
+        StackingSurfaces = Object.AllInChildren<EditModeStackingSurface>();
+        CharacterPropFurniture = Get<CharacterPropFurniture>();
+    }
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        _isTouchable = true;
+        _editModeService = CoreServices.Get<IDollhouseService>() ?? throw new NullReferenceException("Couldn't find the DollhouseService.");
+        _editModeService.EditModeEntered += SetEditMode;
+        SetEditMode(_editModeService.IsEnabled);
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_editModeService is not null) _editModeService.EditModeEntered -= SetEditMode;
+        EndPress();
+        base.OnDisabled();
+    }
+
+    protected override void OnQuit() => EndPress();
+
+    private void SetEditMode(bool value)
+    {
+        _isEditMode = value || _isAlwaysDraggable;
+        if (!value) EndPress();
+        UpdateTouchable();
+    }
+
+    /// <summary>Nobody can take it, whatever else happens.</summary>
+    public void SetDraggableTouchBlocked(bool blocked)
+    {
+        _isBlocked = blocked;
+        UpdateTouchable();
+    }
+
+    private void UpdateTouchable()
+    {
+        bool isTouchable = _isEditMode && !_isBlocked;
+        if (isTouchable == _isTouchable) return;
+        _isTouchable = isTouchable;
+        SetTouchManagerRegistration(isTouchable);
+    }
+
+    // ---- A finger comes ----
+
+    public override bool OnTouchBegan(TouchEvent touch)
+    {
+        if (!_isEditMode) return true;
+        ApplyLocalToProxy();
+        (_press, _touchStart, _isPressed, _isHold) = (touch, Clock.Time, true, false);
+        foreach (var surface in StackingSurfaces) surface.OnEditModePropTouchBegin();
+        return true;
+    }
+
+    public override void OnTouchMoved(TouchEvent touch)
+    {
+        if (!_isPressed) return;
+        if (!_isHold)
+        {
+            Transform.LocalPosition = Vector3.Zero;          // the finger has moved it already
+            if (Vector2.Distance(touch.Position, _press.Position) < Tremble * Display.Main.RenderingSize.Y) return;
+            BeginDrag();
+        }
+        base.OnTouchMoved(touch);
+    }
+
+    private void BeginDrag()
+    {
+        _isHold = true;
+        OnPickedUp();
+        base.OnTouchBegan(_press);
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(Transform);
+        _editModeService?.DragProp();
+        if (CounterOf(Id) is { } counter) CoreServices.Get<TelemetryService>()?.IncrementIntValue(counter);
+        DragStarted?.Invoke();
+    }
+
+    private static string? CounterOf(string id) =>
+        id.Contains("Furniture", StringComparison.OrdinalIgnoreCase) ? TelemetryService.TOTAL_NB_FURNITURE_PLACED
+        : id.Contains("Decor", StringComparison.OrdinalIgnoreCase) ? TelemetryService.TOTAL_NB_DECORATION_PLACED : null;
+
+    /// <summary>Before it is lifted.</summary>
+    protected virtual void OnPickedUp() { }
+
+    // ---- It is carried ----
+
+    protected override void LateUpdate()
+    {
+        if (_isPressed && !_isHold && Clock.Time - _touchStart >= TapTime) BeginDrag();
+        base.LateUpdate();
+        if (_isHold) CarryAlong();
+    }
+
+    protected override void UpdateMovement()
+    {
+        base.UpdateMovement();
+        HasValidPlacement = CheckForValidPlacement(HasValidPlacement);
+        SetRedTintStatus(_tintRedOnInvalidSpot && !HasValidPlacement && !IsPreventRedTint && Clock.Time - _touchStart >= TapTime);
+    }
+
+    protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
+
+    private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
+
+    protected override Vector3 Confine(Vector3 place) =>
+        CoreServices.Get<IDollhousePropConfineService>() is { } confine && DraggableComponent.AssignedCamera is { } camera ? confine.ConfinePoint(place, camera) : place;
+
+    /// <summary>It stands on something that is carried: nothing bumps into it meanwhile.</summary>
+    internal void SetFollowing(bool isFollowing)
+    {
+        foreach (var collider in Colliders)
+            if (collider != null) collider.IsTrigger = isFollowing;
+        if (!isFollowing) ApplyLocalToProxy();
+    }
+
+    /// <summary>What stands and sits on it stays there.</summary>
+    private void CarryAlong()
+    {
+        foreach (var surface in StackingSurfaces) surface.CarryAlong();
+        CharacterPropFurniture?.UpdateCharacterPlacement();
+    }
+
+    // ---- It is let go ----
+
+    public override void OnTouchEnded(TouchEvent touch)
+    {
+        _editModeService?.IsDragging = false;
+        if (!_isPressed) return;
+        _isPressed = false;
+        if (_isHold) EndDrag(touch);
+        else if (touch.Phase == TouchPhase.Ended) Tap();
+        foreach (var surface in StackingSurfaces) surface.OnEditModeTouchEnd();
+        _isSimulating = false;
+    }
+
+    private void EndDrag(TouchEvent touch)
+    {
+        _isHold = false;
+        if (_isLeaving)
+        {
+            SetDragged(false);
+            return;
+        }
+        base.OnTouchEnded(touch);
+        SetRedTintStatus(false);
+        if (_matchGroundNormal && LastMovedRayHit.Collider != null) Transform.Rotation = Maths.FromTo(Transform.Up, LastMovedRayHit.Normal) * Transform.Rotation;
+        OnPutDown();
+        CarryAlong();
+        ApplyLocalToProxy();
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, HasReturnedToStartingPosition && !_isSimulating);
+        if (_isSimulating && !IsWellPlaced) ReturnToInventory();                               // the room is full
+        else SaveData();
+        DragEnded?.Invoke(HasValidPlacement);
+        _editModeService?.OnDragEnded(HasValidPlacement);
+    }
+
+    /// <summary>Once it stands again.</summary>
+    protected virtual void OnPutDown() { }
+
+    protected virtual bool IsWellPlaced => CanPlaceObjectAt(Transform.Position) || IsPlacementException();
+
+    /// <summary>Puts it down, whatever the finger does.</summary>
+    private void EndPress()
+    {
+        if (!_isPressed) return;
+        DraggableComponent.TouchHandler.CancelAllTouches();
+        if (_isPressed) OnTouchEnded(_press with { Phase = TouchPhase.Canceled });
+    }
+
+    protected override bool IsPlacementException() => IsOverStackingSurface && IsFree(Transform.Position);
+
+    protected override void UpdatePlacement()
+    {
+        // What comes out of a tray has no place to which it could go back.
+        CheckForNearestPlacement = _isSimulating || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera) == true;
+        base.UpdatePlacement();
+    }
+
+    /// <summary>A room is small: all of it is looked at.</summary>
+    protected override bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
+    {
+        Vector3? best = null;
+        float nearest = maxRadius, height = start.Y - GetBottomOffset();
+        for (float x = -maxRadius; x <= maxRadius; x += SearchStep)
+            for (float z = -maxRadius; z <= maxRadius; z += SearchStep)
+            {
+                float way = MathF.Sqrt(x * x + z * z);
+                if (way >= nearest || !Navigation.Nearest(new(start.X + x, height, start.Z + z), maxRadius, NavMeshAreaMask, out var ground)) continue;
+                var place = ground.Point + new Vector3(0, start.Y - height, 0);
+                if ((place - start).WithY(0).Length() is var found && found >= nearest || !CanPlaceObjectAt(place)) continue;
+                (best, nearest) = (place, found);
+            }
+        if (best is not { } spot) return false;
+        Transform.Position = spot;
+        return true;
+    }
+
+    // ---- It turns ----
+
+    private void Tap()
+    {
+        OnEditModeTap?.Invoke();
+        RotateToNext();
+        ApplyLocalToProxy();
+    }
+
+    /// <summary>As it has room to.</summary>
+    protected virtual void RotateToNext()
+    {
+        if (Proxy is not { } proxy) return;
+        int count = _possibleOrientations.Count, now = SanitizeIndex(proxy.OrientationIndex);
+        for (int i = 1; i < count; i++)
+        {
+            int next = (now + i) % count;
+            if (!IsFree(Transform.Position, HeadingOf(_possibleOrientations[next] - _possibleOrientations[now]))) continue;
+            SetOrientation(next);
+            SaveData();
+            return;
+        }
+    }
+
+    public void SetOrientation(int index)
+    {
+        if (Proxy is not { } proxy) return;
+        proxy.OrientationIndex = SanitizeIndex(index);
+        var up = Transform.Up;
+        proxy.Transform.LocalRotation = HeadingOf(_possibleOrientations[proxy.OrientationIndex]);
+        proxy.Transform.Rotation = Maths.FromTo(Transform.Up, up) * proxy.Transform.Rotation;
+        CarryAlong();
+    }
+
+    private int SanitizeIndex(int index) => index >= 0 && index < _possibleOrientations.Count ? index : 0;
+    private static Quaternion HeadingOf(float degrees) => Maths.FromEuler(0, degrees, 0);
+
+    // ---- How it looks ----
+
+    public void SetPulse(bool isEnabled) => Show(isEnabled ? pulse : null);
+
+    public void SetRedTintStatus(bool tinted)
+    {
+        Show(tinted ? red : null);
+        foreach (var surface in StackingSurfaces)
+            foreach (var rider in surface.ParentedProps) rider.SetRedTintStatus(tinted);
+    }
+
+    private void Show(PropertyBlock? block)
+    {
+        foreach (var renderer in _meshRenderers)
+            if (renderer != null) renderer.SetBlock(block);
+    }
+
+    // ---- What is stored ----
+
+    /// <summary>The proxy always stands where the thing does.</summary>
+    private void ApplyLocalToProxy()
+    {
+        if (Proxy != null) Proxy.UpdateProxyPosition();
+    }
+
+    /// <summary>With what stands and sits on it. What is on its way out is not written any more.</summary>
+    public void SaveData()
+    {
+        if (_isLeaving || Proxy == null) return;
+        Proxy.SaveData();
+        foreach (var surface in StackingSurfaces)
+            foreach (var rider in surface.ParentedProps) rider.SaveData();
+        foreach (var sitter in CharacterPropFurniture?.Seated ?? []) sitter.SaveData();
+    }
+
+    // ---- Back into its tray ----
+
+    public void OnDroppedInZone(IDropZone dropZone)
+    {
+        if (_isHold) ReturnToInventory();
+    }
+
+    /// <summary>With all that stands and sits on it. What belongs into no tray stays.</summary>
+    public void ReturnToInventory()
+    {
+        if (_isLeaving || CoreServices.Get<IDollhousePropService>() is not { } room || !AddToInventory(room.CanSaveData)) return;
+        _isLeaving = true;
+        foreach (var surface in StackingSurfaces)
+            foreach (var rider in surface.ParentedProps) rider.ReturnToInventory();
+        foreach (var sitter in CharacterPropFurniture?.TakeAll() ?? []) sitter.ReturnToInventory();
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, useItemTransform: false);
+        if (Proxy is { } proxy) room.RemoveProxy(proxy);
+        else Objects.Destroy(Object);
+    }
+
+    private bool AddToInventory(bool isStored)
+    {
+        if (CoreServices.Get<IInventoryService>() is not { } inventory) return false;
+        if ((inventory.GetDefinition(Id) as VelloxItemDefinition<OrderedItem>)?.CollectionID is not { Length: > 0 } collectionId)
+        {
+            Log.Warning($"No collectionID found for object ID {Id}");
+            return false;
+        }
+        if (collectionId == FriendsCollection) return true;
+        var collection = inventory.GetCollection(collectionId);
+        if ((collection.Get(Id) ?? inventory.CreateItem(Id, 1)) is not { } item) return false;
+        collection.Add(item);
+        if (isStored) ItemCollection.Save(collection);
+        return true;
+    }
+
+    // ---- A finger that took it out of a tray ----
+
+    /// <summary>It lies under the finger already.</summary>
+    public void SimulateOnTouchBegan(TouchEvent touch)
+    {
+        EndPress();
+        _isSimulating = DraggableComponent.FingerBegin(touch) && _isPressed;
+        if (_isSimulating) BeginDrag();
+    }
+
+    public void SimulateOnTouchMoved(TouchEvent touch)
+    {
+        if (_isSimulating) DraggableComponent.FingerMove(touch);
+    }
+
+    public void SimulateOnTouchEnded(TouchEvent touch)
+    {
+        if (_isSimulating) DraggableComponent.FingerEnd(touch);
+    }
+}
