@@ -57,7 +57,7 @@ public static class Journeys
     private static double Return() => Math.Max(Travel("Beach"), Travel("SaltmereBay"));
 
     /// <summary>Milliseconds of work from the choice until the loading screen has left.</summary>
-    private static double Travel(string place)
+    internal static double Travel(string place)
     {
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
         Await("WorldMap");

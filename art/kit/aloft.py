@@ -60,7 +60,7 @@ def island_far():
     out += [join(lathe([(.8, 0), (.7, 3)], "E4D8EE", PAPER, 6), lathe([(1.1, 2.9), (0, 5.4)], "lilac", PAPER, 6)).move(x, 1.6, 1.1) for x in (-2.7, 2.7)]
     light = join([lathe([(1.3 - i * .16, i * 1.5), (1.16 - i * .16, i * 1.5 + 1.5)], ("white", "coral")[i % 2], PAPER, 8) for i in range(5)], lathe([(.9, 7.4), (0, 9)], "coral", PAPER, 8))
     out.append(light.move(31, 5, .2))
-    for i in range(64):
+    for i in range(40):
         x, y = chance.uniform(-24, 24), chance.uniform(3, 19)
         if (x / 26) ** 2 + (y / 19) ** 2 < 1 and all(math.dist((x, y), p) > 2.4 for p in taken) and math.dist((x, y), (0, 2)) > 6:
             high = 1 + max([0] + [2.4 * (1 - math.dist((x, y), hill[:2]) / hill[2]) for hill in hills])
@@ -137,7 +137,7 @@ MOTIONS["Garland"] = part(4, "flags", (0, 0, 2.38), sway((8, 0, 0)))
 def wool_bush(seed=0):
     """What grows when seeds fly up here: soft, pale, and always in blossom."""
     chance = random.Random(seed)
-    shape = felt([Lump((x * .34, y * .26, .26 + .1 * (i % 2)), chance.uniform(.25, .36), colour=("8FC0A8", "A9D0B8", "B9D8BE")[i % 3]) for i, (x, y) in enumerate([(0, 0)] + around(5, 1, seed))], .13, .05).fade("D9EBD6", .35, .7, .5)
+    shape = felt([Lump((x * .34, y * .26, .26 + .1 * (i % 2)), chance.uniform(.25, .36), colour=("8FC0A8", "A9D0B8", "B9D8BE")[i % 3]) for i, (x, y) in enumerate([(0, 0)] + around(5, 1, seed))], .21, .05).fade("D9EBD6", .35, .7, .5)
     shape.verts[:, 2] = np.maximum(shape.verts[:, 2], 0)
     spots = drape(shape, [(.6 * cos(a), .5 * sin(a) - .1, chance.uniform(.35, .9)) for a in np.linspace(pi * .9, pi * 2.1, 9)], .03)
     return join(shape, [star(chance.uniform(.09, .13), .04, ("white", "F6D98A", "rose")[(i + seed) % 3]).turn(x=-55, z=30 * p[0]).move(*p) for i, p in enumerate(spots)])
@@ -267,7 +267,7 @@ def star_flowers(seed=0):
     for i, (x, y) in enumerate([(0, 0)] + around(6, .42, seed)):
         high = chance.uniform(.45, .95)
         out.append(join(tube([(0, 0, 0), (.03, 0, high * .5), (0, -.05, high)], .025, "8DB79A", FELT, 5), star(chance.uniform(.17, .25), .05, ("honey", "white", "lilac", "F6D98A", "rose")[(i + seed) % 5]).turn(x=-35, z=chance.uniform(-40, 40)).move(0, -.06, high)).move(x * chance.uniform(.8, 1.2), y))
-    return join(out, felt([Lump((x, y, .02), .2, colour=TINTS[i % 6]) for i, (x, y) in enumerate(around(7, .45))], .12, .05).scale(1, 1, .6))
+    return join(out, felt([Lump((x, y, .02), .2, colour=TINTS[i % 6]) for i, (x, y) in enumerate(around(7, .45))], .2, .05).scale(1, 1, .6))
 
 
 def rain_cloud():

@@ -38,7 +38,7 @@ def edge_distance(points, outline):
     return np.where(inside(points, outline), -out, out)
 
 
-def cloud_island(outline, holes=(), gates=(), seed=0, cell=.3):
+def cloud_island(outline, holes=(), gates=(), seed=0, cell=.36):
     """A flat-topped cloud within puffs of wool. Where a bridge begins, at the `gates`, the puffs stay low."""
     chance, edge = random.Random(seed), loop(outline, .2)
     holes = [loop(hole, .2) for hole in holes]
