@@ -9,6 +9,7 @@ turn(z=...): at 0 it looks at the viewer, at 90 to the right.
 import json
 import sys
 import uuid
+from collections import Counter
 from functools import partial
 from math import cos, pi, radians, sin
 from pathlib import Path
@@ -631,15 +632,16 @@ def area(x, z):
 def answering(folder):
     """What answers to a child stands in the game as a thing of its own, made from the template of its name; what can be carried stays where it was put."""
     write_answers(folder / "Props/Garden", THINGS, model_of)
-    children = []
-    for i, (name, x, z, face, size, answer_) in enumerate(PROPS_OF_PLACE):
+    children, count = [], Counter()
+    for name, x, z, face, size, answer_ in PROPS_OF_PLACE:
+        count[name] += 1
         data = {"AssetReference": f"Props/Garden/{name}" if name in THINGS else f"Props/{name}"}
         high = -.1 if name == "DuckFamily" else -.05 if name == "Frog" else .05 if any(inside([(x, z)], loop(outline, .5))[0] for outline, *_ in BEDS) else 0
         if answer_ == "Carry":
             proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"Garden/{name}/{x}/{z}")), "_data": data}
         else:
             proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 2, 3]}}
-        thing = {"name": f"{name}{i + 1}", "position": [x, high, z], "rotation": (180 - face) % 360, "components": [proxy]}
+        thing = {"name": f"{name}{count[name]}", "position": [x, high, z], "rotation": (180 - face) % 360, "components": [proxy]}
         children.append(thing | ({"scale": size} if size != 1 else {}))
     group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}
     (folder / "Scenery/Garden/Things.template.json").write_text(tidy({"name": "Things", "components": [group], "children": children}))

@@ -9,6 +9,7 @@ turn(z=...): at 0 it looks at the viewer, at 90 to the right.
 import json
 import sys
 import uuid
+from collections import Counter
 from functools import partial
 from math import atan2, cos, degrees, pi, radians, sin
 from pathlib import Path
@@ -85,7 +86,7 @@ def things():
     arrival = [(TOWN + "SkyStairs", -23.0, -12, -107, 1, -4.15)]
     square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("CandyStall", -6.0, -1.6, 34), ("Garland", -1.0, -3.75, 18.7), ("PaperFlock", 0, 1, 0)]
     bushes = [(f"WoolBush{i % 3}", x, z, 50 * i, size) for i, (x, z, size) in enumerate((
-        (-5.4, 5.5, 1), (-1.9, 5.2, .9), (1.0, 5.2, 1), (8.9, -3.2, .9), (-8.2, .3, .8), (1.4, -5.3, .8), (-18.9, -10.0, 1), (-11.0, -13.5, .9), (-18.0, -15.4, .8), (22.9, -4.6, 1), (15.2, -2.6, .9), (20.4, -10.2, 1),
+        (-5.4, 5.5, 1), (-1.9, 5.2, .9), (1.0, 5.2, 1), (8.9, -3.2, .9), (-8.2, .3, .8), (1.4, -5.3, .8), (-19.2, -14.4, 1), (-11.0, -13.5, .9), (-18.0, -15.4, .8), (22.9, -4.6, 1), (15.2, -2.6, .9), (20.4, -10.2, 1),
         (-12.6, 16.2, 1), (-20.4, 10.2, .9), (-10.4, 11.0, .8), (14.6, 9.2, .9), (19.2, 12.6, .8), (15.2, 18.0, 1), (9.2, 13.2, .8)))]
     workshop = [("TowerSky", -17.4, 15.2, 14, 1.05)]
     sky = [("FreeBalloonCoral", .8, 14.5, 0, 1, -1.5), ("FreeBalloonTeal", -5.2, 20, 40, 1.1, -2.5), ("FreeBalloonLilac", 24.5, 6, 0, 1, -2.5), ("FreeBalloonTeal", 12.4, -14.5, 20, .9, -6), ("FreeBalloonLilac", -22, 2.2, 60, 1, -3), ("FreeBalloonCoral", 8, 27, 10, 1.2, 0),
@@ -134,12 +135,12 @@ def spot(x, z, face=0):
     return {"at": [x, 0, z], "turn": (180 - face) % 360}
 
 
-QUESTS = [  # what the wind took from each cloud lies on its rim, or over a bridge
-    ((-14.2, -12.9, 20), [(-5.6, -3.9), (-7.0, -.4), (-2.6, -5.0)]),
-    ((3.6, 1.6, 0), [(7.4, -3.4), (-4.6, -.4), (12.0, 11.0)]),
-    ((16.2, -4.6, -30), [(22.2, -5.8), (18.6, -9.8), (7.2, -3.6)]),
-    ((-15.6, 10.4, 10), [(-10.9, 12.6), (-19.4, 14.0), (-5.8, 2.8)]),
-    ((13.4, 12.4, -10), [(17.0, 16.6), (11.2, 17.0), (5.2, 3.2)]),
+QUESTS = [  # off the felt discs; what the wind took from each cloud lies on its rim, or over a bridge
+    ((-13.6, -14.0, 20), [(-5.6, -3.9), (-7.2, -.6), (-2.6, -5.0)]),
+    ((-2.0, 3.4, 0), [(7.4, -3.4), (-7.2, -.6), (12.0, 11.0)]),
+    ((15.6, -7.6, -30), [(22.2, -5.8), (20.6, -5.6), (7.2, -3.6)]),
+    ((-11.8, 11.9, 10), [(-15.8, 16.6), (-19.4, 14.0), (-5.8, 2.8)]),
+    ((11.5, 14.9, -10), [(17.0, 16.6), (18.6, 14.4), (5.2, 3.2)]),
 ]
 TRAILS = {  # each leads over a bridge
     "Tansy": [((-14.2, -11.8, 130), [[(-13.2, -11.2), (-10.9, -9.7), (-7.1, -5), (-5.0, -3.6), (-3.4, -1.2), (-3.0, 1.4), (-5.2, 2.6)],
@@ -161,9 +162,9 @@ PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
     "Sit": [("Bench", -16.3, -15.2, 176, 1), ("Bench", -.5, 2.9, 0, 1), ("Hammock", 13.6, 16.4, 6, 1)],
     "Spin": [("Whirl", -7.2, 1.4, 12, 1), ("WhirlSmall", 8, 3.0, -14, 1), ("Whirl", -19.9, 13.4, 20, 1), ("WhirlSmall", 17.9, 11.4, -10, 1), ("WhirlSmall", -14.2, -15.4, 10, 1)],
     "Rain": [("RainCloud", 3.2, -4.3, 0, 1), ("RainCloud", 18.2, 13.4, 30, 1), ("RainCloud", -12.3, -14.6, -20, 1)],  # over the flowers
-    "Shine": [("StarFlowers", -12.3, -14.6, 0, 1), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9), ("StarFlowersRose", 15.4, -7.6, 0, .8), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40, 1), ("StarFlowers", 11.0, 16.2, 120, .8)],
+    "Shine": [("StarFlowers", -12.3, -14.6, 0, 1), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9), ("StarFlowersRose", 14.9, -6.0, 0, .8), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40, 1), ("StarFlowers", 11.0, 16.2, 120, .8)],
     "Ring": [("Lantern", -13.4, -8.5, 0, 1), ("Lantern", -4.4, -4.9, 0, 1), ("Lantern", 2.4, -2.6, 0, 1), ("Lantern", 16.6, -2.4, 0, 1), ("Lantern", -14.2, 8.6, 0, 1), ("Lantern", 10.3, 14.6, 0, 1)],
-    "Play": [("FeltSun", -14.4, 14.9, -4, 1), ("WindOrgan", -.6, 4.7, 4, 1), ("LiftBasket", -18.7, -14.5, 50, 1), ("BirdBoard", -16.2, -9.0, 14, 1), ("SpyGlass", 15.2, 11, 190, 1.15), ("SkyBalloon", 20.4, -8, 0, 1), ("SkyBalloon", 20.6, -3.4, 40, .8),
+    "Play": [("FeltSun", -14.4, 14.9, -4, 1), ("WindOrgan", -.6, 4.7, 4, 1), ("LiftBasket", -18.3, -9.2, -24, 1), ("BirdBoard", -16.2, -9.0, 14, 1), ("SpyGlass", 15.2, 11, 190, 1.15), ("SkyBalloon", 20.4, -8, 0, 1), ("SkyBalloon", 20.6, -3.4, 40, .8),
              ("Luggage", 18.6, -7.3, 14, 1), ("Windsock", 22.6, -7.4, 0, 1), ("RainJars", -11.8, 14.0, -30, 1), ("Spindles", -18.9, 11.2, 40, 1), ("CafeTable", 16.8, 14.8, 20, 1)],
     "Touch": [("Door", -3.5, 3.5, 6, 1), ("Door", 2.4, 3.4, -8, 1), ("Door", 4.2, 3.9, -16, .8), ("Door", -17.2, 14.2, 14, 1), ("Floss", -6.0, -1.6, 34, 1)],
 }.items() for name, x, z, face, size in spots]
@@ -188,13 +189,14 @@ def model_of(name):
 def answering(folder):
     """What answers to a child stands in the game as a thing of its own; what can be carried stays where it was put."""
     write_answers(folder / "Props/Heights", THINGS, model_of)
-    children = []
-    for i, (name, x, z, face, size, answer_) in enumerate(PROPS_OF_PLACE):
+    children, count = [], Counter()
+    for name, x, z, face, size, answer_ in PROPS_OF_PLACE:
+        count[name] += 1
         data = {"AssetReference": f"Props/Heights/{name}" if name in THINGS else f"Props/{name}"}
         proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"NimbrelHeights/{name}/{x}/{z}")), "_data": data}
         if answer_ != "Carry":
             proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 3, 3]}}
-        thing = {"name": f"{name}{i + 1}", "position": [x, 0, z], "rotation": (180 - face) % 360, "components": [proxy]}
+        thing = {"name": f"{name}{count[name]}", "position": [x, 0, z], "rotation": (180 - face) % 360, "components": [proxy]}
         children.append(thing | ({"scale": size} if size != 1 else {}))
     group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}
     (folder / "Scenery/NimbrelHeights/Things.template.json").write_text(tidy({"name": "Things", "components": [group], "children": children}))

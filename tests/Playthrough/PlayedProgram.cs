@@ -105,6 +105,21 @@ internal sealed class PlayedProgram : IDisposable
         }, $"the friend did not come to \"{name}\"");
     }
 
+    /// <summary>Takes a thing and puts it down some steps from the friend, on the way to something else.</summary>
+    public void Carry(string name, string towards)
+    {
+        AwaitStill(name);
+        Hand("mousedown", "1");
+        Pause(0.3);
+        PointTo(Ask("way", towards) ?? throw Failure($"no way leads to \"{towards}\""));
+        Pause(0.5);
+        Hand("mouseup", "1");
+        Pause(0.5);
+    }
+
+    /// <summary>Metres that the friend would have to walk.</summary>
+    public double Distance(string name) => Ask("way", name)?.More ?? throw Failure($"no way leads to \"{name}\"");
+
     public void Press(string key) => Hand("key", key);
 
     private void PointTo(Spot spot) => Hand("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");

@@ -1,0 +1,45 @@
+namespace Playthrough.Tests;
+
+/// <summary>A child who goes everywhere on foot.</summary>
+public sealed class RoadsTests : IDisposable
+{
+    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+
+    public void Dispose() => Directory.Delete(player, true);
+
+    [Fact]
+    public void Each_road_leads_there_and_back_and_the_pumpkin_lies_where_it_was_put()
+    {
+        using var play = new PlayedProgram(player);
+        play.AwaitScreen("VIDEO_PLAYER");
+        play.Press("Escape");
+        play.AwaitScreen("LANDING_PAGE");
+        play.Tap("Play");
+        play.AwaitPlace("SaltmereBay");
+        play.Tap("FriendTray/Brisa");
+        play.Await("friend: Brisa");
+
+        foreach (var place in (string[])["NimbrelHeights", "Beach", "Garden"])
+        {
+            play.Tap("MapButton");
+            play.Tap("WorldMap/" + place);
+            play.AwaitPlace(place);
+            play.Keep(place);
+            Walk(play, "SaltmereBay");
+            Walk(play, place);                               // the road begins where the other one ended
+        }
+
+        double before = play.Distance("PumpkinHoney2");
+        play.Carry("PumpkinHoney2", towards: "GardenCenterSpawnPoint");
+        Walk(play, "SaltmereBay");
+        Walk(play, "Garden");
+        Assert.True(Math.Abs(play.Distance("PumpkinHoney2") - before) > 0.7, "the pumpkin is back at its first place");
+        play.CheckForErrors();
+    }
+
+    private static void Walk(PlayedProgram play, string place)
+    {
+        play.Walk("WaysOut/" + place);
+        play.AwaitPlace(place);
+    }
+}
