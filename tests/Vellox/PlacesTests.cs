@@ -1,3 +1,5 @@
+using Kestry.Vellox.Activities.TreasureHunt;
+
 namespace Kestry.Vellox.Tests;
 
 public sealed class PlacesTests
@@ -10,20 +12,51 @@ public sealed class PlacesTests
     {
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
-        var arrivals = Below("SpawnPoints");
+        var arrivals = Below(ways, "SpawnPoints");
         var walker = Objects.New("Walker").Add<Navigator>();
         walker.Transform.Position = arrivals[0].Position;
         play.Step();
 
         var route = new NavigationPath();
-        var unreachable = arrivals.Concat(Below("WaysOut")).Concat(Below("Stroll"))
+        var unreachable = arrivals.Concat(Below(ways, "WaysOut")).Concat(Below(ways, "Stroll"))
             .Where(spot => !walker.ComputePath(spot.Position, route) || route.Status != PathStatus.Complete || Vector3.Distance(route.Corners[^1], spot.Position) > 0.3f);
         Assert.Empty(unreachable.Select(spot => $"{spot.Parent!.Name}/{spot.Name}"));
+    }
 
-        List<Transform> Below(string name)
+    /// <summary>Who has lost something stops whoever comes nearer than 1.6 m: nobody who is only on the way out should.</summary>
+    [Theory, MemberData(nameof(Ways))]
+    public void Nobody_is_asked_for_help_on_the_way_through(string path)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
+        var givers = Resources.Load<TreasureHuntData>($"Quests/Hunts/{path.Split('/')[^2]}")!.TreasureHuntSpawnDatas!.Select(static spot => spot.TrotlingSpawnPosition).ToList();
+        List<Transform> ends = [.. Below(ways, "SpawnPoints"), .. Below(ways, "WaysOut")];
+        var walker = Objects.New("Walker").Add<Navigator>();
+        play.Step();
+
+        var caught = new HashSet<string>();
+        var route = new NavigationPath();
+        foreach (var from in ends)
         {
-            var group = ways.Find(name)!;
-            return [.. Enumerable.Range(0, group.ChildCount).Select(group.Child)];
+            walker.Warp(from.Position);
+            foreach (var to in ends)
+                if (walker.ComputePath(to.Position, route))
+                    for (int i = 1; i < route.Corners.Count; i++)
+                        foreach (var giver in givers)
+                            if (DistanceToLine(giver, route.Corners[i - 1], route.Corners[i]) < 1.6f) caught.Add($"{giver} on the way from {from.Name} to {to.Name}");
         }
+        Assert.Empty(caught);
+
+        static float DistanceToLine(Vector3 point, Vector3 from, Vector3 to)
+        {
+            var (way, aside) = ((to - from).WithY(0), (point - from).WithY(0));
+            return (aside - way * Math.Clamp(Vector3.Dot(aside, way) / Math.Max(way.LengthSquared(), 1e-6f), 0, 1)).Length();
+        }
+    }
+
+    private static List<Transform> Below(Transform ways, string name)
+    {
+        var group = ways.Find(name)!;
+        return [.. Enumerable.Range(0, group.ChildCount).Select(group.Child)];
     }
 }

@@ -26,7 +26,7 @@ public sealed class PathTests
             for (int frame = 0; frame < 1200 && !IsThere(); frame++) play.Step(delta: 1 / 30f);
             if (!IsThere()) missed.Add($"{spot}: came to {friend.Agent!.Transform.Position}");
 
-            bool IsThere() => (friend.Agent!.Transform.Position - spot).WithY(0).Length() < 0.5f;
+            bool IsThere() => (friend.Agent!.Transform.Position - spot).WithY(0).Length() < 1.2f;     // somebody may stand there
         }
         Assert.Empty(missed);
     }
