@@ -153,6 +153,22 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
+    public void What_the_child_holds_is_put_down_before_a_gift_comes()
+    {
+        var ball = Objects.Find("SquareBall")!.Transform.Child(0).Object.Need<DraggableProp>();
+        var place = ball.Transform.Position;
+        play.Hand.Press(Camera.Main!.WorldToScreen(place).XY());
+        play.Hand.Move(Camera.Main!.WorldToScreen(place + new Vector3(-0.5f, 1, 0.5f)).XY());
+        play.StepFor(0.5f);
+        Assert.True(ball.IsHeld);
+        Counter.Value = 20;
+        play.StepUntil(() => Gift is not null);
+        Assert.False(ball.IsHeld);
+        play.StepFor(2);
+        Assert.InRange(ball.Transform.Position.Y, 0, 0.5f);
+    }
+
+    [Fact]
     public void Some_props_hold_shimmer_once()
     {
         play.Travel("Garden");

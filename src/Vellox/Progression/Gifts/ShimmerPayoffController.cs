@@ -18,7 +18,7 @@ public sealed class ShimmerPayoffController : Component
 {
     public const string GiftPayoffAdvertisementLocation = "GiftPayoff";
 
-    private const string HubButtonLocation = "Adventure", WorldMapPanelId = "WorldMapPanel";
+    private const string HubButtonLocation = "Adventure";
     /// <summary>Seconds.</summary>
     private const float BarShrinking = 0.25f;
 
@@ -140,16 +140,12 @@ public sealed class ShimmerPayoffController : Component
         if (_isAdLoaded) InterstitialsHelper.ShowLoadedAd(GiftPayoffAdvertisementLocation);
         _isAdLoaded = false;
         if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter) meter.Refresh();
-        if (ShimmerPayoffService.IsPlaceInView && Control(WorldMapPanelId) is { } map)
+        if (ShimmerPayoffService.IsPlaceInView)
         {
-            map.Show();
             KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
+            _overlay!.Hide(Completed);
         }
-        _overlay!.Hide(() =>
-        {
-            _currentPayoff = null;
-            Completed?.Invoke();
-        });
+        else Completed?.Invoke();                           // nothing of it may lie over the map
     }
 
     protected override void OnDestroyed()

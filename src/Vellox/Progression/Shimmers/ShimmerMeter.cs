@@ -126,10 +126,11 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         Hidden?.Invoke(this);
     }
 
+    /// <remarks>A gift that waits for the bar to shrink comes at once.</remarks>
     public void ResetBarScales()
     {
         _fullLocked = false;
-        _shrinkSequence?.Kill();
+        _shrinkSequence?.Kill(complete: true);
         foreach (var part in (Transform?[])[_underBar, _glowImage, _rainbowFillingImage])
             if (part != null) part.LocalScale = part.LocalScale with { X = BarScale };
     }
