@@ -4,6 +4,7 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Localization;
+using Kestry.Rewards;
 using Kestry.Theatre;
 
 namespace Desktop;
@@ -41,6 +42,7 @@ internal sealed class Diary
         if (!AudioManager.IsInstanceNull && AudioManager.Instance is { } audio)
             Note("silent", $"{(audio.IsMusicMuted ? "music " : "")}{(audio.IsSFXMuted ? "sounds " : "")}{(audio.IsVOEnabled ? "" : "voices ")}".TrimEnd());
         Note("loading screen", Objects.FindFirst<Kestry.LoadingScreens.FlowLoadingScreenBehaviour>() is null ? "hidden" : "shown");
+        Note("shimmers", CoreServices.Get<IRewardsService>()?.GetCounter("Shimmer")?.Value.ToString());
         if (Friend is not { } friend) return;
         Note("friend", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
         bool moves = Vector3.Distance(friend.Transform.Position, place) > 0.002f;

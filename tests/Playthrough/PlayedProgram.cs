@@ -151,7 +151,7 @@ internal sealed class PlayedProgram : IDisposable
         Await(() =>
         {
             var now = Ask("where", name);
-            bool isStill = now is { More: > 0 } && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.More - before.More) < 0.01;
+            bool isStill = now is { More: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 } && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.More - before.More) < 0.01;
             before = now;
             return isStill;
         }, $"\"{name}\" did not lie still");
@@ -160,6 +160,12 @@ internal sealed class PlayedProgram : IDisposable
 
     /// <summary>Waits for a line of the diary that is newer than what was awaited before.</summary>
     public void Await(string line) => Await(() => Hears(line), $"\"{line}\" did not come");
+
+    /// <summary>What the diary has said of something last; nothing yet is empty.</summary>
+    public string Last(string what)
+    {
+        lock (lines) return lines.FindLast(line => line.StartsWith(what + ": "))?[(what.Length + 2)..] ?? "";
+    }
 
     private bool Hears(string line)
     {

@@ -12,7 +12,7 @@ namespace Kestry.Vellox.Tests;
 /// <summary>Played in the town: the friend gathers what lies there, and gifts are opened.</summary>
 public sealed class ShimmerTests : IDisposable
 {
-    private readonly Play play = new Play().ExpectErrors();
+    private readonly Play play = new();
     private readonly List<SceneObject> found = [];
 
     public ShimmerTests() => Begin();
@@ -39,7 +39,7 @@ public sealed class ShimmerTests : IDisposable
 
     private List<SceneObject> Lying()
     {
-        ShimmerTags.Shimmer.GetElements(found, static shimmer => shimmer.ActiveInHierarchy);
+        ShimmerTags.Shimmer.GetElements(found, static shimmer => shimmer.ActiveInHierarchy && !shimmer.Need<Shimmer>().IsCollecting);
         return found;
     }
 
@@ -166,6 +166,19 @@ public sealed class ShimmerTests : IDisposable
         Assert.False(ball.IsHeld);
         play.StepFor(2);
         Assert.InRange(ball.Transform.Position.Y, 0, 0.5f);
+    }
+
+    /// <summary>Whatever stands about in the place.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
+    public void Each_trail_can_be_walked(string place)
+    {
+        if (place != "SaltmereBay") play.Travel(place);
+        foreach (var trail in Objects.FindActive<ShimmerSplineSet>()) trail.Spawn(null);
+        play.StepFor(1);
+        var (walker, way) = (Friend!.SceneObject!.Need<Navigator>(), new NavigationPath());
+        var lost = Lying().Select(static shimmer => shimmer.Transform.Position).Where(at => !walker.ComputePath(at, way) || (way.Corners[^1] - at).WithY(0).Length() > 0.6f);
+        Assert.Empty(lost);
+        Assert.InRange(Lying().Count, 54, 72);              // where a quest begins, none lies
     }
 
     [Fact]
