@@ -3,6 +3,7 @@ using Kestry.KestryNetwork;
 using Kestry.TouchInput;
 using Kestry.UI;
 using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Dollhouse.UI;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Locations;
 using Kestry.Vellox.Props;
@@ -27,6 +28,7 @@ public sealed class CrystalLumenhallStage : DollhouseStage
         var props = new DollhousePropService(Location.Value, this) { CanSaveData = !IsFtuxIncomplete };
         services.Add<IDollhousePropService>(props);
         Loaded += LoadFurnitureSlots;
+        Loaded += OpenEditor;
         ApplicationPause += KeepAll;
         return services;
     }
@@ -37,6 +39,13 @@ public sealed class CrystalLumenhallStage : DollhouseStage
         if (IsFtuxIncomplete) return;
         DollhouseTags.FurnitureProp.GetElements(_furniture);
         foreach (var piece in _furniture) piece.Get<CharacterPropFurniture>()?.LoadSlotData();
+    }
+
+    private static void OpenEditor()
+    {
+        var editors = new List<EditModeUI>();
+        DollhouseTags.DollhouseUIManager.GetElements(editors);
+        foreach (var editor in editors) editor.Initialize();
     }
 
     public override void Save()

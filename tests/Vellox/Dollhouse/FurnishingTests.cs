@@ -15,6 +15,7 @@ public sealed class FurnishingTests : IDisposable
     {
         _play.StartIn("CrystalLumenhall");
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
+        Objects.Find("EditBar")!.SetActive(false);           // some things stand behind it
     }
 
     public void Dispose() => _play.Dispose();

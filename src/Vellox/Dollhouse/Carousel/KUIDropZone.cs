@@ -17,73 +17,90 @@ public interface IDropZone
     string Id { get; }
 }
 
-/// <summary>A part of the screen that takes what a finger lets go over it.</summary>
-public class KUIDropZone : Component, IDropZone, IPointerEnterHandler, IPointerExitHandler
+/// <summary>
+/// A part of the screen that takes what a finger lets go over it. It follows the fingers itself: the event system hears of a quick one only when the
+/// thing has been put down already.
+/// </summary>
+public class KUIDropZone : Component, IDropZone
 {
-    /// <summary>What is held over it.</summary>
-    public IDraggable? DraggedItem;
-
     [Authored] private string _id = "";
     private Action<IDraggable, IDropZone>? _onDroppedInZone;
+    private int _finger;
+
+    /// <summary>What is held over it.</summary>
+    public IDraggable? DraggedItem { get; private set; }
 
     /// <summary>Who listens twice is told once.</summary>
-    public virtual event Action<IDraggable, IDropZone>? OnDroppedInZone
+    public event Action<IDraggable, IDropZone>? OnDroppedInZone
     {
         add => _onDroppedInZone = _onDroppedInZone - value + value;
         remove => _onDroppedInZone -= value;
     }
 
-    public new virtual string Id => _id;
+    public new string Id => _id;
 
-    protected override void OnDisabled() => Disarm();
-
-    // ---- A finger comes, and goes or lifts ----
-
-    public virtual void OnPointerEnter(PointerEvent e)
+    protected override void OnEnabled()
     {
-        ArgumentNullException.ThrowIfNull(e);
-        DraggedItem = null;
-        if (GetHits(e.PointerId) is not { Count: > 0 } hits) return;
-        DraggedItem = GetFirstDraggableItem(hits);
-        TouchManager.Instance.OnTouchEnded -= OnTouchEnded;
+        TouchManager.Instance.OnTouchMoved += OnTouchMoved;
         TouchManager.Instance.OnTouchEnded += OnTouchEnded;
     }
 
-    public virtual void OnPointerExit(PointerEvent e) => Disarm();
-
-    protected virtual void OnTouchEnded(TouchEvent touch)
+    protected override void OnDisabled()
     {
-        if (DraggedItem is { } dropped)
-        {
-            dropped.OnDroppedInZone(this);
-            _onDroppedInZone?.Invoke(dropped, this);
-        }
-        Disarm();
+        Leave();
+        if (TouchManager.IsInstanceNull) return;
+        TouchManager.Instance.OnTouchMoved -= OnTouchMoved;
+        TouchManager.Instance.OnTouchEnded -= OnTouchEnded;
     }
 
-    private void Disarm()
+    // ---- A finger comes, and goes or lifts ----
+
+    private void OnTouchMoved(TouchEvent touch)
     {
-        if (!TouchManager.IsInstanceNull) TouchManager.Instance.OnTouchEnded -= OnTouchEnded;
+        bool isOver = Contains(touch.Position);
+        if (DraggedItem is not null)
+        {
+            if (touch.FingerId == _finger && !isOver) Leave();
+        }
+        else if (isOver && FindHeld(touch) is { } item)
+        {
+            (DraggedItem, _finger) = (item, touch.FingerId);
+            OnEntered(item);
+        }
+    }
+
+    private void OnTouchEnded(TouchEvent touch)
+    {
+        OnTouchMoved(touch);
+        if (DraggedItem is not { } dropped || touch.FingerId != _finger) return;
+        Leave();
+        OnDropping(dropped);
+        dropped.OnDroppedInZone(this);
+        _onDroppedInZone?.Invoke(dropped, this);
+    }
+
+    /// <summary>The finger has gone, or been taken away.</summary>
+    protected void Leave()
+    {
+        if (DraggedItem is not { } item) return;
         DraggedItem = null;
+        OnLeft(item);
     }
 
-    // ---- What the finger has ----
+    protected virtual void OnEntered(IDraggable item) { }
+    /// <summary>Also before it is dropped.</summary>
+    protected virtual void OnLeft(IDraggable item) { }
+    protected virtual void OnDropping(IDraggable item) { }
 
-    public static IDraggable? GetFirstDraggableItem(TouchEvent touch) => GetFirstDraggableItem(GetHits(touch.FingerId));
+    public bool Contains(Vector2 screenPoint) =>
+        Transform is LayoutRect rect && LayoutRect.ScreenToLocal(rect, screenPoint, Object.InParents<Canvas>()?.Root.Camera, out var at) && rect.Rect.Contains(at);
 
-    /// <summary>One that is held, or else the first that there is.</summary>
-    public static IDraggable? GetFirstDraggableItem(List<TouchHit>? hits)
+    /// <summary>What the finger has.</summary>
+    protected virtual IDraggable? FindHeld(TouchEvent touch)
     {
-        IDraggable? first = null;
-        foreach (var hit in hits ?? [])
-        {
-            if (hit.ColliderTransform is not { } met || met == null || met.Object.Get<IDraggable>() is not { } item) continue;
-            if (item.IsHeld) return item;
-            first ??= item;
-        }
-        return first;
+        if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return null;
+        foreach (var hit in hits)
+            if (hit.ColliderTransform is { } met && met != null && met.Object.Get<IDraggable>() is { IsHeld: true } item) return item;
+        return null;
     }
-
-    /// <summary>The mouse is the finger 0 there.</summary>
-    private static List<TouchHit>? GetHits(int pointerId) => !TouchManager.IsInstanceNull && TouchManager.Instance.TryGetHits(Math.Max(0, pointerId), out var hits) ? hits : null;
 }

@@ -61,6 +61,8 @@ public class EditModeProp : StageModeProp, IDraggable
     /// <summary>Its seats, if it has some.</summary>
     public CharacterPropFurniture? CharacterPropFurniture { get; private set; }
     public bool CanPlaceOnStackingSurfaces => _canPlaceOnStackingSurfaces;
+    /// <summary>The one that carries it.</summary>
+    public int? Finger => _isHold ? _press.FingerId : null;
     /// <summary>While it is over something that takes it.</summary>
     public bool IsPreventRedTint { get; set; }
 
@@ -339,6 +341,10 @@ public class EditModeProp : StageModeProp, IDraggable
             foreach (var rider in surface.ParentedProps) rider.SaveData();
         foreach (var sitter in CharacterPropFurniture?.Seated ?? []) sitter.SaveData();
     }
+
+    /// <summary>While it is held: whoever stands and sits on it, and itself.</summary>
+    public IEnumerable<EditModeProp> WithAllOnIt() =>
+        StackingSurfaces.SelectMany(static surface => surface.ParentedProps).Concat(CharacterPropFurniture?.Seated ?? []).SelectMany(static rider => rider.WithAllOnIt()).Append(this);
 
     // ---- Back into its tray ----
 

@@ -1,0 +1,49 @@
+"""What the bar of the room has beside its trays: the chest that takes things back, open and shut, and the brush.
+
+blender -b --python art/kit/chest.py -- content/lumenhall/Models/Editor
+xvfb-run -a dotnet run --project tests/Gallery -c Release -- "Models/Editor/*" content/lumenhall/Textures/RoomEditor/
+
+The game shows only the pictures: throw the models away.
+"""
+import sys
+from math import cos, pi, sin
+from pathlib import Path
+
+sys.path.insert(0, str(Path(__file__).parent))
+from props import *
+
+
+def heart(size, colour):
+    """Upright, seen from the front."""
+    line = [(16 * sin(a) ** 3, 13 * cos(a) - 5 * cos(2 * a) - 2 * cos(3 * a) - cos(4 * a)) for a in np.linspace(0, 2 * pi, 22, endpoint=False)]
+    return cutout([(x * size / 32, z * size / 32) for x, z in line[::-1]], .03, colour, FELT, .01)
+
+
+def chest(is_open):
+    """For toys: painted wood, lined with wool."""
+    wide, deep, high = 1.2, .74, .6
+    walls = [box(wide, .07, high, "teal").move(0, s * deep / 2) for s in (-1, 1)] + [box(.07, deep, high, "teal").move(s * wide / 2) for s in (-1, 1)]
+    rim = [box(wide + .1, .1, .07, "birch").move(0, s * deep / 2, high) for s in (-1, 1)] + [box(.1, deep + .1, .07, "birch").move(s * wide / 2, 0, high) for s in (-1, 1)]
+    wool = join(box(wide - .06, deep - .06, .1, "rose", FELT, .04).move(0, 0, .1), [box(.02, deep - .07, high - .02, "rose", FELT).move(s * (wide / 2 - .05)) for s in (-1, 1)],
+                box(wide - .07, .02, high - .02, "rose", FELT).move(0, deep / 2 - .05))
+    feet = [ball(.085, "birch", WOOD, 8).move(x * wide * .44, y * deep * .42, .02) for x in (-1, 1) for y in (-1, 1)]
+    lid = join(box(wide + .1, deep + .1, .1, "teal", round=.045), box(wide - .1, deep - .1, .03, "rose", FELT).move(0, 0, -.02),
+               [box(.1, deep + .13, .12, "birch").move(x * wide * .34, 0, -.01) for x in (-1, 1)])
+    lid = lid.move(0, -(deep + .1) / 2).turn(x=-104 if is_open else 0).move(0, (deep + .1) / 2, high + .05)
+    return join(walls, rim, wool, feet, lid, heart(.34, "honey").move(0, -deep / 2 - .045, high * .48))
+
+
+def brush():
+    """Leans to the right, its head down."""
+    handle = lathe([(0, .5), (.07, .52), (.085, .62), (.055, .95), (.075, 1.25), (.05, 1.36), (0, 1.38)], "coral", WOOD, 14)
+    ring = lathe([(.1, .36), (.125, .38), (.115, .5), (.08, .54)], "honey", ENAMEL, 14)
+    hair = lathe([(0, 0), (.06, .03), (.14, .16), (.135, .3), (.11, .38)], "cream", FELT, 14)
+    return join(handle, ring, hair).scale(1, .7, 1).turn(y=38)
+
+
+if __name__ == "__main__":
+    folder = Path(sys.argv[-1])
+    folder.mkdir(parents=True, exist_ok=True)
+    save(folder / "ChestShut.glb", chest(False), ground=False)
+    save(folder / "ChestOpen.glb", chest(True), ground=False)
+    save(folder / "Brush.glb", brush(), ground=False)

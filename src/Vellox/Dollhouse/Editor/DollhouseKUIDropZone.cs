@@ -1,0 +1,82 @@
+using Kestry.Core;
+using Kestry.TouchInput;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.UI.Carousel;
+
+namespace Kestry.Vellox.Dollhouse.UI;
+
+/// <summary>
+/// The chest that takes things back. One that is held over it slips in, with all that stands and sits on it, and comes out again when the finger goes on.
+/// </summary>
+public sealed class DollhouseKUIDropZone : KUIDropZone
+{
+    private const float SlipDuration = 0.25f, DeleteDelay = 1;
+
+    [Authored] private Image? _image = null;
+    [Authored] private Sprite? _openedSprite = null, _closedSprite = null;
+    [Authored] private ParticleSystem? _deleteParticleSystem = null;
+
+    private readonly List<(Transform Model, Vector3 Scale)> _slipped = [];
+
+    /// <summary>Each thing that went in, with those that came along.</summary>
+    public event Action<EditModeProp>? PropDropped;
+
+    /// <summary>It opens for what is held over it.</summary>
+    public void SetOpen(bool isOpen)
+    {
+        var look = isOpen ? _openedSprite : _closedSprite;
+        if (_image!.Sprite == look) return;
+        _image.Sprite = look;
+        _image.Transform.LocalScale = Vector3.One;
+        Tweens.Kill(_image.Transform);
+        if (isOpen) _image.Transform.PunchScale(new(0.12f), 0.5f, 3);
+    }
+
+    /// <summary>The room is asked, not what lies under the finger: a thing may have followed it only afterwards.</summary>
+    protected override IDraggable? FindHeld(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.Finger == touch.FingerId);
+
+    /// <summary>The program was paused, or the window lost.</summary>
+    protected override void Update()
+    {
+        if (DraggedItem is { IsHeld: false }) Leave();
+    }
+
+    protected override void OnEntered(IDraggable item)
+    {
+        SetOpen(true);
+        var thing = (EditModeProp)item;
+        thing.IsPreventRedTint = true;
+        foreach (var part in thing.WithAllOnIt())
+            if (part.Model is { } model)
+            {
+                _slipped.Add((model, model.LocalScale));
+                model.ScaleTo(Vector3.Zero, SlipDuration);
+            }
+    }
+
+    protected override void OnLeft(IDraggable item)
+    {
+        SetOpen(false);
+        ((EditModeProp)item).IsPreventRedTint = false;
+        foreach (var (model, scale) in _slipped)
+        {
+            if (model == null) continue;
+            Tweens.Kill(model);
+            model.ScaleTo(scale, SlipDuration);
+        }
+        _slipped.Clear();
+    }
+
+    protected override void OnDropping(IDraggable item)
+    {
+        _deleteParticleSystem!.Play();
+        foreach (var part in ((EditModeProp)item).WithAllOnIt()) PropDropped?.Invoke(part);
+        StartTask(TellRoom());
+    }
+
+    private static IEnumerator TellRoom()
+    {
+        yield return Wait.Seconds(DeleteDelay);
+        CoreServices.Get<IDollhouseService>()?.OnDragEnded(true);
+    }
+}

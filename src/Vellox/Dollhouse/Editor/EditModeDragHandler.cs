@@ -1,0 +1,55 @@
+using Kestry.TouchInput;
+using Kestry.UI;
+
+namespace Kestry.Vellox.Dollhouse.UI;
+
+/// <summary>
+/// Lies under the trays, and has the finger that took something out of them. Touches are told before the event system, which may pull out a thing for a
+/// finger that was lifted in the same frame: whether it is still there, this handler says, and nobody else.
+/// </summary>
+public sealed class EditModeDragHandler : Component, ITouchable
+{
+    private TouchableComponent? _touchComponent;
+    private int? _finger;
+
+    /// <summary>The last of the finger that is followed, or was.</summary>
+    public TouchEvent LastTouchEvent { get; private set; }
+    public bool IsFollowing => _finger is not null;
+
+    protected override void OnEnabled()
+    {
+        _touchComponent ??= new(this, swallowsTouches: true);
+        _touchComponent.RegisterTouchComponent(TouchPriority.Interface4);
+        _touchComponent.TouchHandler.HandleMultipleTouch = true;
+    }
+
+    protected override void OnDisabled()
+    {
+        _finger = null;
+        _touchComponent!.UnregisterTouchComponent();
+    }
+
+    protected override void OnRectChanged() => KUITouchBlocker.MatchSize(Get<BoxCollider>(), Transform as LayoutRect);
+
+    /// <param name="e">Of the press that has taken something out.</param>
+    public void Follow(PointerEvent e)
+    {
+        int finger = Math.Max(0, e.PointerId);
+        _finger = _touchComponent!.TouchHandler.ClaimedTouches.ContainsKey(finger) ? finger : null;
+        LastTouchEvent = new(finger, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved);
+    }
+
+    public bool OnTouchBegan(TouchEvent touch) => true;
+
+    public void OnTouchMoved(TouchEvent touch)
+    {
+        if (touch.FingerId == _finger) LastTouchEvent = touch;
+    }
+
+    public void OnTouchEnded(TouchEvent touch)
+    {
+        if (touch.FingerId != _finger) return;
+        LastTouchEvent = touch;
+        _finger = null;
+    }
+}

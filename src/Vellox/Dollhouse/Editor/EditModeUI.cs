@@ -1,0 +1,210 @@
+using Kestry.Audio;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Inventory;
+using Kestry.UI;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.UI.Carousel;
+using Kestry.Vellox.WorldMap;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Dollhouse.UI;
+
+/// <summary>
+/// The screen with which the child furnishes: a bar with trays, a brush for what is painted, and a chest that takes things back. While something is
+/// carried the bar makes room for it, and the chest comes.
+/// </summary>
+public sealed class EditModeUI : Component
+{
+    private const string CharacterTabInventoryId = "Character", TextureTabInventoryId = "Texture";
+
+    [Authored] private EditBarTabButton[] _tabs = [];
+    [Authored] private KUIPanel? _editBarPanel = null, _editButtonPanel = null, _cancelPanel = null;
+    [Authored] private KUIButton? _editButton = null, _closeButton = null;
+    /// <summary>They lead away from the room.</summary>
+    [Authored] private KUIButton[] _exitButtons = [];
+    [Authored] private WorldMapPanel? _mainMenuPanel = null;
+    [Authored] private EditButtonBadge? _editButtonBadge = null;
+    [Authored] private EditModePropDragHandler? _editModePropDragHandler = null;
+    [Authored] private EditModeBrushDragHandler? _editModeBrushDragHandler = null;
+    [Authored] private DollhouseKUIDropZone? _propDropZone = null;
+    [Authored] private AudioClip? _sfxUITabsIn = null, _sfxUITabsOut = null, _sfxUITabSelect = null;
+
+    private readonly EditPeriod _period = new();
+    private IDollhouseService? _dollhouseService;
+    private EditBarTabButton _activeTab = null!;
+    private IItem? _takenItem;                               // on its way into the room
+    private bool _editBarOpen, _isMenuHidden;
+
+    private static ItemCollection? CollectionOf(EditBarTabButton tab) => CoreServices.Get<IInventoryService>()?.GetCollection(tab.TabInventoryId);
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        DollhouseTags.DollhouseUIManager.Add(this);
+        foreach (var panel in (KUIPanel[])[_editBarPanel!, _editButtonPanel!, _cancelPanel!]) panel.Hide(null, snap: true);
+        foreach (var tab in _tabs)
+        {
+            tab.ButtonPressed += OnTabButtonPressed;
+            tab.Carousel.OnItemDraggedOut += TakeOut;
+            tab.Carousel.OnItemTapped += item => TakeOut(item, null);
+        }
+        _editButton!.Released += _ => Open();
+        foreach (var button in (KUIButton[])[_closeButton!, .. _exitButtons]) button.Released += _ => Close();
+        _editModePropDragHandler!.OnPropLoaded += prop => _period.Place(prop.Id);
+        _editModePropDragHandler.PropFailed += GiveBack;
+        _editModeBrushDragHandler!.TargetPainted += _period.Place;
+        _propDropZone!.PropDropped += prop => _period.Remove(prop.Id);
+    }
+
+    /// <summary>Once the room is there.</summary>
+    public void Initialize()
+    {
+        _dollhouseService = CoreServices.Get<IDollhouseService>()!;
+        _dollhouseService.PropDragged += Arrange;
+        _dollhouseService.PropReleased += OnItemReleased;
+        _dollhouseService.BrushReleased += OnItemReleased;
+        _activeTab = _tabs[0];
+        Open();
+    }
+
+    protected override void OnPaused(bool paused)
+    {
+        if (paused && _editBarOpen) SaveCollections();
+    }
+
+    protected override void OnDestroyed()
+    {
+        DollhouseTags.DollhouseUIManager.Remove(this);
+        if (_editBarOpen) StopEditing();
+    }
+
+    // ---- The bar ----
+
+    private void Open()
+    {
+        if (_editBarOpen) return;
+        _editBarOpen = true;
+        _period.Start();
+        _dollhouseService!.SetStatus(true);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += Close;
+        _activeTab.SetTabActive(true);
+        PlayUISFX(_sfxUITabsIn);
+        Arrange();
+    }
+
+    private void Close()
+    {
+        if (!_editBarOpen) return;
+        StopEditing();
+        _dollhouseService!.SetStatus(false);                 // puts down what is held
+        CoreServices.Get<IDollhousePropService>()?.SaveProxies();
+        PlayUISFX(_sfxUITabsOut);
+        Arrange();
+    }
+
+    private void StopEditing()
+    {
+        _editBarOpen = false;
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= Close;
+        _editModePropDragHandler!.GiveUp();
+        _editModeBrushDragHandler!.GiveUp();
+        SaveCollections();
+        _period.Report(_dollhouseService!);
+    }
+
+    private void SaveCollections()
+    {
+        foreach (var tab in _tabs)
+            if (CollectionOf(tab) is { } collection) ItemCollection.Save(collection);
+    }
+
+    private void OnTabButtonPressed(EditBarTabButton pressed)
+    {
+        if (pressed == _activeTab) return;
+        _activeTab.SetTabActive(false);
+        _activeTab = pressed;
+        pressed.SetTabActive(true);
+        PlayUISFX(_sfxUITabSelect);
+    }
+
+    /// <summary>Whatever has happened, what belongs on the screen now slides in, and all else out.</summary>
+    private void Arrange()
+    {
+        bool isCarrying = _editBarOpen && (_dollhouseService!.HeldProps > 0 || _dollhouseService.PaintingActive);
+        if (_editBarOpen && !isCarrying) _editBarPanel!.Show(null, snap: false);
+        else _editBarPanel!.Hide(PutTrayAway, snap: false);
+        Slide(_cancelPanel!, isCarrying);
+        if (!_editBarOpen) _editButtonBadge!.Refresh();
+        Slide(_editButtonPanel!, !_editBarOpen);
+        if (isCarrying == _isMenuHidden) return;
+        _isMenuHidden = isCarrying;
+        if (isCarrying) _mainMenuPanel!.Hide();
+        else _mainMenuPanel!.Show();
+
+        static void Slide(KUIPanel panel, bool isIn)
+        {
+            if (isIn) panel.Show(null, snap: false);
+            else panel.Hide(null, snap: false);
+        }
+    }
+
+    /// <summary>While something is carried it keeps its pictures.</summary>
+    private void PutTrayAway()
+    {
+        if (!_editBarOpen) _activeTab.SetTabActive(false);
+    }
+
+    // ---- Things come out, and are put down ----
+
+    /// <param name="e">Of the finger that has pulled it out; a tap has none.</param>
+    private void TakeOut(KUICarouselItem tile, PointerEvent? e)
+    {
+        var reference = new AssetReference(tile.ItemGuid);
+        if (!_editBarOpen || _editModePropDragHandler!.IsBusy || _editModeBrushDragHandler!.BrushActive) return;
+        if (!reference.KeyIsValid) Log.Warning($"nobody knows what {tile.Id} looks like; it stays in its tray");
+        else if (_activeTab.TabInventoryId != TextureTabInventoryId) BringProp(tile.Id, reference, e);
+        else if (e is not null)
+        {
+            _editModeBrushDragHandler.Carry(tile.Id, reference, e);
+            Arrange();
+        }
+    }
+
+    private void BringProp(string id, AssetReference reference, PointerEvent? e)
+    {
+        bool isFriend = _activeTab.TabInventoryId == CharacterTabInventoryId;
+        if (CoreServices.Get<IDollhousePropService>() is not { } room || CollectionOf(_activeTab) is not { } collection || collection.Get(id) is not { } item) return;
+        if (!isFriend && !collection.Remove(item)) return;
+        _takenItem = isFriend ? null : item;
+        if (!VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop();
+        _editModePropDragHandler!.Carry(room.Bring(id, reference, isUnique: isFriend), e);
+        _activeTab.Carousel.RefreshContent();
+    }
+
+    private void GiveBack(EditModePropProxy failed)
+    {
+        if (_takenItem is not { } item) return;
+        CollectionOf(_activeTab)?.Add(item);
+        if (failed != null) CoreServices.Get<IDollhousePropService>()?.RemoveProxy(failed);
+        _activeTab.Carousel.RefreshContent();
+    }
+
+    /// <summary>The room first, then the trays: whoever ends the program in between has the thing twice rather than not at all.</summary>
+    private void OnItemReleased(bool success)
+    {
+        if (_editBarOpen)
+        {
+            CoreServices.Get<IDollhousePropService>()?.SaveProxies();
+            if (CollectionOf(_activeTab) is { } collection) ItemCollection.Save(collection);
+            _activeTab.Carousel.RefreshContent();
+        }
+        Arrange();
+    }
+
+    private static void PlayUISFX(AudioClip? clip)
+    {
+        if (!AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(clip);
+    }
+}

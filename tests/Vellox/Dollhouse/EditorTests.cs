@@ -1,0 +1,238 @@
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Dollhouse.Painting;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.UI.Carousel;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>The child furnishes the room out of the trays.</summary>
+public sealed class EditorTests : IDisposable
+{
+    private readonly Play _play = new();
+
+    public EditorTests()
+    {
+        _play.StartIn("CrystalLumenhall");
+        _play.StepFor(1);
+    }
+
+    public void Dispose() => _play.Dispose();
+
+    private static IDollhouseService Room => CoreServices.Get<IDollhouseService>()!;
+    private static ItemCollection Owned(string collection) => CoreServices.Get<IInventoryService>()!.GetCollection(collection);
+    private static KUICarousel Tray(string collection) => (KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel(collection)!;
+    private static EditModeProp[] Things(string id) => Array.FindAll(Objects.FindActive<EditModeProp>(), thing => thing.Id == id);
+    private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
+    private static bool IsIn(string panel) => Objects.Find(panel)!.Get<KUIPanel>()!.IsShown;
+
+    private void Open(string tab)
+    {
+        _play.Tap(tab);
+        _play.StepFor(5);                                    // the tray shows what is in it
+    }
+
+    private Vector2 PlaceOf(string collection, string id)
+    {
+        var tile = Tray(collection).Items.First(item => item.Id == id);
+        Tray(collection).CarouselRect.SnapToItem((LayoutRect)tile.Transform, ButtonPosition.Middle);
+        _play.Step();
+        return Play.PointOf(tile.Object);
+    }
+
+    /// <summary>Pulls it up out of its tray, and on to that point of the room.</summary>
+    private void Pull(string collection, string id, Vector3 to, bool lift = true)
+    {
+        var from = PlaceOf(collection, id);
+        _play.Hand.Drag(from, from + new Vector2(0, 60));
+        _play.StepFor(0.5f);                                 // it comes
+        for (int i = 1; i <= 10; i++) _play.Hand.Move(Vector2.Lerp(from + new Vector2(0, 60), OnScreen(to), i / 10f));
+        _play.StepFor(0.7f);
+        if (!lift) return;
+        _play.Hand.Move(OnScreen(to));                       // the view may have gone along
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+    }
+
+    [Fact]
+    public void A_sofa_comes_out_under_the_finger_and_goes_back_into_the_chest()
+    {
+        Open("Furniture");
+        int had = Owned("Furniture").GetQuantity("Furniture_Sofa_01");
+        Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4), lift: false);
+        Assert.Equal((false, true, 1), (IsIn("EditBar"), IsIn("Chest"), Room.HeldProps));
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        var sofa = Assert.Single(Things("Furniture_Sofa_01"));
+        Assert.True(Vector3.Distance(new(0, 0, 4), sofa.Transform.Position) < 0.2f, $"{sofa.Transform.Position}");
+        Assert.Equal((true, false, 0, had - 1), (IsIn("EditBar"), IsIn("Chest"), Room.HeldProps, Owned("Furniture").GetQuantity("Furniture_Sofa_01")));
+        Assert.DoesNotContain(Tray("Furniture").Items, static item => item.Id == "Furniture_Sofa_01");
+
+        var grip = OnScreen(sofa.Get<Collider>()!.Bounds.Center);
+        _play.Hand.Drag(grip, grip + new Vector2(-40, 0));
+        _play.StepFor(0.5f);
+        _play.Hand.Move(new(110, 110));                      // and lets go in the same moment
+        _play.Hand.Lift();
+        _play.StepFor(1.5f);
+        Assert.Empty(Things("Furniture_Sofa_01"));
+        Assert.Equal((true, 0, had), (IsIn("EditBar"), Room.HeldProps, Owned("Furniture").GetQuantity("Furniture_Sofa_01")));
+        Assert.Contains(Tray("Furniture").Items, static item => item.Id == "Furniture_Sofa_01");
+    }
+
+    [Fact]
+    public void Tapped_things_find_a_place_of_their_own()
+    {
+        Open("Furniture");
+        foreach (var id in (string[])["Furniture_Stool_01", "Furniture_Stool_01", "Furniture_Sofa_01", "Furniture_CoffeeTable_01"])
+        {
+            _play.Hand.Tap(PlaceOf("Furniture", id));
+            _play.StepFor(1);
+        }
+        var stools = Things("Furniture_Stool_01");
+        Assert.Equal((2, 0, 0), (stools.Length, Owned("Furniture").GetQuantity("Furniture_Stool_01"), Room.HeldProps));
+        var all = stools.Concat(Things("Furniture_Sofa_01")).Concat(Things("Furniture_CoffeeTable_01")).ToArray();
+        foreach (var thing in all)
+            Assert.True(thing.CanPlaceObjectAt(thing.Transform.Position), $"{thing.Id} stands in something at {thing.Transform.Position}");
+    }
+
+    [Theory]
+    [InlineData("flick")]                                    // the finger is gone before the thing has come
+    [InlineData("lost")]                                     // the window went away
+    [InlineData("escape")]
+    [InlineData("map")]
+    public void Whatever_ends_it_nothing_is_lost_or_doubled(string how)
+    {
+        Open("Furniture");
+        int had = Owned("Furniture").GetQuantity("Furniture_Sofa_01");
+        var from = PlaceOf("Furniture", "Furniture_Sofa_01");
+        _play.Hand.Press(from);
+        _play.Hand.Move(from + new Vector2(0, 250));
+        if (how is "flick" or "map") _play.Hand.Lift();
+        if (how == "lost") _play.Hand.Lose();
+        if (how == "escape") _play.Hand.Strike(Key.Escape);
+        if (how == "map") _play.Tap("MapButton");
+        _play.Hand.Lift();
+        _play.StepFor(2);
+        Assert.Equal((had, 0), (Things("Furniture_Sofa_01").Length + Owned("Furniture").GetQuantity("Furniture_Sofa_01"), Room.HeldProps));
+        Assert.Equal(how is "flick" or "lost", IsIn("EditBar"));
+        if (IsIn("EditBar")) Pull("Furniture", "Furniture_CoffeeTable_01", new(-3, 0, 2));       // and it goes on
+        else Assert.False(Room.IsEnabled);
+    }
+
+    [Fact]
+    public void The_brush_paints_what_it_is_held_over()
+    {
+        Open("Furniture");
+        Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
+        Open("Paints");
+        var sofa = Things("Furniture_Sofa_01").Single();
+        var cloth = sofa.Get<PaintableTarget>()!;
+        Pull("Texture", "T_Pattern_Dots_01", sofa.Get<Collider>()!.Bounds.Center);
+        Assert.True(cloth.IsPainted);
+        Assert.Equal(1, Room.GetPaintedCount());
+        Pull("Texture", "T_Pattern_Stars_01", new(2.5f, 0, 3));
+        Assert.Equal(2, Room.GetPaintedCount());
+
+        var from = PlaceOf("Texture", "T_Pattern_Hearts_01");
+        _play.Hand.Drag(from, from + new Vector2(0, 100));
+        _play.StepFor(0.5f);
+        _play.Hand.Move(new(110, 110));                      // back into the chest
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.Equal((2, false, true), (Room.GetPaintedCount(), Room.PaintingActive, IsIn("EditBar")));
+        Assert.Contains(Tray("Texture").Items, static item => item.Id == "T_Pattern_Hearts_01");          // there is always more
+    }
+
+    [Fact]
+    public void A_friend_comes_from_wherever_she_is()
+    {
+        Pull("Character", "Character_Tansy", new(-2, 0, 3));
+        Pull("Character", "Character_Tansy", new(2, 0, 3));
+        var tansy = Assert.Single(Things("Character_Tansy"));
+        Assert.True(Vector3.Distance(new(2, 0, 3), tansy.Transform.Position) < 0.3f, $"{tansy.Transform.Position}");
+        Assert.Equal(5, Tray("Character").Items.Count);
+    }
+
+    [Fact]
+    public void Closed_and_opened_again_all_can_still_be_moved()
+    {
+        Open("Furniture");
+        Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
+        _play.Tap("CloseButton");
+        _play.StepFor(1);
+        var sofa = Things("Furniture_Sofa_01").Single();
+        Drag();
+        Assert.Equal(0, sofa.Transform.Position.X, 0.2f);
+        _play.Tap("EditButton");
+        _play.StepFor(1);
+        Drag();
+        Assert.InRange(sofa.Transform.Position.X, 0.5f, 3);
+
+        void Drag()
+        {
+            var grip = OnScreen(sofa.Get<Collider>()!.Bounds.Center);
+            _play.Hand.Drag(grip, grip + new Vector2(150, 0));
+            _play.Hand.Lift();
+            _play.StepFor(0.5f);
+        }
+    }
+
+    [Fact]
+    public void What_was_earned_is_news_until_it_is_looked_at()
+    {
+        static bool IsSeen(string badge) => Objects.Find(badge) is not null;
+        _play.Travel("SaltmereBay");
+        var globe = CoreServices.Get<IInventoryService>()!.CreateItem("Decor_Globe", 1)!;
+        globe.IsNew = true;
+        Owned("Decoration").Add(globe);
+        _play.Travel("CrystalLumenhall");
+        _play.StepFor(1);
+        _play.Tap("CloseButton");
+        _play.StepFor(1);
+        Assert.True(IsSeen("EditNews"));
+        _play.Tap("EditButton");
+        _play.StepFor(1);
+        Assert.Equal((false, true), (IsSeen("FurnitureNews"), IsSeen("DecorationsNews")));
+        Open("Decorations");
+        Assert.False(IsSeen("DecorationsNews"));
+        Assert.NotNull(Tray("Decoration").Items.First(static item => item.Id == "Decor_Globe").Transform.FindBelow("News"));
+        Assert.False(globe.IsNew);
+        _play.Tap("CloseButton");
+        Assert.False(IsSeen("EditNews"));
+    }
+
+    /// <summary>Fingers anywhere, but on what leads away.</summary>
+    [Theory, InlineData(1), InlineData(2), InlineData(3)]
+    public void Small_hands_find_no_way_to_lose_anything(int seed)
+    {
+        string[] away = ["WayHome", "WorldMapPanel"];
+        foreach (var name in away) Objects.Find(name)!.SetActive(false);
+        var before = Count();
+        var whim = new Random(seed);
+        Vector2 Anywhere() => new Vector2(whim.NextSingle(), whim.NextSingle()) * Display.Main.RenderingSize;
+        Vector2 OnBar() => Anywhere() with { Y = Display.Main.RenderingSize.Y * 0.34f * whim.NextSingle() };
+        for (int i = 0; i < 250; i++)
+        {
+            var from = whim.Next(2) == 0 ? OnBar() : Anywhere();
+            if (whim.Next(3) == 0) _play.Hand.Tap(from);
+            else _play.Hand.Drag(from, Anywhere(), frames: whim.Next(1, 15));
+            _play.Step(whim.Next(0, 40));
+            if (whim.Next(12) == 0) _play.Hand.Lose();
+            _play.Hand.Lift();
+            _play.Step(whim.Next(0, 30));
+        }
+        _play.StepFor(3);
+        Assert.Equal(before, Count());
+        Assert.Equal((0, false), (Room.HeldProps, Room.PaintingActive));
+        foreach (var thing in Objects.FindActive<EditModeProp>()) Assert.True(thing.Transform.Position is { X: > -6 and < 6, Y: > -0.1f and < 3, Z: > 0 and < 6 }, $"{thing.Id} is at {thing.Transform.Position}");
+
+        static string Count()
+        {
+            var things = new SortedDictionary<string, int>(StringComparer.Ordinal);
+            foreach (var thing in Objects.FindActive<EditModeProp>().Where(static thing => !thing.Id.StartsWith("Character", StringComparison.Ordinal))) things[thing.Id] = things.GetValueOrDefault(thing.Id) + 1;
+            foreach (var item in Owned("Furniture").Concat(Owned("Decoration")).Where(static item => item.Quantity > 0)) things[item.ID!] = things.GetValueOrDefault(item.ID!) + item.Quantity;
+            return string.Join(" ", things);
+        }
+    }
+}
