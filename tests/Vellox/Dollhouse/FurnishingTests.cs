@@ -1,8 +1,8 @@
 using Kestry.Core;
-using Kestry.Inventory;
-using Kestry.Saving;
 using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
@@ -13,12 +13,19 @@ public sealed class FurnishingTests : IDisposable
 
     public FurnishingTests()
     {
-        _play.StartIn("CrystalLumenhall");
+        Enter();
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
         Objects.Find("EditBar")!.SetActive(false);           // some things stand behind it
     }
 
     public void Dispose() => _play.Dispose();
+
+    private void Enter()
+    {
+        _play.Start();
+        Journey.Begin("GO_TO_CRYSTALLUMENHALL_STAGE", null);
+        _play.Arrive("CrystalLumenhall");
+    }
 
     private static IDollhousePropService Room => CoreServices.Get<IDollhousePropService>()!;
 
@@ -130,10 +137,132 @@ public sealed class FurnishingTests : IDisposable
         var before = Inventory();
 
         _play.Crash();                                       // the program ends without a word
-        _play.StartIn("CrystalLumenhall");
+        Enter();
         Assert.Equal(before, Inventory());
     }
 
+    [Fact]
+    public void Carrying_leaves_no_garbage()
+    {
+        var table = Put("Furniture_CoffeeTable_01", new(0, 0, 3));
+        Carry(Put("Decor_DeskLamp_02", new(-2, 0, 1.5f)), new(0, table.Get<Collider>()!.Bounds.Max.Y, 3));
+        _play.Hand.Press(OnScreen(new(-4, 0, 1)));
+        _play.Step(30);
+        long before = Play.GarbageOf(() => _play.Step());
+        _play.Hand.Lift();
+        Carry(table, new(2, 0, 2), lift: false);
+        _play.Step(30);
+        Assert.Equal(before, Play.GarbageOf(() => _play.Step()));
+    }
+
+    [Fact]
+    public void A_pattern_stays_on_walls_and_cloth()
+    {
+        var stars = AssetReference.To("Room/Paint/T_Pattern_NightSky_03");
+        PaintableTarget Wall() => Objects.FindActive<PaintableSurfaceTarget>().First(static wall => wall.Name.StartsWith("MiddleWall", StringComparison.Ordinal));
+        var pattern = Content.Load<Texture>(stars).WaitForCompletion()!;
+        Wall().SetPattern(pattern, stars);
+        Put("Furniture_Sofa_01", new(0, 0, 4)).Get<PaintablePropTarget>()!.SetPattern(pattern, stars);
+        Assert.Equal(2, CoreServices.Get<IDollhouseService>()!.GetPaintedCount());
+        Room.SaveProxies();
+
+        _play.Crash();
+        Enter();
+        _play.StepUntil(static () => CoreServices.Get<IDollhouseService>()!.GetPaintedCount() == 2);
+        Assert.True(Wall().IsPainted);
+        Wall().ClearPaint();
+        Assert.False(Wall().IsPainted);
+    }
+
+    [Theory, InlineData("Decor_DeskLamp_02", "Shine:Light"), InlineData("Decor_MusicPlayer_01", ":MusicPlayerAudioHandler")]
+    public void Some_things_answer_while_nobody_furnishes(string id, string running)
+    {
+        var (part, type) = running.Split(':') is [var a, var b] ? (a, b) : default;
+        var thing = Put(id, new(0, 0, 3));
+        CoreServices.Get<IDollhouseService>()!.SetStatus(false);
+        var component = (part.Length == 0 ? thing.Transform : thing.Transform.Find(part)!).Object.GetAll<Component>().First(component => component.GetType().Name == type);
+        bool wasOn = component.Enabled;
+        _play.Hand.Tap(Middle(thing));
+        Assert.Equal(!wasOn, component.Enabled);
+        _play.Hand.Tap(Middle(thing));
+        Assert.Equal(wasOn, component.Enabled);
+        AssertAt(new(0, 0, 3), thing);
+    }
+
+    [Fact]
+    public void One_tune_at_a_time()
+    {
+        var (gramophone, box) = (Put("Decor_MusicPlayer_01", new(-1, 0, 3)), Put("Decor_MusicPlayer_02", new(1, 0, 3)));
+        _play.Hand.Tap(Middle(gramophone));
+        _play.Hand.Tap(Middle(box));
+        Assert.False(gramophone.Get<MusicPlayerAudioHandler>()!.Enabled);
+        Assert.True(box.Get<MusicPlayerAudioHandler>()!.Enabled);
+    }
+
+    [Theory, InlineData("no list", 2), InlineData("eyJhIjog", 2), InlineData("W10=", 2), InlineData("eyIzN2E4Y2FlMWQ3MTU3OGQ3MzMwZTc2MDBjMTE3NGUxNiI6IFs3LCB7IlZhbHVlIjogIngifV19", 0)]
+    public void Whatever_is_stored_the_room_opens(string stored, int things)
+    {
+        _play.Crash();
+        Preferences.Set("DollhouseProps_CrystalLumenhall", stored);
+        Enter();
+        Assert.Equal(things, Objects.FindActive<EditModeProp>().Length);
+        Assert.Equal(things > 0 ? stored : "", Preferences.GetText("DollhouseProps_CrystalLumenhall_Unreadable"));
+    }
+
+    [Fact]
+    public void The_palace_lies_behind_the_town()
+    {
+        _play.Tap("WayHome");
+        _play.Arrive("SaltmereBay");
+        _play.Travel("CrystalLumenhall");
+    }
+
+    [Theory, InlineData(1, 120)]
+    public void Small_hands_lose_nothing(int seed, int gestures)
+    {
+        string[] first = ["Furniture_Sofa_01", "Furniture_CoffeeTable_01", "Furniture_Armchair_01", "Furniture_SideTable_01", "Furniture_Stool_01", "Furniture_YogaMat_01", "Decor_DeskLamp_02", "Decor_Globe", "Decor_MusicPlayer_01", "Character_Tansy", "Character_Garrow", "Character_Brisa"];
+        for (int i = 0; i < first.Length; i++) Put(first[i], new(-4.7f + i % 6 * 1.9f, 0, i < 6 ? 1.5f : 4));
+        var whim = new Random(seed);
+        Vector2 Somewhere() => new Vector2(whim.NextSingle(), 0.05f + 0.75f * whim.NextSingle()) * Display.Main.RenderingSize;
+        for (int i = 0; i < gestures; i++)
+        {
+            var things = Objects.FindActive<EditModeProp>();
+            var grip = whim.Next(4) == 0 ? Somewhere() : Middle(things[whim.Next(things.Length)]);
+            if (grip.Y > 0.8f * Display.Main.RenderingSize.Y) continue;                        // there are buttons
+            if (whim.Next(3) == 0) _play.Hand.Tap(grip);
+            else
+            {
+                _play.Hand.Drag(grip, Somewhere(), frames: whim.Next(1, 12));
+                _play.Step(whim.Next(20));
+                if (whim.Next(10) == 0) CoreServices.Get<IDollhouseService>()!.SetStatus(whim.Next(2) == 0);
+                if (whim.Next(20) == 0) _play.Hand.Lose();
+                _play.Hand.Lift();
+            }
+            _play.Step(whim.Next(20));
+            CoreServices.Get<IDollhouseService>()!.SetStatus(true);
+        }
+        _play.StepFor(1);
+        Assert.True(Array.FindAll(Objects.FindActive<EditModeProp>(), thing => thing.Transform.Position.Z is not (1.5f or 4)).Length > 7);
+        var left = Objects.FindActive<EditModeProp>();
+        Assert.Equal(first.Length + 2, left.Length);
+        Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);
+        foreach (var thing in left)
+        {
+            var at = thing.Transform.Position;
+            Assert.True(Math.Abs(at.X) <= 6.01f && at.Z is > -0.01f and < 6.01f && at.Y is > -0.01f and < 1.2f, $"{thing.Id} is at {at}");
+            Assert.False(thing.Get<Collider>()!.IsTrigger, thing.Id);
+            var inside = Array.Find(left, other => other != thing && !IsSeated(thing) && !IsSeated(other) && Overlap(thing.Get<Collider>()!.Bounds, other.Get<Collider>()!.Bounds) > 0.1f);
+            Assert.True(inside is null, $"{thing.Id} stands in {inside?.Id} at {at}");
+        }
+    }
+
+    private static float Overlap(Box a, Box b)
+    {
+        var shared = Vector3.Min(a.Max, b.Max) - Vector3.Max(a.Min, b.Min);
+        return Math.Min(shared.X, Math.Min(shared.Y, shared.Z));
+    }
+
+    private static bool IsSeated(EditModeProp thing) => thing is FurniturePlacementAnimatedProp { IsSeated: true };
     private static EditModeProp Find(string id) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.Id == id)!;
 
     private static string Inventory() =>

@@ -315,7 +315,7 @@ public class EditModeProp : StageModeProp, IDraggable
     {
         Show(tinted ? red : null);
         foreach (var surface in StackingSurfaces)
-            foreach (var rider in surface.ParentedProps) rider.SetRedTintStatus(tinted);
+            for (int i = 0; i < surface.ParentedProps.Count; i++) surface.ParentedProps[i].SetRedTintStatus(tinted);
     }
 
     private void Show(PropertyBlock? block)
