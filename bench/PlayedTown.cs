@@ -67,7 +67,7 @@ public static class PlayedTown
         for (int i = 0; i < 300; i++) FrameLoop.Step(1 / 60f);
     }
 
-    private static void StepUntil(Func<bool> isSo)
+    internal static void StepUntil(Func<bool> isSo)
     {
         for (int i = 0; !isSo(); i++)
             if (i < 20_000) FrameLoop.Step(1 / 30f);

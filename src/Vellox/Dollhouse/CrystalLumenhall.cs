@@ -1,6 +1,5 @@
 using Kestry.Core;
 using Kestry.KestryNetwork;
-using Kestry.TouchInput;
 using Kestry.UI;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Dollhouse.UI;
@@ -57,7 +56,7 @@ public sealed class CrystalLumenhallStage : DollhouseStage
     /// <summary>What is in the child's hand is put down first.</summary>
     private static void KeepAll()
     {
-        if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();
+        foreach (var thing in Objects.FindActive<EditModeProp>()) thing.PutDown();
         CoreServices.Get<IDollhousePropService>()?.SaveProxies();
     }
 

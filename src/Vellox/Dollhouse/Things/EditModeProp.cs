@@ -88,16 +88,16 @@ public class EditModeProp : StageModeProp, IDraggable
     protected override void OnDisabled()
     {
         if (_editModeService is not null) _editModeService.EditModeEntered -= SetEditMode;
-        EndPress();
+        PutDown();
         base.OnDisabled();
     }
 
-    protected override void OnQuit() => EndPress();
+    protected override void OnQuit() => PutDown();
 
     private void SetEditMode(bool value)
     {
         _isEditMode = value || _isAlwaysDraggable;
-        if (!value) EndPress();
+        if (!value) PutDown();
         UpdateTouchable();
     }
 
@@ -234,8 +234,8 @@ public class EditModeProp : StageModeProp, IDraggable
 
     protected virtual bool IsWellPlaced => CanPlaceObjectAt(Transform.Position) || IsPlacementException();
 
-    /// <summary>Puts it down, whatever the finger does.</summary>
-    private void EndPress()
+    /// <summary>Whatever the finger does.</summary>
+    public void PutDown()
     {
         if (!_isPressed) return;
         DraggableComponent.TouchHandler.CancelAllTouches();
@@ -387,7 +387,7 @@ public class EditModeProp : StageModeProp, IDraggable
     /// <summary>It lies under the finger already.</summary>
     public void SimulateOnTouchBegan(TouchEvent touch)
     {
-        EndPress();
+        PutDown();
         _isSimulating = DraggableComponent.FingerBegin(touch) && _isPressed;
         if (_isSimulating) BeginDrag();
     }

@@ -1,0 +1,74 @@
+using System.Diagnostics;
+using Kestry;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.LoadingScreens;
+using Kestry.Theatre;
+using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.Stages;
+using Stage = Kestry.Vellox.Stages.Stage;
+
+namespace Bench;
+
+/// <summary>A room full of things: how long the child waits for it, and what it costs to carry a sofa through it.</summary>
+public static class Furnishing
+{
+    private static readonly string[] things =
+    [
+        "Furniture_Sofa_01", "Furniture_Armchair_01", "Furniture_Stool_01", "Furniture_SideTable_01", "Decor_DeskLamp_02", "Decor_Globe", "Decor_Plant_01", "Decor_PlushiePigasus", "Decor_Towerstack", "Decor_FruitBowl"
+    ];
+
+    [Measure]
+    public static void Sixty_things()
+    {
+        App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
+        App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
+        FrameLoop.BecomeMainThread();
+        FrameLoop.WaitsForWork = true;
+        WebHosts.Others = static _ => WebAnswer.Unreachable;
+        Preferences.Set("Intro_WasShown", 1);
+        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
+        Kestry.Vellox.Rooms.Open();
+        StartHooks.Add();
+        Scene.LoadAsync("0");
+        PlayedTown.StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
+        Go("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall");
+        var room = CoreServices.Get<IDollhousePropService>()!;
+        for (int i = 0; i < 60; i++) room.Bring(things[i % things.Length], AssetReference.To("Room/Items/" + things[i % things.Length]), isUnique: false).Transform.Position = new(i % 12 - 5.5f, 0, i / 12 + 0.5f);
+        Step(60);
+        Go("GO_TO_SALTMERE_BAY", "SaltmereBay");
+        Measurements.Say("into a room with 60 things: work", Go("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall"), "ms", 1500);
+
+        CoreServices.Get<IDollhouseService>()!.SetStatus(true);
+        Step(60);
+        var (resting, _) = Measurements.Time(static () => FrameLoop.Step(1 / 60f));
+        var sofa = Array.Find(Objects.FindActive<EditModeProp>(), static thing => thing.Id == "Furniture_Sofa_01")!;
+        var place = Camera.Main!.WorldToScreen(sofa.Get<Collider>()!.Bounds.Center).XY();
+        sofa.SimulateOnTouchBegan(new(0, place, default, 0, 1, TouchPhase.Began));
+        int frame = 0;
+        var (held, garbage) = Measurements.Time(() =>
+        {
+            sofa.SimulateOnTouchMoved(new(0, place + new Vector2(frame++ % 100, 0), default, 0, 1, TouchPhase.Moved));
+            FrameLoop.Step(1 / 60f);
+        });
+        Measurements.Say("a sofa carried among 60 things", held - resting, "ms", 0.3);
+        Measurements.Say("garbage of that frame", garbage, "bytes", 0);
+        Directory.Delete(App.UserFolder, recursive: true);
+    }
+
+    /// <summary>Milliseconds that the frames on the way took.</summary>
+    private static double Go(string action, string place)
+    {
+        PlayedTown.StepUntil(static () => CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true });
+        long begin = Stopwatch.GetTimestamp();
+        Journey.Begin(action, null);
+        PlayedTown.StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } stage && stage.Name == place && !FlowManager.Instance.IsBusy);
+        return Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
+    }
+
+    private static void Step(int frames)
+    {
+        for (int i = 0; i < frames; i++) FrameLoop.Step(1 / 60f);
+    }
+}
