@@ -95,7 +95,7 @@ def thing(name, model, has_cloth):
         look["components"] = [{"type": "Animator", "Controller": f"Models/Room/{name}"}]
         parts.append({"type": "EditModeTapAnimationProp", "_animator": "#Look", "_animation": "Tap", "_onTapSFX": "Audio/SFX/Whirr"})
     if name == "Furniture_Telescope":
-        children.append({"name": "Eye", "position": [0, 1.36, .63], "rotation": [-28, 0, 0], "template": "Models/Lumenhall/Eye"})
+        children.append({"name": "Eye", "position": [0, 1.36, .63], "rotation": [55, 0, 0], "template": "Models/Lumenhall/Eye"})
         parts.append({"type": "TelescopeProp", "_furniture": "#", "_eye": "#Eye"})
     if not any(part["type"] in ("EditModeToggleProp", "EditModeTapAnimationProp", "MultiStateAnchorProp") for part in parts):
         parts.append({"type": "EditModeTapAnimationProp", "_onTapSFX": "Audio/SFX/Squeak1" if "Pigasus" in name else "Audio/SFX/Swivel"})

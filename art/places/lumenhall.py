@@ -113,8 +113,17 @@ def carpet():
     return rug("rose", "plum", 1.5)
 
 
+def round_door():
+    """The way home. The button shows its photograph: the Gallery makes it of this model with turn=8 pitch=4."""
+    leaf = cutout(disc(.55, sides=28), .08, "coral", WOOD, .01)
+    seams = [box(.022, .02, 2 * (.5 ** 2 - x * x) ** .5, "brick", WOOD, 0).move(x, -.045, -(.5 ** 2 - x * x) ** .5) for x in (-.32, -.11, .11, .32)]
+    ring = tube([(x * .58, -.02, z * .58) for x, z in disc(1, sides=28) + [(1, 0)]], .085, "birch", WOOD, 10)
+    return join(leaf, seams, ring, ball(.06, "honey", ENAMEL, 12).move(.3, -.09, -.02), cutout(disc(.13, 0, .16, 16), .1, "FFE9B5", GLOW, .01).move(0, -.012),
+                tube([(x * .14, -.07, .16 + z * .14) for x, z in disc(1, sides=16) + [(1, 0)]], .025, "birch", WOOD, 6)).move(0, 0, .7)
+
+
 SURFACES = {"Floor": floor, "BackWall": back, "MiddleWall": middle, "LeftWall": partial(side, True), "RightWall": partial(side, False)}
-MODELS = {"Frame": frame, "Eye": eye, "Carpet": carpet, "WrennasCorner": wrennas_corner, "CrystalLilac": partial(column, "lilac"), "CrystalMint": partial(column, "mint"), "CrystalSky": partial(column, "sky"), "CrystalRose": partial(column, "rose")}
+MODELS = {"Frame": frame, "Eye": eye, "RoundDoor": round_door, "Carpet": carpet, "WrennasCorner": wrennas_corner, "CrystalLilac": partial(column, "lilac"), "CrystalMint": partial(column, "mint"), "CrystalSky": partial(column, "sky"), "CrystalRose": partial(column, "rose")}
 COLUMNS = [("CrystalLilac", -HALF + .05), ("CrystalMint", -NICHE), ("CrystalRose", NICHE), ("CrystalSky", HALF - .05)]
 ANSWERS = {"Wrennas_Corner": answer(.5, .4, "Hop", "Flutter", tags=["FurnitureProp"]), **{name: answer(HIGH - .1, .3, "Shake", f"BellFlower{note}", burst=("FFFFFF", "F7EBD3", "CDBFE0"), over=1.6)
          for name, note in (("CrystalLilac", 1), ("CrystalMint", 2), ("CrystalRose", 3), ("CrystalSky", 1))}}

@@ -123,6 +123,22 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void Who_looks_through_the_telescope_is_seen_at_its_other_end()
+    {
+        var (telescope, brisa) = (Put("Furniture_Telescope", new(0, 0, 3)), Put("Character_Brisa", new(-2, 0, 1.5f)));
+        var eye = telescope.Transform.Find("Eye")!;
+        Assert.False(eye.Object.ActiveSelf);
+        Carry(brisa, new(0, 0.5f, 3), lift: false);
+        _play.StepFor(1);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.True(eye.Object.ActiveSelf);
+        Assert.Equal(1, eye.LocalScale.Y, 0.01f);
+        Carry(brisa, new(-3, 0, 1.5f));
+        Assert.False(eye.Object.ActiveSelf);
+    }
+
+    [Fact]
     public void Tomorrow_all_of_it_is_still_there()
     {
         var table = Put("Furniture_CoffeeTable_01", new(0, 0, 3));

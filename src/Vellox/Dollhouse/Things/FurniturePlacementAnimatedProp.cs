@@ -38,7 +38,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     private CharacterPropFurniture? _furniture;              // on which it sits, or over which it is held
     private Transform? _anchor;
-    private bool _isRestored;
+    private bool _isRestored, _hasArrived;
     private float _share;                                    // of the way from the finger, or from the floor, to the seat
     private Vector3 _from;
 
@@ -110,7 +110,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         if (IsHeld) Transform.LocalRotation = Quaternion.Identity;
         base.LateUpdate();
         if (IsHeld) Hover();
-        else if (IsSeated && _share < 1) Settle();
+        else if (IsSeated && !_hasArrived) Settle();
     }
 
     private void Hover()
@@ -141,11 +141,14 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     internal void Sit(CharacterPropFurniture furniture, Transform anchor, bool isRestored)
     {
-        (_furniture, _anchor, _isRestored, IsSeated) = (furniture, anchor, isRestored, true);
+        (_furniture, _anchor, _isRestored, IsSeated, _hasArrived) = (furniture, anchor, isRestored, true, false);
         Object.Layer = _sitting;
         _from = Transform.Position;
-        if (isRestored) furniture.TriggerAnimation(this);
-        if (isRestored) _share = 1 - 1e-3f;
+        if (isRestored)
+        {
+            _share = 1;
+            furniture.TriggerAnimation(this);
+        }
         StayOnSeat();
     }
 
@@ -153,7 +156,9 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     {
         _share = Math.Min(1, _share + Clock.Delta / SecondsToSeat);
         StayOnSeat();
-        if (_share == 1) _furniture!.OnArrived(this, _isRestored);
+        if (_share < 1) return;
+        _hasArrived = true;
+        _furniture!.OnArrived(this, _isRestored);
     }
 
     /// <summary>Where the seat is now, or on the way there.</summary>
