@@ -72,6 +72,9 @@ public sealed class ShimmerTests : IDisposable
         Assert.Equal(1, Counter.Value);
         play.StepFor(0.4f);
         Assert.InRange(Filled, 0.08f, 0.2f);
+        CoreServices.Get<IRewardsService>()!.Reset();
+        Assert.Equal(0, Filled);
+        Counter.Value = 1;
         FetchOne();
         Assert.Equal(2, Counter.Value);
 
