@@ -31,10 +31,6 @@ public interface IDollhouseService
     /// <summary>The child furnishes.</summary>
     bool IsEnabled { get; }
     bool PaintingActive { get; set; }
-    /// <summary>A finger lies on a tile of a tray.</summary>
-    bool IsDragging { get; set; }
-    /// <summary>Off, tiles take no finger.</summary>
-    bool IsTrayInteractable { get; set; }
 
     int GetDecorCount();
     int GetFurnitureCount();
@@ -63,8 +59,6 @@ public sealed class DollhouseService : IDollhouseService
     public int HeldProps { get; private set; }
     public bool IsEnabled { get; private set; }
     public bool PaintingActive { get; set; }
-    public bool IsDragging { get; set; }
-    public bool IsTrayInteractable { get; set; }
 
     public int GetDecorCount() => Count(DollhouseTags.DecorProp);
 

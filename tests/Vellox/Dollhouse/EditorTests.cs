@@ -1,8 +1,10 @@
+using Kestry.Analytics;
 using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Rewards.Items;
 using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Tests;
@@ -200,6 +202,77 @@ public sealed class EditorTests : IDisposable
         Assert.False(globe.IsNew);
         _play.Tap("CloseButton");
         Assert.False(IsSeen("EditNews"));
+    }
+
+    /// <summary>Somebody has drawn it up, and nobody has made it.</summary>
+    public sealed class GhostDefinition() : VelloxItemDefinition<OrderedItem>("Furniture_Ghost", "00000000000000000000000000000001");
+
+    [Fact]
+    public void What_cannot_be_had_goes_back_and_holds_up_nobody()
+    {
+        _play.ExpectErrors();
+        Owned("Furniture").Add(CoreServices.Get<IInventoryService>()!.CreateItem("Furniture_Ghost", 1)!);
+        Open("Furniture");
+        _play.Hand.Tap(PlaceOf("Furniture", "Furniture_Ghost"));
+        _play.StepFor(1);
+        Assert.Equal(1, Owned("Furniture").GetQuantity("Furniture_Ghost"));
+        Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
+        Assert.Single(Things("Furniture_Sofa_01"));
+    }
+
+    [Fact]
+    public void Tomorrow_the_room_and_the_trays_add_up()
+    {
+        Open("Furniture");
+        Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
+        Pull("Furniture", "Furniture_Stool_01", new(-3, 0, 2));
+        var place = Things("Furniture_Sofa_01").Single().Transform.Position;
+        var (trays, things) = (Trays(), Objects.FindActive<EditModeProp>().Length);
+        _play.Crash();                                       // while the bar is open
+        _play.StartIn("CrystalLumenhall");
+        _play.StepFor(1);
+        Assert.Equal((trays, things), (Trays(), Objects.FindActive<EditModeProp>().Length));
+        Assert.Equal(0, Vector3.Distance(place, Things("Furniture_Sofa_01").Single().Transform.Position), 0.01f);
+
+        static string Trays() => string.Join(" ", Owned("Furniture").Select(static item => $"{item.ID} {item.Quantity}"));
+    }
+
+    private sealed class Diary : IEventHandler
+    {
+        public List<string> Lines { get; } = [];
+
+        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted)
+        {
+            if (name is "CloseRoomEdit" or "PlaceNewItem") Lines.Add(string.Join(" ", parameters!.Where(static told => told.Value is not ("0" or "livingroom") && told.Key != "duration").Select(static told => $"{told.Key} {told.Value}")));
+        }
+    }
+
+    [Fact]
+    public void What_was_done_is_told_when_the_bar_is_closed()
+    {
+        var diary = new Diary();
+        KestryTelemetry.AddEventHandler(diary);
+        Open("Furniture");
+        Pull("Furniture", "Furniture_Stool_01", new(-3, 0, 2));
+        Pull("Furniture", "Furniture_SideTable_01", new(3, 0, 2));
+        var grip = OnScreen(Things("Furniture_SideTable_01").Single().Get<Collider>()!.Bounds.Center);
+        _play.Hand.Drag(grip, new(110, 110));
+        _play.StepFor(0.5f);                                 // the chest comes
+        _play.Hand.Lift();
+        _play.StepFor(1.5f);
+        _play.Tap("CloseButton");
+        Assert.Equal(
+        [
+            "nb_furniture_placed 2 nb_furniture_removed 1 total_nb_furniture_in_room 3", "item_name Furniture_Stool_01 item_type furniture", "item_name Furniture_SideTable_01 item_type furniture"
+        ], diary.Lines);
+
+        diary.Lines.Clear();
+        _play.StepFor(1);
+        _play.Tap("EditButton");
+        _play.StepFor(1);
+        Pull("Furniture", "Furniture_SideTable_01", new(3, 0, 2));
+        _play.Tap("CloseButton");
+        Assert.Equal(["nb_furniture_placed 1 total_nb_furniture_in_room 4"], diary.Lines);                    // nothing is new twice
     }
 
     /// <summary>Fingers anywhere, but on what leads away.</summary>

@@ -12,7 +12,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     /// <summary>Seconds.</summary>
     [Authored] private float _holdTime = 1;
     [Authored] private bool _dragByDistance = true;
-    /// <summary>Pixels, to the right and up; 0 is any way along that axis.</summary>
+    /// <summary>Units of the canvas, to the right and up; 0 is any way along that axis.</summary>
     [Authored] private Vector2 _dragDistance = new(0, 20);
     [Authored] private bool _dragByZone = false;
     [Authored] private LayoutRect? _dragZone = null;
@@ -112,7 +112,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     internal static bool IsPointerInRect(LayoutRect rect, Camera? camera, Vector2 point) => LayoutRect.ScreenToLocal(rect, point, camera, out var at) && rect.Rect.Contains(at);
 
     private bool IsDraggedByDistance(PointerEvent e) =>
-        _dragByDistance && e.Position - _dragStart is var way && IsFarEnough(way.X, _dragDistance.X) && IsFarEnough(way.Y, _dragDistance.Y);
+        _dragByDistance && (e.Position - _dragStart) / (Object.InParents<Canvas>()?.PixelsPerUnit ?? 1) is var way && IsFarEnough(way.X, _dragDistance.X) && IsFarEnough(way.Y, _dragDistance.Y);
 
     private static bool IsFarEnough(float way, float wanted) => wanted == 0 || MathF.Abs(way) >= MathF.Abs(wanted) && way * wanted > 0;
 }

@@ -33,7 +33,7 @@ public sealed class EditModeUI : Component
     private readonly EditPeriod _period = new();
     private IDollhouseService? _dollhouseService;
     private EditBarTabButton _activeTab = null!;
-    private IItem? _takenItem;                               // on its way into the room
+    private (ItemCollection Tray, IItem? Item)? _taken;      // on its way into the room; of friends there are always more
     private bool _editBarOpen, _isMenuHidden;
 
     private static ItemCollection? CollectionOf(EditBarTabButton tab) => CoreServices.Get<IInventoryService>()?.GetCollection(tab.TabInventoryId);
@@ -177,7 +177,7 @@ public sealed class EditModeUI : Component
         bool isFriend = _activeTab.TabInventoryId == CharacterTabInventoryId;
         if (CoreServices.Get<IDollhousePropService>() is not { } room || CollectionOf(_activeTab) is not { } collection || collection.Get(id) is not { } item) return;
         if (!isFriend && !collection.Remove(item)) return;
-        _takenItem = isFriend ? null : item;
+        _taken = (collection, isFriend ? null : item);
         if (!VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop();
         _editModePropDragHandler!.Carry(room.Bring(id, reference, isUnique: isFriend), e);
         _activeTab.Carousel.RefreshContent();
@@ -185,21 +185,23 @@ public sealed class EditModeUI : Component
 
     private void GiveBack(EditModePropProxy failed)
     {
-        if (_takenItem is not { } item) return;
-        CollectionOf(_activeTab)?.Add(item);
+        if (_taken is not var (tray, item)) return;
+        _taken = null;
+        if (item is not null) tray.Add(item);
         if (failed != null) CoreServices.Get<IDollhousePropService>()?.RemoveProxy(failed);
-        _activeTab.Carousel.RefreshContent();
+        if (_editBarOpen) _activeTab.Carousel.RefreshContent();
     }
 
-    /// <summary>The room first, then the trays: whoever ends the program in between has the thing twice rather than not at all.</summary>
+    /// <summary>The room is stored first, then the tray: whoever ends the program in between has the thing twice rather than not at all.</summary>
     private void OnItemReleased(bool success)
     {
-        if (_editBarOpen)
+        if (_taken is var (tray, _))
         {
-            CoreServices.Get<IDollhousePropService>()?.SaveProxies();
-            if (CollectionOf(_activeTab) is { } collection) ItemCollection.Save(collection);
-            _activeTab.Carousel.RefreshContent();
+            _taken = null;
+            CoreServices.Get<IDollhousePropService>()?.SaveList();
+            ItemCollection.Save(tray);
         }
+        if (_editBarOpen) _activeTab.Carousel.RefreshContent();
         Arrange();
     }
 

@@ -24,6 +24,8 @@ public interface IDollhousePropService
     void RemoveProxy(EditModePropProxy proxy);
     /// <summary>Writes down what stands where, onto the disk.</summary>
     void SaveProxies();
+    /// <summary>Only what there is.</summary>
+    void SaveList();
 }
 
 /// <summary>
@@ -162,7 +164,7 @@ public sealed class DollhousePropService : IDollhousePropService
     }
 
     /// <summary>Also what has not come yet, or cannot be had today.</summary>
-    private void SaveList()
+    public void SaveList()
     {
         if (!CanSaveData) return;
         var placed = new Dictionary<string, List<SerializableGuid>>();

@@ -199,7 +199,6 @@ public class EditModeProp : StageModeProp, IDraggable
 
     public override void OnTouchEnded(TouchEvent touch)
     {
-        _editModeService?.IsDragging = false;
         if (!_isPressed) return;
         _isPressed = false;
         if (_isHold) EndDrag(touch);

@@ -55,7 +55,6 @@ public sealed class KUICarousel : Component, ICarousel
     /// <summary>It has no way of its own to slide: that is the business of what it lies in.</summary>
     public void Show(bool snap)
     {
-        if (IsShown) return;
         IsShown = true;
         _carouselRect!.Object.SetActive(true);
         RefreshContent();
