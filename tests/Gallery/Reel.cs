@@ -71,7 +71,7 @@ internal sealed class Reel(JsonElement play)
         if (Mood.Current is null) Objects.New("Light").Add<Mood>();
         var camera = Camera.Main ?? Exhibit.AddCamera();
         Vector3[] from = [.. shot.GetProperty("from").EnumerateArray().Select(Place)], at = [.. shot.GetProperty("at").EnumerateArray().Select(Place)];
-        Actor[] cast = [.. shot.GetProperty("cast").EnumerateArray().Select(role => new Actor(role))];
+        Actor[] cast = [.. shot.GetProperty("cast").EnumerateArray().Select(role => new Actor(role, shot.GetProperty("scene").GetString()!.StartsWith("Beach", StringComparison.Ordinal) ? "Sand" : "Stone"))];
 
         int frames = (int)MathF.Round(shot.GetProperty("seconds").GetSingle() * FramesPerSecond);
         var picture = new Texture();
@@ -129,22 +129,29 @@ internal sealed class Reel(JsonElement play)
     }
 }
 
-/// <summary>Somebody who runs along a way, or something that hops along it.</summary>
+/// <summary>Somebody who runs along a way, and is heard, or something that hops along it.</summary>
 internal sealed class Actor
 {
     private const float Turn = 4;                           // radians a second
+    private const float Step = 0.34f;                       // metres from hoof to hoof
+
+    private readonly string name, ground;
+    private readonly AudioSource voice;
 
     private readonly SceneObject body;
     private readonly Animator? animator;
     private readonly Vector3[] way;
     private readonly float[] dances = [];
     private readonly float speed, begin, hop, beat, radius;
-    private float pace, heading;
+    private float pace, heading, stride, bounce;
     private int next = 1;
 
-    public Actor(JsonElement role)
+    /// <param name="ground">By the name that it has among the sounds of hooves.</param>
+    public Actor(JsonElement role, string ground)
     {
-        body = Objects.Copy(Resources.Load<SceneObject>("Models/" + role.GetProperty("who").GetString()) ?? throw new FileNotFoundException(role.GetRawText()));
+        (name, this.ground) = (role.GetProperty("who").GetString()!, ground);
+        body = Objects.Copy(Resources.Load<SceneObject>("Models/" + name) ?? throw new FileNotFoundException(role.GetRawText()));
+        voice = body.Add<AudioSource>();
         way = [.. role.GetProperty("way").EnumerateArray().Select(Reel.Place)];
         speed = Number("speed", 2.1f);
         begin = Number("begin", 0);
@@ -169,7 +176,11 @@ internal sealed class Actor
     {
         const float frame = 1f / Reel.FramesPerSecond;
         foreach (float at in dances)
-            if (at >= time && at < time + frame) animator?.SetTrigger("HappyDanceTrigger");
+        {
+            if (at < time || at >= time + frame) continue;
+            animator?.SetTrigger("HappyDanceTrigger");
+            Sound($"Laugh{char.ToUpperInvariant(name[0])}{name[1..]}", 0.7f);
+        }
         bool isOnTheWay = time >= begin && next < way.Length;
         var place = body.Transform.Position with { Y = 0 };
         if (isOnTheWay && Vector3.Distance(place, way[next] with { Y = 0 }) < 0.35f) isOnTheWay = ++next < way.Length;
@@ -179,10 +190,30 @@ internal sealed class Actor
         place += new Vector3(MathF.Sin(heading), 0, MathF.Cos(heading)) * pace * frame;
         float height = hop == 0 ? 0 : radius + hop * MathF.Abs(MathF.Sin(time * MathF.PI / beat)) * (way.Length == 1 ? 1 : Math.Min(1, pace / speed + 0.15f));
         body.Transform.Position = place + new Vector3(0, height, 0);
+        HearSteps();
         animator?.SetFloat("RunSpeed", pace < 0.8f ? pace / 0.8f * 0.35f : pace < 1.4f ? 0.35f + (pace - 0.8f) / 0.6f * 0.25f : 0.6f + (pace - 1.4f) / 0.7f * 0.25f);
         Pose();
         if (hop > 0) body.Transform.Rotation = Quaternion.CreateFromAxisAngle(new Vector3(MathF.Cos(heading), 0, -MathF.Sin(heading)), time * 5);
     }
+
+    /// <summary>Hooves that come down, and balls.</summary>
+    private void HearSteps()
+    {
+        if (hop > 0)
+        {
+            float turn = MathF.Floor(bounce += 1f / Reel.FramesPerSecond / beat);
+            if (turn == 0) return;
+            bounce -= turn;
+            Sound("PutDown", 0.5f);
+        }
+        else if ((stride += pace / Reel.FramesPerSecond) > Step)
+        {
+            stride -= Step;
+            Sound($"Hoof{ground}{Dice.Range(1, 5)}", 1);
+        }
+    }
+
+    private void Sound(string sound, float volume) => voice.PlayOneShot(Resources.Load<AudioClip>("Audio/SFX/" + sound), volume);
 
     private void Pose() => body.Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading);
 

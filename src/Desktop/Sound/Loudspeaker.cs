@@ -13,6 +13,7 @@ public sealed unsafe class Loudspeaker : IDisposable
 {
     private const double Patience = 0.5;                    // seconds without a call before the card counts as gone
     private const double Hurry = 1;                         // seconds that it may be ahead of the clock
+    private const float Gain = 2;                           // recordings leave room for many at once; the mixer bends what gets too loud
 
     private static long pulled;                             // samples, by all cards so far
 
@@ -25,6 +26,7 @@ public sealed unsafe class Loudspeaker : IDisposable
 
     public Loudspeaker()
     {
+        AskForTime();
         Raylib.InitAudioDevice();
         if (!Raylib.IsAudioDeviceReady())
         {
@@ -37,7 +39,7 @@ public sealed unsafe class Loudspeaker : IDisposable
         Raylib.SetAudioStreamVolume(stream, 1 / 0.6875f);   // the library plays a centred stream at that volume
         Raylib.SetAudioStreamCallback(stream, &Fill);
         Raylib.PlayAudioStream(stream);
-        AudioOutput.HasDevice = true;
+        (AudioOutput.HasDevice, AudioOutput.Gain) = (true, Gain);
 
         var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
         FrameLoop.Set(FrameLoop.GetCurrent().With(phase.With([new(typeof(Loudspeaker), Watch), .. phase.Entries])));
@@ -52,6 +54,15 @@ public sealed unsafe class Loudspeaker : IDisposable
         Raylib.UnloadAudioStream(stream);
         Raylib.CloseAudioDevice();
     }
+
+    /// <summary>The library wants its sound a hundredth of a second ahead, and breaks off on a busy machine. Linux can be told to take more.</summary>
+    private static void AskForTime()
+    {
+        if (OperatingSystem.IsLinux()) _ = SetVariable("PULSE_LATENCY_MSEC", "50", 0);
+    }
+
+    [DllImport("libc", EntryPoint = "setenv", BestFitMapping = false, ThrowOnUnmappableChar = true)]
+    private static extern int SetVariable([MarshalAs(UnmanagedType.LPStr)] string name, [MarshalAs(UnmanagedType.LPStr)] string value, int overwrites);
 
     private void Watch()
     {

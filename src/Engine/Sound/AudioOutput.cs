@@ -19,6 +19,9 @@ public static class AudioOutput
     /// <summary>Whether somebody pulls.</summary>
     public static bool HasDevice { get; set; }
 
+    /// <summary>How much louder all of it comes out than it was recorded.</summary>
+    public static float Gain { get; set; } = 1;
+
     /// <summary>Fills the span with what is heard next: left and right, left and right. Neither waits nor allocates.</summary>
     public static void Pull(Span<float> samples) => mixer.Pull(samples);
 
@@ -40,7 +43,7 @@ public static class AudioOutput
     {
         for (int i = sounding.Count - 1; i >= 0; i--)
             if (EngineObject.IsMissing(sounding[i]) || !sounding[i].Attune()) sounding.RemoveAt(i);
-        mixer.Volume = AudioListener.MasterVolume;
+        mixer.Volume = App.IsPaused ? 0 : AudioListener.MasterVolume * Gain;
         mixer.Filters = AudioListener.Current is { } ears && ears.Get<AudioSource>() is null ? FiltersOn(ears.Object, mixer.Filters) : [];
 
         owed = HasDevice ? 0 : owed + Clock.UnscaledDelta;
@@ -63,6 +66,6 @@ public static class AudioOutput
         sounding.Clear();
         mixer = new Mixer();
         owed = 0;
-        HasDevice = false;
+        (HasDevice, Gain) = (false, 1);
     }
 }

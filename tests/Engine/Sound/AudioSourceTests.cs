@@ -44,6 +44,24 @@ public sealed class AudioSourceTests
     }
 
     [Fact]
+    public void A_minimised_window_is_silent()
+    {
+        using var play = new Play();
+        var ear = new Ear();
+        var source = Source(Ear.Count(20000));
+        source.Loop = true;
+        source.Play();
+        App.Follow(isVisible: false, isFocused: false);
+        play.Step(2);
+        ear.Listen(2 * Block);
+        Assert.All(ear.ListenLeft(Block), heard => Assert.Equal(0, heard));
+        App.Follow(isVisible: true, isFocused: true);
+        play.Step(2);
+        ear.Listen(2 * Block);
+        Assert.All(ear.ListenLeft(Block), heard => Assert.NotEqual(0, heard));
+    }
+
+    [Fact]
     public void A_paused_source_keeps_its_place_and_fades_instead_of_clicking()
     {
         using var play = new Play();
