@@ -22,7 +22,7 @@ internal sealed class Window : IDisposable
 
     public Window(int width, int height, string title, bool isHidden = false)
     {
-        KeepMemory();
+        SystemMemory.Keep();
         // Without a display the library would end the program without a word.
         nint display = OperatingSystem.IsLinux() ? XOpenDisplay(0) : 0;
         if (OperatingSystem.IsLinux() && display == 0) throw new NotSupportedException("no window can be opened: is there a display?");
@@ -90,18 +90,6 @@ internal sealed class Window : IDisposable
         bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
         if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();
         if (mode == FullScreenMode.Windowed) Raylib.SetWindowSize((int)size.X, (int)size.Y);
-    }
-
-    /// <summary>
-    /// Where a driver draws in software, it takes the memory of large buffers anew in each frame and gives it back. A quarter of the frame went
-    /// into pages that the system had to clear; kept with the program they are there at once.
-    /// </summary>
-    private static unsafe void KeepMemory()
-    {
-        const int trimFrom = -1, mapFrom = -3;
-        if (!OperatingSystem.IsLinux() || !NativeLibrary.TryLoad("libc.so.6", out nint system) || !NativeLibrary.TryGetExport(system, "mallopt", out nint set)) return;
-        ((delegate* unmanaged<int, int, int>)set)(trimFrom, 16 << 20);
-        ((delegate* unmanaged<int, int, int>)set)(mapFrom, 1 << 20);
     }
 
     [DllImport("libX11.so.6")]

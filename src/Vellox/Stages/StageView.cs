@@ -19,6 +19,8 @@ public class StageView : Theatre.StageView
     private static void OnStageLoaded()
     {
         Resources.UnloadUnused();
+        // The loading screen hides the moment that this takes; afterwards nothing may halt, and little is left to collect.
+        GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         CoreServices.Get<ILoadingScreensService>()?.HideScreen();
     }
 }

@@ -11,6 +11,7 @@ namespace Desktop.Drawing;
 internal static unsafe partial class Gpu
 {
     private const int Slots = 12;
+    private const int Many = 20;                             // things that went at once: a place or a screen did
     private const uint Read = 0x8CA8, Write = 0x8CA9;
 
     private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> ended = new();
@@ -33,8 +34,10 @@ internal static unsafe partial class Gpu
     {
         Frame++;
         Forget();
-        while (ended.TryDequeue(out var thing))
+        int count = 0;
+        for (; ended.TryDequeue(out var thing); count++)
             if (thing.Window == Window) thing.Unload(thing.Id);
+        if (count > Many) SystemMemory.GiveBack();
     }
 
     public static void End(Action<uint> unload, uint id, int window)
