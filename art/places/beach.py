@@ -155,7 +155,7 @@ def things():
             ("LobsterPot", -6.8, 8.6, -40), ("LobsterPot", -10.9, 17.9, 10), ("SurfboardHoney", -12.0, 6.6, 10),
             ("LobsterPot", -11.0, 18.8, 60)]
     jetty = nets + [("Pier", -9.6, 8.3, 0), ("Pier", -9.6, 12.5, 0), ("JettyHead", -9.6, 16.7, 0)]
-    centre = [("ParasolCoral", .6, 1.2, 15), ("TowelSea", -.7, .2, 24), ("TowelHoney", 1.7, -.1, -12),
+    centre = [("ParasolCoral", .6, -.3, 15), ("TowelSea", -.7, -1.3, 24), ("TowelHoney", 1.5, -1.4, -12),
               ("ParasolTeal", 5.2, 2.8, 160), ("DeckChairCoral", 4.2, 1.2, 20), ("DeckChairTeal", 5.7, 1.0, -14),
               ("TowelCoral", 7.2, 3.2, -30), ("SandCastle", -2.3, 5.9, 12), ("LittleCastle", .2, 6.6, 30),
               ("BucketCoral", -.7, 5.4, 0), ("BucketTeal", 1.2, 6.0, 40), ("RowingBoat", 3.7, 6.4, 38),
@@ -163,7 +163,7 @@ def things():
               ("SurfboardTeal", 8.0, -2.2, 12), ("SurfboardCoral", 8.65, -2.0, -4), ("SurfboardHoney", 9.3, -2.3, 8),
               ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30), ("DeckChairHoney", -4.7, -4.4, 28),
               ("TowelMint", -2.2, -5.0, -18), ("Scallop", -6.3, -1.2, 30), ("Hoofprints", 2.6, -4.6, 40),
-              ("Hoofprints", -6.6, 6.2, -60), ("KiteTeal", 6.2, -6.2, 10), ("Drawing", -2.2, -.9, 14),
+              ("Hoofprints", -6.6, 6.2, -60), ("KiteTeal", 6.2, -6.2, 10), ("Drawing", -2.6, -.3, 14),
               ("Hoofprints", 6.2, -6.4, 100)]
     cove = [("RockPool", 19.6, 2.0, 10), ("Crab", 17.2, .9, 30, 1.35), ("Crab", 21.9, -.3, -40, 1.2),
             ("Boulder", 21.9, 4.3, 0), ("BoulderWide", 23.6, 6.3, 40), ("Boulder", 20.4, 5.6, 100),
@@ -513,7 +513,7 @@ def game(props):
         "walkable":
         outline(),
         "spawnPoints": {
-            "BeachCenterSpawnPoint": spot(1.2, -4.6),
+            "BeachCenterSpawnPoint": spot(.9, 4.7),
             "BeachTownAccessSpawnPoint": spot(-17.4, -7.6, 50),
         },
         "waysOut": {
