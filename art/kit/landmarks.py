@@ -525,3 +525,15 @@ def sand_path(points, width=1.5):
         plank = box(.3, width + dice.uniform(-.12, .12), .08, "birch", round=.02).vary(.08).fade("cream", 0, .1, .25)
         out.append(plank.turn(z=math.degrees(math.atan2(ahead[1], ahead[0])) + dice.uniform(-3, 3)).move(x, y, -.062))
     return join(out)
+
+
+def sleeping_moon():
+    """Hangs in the gate of a place that is asleep: a felt moon in a night cap."""
+    curve_of = np.linspace(.95, 5.35, 15)
+    moon = felt([Lump((.52 * cos(a), 0, .52 * sin(a)), .06 + .17 * sin((a - .95) / 4.4 * pi), colour="FBE3A2", squash=(1, .7, 1)) for a in curve_of], .075, .03)
+    lid = tube([(-.50 + .075 * cos(a), -.165, .10 + .05 * sin(a)) for a in np.linspace(pi + .2, 2 * pi - .2, 7)], .013, "ink", FELT, 5)
+    smile = tube([(-.40 + .07 * cos(a), -.165, -.13 + .05 * sin(a)) for a in np.linspace(pi + .3, 2 * pi - .1, 7)], .012, "plum", FELT, 5)
+    cheek = ball(.05, "rose", PAPER, 8).scale(1, .3, .8).move(-.55, -.15, -.05)
+    cap = felt([Lump((-.06, 0, .56), .19, (.22, 0, .68), .13, "plum"), Lump((.22, 0, .68), .12, (.46, 0, .42), .06, "plum")], .06, .02)
+    rim = felt([Lump((-.23, 0, .46), .07, (-.02, 0, .74), .07, "cream")], .045, .01)
+    return join(moon, lid, smile, cheek, cap, rim, ball(.10, "cream", FELT, 10).move(.49, 0, .33))

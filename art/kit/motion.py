@@ -108,6 +108,8 @@ MOTIONS = {
     part(8, "bag", (0, 0, 1.4), sway((2.5, 3.5, 6))),
     "SkyStairs": (6, {f"step{i}": (None, HERE, sway(HERE, (0, 0, .07), lag=i / 7))
                       for i in range(13)}),
+    "SleepingMoon":
+    whole(5, sway((0, 7, 9), (0, 0, .05))),
     "Snail":
     whole(30, sway(HERE, (0, .25, 0))),
     "Songbird":

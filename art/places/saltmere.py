@@ -52,6 +52,7 @@ MODELS = {
     "ToyShop": toy_shop,
     "TeaHouse": tea_house,
     "Lighthouse": lighthouse,
+    "SleepingMoon": sleeping_moon,
     "CottageHoney": cottage,
     "CottageSky": partial(cottage, "D6E6EA", "coral", "honey", 2.5, "cream"),
     "TallLilac": tall_house,
@@ -714,7 +715,7 @@ def make(folder, wanted):
     for name, build in MODELS.items():
         if not wanted or name in wanted:
             dice.seed(name)
-            floats = name.startswith(("Cloud", "Bunting", "GullF", "Whale", "Butterfly", "Hill"))
+            floats = name.startswith(("Cloud", "Bunting", "GullF", "Whale", "Butterfly", "Hill", "SleepingMoon"))
             shape = trim(shade(build(), ground=not floats))
             if motion := motion_of(name):
                 seconds, joints = motion

@@ -14,6 +14,9 @@ public sealed class StageHotspot : Hotspot
     [Authored] private Tag? _spawnPointTag = null;
     [Authored] private SceneObject?[] _hotspotGraphics = [];
 
+    /// <summary>Stands there while nothing lies behind.</summary>
+    [Authored] private SceneObject? _asleep = null;
+
     private string _destinationFlowKey = "";
     private bool _isHidden;
 
@@ -23,6 +26,7 @@ public sealed class StageHotspot : Hotspot
     {
         if (!LocationFlowActions.IsOpen(DestinationLocationID))
         {
+            if (_asleep != null) Objects.Copy(_asleep, Transform.LocalPosition, Quaternion.Identity, Transform.Parent);
             Object.SetActive(false);
             return;
         }
