@@ -45,7 +45,7 @@ public sealed class TownsfolkTests : IDisposable
     {
         play.StepFor(1);
         Assert.False(IsTalking);
-        play.Hand.Tap(Camera.Main!.WorldToScreen(neighbour.Transform.Position + new Vector3(0.9f, 0, -0.9f)).XY());
+        tansy.Object.Get<Navigator>()!.Destination = neighbour.Transform.Position + new Vector3(0.9f, 0, -0.9f);
         play.StepUntil(() => IsTalking, seconds: 4);
         play.StepUntil(() => !IsTalking, seconds: 5);
         neighbour.Interact();

@@ -69,6 +69,8 @@ public sealed class WalkingTests : IDisposable
     public void A_finger_held_to_the_edge_of_the_beach_leads_home(float height)
     {
         play.Travel("Beach");
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, new(0, 0, -4.6f));
+        play.StepFor(2);
         play.Hand.Press(Display.Main.RenderingSize * new Vector2(0.05f, height));
         play.StepUntil(() => Game.Place?.Name != "Beach", seconds: 20, delta: 0.1f);
         play.Hand.Lift();

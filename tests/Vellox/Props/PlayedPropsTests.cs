@@ -40,6 +40,20 @@ public sealed class PlayedPropsTests : IDisposable
     }
 
     [Fact]
+    public void Somebody_to_whom_a_ball_rolls_kicks_it_back()
+    {
+        var ball = Thing("SquareBall");
+        var somebody = Objects.FindActive<Trotlings.Stroller>().MinBy(one => Vector3.Distance(one.Transform.Position, Tansy.Position))!;
+        somebody.Get<Navigator>()!.Warp(new(1.6f, 0, -3.6f));
+        ball.Position = new(0.7f, 0, -2.8f);
+        play.Step();
+        ball.Object.Get<Rigidbody>()!.Velocity = new(3, 0, -2.6f);
+        play.StepFor(0.3f);
+        Assert.InRange(Vector3.Distance(ball.Position, Tansy.Position), 1.5f, 4);
+        play.StepUntil(() => Vector3.Distance(ball.Position, Tansy.Position) < 1, seconds: 5);
+    }
+
+    [Fact]
     public void A_ball_rolls_when_a_friend_runs_into_it()
     {
         var ball = Thing("SquareBall");

@@ -13,6 +13,7 @@ public sealed class Stroller : Component
     private const float Courtesy = 5, Patience = 4;         // seconds for the child, and for whoever blocks the way
     private const float ChatDistance = 1.2f, Earshot = 2;
     private const float PersonalSpace = 0.8f, SeesComing = 3;
+    private const float Distance = 1.5f, InFront = 3.5f;    // that people keep to the child, and to what the child looks at
     private const float TurnsPerSecond = 160;               // degrees
 
     private static readonly List<Stroller> everybody = [];
@@ -68,13 +69,28 @@ public sealed class Stroller : Component
         _agent!.IsStopped = isAttending;
         if (isAttending) TurnTo(child!.Transform.Position);
         hindered = isAttending || _agent.Velocity.LengthSquared() > 0.01f ? 0 : hindered + Clock.Delta;
-        if (hindered > Patience) _agent.ClearPath();         // something else is nice, too
+        if (hindered > Patience || !isGivingWay && child != null && IsWalkingInto(child)) _agent.ClearPath();         // something else is nice, too
     }
 
-    private void SetOut()
+    private bool IsWalkingInto(Navigator child)
+    {
+        var apart = (child.Transform.Position - Transform.Position) with { Y = 0 };
+        return apart.Length() < Distance && Vector3.Dot(apart, _agent!.Velocity) > 0;
+    }
+
+    /// <summary>Who stands there would be in the child's way, or in the picture.</summary>
+    private static bool Disturbs(Vector3 spot, Navigator? child)
+    {
+        if (child == null) return false;
+        var apart = spot - child.Transform.Position;
+        return (apart with { Y = 0 }).Length() < Distance || apart.Z is < 0 and > -InFront && Math.Abs(apart.X) < Distance / 2;
+    }
+
+    private void SetOut(Navigator? child)
     {
         Part();
         Gather();
+        choices.RemoveAll(spot => Disturbs(spot, child));
         for (int tries = 0; tries < 4 && choices.Count > 0; tries++)
         {
             int choice = Dice.Range(0, choices.Count);
@@ -134,7 +150,7 @@ public sealed class Stroller : Component
         if (rest < 0)
         {
             rest = Dice.Range(6f, 16);
-            SetOut();
+            SetOut(child);
             return;
         }
         if (company is null) Join();
