@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Net.Http;
 using Kestry.Configurations;
 using Servers;
 
@@ -17,7 +18,9 @@ public sealed class MakersServersTests : IDisposable
     {
         documents = Directory.CreateDirectory(Path.Combine(data, "source", "Documents")).FullName;
         (one, other) = (Path.Combine(data, "one"), Path.Combine(data, "other"));
-        foreach (var file in Directory.GetFiles(Path.Combine(PlayedProgram.FindRoot(), "tests", "Servers", "Documents"))) File.Copy(file, Path.Combine(documents, Path.GetFileName(file)));
+        var written = Path.Combine(PlayedProgram.FindRoot(), "tests", "Servers");
+        foreach (var room in (string[])["Creatives", "Pages"]) Directory.CreateSymbolicLink(Path.Combine(data, "source", room), Path.Combine(written, room));
+        foreach (var file in Directory.GetFiles(Path.Combine(written, "Documents"))) File.Copy(file, Path.Combine(documents, Path.GetFileName(file)));
         TrialServers.Folder = Path.Combine(data, "Trotlings servers");
         servers = new MakersServers(Path.GetDirectoryName(documents)!);
         servers.Events.Received += (name, _) => calls.Enqueue("event " + name);
@@ -85,6 +88,71 @@ public sealed class MakersServersTests : IDisposable
         Assert.Equal(next, File.ReadAllBytes(here));
         Assert.Contains(calls, static call => call.StartsWith("GET /content/") && call.EndsWith("song.mp3 206"));
         Assert.False(File.Exists(part));
+    }
+
+    [Fact]
+    public void A_parent_comes_from_the_map_to_the_page_of_another_toy_and_back()
+    {
+        App.UserFolder = one;
+        Preferences.Set("FtuxCompleted", 1);
+        Preferences.Save();
+        using (var play = Begin())
+        {
+            play.AwaitScreen("LEGAL_PROMPT");
+            play.Tap("Yes");
+            play.AwaitScreen("LANDING_PAGE");
+            play.Tap("Play");
+            play.AwaitPlace("SaltmereBay");
+            play.Tap("FriendTray/Tansy");
+            play.Await("friend: Tansy");
+            play.Await("step: stands");
+            play.Tap("MapButton");
+            play.AwaitScreen("WORLD_MAP");
+
+            play.Tap("Toys/Face");
+            play.AwaitScreen("MORE_APPS_BUTTON_VERIFICATION");
+            play.AnswerNumbers(isRight: true);
+            play.AwaitStill("Shelf/Close");
+            play.Keep("shelf");
+            play.Tap("MGA/Icon");
+            play.AwaitScreen("AGE_GATE");
+            play.AnswerShirts(isRight: true);
+            Check(play.AwaitPage(), "Moss Garage");
+            play.Tap("Shelf/Close");
+            play.AwaitStill("Toys/Face");                    // it is back, and so is the map
+            play.Tap("WorldMap/Beach");
+            play.AwaitPlace("Beach");
+            play.End();
+        }
+        using (var play = Begin())
+        {
+            play.AwaitScreen("LANDING_PAGE");
+            play.Tap("Tray/Tab");
+            play.AwaitStill("Tray/PPO");
+            play.Keep("drawer");
+            play.Tap("Tray/PPO");
+            play.AwaitScreen("AGE_GATE");
+            play.AnswerShirts(isRight: false);
+            play.Press("Escape");
+            play.AwaitScreen("LANDING_PAGE");
+            play.Tap("Tray/PPO");
+            play.AwaitScreen("AGE_GATE");
+            play.AnswerShirts(isRight: true);
+            Check(play.AwaitPage(), "Pebble Post");
+            listener.Dispose();
+            play.AwaitGone("Tray/Tab");                      // without the servers there is nothing to show
+            play.Tap("Play");
+            play.AwaitPlace("SaltmereBay");
+            play.CheckForErrors();
+        }
+    }
+
+    private static void Check(string address, string toy)
+    {
+        using var browser = new HttpClient();
+        var page = browser.GetStringAsync(address).GetAwaiter().GetResult();
+        Assert.Contains($"<h1>{toy}</h1>", page);
+        Assert.Contains("This is an example.", page);
     }
 
     private PlayedProgram Begin(params string[] options)

@@ -3,8 +3,6 @@ namespace Playthrough.Tests;
 /// <summary>What parents do before they hand the computer to their child.</summary>
 public sealed class ParentsTests : IDisposable
 {
-    private static readonly string[] digits = ["zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"];
-
     private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
 
     public void Dispose() => Directory.Delete(player, true);
@@ -20,15 +18,15 @@ public sealed class ParentsTests : IDisposable
 
             play.Tap("Gear");
             play.AwaitScreen("AGE_GATE");
-            Answer(play, isRight: false);
+            play.AnswerNumbers(isRight: false);
             play.Await(() => play.Read("Typed") is null, "nobody asked anew");
-            Answer(play, isRight: false);
+            play.AnswerNumbers(isRight: false);
             play.AwaitScreen("LANDING_PAGE");
 
             play.Tap("Gear");
             play.AwaitScreen("AGE_GATE");
             play.Keep("question");
-            Answer(play, isRight: true);
+            play.AnswerNumbers(isRight: true);
             play.AwaitScreen("SETTINGS");
             play.Tap("Row00Music/Switch");
             play.Await("silent: music");
@@ -49,11 +47,5 @@ public sealed class ParentsTests : IDisposable
             play.AwaitScreen("LANDING_PAGE");
             play.CheckForErrors();
         }
-    }
-
-    /// <summary>Types the four digits that are written there in words, or others.</summary>
-    private static void Answer(PlayedProgram play, bool isRight)
-    {
-        foreach (var word in play.Read("Prompt")!.Split(", ")) play.Tap("Numbers/Key" + (Array.IndexOf(digits, word) + (isRight ? 0 : 1)) % 10);
     }
 }

@@ -26,6 +26,7 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Seconds for anything to happen, on a machine that is busy; and for the first word, since it may have to be built first.</summary>
     private const double Patience = 60, PatienceAtFirst = 600;
     private static readonly string root = FindRoot();
+    private static readonly string[] digits = ["zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"];
 
     private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
     private readonly List<string> lines = [];
@@ -43,9 +44,14 @@ internal sealed class PlayedProgram : IDisposable
         this.player = player;
         // When the test is killed, its end of the line closes: then the screen goes, and the program with it.
         screen = Start("sh", ["-c", "Xvfb \"$@\" & read -r end; kill $!; wait", "sh", "-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
+        // Pages open in the browser of this machine. Here it only says which.
+        File.WriteAllText(Browser, "#!/bin/sh\necho \"browser: $1\"\n");
+        if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(Browser, UnixFileMode.UserRead | UnixFileMode.UserExecute);
         display = ":" + screen.StandardOutput.ReadLine();
         Open(options);
     }
+
+    private string Browser => Path.Combine(folder, "xdg-open");
 
     /// <summary>Since the program was started.</summary>
     public double Seconds => age.Elapsed.TotalSeconds;
@@ -120,6 +126,20 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Metres that the friend would have to walk.</summary>
     public double Distance(string name) => Ask("way", name)?.More ?? throw Failure($"no way leads to \"{name}\"");
 
+    /// <summary>Types the four digits that the question for grown-ups has written in words, or others.</summary>
+    public void AnswerNumbers(bool isRight)
+    {
+        foreach (var word in Read("Prompt")!.Split(", ")) Tap("Numbers/Key" + (Array.IndexOf(digits, word) + (isRight ? 0 : 1)) % 10);
+    }
+
+    /// <summary>Taps the shirt that is asked for, or another one.</summary>
+    public void AnswerShirts(bool isRight)
+    {
+        AwaitStill("Shirt1");
+        var asked = Read("End")!.Split(' ')[^1].TrimEnd('.').Replace("aeroplane", "airplane");
+        Tap("Shirt" + Enumerable.Range(1, 9).First(i => Read($"Shirt{i}/Badge")!.EndsWith(asked, StringComparison.OrdinalIgnoreCase) == isRight));
+    }
+
     public void Press(string key) => Hand("key", key);
 
     private void PointTo(Spot spot) => Hand("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");
@@ -158,6 +178,8 @@ internal sealed class PlayedProgram : IDisposable
         PointTo(before!);
     }
 
+    public void AwaitGone(string name) => Await(() => Ask("where", name) is null, $"\"{name}\" did not go");
+
     /// <summary>Waits for a line of the diary that is newer than what was awaited before.</summary>
     public void Await(string line) => Await(() => Hears(line), $"\"{line}\" did not come");
 
@@ -167,13 +189,24 @@ internal sealed class PlayedProgram : IDisposable
         lock (lines) return lines.FindLast(line => line.StartsWith(what + ": "))?[(what.Length + 2)..] ?? "";
     }
 
-    private bool Hears(string line)
+    /// <summary>What opens in the browser.</summary>
+    public string AwaitPage()
+    {
+        const string Opened = "browser: ";
+        int at = -1;
+        Await(() => (at = Find(static line => line.StartsWith(Opened))) >= 0, "no page was opened");
+        lock (lines) return lines[at][Opened.Length..];
+    }
+
+    private bool Hears(string line) => Find(heard => heard == line) >= 0;
+
+    private int Find(Predicate<string> isMeant)
     {
         lock (lines)
         {
-            int at = lines.IndexOf(line, read);
+            int at = lines.FindIndex(read, isMeant);
             if (at >= 0) read = at + 1;
-            return at >= 0;
+            return at;
         }
     }
 
@@ -290,6 +323,7 @@ internal sealed class PlayedProgram : IDisposable
     {
         var start = new ProcessStartInfo(name, arguments) { RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = name != "sh" };
         if (on is not null) start.Environment["DISPLAY"] = on;
+        start.Environment["PATH"] = $"{folder}:{start.Environment["PATH"]}";
         start.Environment["XDG_DATA_HOME"] = player;
         start.Environment["LANG"] = "en_US.UTF-8";
         return Process.Start(start)!;

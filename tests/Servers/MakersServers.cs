@@ -1,4 +1,5 @@
 using System.Security.Cryptography;
+using System.Web;
 using Kestry.Configurations;
 
 namespace Servers;
@@ -22,7 +23,7 @@ public sealed class MakersServers
         rooms = new()
         {
             ["query"] = (call, _) => Configurations.Answer(call), ["accounts"] = (call, _) => Accounts.Answer(call), ["events"] = (call, _) => Events.Answer(call),
-            ["content"] = Content.Answer, ["creatives"] = creatives.Answer, ["pages"] = pages.Answer
+            ["content"] = Content.Answer, ["creatives"] = creatives.Answer, ["pages"] = (call, path) => pages.Answer(call, path == "store/apps/details" ? $"store/apps/{HttpUtility.ParseQueryString(call.Address.Query)["id"]}.html" : path)
         };
     }
 

@@ -9,12 +9,13 @@ public static class KestryNetworkHardwareSettings
     // In hundredths.
     private static readonly Dictionary<int, string> s_names = new() { [211] = "19:9", [200] = "2:1", [177] = "16:9", [172] = "160:93", [160] = "16:10", [133] = "4:3", [56] = "75:133" };
 
+    public static bool IsPortrait() => Display.Main.RenderingSize is var size && size.X < size.Y;
+
     public static ePlayerAspect PlayerAspect
     {
         get
         {
-            var size = Display.Main.RenderingSize;
-            bool isPortrait = size.X < size.Y;
+            bool isPortrait = IsPortrait();
             return LongerByShorter switch
             {
                 >= 2 => isPortrait ? ePlayerAspect._1x2 : ePlayerAspect._2x1,

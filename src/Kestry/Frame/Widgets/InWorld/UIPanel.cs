@@ -26,7 +26,15 @@ public class UIPanel : Observer
     private bool _isInitialized;
 
     public bool IsHidden { get; set; }
-    public Vector3 DisplayedPosition { get; private set; }
+    public Vector3 DisplayedPosition
+    {
+        get;
+        set
+        {
+            InitializeOnce();
+            field = value;
+        }
+    }
     /// <summary>It has arrived, or another movement has taken over.</summary>
     public PanelAnimationCompleteDelegate? PanelAnimationComplete { get; set; }
 

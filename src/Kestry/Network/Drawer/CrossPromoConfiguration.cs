@@ -1,0 +1,178 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.KestryNetwork;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+
+namespace Kestry.CrossPromo;
+
+public enum eFrequencyCountType { LAUNCHES = 0, GAME_LOOPS = 1 }
+public enum eTrayOrientation { BOTTOM = 0, TOP = 1 }
+public enum eAdTextPosition { LEFT = 0, RIGHT = 1 }
+
+/// <summary>When the tray may be seen at one place of the game, and when it is open from the start.</summary>
+public sealed class CrossPromoLocation(Hashtable table)
+{
+    public bool Enabled { get; } = table.GetValue("Enabled", true);
+    public int SkipUntilSessionCount { get; } = table.GetValue("SkipUntilSessionCount", 0);
+    public eFrequencyCountType FrequencyCountType { get; } = table.GetValue("FrequencyCountType", eFrequencyCountType.LAUNCHES);
+    public int TrayClosedUntilCount { get; } = table.GetValue("TrayClosedUntilCount", 0);
+    public int TrayHiddenUntilCount { get; } = table.GetValue("TrayHiddenUntilCount", 2);
+    public int TrayOpenFrequency { get; } = table.GetValue("TrayOpenFrequency", 1);
+    /// <summary>In a run of the program; 0 is no limit.</summary>
+    public int MaxCountOpen { get; } = table.GetValue("MaxCountTrayOpenPerSession", 0);
+    public int MaxCountAvailable { get; } = table.GetValue("MaxCountTrayAvailablePerSession", 0);
+    public bool AllowTrayToClose { get; } = table.GetValue("AllowTrayToClose", false);
+    public eTrayOrientation TrayOrientation { get; } = table.GetValue("TrayOrientation", eTrayOrientation.BOTTOM);
+
+    // Of this run.
+    public int CurrentCountTrayStartedOpen { get; set; }
+    public int CurrentCountTrayWasAvailable { get; set; }
+
+    public bool TrayIsAvailable => MaxCountAvailable == 0 || CurrentCountTrayWasAvailable < MaxCountAvailable;
+    public bool TrayCanStartOpen => MaxCountOpen == 0 || CurrentCountTrayStartedOpen < MaxCountOpen;
+}
+
+/// <summary>One toy of the tray.</summary>
+public sealed class CrossPromoAppData(string code)
+{
+    public AppMetadata? AppMetadata => KestryNetworkCreativesConfiguration.GetAppMetadata(code);
+    public string? StoreKey => AppMetadata?.StoreKey;
+    public string AppFullTitle => AppMetadata?.EndCardText ?? "";
+    public string TrayIconImagePath => AppMetadata?.IconURI ?? "";
+    public void CalculateWeightedCreative() => AppMetadata?.IconURIInfo?.CalculateWeightedCreative();
+}
+
+/// <summary>Which toys lie in the tray, in which order, and how it behaves.</summary>
+public sealed class CrossPromoConfiguration : FilterableConfiguration
+{
+    private const string PositionKey = "KestryNetworkDrawerAppPosition", DesignatedApp = "BBA";
+    private const int DesignatedPlace = 4;
+
+    private Dictionary<string, CrossPromoLocation> _locations = [];
+    private List<string> _order = [];
+    private Dictionary<string, CrossPromoAppData> _apps = [];
+    private int _cycleIndex;
+
+    public override string Key => "KestryNetworkDrawer";
+
+    public bool Enabled { get; private set; } = true;
+    public bool SkipLandingPage { get; private set; }
+    public bool ShowAgeGate { get; private set; }
+    public bool ShowAgeGateImage { get; private set; } = true;
+    public float AgeGateMessageDisplayDelay { get; private set; } = 1;
+    /// <summary>Seconds; 0 is never.</summary>
+    public float AutoOpenTime { get; private set; } = 15;
+    public int StandardImageResolution { get; private set; } = 128;
+    public float CrossPromoSceneFadeInTime { get; private set; } = 1;
+    public string AppCampaignToken { get; private set; } = "";
+    public string ProviderToken { get; private set; } = "";
+    public float TrayTargetAspectRatio { get; private set; } = 1.333333f;
+    public float TrayScaler { get; private set; } = 1;
+    public string AdTextLocalizationKey { get; private set; } = "AD_WORD";
+    public string AdText { get; private set; } = "AD";
+    public string MaskImagePath { get; private set; } = "";
+    public string HighlightImagePath { get; private set; } = "";
+    public eAdTextPosition AdTextPosition { get; private set; }
+    public bool HideTrayIfNoContent { get; private set; }
+    public float TrayPopUpTime { get; private set; } = 0.3f;
+    public bool DisableAppButtonUntilLoaded { get; private set; }
+    public bool ReprioritizeInstalledApps { get; private set; } = true;
+    public bool ShowInstalledApps { get; private set; }
+    public int MaxNbIconInTray { get; private set; }
+    public bool AutoScrollingEnabled { get; private set; }
+    public string CycleType { get; private set; } = nameof(KestryNetworkHubCycle.eType.NoCycle);
+    public bool SuppressExitGate { get; private set; }
+    public bool DestroyCrossPromoOnDisable { get; private set; } = true;
+
+    public IReadOnlyDictionary<string, CrossPromoLocation> Locations => _locations;
+    /// <summary>In the order of the tray.</summary>
+    public IReadOnlyList<string> AppDetails => _order;
+    public CrossPromoAppData? this[string? code] => code is null ? null : _apps.GetValueOrDefault(code);
+    public List<string> TextureUris => GetRemoteTextureUris();
+
+    private KestryNetworkHubCycle.eType Cycle => KestryNetworkHubCycle.CycleType(CycleType);
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        if (document is null || document.Values.Count == 0) return;
+        // Filters have it read twice, and who asks for it again gets the same: that is no new turn.
+        bool isNew = !document.IsEqualByValue(Configuration) || _order.Count == 0;
+        Enabled = document.Read("Enabled", true);
+        SkipLandingPage = document.Read("SkipLandingPage", false);
+        ShowAgeGate = document.Read("ShowAgeGate", false);
+        ShowAgeGateImage = document.Read("ShowAgeGateImage", true);
+        AgeGateMessageDisplayDelay = document.Read("AgeGateMessageDisplayDelay", 1f);
+        AutoOpenTime = document.Read("AutoOpenTime", 15f);
+        StandardImageResolution = document.Read("StandardImageResolution", 128);
+        CrossPromoSceneFadeInTime = document.Read("CrossPromoSceneFadeInTime", 1f);
+        AppCampaignToken = document.Read("AppCampaignToken", "")!;
+        ProviderToken = document.Read("ProviderToken", "")!;
+        TrayTargetAspectRatio = document.Read("TrayTargetAspectRatio", 1.333333f);
+        TrayScaler = document.Read("TrayScaler", 1f);
+        AdTextLocalizationKey = document.Read("AdTextLocalizationKey", "AD_WORD")!;
+        AdText = document.Read("AdText", "AD")!;
+        MaskImagePath = document.Read("Mask", "")!;
+        HighlightImagePath = document.Read("Highlight", "")!;
+        AdTextPosition = document.Read("AdTextPosition", eAdTextPosition.LEFT);
+        HideTrayIfNoContent = document.Read("HideTrayIfNoContent", false);
+        TrayPopUpTime = document.Read("TrayPopUpTime", 0.3f);
+        DisableAppButtonUntilLoaded = document.Read("DisableAppButtonUntilLoaded", false);
+        ReprioritizeInstalledApps = document.Read("ReprioritizeInstalledApps", true);
+        ShowInstalledApps = document.Read("ShowInstalledApps", false);
+        MaxNbIconInTray = document.Read("MaxNbIconToShow", 0);
+        AutoScrollingEnabled = document.Read("AutoScrollingEnabled", true);
+        CycleType = document.Read("CycleType", nameof(KestryNetworkHubCycle.eType.NoCycle))!;
+        SuppressExitGate = document.Read("SuppressExitGateOnSuccess", true);
+        DestroyCrossPromoOnDisable = document.Read("DestroyCrossPromoOnDisable", true);
+        ReadLocations(document.GetObjectValue("Locations", null) as Hashtable ?? []);
+        ReadApps(document.GetObjectValue("AppDetails", null) as ArrayList ?? [], isNew);
+    }
+
+    private void ReadLocations(Hashtable table)
+    {
+        var before = _locations;
+        _locations = [];
+        foreach (DictionaryEntry entry in table)
+        {
+            if (entry is not { Key: string name, Value: Hashtable members }) continue;
+            var location = _locations[name] = new(members);
+            if (!before.TryGetValue(name, out var last)) continue;
+            (location.CurrentCountTrayStartedOpen, location.CurrentCountTrayWasAvailable) = (last.CurrentCountTrayStartedOpen, last.CurrentCountTrayWasAvailable);
+        }
+    }
+
+    private void ReadApps(ArrayList codes, bool isNew)
+    {
+        _order = [];
+        foreach (var code in codes.OfType<string>().Distinct())
+        {
+            if (!ShowInstalledApps && AppFilter.IsAppInstalled(code) || !KestryNetworkDistributionUtility.IsAppAvailable(code)) continue;
+            if (MaxNbIconInTray != 0 && _order.Count >= MaxNbIconInTray) break;
+            if (KestryNetworkCreativesConfiguration.GetAppMetadata(code) is not null) _order.Add(code);
+        }
+        if (ReprioritizeInstalledApps) _order = [.. _order.OrderBy(AppFilter.IsAppInstalled)];
+        Turn(isNew);
+        _apps = _order.ToDictionary(static code => code, static code => new CrossPromoAppData(code));
+    }
+
+    private void Turn(bool isNew)
+    {
+        if (_order.Count == 0) return;
+        if (Cycle == KestryNetworkHubCycle.eType.ResumeCycle) _cycleIndex = SaveManager.Instance.Load(PositionKey, _cycleIndex);
+        else if (Cycle == KestryNetworkHubCycle.eType.NoCycle) _cycleIndex = 0;
+        else if (isNew) _cycleIndex++;
+        if (_cycleIndex < 0 || _cycleIndex >= _order.Count) _cycleIndex = 0;
+        _order = [.. _order.Skip(_cycleIndex), .. _order.Take(_cycleIndex)];
+        if (_order.Remove(DesignatedApp)) _order.Insert(Math.Min(DesignatedPlace, _order.Count), DesignatedApp);
+    }
+
+    /// <summary>The next time another toy comes first.</summary>
+    public void SaveAppCycleSettings()
+    {
+        if (Cycle == KestryNetworkHubCycle.eType.ResumeCycle) _cycleIndex = _order.Count == 0 ? _cycleIndex + 1 : (_cycleIndex + 1) % _order.Count;
+        SaveManager.Instance.Save(PositionKey, _cycleIndex);
+    }
+
+    public List<string> GetRemoteTextureUris() => KestryNetworkHubButtonConfiguration.GetRemoteTextureUris(_order, MaskImagePath, HighlightImagePath);
+}

@@ -1,0 +1,246 @@
+using System.Globalization;
+using Kestry.Analytics;
+using Kestry.Debugging;
+using Kestry.KestryNetwork;
+using Kestry.Networking;
+using Kestry.Saving;
+
+namespace Kestry.CrossPromo;
+
+/// <summary>Decides when the tray is open, closed or away, and puts the toys into it.</summary>
+public sealed class CrossPromoController : Component
+{
+    public enum eState { HIDE_WITH_TRAY_BUTTON = 0, HIDE_IMMEDIATE_WITH_TRAY_BUTTON = 1, HIDE_WITHOUT_TRAY_BUTTON = 2, HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON = 3, SHOW = 4 }
+    // Sent by name.
+    public enum eTelemetryOpenReason { automatic = 0, player = 1, startOpen = 2 }
+    public enum eTelemetryCloseReason { automatic = 0, player = 1 }
+
+    private const string LogTag = "CrossPromoDrawer";
+
+    [Authored] private CrossPromoUI? _view = null;
+    [Authored] private SceneObject? _itemTemplate = null;
+    [Authored] private Transform? _itemsContainer = null;
+
+    private readonly Dictionary<string, CrossPromoItem> _items = [];
+    private readonly List<string> _tapped = [];
+    private CrossPromoConfiguration? _configuration;
+    private eTelemetryOpenReason _openReason;
+    private DateTime _openedAt;
+    private float _idle;
+    private bool _isAutoOpenPaused = true, _hasContent;
+
+    /// <summary>With the codes of the toys that were tapped since the last time.</summary>
+    public event Action<IReadOnlyList<string>>? OnCrossPromoControllerCloseAction;
+
+    public eState CurrentState { get; private set; } = eState.HIDE_WITHOUT_TRAY_BUTTON;
+    public bool IsActive { get; private set; }
+    public CrossPromoLocation? CurrentLocation { get; private set; }
+    public string CurrentLocationName { get; private set; } = "";
+    public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;
+    internal CrossPromoUI? View => _view != null ? _view : null;
+
+    private int Count => SaveManager.Instance.Load(CurrentLocation?.FrequencyCountType == eFrequencyCountType.GAME_LOOPS ? CrossPromoDrawer.GameLoopsCountKey : CrossPromoDrawer.LaunchCountKey, 0);
+
+    // ---- Start ----
+
+    public void Init(CrossPromoConfiguration configuration)
+    {
+        _configuration = configuration;
+        KestryNetworkHubAdService.Media?.RequiresCachedAssetCleanup();
+        KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
+        if (View is { } view)
+        {
+            view.Init(this, configuration);
+            view.TrayButtonFired += OnTrayButton;
+            view.HideButtonFired += OnCloseButton;
+        }
+        DownloadTextures(configuration);
+    }
+
+    protected override void OnDestroyed() => KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
+
+    // ---- Where it is wanted ----
+
+    public void Enable(string location, CrossPromoConfiguration configuration)
+    {
+        ArgumentNullException.ThrowIfNull(configuration);
+        if (string.IsNullOrEmpty(location) || configuration.Locations.GetValueOrDefault(location) is not { } wanted)
+        {
+            Tracewell.LogErrorFormat(LogTag, "Location '{0}' was triggered to be Enabled but that location was not found in the CrossPromo.json", location);
+            return;
+        }
+        if (IsActive && CurrentLocationName == location)
+        {
+            Tracewell.LogErrorFormat(LogTag, "Location '{0}' has already been Enabled and another Enable on this location was attempted. Make sure to call Disable() before trying to Enable another location.", location);
+            return;
+        }
+        if (IsActive)
+        {
+            Tracewell.LogWarningFormat(LogTag, "Location '{0}' has already been Enabled and an Enable on location {1} was attempted. Calling Disable() on Location '{0}'. Make sure to Disable a location before Enabling another.",
+                CurrentLocationName, location);
+            Disable();
+        }
+        else if (!wanted.Enabled) return;
+        (IsActive, CurrentLocation, CurrentLocationName) = (true, wanted, location);
+        View?.SetToAnchor(wanted.TrayOrientation);
+        if (!wanted.TrayIsAvailable) return;
+        wanted.CurrentCountTrayWasAvailable++;
+        if (!KestryInternetReachability.IsInternetReachable) return;
+        _isAutoOpenPaused = false;
+        EvaluateStart();
+    }
+
+    private void EvaluateStart()
+    {
+        if (CurrentLocation is not { } location) return;
+        int count = Count, since = count - location.TrayClosedUntilCount;
+        if (count < location.TrayHiddenUntilCount) ChangeState(eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, false);
+        else if (since < 0) ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
+        else if (location.TrayCanStartOpen && location.TrayOpenFrequency != 0 && since % location.TrayOpenFrequency == 0)
+        {
+            location.CurrentCountTrayStartedOpen++;
+            Open(eTelemetryOpenReason.startOpen);
+        }
+    }
+
+    public void Disable()
+    {
+        (CurrentLocation, IsActive, _isAutoOpenPaused) = (null, false, true);
+        if (View is { IsVisible: false } view) view.SetVisible(true, true);
+        if (CurrentState == eState.SHOW) TellClosed(eTelemetryCloseReason.automatic);
+        ChangeState(eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, false);
+    }
+
+    // ---- Open and closed ----
+
+    public void ChangeState(eState newState, bool forceChange)
+    {
+        if (newState == CurrentState && !forceChange) return;
+        CurrentState = newState;
+        if (newState == eState.SHOW) Show();
+        else
+            Hide(newState is eState.HIDE_IMMEDIATE_WITH_TRAY_BUTTON or eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON,
+                newState is eState.HIDE_WITHOUT_TRAY_BUTTON or eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON);
+    }
+
+    public void Show()
+    {
+        if (TrayHasContent) View?.Show();
+    }
+
+    public void Hide(bool hideImmediately, bool hideTrayButton)
+    {
+        _idle = 0;
+        View?.Hide(hideImmediately, hideTrayButton, TrayHasContent);
+        OnCrossPromoControllerCloseAction?.Invoke([.. _tapped]);
+        _tapped.Clear();
+    }
+
+    public void SetVisible(bool visible, bool instant)
+    {
+        View?.SetVisible(visible, instant);
+        if (visible && !instant) ChangeState(CurrentState, true);
+    }
+
+    private void Open(eTelemetryOpenReason reason)
+    {
+        (_openReason, _openedAt) = (reason, Clock.UtcNow);
+        KestryTelemetry.LogEvent("DisplayCrossPromoDrawer", new() { ["location"] = CurrentLocationName, ["open_reason"] = reason.ToString(), ["nb_icon_displayed"] = Text(_items.Count) });
+        ChangeState(eState.SHOW, false);
+    }
+
+    private void TellClosed(eTelemetryCloseReason reason) => KestryTelemetry.LogEvent("CloseCrossPromoDrawer", new()
+    {
+        ["location"] = CurrentLocationName, ["duration"] = Text((int)Math.Round((Clock.UtcNow - _openedAt).TotalSeconds)), ["open_reason"] = _openReason.ToString(), ["close_reason"] = reason.ToString(),
+        ["nb_icon_displayed"] = Text(_items.Count), ["nb_icon_tapped"] = Text(_tapped.Count)
+    });
+
+    private static string Text(int number) => number.ToString(CultureInfo.InvariantCulture);
+
+    private void OnTrayButton()
+    {
+        if (CurrentState != eState.SHOW) Open(eTelemetryOpenReason.player);
+        else if (CurrentLocation?.AllowTrayToClose == true) OnCloseButton();
+    }
+
+    private void OnCloseButton()
+    {
+        TellClosed(eTelemetryCloseReason.player);
+        ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
+    }
+
+    protected override void Update()
+    {
+        if (_configuration is not { AutoOpenTime: > 0 } || _isAutoOpenPaused || CurrentState == eState.SHOW) return;
+        _idle += Clock.Delta;
+        if (_idle <= _configuration.AutoOpenTime) return;
+        _idle = 0;
+        Open(eTelemetryOpenReason.automatic);
+    }
+
+    private void OnReachabilityChanged(bool isReachable)
+    {
+        _isAutoOpenPaused = !isReachable || !IsActive;
+        if (isReachable)
+        {
+            if (IsActive) ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
+            DownloadTextures(_configuration!);
+            return;
+        }
+        if (CurrentState == eState.SHOW) TellClosed(eTelemetryCloseReason.automatic);
+        ChangeState(eState.HIDE_WITHOUT_TRAY_BUTTON, false);
+        KestryNetworkNativeUtilities.CloseStore();
+    }
+
+    // ---- Toys ----
+
+    /// <summary>Shows those whose picture is here. The others come the next time.</summary>
+    public void DownloadTextures(CrossPromoConfiguration configuration)
+    {
+        ArgumentNullException.ThrowIfNull(configuration);
+        foreach (var uri in configuration.GetRemoteTextureUris()) KestryNetworkHubAdService.Media?.Download(uri, null, new(UriExtensions.BuildAssetUri("")));
+        configuration.SaveAppCycleSettings();
+        bool hadContent = TrayHasContent;
+        FillTray(configuration);
+        if (!IsActive || TrayHasContent == hadContent) return;
+        if (!TrayHasContent)
+        {
+            if (CurrentState == eState.SHOW) TellClosed(eTelemetryCloseReason.automatic);
+            ChangeState(eState.HIDE_WITHOUT_TRAY_BUTTON, false);
+        }
+        else if (CurrentState == eState.SHOW) Show();
+        else EvaluateStart();
+    }
+
+    private void FillTray(CrossPromoConfiguration configuration)
+    {
+        foreach (var item in _items.Values) Objects.Destroy(item.Object);
+        _items.Clear();
+        foreach (var code in configuration.AppDetails)
+        {
+            var toy = configuration[code]!;
+            toy.CalculateWeightedCreative();
+            if (_itemTemplate == null || PictureOf(toy.TrayIconImagePath) is not { } icon) continue;
+            var item = _items[code] = Objects.Copy(_itemTemplate, _itemsContainer).Get<CrossPromoItem>()!;
+            item.Name = code;
+            item.Object.SetActive(true);
+            item.ButtonFired += OnTapped;
+            item.SetStore(code, toy.StoreKey);
+            item.SetTextures(icon, PictureOf(configuration.MaskImagePath), PictureOf(configuration.HighlightImagePath));
+        }
+        _hasContent = _items.Count > 0;
+        DrawerUserActivity.AddTelemetry("nb_icons_displayed", Text(_items.Count));
+        DrawerUserActivity.AddTelemetry("list_icons_displayed", string.Join(',', _items.Keys));
+    }
+
+    private static Texture? PictureOf(string path) => path.Length == 0 ? null : KestryNetworkHubAdService.Media?.GetTextureForUri(UriExtensions.BuildAssetUri(path));
+
+    private void OnTapped(string code)
+    {
+        _tapped.Add(code);
+        var position = Text(_items.Keys.ToList().IndexOf(code) + 1);
+        DrawerUserActivity.AddTelemetry("app_position", position);
+        DrawerUserActivity.AddDrawerAppTappedPosition(position);
+        AgeGates.AgeGateTelemetry.AddProperty(AgeGates.AgeGateTelemetry.Keys.ParentPositionNumber, position);
+    }
+}

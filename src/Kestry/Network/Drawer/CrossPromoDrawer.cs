@@ -1,0 +1,105 @@
+using Kestry.Configurations;
+using Kestry.Initialization;
+using Kestry.Patterns.Singleton;
+using Kestry.Saving;
+
+namespace Kestry.CrossPromo;
+
+public sealed class CrossPromoSettings : ModuleSettings
+{
+    /// <summary>A path; empty where the landing page sees to its music itself.</summary>
+    [Authored] public string CrossPromoSceneMusic { get; set; } = "";
+}
+
+public sealed class CrossPromoInitializer : ModuleInitializer<CrossPromoSettings>
+{
+    public override bool IsModuleInitialized => !CrossPromoDrawer.IsInstanceNull;
+
+    protected override void InitializeModule()
+    {
+        CrossPromoDrawer.PrewarmInstance();
+        OnSuccess();
+    }
+}
+
+/// <summary>A tray of the maker's other toys at the edge of some screens. Screens switch it on by the name of their place.</summary>
+public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
+{
+    internal const string LaunchCountKey = "CrossPromoLaunchCount", GameLoopsCountKey = "CrossPromoGameLoopsCount";
+
+    private CrossPromoController? _controller;
+    private string _awaited = "";
+
+    static CrossPromoDrawer() => Statics.Resetting += static () => ConfigurationUpdated = null;
+
+    /// <summary>The first document has come.</summary>
+    public static event Action<CrossPromoConfiguration>? ConfigurationUpdated;
+
+    public CrossPromoConfiguration? Configuration { get; private set; }
+    public CrossPromoController? Controller => _controller != null ? _controller : null;
+    /// <summary>Somebody has answered already, and is not asked again on this screen.</summary>
+    public bool SuppressExitGate { get; set; }
+
+    public string CurrentLocationName => Controller?.CurrentLocationName ?? "";
+    public CrossPromoLocation? CurrentLocation => Controller?.CurrentLocation;
+    public bool IsActive => Controller?.IsActive == true;
+    public CrossPromoController.eState CurrentState => Controller?.CurrentState ?? CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON;
+    public bool IsVisible => Controller?.View?.IsVisible == true;
+
+    public override void Initialize()
+    {
+        base.Initialize();
+        Advance(LaunchCountKey);
+        Configuration = DynamicConfiguration.Create<CrossPromoConfiguration>();
+        Configuration.ServerResponseReceived += OnServerResponse;
+        Configuration.Load();
+    }
+
+    private void OnServerResponse(DynamicConfiguration configuration)
+    {
+        Configuration!.ServerResponseReceived -= OnServerResponse;
+        if (Configuration.AppDetails.Count > 0 && Resources.Load<SceneObject>("Prefabs/CrossPromoController") is { } template)
+        {
+            _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
+            _controller.Init(Configuration);
+        }
+        ConfigurationUpdated?.Invoke(Configuration);
+        if (_awaited.Length > 0) Enable(_awaited);
+    }
+
+    /// <summary>A screen may open before anything is known of its place: then it is remembered.</summary>
+    public void Enable(string location)
+    {
+        _awaited = "";
+        if (Controller is null)
+        {
+            if (Configuration is { DidReceiveDataFromServer: false }) _awaited = location;
+        }
+        else if (!Configuration!.Enabled || ShouldSkipLocation(location)) Disable();
+        else Controller.Enable(location, Configuration);
+    }
+
+    public void Disable()
+    {
+        (SuppressExitGate, _awaited) = (false, "");
+        Controller?.Disable();
+        if (Configuration?.DestroyCrossPromoOnDisable != true) return;
+        Objects.Destroy(Controller?.Object);
+        Objects.Destroy(Object);
+    }
+
+    public void SetVisible(bool visible, bool instant) => Controller?.SetVisible(visible, instant);
+
+    public bool ShouldSkipLocation(string locationName) =>
+        Configuration?.Locations.GetValueOrDefault(locationName) is { } location && SaveManager.Instance.Load(LaunchCountKey, 1) < location.SkipUntilSessionCount;
+
+    public void ShouldSuppressExitGate() => SuppressExitGate = Configuration?.SuppressExitGate == true;
+
+    public static void GameLoopCompleted() => Advance(GameLoopsCountKey);
+
+    private static void Advance(string key)
+    {
+        int count = SaveManager.Instance.Load(key, 0);
+        SaveManager.Instance.Save(key, count >= int.MaxValue - 1 ? 0 : count + 1);
+    }
+}

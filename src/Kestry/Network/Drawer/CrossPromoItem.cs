@@ -1,0 +1,137 @@
+using System.Globalization;
+using Kestry.AgeGates;
+using Kestry.Analytics;
+using Kestry.Flow;
+using Kestry.KestryNetwork;
+using Kestry.Purchasing;
+using Kestry.Timing;
+using Kestry.UI;
+
+namespace Kestry.CrossPromo;
+
+/// <summary>A toy in the tray. A tap leads to its page, behind a question for grown-ups. It owns its pictures.</summary>
+public sealed class CrossPromoItem : Component
+{
+    private const float UsualDpi = 132, UsualSize = 128;
+
+    [Authored] private KUIButton? _button = null;
+    [Authored] private KUIImage? _icon = null;
+    [Authored] private KUIImage? _highlight = null;
+
+    private readonly DurationTracker _gateDuration = new();
+    private readonly Dictionary<string, object> _storeParameters = [];
+    private readonly List<Texture> _textures = [];
+    private Texture? _iconTexture;
+    private string _code = "";
+    private string? _storeKey;
+    private bool _isAsking;
+    private Action? _backButtonAction;
+
+    public event Action<string>? ButtonFired;
+
+    private static CrossPromoDrawer Drawer => CrossPromoDrawer.Instance;
+
+    public static float ScreenScale => Display.Main.Dpi > 0 ? MathF.Floor(Display.Main.Dpi / UsualDpi) : 1;
+
+    public static Vector3 GetButtonResolution()
+    {
+        float size = (Drawer.Configuration?.StandardImageResolution ?? 0) / (int)UsualSize * ScreenScale * UsualSize;
+        return new(size, size, 1);
+    }
+
+    public static string? GetStoreRegionCode() => StoreLocalization.Locale.CountryCode is { Length: > 0 } country ? country.ToLowerInvariant() : null;
+
+    protected override void OnWake() => _button?.Click.Add(OnFired);
+
+    public void SetStore(string code, string? storeKey) => (_code, _storeKey) = (code, storeKey);
+
+    public void SetTextures(Texture? icon, Texture? mask, Texture? highlight)
+    {
+        _iconTexture = icon;
+        _textures.AddRange(new[] { icon, mask, highlight }.OfType<Texture>());
+        if (_icon != null && icon is not null)
+        {
+            _icon.Sprite = icon.SpriteFromTexture();
+            if (mask is not null) _icon.Material?.Set("_SrcTex", mask);
+        }
+        if (_highlight != null && highlight is not null) _highlight.Sprite = highlight.SpriteFromTexture();
+    }
+
+    protected override void OnDestroyed()
+    {
+        foreach (var texture in _textures) Objects.Destroy(texture);
+    }
+
+    private void OnFired()
+    {
+        // A second tap before the question is up would take the question's own back button for the one to give back.
+        if (_isAsking || Drawer.Configuration is not { } configuration || configuration[_code] is not { } toy) return;
+        ButtonFired?.Invoke(_code);
+        var path = toy.TrayIconImagePath;
+        DrawerUserActivity.AddTelemetry("app_name", path.Split('_')[0]);
+        DrawerUserActivity.AddTelemetry("app_name_details", path);
+        KestryTelemetry.LogEvent("TapIconCrossPromoDrawer", new() { ["app"] = _code });
+        DrawerUserActivity.IconTapped(_code, path);
+        if (configuration.ShowAgeGate && !Drawer.SuppressExitGate) Ask(configuration, toy);
+        else OpenProductPage(eStoreLoading.OPEN_STORE);
+    }
+
+    // ---- The question ----
+
+    private void Ask(CrossPromoConfiguration configuration, CrossPromoAppData toy)
+    {
+        var gate = new AgeGateBuilder { ChallengeType = configuration.ShowAgeGateImage && _iconTexture is not null ? AgeGateChallengeType.ExitShapeImage : AgeGateChallengeType.ExitGate };
+        if (gate.ChallengeType == AgeGateChallengeType.ExitShapeImage) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = _iconTexture;
+        gate.ChallengeParameters[AgeGateChallengeParameters.MessageDelay] = configuration.AgeGateMessageDisplayDelay;
+        gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = toy.AppFullTitle;
+        gate.FlowParameters[AgeGateParameters.FiringLocation] = Drawer.CurrentLocationName;
+        gate.Succeeded += AgeGateSucceeded;
+        gate.Closed += OnAgeGateClosed;
+        foreach (var (key, value) in (ReadOnlySpan<(string, string)>)
+        [
+            (AgeGateTelemetry.Keys.EntryPoint, "Drawer"), (AgeGateTelemetry.Keys.EntryPointDetails, Drawer.CurrentLocationName), (AgeGateTelemetry.Keys.CreativeName, toy.TrayIconImagePath),
+            (AgeGateTelemetry.Keys.AppName, _code), (AgeGateTelemetry.Keys.HubType, "Drawer")
+        ]) AgeGateTelemetry.AddProperty(key, value);
+        if (!gate.ShowAgeGate()) return;
+        _isAsking = true;
+        _gateDuration.Begin();
+        AgeGateTelemetry.OpenExitGate();
+        _backButtonAction = FlowManager.Instance.BackButtonReleasedAction();
+        FlowManager.Instance.ClearBackButtonAction();
+    }
+
+    private void AgeGateSucceeded()
+    {
+        OpenProductPage(eStoreLoading.OPEN_STORE);
+        if (!CrossPromoDrawer.IsInstanceNull) Drawer.ShouldSuppressExitGate();
+    }
+
+    private void OnAgeGateClosed(AgeGateChallengeResult result)
+    {
+        _isAsking = false;
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += _backButtonAction;
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, result.ToString().ToUpperInvariant());
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, _gateDuration.End().ToString(CultureInfo.InvariantCulture));
+        AgeGateTelemetry.CloseExitGate();
+    }
+
+    // ---- The page ----
+
+    public void OpenProductPage(eStoreLoading loadType)
+    {
+        var location = CrossPromoDrawer.IsInstanceNull ? "" : Drawer.CurrentLocationName;
+        var token = string.Join('_', KestryNetworkConfiguration.CampaignTokenPrefix, KestryNetworkUser.PlayerTierByLocale, KestryNetworkUser.PlayerSpendingTier, "Ico_Dra", location);
+        _storeParameters.Clear();
+        (_storeParameters["utm_campaign"], _storeParameters["utm_medium"], _storeParameters["utm_source"]) = (token, "Ico", "Drawer");
+        if (_storeKey is not { Length: > 0 } key || KestryNetworkService.Distributer is not { } store) return;
+        if (loadType == eStoreLoading.PRELOAD_STORE)
+        {
+            store.PreloadProductPage(key, _storeParameters);
+            return;
+        }
+        DrawerUserActivity.PromptStore(token);
+        DrawerUserActivity.OpenKQPromptDrawer();
+        if (loadType == eStoreLoading.OPEN_STORE) store.OpenProductPage(key, _storeParameters);
+        else store.OpenPreloadedProductPage(key, _storeParameters);
+    }
+}

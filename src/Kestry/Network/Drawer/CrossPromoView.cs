@@ -1,0 +1,87 @@
+using Kestry.AgeGates;
+using Kestry.Analytics;
+using Kestry.Audio;
+using Kestry.Flow;
+using Kestry.Initialization;
+using Kestry.KestryNetwork;
+using Kestry.Saving;
+using Kestry.UI;
+
+namespace Kestry.CrossPromo;
+
+/// <summary>The landing page. It appears out of white when there is a tray on it, and leads on when it is to be skipped or the window goes away.</summary>
+public class CrossPromoView : View
+{
+    private const string Location = "LandingPage", NextAction = "NEXT_ACTION", TimeSpent = "CrossPromo.CrossPromoScene.TimeSpent";
+
+    [Authored] private KUIImage? _whiteScreen = null;
+    private float _fadeTime, _faded;
+
+    public bool ShouldSkipLandingPage => !CrossPromoDrawer.IsInstanceNull && (CrossPromoDrawer.Instance.Configuration?.SkipLandingPage == true || CrossPromoDrawer.Instance.ShouldSkipLocation(Location));
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        _fadeTime = CrossPromoDrawer.IsInstanceNull ? 0 : CrossPromoDrawer.Instance.Configuration?.CrossPromoSceneFadeInTime ?? 0;
+        _whiteScreen?.Object.SetActive(_fadeTime > 0);
+        DrawerUserActivity.AddTelemetry("entry_point", Location);
+        if (!SaveManager.IsInstanceNull && SaveManager.Instance.Load(CrossPromoDrawer.LaunchCountKey, 0) == 2) KestryTelemetry.LogEvent("LandingPageSession2");
+    }
+
+    public override void OnViewLoaded(Dictionary<string, object?>? parameters)
+    {
+        base.OnViewLoaded(parameters);
+        if (ShouldSkipLandingPage) return;
+        KestryTelemetry.StartTimedEvent(TimeSpent);
+        KestryTelemetry.LogEvent("CrossPromo.CrossPromoScene.Impressions");
+        if (CrossPromoDrawer.IsInstanceNull) CrossPromoDrawer.ConfigurationUpdated += OnConfigurationUpdated;
+        else CrossPromoDrawer.Instance.Enable(Location);
+        PlayCrossPromoMusic();
+    }
+
+    private void OnConfigurationUpdated(CrossPromoConfiguration configuration)
+    {
+        CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
+        CrossPromoDrawer.Instance.Enable(Location);
+    }
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        if (ShouldSkipLandingPage) TriggerLandingPageNextAction();
+    }
+
+    protected override void Update()
+    {
+        if (_faded >= _fadeTime || _whiteScreen == null) return;
+        _faded += Clock.Delta;
+        _whiteScreen.Color = _whiteScreen.Color.WithAlpha(Math.Max(0, 1 - _faded / _fadeTime));
+        if (_faded >= _fadeTime) _whiteScreen.Object.SetActive(false);
+    }
+
+    protected override void OnPaused(bool isPaused)
+    {
+        if (!isPaused || State != ViewStateId.Opened) return;
+        DrawerUserActivity.AddTelemetry("close_reason", KestryNetworkService.Distributer?.StoreViewActive == true ? "PromptOpen" : "CloseApp");
+        TriggerLandingPageNextAction();
+    }
+
+    protected override void OnViewClosed()
+    {
+        base.OnViewClosed();
+        KestryTelemetry.EndTimedEvent(TimeSpent);
+        DrawerUserActivity.CloseKQLandingPage();
+        AgeGateTelemetry.ClearAgeGateTelemetry();
+        CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
+        if (!CrossPromoDrawer.IsInstanceNull) CrossPromoDrawer.Instance.Disable();
+    }
+
+    public virtual void TriggerLandingPageNextAction() => FlowManager.Instance.TriggerAction(NextAction);
+
+    public static void PlayCrossPromoMusic()
+    {
+        if (FrameworkSettings.Instance?.Get<CrossPromoSettings>()?.CrossPromoSceneMusic is not { Length: > 0 } music || AudioManager.IsInstanceNull) return;
+        AudioManager.Instance.PlayMusic(music, true, 1);
+        AudioManager.Instance.SetMusicAsLooping(true);
+    }
+}

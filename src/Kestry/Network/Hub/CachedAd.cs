@@ -1,0 +1,43 @@
+using Kestry.Advertisements;
+using Kestry.Video;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>What was made ready for one showing of the shelf.</summary>
+public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
+{
+    public AdConfig.AdEntry AdEntry { get; set; } = adEntry;
+    public LocationEntry CurrentServingRequest { get; } = campaign;
+    /// <summary>The toy whose turn it is.</summary>
+    public AppMetadata? App { get; init; }
+    public Layout Layout { get; init; } = new(eLayout.LargeIcons, []);
+    /// <summary>Of a popup. It belongs to this, until the popup takes it.</summary>
+    public Texture? Image { get; set; }
+    public VideoResource? Video { get; set; }
+    public IconMetadata? TappedIcon { get; set; }
+    public int NbDownloadTapped { get; set; }
+
+    /// <summary>Where in the game it stands.</summary>
+    internal string PlaceName => (AdEntry.Location ?? "").Replace(KestryNetworkHubAdService.HubButton, "", StringComparison.Ordinal);
+    internal bool IsPopup => Layout.Name is eLayout.ImagePopup or eLayout.VideoPopup;
+}
+
+public enum eLayout { VideoPopup = 0, ImagePopup = 1, LargeIcons = 2 }
+
+/// <param name="Sections">Names of templates, in their order.</param>
+public sealed record Layout(eLayout Name, string[] Sections);
+
+/// <summary>Which look belongs to which kind of advertisement.</summary>
+public sealed class KestryNetworkHubLayoutConfiguration
+{
+    public IReadOnlyList<Layout> Layouts { get; } = [new(eLayout.VideoPopup, ["VideoPopupTrigger"]), new(eLayout.ImagePopup, ["ImagePopup"]), new(eLayout.LargeIcons, ["LargeIcons"])];
+
+    public Layout GetLayout(AdConfig.AdType adType) => Layouts.First(layout => IsValidLayout(layout, adType));
+
+    public static bool IsValidLayout(Layout layout, AdConfig.AdType adType) => layout?.Name == adType switch
+    {
+        AdConfig.AdType.Interstitial => eLayout.ImagePopup,
+        AdConfig.AdType.HubButton => eLayout.LargeIcons,
+        _ => eLayout.VideoPopup
+    };
+}

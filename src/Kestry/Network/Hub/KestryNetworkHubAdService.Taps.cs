@@ -1,0 +1,150 @@
+using System.Globalization;
+using Kestry.AgeGates;
+using Kestry.Flow;
+using Kestry.Timing;
+using Kestry.TouchInput;
+
+namespace Kestry.KestryNetwork;
+
+public enum eStoreLoading { PRELOAD_STORE = 0, OPEN_PRELOADED_STORE = 1, OPEN_STORE = 2 }
+
+// A tap on a toy leads to its page, behind a question for grown-ups.
+public sealed partial class KestryNetworkHubAdService
+{
+    private static readonly Dictionary<string, object> s_storeParameters = [];
+    private static CachedAd? s_current;                      // whose page waits for the answer
+    private static KestryNetworkHubAgeGate? s_gate;
+
+    /// <summary>Somebody has answered already, and is not asked again before the shelf closes.</summary>
+    public static bool SuppressExitGate { get; set; }
+
+    public static event Action? OnAgeGateSuccess;
+    public static event Action? OnAgeGateClosed;
+
+    private static void OnTapped(IconMetadata metadata)
+    {
+        if (s_shown is not { } shown) return;
+        var position = metadata.AppPosition.ToString(CultureInfo.InvariantCulture);
+        shown.TappedIcon = metadata;
+        UserActivity.AddToHubTelemery("app_postion", position);
+        if (!shown.IsPopup)
+        {
+            UserActivity.AddHubButtonAppTappedPosition(position);
+            AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.ParentPositionNumber, position);
+        }
+        OnDownloadButtonFired(shown);
+    }
+
+    public static void OnDownloadButtonFired(CachedAd cachedAd)
+    {
+        ArgumentNullException.ThrowIfNull(cachedAd);
+        cachedAd.NbDownloadTapped++;
+        UserActivity.TapCTAKQHub();
+        if (!cachedAd.AdEntry.ShowExitGate || SuppressExitGate)
+        {
+            LetTouchesIn();
+            OpenProductStorePage(cachedAd, eStoreLoading.OPEN_STORE);
+            return;
+        }
+        if (s_gate is not null || cachedAd.TappedIcon is not { } toy) return;
+        (s_current, s_gate) = (cachedAd, new());
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AppName, toy.AppAcronym);
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.Enabled = false;
+        if (!s_gate.Show(cachedAd, AgeGateClosed, toy.IconTexture, KestryNetworkCreativesConfiguration.GetAppMetadata(toy.AppAcronym)?.EndCardText ?? "")) AgeGateClosed(AgeGateChallengeResult.Cancelled);
+    }
+
+    public static void AgeGateClosed(AgeGateChallengeResult result)
+    {
+        var asked = s_current;
+        (s_gate, s_current) = (null, null);
+        LetTouchesIn();
+        if (result == AgeGateChallengeResult.Success && asked is not null)
+        {
+            OpenProductStorePage(asked, eStoreLoading.OPEN_STORE);
+            OnAgeGateSuccess?.Invoke();
+        }
+        else OnAgeGateClosed?.Invoke();
+    }
+
+    private static void LetTouchesIn()
+    {
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.Enabled = true;
+        EnabledHubTouches();
+    }
+
+    /// <summary>The shelf goes, and takes the question along. Its answer counts as none.</summary>
+    private static void CloseGate()
+    {
+        s_current = null;
+        s_gate?.Close();
+    }
+
+    public static void OpenProductStorePage(CachedAd cachedAd, eStoreLoading loadType)
+    {
+        ArgumentNullException.ThrowIfNull(cachedAd);
+        var (link, kind) = (cachedAd.TappedIcon is { } toy ? KestryNetworkCreativesConfiguration.GetAppMetadata(toy.AppAcronym)?.Url : "", UserActivity.GetValueForKey("cross_promo_type"));
+        var prefix = KestryNetworkConfiguration.CampaignTokenPrefix;
+        if (!string.IsNullOrEmpty(link)) prefix = prefix.Replace("KQ", "DD", StringComparison.Ordinal);
+        var token = string.Join('_', prefix, KestryNetworkUser.PlayerTierByLocale, KestryNetworkUser.PlayerSpendingTier, kind, cachedAd.IsPopup ? "Int" : "But", cachedAd.AdEntry.EntryPoint);
+        s_storeParameters.Clear();
+        s_storeParameters["utm_campaign"] = token;
+        s_storeParameters["utm_medium"] = kind;
+        s_storeParameters["utm_source"] = cachedAd.IsPopup ? "HubInterstitial" : "Hub";
+        if (loadType != eStoreLoading.PRELOAD_STORE) UserActivity.PromptStore(token);
+        if (!string.IsNullOrEmpty(link)) OpenExternalURL(link);
+        else if (cachedAd.TappedIcon?.StoreKey is { Length: > 0 } key && KestryNetworkService.Distributer is { } store)
+            switch (loadType)
+            {
+                case eStoreLoading.PRELOAD_STORE: store.PreloadProductPage(key, s_storeParameters); break;
+                case eStoreLoading.OPEN_PRELOADED_STORE: store.OpenPreloadedProductPage(key, s_storeParameters); break;
+                default: store.OpenProductPage(key, s_storeParameters); break;
+            }
+    }
+}
+
+/// <summary>The question before a toy's page. It tells how long somebody has thought about it.</summary>
+public sealed class KestryNetworkHubAgeGate
+{
+    private const string ViewKey = "AGE_GATE";
+
+    private readonly DurationTracker _duration = new();
+    private Action? _backButtonAction;
+
+    /// <summary>False when no question comes: then nobody answers.</summary>
+    public bool Show(CachedAd cachedAd, Action<AgeGateChallengeResult> result, Texture? icon, string appTitle)
+    {
+        ArgumentNullException.ThrowIfNull(cachedAd);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPoint, cachedAd.AdEntry.EntryPoint);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPointDetails, cachedAd.PlaceName);
+        // Without a picture of the toy the usual question has to do.
+        var gate = new AgeGateBuilder { ChallengeType = icon is null ? AgeGateChallengeType.ExitGate : AgeGateChallengeType.ExitShapeImage };
+        if (icon is not null) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = icon;
+        gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = appTitle;
+        gate.Closed += answer =>
+        {
+            OnClosed(answer);
+            result(answer);
+        };
+        if (!gate.ShowAgeGate()) return false;
+        AgeGateTelemetry.OpenExitGate();
+        _duration.Begin();
+        // The button is the question's now, whose answer then is that there was none.
+        _backButtonAction = FlowManager.Instance.BackButtonReleasedAction();
+        FlowManager.Instance.ClearBackButtonAction();
+        return true;
+    }
+
+    /// <summary>Only the question itself: somebody else's screen may lie over it, or in its place.</summary>
+    public void Close()
+    {
+        if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is { Key: ViewKey }) FlowManager.Instance.TriggerAction("CLOSE");
+    }
+
+    private void OnClosed(AgeGateChallengeResult result)
+    {
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += _backButtonAction;
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, _duration.End().ToString(CultureInfo.InvariantCulture));
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, result.ToString().ToUpperInvariant());
+        AgeGateTelemetry.CloseExitGate();
+    }
+}

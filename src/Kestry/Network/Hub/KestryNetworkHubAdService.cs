@@ -1,0 +1,171 @@
+using System.Globalization;
+using Kestry.Advertisements;
+using Kestry.AgeGates;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Downloads;
+using Kestry.Networking;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>
+/// Makes the shelf of the maker's other toys ready, and shows it: as a popup that comes by itself, or when somebody taps its button. There is one shelf,
+/// and one of each kind can be ready.
+/// </summary>
+public sealed partial class KestryNetworkHubAdService
+{
+    /// <summary>Ends the names of places where a button opens the shelf; campaigns call them all by this alone.</summary>
+    public const string HubButton = "HubButton";
+
+    private static CachedAd? s_interstitial, s_hubButton, s_shown;
+
+    static KestryNetworkHubAdService() => Statics.Resetting += static () =>
+    {
+        (s_interstitial, s_hubButton, s_shown, s_current, s_gate) = (null, null, null, null, null);
+        (Configuration, MoreKestryAdService) = (null, null);
+        OnIntialized = OnAgeGateSuccess = OnAgeGateClosed = null;
+        HubAdStatusUpdated = null;
+        SuppressExitGate = false;
+    };
+
+    public static KestryNetworkHubCampaignConfiguration? Configuration { get; private set; }
+    public static KestryNetworkHubMoreKestryAdService? MoreKestryAdService { get; private set; }
+
+    /// <summary>A toy's picture has come, so there is something to show.</summary>
+    public static event Action? OnIntialized;
+    public static event Action<AdvertisementServiceStatus>? HubAdStatusUpdated;
+
+    public KestryNetworkHubAdService()
+    {
+        // First of all: the campaigns may be known within the call that asks for them.
+        MoreKestryAdService = new();
+        MoreKestryAdService.ButtonTapped += OnTapped;
+        MoreKestryAdService.AdDismissed += OnDismissed;
+        CoreServices.Set(this);
+        Media?.RequiresCachedAssetCleanup();
+        if (Configuration is not null) return;
+        Configuration = DynamicConfiguration.Create<KestryNetworkHubCampaignConfiguration>();
+        Configuration.ServerResponseReceived += static _ => Prefetch();
+        Configuration.Load();
+    }
+
+    internal static ContentProvider? Media => CoreServices.Get<ICrossPromotionService>()?.MediaProvider;
+
+    /// <summary>All icons come at once. Pictures and films come when it is their turn; those that are here stay.</summary>
+    private static void Prefetch()
+    {
+        var apps = Configuration!.Locations.SelectMany(static campaign => campaign.Apps).Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>().Distinct().ToArray();
+        var (icons, kept) = (new List<string>(), new List<string>());
+        foreach (var app in apps)
+        {
+            UriExtensions.BuildAssetUri(app.IconURIInfo, icons);
+            UriExtensions.BuildAssetUri(app.IconURIInfo, kept);
+            UriExtensions.BuildAssetUri(app.VideoURIInfo, kept);
+            UriExtensions.BuildAssetUri(app.ImageURIInfo, kept);
+        }
+        var folder = UriExtensions.BuildAssetUri("");
+        foreach (var uri in kept) Media?.QueueCachedAssetsCleanup(new(folder) { Uri = uri });
+        foreach (var uri in icons) Media?.Download(uri, static () => OnIntialized?.Invoke());
+    }
+
+    // ---- To have one ready ----
+
+    public static void CacheInterstitialAd(AdConfig.AdEntry ad) => Cache(ad, ref s_interstitial);
+    public static void CacheHubButtonAd(AdConfig.AdEntry ad) => Cache(ad, ref s_hubButton);
+
+    private static void Cache(AdConfig.AdEntry entry, ref CachedAd? cached)
+    {
+        cached = null;
+        if (FindCampaign(entry) is not { Apps.Count: > 0 } campaign)
+        {
+            HubAdStatusUpdated?.Invoke(AdvertisementServiceStatus.AdCacheFailed);
+            return;
+        }
+        var type = entry.AdType();
+        if (type != AdConfig.AdType.HubButton && KestryNetworkHubWrapper.HubTrigger != eHubTrigger.HUB_BUTTON_TAPPED) UserActivity.AddToHubTelemery("button_animation", "Automatic");
+        cached = new(entry, campaign) { App = KestryNetworkHubCampaignConfiguration.GetAppMetadata(campaign.GetApp()), Layout = MoreKestryAdService!.LayoutConfiguration.GetLayout(type) };
+        MoreKestryAdService.Cache(static status => HubAdStatusUpdated?.Invoke(status), cached);
+    }
+
+    private static LocationEntry? FindCampaign(AdConfig.AdEntry entry)
+    {
+        var location = entry.Location ?? "";
+        if (location.Contains(HubButton, StringComparison.Ordinal)) location = HubButton;
+        return Configuration?.Locations.Find(campaign => campaign.Locations.Contains(location));
+    }
+
+    /// <summary>One of another look is not what was asked for, but stays.</summary>
+    public static bool IsInterstitialAdCached(AdConfig.AdEntry entry) => IsCached(s_interstitial, entry);
+    public static bool IsHubButtonAdCached(AdConfig.AdEntry entry) => IsCached(s_hubButton, entry);
+
+    private static bool IsCached(CachedAd? cached, AdConfig.AdEntry entry)
+    {
+        if (cached is null || MoreKestryAdService?.IsCached(cached) != true || !KestryNetworkHubLayoutConfiguration.IsValidLayout(cached.Layout, entry.AdType())) return false;
+        cached.AdEntry = entry;
+        return true;
+    }
+
+    public static void ClearInterstitialAdCache() => Clear(ref s_interstitial);
+    public static void ClearHubButtonAdCache() => Clear(ref s_hubButton);
+
+    private static void Clear(ref CachedAd? cached)
+    {
+        Objects.Destroy(cached?.Image);
+        cached = null;
+    }
+
+    // ---- To show it ----
+
+    public static void PlayInterstitialAd() => Play(s_interstitial);
+    public static void PlayHubButtonAd() => Play(s_hubButton);
+    public static bool MoreKestryHubIsShowing() => MoreKestryAdService?.MoreKestryIsShowing == true;
+    public static void EnabledHubTouches() => MoreKestryAdService?.EnableTouches();
+    public static void DisableTouches() => MoreKestryAdService?.DisableTouches();
+    public static void OpenExternalURL(string url) => App.OpenUrl(url);
+
+    private static void Play(CachedAd? cached)
+    {
+        if (cached is null)
+        {
+            HubAdStatusUpdated?.Invoke(AdvertisementServiceStatus.AdDisplayFailed);
+            return;
+        }
+        UserActivity.AddToHubTelemery("hub_type", cached.Layout.Name.ToString());
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.HubType, cached.Layout.Name.ToString());
+        s_shown = cached;
+        if (MoreKestryAdService!.Show(cached)) return;
+        s_shown = null;
+        HubAdStatusUpdated?.Invoke(AdvertisementServiceStatus.AdDisplayFailed);
+    }
+
+    private static void OnDismissed()
+    {
+        if (s_shown is not { } shown) return;
+        s_shown = null;
+        SuppressExitGate = false;
+        UserActivity.AddToHubTelemery("nb_download_tapped", shown.NbDownloadTapped.ToString(CultureInfo.InvariantCulture));
+        if (shown.IsPopup) UserActivity.SetCDNAnalytics(MoreKestryView.LastDownloadRequest);
+        CloseGate();
+        HubAdStatusUpdated?.Invoke(AdvertisementServiceStatus.AdDismissed);
+        if (shown == s_interstitial) ClearInterstitialAdCache();
+        else if (shown == s_hubButton) ClearHubButtonAdCache();
+        if (KestryNetworkHubWrapper.HubTrigger != eHubTrigger.HUB_BUTTON_TAPPED) return;
+        KestryNetworkHubWrapper.HubTrigger = eHubTrigger.NONE;
+        if (!KestryNetworkHubButtonManager.IsInstanceNull) KestryNetworkHubButtonManager.Instance.KestryNetworkHubButtonFinishedCallback();
+    }
+}
+
+public sealed class KestryNetworkHubInitializer : Initialization.ModuleInitializer
+{
+    private const string LayerName = "KestryNetworkHub";
+    private const int Layer = 31;
+
+    public override bool IsModuleInitialized => AdWrapper.IsInitialized<KestryNetworkHubWrapper>();
+
+    protected override void InitializeModule()
+    {
+        KestryNetworkHubWrapper.Load();
+        if (Layers.Find(LayerName) != Layer) Log.Error($"\"{LayerName}\" can't be found at the correct position in your list of layers. Please add it at position {Layer}.");
+        OnSuccess();
+    }
+}

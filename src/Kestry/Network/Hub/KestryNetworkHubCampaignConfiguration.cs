@@ -1,0 +1,119 @@
+using Kestry.Advertisements;
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>Where the shelf may be shown. What stands on it is a matter of campaigns.</summary>
+public sealed class KestryNetworkHubConfiguration : AdWrapperConfiguration
+{
+    public override string Key => "KestryNetworkHub";
+}
+
+/// <summary>Whether the next toy's turn is remembered.</summary>
+public static class KestryNetworkHubCycle
+{
+    public enum eType { NoCycle = 0, SessionCycle = 1, ResumeCycle = 2 }
+
+    /// <summary>One that there isn't is none.</summary>
+    public static eType CycleType(string? type) => Enum.TryParse<eType>(type, ignoreCase: true, out var cycle) && Enum.IsDefined(cycle) ? cycle : eType.NoCycle;
+}
+
+/// <summary>Which of the maker's toys are shown at which places, one after the other.</summary>
+public sealed class LocationEntry(string type)
+{
+    private KestryNetworkHubCycle.eType _cycle;
+
+    public string Type { get; } = type;
+    public IReadOnlyList<string> Locations { get; private init; } = [];
+    public List<string> Apps { get; private init; } = [];
+    public int MaxNbIconToShow { get; private init; }
+    /// <summary>Whoever has answered once is not asked again before the shelf closes.</summary>
+    public bool SuppressExitGate { get; private init; } = true;
+    public int AppIndex { get; set; }
+
+    private string Key => Type + "_KESTRY_NETWORK_CAMPAIGN_INDEX";
+
+    internal static LocationEntry FromHashtable(string type, Hashtable table, KestryNetworkHubCampaignConfiguration config)
+    {
+        int most = table.GetValue("MaxNbIconToShow", 0);
+        List<string> apps = !table.ContainsKey("Apps") ? [] : table["Apps"] is ArrayList list ? [.. list.OfType<string>()] : ["Default"];
+        config.FilterApps(apps);
+        var entry = new LocationEntry(type)
+        {
+            Locations = [.. (table["Locations"] as ArrayList)?.OfType<string>() ?? []], MaxNbIconToShow = most, Apps = most == 0 ? apps : [.. apps.Take(most)],
+            SuppressExitGate = table.GetValue("SuppressExitGateOnSuccess", true), _cycle = KestryNetworkHubCycle.CycleType(table.GetValue("CycleType", nameof(KestryNetworkHubCycle.eType.ResumeCycle)))
+        };
+        entry.LoadAppCyclePosition();
+        return entry;
+    }
+
+    public string GetApp()
+    {
+        if (AppIndex >= Apps.Count) AppIndex = 0;
+        return Apps[AppIndex];
+    }
+
+    public void SetNextIndex() => AppIndex = Apps.Count == 0 ? AppIndex + 1 : (AppIndex + 1) % Apps.Count;
+
+    public void LoadAppCyclePosition()
+    {
+        int saved = _cycle == KestryNetworkHubCycle.eType.ResumeCycle ? SaveManager.Instance.Load(Key, AppIndex) : 0;
+        AppIndex = saved >= 0 && saved < Apps.Count ? saved : 0;
+    }
+
+    /// <summary>Moves on.</summary>
+    public void SaveAppCyclePosition()
+    {
+        if (_cycle == KestryNetworkHubCycle.eType.NoCycle) AppIndex = 0;
+        else SetNextIndex();
+        if (_cycle == KestryNetworkHubCycle.eType.ResumeCycle) SaveManager.Instance.Save(Key, AppIndex);
+    }
+}
+
+public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfiguration
+{
+    /// <summary>One toy stands in the middle of the shelf, if it stands there at all.</summary>
+    private const string DesignatedApp = "BBA";
+    private const int DesignatedPlace = 4;
+
+    private bool _reprioritizeInstalledApps = true, _showInstalledApps;
+
+    public override string Key => "KestryNetworkHubCampaign";
+
+    public List<LocationEntry> Locations { get; private set; } = [];
+
+    public LocationEntry? GetLocationByType(string? locationType) => Locations.FindLast(entry => entry.Type == locationType);
+
+    public static AppMetadata? GetAppMetadata(string appName) => KestryNetworkCreativesConfiguration.GetAppMetadata(appName);
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        if (document is null || document.Values.Count == 0) return;
+        _reprioritizeInstalledApps = document.Read("ReprioritizeInstalledApps", true);
+        _showInstalledApps = document.Read("ShowInstalledApps", false);
+        Locations = [];
+        if (document.GetObjectValue("Campaigns", null) is not Hashtable campaigns) return;
+        foreach (DictionaryEntry campaign in campaigns)
+            if (campaign is { Key: string type, Value: Hashtable table } && KestryNetworkDistributionUtility.IsAppAvailable(type)) Locations.Add(LocationEntry.FromHashtable(type, table, this));
+    }
+
+    /// <summary>What the child has already, or may not have here, is not shown, or comes last.</summary>
+    public List<string> FilterApps(List<string> apps)
+    {
+        ArgumentNullException.ThrowIfNull(apps);
+        foreach (var app in apps.ToArray())
+        {
+            if (AppFilter.IsAppInstalled(app))
+            {
+                if (_reprioritizeInstalledApps && apps.Remove(app)) apps.Add(app);
+                if (!_showInstalledApps) apps.Remove(app);
+            }
+            if (!KestryNetworkDistributionUtility.IsAppAvailable(app)) apps.Remove(app);
+        }
+        if (apps.Remove(DesignatedApp)) apps.Insert(Math.Min(DesignatedPlace, apps.Count), DesignatedApp);
+        return apps;
+    }
+}

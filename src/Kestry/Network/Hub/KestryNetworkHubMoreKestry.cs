@@ -1,0 +1,266 @@
+using Kestry.Advertisements;
+using Kestry.Audio;
+using Kestry.Cameras;
+using Kestry.Flow;
+using Kestry.Networking;
+using Kestry.UI;
+using Kestry.Utilities;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>Keeps the one shelf there is: made when something is made ready, gone when it was closed.</summary>
+public sealed class KestryNetworkHubMoreKestryAdService
+{
+    private Action<AdvertisementServiceStatus>? _callback;
+
+    public KestryNetworkHubMoreKestryAdService() => new LocalizedHeaderRequest().Init();
+
+    public event Action<IconMetadata>? ButtonTapped;
+    public event Action? AdDismissed;
+
+    public KestryNetworkHubLayoutConfiguration LayoutConfiguration { get; } = new();
+    public KestryNetworkHubMoreKestry? MoreKestryHub { get; private set; }
+    public bool MoreKestryIsShowing { get; private set; }
+
+    public void Cache(Action<AdvertisementServiceStatus> callback, CachedAd cachedAd)
+    {
+        ArgumentNullException.ThrowIfNull(cachedAd);
+        if (MoreKestryIsShowing) return;                     // nobody pulls it from under somebody's finger
+        UnLoadPopup();
+        _callback = callback;
+        if (Load("Prefabs/Hub", "KestryNetworkHubMoreKestry") is not { } template)
+        {
+            callback(AdvertisementServiceStatus.AdCacheFailed);
+            return;
+        }
+        var hub = MoreKestryHub = Objects.Copy(template).Get<KestryNetworkHubMoreKestry>()!;
+        hub.OnAdCacheSucceeded += () => Report(hub, AdvertisementServiceStatus.AdCacheSucess);
+        hub.OnAdCacheFailed += () => Report(hub, AdvertisementServiceStatus.AdCacheFailed);
+        hub.OnAdDisplayed += () => Report(hub, AdvertisementServiceStatus.AdDisplayed);
+        hub.OnAdDismissed += OnDismissed;
+        hub.OnDownloadTapped += toy =>
+        {
+            DisableTouches();
+            ButtonTapped?.Invoke(toy);
+        };
+        hub.Cache(cachedAd);
+    }
+
+    /// <summary>Of the shape of this screen, or of the usual one.</summary>
+    internal static SceneObject? Load(string folder, string name)
+    {
+        bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
+        foreach (var aspect in (ePlayerAspect[])[KestryNetworkHardwareSettings.PlayerAspect, isPortrait ? ePlayerAspect._3x4 : ePlayerAspect._4x3])
+        {
+            var path = $"{folder}/{(isPortrait ? "Portrait" : "Landscape")}/{aspect}/{name}";
+            if (Resources.Exists(path)) return Resources.Load<SceneObject>(path);
+        }
+        return null;
+    }
+
+    private void Report(KestryNetworkHubMoreKestry hub, AdvertisementServiceStatus status)
+    {
+        if (hub != MoreKestryHub) return;
+        MoreKestryIsShowing |= status == AdvertisementServiceStatus.AdDisplayed;
+        _callback?.Invoke(status);
+    }
+
+    public bool IsCached(CachedAd cachedAd) => MoreKestryHub is { } hub && hub != null && hub.IsCached(cachedAd);
+
+    /// <summary>False when it has gone meanwhile.</summary>
+    public bool Show(CachedAd cachedAd)
+    {
+        if (!IsCached(cachedAd)) return false;
+        MoreKestryHub!.Show();
+        return true;
+    }
+
+    public void EnableTouches() => MoreKestryHub?.EnableTouches();
+    public void DisableTouches() => MoreKestryHub?.DisableTouches();
+
+    private void OnDismissed()
+    {
+        MoreKestryIsShowing = false;
+        UnLoadPopup();
+        AdDismissed?.Invoke();
+    }
+
+    private void UnLoadPopup()
+    {
+        if (MoreKestryHub is { } hub && hub != null) Objects.Destroy(hub.Object);
+        MoreKestryHub = null;
+    }
+}
+
+/// <summary>The shelf itself, for all three looks of it: toys side by side, or a single one with its picture or film.</summary>
+public sealed class KestryNetworkHubMoreKestry : Component
+{
+    [Authored] private Transform? _layoutContainer = null;
+    [Authored] private KUIEventSystem? _eventSystem = null;
+    [Authored] private CanvasGroup? _canvasGroup = null;
+    [Authored] private KUIButton? _closeButton = null;
+    [Authored] private UIImageAlpha? _closeButtonFade = null;
+    [Authored] private UIMoreKestryHeader? _header = null;
+    [Authored] private KUIImage? _blurbHeader = null;
+    [Authored] private UILocalizedAdText? _adText = null;
+
+    private readonly List<MoreKestryView> _views = [];
+    private readonly List<Camera> _camerasOff = [];
+    private readonly Timer _closeButtonTimer = new();
+    private CachedAd? _cachedAd;
+    private int _finished;
+    private bool _isOpen, _handledFocus;
+    private Action? _backButtonAction;
+
+    public event Action? OnAdDismissed, OnAdDisplayed, OnAdCacheSucceeded, OnAdCacheFailed;
+    public event Action<IconMetadata>? OnDownloadTapped;
+
+    protected override void OnWake()
+    {
+        Object.KeepAcrossScenes();
+        KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
+        Object.SetActive(false);
+    }
+
+    protected override void OnDestroyed()
+    {
+        KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
+        GiveBack();
+    }
+
+    // ---- Getting ready ----
+
+    public void Cache(CachedAd cachedAd)
+    {
+        ArgumentNullException.ThrowIfNull(cachedAd);
+        _cachedAd = cachedAd;
+        foreach (var section in cachedAd.Layout.Sections)
+            if (KestryNetworkHubMoreKestryAdService.Load("Prefabs/Layouts", section) is { } template) _views.Add(Objects.Copy(template, _layoutContainer).Get<MoreKestryView>()!);
+        if (_views.Count == 0) OnAdCacheFailed?.Invoke();
+        foreach (var view in _views.ToArray())
+        {
+            view.ButtonTapped += toy => OnDownloadTapped?.Invoke(toy);
+            view.OnCachedAdSuccess += OnSectionReady;
+            view.OnCachedAdFailed += () => OnAdCacheFailed?.Invoke();
+            view.CachedAd(cachedAd);
+        }
+    }
+
+    private void OnSectionReady()
+    {
+        if (++_finished == _views.Count) OnAdCacheSucceeded?.Invoke();
+    }
+
+    public bool IsCached(CachedAd cachedAd) => cachedAd == _cachedAd && _views.Count > 0 && _finished >= _views.Count;
+
+    // ---- Open ----
+
+    public void Show()
+    {
+        if (_cachedAd is null || _isOpen) return;
+        _isOpen = true;
+        Object.SetActive(true);
+        if (_header != null) _header.SetLocalizedHeader();
+        foreach (var view in _views)
+        {
+            view.CreateLayout(_cachedAd);
+            if (view.ShouldTurnOffKestryBranding() && _header != null && _blurbHeader != null)
+            {
+                _header.ToggleUI(false);
+                _blurbHeader.Enabled = false;
+            }
+            if (view.CloseButtonTimer() >= 1) HideCloseButtonFor(view.CloseButtonTimer());
+        }
+        if (_views.Exists(static view => view.ShouldTurnOffInGameCameras())) TurnCamerasOff();
+        if (_adText != null) _adText.UpdateAdText();
+        if (!FlowManager.IsInstanceNull)
+        {
+            _backButtonAction = FlowManager.Instance.BackButtonReleasedAction();
+            FlowManager.Instance.ClearBackButtonAction();
+            FlowManager.Instance.BackButtonReleased += OnBackButton;
+        }
+        KestryNetworkHubAdService.OnAgeGateSuccess += OnAnswered;
+        if (AudioManager.Instance is { } audio) (_handledFocus, audio.ShouldHandleFocusChange) = (audio.ShouldHandleFocusChange, false);
+        OnAdDisplayed?.Invoke();
+    }
+
+    private void HideCloseButtonFor(float seconds)
+    {
+        if (_closeButton == null || _closeButtonTimer.IsStarted) return;
+        _closeButton.Object.SetActive(false);
+        _closeButtonTimer.OnDone = () =>
+        {
+            _closeButton.Object.SetActive(true);
+            if (_closeButtonFade != null) _closeButtonFade.StartFadeIn();
+        };
+        _closeButtonTimer.Start(seconds);
+    }
+
+    protected override void Update() => _closeButtonTimer.Update();
+
+    // A film needs the machine for itself.
+    private void TurnCamerasOff()
+    {
+        var own = CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+        foreach (var camera in Objects.FindActive<Camera>().Where(camera => camera != own && camera.Enabled))
+        {
+            camera.Enabled = false;
+            _camerasOff.Add(camera);
+        }
+    }
+
+    private void OnAnswered() =>
+        KestryNetworkHubAdService.SuppressExitGate = KestryNetworkHubAdService.Configuration?.GetLocationByType(_cachedAd?.CurrentServingRequest.Type)?.SuppressExitGate == true;
+
+    public void EnableTouches() => SetTouches(true);
+    public void DisableTouches() => SetTouches(false);
+
+    private void SetTouches(bool areHeard)
+    {
+        if (_canvasGroup != null) _canvasGroup.Interactable = areHeard;
+        if (_eventSystem != null) _eventSystem.Enabled = areHeard;
+    }
+
+    // ---- Closed ----
+
+    private void OnBackButton()
+    {
+        if (_closeButton is { Object.ActiveSelf: true }) OnClosePressed();
+    }
+
+    private void OnReachabilityChanged(bool isReachable)
+    {
+        if (!isReachable && _isOpen) OnClosePressed();
+    }
+
+    protected override void OnPaused(bool isPaused)
+    {
+        if (!_isOpen || KestryNetworkService.Distributer?.StoreViewActive == true) return;
+        UserActivity.AddToHubTelemery("close_reason", "CloseApp");
+        OnClosePressed();
+    }
+
+    /// <summary>Its button calls it, too.</summary>
+    public void OnClosePressed()
+    {
+        if (!_isOpen) return;
+        GiveBack();
+        Object.SetActive(false);
+        OnAdDismissed?.Invoke();
+    }
+
+    /// <summary>What belongs to the game. It may also go without being closed.</summary>
+    private void GiveBack()
+    {
+        if (!_isOpen) return;
+        _isOpen = false;
+        KestryNetworkHubAdService.OnAgeGateSuccess -= OnAnswered;
+        if (AudioManager.Instance is { } audio) audio.ShouldHandleFocusChange = _handledFocus;
+        foreach (var camera in _camerasOff)
+            if (camera != null) camera.Enabled = true;
+        _camerasOff.Clear();
+        if (FlowManager.IsInstanceNull) return;
+        FlowManager.Instance.BackButtonReleased -= OnBackButton;
+        FlowManager.Instance.BackButtonReleased += _backButtonAction;
+    }
+}

@@ -1,0 +1,361 @@
+using Kestry.AgeGates;
+using Kestry.Core;
+using Kestry.Downloads;
+using Kestry.Flow;
+using Kestry.Localization;
+using Kestry.Patterns.Observer;
+using Kestry.UI;
+using Kestry.Video;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>A part of the shelf. First it gets what it needs, and says whether it has; then it is shown.</summary>
+public abstract class MoreKestryView : SubjectObserver
+{
+    /// <summary>Of a picture or film that was not here already.</summary>
+    public static CachedDownloadRequest? LastDownloadRequest { get; protected set; }
+
+    static MoreKestryView() => Statics.Resetting += static () => LastDownloadRequest = null;
+
+    public event Action<IconMetadata>? ButtonTapped;
+    public event Action? OnCachedAdSuccess, OnCachedAdFailed;
+
+    protected CachedAd? CachedAdvertisement { get; private set; }
+    protected static ContentProvider? Media => KestryNetworkHubAdService.Media;
+
+    public virtual void CachedAd(CachedAd cachedAd) => CachedAdvertisement = cachedAd;
+    public virtual void CreateLayout(CachedAd cachedAd) { }
+    /// <summary>Seconds before somebody can close it.</summary>
+    public virtual int CloseButtonTimer() => 0;
+    public virtual bool ShouldTurnOffInGameCameras() => false;
+    public virtual bool ShouldTurnOffKestryBranding() => false;
+
+    public virtual void OnButtonClicked(IconMetadata tappedApp) => ButtonTapped?.Invoke(tappedApp);
+
+    protected void CacheSuccess() => OnCachedAdSuccess?.Invoke();
+    protected void CacheFailed() => OnCachedAdFailed?.Invoke();
+
+    protected static string Pick(ConfigURIs? creatives) => creatives is null ? "" : AppMetadata.SetWeightSelectedURI(creatives) ?? "";
+    protected static Texture? PictureOf(string creative) => creative.Length == 0 ? null : Media?.GetTextureForUri(UriExtensions.BuildAssetUri(creative));
+}
+
+/// <summary>All toys of a campaign side by side.</summary>
+public sealed class MoreKestryHubIcons : MoreKestryView
+{
+    [Authored] private SceneObject? _iconTemplate = null;
+    [Authored] private Transform? _iconsContainer = null;
+
+    /// <summary>The icons have come when the game began, or do not matter.</summary>
+    public override void CachedAd(CachedAd cachedAd)
+    {
+        base.CachedAd(cachedAd);
+        CacheSuccess();
+    }
+
+    public override void CreateLayout(CachedAd cachedAd)
+    {
+        if (_iconTemplate == null) return;
+        int position = 0;
+        foreach (var app in cachedAd.CurrentServingRequest.Apps.Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>())
+        {
+            position++;
+            var creative = Pick(app.IconURIInfo);
+            if (PictureOf(creative) is not { } picture) continue;
+            var icon = Objects.Copy(_iconTemplate, _iconsContainer).Get<UIIcon>()!;
+            icon.Name = app.Name;
+            icon.Object.SetActive(true);
+            icon.ButtonTapped += OnButtonClicked;
+            icon.SetupIcon(picture, app.StoreKey, app.AppNameLine1, app.AppNameLine2, app.Name, creative, position);
+            UserActivity.CreativesDisplayed(app.Name, creative, clearCreativesList: false);
+        }
+    }
+}
+
+/// <summary>A single toy, with a picture or film that has to come first. What fails once is not tried again: the next toy follows.</summary>
+public abstract class MoreKestryPopupView : MoreKestryView
+{
+    [Authored] private UIIcon? _appIcon = null;
+    [Authored] private KUIButton? _downloadButton = null;
+    [Authored] private KUIButton? _tappableButton = null;
+
+    private string _creative = "", _awaited = "";
+
+    protected abstract TappableHubAsset.eType Kind { get; }
+    protected abstract ConfigURIs? CreativesOf(AppMetadata app);
+
+    public override bool ShouldTurnOffKestryBranding() => CachedAdvertisement?.App?.HideKestryBranding == true;
+
+    // ---- What has to come ----
+
+    public override void CachedAd(CachedAd cachedAd)
+    {
+        base.CachedAd(cachedAd);
+        _creative = cachedAd.App is { } app ? Pick(CreativesOf(app)) : "";
+        _awaited = _creative.Length > 0 ? UriExtensions.BuildAssetUri(_creative) : "";
+        if (_awaited.Length == 0 || Media is not { } media)
+        {
+            Fail();
+            return;
+        }
+        media.DownloadCompleted += OnDownloaded;
+        media.DownloadFailed += OnDownloadFailed;
+        media.Download(_awaited);
+    }
+
+    // Others bring their files by the same way.
+    private bool IsOwn(CachedDownloadRequest request) => request.RemoteUri.OriginalString == _awaited;
+
+    private void OnDownloaded(CachedDownloadRequest request)
+    {
+        if (!IsOwn(request)) return;
+        StopListening();
+        if (!request.LoadedFromCache) LastDownloadRequest = request;
+        if (Take(request.LocalUri.LocalPath)) CacheSuccess();
+        else Fail();
+    }
+
+    private void OnDownloadFailed(CachedDownloadRequest request)
+    {
+        if (!IsOwn(request)) return;
+        StopListening();
+        Fail();
+    }
+
+    private void StopListening()
+    {
+        if (Media is not { } media) return;
+        media.DownloadCompleted -= OnDownloaded;
+        media.DownloadFailed -= OnDownloadFailed;
+    }
+
+    private void Fail()
+    {
+        CachedAdvertisement?.CurrentServingRequest.SaveAppCyclePosition();
+        CacheFailed();
+    }
+
+    /// <summary>False when the file is none of its kind.</summary>
+    protected abstract bool Take(string file);
+
+    // ---- What is shown ----
+
+    public override void CreateLayout(CachedAd cachedAd)
+    {
+        if (cachedAd.App is not { } app) return;
+        var icon = Pick(app.IconURIInfo);
+        bool hasLink = app.Url.Length > 0, hasPage = !string.IsNullOrEmpty(app.StoreKey);
+        if (_appIcon != null)
+        {
+            _appIcon.ButtonTapped += OnButtonClicked;
+            _appIcon.SetupIcon(PictureOf(icon), app.StoreKey, app.AppNameLine1, app.AppNameLine2, app.Name, icon, 1);
+            if (hasLink) _appIcon.DisableUI();
+        }
+        if (_downloadButton != null) _downloadButton.Object.SetActive(hasPage);
+        if (_tappableButton != null) _tappableButton.Interactable = hasPage || hasLink;
+        cachedAd.CurrentServingRequest.SaveAppCyclePosition();
+        UserActivity.CreativesDisplayed(app.Name, _creative, clearCreativesList: true);
+    }
+
+    public override void OnButtonClicked(IconMetadata tappedApp)
+    {
+        if (CachedAdvertisement?.App is { } app)
+        {
+            UserActivity.CreativesTapped(app.Name, _creative);
+            UserActivity.AddToHubTelemery("cross_promo_type", Kind.ToString());
+            UserActivity.AddToHubTelemery("app_name", app.Name);
+            AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CreativeName, _creative);
+        }
+        base.OnButtonClicked(tappedApp);
+    }
+
+    protected override void OnDestroyed()
+    {
+        StopListening();
+        base.OnDestroyed();
+    }
+}
+
+public class MoreKestryImagePopupView : MoreKestryPopupView
+{
+    [Authored] private KUIImage? _staticImage = null;
+
+    protected override TappableHubAsset.eType Kind => TappableHubAsset.eType.Img;
+    protected override ConfigURIs? CreativesOf(AppMetadata app) => app.ImageURIInfo;
+
+    protected override bool Take(string file) => (CachedAdvertisement!.Image = ContentProvider.LoadTexture(file)) is not null;
+
+    public override void CreateLayout(CachedAd cachedAd)
+    {
+        base.CreateLayout(cachedAd);
+        if (_staticImage != null && cachedAd.Image is { } picture) _staticImage.Sprite = picture.SpriteFromTexture();
+    }
+}
+
+/// <summary>On a high screen the picture leaves less room below.</summary>
+public sealed class MoreKestryPortraitImagePopupView : MoreKestryImagePopupView
+{
+    private const float LessHeight = -308;
+
+    public override void CreateLayout(CachedAd cachedAd)
+    {
+        if (Transform.Parent?.Get<UIContentContainer>() is { } container)
+        {
+            container.AdjustPanelHeight(LessHeight);
+            container.AdjustBlurbPosition(LessHeight);
+        }
+        base.CreateLayout(cachedAd);
+    }
+}
+
+public class MoreKestryVideoPopupView : MoreKestryPopupView
+{
+    [Authored] private KestryNetworkVideoPlayer? _player = null;
+
+    private IAppDistributor? _store;
+
+    protected override TappableHubAsset.eType Kind => TappableHubAsset.eType.Vid;
+    protected override ConfigURIs? CreativesOf(AppMetadata app) => app.VideoURIInfo;
+
+    public override bool ShouldTurnOffInGameCameras() => true;
+
+    protected override bool Take(string file)
+    {
+        var film = Resources.Create<VideoResource>();
+        (film.Source, film.Url, film.IsLooping) = (VideoSource.Url, file, true);
+        CachedAdvertisement!.Video = film;
+        return true;
+    }
+
+    public override void CreateLayout(CachedAd cachedAd)
+    {
+        base.CreateLayout(cachedAd);
+        KestryNetworkHubAdService.OnAgeGateSuccess += Pause;
+        KestryNetworkHubAdService.OnAgeGateClosed += Resume;
+        if ((_store = KestryNetworkService.Distributer) is not null) _store.StoreViewOpened += OnStoreView;
+        if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is { } view && view != null) view.RegisterObserver(this);
+        if (_player != null) _player.ShowVideoAd(cachedAd);
+    }
+
+    public override void OnNotify(ISubject subject, object? args)
+    {
+        base.OnNotify(subject, args);
+        if (subject is View { State: ViewStateId.FocusLost }) Pause();
+    }
+
+    private void OnStoreView(bool isOpen)
+    {
+        if (isOpen) Pause();
+        else Resume();
+    }
+
+    private void Pause() => _player?.Player?.Pause();
+    private void Resume() => _player?.Player?.Resume();
+
+    protected override void OnDestroyed()
+    {
+        KestryNetworkHubAdService.OnAgeGateSuccess -= Pause;
+        KestryNetworkHubAdService.OnAgeGateClosed -= Resume;
+        if (_store is not null) _store.StoreViewOpened -= OnStoreView;
+        if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is { } view && view != null) view.UnregisterObserver(this);
+        base.OnDestroyed();
+    }
+}
+
+/// <summary>One that comes by itself: it can be closed when the document says so.</summary>
+public class MoreKestryVideoTriggerView : MoreKestryVideoPopupView
+{
+    public override int CloseButtonTimer() => CachedAdvertisement?.AdEntry.CloseButtonTimer ?? 0;
+}
+
+public sealed class MoreKestryPortraitVideoView : MoreKestryVideoTriggerView
+{
+    private const float LessHeight = -268;
+
+    public override void CreateLayout(CachedAd cachedAd)
+    {
+        if (Transform.Parent?.Get<UIContentContainer>() is { } container)
+        {
+            container.AdjustBlurbPosition(LessHeight);
+            container.AdjustPanelHeight(LessHeight);
+        }
+        base.CreateLayout(cachedAd);
+    }
+}
+
+/// <summary>Plays the film of a popup, again and again.</summary>
+public sealed class KestryNetworkVideoPlayer : Component
+{
+    [Authored] private SceneObject? _content = null;
+    [Authored] private KestryVideoPlayer? _player = null;
+
+    public KestryVideoPlayer? Player => _player != null ? _player : null;
+
+    public void ShowVideoAd(CachedAd? cachedAd)
+    {
+        if (Player is not { } player) throw new InvalidOperationException($"\"{Name}\" has no player for its films");
+        if (cachedAd?.Video is not { } film)
+        {
+            Debugging.Tracewell.LogError("KestryNetwork", "No video or ad available");
+            return;
+        }
+        _content?.SetActive(true);
+        player.Play(film);
+    }
+
+    public void StopVideoPlayback() => Player?.Stop();
+
+    public void ClosePlayer()
+    {
+        StopVideoPlayback();
+        _content?.SetActive(false);
+    }
+}
+
+/// <summary>The shelf's title is a picture, one for each language. It comes when the language is known.</summary>
+public sealed class LocalizedHeaderRequest
+{
+    private const string File = "Localization/MoreKestryBanner/MoreKestryMagic_{0}.png";
+
+    static LocalizedHeaderRequest() => Statics.Resetting += static () => HeaderRemoteURL = "";
+
+    public static string HeaderRemoteURL { get; private set; } = "";
+
+    public void Init()
+    {
+        if (CoreServices.Get<ILocalizationService>() is { } localization) localization.LocaleUpdated += _ => CacheHeader();
+        CacheHeader();
+    }
+
+    public void CacheHeader()
+    {
+        if (KestryNetworkCreativesConfiguration.HubUIAssetPath is not { Length: > 0 } folder) return;
+        var language = CoreServices.Get<ILocalizationService>()?.Locale?.Language.GetTag()?.ToUpperInvariant() ?? "EN";
+        HeaderRemoteURL = folder + string.Format(System.Globalization.CultureInfo.InvariantCulture, File, language);
+        KestryNetworkHubAdService.Media?.Download(HeaderRemoteURL);
+    }
+}
+
+/// <summary>Shows that title. It owns the picture.</summary>
+public sealed class UIMoreKestryHeader : Component
+{
+    [Authored] private KUIImage? _header = null;
+    private Texture? _texture;
+
+    protected override void OnWake() => ToggleUI(false);
+
+    public void SetLocalizedHeader()
+    {
+        if (_header == null || _texture is not null || LocalizedHeaderRequest.HeaderRemoteURL.Length == 0) return;
+        _texture = KestryNetworkHubAdService.Media?.GetTextureForUri(LocalizedHeaderRequest.HeaderRemoteURL);
+        if (_texture is null) return;
+        _header.Sprite = _texture.SpriteFromTexture();
+        ToggleUI(true);
+    }
+
+    public void ToggleUI(bool show)
+    {
+        if (_header != null) _header.Enabled = show;
+    }
+
+    protected override void OnDestroyed() => Objects.Destroy(_texture);
+}

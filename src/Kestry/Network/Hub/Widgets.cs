@@ -1,0 +1,260 @@
+using Kestry.AgeGates;
+using Kestry.UI;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>One of the maker's toys, as somebody has tapped it.</summary>
+public sealed class IconMetadata
+{
+    public string AppNameLine1 { get; init; } = "";
+    public string AppNameLine2 { get; init; } = "";
+    public string? StoreKey { get; init; }
+    /// <summary>Its name among the creatives.</summary>
+    public string AppAcronym { get; init; } = "";
+    /// <summary>The picture's.</summary>
+    public string AppAssetName { get; init; } = "";
+    public Texture? IconTexture { get; init; }
+    public int AppPosition { get; init; } = 1;
+}
+
+public static class TappableHubAsset
+{
+    /// <summary>What was tapped, as the maker wants it told.</summary>
+    public enum eType { None = 0, Img = 1, Ico = 2, Vid = 3, Scr = 4, Ban = 5, Log = 6 }
+
+    internal static void Tell(eType kind, IconMetadata metadata)
+    {
+        UserActivity.AddToHubTelemery("cross_promo_type", kind.ToString());
+        UserActivity.CreativesTapped(metadata.AppAcronym, metadata.AppAssetName);
+        UserActivity.AddToHubTelemery("app_name", metadata.AppAcronym);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CreativeName, metadata.AppAssetName);
+    }
+}
+
+/// <summary>A toy's picture with its name, to be tapped. It owns its picture.</summary>
+public class UIIcon : Component
+{
+    [Authored] protected KUIImage? IconImage = null;
+    [Authored] private bool _splitTitle = true;
+    [Authored] private TappableHubAsset.eType _assetKind = TappableHubAsset.eType.Ico;
+    [Authored] private KUIText? _line1 = null;
+    [Authored] private KUIText? _line2 = null;
+    [Authored] private KUIText? _singleLine = null;
+
+    public event Action<IconMetadata>? ButtonTapped;
+
+    protected IconMetadata? Metadata { get; set; }
+
+    public void SetupIcon(Texture? texture, string? storeKey, string applNameLine1, string applNameLine2, string appname, string assetName, int iconPosition)
+    {
+        EnableUI();
+        Metadata = new()
+        {
+            IconTexture = texture, AppNameLine1 = applNameLine1, AppNameLine2 = applNameLine2, StoreKey = storeKey, AppAcronym = appname, AppAssetName = assetName, AppPosition = iconPosition
+        };
+        SetupIcon();
+    }
+
+    public virtual void SetupIcon()
+    {
+        if (Metadata is not { IconTexture: { } texture } toy) return;
+        if (IconImage != null) IconImage.Sprite = texture.SpriteFromTexture();
+        if (_splitTitle)
+        {
+            if (_line1 != null) _line1.Value = toy.AppNameLine1;
+            if (_line2 != null) _line2.Value = toy.AppNameLine2;
+        }
+        else if (_singleLine != null) _singleLine.Value = $"{toy.AppNameLine1} {toy.AppNameLine2}".Trim();
+    }
+
+    public virtual void EnableUI() => IconImage?.Transform.Parent?.Object.SetActive(true);
+    public virtual void DisableUI() => IconImage?.Transform.Parent?.Object.SetActive(false);
+
+    public virtual void ToggleTouch(bool enable)
+    {
+        if (IconImage != null) IconImage.ReceivesRays = enable;
+    }
+
+    /// <summary>Its button calls it. A toy without a page to show does nothing.</summary>
+    public void OnIconClicked()
+    {
+        if (Metadata is not { } toy || string.IsNullOrEmpty(toy.StoreKey) && KestryNetworkCreativesConfiguration.GetAppMetadata(toy.AppAcronym) is not { Url.Length: > 0 }) return;
+        TappableHubAsset.Tell(_assetKind, toy);
+        ButtonTapped?.Invoke(toy);
+    }
+
+    protected override void OnDestroyed() => Objects.Destroy(Metadata?.IconTexture);
+}
+
+/// <summary>Shows a toy's lettering in place of its picture.</summary>
+public class UILogo : UIIcon
+{
+    private Texture? _logo;
+
+    public virtual void SetupIcon(Texture? iconTexture, Texture? logoTexture, string? storeKey, string appname, string assetName)
+    {
+        Metadata = new() { IconTexture = iconTexture, StoreKey = storeKey, AppAcronym = appname, AppAssetName = assetName };
+        _logo = logoTexture;
+        SetupIcon();
+    }
+
+    public override void SetupIcon()
+    {
+        if (_logo is not null && IconImage != null) IconImage.Sprite = _logo.SpriteFromTexture();
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        Objects.Destroy(_logo);
+    }
+}
+
+/// <summary>A wide picture of a toy, with its icon.</summary>
+public sealed class UIBanner : Component
+{
+    [Authored] private KUIImage? _icon = null;
+    [Authored] private KUIImage? _banner = null;
+    [Authored] private TappableHubAsset.eType _assetKind = TappableHubAsset.eType.Ban;
+    private Texture? _bannerTexture;
+    private IconMetadata? _metadata;
+
+    public event Action<IconMetadata>? ButtonTapped;
+
+    public void SetupBanner(Texture? icon, Texture? banner, string? storeKey, string bannerName, string assetName)
+    {
+        SetupBanner(new IconMetadata { AppAcronym = bannerName, StoreKey = storeKey, IconTexture = icon, AppAssetName = assetName });
+        _bannerTexture = banner;
+        if (_banner != null && banner is not null) _banner.Sprite = banner.SpriteFromTexture();
+    }
+
+    public void SetupBanner(IconMetadata metadata)
+    {
+        ArgumentNullException.ThrowIfNull(metadata);
+        _metadata = metadata;
+        if (_icon != null && metadata.IconTexture is { } icon) _icon.Sprite = icon.SpriteFromTexture();
+    }
+
+    public void OnIconClicked()
+    {
+        if (_metadata is null) return;
+        TappableHubAsset.Tell(_assetKind, _metadata);
+        ButtonTapped?.Invoke(_metadata);
+    }
+
+    protected override void OnDestroyed() => Objects.Destroy(_bannerTexture);
+}
+
+/// <summary>Fades in, quickly first and then ever slower.</summary>
+public sealed class UIImageAlpha : Component
+{
+    [Authored] private KUIImage? _target = null;
+    [Authored] private float _startAlpha = 0;
+    [Authored] private float _endAlpha = 1;
+    [Authored] private float _speed = 3;
+    private Color _color;
+    private TaskHandle? _fade;
+
+    protected override void OnWake() => _color = _target?.Color ?? default;
+
+    public void StartFadeIn()
+    {
+        if (_target == null) return;
+        _fade?.Stop();
+        _fade = StartTask(Fade(_target));
+    }
+
+    private IEnumerator Fade(KUIImage target)
+    {
+        for (float alpha = _startAlpha; alpha < _endAlpha - 0.005f; alpha += (_endAlpha - alpha) * Math.Clamp(MathF.Sin(Clock.Delta / _speed), 0, 1))
+        {
+            target.Color = _color.WithAlpha(alpha);
+            yield return null;
+        }
+        target.Color = _color.WithAlpha(_endAlpha);
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_target != null) _target.Color = _color;
+    }
+}
+
+/// <summary>A gleam that passes over something every few seconds.</summary>
+public sealed class UIShineEffect : Component
+{
+    private const float Pause = 3, Way = 1.5f;
+
+    [Authored] private KUIImage? _image = null;
+    [Authored] private float _shiningTime = 0.5f;
+    [Authored] private float _shineLocation = 0.2f;
+    [Authored] private float _shineWidth = 0.2f;
+
+    protected override void OnEnabled()
+    {
+        if (_image?.Material is not { } material) return;
+        material.Set("_ShineLocation", _shineLocation);
+        material.Set("_ShineWidth", _shineWidth);
+        StartTask(Shine(material));
+    }
+
+    private IEnumerator Shine(Material material)
+    {
+        while (true)
+        {
+            yield return Wait.Seconds(Pause);
+            for (float passed = 0; passed <= _shiningTime; passed += Clock.Delta)
+            {
+                material.Set("_ShineLocation", Way * Math.Clamp(passed / _shiningTime, 0, 1));
+                yield return null;
+            }
+        }
+    }
+}
+
+/// <summary>The word "advertisement" on a ground that is as long as the word in this language.</summary>
+public sealed class UILocalizedAdText : Component
+{
+    private const float Letter = 6;
+
+    [Authored] private KUIText? _adText = null;
+    [Authored] private KUIImage? _colorFill = null;
+    private float _left;
+
+    protected override void OnWake() => _left = Fill?.OffsetMin.X ?? 0;
+
+    private LayoutRect? Fill => _colorFill?.Transform as LayoutRect;
+
+    public void UpdateAdText()
+    {
+        if (_adText != null && Fill is { } fill) fill.OffsetMin = fill.OffsetMin with { X = _left - _adText.Value.Length * Letter };
+    }
+}
+
+/// <summary>The sheet of a popup, and what stands on it, for higher pictures.</summary>
+public sealed class UIContentContainer : Component
+{
+    [Authored] private LayoutRect? _panel = null;
+    [Authored] private LayoutRect? _blurb = null;
+
+    public void AdjustPanelHeight(float offSetHeight) => Adjust(_panel, offSetHeight);
+    public void AdjustBlurbPosition(float offSetHeight) => Adjust(_blurb, offSetHeight);
+
+    private static void Adjust(LayoutRect? rect, float height)
+    {
+        if (rect != null) rect.SizeDelta += new Vector2(0, height);
+    }
+}
+
+/// <summary>Leaves room for what stands below the icons, if anything does.</summary>
+public sealed class UIResizeScrollRect : Component
+{
+    private const float Room = -275;
+
+    [Authored] private LayoutRect? _scrollArea = null;
+
+    protected override void OnStart()
+    {
+        if (_scrollArea != null && Transform.Parent is { ChildCount: > 1 }) _scrollArea.OffsetMin = _scrollArea.OffsetMin with { Y = Room };
+    }
+}

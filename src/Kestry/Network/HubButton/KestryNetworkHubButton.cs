@@ -1,0 +1,231 @@
+using Kestry.Advertisements;
+using Kestry.Initialization;
+using Kestry.Networking;
+using Kestry.Saving;
+using Kestry.TouchInput;
+using Kestry.UI;
+using Kestry.UI.Components;
+
+namespace Kestry.KestryNetwork;
+
+public enum eKestryNetworkHubButtonStatus
+{
+    UNKOWN = 0, DISPLAYED = 1, HIDDEN = 2, WILL_DISPLAY = 3, SLIDING_OUT = 4, SLIDING_IN = 5, ACTIVE = 6, IN_ACTIVE = 7, INTERNAL_ERROR = 8, NO_APP_ICONS_FOUND = 9, SWITCH_ICON = 10
+}
+
+/// <summary>Slides in and out, and shows one toy after the other. An effect says in its middle when the next one's picture comes.</summary>
+public sealed class KestryNetworkHubButton : Component
+{
+    private const string PositionKey = "KestryNetworkHubButtonAppPosition", OwnIcon = "kestryicon";
+
+    private static int s_index;                              // the next button goes on where the last one stopped
+
+    [Authored] private KUIButton? _button = null;
+    [Authored] private KUIImage? _image = null;
+    [Authored] private KestryNetworkHubButtonUIPanel? _panel = null;
+    [Authored] private KestryNetworkHubButtonUIEffect? _effect = null;
+
+    private KestryNetworkHubButtonConfiguration.LocationEntry _entry = KestryNetworkHubButtonConfiguration.LocationEntry.Empty;
+    private TaskHandle? _cycle;
+    private Texture? _texture;
+    private bool _hasWaited;
+
+    static KestryNetworkHubButton() => Statics.Resetting += static () => s_index = 0;
+
+    public event Action<eKestryNetworkHubButtonStatus>? StatusChanged;
+
+    public eKestryNetworkHubButtonStatus CurrentStatus { get; private set; }
+    public string LocationName { get; private set; } = "";
+    public bool IsVisible { get; private set; }
+    public float ButtonColliderWidth => _button?.Transform is LayoutRect rect ? rect.Rect.Width : 0;
+
+    private static KestryNetworkHubButtonManager Manager => KestryNetworkHubButtonManager.Instance;
+    private static IReadOnlyList<string> Apps => Manager.Configuration?.Apps ?? [];
+    private bool IsSliding => CurrentStatus is eKestryNetworkHubButtonStatus.SLIDING_IN or eKestryNetworkHubButtonStatus.SLIDING_OUT;
+
+    public void InitializeButton(KestryNetworkHubButtonConfiguration.LocationEntry entry, string location)
+    {
+        ArgumentNullException.ThrowIfNull(entry);
+        (_entry, LocationName) = (entry, location);
+        var shift = new Vector3(entry.ButtonOffsetPercentage / 100 * Transform.LocalPosition.XY(), 0);
+        Transform.LocalPosition -= shift;
+        if (_panel == null) return;
+        _panel.HiddenPositionDiff += _panel.SlideAxis == KestryNetworkHubButtonUIPanel.eSlideAxis.VERTICAL ? shift with { X = 0 } : shift with { Y = 0 };
+        _panel.StatusChanged += SetCurrentStatus;
+        if (_button != null) _button.Click.Add(OnFired);
+    }
+
+    public void SetCurrentStatus(eKestryNetworkHubButtonStatus status)
+    {
+        CurrentStatus = status;
+        IsVisible = status is eKestryNetworkHubButtonStatus.DISPLAYED || IsVisible && status == eKestryNetworkHubButtonStatus.SWITCH_ICON;
+        StatusChanged?.Invoke(status);
+        if (status == eKestryNetworkHubButtonStatus.SWITCH_ICON) FlipImage();
+    }
+
+    public string GetCurrentImage() => Apps.ElementAtOrDefault(s_index) ?? "";
+
+    // ---- In and out ----
+
+    public void ShowButton()
+    {
+        if (IsVisible || IsSliding || !KestryInternetReachability.IsInternetReachable) return;
+        LoadPosition();
+        if (!SetNextImageIndex(0))
+        {
+            SetCurrentStatus(eKestryNetworkHubButtonStatus.NO_APP_ICONS_FOUND);
+            HideImmediately();
+            return;
+        }
+        FlipImage();
+        SetCurrentStatus(eKestryNetworkHubButtonStatus.WILL_DISPLAY);
+        _panel?.Show(useUnscaledTime: Manager.UseUnscaledTime);
+        _effect?.PlaySlideEffect();
+        Manager.LogShowButtonTelemetry();
+        Manager.LogTelemetryEventWithLocation("KestryNetworkHubButton.ButtonServed");
+    }
+
+    public void Hide()
+    {
+        if (CurrentStatus != eKestryNetworkHubButtonStatus.HIDDEN)
+        {
+            _effect?.StopEffect(false);
+            _panel?.Hide(useUnscaledTime: Manager.UseUnscaledTime);
+        }
+        CleanUp();
+    }
+
+    public void HideImmediately()
+    {
+        _effect?.StopEffect(true);
+        _panel?.HideImmediate(true);
+        CleanUp();
+    }
+
+    public void CleanUp()
+    {
+        _cycle?.Stop();
+        _hasWaited = false;
+        SavePosition();
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (!KestryNetworkHubButtonManager.IsInstanceNull) SavePosition();
+        Objects.Destroy(_texture);
+    }
+
+    // During the slide it would be a tap on something else a moment later.
+    private void OnFired()
+    {
+        if (!IsVisible || AdvertisementHelper.IsAttemptingToShowAd) return;
+        Manager.OpenKestryNetworkHub();
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();
+    }
+
+    // ---- One toy after the other ----
+
+    private void FlipImage()
+    {
+        _cycle?.Stop();
+        ShowImage(GetCurrentImage());
+        _cycle = StartTask(WaitAndFlipImage());
+    }
+
+    private void ShowImage(string app)
+    {
+        if (_image == null || KestryNetworkHubButtonManager.GetTexture(app) is not { } texture) return;
+        Objects.Destroy(_texture);
+        _texture = texture;
+        _image.Sprite = texture.SpriteFromTexture();
+        if (_image.Material is not { } material) return;
+        if (Manager.GetMaskTexture() is { } mask) material.Set("_MaskTex", mask);
+        if (Manager.GetOutlineTexture() is { } outline) material.Set("_OutlineTex", outline);
+    }
+
+    private IEnumerator WaitAndFlipImage()
+    {
+        if (!_hasWaited) yield return Manager.WaitFor(_entry.CycleStartDelayInSecs);
+        _hasWaited = true;
+        if (!GetCurrentImage().Contains(OwnIcon, StringComparison.OrdinalIgnoreCase)) yield return Manager.WaitFor(_entry.AppCycleTimeInSecs);
+        if (_entry.AppCycleTimeInSecs <= 0) yield break;
+        SetNextImageIndex(1);
+        _effect?.StartEffect();
+    }
+
+    /// <summary>From the one so many places further on, the first that has a picture. False when none has.</summary>
+    private static bool SetNextImageIndex(int step)
+    {
+        for (int i = 0; i < Apps.Count; i++)
+        {
+            int index = (s_index + step + i) % Apps.Count;
+            if (!KestryNetworkHubButtonManager.HasTexture(Apps[index])) continue;
+            s_index = index;
+            return true;
+        }
+        return false;
+    }
+
+    private static void LoadPosition()
+    {
+        var cycle = Manager.Configuration?.CycleType;
+        if (cycle == KestryNetworkHubCycle.eType.ResumeCycle) s_index = SaveManager.Instance.Load(PositionKey, s_index);
+        if (cycle == KestryNetworkHubCycle.eType.NoCycle || s_index < 0 || s_index >= Apps.Count) s_index = 0;
+    }
+
+    private static void SavePosition()
+    {
+        if (Manager.Configuration?.CycleType == KestryNetworkHubCycle.eType.ResumeCycle) SaveManager.Instance.Save(PositionKey, s_index);
+    }
+}
+
+/// <summary>The way on which it slides.</summary>
+public sealed class KestryNetworkHubButtonUIPanel : UIPanel
+{
+    public enum eSlideAxis { HORIZONTAL = 0, VERTICAL = 1 }
+
+    [Authored] public eSlideAxis SlideAxis { get; set; }
+
+    public event Action<eKestryNetworkHubButtonStatus>? StatusChanged;
+
+    public override void Show(bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
+    {
+        StatusChanged?.Invoke(eKestryNetworkHubButtonStatus.SLIDING_IN);
+        base.Show(playSFX, canPause, useUnscaledTime);
+    }
+
+    public override void Hide(bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
+    {
+        StatusChanged?.Invoke(eKestryNetworkHubButtonStatus.SLIDING_OUT);
+        base.Hide(playSFX, canPause, useUnscaledTime);
+    }
+
+    public override void HideImmediate(bool stopAnimation)
+    {
+        base.HideImmediate(stopAnimation);
+        StatusChanged?.Invoke(eKestryNetworkHubButtonStatus.HIDDEN);
+    }
+
+    protected override void InterpolationCompleteDelegate(SceneObject animatedObj)
+    {
+        base.InterpolationCompleteDelegate(animatedObj);
+        StatusChanged?.Invoke(IsHidden ? eKestryNetworkHubButtonStatus.HIDDEN : eKestryNetworkHubButtonStatus.DISPLAYED);
+    }
+}
+
+public sealed class KestryNetworkHubButtonSettings : ModuleSettings
+{
+    [Authored] public string OverlayPath { get; set; } = "";
+}
+
+public sealed class KestryNetworkHubButtonInitializer : ModuleInitializer<KestryNetworkHubButtonSettings>
+{
+    public override bool IsModuleInitialized => KestryNetworkHubButtonManager.Initialized;
+
+    protected override void InitializeModule()
+    {
+        KestryNetworkHubButtonManager.Instance.Initialize(true);
+        if (!string.IsNullOrEmpty(Settings!.OverlayPath)) KestryNetworkHubButtonManager.Instance.SetCustomOverlayPath(Settings.OverlayPath);
+        OnSuccess();
+    }
+}

@@ -1,0 +1,125 @@
+using System.Globalization;
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Serialization.Json;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>Which toys the button shows, where it may appear, and how it moves.</summary>
+public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguration
+{
+    public sealed class ButtonType(string name)
+    {
+        public string Name { get; } = name;
+        public bool IsUsed { get; set; }
+    }
+
+    /// <summary>What holds at one place.</summary>
+    public sealed record LocationEntry
+    {
+        public static LocationEntry Empty { get; } = new();
+
+        public int AppCycleTimeInSecs { get; private init; } = 5;
+        public int CycleStartDelayInSecs { get; private init; } = 10;
+        public bool EnabledForFreeUser { get; private init; }
+        public bool EnabledForPaidUser { get; private init; }
+        /// <summary>How far it moves inwards, in percent of its place.</summary>
+        public Vector2 ButtonOffsetPercentage { get; private init; }
+        public IReadOnlyList<string> ButtonTypes { get; private init; } = ["Complex"];
+
+        public static LocationEntry FromHashtable(Hashtable table)
+        {
+            ArgumentNullException.ThrowIfNull(table);
+            return new()
+            {
+                AppCycleTimeInSecs = table.GetValue("AppCycleTimeInSecs", 5), CycleStartDelayInSecs = table.GetValue("CycleStartDelayInSecs", 10),
+                EnabledForFreeUser = table.GetValue("EnabledForFreeUser", false), EnabledForPaidUser = table.GetValue("EnabledForPaidUser", false),
+                ButtonOffsetPercentage = Parse(table["ButtonOffsetPercentage"] as string), ButtonTypes = [.. (table["ButtonTypes"] as ArrayList)?.OfType<string>() ?? Empty.ButtonTypes]
+            };
+        }
+
+        private static Vector2 Parse(string? text) =>
+            text?.Split(',') is [var x, var y] && float.TryParse(x, CultureInfo.InvariantCulture, out float right) && float.TryParse(y, CultureInfo.InvariantCulture, out float up) ? new(right, up) : default;
+    }
+
+    private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
+    private Hashtable _locations = [];
+
+    public override string Key => "KestryNetworkHubButton";
+
+    public bool ShowExitGate { get; private set; } = true;
+    public bool UseButtonAgeGate { get; private set; }
+    public int StandardImageResolution { get; private set; } = 128;
+    public int FetchFromServerInHours { get; private set; } = 24;
+    public bool ReprioritizeInstalledApps { get; private set; } = true;
+    public int IconCountToReprioritizeInstalledApps { get; private set; } = 5;
+    public int MaxNbIconToShow { get; private set; }
+    public KestryNetworkHubCycle.eType CycleType => KestryNetworkHubCycle.CycleType(_cycleType);
+    /// <summary>Pictures that give all icons the same shape and edge.</summary>
+    public string Mask { get; private set; } = "";
+    public string Outline { get; private set; } = "";
+    /// <summary>Each begins with a toy's code.</summary>
+    public IReadOnlyList<string> Apps { get; private set; } = [];
+    public IReadOnlyList<ButtonType> SimpleAnimations { get; private set; } = [new("Icon_Sparkle")];
+    public IReadOnlyList<ButtonType> ComplexAnimations { get; private set; } = [new("Blurb_Wave")];
+    /// <summary>All pictures that it needs.</summary>
+    public IReadOnlyList<string> TextureUris { get; private set; } = [];
+
+    /// <summary>Null where it does not belong.</summary>
+    public LocationEntry? GetLocation(string? name) => name is not null && _locations[name] is Hashtable table ? LocationEntry.FromHashtable(table) : null;
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        if (document is null || document.Values.Count == 0) return;
+        ShowExitGate = document.Read("ShowExitGate", true);
+        UseButtonAgeGate = document.Read("UseButtonAgeGate", false);
+        StandardImageResolution = document.Read("StandardImageResolution", 128);
+        FetchFromServerInHours = Math.Max(1, document.Read("FetchFromServerInHours", 24));
+        ReprioritizeInstalledApps = document.Read("ReprioritizeInstalledApps", true);
+        IconCountToReprioritizeInstalledApps = document.Read("IconCountToReprioritizeInstalledApps", 5);
+        MaxNbIconToShow = document.Read("MaxNbIconToShow", 0);
+        _cycleType = document.Read("CycleType", nameof(KestryNetworkHubCycle.eType.NoCycle))!;
+        Mask = document.Read("Mask", "")!;
+        Outline = document.Read("Outline", "")!;
+        if (document.GetObjectValue("Apps", null) is ArrayList apps) Apps = Prepare([.. apps.OfType<string>()]);
+        if (document.GetObjectValue("SimpleAnimations", null) is ArrayList simple) SimpleAnimations = [.. simple.OfType<string>().Select(static name => new ButtonType(name))];
+        if (document.GetObjectValue("ComplexAnimations", null) is ArrayList complex) ComplexAnimations = [.. complex.OfType<string>().Select(static name => new ButtonType(name))];
+        _locations = document.GetObjectValue("Locations", null) as Hashtable ?? [];
+        TextureUris = GetRemoteTextureUris(Apps, Mask, Outline);
+    }
+
+    protected override void ApplyOverrides(JsonFile document, Hashtable overrides)
+    {
+        base.ApplyOverrides(document, overrides);
+        if (_locations.Count == 0 && !KestryNetworkHubButtonManager.IsInstanceNull) KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+    }
+
+    /// <summary>What the child has already comes last, or not at all.</summary>
+    private List<string> Prepare(List<string> apps)
+    {
+        if (ReprioritizeInstalledApps)
+        {
+            var owned = apps.FindAll(static app => AppFilter.IsAppInstalled(CodeOf(app)));
+            apps.RemoveAll(owned.Contains);
+            if (apps.Count < IconCountToReprioritizeInstalledApps) apps.AddRange(owned);
+        }
+        apps.RemoveAll(static app => !KestryNetworkDistributionUtility.IsAppAvailable(CodeOf(app)));
+        return MaxNbIconToShow == 0 ? apps : [.. apps.Take(MaxNbIconToShow)];
+    }
+
+    internal static string CodeOf(string app) => app.Split('_')[0];
+
+    public static List<string> GetRemoteTextureUris(IEnumerable<string> apps, string maskPath, string outlinePath)
+    {
+        ArgumentNullException.ThrowIfNull(apps);
+        var uris = new List<string>();
+        foreach (var app in apps) UriExtensions.BuildAssetUri(KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo, uris);
+        foreach (var shape in (string[])[maskPath, outlinePath])
+            if (shape.Length > 0 && UriExtensions.BuildAssetUri(shape) is { Length: > 0 } uri) uris.Add(uri);
+        return uris;
+    }
+
+    /// <summary>One of a toy's icons, drawn anew. Empty when it has none.</summary>
+    public static string ExpandIconName(string app) =>
+        KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo is { } icons ? AppMetadata.SetWeightSelectedURI(icons) ?? "" : "";
+}

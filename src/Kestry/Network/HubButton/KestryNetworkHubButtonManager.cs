@@ -1,0 +1,354 @@
+using System.Globalization;
+using Kestry.Advertisements;
+using Kestry.AgeGates;
+using Kestry.Analytics;
+using Kestry.Configurations;
+using Kestry.Debugging;
+using Kestry.Downloads;
+using Kestry.Flow;
+using Kestry.Networking;
+using Kestry.Patterns.Observer;
+using Kestry.Utilities;
+
+namespace Kestry.KestryNetwork;
+
+/// <summary>
+/// The small button that shows the maker's other toys and leads to them. The game says where it may stand; it comes when there is something to show, and
+/// goes with the screen.
+/// </summary>
+public sealed class KestryNetworkHubButtonManager : SubjectObserver
+{
+    private const string LogTag = "KestryNetworkHubButton", TemplatePath = "Prefabs/KestryNetworkHubButton/";
+    private const string GateAction = "GO_TO_MORE_APPS_BUTTON_VERIFICATION";
+
+    private static KestryNetworkHubButtonManager? s_instance;
+    private static int s_buttonType;
+
+    private KestryNetworkHubButtonConfiguration.LocationEntry _entry = KestryNetworkHubButtonConfiguration.LocationEntry.Empty;
+    private KestryNetworkHubButton? _button;
+    private Transform? _parent;
+    private Texture? _mask, _outline;
+    private View? _view;
+    private string _location = "";
+    private int _complexAnimation = -1;
+    private bool _isOpeningHub, _isGateOpen, _wasPaused;
+
+    static KestryNetworkHubButtonManager() => Statics.Resetting += static () =>
+    {
+        s_instance = null;
+        (s_buttonType, CurrentButtonAnimationName, Initialized) = (0, "Unknown", false);
+    };
+
+    public static bool IsInstanceNull => s_instance == null;
+
+    public static KestryNetworkHubButtonManager Instance
+    {
+        get
+        {
+            if (s_instance == null)
+            {
+                s_instance = Objects.New(nameof(KestryNetworkHubButtonManager)).Add<KestryNetworkHubButtonManager>();
+                s_instance.Object.KeepAcrossScenes();
+            }
+            return s_instance;
+        }
+    }
+
+    public static bool Initialized { get; private set; }
+    /// <summary>Of the template that was chosen last.</summary>
+    public static string CurrentButtonAnimationName { get; private set; } = "Unknown";
+
+    public KestryNetworkHubButtonConfiguration? Configuration { get; private set; }
+    public bool UseUnscaledTime { get; private set; }
+    internal IWait WaitFor(float seconds) => UseUnscaledTime ? Wait.RealSeconds(seconds) : Wait.Seconds(seconds);
+    public string CustomOverlayPath { get; private set; } = "";
+    public string ViewLocation => _view != null ? _view.Name : "";
+    public float KestryNetworkHubButtonWidth => _button != null ? _button.ButtonColliderWidth : 0;
+
+    public new event Action? OnPaused;
+    public event Action? OnResumed, OnKestryNetworkHubButtonTapped, OnKestryNetworkHubButtonOpening, OnKestryNetworkHubButtonFinished;
+    public event Action<eKestryNetworkHubButtonStatus>? OnKestryNetworkHubButtonStatusChanged;
+
+    private static ContentProvider? Media => KestryNetworkHubAdService.Media;
+    private string AdLocation => _location + KestryNetworkHubAdService.HubButton;
+
+    // ---- Start ----
+
+    public void Initialize(bool useUnscaledTime)
+    {
+        UseUnscaledTime = useUnscaledTime;
+        if (!Initialized && KestryInternetReachability.IsInternetReachable)
+        {
+            Initialized = true;
+            AdvertisementStatusHandler.RegisterAdvertisementCallbacks(OnAdStatusReceived);
+            Media?.RequiresCachedAssetCleanup();
+            KestryNetworkHubAdService.OnIntialized += Request;
+            KestryInternetReachability.ReachabilityChanged += InternetStatusChange;
+        }
+        if (Configuration is null)
+        {
+            Configuration = DynamicConfiguration.Create<KestryNetworkHubButtonConfiguration>();
+            Configuration.ServerResponseReceived += InitiateDownload;
+        }
+        Configuration.Load();
+    }
+
+    private void InitiateDownload(DynamicConfiguration configuration)
+    {
+        foreach (var uri in Configuration!.TextureUris) Media?.Download(uri, Request, new(UriExtensions.BuildAssetUri("")));
+        Request();
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        KestryInternetReachability.ReachabilityChanged -= InternetStatusChange;
+        KestryNetworkHubAdService.OnIntialized -= Request;
+        AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
+        AdvertisementStatusHandler.UnRegisterAdvertisementCallbacks(OnAdStatusReceived);
+        if (Configuration is not null) Configuration.ServerResponseReceived -= InitiateDownload;
+        Objects.Destroy(_mask);
+        Objects.Destroy(_outline);
+    }
+
+    // ---- Where the game wants it ----
+
+    /// <summary>It comes when there is something to show, which may be later, or never.</summary>
+    public void ShowHubButton(string location, Transform? parentObject = null)
+    {
+        (_location, _parent) = (location, parentObject);
+        Observe(FlowManager.IsInstanceNull ? null : FlowManager.Instance.CurrentView);
+        Request();
+    }
+
+    /// <param name="clearCache">It stays away until somebody asks for it again.</param>
+    public void RemoveKestryNetworkHubButton(bool clearCache)
+    {
+        if (clearCache)
+        {
+            (_location, _isOpeningHub) = ("", false);
+            Observe(null);
+        }
+        if (_button == null) return;
+        Objects.Destroy(_button.Object);
+        _button = null;
+    }
+
+    public bool IsKestryNetworkHubButtonVisible() => _button != null && _button.IsVisible;
+
+    private void Observe(View? view)
+    {
+        if (view == _view) return;
+        if (_view != null) _view.UnregisterObserver(this);
+        _view = view;
+        if (view != null) view.RegisterObserver(this);
+    }
+
+    public override void OnNotify(ISubject subject, object? args)
+    {
+        base.OnNotify(subject, args);
+        if (subject is View { State: ViewStateId.Closing }) RemoveKestryNetworkHubButton(true);
+    }
+
+    private void InternetStatusChange(bool isReachable)
+    {
+        if (isReachable) Request();
+        else RemoveKestryNetworkHubButton(false);
+    }
+
+    // ---- Whether there is something to show ----
+
+    private void Request()
+    {
+        if (!Initialized || _location.Length == 0 || Configuration?.GetLocation(_location) is not { EnabledForPaidUser: true } entry || Media is not { TextureCount: > 0 }) return;
+        _entry = entry;
+        if (AdvertisementHelper.GetAdServiceFromName(KestryNetworkHubWrapper.MODULE_KEY)?.Advertisement.Configuration is not { } hub) return;
+        hub.AddLocation(new()
+        {
+            Location = AdLocation, EntryPoint = KestryNetworkHubAdService.HubButton, Type = nameof(AdConfig.AdType.HubButton), Enabled = true, ShowExitGate = Configuration.ShowExitGate,
+            PaidFrequency = 1, UnpaidFrequency = entry.EnabledForFreeUser ? 1 : 0
+        });
+        Preload();
+    }
+
+    private void Preload()
+    {
+        AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
+        AdvertisementHelper.OnPreloadResult += OnPreloadComplete;
+        AdvertisementHelper.PreloadAdvertisement(AdLocation, true);
+    }
+
+    private void OnPreloadComplete(bool success, string location)
+    {
+        if (location != AdLocation || _location.Length == 0) return;
+        AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
+        bool wasTapped = _isOpeningHub;
+        _isOpeningHub = false;
+        if (!success) return;
+        if (!wasTapped)
+        {
+            ShowButton();
+            return;
+        }
+        OnKestryNetworkHubButtonOpening?.Invoke();
+        UserActivity.AddToHubTelemery("button_animation", CurrentButtonAnimationName);
+        AdvertisementHelper.ShowAdvertisement(AdLocation, ignoreTimers: true);
+    }
+
+    private void OnAdStatusReceived(AdStatusListener listener)
+    {
+        if (listener.Status == AdvertisementServiceStatus.AdDismissed && AdvertisementHelper.CurrentAdType != AdConfig.AdType.Reward && _location.Length > 0) DelayCall.ByOneFrame(Request);
+    }
+
+    // ---- The button ----
+
+    private void ShowButton()
+    {
+        if (_view == null || FlowManager.Instance.CurrentView != _view) return;
+        if (_button == null) _button = Create();
+        if (_button != null) _button.ShowButton();
+    }
+
+    private KestryNetworkHubButton? Create()
+    {
+        CurrentButtonAnimationName = ChooseAnimation();
+        if (CurrentButtonAnimationName.Length == 0)
+        {
+            Tracewell.LogError(LogTag, "Button Animation is not set");
+            return null;
+        }
+        // One for this place, or the usual one.
+        foreach (var path in (string[])[TemplatePath + _location + CurrentButtonAnimationName, TemplatePath + CurrentButtonAnimationName])
+        {
+            if (!Resources.Exists(path) || Resources.Load<SceneObject>(path) is not { } template) continue;
+            var made = Objects.Copy(template, _parent != null ? _parent : Transform);
+            if (made.InChildren<KestryNetworkHubButton>(inactive: true) is not { } button) break;
+            button.StatusChanged += status => OnKestryNetworkHubButtonStatusChanged?.Invoke(status);
+            button.InitializeButton(_entry, _location);
+            return button;
+        }
+        Log.Error($"Failed to create KestryNetworkHubButton button prefab ({TemplatePath + CurrentButtonAnimationName}).");
+        return null;
+    }
+
+    /// <summary>Simple ones come in any order, but each once before one comes again; the others take turns.</summary>
+    private string ChooseAnimation()
+    {
+        if (_entry.ButtonTypes.Count == 0) return "";
+        if (s_buttonType >= _entry.ButtonTypes.Count) s_buttonType = 0;
+        switch (_entry.ButtonTypes[s_buttonType++])
+        {
+            case "Simple" when Configuration!.SimpleAnimations is { Count: > 0 } simple:
+                if (simple.All(static animation => animation.IsUsed))
+                    foreach (var animation in simple) animation.IsUsed = false;
+                var free = simple.Where(static animation => !animation.IsUsed).ToArray();
+                var chosen = free[Dice.Range(0, free.Length)];
+                chosen.IsUsed = true;
+                return chosen.Name;
+            case "Complex" when Configuration!.ComplexAnimations is { Count: > 0 } complex: return complex[_complexAnimation = (_complexAnimation + 1) % complex.Count].Name;
+            default: return "";
+        }
+    }
+
+    // ---- A tap ----
+
+    public void OpenKestryNetworkHub()
+    {
+        LogTelemetryEventWithLocation("KestryNetworkHubButton.ButtonTapped");
+        OnKestryNetworkHubButtonTapped?.Invoke();
+        if (!KestryInternetReachability.IsInternetReachable || _isGateOpen || _isOpeningHub) return;
+        if (Configuration?.UseButtonAgeGate != true)
+        {
+            OpenHub();
+            return;
+        }
+        var location = _location;
+        _isGateOpen = true;
+        _isGateOpen = AgeGateBuilder.TriggerFlowAction(GateAction, new()
+        {
+            [AgeGateParameters.ClosedAction] = (AgeGateChallengeResult result) =>
+            {
+                _isGateOpen = false;
+                if (location != _location) return;           // the child has gone on
+                if (result == AgeGateChallengeResult.Success) OpenHub();
+                else KestryNetworkHubButtonFinishedCallback();
+            }
+        });
+    }
+
+    private void OpenHub()
+    {
+        if (_button != null && _button.GetCurrentImage() is { Length: > 0 } toy)
+        {
+            UserActivity.AddToHubTelemery("icon_button_tapped", toy);
+            LogTelemetryEventWithLocation($"KestryNetworkHubButton.{toy}_Tapped");
+        }
+        KestryNetworkHubWrapper.HubTrigger = eHubTrigger.HUB_BUTTON_TAPPED;
+        _isOpeningHub = true;
+        Preload();
+    }
+
+    public void KestryNetworkHubButtonFinishedCallback()
+    {
+        OnKestryNetworkHubButtonFinished?.Invoke();
+        if (_location.Length > 0) DelayCall.ByOneFrame(ShowButton);
+    }
+
+    // ---- Pictures ----
+
+    /// <summary>Makes nothing, so it can be asked at any time.</summary>
+    public static bool HasTexture(string app) =>
+        KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo is { } icons && icons.Creatives.Any(static icon => Media?.IsAssetAvailable(UriExtensions.BuildAssetUri(icon.URI)) == true);
+
+    /// <summary>A new one, which belongs to who asks.</summary>
+    public static Texture? GetTexture(string app) =>
+        KestryNetworkHubButtonConfiguration.ExpandIconName(app) is { Length: > 0 } icon ? Media?.GetTextureForUri(UriExtensions.BuildAssetUri(icon)) : null;
+
+    public Texture? GetMaskTexture() => _mask ??= Load(Configuration?.Mask);
+    public Texture? GetOutlineTexture() => _outline ??= Load(Configuration?.Outline);
+
+    private static Texture? Load(string? name) => name is { Length: > 0 } && UriExtensions.BuildAssetUri(name) is { Length: > 0 } uri ? Media?.GetTextureForUri(uri) : null;
+
+    // ---- For a game that stands still meanwhile ----
+
+    public void SetCustomOverlayPath(string path) => CustomOverlayPath = path;
+
+    public void Pause(bool pause)
+    {
+        if (pause)
+        {
+            _wasPaused = Pausing.PauseManager.Instance.IsPaused;
+            if (!_wasPaused) Pausing.PauseManager.Instance.Pause();
+        }
+        else if (!_wasPaused) Pausing.PauseManager.Instance.Resume();
+        if (Audio.AudioManager.Instance is { } audio)
+        {
+            audio.MuteMusic(pause);
+            audio.MuteSFX(pause);
+            audio.EnableVO(!pause);
+        }
+        if (!Voiceovers.VoiceoverManager.IsInstanceNull) Voiceovers.VoiceoverManager.Instance.IsEnabled = !pause;
+        (pause ? OnPaused : OnResumed)?.Invoke();
+    }
+
+    // ---- Telemetry ----
+
+    public void LogTelemetryEventWithLocation(string eventName, Dictionary<string, string>? parameters = null)
+    {
+        if (_location.Length > 0) (parameters ??= [])["location"] = _location;
+        KestryTelemetry.LogEvent(eventName, parameters);
+    }
+
+    public void LogShowButtonTelemetry()
+    {
+        var codes = (Configuration?.Apps ?? []).Select(KestryNetworkHubButtonConfiguration.CodeOf).ToArray();
+        var from = FlowManager.IsInstanceNull ? "" : FlowManager.Instance.LastActiveViewKey;
+        LogTelemetryEventWithLocation("DisplayKQButton", new()
+        {
+            ["nb_icon_displayed"] = codes.Length.ToString(CultureInfo.InvariantCulture), ["list_icon_displayed"] = string.Join(',', codes),
+            ["entry_point"] = from.Contains("CROSS_PROMO_DRAWER", StringComparison.Ordinal) || from.Contains("LANDING_PAGE", StringComparison.Ordinal) ? "LandingPage"
+                : from.Contains("SETTINGS", StringComparison.Ordinal) ? "Settings" : "GameLoop",
+            ["button_animation"] = CurrentButtonAnimationName
+        });
+    }
+}
