@@ -83,7 +83,10 @@ def thing(name, model, has_cloth):
         running = ["#Shine:Light"]
         if name == "Decor_MagicLantern":
             look["components"] = [{"type": "ClipPlayer", "Automatic": "Play"}]
-            running.append("#Look:ClipPlayer")
+            fish = [{"name": f"Fish{i + 1}", "active": False, "template": "Models/Lumenhall/FishOfLight", "scale": (1, .75, .9)[i % 3]} for i in range(9)]
+            children += fish
+            parts.append({"type": "MagicLanternProp", "_pictures": [f"#{one['name']}" for one in fish]})
+            running += ["#Look:ClipPlayer", "#:MagicLanternProp"]
         parts.append(on_and_off(first=running, _isFurniture=not is_decor))
     if name in PLAYERS:
         look["components"] = [{"type": "ClipPlayer", "enabled": False, "Automatic": "Play"}]

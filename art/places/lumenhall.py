@@ -113,6 +113,12 @@ def carpet():
     return rug("rose", "plum", 1.5)
 
 
+def fish_of_light():
+    """What the magic lantern throws onto the walls. It swims to the right."""
+    body = [(.3 * cos(a) * (1 if cos(a) > 0 else .8), .13 * sin(a)) for a in np.linspace(-2.7, 2.7, 15)]
+    return join(cutout(body + [(-.42, .15), (-.36, 0), (-.42, -.15)], .006, "8FDCE8", GLOW, 0), cutout(disc(.022, .17, .035, 8), .009, "2F5F83", GLOW, 0))
+
+
 def round_door():
     """The way home. The button shows its photograph: the Gallery makes it of this model with turn=8 pitch=4."""
     leaf = cutout(disc(.55, sides=28), .08, "coral", WOOD, .01)
@@ -123,7 +129,7 @@ def round_door():
 
 
 SURFACES = {"Floor": floor, "BackWall": back, "MiddleWall": middle, "LeftWall": partial(side, True), "RightWall": partial(side, False)}
-MODELS = {"Frame": frame, "Eye": eye, "RoundDoor": round_door, "Carpet": carpet, "WrennasCorner": wrennas_corner, "CrystalLilac": partial(column, "lilac"), "CrystalMint": partial(column, "mint"), "CrystalSky": partial(column, "sky"), "CrystalRose": partial(column, "rose")}
+MODELS = {"Frame": frame, "Eye": eye, "FishOfLight": fish_of_light, "RoundDoor": round_door, "Carpet": carpet, "WrennasCorner": wrennas_corner, "CrystalLilac": partial(column, "lilac"), "CrystalMint": partial(column, "mint"), "CrystalSky": partial(column, "sky"), "CrystalRose": partial(column, "rose")}
 COLUMNS = [("CrystalLilac", -HALF + .05), ("CrystalMint", -NICHE), ("CrystalRose", NICHE), ("CrystalSky", HALF - .05)]
 ANSWERS = {"Wrennas_Corner": answer(.5, .4, "Hop", "Flutter", tags=["FurnitureProp"]), **{name: answer(HIGH - .1, .3, "Shake", f"BellFlower{note}", burst=("FFFFFF", "F7EBD3", "CDBFE0"), over=1.6)
          for name, note in (("CrystalLilac", 1), ("CrystalMint", 2), ("CrystalRose", 3), ("CrystalSky", 1))}}

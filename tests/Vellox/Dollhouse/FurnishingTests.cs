@@ -1,4 +1,6 @@
 using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.TouchInput;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Props;
@@ -139,6 +141,36 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void Fish_swim_over_the_walls_while_the_magic_lantern_is_on()
+    {
+        var lantern = Put("Decor_MagicLantern", new(0, 0, 3));
+        var fish = Enumerable.Range(1, 9).Select(i => lantern.Transform.Find($"Fish{i}")!).ToArray();
+        _play.StepFor(5);
+        var seen = Array.FindAll(fish, static one => one.Object.ActiveSelf);
+        Assert.InRange(seen.Length, 4, 8);
+        Assert.All(seen, static one => Assert.True(Math.Abs(one.Position.X) > 5.8f || one.Position.Z > 5.8f, $"{one.Position}"));
+        _play.Hand.Tap(Middle(lantern));
+        Assert.DoesNotContain(fish, static one => one.Object.ActiveSelf);
+    }
+
+    [Fact]
+    public void What_finds_no_room_goes_back_into_its_tray()
+    {
+        for (int i = 0; i < 30; i++) Room.Bring("Furniture_DiningTable_01", AssetReference.To("Room/Items/Furniture_DiningTable_01"), isUnique: false).Transform.Position = new(i % 6 * 2 - 5, 0, i / 6 * 1.2f + 0.6f);
+        _play.StepFor(0.5f);
+        var collection = CoreServices.Get<IInventoryService>()!.GetCollection("Furniture");
+        int before = collection.GetQuantity("Furniture_Stool_01");
+        var stool = Put("Furniture_Stool_01", new(0, 0, 3));
+        var touch = new TouchEvent(0, OnScreen(stool.Transform.Position), default, 0, 1, TouchPhase.Moved);
+        stool.SimulateOnTouchBegan(touch);
+        stool.SimulateOnTouchMoved(touch);
+        stool.SimulateOnTouchEnded(touch);
+        _play.Step(2);
+        Assert.True(stool == null);
+        Assert.Equal(before + 1, collection.GetQuantity("Furniture_Stool_01"));
+    }
+
+    [Fact]
     public void Tomorrow_all_of_it_is_still_there()
     {
         var table = Put("Furniture_CoffeeTable_01", new(0, 0, 3));
@@ -238,13 +270,13 @@ public sealed class FurnishingTests : IDisposable
     {
         string[] first = ["Furniture_Sofa_01", "Furniture_CoffeeTable_01", "Furniture_Armchair_01", "Furniture_SideTable_01", "Furniture_Stool_01", "Furniture_YogaMat_01", "Decor_DeskLamp_02", "Decor_Globe", "Decor_MusicPlayer_01", "Character_Tansy", "Character_Garrow", "Character_Brisa"];
         for (int i = 0; i < first.Length; i++) Put(first[i], new(-4.7f + i % 6 * 1.9f, 0, i < 6 ? 1.5f : 4));
+        Objects.Find("Controls")!.SetActive(false);
         var whim = new Random(seed);
         Vector2 Somewhere() => new Vector2(whim.NextSingle(), 0.05f + 0.75f * whim.NextSingle()) * Display.Main.RenderingSize;
         for (int i = 0; i < gestures; i++)
         {
             var things = Objects.FindActive<EditModeProp>();
             var grip = whim.Next(4) == 0 ? Somewhere() : Middle(things[whim.Next(things.Length)]);
-            if (grip.Y > 0.8f * Display.Main.RenderingSize.Y) continue;                        // there are buttons
             if (whim.Next(3) == 0) _play.Hand.Tap(grip);
             else
             {
@@ -258,7 +290,7 @@ public sealed class FurnishingTests : IDisposable
             CoreServices.Get<IDollhouseService>()!.SetStatus(true);
         }
         _play.StepFor(1);
-        Assert.True(Array.FindAll(Objects.FindActive<EditModeProp>(), thing => thing.Transform.Position.Z is not (1.5f or 4)).Length > 7);
+        Assert.InRange(Array.FindAll(Objects.FindActive<EditModeProp>(), static thing => thing.Transform.Position.Z is not (1.5f or 4)).Length, 8, 14);
         var left = Objects.FindActive<EditModeProp>();
         Assert.Equal(first.Length + 2, left.Length);
         Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);
