@@ -42,6 +42,16 @@ def present(p, glows=False):
     p.c.restore()
 
 
+def token(p):
+    """What lies on the ground: a golden ring, a star shining in it. A flat star on green means that something is new."""
+    p.piece(lambda: p.disc(34, 34, 34), "honey", "wood", 5)
+    p.fill(lambda: p.disc(34, 34, 27), "6B4A78")
+    for radius, colour in ((20, "8A6590"), (15, "B98FA0")):
+        p.fill(lambda: p.disc(34, 34, radius), colour)
+    p.fill(lambda: p.star(34, 34, 27), "FFE14D")
+    p.fill(lambda: p.star(34, 34, 17), "white")
+
+
 def halo(width, height, reach):
     """A soft edge of light around a bar of that size."""
     y, x = np.mgrid[:height, :width].astype(float)
@@ -85,5 +95,6 @@ if __name__ == "__main__":
     save_png(OUT / "Textures/Shimmer/Scrap.png", paper.pixels())
     piece("Present", 76, 76, present, (8, 3, 8, 16))
     piece("PresentGlowing", 76, 76, lambda p: present(p, True), (8, 3, 8, 16))
-    atlas.WIDTH = 512
+    piece("Token", 68, 68, token, (8, 3, 8, 16))
+    atlas.WIDTH = 576
     atlas.write(OUT / "Sprites", "Shimmer", "Shimmer")
