@@ -11,7 +11,7 @@ namespace Gallery;
 /// <summary>
 /// The whole game, visited by a made-up finger, and photographed. The script says what happens: "3" lets seconds pass, "tap=0.5,0.4" touches a
 /// point of the screen as a part of its size, from the lower left, "tap=Play" a thing by its name, "hold=0.5,0.4" stays on it until "lift", "go=Beach"
-/// travels there, "stand=-12,3" puts the friend on that spot of the ground, "photo" takes a picture, "weigh" tells how much memory it all takes.
+/// travels there, "stand=-12,3" puts the friend on that spot of the ground, "back" strikes the key for it, "photo" takes a picture, "weigh" tells how much memory it all takes.
 /// </summary>
 internal sealed class Visit(Wishes wishes, Window window)
 {
@@ -50,6 +50,11 @@ internal sealed class Visit(Wishes wishes, Window window)
         {
             case ["photo"]: TakePhoto(); break;
             case ["lift"]: Lift(); break;
+            case ["back"]:
+                Input.Hands.Keys.Add(Key.Escape);
+                FrameLoop.Step(1 / 60f);
+                Input.Hands.Keys.Remove(Key.Escape);
+                break;
             case ["weigh"]: Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {GC.GetTotalMemory(forceFullCollection: false) >> 20} of them objects"); break;
             case ["go", var place]: Go(place); break;
             case ["tap", var what]:

@@ -43,9 +43,9 @@ public sealed class FirstJourneyTests : IDisposable
             play.Keep("back-in-town");
 
             play.Press("Escape");
-            play.AwaitScreen("DIALOG_PROMPT");
+            play.AwaitScreen("QUIT_PROMPT");
             play.Keep("leaving");
-            play.Tap("Yes");
+            play.Tap("Leave");
             play.AwaitEnd();
         }
 
