@@ -72,6 +72,18 @@ public sealed class StrollerTests : IDisposable
     }
 
     [Fact]
+    public void Nobody_stays_between_the_friend_and_the_eye()
+    {
+        foreach (var other in people[1..]) other.Object.SetActive(false);
+        tansy.Warp(new(-1, 0, -2.6f));
+        play.Step();
+        people[0].Get<Navigator>()!.Warp(new(-1.2f, 0, -4));
+        play.StepFor(7);
+        var apart = people[0].Transform.Position - tansy.Transform.Position;
+        Assert.True(Math.Abs(apart.X) > 0.9f || apart.Z > 0, $"stands {apart} from her");
+    }
+
+    [Fact]
     public void Who_is_visited_waits_and_looks_at_the_child()
     {
         var somebody = people[0];

@@ -28,7 +28,7 @@ public sealed class Stroller : Component
     private Promenade? promenade;
     private Vector3 home;
     private Stroller? company;
-    private float rest, talk, attended, hindered;
+    private float rest, talk, attended, hindered, sinceAside;
     private bool isTalking, isGivingWay;
 
     static Stroller() => Statics.Resetting += everybody.Clear;
@@ -55,7 +55,8 @@ public sealed class Stroller : Component
     {
         if (_agent == null || promenade == null) return;
         var child = CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Agent;
-        if (child != null && !isGivingWay && IsInTheWayOf(child, out var aside)) GiveWay(aside);
+        sinceAside += Clock.Delta;
+        if (child != null && !isGivingWay && (IsInTheWayOf(child, out var aside) || IsBefore(child, out aside))) GiveWay(aside);
         else if (_agent.HasPath) Walk(child);
         else Stand(child);
     }
@@ -268,8 +269,17 @@ public sealed class Stroller : Component
         return true;
     }
 
+    /// <summary>Whoever stands between the child's friend and the eye steps beside her.</summary>
+    private bool IsBefore(Navigator child, out Vector3 aside)
+    {
+        var apart = Transform.Position - child.Transform.Position;
+        aside = child.Transform.Position + new Vector3(apart.X < 0 ? -Distance : Distance, 0, apart.Z / 2);
+        return sinceAside > Patience && !_agent!.HasPath && apart.Z is < -0.1f and > -InFront && Math.Abs(apart.X) < PersonalSpace;
+    }
+
     private void GiveWay(Vector3 aside)
     {
+        sinceAside = 0;
         Hush();
         isGivingWay = true;
         _agent!.IsStopped = false;
