@@ -82,6 +82,9 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.False(item.IsActiveAndEnabled);
         OpenGift();                                         // the ring of shimmer is worth a new player's first one
 
+        play.StepFor(12, 0.1f);
+        Assert.Single(Givers);                              // nobody vanishes before the child's eyes
+        GoTo(-stood);
         AwaitHunts();
         var next = Givers.Single(other => other.ItemIcon == icon);
         Assert.NotEqual(stood, next.NPCSpot!.NpcReference!.Position);

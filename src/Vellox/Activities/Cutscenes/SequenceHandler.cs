@@ -217,7 +217,7 @@ public sealed class SequenceHandler : Component
         }
         const float growth = 0.2f;
         var (text, sound) = (service.GetGatherOutroAmountText(), service.GetGatherOutroGatherTallySFX());
-        var goal = OnInterface.PlaceOf(target, icon.Transform.Parent!);
+        var goal = OnScreen.PlaceOf(target, icon.Transform.Parent!);
         float flight = amount >= 8 ? 2f / amount : 0.3f;
         var all = new Sequence();
         for (int i = 0; i < amount; i++)

@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Timing;
+using Kestry.Vellox.Cutscenes;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Trotlings.Proxies;
@@ -20,7 +21,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     private readonly Texture? _icon;
     private readonly string _introVO;
     private readonly TreasureHuntPayoff _payoff;
-    private readonly AutoTimer _markerHintRevealTimer, _cooldownWaitTimer, _voIdleTimer;
+    private readonly AutoTimer _markerHintRevealTimer, _voIdleTimer;
+    private readonly UnseenTimer _cooldownWaitTimer;
     private TreasureHuntSpawnData? _spot;
     private TreasureHuntItemSpawnData _hidingPlace = null!;
 
@@ -33,7 +35,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerHintRevealTimer.Completed += ShowHint;
         _voIdleTimer = new(this, 0);
         _voIdleTimer.Completed += SayKindWord;
-        _cooldownWaitTimer = new(this, 0);
+        _cooldownWaitTimer = new(this, trotling.Transform);
         _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
         Begin(_payoff, _cooldownWaitTimer);
     }
@@ -176,6 +178,23 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerHintRevealTimer.Dispose();
         _voIdleTimer.Dispose();
         _cooldownWaitTimer.Dispose();
+    }
+}
+
+/// <summary>Waits until its time is up and nobody looks: people don't vanish before the child's eyes.</summary>
+internal sealed class UnseenTimer(object owner, Transform watched) : AutoTimer(owner, 0)
+{
+    private const float SecondsToNextLook = 0.5f;
+
+    protected override void OnTimerComplete()
+    {
+        if (!OnScreen.Shows(watched.Position))
+        {
+            base.OnTimerComplete();
+            return;
+        }
+        Duration = SecondsToNextLook;
+        Start();
     }
 }
 

@@ -2,6 +2,7 @@ using Kestry.Collections;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Tagging;
+using Kestry.Vellox.Cutscenes;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
@@ -158,9 +159,12 @@ public sealed class TreasureHuntService : ITreasureHuntService
     public TreasureHuntSpawnData GetAvailableSpawnData(TreasureHuntSpawnData? left)
     {
         if (left is not null) _taken.Remove(left);
+        // One is free in any case, since there are no fewer spots than hunts. But the child may be looking at all of these.
+        int looks = 10;
         TreasureHuntSpawnData next;
         do next = _availableSpawnDatas!.GetNext()!;
-        while (!_taken.Add(next));                          // there are at least as many spots as hunts
+        while (_taken.Contains(next) || looks-- > 0 && left is not null && OnScreen.Shows(next.TrotlingSpawnPosition));
+        _taken.Add(next);
         return next;
     }
 
