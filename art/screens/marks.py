@@ -206,6 +206,25 @@ def rays():
     return p
 
 
+def clock(face="cream"):
+    """A wooden stopwatch; the seconds are written over it."""
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: p.round(112, 14, 32, 30, 8), "walnut", "wood", thick=4)
+    p.piece(lambda: p.disc(128, 134, 92), "birch", "wood", thick=6)
+    p.piece(lambda: p.disc(128, 134, 74), face, "paper", thick=0)
+    for i in range(12):
+        a = i * math.pi / 6
+        p.disc(128 + 64 * math.sin(a), 134 - 64 * math.cos(a), 5 if i % 3 else 7)
+        p.c.set_source_rgba(*rgb("walnut"), .8)
+        p.c.fill()
+    return p
+
+
+def clockred():
+    """In its last seconds."""
+    return clock("coral")
+
+
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, wool, pointer, button, news, speech, speech_ball, speech_cake, speech_boat, speech_flower, speech_sun, search, rays):
+for draw in (mark, glow, wool, pointer, button, news, speech, speech_ball, speech_cake, speech_boat, speech_flower, speech_sun, search, rays, clock, clockred):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.title().replace('_', '')}.png"))

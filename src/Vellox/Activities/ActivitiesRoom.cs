@@ -1,5 +1,7 @@
 using Kestry.Core;
+using Kestry.Vellox.Activities.Gather;
 using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Locations;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Stages;
 
@@ -12,6 +14,7 @@ public sealed class ActivitiesRoom : Room
         if (place is not AdventureStage stage) return;
         KeepGiftsForLater(stage);
         services.Add<ITreasureHuntService>(TreasureHuntService.CreateService(stage.Name));
+        if (stage.Location == ELocationID.NimbrelHeights) services.Add<IGatherService>(GatherService.CreateService(stage.Name));
     }
 
     /// <summary>No gift opens in the middle of a mission. One that ends because the child leaves does not open them for the way.</summary>

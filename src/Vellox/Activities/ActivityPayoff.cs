@@ -3,6 +3,7 @@ using Kestry.Core;
 using Kestry.Tagging;
 using Kestry.Timing;
 using Kestry.Vellox.Progression;
+using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Activities;
 
@@ -45,6 +46,16 @@ public abstract class ActivityPayoff : IDisposable
 
     /// <summary>Counts that the mission was done.</summary>
     protected abstract void ActivityCompleteTelemetry();
+
+    /// <param name="tokens">Under which its shimmer is counted.</param>
+    /// <param name="completions">And that it was done.</param>
+    protected void Count(string tokens, string completions)
+    {
+        if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
+        telemetry.IncrementIntValue(tokens, ShimmerDropCount);
+        telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, ShimmerDropCount);
+        telemetry.IncrementIntValue(completions);
+    }
 
     private void DeployShimmerCircle(ITimer timer)
     {

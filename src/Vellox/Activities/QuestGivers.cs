@@ -44,15 +44,3 @@ public sealed class QuestGivers : IDisposable
         _handles.Clear();
     }
 }
-
-internal static class Loading
-{
-    /// <summary>Hands over a component of what was loaded; none, and a line in the log, when something is missing.</summary>
-    public static void WhenDone<T>(this Handle<SceneObject> handle, Action<T?> use) where T : class => handle.Completed += done =>
-    {
-        var found = done.Result?.Get<T>();
-        if (done.Error is { } error) Log.Exception(error);
-        else if (found is null && done.Result is { } made) Log.Error(new MissingComponentException(made, typeof(T)).Message);
-        use(found);
-    };
-}

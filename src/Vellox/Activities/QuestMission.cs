@@ -175,7 +175,7 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
 
     // ---- It ends ----
 
-    protected virtual void Close(string exitPoint) => Report.Close(exitPoint, _payoff.ShimmerDropCount);
+    protected virtual ClosedMission? Close(string exitPoint) => Report.Close(exitPoint, _payoff.ShimmerDropCount);
 
     private void OnCompleted()
     {
@@ -209,6 +209,7 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
     {
         Spot?.ResetSpot();
         End();
+        if (_stateMachine.State is ActiveState) _stateMachine.SetState(nameof(IdleState));
     }
 
     /// <summary>Back to the rest: the child is free, and others may ask again.</summary>
@@ -218,6 +219,7 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
         PutAway();
         WatchFriends(false);
         Audio?.PlayInGameMusic();
+        if (!IsAnotherRunning) Shimmer?.SetShimmerBarVisibility(true);
         Activities?.EndMission(this);
     }
 

@@ -1,5 +1,4 @@
 using Kestry.Characters;
-using Kestry.Core;
 using Kestry.Timing;
 using Kestry.Vellox.Cutscenes;
 using Kestry.Vellox.Markers;
@@ -201,11 +200,5 @@ internal sealed class UnseenTimer(object owner, Transform watched) : AutoTimer(o
 public sealed class TreasureHuntPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
     : ActivityPayoff(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
 {
-    protected override void ActivityCompleteTelemetry()
-    {
-        if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
-        telemetry.IncrementIntValue(TelemetryService.TOTAL_TOKENS_TREASUREHUNT, ShimmerDropCount);
-        telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, ShimmerDropCount);
-        telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_TREASUREHUNT_COMPLETE);
-    }
+    protected override void ActivityCompleteTelemetry() => Count(TelemetryService.TOTAL_TOKENS_TREASUREHUNT, TelemetryService.TOTAL_NB_TREASUREHUNT_COMPLETE);
 }

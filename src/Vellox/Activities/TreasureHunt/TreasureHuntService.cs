@@ -43,7 +43,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
     private readonly HashSet<TreasureHuntSpawnData> _taken = [];
     private ShuffleBag<TreasureHuntSpawnData>? _availableSpawnDatas;
     private bool _isConfigurationUpdated, _isVisible = true, _areHuntsCreated;
-    private int _huntCount, _remainingItemLoadCount;
+    private int _huntCount;
 
     public event Action<bool>? VisibilitySet;
 
@@ -103,13 +103,12 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (_huntCount <= 0) return;
 
         _availableSpawnDatas = new(spots, Dice.Range(0, int.MaxValue));
-        _remainingItemLoadCount = _huntCount;
         for (int i = 0; i < _huntCount; i++)
         {
             int drawn = Dice.Range(0, items.Count);
             var loader = new TreasureHuntDataLoader(items[drawn], Container?.Transform);
             items.RemoveAt(drawn);
-            loader.AssetsLoaded += OnItemLoaded;
+            loader.AssetsLoaded += TryCreateHunts;
             _itemDataLoaders.Add(loader);
         }
         LoadTrotlings();
@@ -127,12 +126,6 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (_huntCount > 0 && AssetHelper is { IsDoneLoading: true, TrotlingReference: { } template }) _givers.Load(template, _huntCount, Container?.Transform, TryCreateHunts);
     }
 
-    private void OnItemLoaded(TreasureHuntDataLoader loader)
-    {
-        _remainingItemLoadCount--;
-        TryCreateHunts();
-    }
-
     private void OnConfigurationUpdated(DynamicConfiguration configuration)
     {
         _isConfigurationUpdated = true;
@@ -141,7 +134,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
 
     private void TryCreateHunts()
     {
-        if (_areHuntsCreated || !_isConfigurationUpdated || !_givers.HaveCome || _remainingItemLoadCount > 0) return;
+        if (_areHuntsCreated || !_isConfigurationUpdated || !_givers.HaveCome || !_itemDataLoaders.TrueForAll(static loader => loader.IsLoaded)) return;
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areHuntsCreated = true;
         int i = 0;

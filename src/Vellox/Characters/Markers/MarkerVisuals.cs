@@ -10,6 +10,8 @@ public class MarkerVisuals : Component
     private Texture? _defaultIcon;
     private bool _knowsDefaultIcon;
 
+    protected Renderer? MarkerRenderer => _markerRenderer == null ? null : _markerRenderer;
+    protected Renderer? IconRenderer => _iconRenderer == null ? null : _iconRenderer;
     public Transform? ArrowTransform => _markerArrowRenderer == null ? null : _markerArrowRenderer.Transform;
     public Transform? MarkerTransform => _markerRenderer == null ? null : _markerRenderer.Transform;
 

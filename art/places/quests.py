@@ -1,0 +1,45 @@
+"""Writes who asks for what: treasure hunts of all places, after their plans, and what is gathered in Nimbrel Heights.
+
+python3 art/places/quests.py content
+"""
+import json
+import math
+import sys
+from pathlib import Path
+
+LOST = {
+    "SaltmereBay": ("saltmere", ["CaptainsHat", "ToyDuck", "Teapot"]),
+    "Beach": ("beach", ["SwimRing", "Kite", "RedBucket"]),
+    "Garden": ("garden", ["WateringCan", "StrawHat", "FeltSnail"]),
+    "NimbrelHeights": ("heights", ["Spyglass", "Scarf", "Glider"])
+}
+
+GATHER = [  # who asks, and where it lies: all of it so near that small children find three things in 45 seconds
+    ((20.6, -5.2), ["Ticket", "MiniCloud", "Popcorn"],  # the balloon pilot
+     [(15.6, -6.6), (16.4, -8.4), (17.6, -9.8), (18.4, -2.2), (15.4, -3.9), (22.9, -5.0), (18.2, -5.0), (12.9, -3.5), (10.6, -2.7), (16.9, -6.2)]),
+    ((-2.6, 2.3), ["Luggage", "SingleFlower", "CloudCandy"],  # the tower keeper
+     [(-6.6, 3.2), (-6.9, .2), (-3.6, -3.4), (-2.4, -1.4), (.6, -4.9), (2.2, -1.4), (1.2, .2), (3.0, -3.4), (7.6, 2.2), (6.4, 4.0)])
+]
+
+folder = Path(sys.argv[1]) / "quests" / "Quests" / "Hunts"
+folder.mkdir(parents=True, exist_ok=True)
+for place, (plan, things) in LOST.items():
+    spots = json.loads((Path(__file__).parent / f"{plan}.json").read_text())["quests"]
+    items = [{"_itemReference": f"Quests/Lost/{thing}", "_itemIntroVoiceOver": f"Voices/VO_LOST_{thing.upper()}_MARE", "_itemIconTexture": f"Textures/Quests/{thing}"} for thing in things]
+    givers = [{
+        "_trotlingSpawnPosition": spot["at"], "_trotlingSpawnRotation": spot["turn"],
+        "_treasureHuntItemSpawnDatas": [{"_itemSpawnPosition": hidden["at"], "_itemSpawnRotation": hidden["turn"]} for hidden in spot["hidden"]]
+    } for spot in spots]
+    rows = ",\n  ".join(json.dumps(row) for row in items), ",\n  ".join(json.dumps(row) for row in givers)
+    (folder / f"{place}.asset.json").write_text(
+        f'{{\n "type": "TreasureHuntData", "_huntsPerRound": 2,\n "_treasureHuntItemDatas": [\n  {rows[0]}\n ],\n "_treasureHuntSpawnDatas": [\n  {rows[1]}\n ]\n}}\n')
+
+askers = []
+for (x, z), themes, places in GATHER:
+    far = [place for place in places if not 1.9 < math.dist((x, z), place) < 14]
+    assert not far, f"too near or too far from {x, z}: {far}"
+    askers.append({"_trotlingSpawnPosition": [x, 0, z], "_trotlingSpawnRotation": 180, "_themes": themes, "_itemSpawnPositions": [[x, 0, z] for x, z in places]})
+rows = ",\n  ".join(json.dumps(row) for row in askers)
+gathering = folder.parent / "Gathering"
+gathering.mkdir(exist_ok=True)
+(gathering / "NimbrelHeights.asset.json").write_text(f'{{\n "type": "GatherData", "_numberOfQuestGivers": {len(GATHER)},\n "_gatherSpawnDatas": [\n  {rows}\n ]\n}}\n')

@@ -1,0 +1,305 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Timing;
+using Kestry.Vellox.Cutscenes;
+using Kestry.Vellox.Markers;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.Trotlings.Proxies;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Activities.Gather;
+
+/// <summary>
+/// Many things of a kind lie about and are wanted. Without a clock some are enough; against it every one counts, and only who has none at all
+/// has to try again.
+/// </summary>
+public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
+{
+    private const string ClockLoopSFXId = "GatherClockLoop";
+    private const float FlightDuration = 0.33f, SecondsToVanish = 0.9f;
+
+    private static readonly Vector3 _searchMarkerOffset = new(0, 1, 0), _hotspotLocation = new(0, 0, -12);
+
+    private readonly IGatherService _gatherService;
+    private readonly GatherItemController _item;
+    private readonly Texture? _icon;
+    private readonly GatherSpawnData _spawnData;
+    private readonly GatherThemeData _themeData;
+    private readonly List<Vector3> _itemSpawnPositions;
+    private readonly List<GatherItemController> _spawnedItems = [];
+    private readonly GatherPayoff _payoff;
+    private readonly AutoTimer? _activityTimer;
+    private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
+    private double _completionDuration;
+
+    public GatherActivityManager(IGatherService service, GatherItemDataLoader itemData, TrotlingProxy trotling, GatherSpawnData spawnData, GatherThemeData themeData)
+        : base(nameof(GatherActivityManager), nameof(EventTelemetry.EventPropertyValue.gather_activity), trotling, service.Container)
+    {
+        (_gatherService, _item, _icon, _spawnData, _themeData) = (service, itemData.Item!, itemData.Icon, spawnData, themeData);
+        _itemSpawnPositions = [.. service.GetRandomListIndices(themeData.NumberOfSpawnedItems, spawnData.ItemSpawnPositions.Count).Select(i => spawnData.ItemSpawnPositions[i])];
+        if (themeData.IsTimed)
+        {
+            _activityTimer = new(this, themeData.TimeDuration);
+            _activityTimer.Updated += OnActivityTimerUpdated;
+            _activityTimer.Completed += OnActivityTimerCompleted;
+        }
+        _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
+        Begin(_payoff, rest: null);
+    }
+
+    /// <summary>How many end the gathering: never more than there are.</summary>
+    public int Goal => Math.Min(_themeData.IsTimed ? int.MaxValue : _themeData.MinimumCollectedItems, _itemSpawnPositions.Count);
+    public int CollectedCount { get; private set; }
+    public GatherThemeData ThemeData => _themeData;
+
+    private GatherUI? GatherUI => _gatherService.AssetHelper.GatherUI;
+    private GatherAssetData? Assets => _gatherService.AssetHelper.Assets;
+    private MarkerTarget? PlayerTimerMarkerTarget => _themeData.IsTimed ? _gatherService.AssetHelper.PlayerTimerMarkerTarget : null;
+    private GatherTimerOnScreenMarker? PlayerTimerMarker => PlayerTimerMarkerTarget?.OnMarker as GatherTimerOnScreenMarker;
+
+    // ---- Somebody wants something ----
+
+    protected override MarkerTarget? CreatePointer() => _gatherService.AssetHelper.CreateMarkerTarget();
+
+    protected override GatherNpcSpotHandler CreateSpot(TrotlingProxy trotling)
+    {
+        var spot = _gatherService.AssetHelper.CreateNPCSpot()
+            ?? throw new ArgumentException("The Starting point Reference does not have GatherNpcSpotHandler script attached to the object.");
+        spot.Transform.SetParent(Container?.Transform);
+        spot.SetupHotspot(trotling.Object, _hotspotLocation, OnGround(_spawnData.TrotlingSpawnPosition), _spawnData.TrotlingSpawnRotation);
+        (spot.ItemIcon, spot.ThemeData, spot.ActivityManager) = (_icon, _themeData, this);
+        spot.OnIntroPrepared += SetupGatherUI;
+        return spot;
+    }
+
+    private void SetupGatherUI()
+    {
+        CollectedCount = 0;
+        if (GatherUI is not { } counter) return;
+        counter.CanShowUI = true;
+        if (_themeData.IsTimed) counter.SetupTimedUI();
+        else counter.SetToDefaultUI(Goal);
+        counter.ChangeIcon(_icon);
+    }
+
+    // ---- It begins ----
+
+    protected override void OnStarted()
+    {
+        Pointer?.ChangeIcon(_icon, changeOffscreen: true, changeOnscreen: true);
+        foreach (var position in _itemSpawnPositions)
+        {
+            var item = Objects.Copy(_item, OnGround(position), Quaternion.Identity, Container?.Transform);
+            item.OnItemPickedUp += OnItemPickedUp;
+            _spawnedItems.Add(item);
+        }
+        PutClockOver(Characters?.ActiveCharacter);
+        WatchFriends(true);
+    }
+
+    private void PutClockOver(ICharacter? character)
+    {
+        if (PlayerTimerMarkerTarget is not { } clock || character?.SceneObject is not { } friend) return;
+        clock.Transform.SetParent(friend.Transform);
+        clock.Transform.LocalPosition = _searchMarkerOffset;
+    }
+
+    public override void StartActivity()
+    {
+        Shimmer?.RevealGroundShimmer(false);
+        Audio?.PlayMusic(Assets?.GatheringMusicLoop, crossFade: true);
+        Report.Begin();
+        _completionDuration = 0;
+        _isGathering = true;
+        if (_activityTimer is { } timer)
+        {
+            (_playedFourSecondVO, _playedThreeSecondClockSFX) = (false, false);
+            Audio?.PlaySFX(Assets?.ClockAppearsSFX, isStageSFX: false);
+            Audio?.PlayLoopingSFX(ClockLoopSFXId, null, Assets?.ClockLoopSFX, null, 1, fadeIn: true);
+            VoiceoverManager.Instance.Play(Assets?.GatherStartVoiceover);
+            PlayerTimerMarkerTarget?.IsMarkersActive = true;
+            PlayerTimerMarker?.UpdateTimer(_themeData.TimeDuration);
+            PlayerTimerMarker?.PlayPoofOnEnabled();
+            timer.Start();
+        }
+        PointAtNearest();
+        if (_itemSpawnPositions.Count == 0) Finish();       // nothing is there: nobody has to look for it
+    }
+
+    protected override void OnCharacterActivated(ICharactersService characters, ICharacter character)
+    {
+        PlayerTimerMarker?.PlayPoofOnEnabled();
+        PutClockOver(character);
+    }
+
+    /// <summary>It stays with that one until it is picked up.</summary>
+    private void PointAtNearest()
+    {
+        var from = Characters?.ActiveCharacter?.SceneObject?.Transform.Position ?? Vector3.Zero;
+        if (_spawnedItems.MinBy(item => Vector3.DistanceSquared(item.Transform.Position, from)) is { } nearest) PointAt(nearest.Transform.Position);
+        else StopPointing();
+    }
+
+    // ---- One after the other ----
+
+    private void OnItemPickedUp(GatherItemController item)
+    {
+        if (!_isGathering) return;
+        CollectedCount++;
+        _spawnedItems.Remove(item);
+        FlyToCounter(item.Transform.Position, CollectedCount);
+        Objects.Destroy(item.Object, SecondsToVanish);      // after its flash
+        Audio?.PlaySFX(Assets?.ItemFoundSFX, isStageSFX: false);
+        if (CollectedCount < Goal) PointAtNearest();
+        else Finish();
+    }
+
+    private void FlyToCounter(Vector3 from, int amount)
+    {
+        if (GatherUI is not { Icon: { } icon } counter) return;
+        var flying = Objects.Copy(icon.Object, icon.Transform.Parent);
+        flying.Transform.LocalPosition = OnScreen.PlaceOf(from, icon.Transform.Parent!);
+        flying.Transform.MoveLocalTo(icon.Transform.LocalPosition, FlightDuration).OnComplete(() =>
+        {
+            Objects.Destroy(flying);
+            counter.SetCurrentAmount(amount, shouldAnimate: true);
+        });
+    }
+
+    // ---- Enough, or no time left ----
+
+    private void Finish()
+    {
+        _isGathering = false;
+        VoiceoverManager.Instance.Play(Assets?.CompletionVoiceover);
+        _completionDuration = Report.SecondsPassed;
+        _activityTimer?.Stop();
+        StopClockLoop();
+        ClearAllItems();
+        PointHome();
+        EndClock();
+    }
+
+    private void OnActivityTimerUpdated(ITimer timer)
+    {
+        if (timer.TimeRemaining <= 4 && !_playedFourSecondVO)
+        {
+            _playedFourSecondVO = true;
+            VoiceoverManager.Instance.Play(_themeData.FourSecondLeftVoiceover);
+        }
+        if (timer.TimeRemaining <= 3 && !_playedThreeSecondClockSFX)
+        {
+            _playedThreeSecondClockSFX = true;
+            StopClockLoop();
+            Audio?.PlaySFX(Assets?.ThreeSecondLeftSFX, isStageSFX: false);
+        }
+        PlayerTimerMarker?.UpdateTimer(timer.TimeRemaining);
+    }
+
+    private void OnActivityTimerCompleted(ITimer timer)
+    {
+        _isGathering = false;
+        ClearAllItems();
+        Audio?.PlaySFX(Assets?.OutofTimeSFX, isStageSFX: false);
+        if (CollectedCount > 0) PointHome();
+        else
+        {
+            StopPointing();
+            Close(nameof(EventTelemetry.EventPropertyValue.out_of_time));
+            VoiceoverManager.Instance.Play(Assets?.NotEnoughVoiceover);
+        }
+        EndClock();
+    }
+
+    /// <summary>Once the clock is gone, whoever has something is awaited, and whoever has nothing may begin anew.</summary>
+    private void EndClock()
+    {
+        if (PlayerTimerMarker?.EndTimer(CollectedCount, Goal, Assets?.ClockOutSFX, OnTimerMarkerSequenceCompleted) != true) OnTimerMarkerSequenceCompleted();
+    }
+
+    private void OnTimerMarkerSequenceCompleted()
+    {
+        if (!IsActive) return;                              // it was called off meanwhile
+        HideClock();
+        if (CollectedCount == 0 && _itemSpawnPositions.Count > 0)
+        {
+            Reset();
+            return;
+        }
+        Spot?.SetVisuals(true, true);
+        Spot?.IsActivityStarted = true;
+    }
+
+    private void HideClock()
+    {
+        if (PlayerTimerMarkerTarget is not { } clock) return;
+        clock.IsMarkersActive = false;
+        clock.Transform.SetParent(Container?.Transform);    // friends may outlive the place
+    }
+
+    private void StopClockLoop()
+    {
+        if (_themeData.IsTimed) Audio?.StopLoopingSFX(ClockLoopSFXId, fadeOut: false);
+    }
+
+    private void ClearAllItems()
+    {
+        foreach (var item in _spawnedItems) Objects.Destroy(item.Object);
+        _spawnedItems.Clear();
+    }
+
+    protected override void PutAway()
+    {
+        _isGathering = false;
+        _activityTimer?.Reset();
+        StopClockLoop();
+        ClearAllItems();
+        HideClock();
+        if (GatherUI is not { } counter) return;
+        counter.CanShowUI = false;
+        counter.Hide();
+    }
+
+    // ---- What it pays, and how it is reported ----
+
+    public override void PlayPayoff()
+    {
+        if (_themeData.IsTimed)
+            _payoff.ShimmerDropCount = _themeData.TierOf(CollectedCount) switch { 1 => _gatherService.ShimmerTier1, 2 => _gatherService.ShimmerTier2, _ => _gatherService.ShimmerTier3 };
+        base.PlayPayoff();
+    }
+
+    protected override ClosedMission? Close(string exitPoint)
+    {
+        if (base.Close(exitPoint) is not { } closed) return null;
+        bool isTimed = _themeData.IsTimed;
+        int given = isTimed ? (int)_themeData.TimeDuration : 0, left = isTimed && _completionDuration > 0 ? Math.Max(0, given - (int)_completionDuration) : 0;
+        EventTelemetry.CloseGatherActivity("gather_" + _themeData.ItemKey.ToLowerInvariant(), closed.Character, closed.Duration, closed.ExitPoint, isTimed, given, left,
+            isTimed ? _themeData.NumberOfSpawnedItems : _themeData.MinimumCollectedItems, CollectedCount, closed.Reward, closed.Stage);
+        return closed;
+    }
+
+    public override void PauseActivity()
+    {
+        base.PauseActivity();
+        _activityTimer?.Pause();
+    }
+
+    public override void ResumeActivity()
+    {
+        base.ResumeActivity();
+        if (_activityTimer is { IsStarted: true } timer) timer.Resume();
+    }
+
+    public override void CleanupActivity()
+    {
+        base.CleanupActivity();
+        _activityTimer?.Dispose();
+    }
+}
+
+public sealed class GatherPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
+    : ActivityPayoff(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
+{
+    protected override void ActivityCompleteTelemetry() => Count(TelemetryService.TOTAL_TOKENS_GATHER, TelemetryService.TOTAL_NB_GATHER_COMPLETE);
+}

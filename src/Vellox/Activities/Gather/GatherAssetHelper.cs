@@ -1,0 +1,54 @@
+using Kestry.Tagging;
+using Kestry.Vellox.Markers;
+using Kestry.Vellox.Stages;
+
+namespace Kestry.Vellox.Activities.Gather;
+
+/// <summary>Has what all who want something gathered share, and makes their spots and marks. There is one counter and one clock.</summary>
+public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/Gathering")
+{
+    private readonly TaggedGameObjectLocator _gameObjectLocator = new();
+    private GatherNpcSpotHandler? _hotspotHandlerPrefab;
+    private MarkerTarget? _markerTarget;
+    private bool _isPlayerTimerMarkerInstantiated;
+
+    public override bool IsDoneLoading => _hotspotHandlerPrefab != null && _markerTarget != null && GatherUI is not null;
+    public GatherUI? GatherUI { get => field == null ? null : field; private set; }
+    /// <summary>Over the friend who gathers against the clock.</summary>
+    public MarkerTarget? PlayerTimerMarkerTarget { get => field == null ? null : field; private set; }
+    public AssetReference? TrotlingPrefabReference => AssetData?.TrotlingPrefabReference;
+    public AudioClip? GatherTallySFX => AssetData?.GatherTallySFX;
+    public GatherAssetData? Assets => AssetData;
+
+    protected override void Load(GatherAssetData data)
+    {
+        Take<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), found => _markerTarget = found);
+        Take<GatherNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), found => _hotspotHandlerPrefab = found);
+        if (_gameObjectLocator.GetNearest(AdventureStageTags.AdventureUI, Vector3.Zero) is not { } screen)
+        {
+            Log.Error("there is no screen for the counter of what is gathered; nobody asks for anything");
+            return;
+        }
+        Take<GatherUI>(data.UIPrefab?.Instantiate(screen.Transform), found =>
+        {
+            GatherUI = found;
+            found?.Hide(snap: true);
+        });
+    }
+
+    public GatherNpcSpotHandler? CreateNPCSpot() => _hotspotHandlerPrefab == null ? null : Objects.Copy(_hotspotHandlerPrefab);
+    public MarkerTarget? CreateMarkerTarget() => _markerTarget == null ? null : Objects.Copy(_markerTarget);
+
+    /// <summary>Of one key the first.</summary>
+    public GatherThemeData? GetItem(GatherThemeKey key) => AssetData?.ThemeDatas.FirstOrDefault(theme => theme.ItemKey == key.Value);
+
+    public void TryCreatePlayerTimerMarker()
+    {
+        if (_isPlayerTimerMarkerInstantiated) return;
+        _isPlayerTimerMarkerInstantiated = true;
+        Take<MarkerTarget>(AssetData?.PlayerTimerReference?.Instantiate(), found => PlayerTimerMarkerTarget = found);
+    }
+}
+
+/// <summary>The template of one theme's things.</summary>
+public sealed class GatherItemDataLoader(GatherThemeData data) : WantedThing<GatherItemController>(data.ItemPrefab!.Load<SceneObject>(), data.ItemIconTexture);

@@ -1,0 +1,138 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Serialization.Json;
+using Kestry.Tagging;
+using Kestry.Types;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Activities.Gather;
+
+public sealed class GatherTags(string value) : Tag(value)
+{
+    /// <summary>Below it stands all that belongs to the gathering of a place.</summary>
+    public static readonly GatherTags GatherContainer = new("GatherContainer");
+}
+
+/// <summary>What can be gathered.</summary>
+public sealed class GatherThemeKey : TypeSafeEnum
+{
+    public static readonly GatherThemeKey Popcorn = new(), Donut = new(), Flour = new(), Tomato = new(), Litter = new(), MapScroll = new(), Ticket = new();
+    public static readonly GatherThemeKey MiniCloud = new(), ShoppingBag = new(), SingleFlower = new(), Luggage = new(), CloudCandy = new(), Dogtreat = new();
+
+    public static implicit operator GatherThemeKey(string value) => CastedImplicitOperator<GatherThemeKey>(value);
+}
+
+/// <summary>Who asks for things to be gathered at a place, and where these lie.</summary>
+public sealed class GatherData : SettingsAsset
+{
+    [Authored] private int _numberOfQuestGivers = 0;
+    [Authored] private List<GatherSpawnData>? _gatherSpawnDatas = null;
+
+    public int NumberOfQuestGivers => _numberOfQuestGivers;
+    public IReadOnlyList<GatherSpawnData>? GatherSpawnDatas => _gatherSpawnDatas;
+}
+
+[Known]
+public sealed class GatherSpawnData
+{
+    [Authored] private Vector3 _trotlingSpawnPosition = default;
+    [Authored] private float _trotlingSpawnRotation = 0;
+    [Authored] private List<Vector3> _itemSpawnPositions = [];
+    /// <summary>One of these is wanted, by its key.</summary>
+    [Authored] private List<string> _themes = [];
+
+    public Vector3 TrotlingSpawnPosition => _trotlingSpawnPosition;
+    public float TrotlingSpawnRotation => _trotlingSpawnRotation;
+    public IReadOnlyList<Vector3> ItemSpawnPositions => _itemSpawnPositions;
+    public IReadOnlyList<string> Themes => _themes;
+}
+
+/// <summary>Something that is wanted, and how much of it.</summary>
+[Known]
+public sealed class GatherThemeData
+{
+    [Authored] private string _itemKey = "";
+    [Authored] private AssetReference? _itemPrefab = null, _itemIconTexture = null;
+    /// <summary>The mare's lines stand for both voices.</summary>
+    [Authored] private AddressableVoiceover? _itemIntroVoiceOver = null, _itemOutroVoiceOver = null;
+    [Authored] private int _numberOfSpawnedItems = 0;
+    /// <summary>Against the clock every one counts.</summary>
+    [Authored] private bool _isTimed = false;
+    [Authored] private float _timeDuration = 0;
+    [Authored] private VoiceoverResource? _fourSecondLeftVoiceover = null;
+    [Authored] private int _tier2MinimumItems = 0, _tier3MinimumItems = 0;
+    [Authored] private AddressableVoiceover? _tier2OutroVoiceover = null, _tier3OutroVoiceover = null;
+    /// <summary>Without a clock these are enough.</summary>
+    [Authored] private int _minimumCollectedItems = 0;
+
+    public string ItemKey => _itemKey;
+    public AssetReference? ItemPrefab => _itemPrefab;
+    public AssetReference? ItemIconTexture => _itemIconTexture;
+    public AddressableVoiceover? ItemIntroVoiceOver => _itemIntroVoiceOver;
+    public AddressableVoiceover? ItemOutroVoiceOver => _itemOutroVoiceOver;
+    public int NumberOfSpawnedItems => _numberOfSpawnedItems;
+    public bool IsTimed => _isTimed;
+    public float TimeDuration => _timeDuration;
+    public VoiceoverResource? FourSecondLeftVoiceover => _fourSecondLeftVoiceover;
+    public int Tier2MinimumItems => _tier2MinimumItems;
+    public int Tier3MinimumItems => _tier3MinimumItems;
+    public AddressableVoiceover? Tier2OutroVoiceover => _tier2OutroVoiceover;
+    public AddressableVoiceover? Tier3OutroVoiceover => _tier3OutroVoiceover;
+    public int MinimumCollectedItems => _minimumCollectedItems;
+
+    /// <summary>1 to 3: how well somebody did who has brought so many.</summary>
+    public int TierOf(int amount) => amount >= _tier3MinimumItems ? 3 : amount >= _tier2MinimumItems ? 2 : 1;
+}
+
+/// <summary>What all who want something gathered share.</summary>
+public sealed class GatherAssetData : SettingsAsset
+{
+    [Authored] private AssetReference? _uiPrefab = null, _hotspotReference = null, _markerTargetReference = null, _playerTimerReference = null, _trotlingPrefabReference = null;
+    [Authored] private List<GatherThemeData> _themeDatas = [];
+    [Authored] private VoiceoverResource? _gatherStartVoiceover = null, _completionVoiceover = null, _notEnoughVoiceover = null;
+    [Authored] private AudioClip? _gatheringMusicLoop = null, _itemFoundSFX = null, _clockAppearsSFX = null, _clockLoopSFX = null, _threeSecondLeftSFX = null;
+    [Authored] private AudioClip? _outofTimeSFX = null, _clockOutSFX = null, _gatherTallySFX = null;
+
+    public AssetReference? UIPrefab => _uiPrefab;
+    public AssetReference? HotspotReference => _hotspotReference;
+    public AssetReference? MarkerTargetReference => _markerTargetReference;
+    public AssetReference? PlayerTimerReference => _playerTimerReference;
+    public AssetReference? TrotlingPrefabReference => _trotlingPrefabReference;
+    public IReadOnlyList<GatherThemeData> ThemeDatas => _themeDatas;
+    public VoiceoverResource? GatherStartVoiceover => _gatherStartVoiceover;
+    public VoiceoverResource? CompletionVoiceover => _completionVoiceover;
+    public VoiceoverResource? NotEnoughVoiceover => _notEnoughVoiceover;
+    public AudioClip? GatheringMusicLoop => _gatheringMusicLoop;
+    public AudioClip? ItemFoundSFX => _itemFoundSFX;
+    public AudioClip? ClockAppearsSFX => _clockAppearsSFX;
+    public AudioClip? ClockLoopSFX => _clockLoopSFX;
+    public AudioClip? ThreeSecondLeftSFX => _threeSecondLeftSFX;
+    public AudioClip? OutofTimeSFX => _outofTimeSFX;
+    public AudioClip? ClockOutSFX => _clockOutSFX;
+    public AudioClip? GatherTallySFX => _gatherTallySFX;
+
+    protected override void OnFieldsRestored()
+    {
+        foreach (var twice in _themeDatas.GroupBy(static theme => theme.ItemKey).Where(static group => group.Count() > 1))
+            Log.Warning($"[GatherAssetData]: Key {twice.Key} is added multiple times.");
+    }
+}
+
+/// <summary>Nothing is known before its document has come.</summary>
+public sealed class GatherConfiguration : FilterableConfiguration
+{
+    public override string Key => "GatherActivity";
+
+    public int ShimmerEarned { get; set; }
+    public int ShimmerTier1 { get; set; }
+    public int ShimmerTier2 { get; set; }
+    public int ShimmerTier3 { get; set; }
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        ShimmerEarned = document.Values.GetValue(nameof(ShimmerEarned), 20);
+        ShimmerTier1 = document.Values.GetValue(nameof(ShimmerTier1), 10);
+        ShimmerTier2 = document.Values.GetValue(nameof(ShimmerTier2), 15);
+        ShimmerTier3 = document.Values.GetValue(nameof(ShimmerTier3), 20);
+    }
+}

@@ -1,0 +1,85 @@
+using Kestry.Hotspots;
+
+namespace Kestry.Vellox.Activities.Gather;
+
+/// <summary>One of many: it hovers and turns until the friend walks over it.</summary>
+public sealed class GatherItemController : Component
+{
+    [Authored] private Hotspot? _activationHotspot = null;
+    [Authored] private ParticleSystem? _burstParticleSystem = null;
+    /// <summary>Metres, and the seconds of one rise and fall.</summary>
+    [Authored] private float _hoverHeight = 0, _hoverDuration = 0;
+    [Authored] private Renderer? _itemRenderer = null;
+    /// <summary>What hovers and turns; the picture itself unless content names another one.</summary>
+    [Authored] private Transform? _itemContainer = null;
+    /// <summary>Degrees a second.</summary>
+    [Authored] private float _itemRotationSpeed = 0;
+
+    private Sequence? _collectAnimationSequence;
+    private Tween? _hoverSequence;
+    private Vector3 _initialItemPosition, _initialItemRotation;
+    private bool _isActive;
+
+    public event Action<GatherItemController>? OnItemPickedUp;
+
+    protected override void OnWake()
+    {
+        if (_itemContainer == null && _itemRenderer != null) _itemContainer = _itemRenderer.Transform;
+        if (_itemContainer != null) (_initialItemPosition, _initialItemRotation) = (_itemContainer.LocalPosition, _itemContainer.LocalEuler);
+        if (_activationHotspot != null) _activationHotspot.Entered += OnHotspotEntered;
+        SetItemGlow(0);
+    }
+
+    protected override void OnEnabled()
+    {
+        _isActive = true;
+        _activationHotspot?.Object.SetActive(true);
+        _hoverSequence?.Kill();
+        if (_itemContainer != null) _hoverSequence = CollectibleMotion.Hover(_itemContainer, _hoverHeight, _hoverDuration);
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_activationHotspot is not null) _activationHotspot.Entered -= OnHotspotEntered;
+        OnItemPickedUp = null;
+        _hoverSequence?.Kill();
+        _collectAnimationSequence?.Kill();
+    }
+
+    protected override void Update()
+    {
+        if (_isActive) _itemContainer?.Rotate(Vector3.UnitY, _itemRotationSpeed * Clock.Delta);
+    }
+
+    private void OnHotspotEntered()
+    {
+        if (!_isActive) return;
+        _isActive = false;
+        _hoverSequence?.Pause();
+        _burstParticleSystem?.Object.SetActive(true);
+        if (_collectAnimationSequence is not null) _collectAnimationSequence.Restart();
+        else (_collectAnimationSequence = CollectibleMotion.Vanish(_itemRenderer)).OnComplete(OnCollectedAnimationComplete);
+        OnItemPickedUp?.Invoke(this);
+    }
+
+    private void OnCollectedAnimationComplete()
+    {
+        if (_itemContainer != null) (_itemContainer.LocalPosition, _itemContainer.LocalEuler) = (_initialItemPosition, _initialItemRotation);
+        CollectibleMotion.Restore(_itemRenderer);
+        _activationHotspot?.Object.SetActive(false);
+        _burstParticleSystem?.Object.SetActive(false);
+    }
+
+    public void SetItemGlow(float glow) => CollectibleMotion.SetGlow(_itemRenderer, glow);
+    public void SetTreasureVisibility(bool isVisible) => CollectibleMotion.Show(_itemRenderer, isVisible);
+
+    public void SetEnable(bool isEnabled)
+    {
+        if (!isEnabled)
+        {
+            _collectAnimationSequence?.Kill();
+            _collectAnimationSequence = null;
+        }
+        Object.SetActive(isEnabled);
+    }
+}

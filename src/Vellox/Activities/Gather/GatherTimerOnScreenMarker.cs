@@ -1,0 +1,143 @@
+using System.Globalization;
+using Kestry.Core;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Markers;
+
+namespace Kestry.Vellox.Activities.Gather;
+
+/// <summary>The clock over the friend who gathers.</summary>
+public sealed class GatherTimerOnScreenMarker : OnScreenMarker
+{
+    public GatherTimerOnScreenMarkerVisuals? MarkerVisuals =>
+        field != null ? field : field = InstantiatedVisual == null ? null : InstantiatedVisual.Get<GatherTimerOnScreenMarkerVisuals>();
+
+    public void UpdateTimer(float timeRemaining) => MarkerVisuals?.UpdateTimer(timeRemaining);
+    public void PlayPoofOnEnabled() => MarkerVisuals?.PlayPoofOnEnabled();
+
+    /// <summary>False when nobody sees it: then nothing has to be waited for.</summary>
+    public bool EndTimer(int itemCollectedAmount, int maxItemSpawned, AudioClip? shrinkOutSFX, Action onSequenceCompleted)
+    {
+        if (MarkerVisuals is not { IsActiveAndEnabled: true } visuals) return false;
+        visuals.UpdateTimer(0);
+        visuals.DoTimerEndAnimation(itemCollectedAmount < maxItemSpawned, itemCollectedAmount == 0, itemCollectedAmount != 0, shrinkOutSFX, onSequenceCompleted);
+        return true;
+    }
+}
+
+/// <summary>Shows whole seconds, red and pulsing towards the end. It never frightens: whoever has found something sees it shrink away.</summary>
+public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
+{
+    /// <summary>Seconds left from which it pulses.</summary>
+    private const int PulseThreshold = 3;
+    private const float RedThreshold = 10, LeaveDuration = 0.75f, RiseHeight = 50;
+
+    [Authored] private TextMesh? _timeText = null;
+    /// <summary>Its face in the last seconds.</summary>
+    [Authored] private Texture? _redBackground = null;
+    [Authored] private ParticleSystem? _poofParticleSystem = null, _glowParticleSystem = null;
+
+    private Action? _onShakeSequenceComplete;
+    private Sequence? _shakeSequence, _pulseSequence;
+    private bool _isLast10Seconds, _playPoofOnEnabled;
+    private int _time;
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        if (_playPoofOnEnabled) _poofParticleSystem?.Play();
+        _playPoofOnEnabled = false;
+        _glowParticleSystem?.Play();
+    }
+
+    /// <remarks>Whoever waits for its end hears of it also when something covers the last movement.</remarks>
+    protected override void OnDisabled()
+    {
+        _pulseSequence?.Kill();
+        _pulseSequence = null;
+        _glowParticleSystem?.Stop();
+        if (_shakeSequence is not null) OnShakeSequenceComplete();
+    }
+
+    public void PlayPoofOnEnabled()
+    {
+        if (Object.ActiveInHierarchy) _poofParticleSystem?.Play();
+        else _playPoofOnEnabled = true;
+    }
+
+    public void UpdateTimer(float timeRemaining)
+    {
+        int seconds = (int)MathF.Ceiling(timeRemaining);
+        if (timeRemaining <= PulseThreshold && seconds != 0 && seconds < _time) Pulse();
+        if (_timeText != null && (seconds != _time || _timeText.Value.Length == 0)) _timeText.Value = seconds.ToString(CultureInfo.InvariantCulture);
+        _time = seconds;
+        if (timeRemaining >= RedThreshold || _isLast10Seconds) return;
+        _isLast10Seconds = true;
+        ChangeIcon(_redBackground);
+    }
+
+    private void Pulse()
+    {
+        if (_pulseSequence is not null)
+        {
+            _pulseSequence.Restart();
+            return;
+        }
+        _pulseSequence = new Sequence().Append(Transform.ScaleTo(1.2f, 0.15f)).Append(Transform.ScaleTo(0.8f, 0.15f)).Append(Transform.ScaleTo(1, 0.15f));
+        _pulseSequence.KeepWhenDone();
+    }
+
+    public void DoTimerEndAnimation(bool doShake, bool doFadeOut, bool doShrinkOut, AudioClip? shrinkOutSFX, Action onSequenceCompleted)
+    {
+        _glowParticleSystem?.Stop();
+        _onShakeSequenceComplete += onSequenceCompleted;
+        _shakeSequence = new();
+        if (doShake)
+        {
+            _shakeSequence.Append(Turn(-20, 0.05f));
+            for (int i = 0; i < 3; i++) _shakeSequence.Append(Turn(40, 0.1f)).Append(Turn(-40, 0.1f));
+            _shakeSequence.Append(Turn(20, 0.05f)).AppendInterval(0.5f);
+        }
+        if (doFadeOut)
+        {
+            _shakeSequence.Append(Transform.MoveLocalBy(new(0, RiseHeight, 0), LeaveDuration));
+            foreach (var renderer in (Renderer?[])[MarkerRenderer, IconRenderer])
+                if (renderer?.Material is { } material) _shakeSequence.Join(material.FadeTo(0, LeaveDuration));
+            if (_timeText != null) _shakeSequence.Join(_timeText.FadeTo(0, LeaveDuration));
+        }
+        if (doShrinkOut)
+        {
+            _shakeSequence.AppendCallback(() => CoreServices.Get<IAudioService>()?.PlaySFX(shrinkOutSFX, isStageSFX: false));
+            _shakeSequence.Join(Transform.ScaleTo(0, LeaveDuration));
+        }
+        _shakeSequence.OnComplete(OnShakeSequenceComplete);
+    }
+
+    private Tween Turn(float degrees, float seconds) => Transform.TurnBy(new(0, 0, degrees), seconds);
+
+    private void OnShakeSequenceComplete()
+    {
+        _shakeSequence?.Kill();
+        _shakeSequence = null;
+        ResetVisuals();
+        var told = _onShakeSequenceComplete;
+        _onShakeSequenceComplete = null;
+        told?.Invoke();
+    }
+
+    public void ResetVisuals()
+    {
+        Transform.Rotation = Quaternion.Identity;
+        Transform.LocalPosition = Vector3.Zero;
+        Transform.LocalScale = Vector3.One;
+        ResetIcon();
+        SetMaterialAlpha(MarkerRenderer, 1);
+        SetMaterialAlpha(IconRenderer, 1);
+        if (_timeText != null) _timeText.Color = _timeText.Color.WithAlpha(1);
+        _isLast10Seconds = false;
+    }
+
+    private static void SetMaterialAlpha(Renderer? renderer, float value)
+    {
+        if (renderer?.Material is { } material) material.Color = material.Color.WithAlpha(value);
+    }
+}

@@ -1,0 +1,141 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Activities.Gather;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Progression;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>In Nimbrel Heights somebody always wants something against the clock, and somebody else without one.</summary>
+public sealed class GatherTests : IDisposable
+{
+    private readonly Play play = new Play().ExpectErrors();
+
+    public GatherTests()
+    {
+        play.StartIn("NimbrelHeights");
+        if (Friend is null) play.Tap("Tansy");
+        play.StepUntil(() => Friend is not null);
+        play.StepUntil(() => Askers.Length == 2, seconds: 15);
+    }
+
+    public void Dispose()
+    {
+        play.Dispose();
+        Assert.DoesNotContain(play.Errors, static error => !error.Contains("prop reward mesh"));     // what a gift holds has no models yet
+    }
+
+    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
+    private static GatherNpcSpotHandler[] Askers => Objects.FindActive<GatherNpcSpotHandler>();
+    private static GatherItemController[] Lying => [.. Objects.FindActive<GatherItemController>().Where(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf)];
+    private static GatherUI Counter => CoreServices.Get<IGatherService>()!.AssetHelper.GatherUI!;
+    private static GatherNpcSpotHandler Asker(bool isTimed) => Askers.Single(asker => asker.ThemeData.IsTimed == isTimed);
+
+    private void GoTo(Vector3 place)
+    {
+        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
+        play.Step(3);
+    }
+
+    private void GoTo(GatherNpcSpotHandler asker)
+    {
+        var there = asker.NPCSpot!.NpcReference!;
+        GoTo(there.Position + there.Forward * 1.3f);
+    }
+
+    private GatherActivityManager Begin(GatherNpcSpotHandler asker)
+    {
+        GoTo(asker);
+        play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
+        play.Step(2);
+        return Assert.IsType<GatherActivityManager>(Activities.ActiveMission);
+    }
+
+    private void Gather(GatherActivityManager mission, int count)
+    {
+        for (int before = mission.CollectedCount, i = before; i < before + count; i++)
+        {
+            GoTo(Lying[0].Transform.Position);
+            Assert.Equal(i + 1, mission.CollectedCount);
+            play.StepFor(1);
+        }
+    }
+
+    private void BringBack(GatherNpcSpotHandler asker)
+    {
+        play.StepUntil(() => asker.IsActivityStarted, seconds: 3);
+        GoTo(asker);
+        play.StepUntil(() => !Activities.IsMissionActive, seconds: 9);
+    }
+
+    /// <summary>The shimmer that bursts out for it.</summary>
+    private int Ring()
+    {
+        var found = new List<SceneObject>();
+        ShimmerTags.Shimmer.GetElements(found);
+        int before = found.Count;
+        play.StepFor(0.8f);
+        ShimmerTags.Shimmer.GetElements(found);
+        return found.Count - before;
+    }
+
+    [Fact]
+    public void Without_a_clock_five_of_eight_are_enough()
+    {
+        var asker = Asker(isTimed: false);
+        var mission = Begin(asker);
+        Assert.Equal(8, Lying.Length);
+        Assert.False(Counter.IsHidden);
+        Gather(mission, 4);
+        Assert.Equal(4, Counter.CurrentAmount);
+        Assert.False(asker.IsActivityStarted);
+        Gather(mission, 1);
+        Assert.Empty(Lying);
+        BringBack(asker);
+        Assert.True(Counter.IsHidden);
+        Assert.Equal(20, Ring());
+        play.StepFor(12, 0.1f);
+        Assert.Single(Askers);                               // once a visit
+    }
+
+    [Fact]
+    public void Against_the_clock_every_one_counts_and_who_has_none_may_try_again()
+    {
+        var asker = Asker(isTimed: true);
+        var mission = Begin(asker);
+        GoTo(asker.NPCSpot!.NpcReference!.Position + new Vector3(0, 0, -3));
+        play.StepFor(44, 0.1f);
+        Assert.True(mission.IsActive);
+        play.StepUntil(() => !mission.IsActive, seconds: 5);
+        Assert.Empty(Lying);
+        Assert.True(Counter.IsHidden);
+
+        mission = Begin(asker);
+        Assert.Equal(0, mission.CollectedCount);
+        Gather(mission, 3);
+        play.OpenMap();
+        play.StepFor(60, 0.1f);                             // the clock stands still
+        play.Tap("Back");
+        play.AwaitScreen("NimbrelHeights_Stage");
+        Assert.Equal(3, Lying.Length);
+        play.StepFor(46, 0.1f);
+        Assert.Empty(Lying);
+        BringBack(asker);
+        Assert.Equal(15, Ring());
+    }
+
+    [Fact]
+    public void The_map_that_covers_the_last_movement_of_the_clock_holds_nothing_up()
+    {
+        var asker = Asker(isTimed: true);
+        Gather(Begin(asker), 1);
+        play.StepUntil(() => Lying.Length == 0, seconds: 46, delta: 0.1f);
+        play.OpenMap();
+        play.Tap("Back");
+        play.AwaitScreen("NimbrelHeights_Stage");
+        BringBack(asker);
+        Assert.Equal(10, Ring());
+    }
+}
