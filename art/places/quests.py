@@ -15,8 +15,8 @@ LOST = {
 }
 
 GATHER = [  # who asks, and where it lies: all of it so near that small children find three things in 45 seconds
-    ((20.6, -5.2), ["Ticket", "MiniCloud", "Popcorn"],  # the balloon pilot
-     [(15.6, -6.6), (16.4, -8.4), (17.6, -9.8), (18.4, -2.2), (15.4, -3.9), (22.9, -5.0), (18.2, -5.0), (12.9, -3.5), (10.6, -2.7), (16.9, -6.2)]),
+    ((15.9, -8.3), ["Ticket", "MiniCloud", "Popcorn"],  # the balloon pilot
+     [(15.3, -6.1), (18.3, -9.8), (17.8, -5.8), (18.4, -2.2), (15.4, -3.7), (22.8, -5.2), (19.6, -4.8), (12.9, -3.5), (10.6, -2.7), (8.4, -3.0)]),
     ((-2.6, 2.3), ["Luggage", "SingleFlower", "CloudCandy"],  # the tower keeper
      [(-6.6, 3.2), (-6.9, .2), (-3.6, -3.4), (-2.4, -1.4), (.6, -4.9), (2.2, -1.4), (1.2, .2), (3.0, -3.4), (7.6, 2.2), (6.4, 4.0)])
 ]

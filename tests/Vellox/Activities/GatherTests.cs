@@ -82,6 +82,13 @@ public sealed class GatherTests : IDisposable
     }
 
     [Fact]
+    public void All_that_is_wanted_lies_where_a_friend_can_walk()
+    {
+        var places = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!.SelectMany(static asker => asker.ItemSpawnPositions.Append(asker.TrotlingSpawnPosition));
+        Assert.DoesNotContain(places, static place => !Navigation.Nearest(place, 5, Navigation.AllAreas, out var hit) || Vector3.Distance(hit.Point.WithY(0), place) > 0.4f);
+    }
+
+    [Fact]
     public void Without_a_clock_five_of_eight_are_enough()
     {
         var asker = Asker(isTimed: false);
@@ -105,7 +112,7 @@ public sealed class GatherTests : IDisposable
     {
         var asker = Asker(isTimed: true);
         var mission = Begin(asker);
-        GoTo(asker.NPCSpot!.NpcReference!.Position + new Vector3(0, 0, -3));
+        GoTo(new(-2, 0, -3));                               // over the bridge, where nothing of it lies
         play.StepFor(44, 0.1f);
         Assert.True(mission.IsActive);
         play.StepUntil(() => !mission.IsActive, seconds: 5);

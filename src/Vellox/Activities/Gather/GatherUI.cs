@@ -11,8 +11,6 @@ public sealed class GatherUI : Component, IUIElement
 {
     public const string ElementID = "GatherUI";
 
-    private static readonly int s_mainTex = Material.PropertyId("_MainTex");
-
     [Authored] private KUIPanel? _gatherUIPanel = null;
     [Authored] private UIOccupyArea? _occupyArea = null;
     [Authored] private BoxCollider2D? _occupyAreaBounds = null;
@@ -112,10 +110,7 @@ public sealed class GatherUI : Component, IUIElement
     public void ChangeIcon(Texture? newIcon)
     {
         if (_icon == null) throw new ArgumentException("The Icon Field was not set for Gather UI");
-        if (newIcon == null) return;
-        var own = _icon.Material?.Copy() ?? new Material(Shader.Flat);
-        own.Set(s_mainTex, newIcon);
-        _icon.Material = own;
+        if (newIcon != null) _icon.Sprite = Sprite.Of(newIcon);
     }
 
     public void SetCurrentAmount(int value, bool shouldAnimate)
