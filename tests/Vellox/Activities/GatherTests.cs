@@ -112,7 +112,7 @@ public sealed class GatherTests : IDisposable
     {
         var asker = Asker(isTimed: true);
         var mission = Begin(asker);
-        GoTo(new(-2, 0, -3));                               // over the bridge, where nothing of it lies
+        GoTo(new Vector3(-2, 0, -3));                               // over the bridge, where nothing of it lies
         play.StepFor(44, 0.1f);
         Assert.True(mission.IsActive);
         play.StepUntil(() => !mission.IsActive, seconds: 5);
