@@ -123,7 +123,7 @@ MOTIONS["PaperFlock"] = 20, {f"bird{i}": free(i, _round(i * .028 + .006 * (i % 2
 
 
 def garland(length=7.2):
-    """Pennants between two lamps; the wind is always in them."""
+    """Pennants between two towers; the wind is always in them."""
     def at(t):
         return length * (t - .5), 0, 2.38 - .62 * 4 * t * (1 - t)
 
@@ -137,17 +137,17 @@ MOTIONS["Garland"] = part(4, "flags", (0, 0, 2.38), sway((8, 0, 0)))
 def wool_bush(seed=0):
     """What grows when seeds fly up here: soft, pale, and always in blossom."""
     chance = random.Random(seed)
-    shape = felt([Lump((x * .34, y * .26, .26 + .1 * (i % 2)), chance.uniform(.25, .36), colour=("8FC0A8", "A9D0B8", "B9D8BE")[i % 3]) for i, (x, y) in enumerate([(0, 0)] + around(5, 1, seed))], .21, .05).fade("D9EBD6", .35, .7, .5)
+    shape = felt([Lump((x * .34, y * .26, .26 + .1 * (i % 2)), chance.uniform(.25, .36), colour=("8FC0A8", "A9D0B8", "B9D8BE")[i % 3]) for i, (x, y) in enumerate([(0, 0)] + around(5, 1, seed))], .27, .05).fade("D9EBD6", .35, .7, .5)
     shape.verts[:, 2] = np.maximum(shape.verts[:, 2], 0)
     spots = drape(shape, [(.6 * cos(a), .5 * sin(a) - .1, chance.uniform(.35, .9)) for a in np.linspace(pi * .9, pi * 2.1, 9)], .03)
-    return join(shape, [star(chance.uniform(.09, .13), .04, ("white", "F6D98A", "rose")[(i + seed) % 3]).turn(x=-55, z=30 * p[0]).move(*p) for i, p in enumerate(spots)])
+    return join(shape, [star(chance.uniform(.09, .13), .04, ("white", "F6D98A", "rose")[(i + seed) % 3], round=0).turn(x=-55, z=30 * p[0]).move(*p) for i, p in enumerate(spots)])
 
 
 # ---- what stands on the clouds ------------------------------------------------------------------------------------
 
 
-def star(radius=.3, thick=.05, colour="honey", surface=FELT):
-    return cutout([(x * k, z * k) for (x, z), k in zip(around(10, radius, pi / 2), (1, .5) * 5)], thick, colour, surface, .012)
+def star(radius=.3, thick=.05, colour="honey", surface=FELT, round=.012):
+    return cutout([(x * k, z * k) for (x, z), k in zip(around(10, radius, pi / 2), (1, .5) * 5)], thick, colour, surface, round)
 
 
 def felt_sun():
@@ -266,8 +266,8 @@ def star_flowers(seed=0):
     chance, out = random.Random(seed), []
     for i, (x, y) in enumerate([(0, 0)] + around(6, .42, seed)):
         high = chance.uniform(.45, .95)
-        out.append(join(tube([(0, 0, 0), (.03, 0, high * .5), (0, -.05, high)], .025, "8DB79A", FELT, 5), star(chance.uniform(.17, .25), .05, ("honey", "white", "lilac", "F6D98A", "rose")[(i + seed) % 5]).turn(x=-35, z=chance.uniform(-40, 40)).move(0, -.06, high)).move(x * chance.uniform(.8, 1.2), y))
-    return join(out, felt([Lump((x, y, .02), .2, colour=TINTS[i % 6]) for i, (x, y) in enumerate(around(7, .45))], .2, .05).scale(1, 1, .6))
+        out.append(join(tube([(0, 0, 0), (.03, 0, high * .5), (0, -.05, high)], .025, "8DB79A", FELT, 5), star(chance.uniform(.17, .25), .05, ("honey", "white", "lilac", "F6D98A", "rose")[(i + seed) % 5], round=0).turn(x=-35, z=chance.uniform(-40, 40)).move(0, -.06, high)).move(x * chance.uniform(.8, 1.2), y))
+    return join(out, felt([Lump((x, y, .02), .2, colour=TINTS[i % 6]) for i, (x, y) in enumerate(around(7, .45))], .28, .05).scale(1, 1, .6))
 
 
 def rain_cloud():

@@ -154,7 +154,7 @@ def rope_bridge(span=SPAN, wide=2.2):
     return join(out)
 
 
-MOTIONS["BridgeRope"] = 5, {f"part{i}": (None, (0, 0, .78), sway((0, 2.4, 0), (0, 0, .018), lag=i / 4)) for i in range(SECTIONS)}
+MOTIONS["BridgeRope"] = 5, {f"part{i}": (None, (0, 0, .78), sway((0, 1.1, 0), (0, 0, .012), lag=i / 4)) for i in range(SECTIONS)}
 
 
 def bridge_post(colour="lilac"):
@@ -173,7 +173,7 @@ def bridge_deck(span=SPAN, wide=2.3):
 def railing(length=2.0, seed=0):
     """Two turned posts and a slack rope of wool with knots: here the cloud ends."""
     tones = ("coral", "honey", "sky"), ("lilac", "teal", "rose"), ("honey", "lilac", "coral")
-    post = join(lathe([(.1, -.04), (.11, .03), (.065, .1), (.055, .5), (.08, .55), (.06, .62)], "F3E4C9", WOOD, 8), ball(.1, tones[seed % 3][0], FELT, 7).move(0, 0, .68))
-    rope = [(length * (t - .5), .03 * sin(t * 9 + seed), .58 - .62 * t * (1 - t)) for t in np.linspace(0, 1, 9)]
-    knots = [ball(.075, tones[seed % 3][i % 3], FELT, 6).move(*rope[at]) for i, at in enumerate((2, 4, 6))]
-    return join(post.copy().move(-length / 2), post.move(length / 2), tube(rope, .04, "white", FELT, 6), knots)
+    post = join(lathe([(.1, -.04), (.11, .03), (.065, .1), (.055, .5), (.08, .55), (.06, .62)], "F3E4C9", WOOD, 6), ball(.1, tones[seed % 3][0], FELT, 6).move(0, 0, .68))
+    rope = [(length * (t - .5), .03 * sin(t * 9 + seed), .58 - .62 * t * (1 - t)) for t in np.linspace(0, 1, 7)]
+    knots = [ball(.075, tones[seed % 3][i % 3], FELT, 5).move(*rope[at]) for i, at in enumerate((1, 3, 5))]
+    return join(post.copy().move(-length / 2), post.move(length / 2), tube(rope, .04, "white", FELT, 5), knots)

@@ -427,7 +427,7 @@ def topiary_duck():
 def pumpkin(size=.32, colour="apricot"):
     ribs = [Lump((x * size * .52, y * size * .52, size * .72), size * .56, colour=mix(colour, "coral", .25 * (i % 2)), squash=(1, 1, 1.25))
             for i, (x, y) in enumerate(around(7))]
-    body = felt(ribs, size * .21, size * .05)
+    body = felt(ribs, size * .27, size * .05)
     return join(body, tube([(0, 0, size * 1.2), (.02, 0, size * 1.5), (size * .22, 0, size * 1.66)], [size * .13, size * .09, size * .07], "moss", WOOD, 6))
 
 

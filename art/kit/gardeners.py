@@ -123,7 +123,7 @@ def bed_pumpkins():
 
 def bed_leeks():
     """Tall green fans in two rows, and a string that somebody has not wound up yet."""
-    fan = join([leaf(.42, .05, ("7FA88A", "9DBF8F")[i % 2]).scale(.55, 1, 2.1).turn(z=i * 180 + 14 * i) for i in range(6)], lathe([(.045, 0), (.05, .16), (.03, .22)], "F0EEDA", FELT, 6))
+    fan = join([leaf(.42, .05, ("7FA88A", "9DBF8F")[i % 2]).scale(.55, 1, 2.1).turn(z=i * 180 + 20 * i) for i in range(4)], lathe([(.045, 0), (.05, .16), (.03, .22)], "F0EEDA", FELT, 6))
     peg = join(tube([(0, 0, 0), (0, 0, .34)], .025, "coral", WOOD, 5), ball(.04, "coral", WOOD, 6).move(0, 0, .35))
     return join(soil(2.5, 1.3, tone="94705A"), [fan.copy().turn(z=i * 37).move(-.95 + .38 * (i % 6), (-.3, .3)[i // 6], .13) for i in range(12)], peg.copy().move(-1.35, 0), peg.move(1.35, 0), tube([(-1.35, 0, .3), (0, 0, .24), (1.35, 0, .3)], .01, "cream", FELT, 3))
 

@@ -48,7 +48,7 @@ WINDOW = [(5.2 + 1.6 * cos(a), -1.2 + 1.35 * sin(a)) for a in np.linspace(0, 2 *
 BRIDGES = [((-10.6, -9.3), (-7.1, -5)), ((9.2, -2.2), (14.2, -4.4)), ((-7.2, 4.6), (-11.4, 8.7)), ((6.8, 5.5), (9.7, 10.2))]
 
 MODELS = {
-    "BridgeRope": lambda: join(rope_bridge(), bridge_deck(wide=2.1).move(0, 0, -.035)), "SpyGlass": telescope, "PaperFlock": paper_flock, "Garland": garland, **{f"WoolBush{i}": partial(wool_bush, i) for i in range(3)},
+    "BridgeRope": lambda: join(rope_bridge(), bridge_deck(wide=2.1).move(0, 0, -.085)), "SpyGlass": telescope, "PaperFlock": paper_flock, "Garland": garland, **{f"WoolBush{i}": partial(wool_bush, i) for i in range(3)},
     "TowerLilac": partial(tower, 3.1, "E9DFF4", "plum", .92), "TowerMint": partial(tower, 1.7, "F8EBDD", "teal", 1.08), "TowerHoney": partial(tower, 2.5, "F4E2EA", "honey", .72), "TowerSky": partial(tower, 2.1, "DDEBF0", "coral", .85),
     "FreeBalloonCoral": free_balloon, "FreeBalloonTeal": partial(free_balloon, ("teal", "white", "sky", "white"), 1.15), "FreeBalloonLilac": partial(free_balloon, ("lilac", "honey", "rose", "cream"), .88),
     "FeltSun": felt_sun, "RainJars": rain_jars, "Spindles": spindles, "WindOrgan": wind_organ, "CandyStall": candy_stall, "Luggage": luggage, "LiftBasket": lift_basket, "Whirl": whirl, "WhirlSmall": partial(whirl, 1.8, ("lilac", "white", "rose", "honey")), "BirdBoard": bird_board,
@@ -84,9 +84,9 @@ ROSE = -.2, .1  # the wind rose, in the middle of the square
 def things():
     out = [(HEIGHTS + "BridgeRope", *spot_) for spot_ in bridges()]
     arrival = [(TOWN + "SkyStairs", -23.0, -12, -107, 1, -4.15)]
-    square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("CandyStall", -6.0, -1.6, 34), ("Garland", -1.0, -3.75, 18.7), ("PaperFlock", 0, 1, 0)]
+    square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("CandyStall", -6.0, -1.6, 34), ("Garland", -.65, 3.95, 1, .55, 1.9), ("PaperFlock", 0, 1, 0)]
     bushes = [(f"WoolBush{i % 3}", x, z, 50 * i, size) for i, (x, z, size) in enumerate((
-        (-5.4, 5.5, 1), (-1.9, 5.2, .9), (1.0, 5.2, 1), (8.9, -3.2, .9), (-8.2, .3, .8), (1.4, -5.3, .8), (-19.2, -14.4, 1), (-11.0, -13.5, .9), (-18.0, -15.4, .8), (22.9, -4.6, 1), (15.2, -2.6, .9), (20.4, -10.2, 1),
+        (-5.4, 5.5, 1), (-1.9, 5.2, .9), (1.0, 5.2, 1), (-8.2, .3, .8), (1.4, -5.3, .8), (-19.2, -14.4, 1), (-11.0, -13.5, .9), (-18.0, -15.4, .8), (22.9, -4.6, 1), (15.2, -2.6, .9), (20.4, -10.2, 1),
         (-12.6, 16.2, 1), (-20.4, 10.2, .9), (-10.4, 11.0, .8), (14.6, 9.2, .9), (19.2, 12.6, .8), (15.2, 18.0, 1), (9.2, 13.2, .8)))]
     workshop = [("TowerSky", -17.4, 15.2, 14, 1.05)]
     sky = [("FreeBalloonCoral", .8, 14.5, 0, 1, -1.5), ("FreeBalloonTeal", -5.2, 20, 40, 1.1, -2.5), ("FreeBalloonLilac", 24.5, 6, 0, 1, -2.5), ("FreeBalloonTeal", 12.4, -14.5, 20, .9, -6), ("FreeBalloonLilac", -22, 2.2, 60, 1, -3), ("FreeBalloonCoral", 8, 27, 10, 1.2, 0),
@@ -158,7 +158,7 @@ SHIMMER = [
     [(5, [(-17.4, -11.8), (-14.4, -10.6), (-11.4, -10.2)]), (6, [(8.2, -.2), (6.4, 2.2), (2.6, 1.4)]), (6, [(16.4, -4.2), (18.2, -4.7), (20, -5.6)])],
 ]
 PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
-    "Carry": [("Crate", 16.2, -8.4, 20, 1), ("Crate", 17.4, -9.2, 70, 1), ("Barrel", -18.9, 12.9, 0, 1), ("ToyBall", 1.2, -2.2, 0, 1), ("ToyBall", 13.2, 14.4, 0, 1)],
+    "Carry": [("Crate", 17.3, -9.3, 20, 1), ("Crate", 18.4, -9.6, 70, 1), ("Barrel", -18.9, 12.9, 0, 1), ("ToyBall", 1.2, -2.2, 0, 1), ("ToyBall", 13.2, 14.4, 0, 1)],
     "Sit": [("Bench", -16.3, -15.2, 176, 1), ("Bench", -.5, 2.9, 0, 1), ("Hammock", 13.6, 16.4, 6, 1)],
     "Spin": [("Whirl", -7.2, 1.4, 12, 1), ("WhirlSmall", 8, 3.0, -14, 1), ("Whirl", -19.9, 13.4, 20, 1), ("WhirlSmall", 17.9, 11.4, -10, 1), ("WhirlSmall", -14.2, -15.4, 10, 1)],
     "Rain": [("RainCloud", 3.2, -4.3, 0, 1), ("RainCloud", 18.2, 13.4, 30, 1), ("RainCloud", -12.3, -14.6, -20, 1)],  # over the flowers

@@ -35,7 +35,7 @@ public sealed class OverrideController : Controller
     /// <summary>The base's clips and those that take their place, so that each can be found by both names.</summary>
     public override Clip[] Clips
     {
-        get => [.. Base?.Clips ?? [], .. bound.Values.Distinct()];
+        get => bound.Count == 0 ? Base?.Clips ?? [] : [.. Base?.Clips ?? [], .. bound.Values.Distinct()];
         set => throw new NotSupportedException("the clips are those of its base");
     }
 

@@ -7,6 +7,8 @@ public class Subject : Component, ISubject
 
     private BaseSubject Base => _baseSubject ??= new BaseSubject(this);
 
+    protected bool IsObserved => _baseSubject is { ObserverList.Count: > 0 };
+
     public void RegisterObserver(IObserver observer) => Base.RegisterObserver(observer);
     public void UnregisterObserver(IObserver observer) => Base.UnregisterObserver(observer);
     public virtual void NotifyObservers(object? args) => Base.NotifyObservers(args);

@@ -263,7 +263,10 @@ public partial class KestryAnimator : Subject
 
     // ---- Helpers ----
 
-    private void Tell(string key, string animationName) => NotifyObservers(new Notification(key, [Object, animationName]));
+    private void Tell(string key, string animationName)
+    {
+        if (IsObserved) NotifyObservers(new Notification(key, [Object, animationName]));
+    }
 
     private static T Option<T>(Dictionary<AnimationParameters, object?>? parameters, AnimationParameters key, T otherwise) =>
         parameters is not null && parameters.TryGetValue(key, out var value) ? (T)value! : otherwise;
