@@ -33,7 +33,8 @@ public sealed class TravelTests
         }
         ELocationID[] around = [ELocationID.Beach, ELocationID.Garden, ELocationID.NimbrelHeights];
         var open = around.Where(LocationFlowActions.IsOpen).Select(place => place.Value).ToList();
-        Assert.Equal(open.Select(place => $"{place} to SaltmereBay").Concat(open.Select(place => $"SaltmereBay to {place}")).Order(), taken.Order());
+        var roads = open.Select(place => $"{place} to SaltmereBay").Concat(open.Select(place => $"SaltmereBay to {place}"));
+        Assert.Equal(roads.Append("SaltmereBay to CrystalLumenhall").Order(), taken.Order());        // out of the hall leads a door that is touched
         Assert.Contains("SaltmereBay to Garden", taken);
         Assert.Contains("SaltmereBay to NimbrelHeights", taken);
 
