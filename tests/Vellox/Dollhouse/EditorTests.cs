@@ -83,6 +83,18 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
+    public void A_mouse_is_a_finger()
+    {
+        Open("Furniture");
+        var at = PlaceOf("Furniture", "Furniture_Sofa_01");
+        for (int i = 0; i < 60; i++) _play.Hand.Mouse(Vector2.Lerp(at, OnScreen(new(0, 0, 4)), i / 59f), held: i > 0);
+        _play.Hand.Mouse(OnScreen(new(0, 0, 4)));
+        _play.StepFor(0.5f);
+        var place = Things("Furniture_Sofa_01").Single().Transform.Position;
+        Assert.True(Vector3.Distance(new(0, 0, 4), place) < 0.2f, $"{place}");
+    }
+
+    [Fact]
     public void Tapped_things_find_a_place_of_their_own()
     {
         Open("Furniture");

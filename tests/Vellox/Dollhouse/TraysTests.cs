@@ -104,7 +104,7 @@ public sealed class TraysTests : IDisposable
                 Look();
             }
         _stage.Play.StepFor(4);
-        Assert.Contains(tray.Items, item => Math.Abs(Play.PointOf(item.Object).X - 640) < 2);                  // one rests in the middle
+        Assert.Contains(tray.Items, static item => Math.Abs(Play.PointOf(item.Object).X - 104) < 2);              // one rests at the start
         var before = tray.Items.Select(static item => Play.PointOf(item.Object)).ToArray();
         tray.RefreshContent();
         _stage.Play.Step();

@@ -50,7 +50,7 @@ public sealed class KUICarouselItem : Component
 
     internal void Initialize(KUICarousel carousel, string id)
     {
-        (_carousel, Id) = (carousel, id);
+        (_carousel, Id, Object.Name) = (carousel, id, id);
         if (CoreServices.Get<IInventoryService>()?.GetDefinition(id) is VelloxItemDefinition<OrderedItem> definition) (ItemGuid, IconGuid) = (definition.Guid, definition.IconGuid);
         if (CoreServices.Get<ITrayIconOrderService>() is { } order) Place = (order.GetIndexOfItem(id, out var tray), tray) is var (index, key) ? (key, index) : default;
         var (drag, scroll) = (_dragOut!, carousel.CarouselRect);
