@@ -74,6 +74,15 @@ public sealed class EditorTests : IDisposable
         var grip = OnScreen(sofa.Get<Collider>()!.Bounds.Center);
         _play.Hand.Drag(grip, grip + new Vector2(-40, 0));
         _play.StepFor(0.5f);
+        for (int i = 0; i < 5; i++)                          // in and out again
+        {
+            _play.Hand.Move(new(110, 110));
+            _play.StepFor(0.1f);
+            _play.Hand.Move(grip);
+            _play.StepFor(0.1f);
+        }
+        _play.StepFor(0.5f);
+        Assert.Equal(Vector3.One, sofa.Model!.LocalScale);
         _play.Hand.Move(new(110, 110));                      // and lets go in the same moment
         _play.Hand.Lift();
         _play.StepFor(1.5f);

@@ -17,7 +17,7 @@ public sealed class FurnishingTests : IDisposable
     {
         Enter();
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
-        Objects.Find("EditBar")!.SetActive(false);           // some things stand behind it
+        foreach (var cover in (string[])["EditBar", "Chest"]) Objects.Find(cover)!.SetActive(false);             // some things stand behind them
     }
 
     public void Dispose() => _play.Dispose();

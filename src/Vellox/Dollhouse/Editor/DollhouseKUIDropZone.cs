@@ -49,6 +49,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         foreach (var part in thing.WithAllOnIt())
             if (part.Model is { } model)
             {
+                Tweens.Kill(model, complete: true);          // it may still come out
                 _slipped.Add((model, model.LocalScale));
                 model.ScaleTo(Vector3.Zero, SlipDuration);
             }

@@ -73,7 +73,7 @@ public sealed class KUICarousel : Component, ICarousel
     {
         _hasSwept = true;
         int earned = _items.Count(static item => !item.IsUnearned), seen = _carouselRect!.SeenTiles;
-        if (earned > seen) _carouselRect.StartAutoScroll((LayoutRect)_items[earned - seen / 2].Transform, ScrollSpeed);
+        if (earned > seen) _carouselRect.StartAutoScroll((LayoutRect)_items[earned - 1 - seen / 2].Transform, ScrollSpeed);
     }
 
     /// <summary>Nothing in it is news any more. Whoever closes the editor saves the collections.</summary>
