@@ -317,6 +317,7 @@ public sealed class EditorTests : IDisposable
             _play.Step(whim.Next(0, 30));
         }
         _play.StepFor(3);
+        Assert.InRange(Objects.FindActive<EditModeProp>().Length, 5, 40);
         Assert.Equal(before, Count());
         Assert.Equal((0, false), (Room.HeldProps, Room.PaintingActive));
         foreach (var thing in Objects.FindActive<EditModeProp>()) Assert.True(thing.Transform.Position is { X: > -6 and < 6, Y: > -0.1f and < 3, Z: > 0 and < 6 }, $"{thing.Id} is at {thing.Transform.Position}");

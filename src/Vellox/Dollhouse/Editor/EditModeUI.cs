@@ -1,8 +1,8 @@
-using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.UI;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.UI.Carousel;
 using Kestry.Vellox.WorldMap;
@@ -203,8 +203,5 @@ public sealed class EditModeUI : Component
         Arrange();
     }
 
-    private static void PlayUISFX(AudioClip? clip)
-    {
-        if (!AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(clip);
-    }
+    private static void PlayUISFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
 }
