@@ -79,6 +79,32 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void The_view_goes_with_a_finger_and_with_what_is_carried_to_the_edge()
+    {
+        static float At() => Camera.Main!.Transform.Position.X;
+        var screen = Display.Main.RenderingSize;
+        _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.5f, 0.1f));
+        _play.StepFor(0.5f);                                 // the finger rests
+        float panned = At();
+        Assert.InRange(panned, -1.7f, -1);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.Equal(panned, At(), 0.02f);
+        _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.5f, 0.1f));
+        _play.Hand.Lift();                                   // a flick goes on, up to the wall
+        _play.StepFor(1);
+        Assert.InRange(At(), -2.5f, -1.75f);
+
+        var stool = Put("Furniture_Stool_01", new(-2, 0, 2));
+        var grip = Middle(stool);
+        _play.Hand.Drag(grip, screen * new Vector2(0.97f, 0.4f), frames: 10);
+        _play.StepFor(3);
+        Assert.InRange(At(), 1.75f, 2.5f);
+        Assert.InRange(OnScreen(stool.Transform.Position).X / screen.X, 0.9f, 1);
+        _play.Hand.Lift();
+    }
+
+    [Fact]
     public void Over_others_it_is_red_and_goes_back()
     {
         var (sofa, stool) = (Put("Furniture_Sofa_01", new(0, 0, 4)), Put("Furniture_Stool_01", new(-2, 0, 1.5f)));
