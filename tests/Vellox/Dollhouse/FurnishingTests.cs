@@ -105,6 +105,27 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void What_lies_behind_a_blocker_stays_until_that_is_gone()
+    {
+        var (stool, table) = (Put("Furniture_Stool_01", new(0, 0, 4)), Put("Furniture_SideTable_01", new(2, 0, 4)));
+        var blocker = Objects.New("Blocker");
+        blocker.Transform.Position = Camera.Main!.ScreenRay(Middle(stool)).At(3);
+        blocker.Add<BoxCollider>().Size = new(0.4f, 0.4f, 0.1f);
+        blocker.Add<DollhousePropTouchBlocker>();
+        Carry(stool, new(0, 0, 2));
+        AssertAt(new(0, 0, 4), stool);
+        Carry(table, new(2, 0, 2));
+        AssertAt(new(2, 0, 2), table);
+
+        _play.Hand.Press(Middle(stool));
+        Objects.Destroy(blocker);
+        _play.Step();
+        _play.Hand.Lift();
+        Carry(stool, new(0, 0, 2));
+        AssertAt(new(0, 0, 2), stool);
+    }
+
+    [Fact]
     public void Over_others_it_is_red_and_goes_back()
     {
         var (sofa, stool) = (Put("Furniture_Sofa_01", new(0, 0, 4)), Put("Furniture_Stool_01", new(-2, 0, 1.5f)));
