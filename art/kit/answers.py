@@ -18,18 +18,17 @@ def answer(high, wide, tap, sound, near=0.0, burst=(), over=None, foot=0.0, tags
 
 def _answer(name, model, collider, tap, sound, near, burst, over, tags):
     own = tap in (motion_of(name, ANSWERS) or {})
-    parts, children = [{"type": "TouchableProp"}, collider], []
+    size = {key: value for key, value in collider.items() if key != "type"}
+    if tap and not own:
+        thing, parts = {"name": name, "active": False, "template": "Props/Answer", "set": {":CapsuleCollider": size, ":TapPropAnimation": {"_tapAnimation": tap}, ":TapPropAudio": {"_audioClip": f"Audio/SFX/{sound}"}}}, []
+    else:
+        thing, parts = {"name": name, "active": False}, [{"type": "TouchableProp"}, collider, {"type": "TapPropAudio", "_audioClip": f"Audio/SFX/{sound}"}]
+    if own:
+        parts += [{"type": "KestryAnimator", "_defaultAnimations": [f"{model}:Idle"]}, {"type": "TapPropAnimation", "_animator": "#", "_tapAnimation": tap}]
+    children = []
     if model:
-        children.append({"name": "Root", "template": model})
-        if own:
-            children[0]["components"] = [{"type": "Animator", "Controller": model}]
-        elif motion_of(name):
-            children[0]["components"] = [{"type": "ClipPlayer", "Automatic": "Idle"}]
-    if tap:
-        parts += [{"type": "KestryAnimator", "_defaultAnimations": [f"{model}:Idle"]}] if own else [{"type": "Animator", "Controller": "Props/Moves"}, {"type": "KestryAnimator"}]
-        parts.append({"type": "TapPropAnimation", "_animator": "#", "_tapAnimation": tap})
-    if sound:
-        parts.append({"type": "TapPropAudio", "_audioClip": f"Audio/SFX/{sound}"})
+        moves = [{"type": "Animator", "Controller": model}] if own else [{"type": "ClipPlayer", "Automatic": "Idle"}] if motion_of(name) else []
+        children.append({"name": "Root", "template": model} | ({"components": moves} if moves else {}))
     if near:
         close = NEAR | {"_enterVolume": {"type": "SphereBoundingVolume", "_radius": near}}
         parts += [{"type": "ProximityPropAnimation", **close, "_animator": "#", "_animation": tap}, {"type": "ProximityParticleHotspot", **close, "_particleAudioClipOneShot": f"Audio/SFX/{sound}"}]
@@ -38,7 +37,7 @@ def _answer(name, model, collider, tap, sound, near, burst, over, tags):
     if burst:
         parts.append({"type": "TapPropParticles", "_particles": "#Burst"})
         children.append({"name": "Burst", "template": "Props/Burst", "position": [0, over, 0], "set": {":ParticleSystem": {"StartColors": list(burst)}}})
-    return {"name": name, "active": False, "components": parts, "children": children}
+    return thing | ({"components": parts} if parts else {}) | {"children": children}
 
 
 def seat(high, places=((0, 0),), before=(0, -.95), size=(.5, .9, .5), tap=""):

@@ -65,7 +65,7 @@ namespace Kestry.Vellox.Props.Animation
         protected override void OnExited()
         {
             base.OnExited();
-            if (_isNear) StopAnimation();
+            if (_isNear && _loops) StopAnimation();         // what is done once comes to its end
             _isNear = false;
         }
 
@@ -74,7 +74,7 @@ namespace Kestry.Vellox.Props.Animation
             if (_animator != null) _animator.Play(_animation, AlwaysAnimatingPropAnimation.Looping(_loops));
         }
 
-        /// <remarks>What idles goes on idling, after the movement has come to its end; everything else stands still.</remarks>
+        /// <remarks>What idles goes on idling; everything else stands still.</remarks>
         public void StopAnimation()
         {
             if (_animator == null) return;
