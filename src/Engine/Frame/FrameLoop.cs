@@ -9,14 +9,16 @@ namespace Engine;
 /// </summary>
 public static class FrameLoop
 {
-    private static readonly ConcurrentQueue<Action> posted = new(), finished = new();
+    private static readonly ConcurrentQueue<Action> posted = new();
+    /// <summary>Results in the order in which they came. Frames that wait for work take them in the order in which it was begun: the same each time.</summary>
+    private static readonly PriorityQueue<Action, int> finished = new();
     private static readonly List<Work> underWay = [];
     private static readonly PriorityQueue<Action, (int, int)> waiting = new();
     private static readonly Queue<Action> atEnd = new();
     private static Thread mainThread = Thread.CurrentThread;
     private static LoopTree tree = Usual();
     private static float stepSeconds;
-    private static int order, world;
+    private static int order, arrivals, world;
 
     /// <summary>Frames begun so far. During the first frame it is 0, so "every tenth frame" begins with the first.</summary>
     public static int FrameCount { get; private set; } = -1;
@@ -116,11 +118,11 @@ public static class FrameLoop
     public static void Work<T>(Func<T> elsewhere, Action<T> done, Action<Exception>? failed = null, int priority = 0)
     {
         var work = new Work();
-        int begunIn = world;
+        int begunIn = world, place = Interlocked.Increment(ref order);
         lock (underWay)
         {
             underWay.Add(work);
-            waiting.Enqueue(Run, (-Math.Max(priority, -int.MaxValue), order++));
+            waiting.Enqueue(Run, (-Math.Max(priority, -int.MaxValue), place));
         }
         ThreadPool.UnsafeQueueUserWorkItem(static _ =>
         {
@@ -134,7 +136,8 @@ public static class FrameLoop
             try
             {
                 var result = elsewhere();
-                if (begunIn == world) finished.Enqueue(() => done(result));
+                if (begunIn == world)
+                    lock (finished) finished.Enqueue(() => done(result), WaitsForWork ? place : arrivals++);
             }
             catch (Exception e)
             {
@@ -177,11 +180,10 @@ public static class FrameLoop
 
     private static void DeliverWork()
     {
-        if (WaitsForWork)
-            while (FirstUnderWay() is { } work) WaitFor(work);
+        if (WaitsForWork) WaitForAll();
         for (int count = posted.Count; count > 0 && posted.TryDequeue(out var call); count--) Guard.Run(call);
         double end = Clock.RealTime + LoadingMilliseconds / 1000;
-        for (int count = finished.Count; count > 0 && finished.TryDequeue(out var call); count--)
+        for (int count = finished.Count; count > 0 && TakeFinished(out var call); count--)
         {
             Guard.Run(call);
             if (!WaitsForWork && Clock.RealTime > end) break;
@@ -192,9 +194,22 @@ public static class FrameLoop
     internal static void DeliverUntil(Func<bool> isThere)
     {
         while (!isThere())
-            if (posted.TryDequeue(out var call) || finished.TryDequeue(out call)) Guard.Run(call);
+        {
+            if (WaitsForWork) WaitForAll();
+            if (posted.TryDequeue(out var call) || TakeFinished(out call)) Guard.Run(call);
             else if (FirstUnderWay() is { } work) WaitFor(work);
-            else if (posted.IsEmpty && finished.IsEmpty) throw new InvalidOperationException("nothing is under way that this could wait for");
+            else if (posted.IsEmpty && finished.Count == 0) throw new InvalidOperationException("nothing is under way that this could wait for");
+        }
+    }
+
+    private static bool TakeFinished([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out Action? call)
+    {
+        lock (finished) return finished.TryDequeue(out call, out _);
+    }
+
+    private static void WaitForAll()
+    {
+        while (FirstUnderWay() is { } work) WaitFor(work);
     }
 
     private static void WaitFor(Work work)
@@ -228,7 +243,7 @@ public static class FrameLoop
         foreach (var work in left)
             if (work.EndsSurely) work.Ended.Wait();         // or it would complain about a world that is gone to the one that begins
         posted.Clear();
-        finished.Clear();
+        lock (finished) finished.Clear();
         atEnd.Clear();
         tree = Usual();
         FrameCount = -1;

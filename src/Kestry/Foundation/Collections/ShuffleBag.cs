@@ -15,7 +15,7 @@ public sealed class ShuffleBag<T> : IDisposable, IReadOnlyCollection<T>
         ArgumentNullException.ThrowIfNull(collection);
         _collection = collection;
         _elements = [.. collection];
-        _random = seed is { } given ? new Random(given) : new Random();
+        _random = new Random(seed ?? Dice.Range(0, int.MaxValue));
         Shuffle(_elements, _random);
     }
 

@@ -9,7 +9,6 @@ public sealed class RandomScriptableEventInvoker : ChosenStepBehaviour
     [Authored] private List<ScriptableEvent> _events = [];
 
     private readonly List<ScriptableEvent> _discards = [];
-    private readonly Random _random = new();
 
     protected override void Run(Animator animator)
     {
@@ -19,7 +18,7 @@ public sealed class RandomScriptableEventInvoker : ChosenStepBehaviour
         if (_events.Count == 0)
         {
             _events.AddRange(_discards);
-            _events.Shuffle(_random);
+            _events.Shuffle(new(Dice.Range(0, int.MaxValue)));
             _discards.Clear();
         }
         drawn.Invoke();
