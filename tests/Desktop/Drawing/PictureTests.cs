@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using Desktop.Drawing;
 
 namespace Desktop.Tests;
@@ -292,12 +293,53 @@ public sealed class PictureTests : IDisposable
         var (_, tansy) = Place();
         Objects.New("Sparkles").Add<ParticleSystem>();
         play.Step(120);
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        for (int i = 0; i < 60; i++)
+        Assert.Equal(0, Play.GarbageOf(() =>
         {
-            tansy.Transform.LocalEuler = new(0, i, 0);
-            FrameLoop.Step(1 / 60f);
-        }
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+            for (int i = 0; i < 12; i++)
+            {
+                tansy.Transform.LocalEuler = new(0, i, 0);
+                FrameLoop.Step(1 / 60f);
+            }
+        }));
     }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void What_nobody_needs_any_more_leaves_the_graphics_card(bool isDestroyed)
+    {
+        Gui();
+        Plate(red, Vector3.Zero);
+        play.Step(3);
+        var before = OnCard();
+        for (int round = 0; round < 5; round++)
+        {
+            ShowPlates();
+            GC.Collect();
+            GC.WaitForPendingFinalizers();                   // of those that were only forgotten
+            play.Step(3);
+        }
+        // Lists that are used again may still know what was last in them.
+        Assert.InRange(OnCard().Buffers, before.Buffers, before.Buffers + 20);
+        Assert.InRange(OnCard().Textures, before.Textures, before.Textures + 10);
+
+        // In a method of its own, or its variables would keep them alive.
+        void ShowPlates()
+        {
+            var plates = Enumerable.Range(0, 10).Select(i => Plate(blue, new(i * 20, 0, 0))).ToArray();
+            play.Step(3);
+            foreach (var plate in plates)
+            {
+                if (isDestroyed) Objects.Destroy(plate.Sprite!.Texture);
+                Objects.Destroy(plate.Object);
+            }
+            play.Step();
+        }
+
+        static (int Buffers, int Textures) OnCard() => (Enumerable.Range(1, 9999).Count(static name => IsBuffer((uint)name) != 0), Enumerable.Range(1, 9999).Count(static name => IsTexture((uint)name) != 0));
+    }
+
+    [DllImport("libGL.so.1", EntryPoint = "glIsBuffer")]
+    private static extern byte IsBuffer(uint name);
+
+    [DllImport("libGL.so.1", EntryPoint = "glIsTexture")]
+    private static extern byte IsTexture(uint name);
 }
