@@ -36,12 +36,15 @@ public sealed class GiftTests : IDisposable
         Assert.NotEmpty(Directory.GetFiles(player, "Decoration.bin", SearchOption.AllDirectories));
         play.CheckForErrors();
 
-        void Gather(Func<int, bool> isEnough) => play.Await(() =>
+        void Gather(Func<int, bool> isEnough)
         {
-            play.Walk("Shimmer(Clone)", near: 0.4);
-            if (Count() >= 18) PlayedProgram.Pause(2);       // or the hand that leads to the next one would open the gift
-            return isEnough(Count());
-        }, "too few shimmers were fetched");
+            for (int ways = 0; !isEnough(Count()); ways++)
+            {
+                Assert.True(ways < 400, $"after {ways} ways there were {Count()} shimmers");
+                play.Walk("Shimmer(Clone)", near: 0.4);
+                PlayedProgram.Pause(Count() >= 18 ? 2 : 0.2);                   // or the hand that leads to the next one would open the gift
+            }
+        }
 
         int Count() => int.Parse(play.Last("shimmers"), System.Globalization.CultureInfo.InvariantCulture);
     }
