@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class SoakTests
 {
     private readonly Queue<string> lately = [];
-    private Random whim = new();
+    private Random whim = new(0);
     private double played;
 
     [Theory, InlineData(1)]

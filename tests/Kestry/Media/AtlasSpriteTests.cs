@@ -167,7 +167,7 @@ public sealed class AtlasSpriteTests
         var content = Atlas(2);
         content.Write("test/Sign.template.json", """{"name": "Sign", "components": [{"type": "KestrySprite", "_atlasData": "#", "_currentSprite": "1"}, ATLAS]}"""
             .Replace("ATLAS", File.ReadAllText(Path.Combine(content.Path, "test/Atlas/Icons.template.json")).Split("\"components\": [", 2)[1].TrimEnd()[..^2]));
-        var file = Path.Combine(Directory.CreateTempSubdirectory().FullName, "signs");
+        var file = Path.Combine(Directory.CreateDirectory(App.PersistentFolder).FullName, "signs");
         Bundle.Write(file, Files.At("Sign").Concat(Files.Below("Atlas")));
         content.Dispose();
         using var empty = new ContentFolder();

@@ -15,6 +15,7 @@ internal static class RestlessPlayer
 
     public static Process Start(string folder) => Process.Start(new ProcessStartInfo("dotnet", [typeof(RestlessPlayer).Assembly.Location, folder])
     {
+        Environment = { ["DOTNET_EnableDiagnostics"] = "0" },            // or each one that is killed leaves its sockets behind
         RedirectStandardInput = true,
         RedirectStandardOutput = true
     })!;

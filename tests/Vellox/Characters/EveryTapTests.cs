@@ -49,7 +49,7 @@ public sealed class EveryTapTests : IDisposable
     {
         if (IsOverButton(point)) return true;
         Agent.Warp(standpoint);
-        play.StepUntil(() => !ShakesEars);
+        play.StepUntil(() => !ShakesEars && Friend.GetCachedComponent<ICharacterNavigator>()!.IsControllable);             // somebody may hold her up to ask for help
         play.Hand.Tap(point);
         for (int i = 0; i < 40; i++)
         {

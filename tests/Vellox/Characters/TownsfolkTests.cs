@@ -45,6 +45,7 @@ public sealed class TownsfolkTests : IDisposable
     {
         play.StepFor(1);
         Assert.False(IsTalking);
+        foreach (var other in Everybody().Except([neighbour])) other.Object.SetActive(false);        // they would be in the way, or talk themselves
         tansy.Object.Get<Navigator>()!.Destination = neighbour.Transform.Position + new Vector3(0.9f, 0, -0.9f);
         play.StepUntil(() => IsTalking, seconds: 4);
         play.StepUntil(() => !IsTalking, seconds: 5);

@@ -23,7 +23,11 @@ public sealed class PathTests
         {
             var spot = spots.Child(i).Position;
             friend.SetDestination(spot, overrideControlLock: true);
-            for (int frame = 0; frame < 1200 && !IsThere(); frame++) play.Step(delta: 1 / 30f);
+            for (int frame = 0; frame < 1200 && !IsThere(); frame++)
+            {
+                if (friend.Agent is { HasPath: false }) friend.SetDestination(spot, overrideControlLock: true);              // somebody has asked for help
+                play.Step(delta: 1 / 30f);
+            }
             if (!IsThere()) missed.Add($"{spot}: came to {friend.Agent!.Transform.Position}");
 
             bool IsThere() => (friend.Agent!.Transform.Position - spot).WithY(0).Length() < 1.2f;     // somebody may stand there
