@@ -590,7 +590,7 @@ def land(near):
     out = [
         patch(TOWN,
               -.02,
-              "E6CDA6",
+              "ECD9C1",
               PAPER,
               .9,
               .05,
@@ -600,7 +600,7 @@ def land(near):
               wall="C9AE94",
               creases=[circle(-.5, .1, r) for r in (3.84, 3.9)],
               height=lambda x, y: -.05 * (np.hypot(x + .5, y - .1) < 3.87)),
-        patch(SHORE, -.005, "F6DFB2", PAPER, .9, .05, .3, True, near, height=sand_height, melt=("E6CDA6", 1.6)),
+        patch(SHORE, -.005, "F6DFB2", PAPER, .9, .05, .3, True, near, height=sand_height, melt=("ECD9C1", 1.6)),
         *show_lawn()
     ]
     out += [patch(lawn_, .025, "A9C063", FELT, .8, .05, .07, True, near) for lawn_ in LAWNS]

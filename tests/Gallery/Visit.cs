@@ -11,7 +11,7 @@ namespace Gallery;
 /// <summary>
 /// The whole game, visited by a made-up finger, and photographed. The script says what happens: "3" lets seconds pass, "tap=0.5,0.4" touches a
 /// point of the screen as a part of its size, from the lower left, "tap=Play" a thing by its name, "hold=0.5,0.4" stays on it until "lift", "go=Beach"
-/// travels there, "stand=-12,3" puts the friend on that spot of the ground, "back" strikes the key for it, "photo" takes a picture, "weigh" tells how much memory it all takes.
+/// travels there, "stand=-12,3" puts the friend on that spot of the ground, "back" strikes the key for it, "hide=GUICamera" takes a thing away, "photo" takes a picture, "weigh" tells how much memory it all takes.
 /// </summary>
 internal sealed class Visit(Wishes wishes, Window window)
 {
@@ -57,6 +57,7 @@ internal sealed class Visit(Wishes wishes, Window window)
                 break;
             case ["weigh"]: Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {GC.GetTotalMemory(forceFullCollection: false) >> 20} of them objects"); break;
             case ["go", var place]: Go(place); break;
+            case ["hide", var name]: Objects.Find(name)?.SetActive(false); break;
             case ["tap", var what]:
                 Press(what);
                 Lift();
