@@ -52,6 +52,13 @@ internal static unsafe partial class Gpu
         activeSlot = -1;
     }
 
+    /// <summary>Who makes or changes a texture binds it: not where grain and shadows lie for the rest of the picture.</summary>
+    public static void BeginLoading()
+    {
+        Rlgl.ActiveTextureSlot(activeSlot = 0);
+        bound[0] = uint.MaxValue;
+    }
+
     public static void Bind(int slot, uint texture)
     {
         if (bound[slot] == texture) return;

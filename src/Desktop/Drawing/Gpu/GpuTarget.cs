@@ -17,6 +17,7 @@ internal sealed unsafe class GpuTarget : IDisposable
     public GpuTarget(int width, int height, bool hasColor = true)
     {
         (Width, Height) = (Math.Max(1, width), Math.Max(1, height));
+        Gpu.BeginLoading();
         Id = Rlgl.LoadFramebuffer();
         if (hasColor)
         {

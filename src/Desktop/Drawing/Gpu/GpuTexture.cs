@@ -46,7 +46,9 @@ internal sealed unsafe class GpuTexture : IDisposable
     /// <summary>Looked at everywhere: it jumps from size to size and from texel to texel, which costs the least.</summary>
     public static void SetPattern(Texture pattern)
     {
-        Rlgl.TextureParameters(Get(pattern), Smaller, NearestMipmapNearest);
+        uint id = Get(pattern);
+        Gpu.BeginLoading();
+        Rlgl.TextureParameters(id, Smaller, NearestMipmapNearest);
         Gpu.Forget();
     }
 
@@ -60,6 +62,7 @@ internal sealed unsafe class GpuTexture : IDisposable
 
     private void Load(Texture from)
     {
+        Gpu.BeginLoading();
         bool repeats = from.Wrap == TextureWrap.Repeat;      // patterns: they are seen from afar
         var content = repeats ? WithSmaller(from) : from.Seen;
         fixed (Color32* pixels = content)
@@ -107,6 +110,7 @@ internal sealed unsafe class GpuTexture : IDisposable
         }
         if (version != texture.Version)                      // somebody has written its pixels
         {
+            Gpu.BeginLoading();
             version = texture.Version;
             fixed (Color32* pixels = texture.Pixels) Rlgl.UpdateTexture(target.Color, 0, 0, target.Width, target.Height, PixelFormat.UncompressedR8G8B8A8, pixels);
             Gpu.Forget();
