@@ -241,7 +241,7 @@ PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
     "Play": [("FlowerClock", 0, 0, 0, 1), ("Sprinkler", 17.7, -5.2, 0, 1), ("LittleFountain", -1.1, 14.6, 0, 1), ("StrawMan", -16.7, -10.6, 12, 1), ("Teapot", 11.6, -12.2, -20, 1), ("DrippingCan", 13.2, 6.0, 20, 1), ("TulipBarrow", -3.9, -16.7, 24, 1), ("HoneyStand", 15.0, 11.3, 10, 1),
              ("RainBarrel", -18.4, -8.5, 0, 1), ("RainBarrel", 14.2, 4.0, 0, 1), ("HedgeBall", 14.3, 1.2, 0, 1), ("HedgeBall", -1.7, 9.5, 0, 1), ("HedgeBall", 1.75, 9.5, 60, 1)],
     "Sit": [("Swing", 15.6, 14.9, -8, 1), ("ChairLadder", 13.3, -12.3, 10, 1), ("ChairHeart", 14.3, -12.2, -8, 1), ("ChairPouf", 15.3, -12.3, 0, 1), ("ChairSun", 16.3, -12.4, 4, 1), ("ChairHigh", 17.2, -12.4, -12, 1),
-            ("ChairArm", 18.8, -14.2, -98, 1), ("ChairCrate", 11.9, -13.6, 96, 1), ("ChairLog", 13.4, -15.3, 180, 1), ("ChairLadderHoney", 14.4, -15.4, 188, 1), ("ChairHeartLilac", 16.4, -15.6, 170, 1), ("ChairPouf", 17.5, -15.6, 60, .9),
+            ("ChairArm", 18.8, -14.2, -98, 1), ("ChairCrate", 11.9, -13.6, 96, 1), ("ChairLog", 13.4, -15.3, 180, 1), ("ChairLadderHoney", 14.4, -15.4, 188, 1), ("ChairHeartLilac", 16.4, -15.6, 170, 1), ("ChairPouf", 17.5, -15.6, 174, .9),
             ("ChairSun", 15.2, -17.0, 210, 1), ("Bench", 1.95, 5.25, -12, 1), ("Bench", -1.95, 5.25, 12, 1), ("Bench", 1.2, 15.75, 0, 1), ("Bench", -8.8, -.6, -82, 1), ("Bench", 7.4, 10.6, -20, 1)],
     "Carry": [("Pumpkin", -16.4, -17.8, 0, 1), ("Pumpkin", -19.9, -18.2, 70, .9), ("PumpkinHoney", -14.9, -11.4, 20, 1), ("PumpkinHoney", 3.6, -17.6, 0, 1), ("Carrot", -13.2, -13.3, 40, 1.15), ("Carrot", -13.7, -12.0, 110, 1.15),
               ("Carrot", -7.2, -16.6, -30, 1), ("WateringCan", -5.4, -9.6, 30, 1.15)],

@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
@@ -33,6 +34,30 @@ public sealed class PathTests
             bool IsThere() => (friend.Agent!.Transform.Position - spot).WithY(0).Length() < 1.2f;     // somebody may stand there
         }
         Assert.Empty(missed);
+    }
+
+    [Theory, InlineData("Garden", "Garden"), InlineData("NimbrelHeights", "Heights")]
+    public void A_friend_can_step_up_to_every_seat(string place, string room)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
+        var walker = Objects.New("Walker").Add<Navigator>();
+        walker.Transform.Position = ways.Find("SpawnPoints")!.Child(0).Position;
+        play.Step();
+
+        var (things, route, seats) = (Resources.Load<SceneObject>($"Scenery/{place}/Things")!.Transform, new NavigationPath(), 0);
+        var lost = new List<string>();
+        for (int i = 0; i < things.ChildCount; i++)
+        {
+            var (thing, name) = (things.Child(i), things.Child(i).Name.TrimEnd([.. "0123456789"]));
+            var template = Resources.Load<SceneObject>($"Props/{room}/{name}") ?? Resources.Load<SceneObject>("Props/" + name);
+            if (template?.Get<CharacterAnchorHotspotProp>() is null) continue;
+            seats++;
+            var before = thing.ToWorld(template.Transform.Find("Before")!.LocalPosition);
+            if (!walker.ComputePath(before, route) || (route.Corners[^1] - before).WithY(0).Length() > 0.2f) lost.Add($"{thing.Name}: {before}");
+        }
+        Assert.NotEqual(0, seats);
+        Assert.Empty(lost);
     }
 
     /// <summary>Each bridge is two metres wide, between ropes.</summary>
