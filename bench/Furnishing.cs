@@ -2,11 +2,14 @@ using System.Diagnostics;
 using Kestry;
 using Kestry.Core;
 using Kestry.Flow;
+using Kestry.Inventory;
 using Kestry.LoadingScreens;
 using Kestry.Theatre;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Stages;
+using Kestry.Vellox.Trays;
+using Kestry.Vellox.UI.Carousel;
 using Stage = Kestry.Vellox.Stages.Stage;
 
 namespace Bench;
@@ -54,6 +57,37 @@ public static class Furnishing
         });
         Measurements.Say("a sofa carried among 60 things", held - resting, "ms", 0.3);
         Measurements.Say("garbage of that frame", garbage, "bytes", 0);
+        Directory.Delete(App.UserFolder, recursive: true);
+    }
+
+    [Measure]
+    public static void Tray_of_sixty_paints()
+    {
+        App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
+        FrameLoop.BecomeMainThread();
+        FrameLoop.WaitsForWork = true;
+        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
+        Kestry.Configurations.DataServerClient.IsOffline = true;
+        Resources.Create<InventoryInitializer>().Initialize();
+        CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService());
+        var inventory = CoreServices.Get<IInventoryService>()!;
+        inventory.Redeem(inventory.GetCollection("Texture"), inventory.GetPack("CLLRPaintTray")!);
+        var screen = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
+        screen.Mode = RenderMode.ScreenOverlay;
+        var template = Resources.Load<KUICarousel>("Interface/RoomTray")!;
+        KUICarousel? tray = null;
+        var (opened, _) = Measurements.Time(() =>
+        {
+            tray = Objects.Copy(template, screen.Transform);
+            tray.CollectionId = "Texture";
+            tray.Show(snap: true);
+            Canvas.UpdateAll();                              // its pictures come later
+        }, after: () =>
+        {
+            Step(2);
+            Objects.DestroyNow(tray!.Object);
+        });
+        Measurements.Say("a tray with 60 paints opened", opened, "ms", 8);
         Directory.Delete(App.UserFolder, recursive: true);
     }
 

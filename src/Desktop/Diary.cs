@@ -6,6 +6,7 @@ using Kestry.Flow;
 using Kestry.Localization;
 using Kestry.Rewards;
 using Kestry.Theatre;
+using Kestry.Vellox.Props;
 
 namespace Desktop;
 
@@ -13,7 +14,8 @@ namespace Desktop;
 /// Writes down what happens on the screen, a line for each change: for those who play the program from outside. Started with "diary=yes".
 /// It also answers questions, each a line on the standard input. "where Tray/Tansy" asks where somebody sees the thing of that name, which may stand
 /// below another one, and how large; "way Bench" asks where the ground lies that leads there, and how many metres are left; "read Title" asks what is
-/// written there, or which picture is there. Places and sizes are parts of the picture, from its upper left corner.
+/// written there, or which picture is there; "things all" what stands in the child's room, and where. Places and sizes are parts of the picture, from its
+/// upper left corner.
 /// </summary>
 internal sealed class Diary
 {
@@ -72,6 +74,7 @@ internal sealed class Diary
         ["where", var name] when Find(name) is { } thing => TellPlace(thing),
         ["way", var name] when Find(name) is { } thing => TellWay(thing),
         ["read", var name] => Find(name) is { } thing ? thing.Get<Text>()?.Value ?? thing.Get<Image>()?.Sprite?.Texture?.Name : null,
+        ["things", _] => string.Join(", ", Objects.FindActive<EditModeProp>().Select(static thing => $"{thing.Id} {thing.Transform.Position.X:0.0} {thing.Transform.Position.Y:0.0} {thing.Transform.Position.Z:0.0}").Order()),
         _ => null
     };
 

@@ -38,6 +38,8 @@ internal sealed class PlayedProgram : IDisposable
     private readonly Stopwatch age = Stopwatch.StartNew();
     private Process? program;
     private int read;
+    private string seenName = "";
+    private Spot? seen;
 
     /// <summary>Two programs after each other may share a player's folder, as two evenings with the game do.</summary>
     /// <param name="options">More words for its command line.</param>
@@ -130,6 +132,39 @@ internal sealed class PlayedProgram : IDisposable
         Pause(0.5);
     }
 
+    /// <summary>Takes a thing of the child's room, or a card out of its tray, and lets it go over another thing, or so far right of the middle of that one.</summary>
+    public void Furnish(string name, string onto, double aside = 0)
+    {
+        Await(() =>
+        {
+            Hand("mouseup", "1");                            // a tray that still runs along takes no finger
+            AwaitStill(name);
+            var grip = seen!;
+            Hand("mousedown", "1");
+            for (int i = 1; i <= 6; i++)
+            {
+                PointTo(grip with { Y = grip.Y - 0.02 * i });
+                Ask("where", name);                          // each answer is a frame
+            }
+            for (int i = 0; i < 40; i++)
+                if (IsStill("Chest")) return true;
+            return false;
+        }, $"\"{name}\" could not be taken");
+        // The view may go along with what is carried.
+        Spot? before = null;
+        Await(() =>
+        {
+            var to = Ask("where", onto) ?? throw Failure($"nobody sees \"{onto}\"");
+            PointTo(to with { X = to.X + aside });
+            bool isThere = before is not null && Math.Abs(to.X - before.X) + Math.Abs(to.Y - before.Y) < 0.003;
+            before = to;
+            return isThere;
+        }, $"\"{name}\" could not be brought there");
+        for (int i = 0; i < 3; i++) Ask("where", onto);
+        Hand("mouseup", "1");
+        Await(() => IsStill("CloseButton"), $"\"{name}\" was not put down");
+    }
+
     /// <summary>Metres that the friend would have to walk.</summary>
     public double Distance(string name) => Ask("way", name)?.More ?? throw Failure($"no way leads to \"{name}\"");
 
@@ -174,15 +209,16 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Until something can be seen and lies still, but for a breath; the mouse is there then.</summary>
     public void AwaitStill(string name)
     {
-        Spot? before = null;
-        Await(() =>
-        {
-            var now = Ask("where", name);
-            bool isStill = now is { More: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 } && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.More - before.More) < 0.01;
-            before = now;
-            return isStill;
-        }, $"\"{name}\" did not lie still");
-        PointTo(before!);
+        Await(() => IsStill(name), $"\"{name}\" did not lie still");
+        PointTo(seen!);
+    }
+
+    /// <summary>Since it was last asked for.</summary>
+    private bool IsStill(string name)
+    {
+        var (before, now) = (name == seenName ? seen : null, Ask("where", name));
+        (seenName, seen) = (name, now);
+        return now is { More: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 } && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.More - before.More) < 0.01;
     }
 
     public void AwaitGone(string name) => Await(() => Ask("where", name) is null, $"\"{name}\" did not go");
@@ -233,6 +269,9 @@ internal sealed class PlayedProgram : IDisposable
 
     /// <summary>What is written there; null when nobody can see it.</summary>
     public string? Read(string name) => AskFor("read", name) is var text and not "nowhere" ? text : null;
+
+    /// <summary>What stands in the child's room, and where.</summary>
+    public string Things() => AskFor("things", "all");
 
     private Spot? Ask(string question, string name)
     {

@@ -15,6 +15,8 @@ public sealed class DollhouseVirtualCameraManager : Component, ITouchable
     private const int DeltaXListLimit = 3;
     /// <summary>The outer part of the picture in which something held moves the view, and how fast: otherwise the room would run away under the finger.</summary>
     private const float Rim = 0.25f, FastestFollowing = 4;
+    /// <summary>What is taken at the rim, as out of a tray, shall mostly go to the middle: it moves the view once it has been there, or stays so long.</summary>
+    private const float SecondsAtRim = 1;
 
     [Authored] private VirtualCamera? _virtualCamera = null;
     [Authored] private Camera? _camera = null;
@@ -25,10 +27,18 @@ public sealed class DollhouseVirtualCameraManager : Component, ITouchable
     private readonly List<(float Pixels, double Time)> _lastDeltaXs = [];
     private TouchableComponent? _touchableComponent;
     private CameraMode _activeCameraMode = CameraMode.FingerDrag;
-    private float _smoothTime = DefaultSmoothTime, _target, _velocity;
+    private float _smoothTime = DefaultSmoothTime, _target, _velocity, _secondsAtRim;
 
     /// <summary>What the child carries.</summary>
-    internal Transform? Followed { get; set; }
+    internal Transform? Followed
+    {
+        get;
+        set
+        {
+            if (!ReferenceEquals(field, value)) _secondsAtRim = 0;
+            field = value;
+        }
+    }
 
     protected override void OnEnabled()
     {
@@ -98,7 +108,8 @@ public sealed class DollhouseVirtualCameraManager : Component, ITouchable
     {
         float at = Math.Clamp(_camera!.WorldToViewport(followed.Position).X, 0, 1);
         float share = at < Rim ? at / Rim - 1 : at > 1 - Rim ? (at - 1) / Rim + 1 : 0;
-        if (share != 0) GoTo(View.Position.X + share * FastestFollowing * (DefaultSmoothTime + Clock.Delta));
+        _secondsAtRim = share == 0 ? SecondsAtRim : _secondsAtRim + Clock.Delta;
+        if (share != 0 && _secondsAtRim >= SecondsAtRim) GoTo(View.Position.X + share * FastestFollowing * (DefaultSmoothTime + Clock.Delta));
         _smoothTime = DefaultSmoothTime;
     }
 }

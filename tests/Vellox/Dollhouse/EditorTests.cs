@@ -74,12 +74,33 @@ public sealed class EditorTests : IDisposable
         var grip = OnScreen(sofa.Get<Collider>()!.Bounds.Center);
         _play.Hand.Drag(grip, grip + new Vector2(-40, 0));
         _play.StepFor(0.5f);
+        for (int i = 0; i < 5; i++)                          // in and out again
+        {
+            _play.Hand.Move(new(110, 110));
+            _play.StepFor(0.1f);
+            _play.Hand.Move(grip);
+            _play.StepFor(0.1f);
+        }
+        _play.StepFor(0.5f);
+        Assert.Equal(Vector3.One, sofa.Model!.LocalScale);
         _play.Hand.Move(new(110, 110));                      // and lets go in the same moment
         _play.Hand.Lift();
         _play.StepFor(1.5f);
         Assert.Empty(Things("Furniture_Sofa_01"));
         Assert.Equal((true, 0, had), (IsIn("EditBar"), Room.HeldProps, Owned("Furniture").GetQuantity("Furniture_Sofa_01")));
         Assert.Contains(Tray("Furniture").Items, static item => item.Id == "Furniture_Sofa_01");
+    }
+
+    [Fact]
+    public void A_mouse_is_a_finger()
+    {
+        Open("Furniture");
+        var at = PlaceOf("Furniture", "Furniture_Sofa_01");
+        for (int i = 0; i < 60; i++) _play.Hand.Mouse(Vector2.Lerp(at, OnScreen(new(0, 0, 4)), i / 59f), held: i > 0);
+        _play.Hand.Mouse(OnScreen(new(0, 0, 4)));
+        _play.StepFor(0.5f);
+        var place = Things("Furniture_Sofa_01").Single().Transform.Position;
+        Assert.True(Vector3.Distance(new(0, 0, 4), place) < 0.2f, $"{place}");
     }
 
     [Fact]
@@ -296,6 +317,7 @@ public sealed class EditorTests : IDisposable
             _play.Step(whim.Next(0, 30));
         }
         _play.StepFor(3);
+        Assert.InRange(Objects.FindActive<EditModeProp>().Length, 5, 40);
         Assert.Equal(before, Count());
         Assert.Equal((0, false), (Room.HeldProps, Room.PaintingActive));
         foreach (var thing in Objects.FindActive<EditModeProp>()) Assert.True(thing.Transform.Position is { X: > -6 and < 6, Y: > -0.1f and < 3, Z: > 0 and < 6 }, $"{thing.Id} is at {thing.Transform.Position}");

@@ -17,7 +17,7 @@ public sealed class FurnishingTests : IDisposable
     {
         Enter();
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
-        Objects.Find("EditBar")!.SetActive(false);           // some things stand behind it
+        foreach (var cover in (string[])["EditBar", "Chest"]) Objects.Find(cover)!.SetActive(false);             // some things stand behind them
     }
 
     public void Dispose() => _play.Dispose();
@@ -76,6 +76,53 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Tap(Middle(table));
         _play.Hand.Tap(Middle(sofa));                        // turned, it would stand in the table
         Assert.Equal(270, sofa.Transform.Euler.Y, 0.1f);
+    }
+
+    [Fact]
+    public void The_view_goes_with_a_finger_and_with_what_is_carried_to_the_edge()
+    {
+        static float At() => Camera.Main!.Transform.Position.X;
+        var screen = Display.Main.RenderingSize;
+        _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.5f, 0.1f));
+        _play.StepFor(0.5f);                                 // the finger rests
+        float panned = At();
+        Assert.InRange(panned, -1.7f, -1);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.Equal(panned, At(), 0.02f);
+        _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.5f, 0.1f));
+        _play.Hand.Lift();                                   // a flick goes on, up to the wall
+        _play.StepFor(1);
+        Assert.InRange(At(), -2.5f, -1.75f);
+
+        var stool = Put("Furniture_Stool_01", new(-2, 0, 2));
+        var grip = Middle(stool);
+        _play.Hand.Drag(grip, screen * new Vector2(0.97f, 0.4f), frames: 10);
+        _play.StepFor(3);
+        Assert.InRange(At(), 1.75f, 2.5f);
+        Assert.InRange(OnScreen(stool.Transform.Position).X / screen.X, 0.9f, 1);
+        _play.Hand.Lift();
+    }
+
+    [Fact]
+    public void What_lies_behind_a_blocker_stays_until_that_is_gone()
+    {
+        var (stool, table) = (Put("Furniture_Stool_01", new(0, 0, 4)), Put("Furniture_SideTable_01", new(2, 0, 4)));
+        var blocker = Objects.New("Blocker");
+        blocker.Transform.Position = Camera.Main!.ScreenRay(Middle(stool)).At(3);
+        blocker.Add<BoxCollider>().Size = new(0.4f, 0.4f, 0.1f);
+        blocker.Add<DollhousePropTouchBlocker>();
+        Carry(stool, new(0, 0, 2));
+        AssertAt(new(0, 0, 4), stool);
+        Carry(table, new(2, 0, 2));
+        AssertAt(new(2, 0, 2), table);
+
+        _play.Hand.Press(Middle(stool));
+        Objects.Destroy(blocker);
+        _play.Step();
+        _play.Hand.Lift();
+        Carry(stool, new(0, 0, 2));
+        AssertAt(new(0, 0, 2), stool);
     }
 
     [Fact]

@@ -53,6 +53,11 @@ public sealed class TraysTests : IDisposable
         Assert.StartsWith("Armchair_01 Stool_012 Sofa_01 Sofa_02? Sofa_03? LoungeChair_01?", Shown(tray), StringComparison.Ordinal);
         Assert.Empty(things.GetNewItems());                  // it was looked at
 
+        _stage.Hand.Tap(PlaceOf(tray, "Furniture_Sofa_02"));
+        _stage.Play.StepFor(0.1f);
+        Assert.NotEqual(Quaternion.Identity, tray.Items[3].Transform.FindBelow("Gift")!.LocalRotation);          // it rattles, and stays
+        Assert.Empty(_out);
+
         things.Remove(things.Get("Furniture_Armchair_01")!);
         Give("Furniture", "Furniture_Sofa_03");
         tray.RefreshContent();
@@ -104,7 +109,7 @@ public sealed class TraysTests : IDisposable
                 Look();
             }
         _stage.Play.StepFor(4);
-        Assert.Contains(tray.Items, item => Math.Abs(Play.PointOf(item.Object).X - 640) < 2);                  // one rests in the middle
+        Assert.Contains(tray.Items, static item => Math.Abs(Play.PointOf(item.Object).X - 104) < 2);              // one rests at the start
         var before = tray.Items.Select(static item => Play.PointOf(item.Object)).ToArray();
         tray.RefreshContent();
         _stage.Play.Step();

@@ -1,5 +1,6 @@
 using Kestry.Core;
 using Kestry.TouchInput;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.UI.Carousel;
 
@@ -15,6 +16,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     [Authored] private Image? _image = null;
     [Authored] private Sprite? _openedSprite = null, _closedSprite = null;
     [Authored] private ParticleSystem? _deleteParticleSystem = null;
+    [Authored] private AudioClip? _sfxDropped = null;
 
     private readonly List<(Transform Model, Vector3 Scale)> _slipped = [];
 
@@ -49,6 +51,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         foreach (var part in thing.WithAllOnIt())
             if (part.Model is { } model)
             {
+                Tweens.Kill(model, complete: true);          // it may still come out
                 _slipped.Add((model, model.LocalScale));
                 model.ScaleTo(Vector3.Zero, SlipDuration);
             }
@@ -70,6 +73,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     protected override void OnDropping(IDraggable item)
     {
         _deleteParticleSystem!.Play();
+        CoreServices.Get<IAudioService>()?.PlaySFX(_sfxDropped, isStageSFX: false);
         foreach (var part in ((EditModeProp)item).WithAllOnIt()) PropDropped?.Invoke(part);
         StartTask(TellRoom());
     }

@@ -1,5 +1,5 @@
-using Kestry.Audio;
 using Kestry.Core;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Dollhouse.Painting;
 
 namespace Kestry.Vellox.Dollhouse.UI;
@@ -100,7 +100,7 @@ public sealed class EditModeBrushDragHandler : Component
     {
         target.SetPattern(pattern, _activeTextureAssetReference!);
         TargetPainted?.Invoke(_patternId);
-        if (!AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(_onItemPaintedSFX);
+        CoreServices.Get<IAudioService>()?.PlaySFX(_onItemPaintedSFX, isStageSFX: false);
     }
 
     private void DeactivateBrush(bool paintingSuccess)

@@ -1,8 +1,8 @@
-using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.UI;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.UI.Carousel;
 using Kestry.Vellox.WorldMap;
@@ -74,10 +74,13 @@ public sealed class EditModeUI : Component
         if (paused && _editBarOpen) SaveCollections();
     }
 
+    protected override void OnQuit() => Close();
+
     protected override void OnDestroyed()
     {
         DollhouseTags.DollhouseUIManager.Remove(this);
-        if (_editBarOpen) StopEditing();
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= Close;
+        if (_editBarOpen) SaveCollections();                 // the room has stored itself when it was left
     }
 
     // ---- The bar ----
@@ -97,21 +100,16 @@ public sealed class EditModeUI : Component
     private void Close()
     {
         if (!_editBarOpen) return;
-        StopEditing();
-        _dollhouseService!.SetStatus(false);                 // puts down what is held
-        CoreServices.Get<IDollhousePropService>()?.SaveProxies();
-        PlayUISFX(_sfxUITabsOut);
-        Arrange();
-    }
-
-    private void StopEditing()
-    {
         _editBarOpen = false;
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= Close;
         _editModePropDragHandler!.GiveUp();
         _editModeBrushDragHandler!.GiveUp();
+        _dollhouseService!.SetStatus(false);                 // puts down what is held
+        CoreServices.Get<IDollhousePropService>()?.SaveProxies();
         SaveCollections();
-        _period.Report(_dollhouseService!);
+        _period.Report(_dollhouseService);
+        PlayUISFX(_sfxUITabsOut);
+        Arrange();
     }
 
     private void SaveCollections()
@@ -161,8 +159,8 @@ public sealed class EditModeUI : Component
     /// <param name="e">Of the finger that has pulled it out; a tap has none.</param>
     private void TakeOut(KUICarouselItem tile, PointerEvent? e)
     {
-        var reference = new AssetReference(tile.ItemGuid);
         if (!_editBarOpen || _editModePropDragHandler!.IsBusy || _editModeBrushDragHandler!.BrushActive) return;
+        var reference = new AssetReference(tile.ItemGuid);
         if (!reference.KeyIsValid) Log.Warning($"nobody knows what {tile.Id} looks like; it stays in its tray");
         else if (_activeTab.TabInventoryId != TextureTabInventoryId) BringProp(tile.Id, reference, e);
         else if (e is not null)
@@ -195,7 +193,7 @@ public sealed class EditModeUI : Component
     /// <summary>The room is stored first, then the tray: whoever ends the program in between has the thing twice rather than not at all.</summary>
     private void OnItemReleased(bool success)
     {
-        if (_taken is var (tray, _))
+        if (_taken is var (tray, _) && !_editModePropDragHandler!.IsBusy)
         {
             _taken = null;
             CoreServices.Get<IDollhousePropService>()?.SaveList();
@@ -205,8 +203,5 @@ public sealed class EditModeUI : Component
         Arrange();
     }
 
-    private static void PlayUISFX(AudioClip? clip)
-    {
-        if (!AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(clip);
-    }
+    private static void PlayUISFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
 }

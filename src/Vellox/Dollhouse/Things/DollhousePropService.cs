@@ -14,8 +14,6 @@ public interface IDollhousePropService
 {
     /// <summary>Off, nothing that happens is stored.</summary>
     bool CanSaveData { get; set; }
-    /// <summary>The child was here before.</summary>
-    bool HasSaveData { get; }
     /// <summary>A thing comes out of its tray, as it was made. One that is unique comes from where it stands.</summary>
     EditModePropProxy Bring(string id, AssetReference reference, bool isUnique);
     /// <summary>Makes known a thing that somebody else has made.</summary>
@@ -42,7 +40,6 @@ public sealed class DollhousePropService : IDollhousePropService
     private readonly HashSet<EditModePropProxy> _inactiveStageProxies = [];
 
     public bool CanSaveData { get; set; }
-    public bool HasSaveData { get; }
 
     /// <summary>Before anything has begun to load.</summary>
     public DollhousePropService(string stageID, Stage stage)
@@ -50,8 +47,7 @@ public sealed class DollhousePropService : IDollhousePropService
         _dollhousePropsSaveKey = $"DollhouseProps_{stageID}";
         _group = stage.GetCompositionsWithTag(TheatreTags.Prop)[0].ProxyGroup!;
         _stageProxies = [.. Proxies];
-        HasSaveData = SaveManager.Instance.ContainsKey(_dollhousePropsSaveKey);
-        if (HasSaveData && Read() is { } placed) Furnish(placed);
+        if (SaveManager.Instance.ContainsKey(_dollhousePropsSaveKey) && Read() is { } placed) Furnish(placed);
     }
 
     private IEnumerable<EditModePropProxy> Proxies => _group.Members.OfType<EditModePropProxy>().Where(static proxy => proxy != null);

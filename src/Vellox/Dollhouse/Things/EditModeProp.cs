@@ -20,8 +20,13 @@ public class EditModeProp : StageModeProp, IDraggable
     private const float TapTime = 0.3f;
     /// <summary>How far a finger may slip while it taps, in heights of the screen.</summary>
     private const float Tremble = 0.015f;
-    private const float SearchStep = 0.25f;
+    private const int SpotsInMetre = 3, SpotsAcross = 12 * SpotsInMetre;                       // from one end of the room to the other
 
+    private static readonly Vector2[] spots =
+    [
+        .. from x in Enumerable.Range(-SpotsAcross, 2 * SpotsAcross + 1) from z in Enumerable.Range(-SpotsAcross, 2 * SpotsAcross + 1)
+           orderby x * x + z * z select new Vector2(x, z) / SpotsInMetre
+    ];
     private static readonly PropertyBlock red = new(), pulse = new();
 
     /// <summary>Degrees, each a tap further.</summary>
@@ -250,23 +255,19 @@ public class EditModeProp : StageModeProp, IDraggable
         base.UpdatePlacement();
     }
 
-    /// <summary>A room is small: all of it is looked at.</summary>
+    /// <summary>A room is small: all of it is looked at, the nearest spots first.</summary>
     protected override bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
     {
-        Vector3? best = null;
-        float nearest = maxRadius, height = start.Y - GetBottomOffset();
-        for (float x = -maxRadius; x <= maxRadius; x += SearchStep)
-            for (float z = -maxRadius; z <= maxRadius; z += SearchStep)
-            {
-                float way = MathF.Sqrt(x * x + z * z);
-                if (way >= nearest || !Navigation.Nearest(new(start.X + x, height, start.Z + z), maxRadius, NavMeshAreaMask, out var ground)) continue;
-                var place = ground.Point + new Vector3(0, start.Y - height, 0);
-                if ((place - start).WithY(0).Length() is var found && found >= nearest || !CanPlaceObjectAt(place)) continue;
-                (best, nearest) = (place, found);
-            }
-        if (best is not { } spot) return false;
-        Transform.Position = spot;
-        return true;
+        if (!Navigation.Nearest(start, maxRadius, NavMeshAreaMask, out var ground)) return false;
+        var on = ground.Point + new Vector3(0, GetBottomOffset(), 0);
+        foreach (var way in spots)
+        {
+            var place = on + new Vector3(way.X, 0, way.Y);
+            if (!CanPlaceObjectAt(place)) continue;
+            Transform.Position = place;
+            return true;
+        }
+        return false;
     }
 
     // ---- It turns ----

@@ -12,9 +12,7 @@ public sealed class KUICarousel : Component, ICarousel
     /// <summary>Friends are always there, however many of them are in the room.</summary>
     private const string FriendsCollection = "Character";
 
-    /// <summary>With so many cards the first one begins at the edge, otherwise in the middle.</summary>
-    private const int ManyItems = 9;
-    private const float ScrollSpeed = 3000;
+    private const float ScrollSpeed = 3000;                  // units a second
     /// <summary>Units beyond the edge of the tray.</summary>
     private const float LoadingThreshold = 100, UnloadingThreshold = 200;
 
@@ -70,15 +68,12 @@ public sealed class KUICarousel : Component, ICarousel
         foreach (var item in _items) item.UnloadVisual();
     }
 
-    /// <summary>The first time the child sees all that there is, once along.</summary>
+    /// <summary>The first time a tray with more in it than can be seen runs along once, to what came last.</summary>
     private void Sweep()
     {
         _hasSwept = true;
-        int earned = _items.FindLastIndex(static item => !item.IsUnearned) + 1;
-        if (_items.Count == 0) return;
-        _carouselRect!.StartAutoScroll(RectOf(0), earned < ManyItems ? ButtonPosition.Middle : new(0, 0), RectOf(Math.Max(0, earned - 1)), ScrollSpeed);
-
-        LayoutRect RectOf(int index) => (LayoutRect)_items[index].Transform;
+        int earned = _items.Count(static item => !item.IsUnearned), seen = _carouselRect!.SeenTiles;
+        if (earned > seen) _carouselRect.StartAutoScroll((LayoutRect)_items[earned - 1 - seen / 2].Transform, ScrollSpeed);
     }
 
     /// <summary>Nothing in it is news any more. Whoever closes the editor saves the collections.</summary>

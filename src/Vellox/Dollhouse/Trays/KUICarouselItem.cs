@@ -1,14 +1,14 @@
 using System.Globalization;
-using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Inventory;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Rewards.Items;
 using Kestry.Vellox.Trays;
 
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>A card in a tray. A tap or a pull brings its thing out; what is new shines, and what is still to be earned is wrapped.</summary>
-public sealed class KUICarouselItem : Component
+public sealed class KUICarouselItem : Component, IPointerClickHandler
 {
     private const float PressedScale = 0.9f;
 
@@ -18,7 +18,7 @@ public sealed class KUICarouselItem : Component
     [Authored] private Image? _picture = null;
     [Authored] private SceneObject? _giftVisual = null, _newVisual = null, _selectedVisual = null, _quantityVisual = null;
     [Authored] private Text? _quantityText = null;
-    [Authored] private AudioClip? _sfxPressed = null;
+    [Authored] private AudioClip? _sfxPressed = null, _sfxUnearned = null;
 
     private KUICarousel _carousel = null!;
     private Handle<Texture>? _icon;
@@ -50,7 +50,7 @@ public sealed class KUICarouselItem : Component
 
     internal void Initialize(KUICarousel carousel, string id)
     {
-        (_carousel, Id) = (carousel, id);
+        (_carousel, Id, Object.Name) = (carousel, id, id);
         if (CoreServices.Get<IInventoryService>()?.GetDefinition(id) is VelloxItemDefinition<OrderedItem> definition) (ItemGuid, IconGuid) = (definition.Guid, definition.IconGuid);
         if (CoreServices.Get<ITrayIconOrderService>() is { } order) Place = (order.GetIndexOfItem(id, out var tray), tray) is var (index, key) ? (key, index) : default;
         var (drag, scroll) = (_dragOut!, carousel.CarouselRect);
@@ -112,7 +112,7 @@ public sealed class KUICarouselItem : Component
         if (!_carousel.TakePress(this)) return;
         (_isPressed, _isDragging) = (true, false);
         _card!.LocalScale = new(PressedScale);
-        if (!AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(_sfxPressed);
+        PlaySFX(_sfxPressed);
     }
 
     private void OnBeginDrag(PointerEvent e) => _isDragging = true;
@@ -131,6 +131,17 @@ public sealed class KUICarouselItem : Component
         EndPress();
         _carousel.PullOut(this, e);
     }
+
+    /// <summary>Something is in there, but not yet.</summary>
+    public void OnPointerClick(PointerEvent e)
+    {
+        if (!IsUnearned) return;
+        Tweens.Kill(_giftVisual!.Transform, complete: true);
+        _giftVisual.Transform.PunchRotation(new(0, 0, 14), 0.6f, 5);
+        PlaySFX(_sfxUnearned);
+    }
+
+    private static void PlaySFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
 
     private void EndPress()
     {

@@ -5,11 +5,11 @@ namespace Kestry.Vellox.UI.Carousel;
 /// <summary>A point of a tile, and the point of the tray where it is to lie: 0 is left or below, 1 right or above.</summary>
 public readonly record struct ButtonPosition(float ViewportRatio, float ButtonPivot)
 {
-    public static readonly ButtonPosition Middle = new(0.5f, 0.5f);
+    public static readonly ButtonPosition Start = new(0, 0), Middle = new(0.5f, 0.5f);
 }
 
 /// <summary>
-/// Scrolls a tray along one axis: round and round when it is long enough, to rest with a tile in its middle, and by itself from one tile to another.
+/// Scrolls a tray along one axis: round and round when it is long enough, to rest with a whole tile at its start, and by itself to where a tile is there.
 /// </summary>
 public sealed class KUICarouselRect : KUIScrollRect
 {
@@ -20,11 +20,11 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>Positions at which a tile goes to the other end.</summary>
     [Authored] private float _minLoopThreshold = 0.05f, _maxLoopThreshold = 0.95f;
     [Authored] private bool _isSnapping = false;
-    /// <summary>Below so many units a second a fling ends with a tile in the middle.</summary>
+    /// <summary>Below so many units a second a fling ends with the nearest tile at the start.</summary>
     [Authored] private float _snapVelocityThreshold = 200;
 
     private ScrollMovement _movement;
-    private LayoutRect? _goal;                                 // the tile that is on its way into the middle
+    private LayoutRect? _goal;                                 // the tile that is on its way to the start
     private bool _isSnapPending, _isAutoScrolling;
     private float _speed, _goalVelocity, _previousPosition;
 
@@ -32,6 +32,9 @@ public sealed class KUICarouselRect : KUIScrollRect
     private float Position => NormalizedPosition[ScrollAxis];
     /// <summary>How far the content can travel.</summary>
     private float ScrollLength => ContentBounds.Size.XY()[ScrollAxis] - View.Size[ScrollAxis];
+    /// <summary>Whole tiles that can be seen at a time.</summary>
+    public int SeenTiles => Content!.ChildCount == 0 ? 0 : (int)((View.Size[ScrollAxis] + Spacing) / TileStep);
+    private float TileStep => Spacing + ((LayoutRect)Content!.Child(0)).Size[ScrollAxis];
     private float Spacing => Content!.Object.Get<LineLayoutGroup>()?.Spacing ?? 0;
 
     protected override void OnWake() => _movement = Movement;
@@ -73,7 +76,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     {
         float length = ScrollLength, at = Position;
         bool isBack = at < _previousPosition, hasTurned = false;
-        float step = _isLooping && Content!.ChildCount > 0 ? (Spacing + ((LayoutRect)Content.Child(0)).Size[ScrollAxis]) / length : 0;
+        float step = _isLooping && Content!.ChildCount > 0 ? TileStep / length : 0;
         bool isLooping = length > 0 && step > 0 && step <= _maxLoopThreshold - _minLoopThreshold;
         Movement = isLooping ? ScrollMovement.Unrestricted : _movement;
         while (isLooping && (isBack ? at <= _minLoopThreshold : at >= _maxLoopThreshold))
@@ -110,10 +113,9 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     // ---- By itself ----
 
-    /// <summary>Begins with one tile in its place, and runs on until another one is in the middle.</summary>
-    public void StartAutoScroll(LayoutRect from, ButtonPosition start, LayoutRect to, float speed)
+    /// <summary>Forwards, until that tile is at the start.</summary>
+    public void StartAutoScroll(LayoutRect to, float speed)
     {
-        SnapToItem(from, start);
         (_goal, _speed, _goalVelocity, _isAutoScrolling, _isSnapPending) = (to, speed, 0, true, false);
     }
 
@@ -141,7 +143,7 @@ public sealed class KUICarouselRect : KUIScrollRect
         float nearest = float.PositiveInfinity;
         for (int i = 0; i < Content!.ChildCount; i++)
         {
-            if (Content.Child(i) is not LayoutRect { Object.ActiveSelf: true } tile || Math.Abs(DistanceTo(tile, ButtonPosition.Middle)) is var away && away >= nearest) continue;
+            if (Content.Child(i) is not LayoutRect { Object.ActiveSelf: true } tile || Math.Abs(DistanceTo(tile, ButtonPosition.Start)) is var away && away >= nearest) continue;
             (_goal, nearest) = (tile, away);
         }
         (_speed, _goalVelocity, Velocity) = (float.PositiveInfinity, -Velocity[ScrollAxis], Vector2.Zero);
@@ -155,7 +157,7 @@ public sealed class KUICarouselRect : KUIScrollRect
             (_isAutoScrolling, _goal) = (false, null);
             return;
         }
-        float way = DistanceTo(goal, ButtonPosition.Middle);
+        float way = DistanceTo(goal, ButtonPosition.Start);
         if (Movement != ScrollMovement.Unrestricted) way = Math.Clamp(way, -Position * length, (1 - Position) * length);        // the last tiles stay at the end
         else if (_isAutoScrolling && way < -Arrived) way += ContentBounds.Size.XY()[ScrollAxis] + Spacing;                      // once round
         if (Math.Abs(way) > Arrived)

@@ -16,7 +16,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
 {
     /// <summary>What a search may cost, in looks at the ground; a look at what stands there costs some more.</summary>
     private const int MaxPlacementCastChecks = 5000, CostOfSweep = 9;
-    private const float MaxStartingPositionRadius = 250, LeastStep = 0.4f;
+    private const float LeastStep = 0.4f;
     private const float MarkHeight = 0.03f, Step = 0.2f;
     private const float Tolerance = 0.02f;                   // things that touch do not stand in each other
 
@@ -36,7 +36,6 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     /// <summary>Where it goes back to.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
-    public bool IsStartingPositionCached { get; private set; }
     public bool IsDragging { get; private set; }
     /// <summary>It could not be put down where it was let go.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
@@ -49,7 +48,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (!IsStartingPositionCached) CachedStartingPosition = Transform.Position;
+        CachedStartingPosition = Transform.Position;
         SetPlacementVisualActive(true);
         if (_navMeshObstacle != null) _navMeshObstacle.Enabled = false;
         return base.OnTouchBegan(touch);
@@ -65,7 +64,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     public override void OnTouchEnded(TouchEvent touch)
     {
         base.OnTouchEnded(touch);
-        IsDragging = IsStartingPositionCached = false;
+        IsDragging = false;
         SetPlacementVisualActive(false);
         _placementRadius = MaxPlacementCheckRadius;
     }
@@ -131,14 +130,6 @@ public abstract class StageModeProp : NavMeshDraggableProp
     }
 
     public void ReturnToCachedPosition() => Transform.Position = CachedStartingPosition;
-
-    /// <summary>For one that was put somewhere from afar: finds a spot near there to which it can go back.</summary>
-    public void UpdateCachedStartingPosition()
-    {
-        _placementRadius = MaxStartingPositionRadius;
-        if (IsStartingPositionCached || CanPlaceObjectAt(Transform.Position) || !FindValidPlacementInRadius(Transform.Position, _placementRadius)) return;
-        (CachedStartingPosition, IsStartingPositionCached) = (Transform.Position, true);
-    }
 
     /// <summary>There is ground under its foot, and nothing that stands there already.</summary>
     public virtual bool CanPlaceObjectAt(Vector3 position) =>

@@ -1,0 +1,70 @@
+namespace Playthrough.Tests;
+
+/// <summary>A rainy afternoon in the palace.</summary>
+public sealed class RoomTests : IDisposable
+{
+    private const string Sofa = "Furniture_Sofa_01(Clone)", Table = "Furniture_CoffeeTable_01(Clone)", Lantern = "Decor_Lantern_01(Clone)";
+
+    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+
+    public void Dispose() => Directory.Delete(player, true);
+
+    [Fact]
+    public void A_room_is_furnished_and_stays_so()
+    {
+        string furnished;
+        using (var play = new PlayedProgram(player))
+        {
+            play.AwaitScreen("VIDEO_PLAYER");
+            play.Press("Escape");
+            play.AwaitScreen("LANDING_PAGE");
+            play.Tap("Play");
+            play.AwaitPlace("SaltmereBay");
+            play.Tap("FriendTray/Tansy");
+            play.Await("friend: Tansy");
+            play.Walk("WaysOut/CrystalLumenhall");
+            play.AwaitPlace("CrystalLumenhall");
+            play.Keep("room-empty");
+
+            play.Tap("Furniture");
+            play.Furnish("FurnitureTray/Furniture_Sofa_01", onto: "Carpet");
+            play.Tap(Sofa);                                  // turns
+            play.Furnish("FurnitureTray/Furniture_CoffeeTable_01", onto: "Carpet", aside: 0.25);
+            play.Tap("FurnitureTray/Furniture_Stool_01");
+            play.Tap("Decorations");
+            play.Furnish("DecorationTray/Decor_Lantern_01", onto: Table);
+            play.Furnish(Table, onto: Table, aside: 0.05);
+            play.Tap("Friends");
+            play.Furnish("CharacterTray/Character_Tansy", onto: Sofa);
+            play.Keep("room-furnished");
+
+            play.Tap("Paints");
+            play.Furnish("TextureTray/T_Pattern_Stars_01", onto: "MiddleWall(Clone)");
+            play.Furnish("TextureTray/T_Pattern_Hearts_01", onto: Sofa);
+            play.Keep("room-painted");
+            play.Furnish(Sofa, onto: "Chest");                  // with Tansy
+            furnished = play.Things();
+            Assert.DoesNotContain("Sofa", furnished);
+            Assert.DoesNotContain("Tansy", furnished);
+            play.Tap("CloseButton");
+            play.AwaitStill("EditButton");
+            play.Keep("room-lived-in");
+            play.CheckForErrors();
+        }                                                    // killed
+
+        using (var play = new PlayedProgram(player))
+        {
+            play.AwaitScreen("LANDING_PAGE");
+            play.Tap("Play");
+            play.AwaitPlace("SaltmereBay");
+            play.Tap("FriendTray/Brisa");
+            play.Tap("MapButton");
+            play.Tap("WorldMap/CrystalLumenhall");
+            play.AwaitPlace("CrystalLumenhall");
+            Assert.Equal(furnished, play.Things());
+            play.Tap("Furniture");
+            play.AwaitStill("FurnitureTray/Furniture_Sofa_01");
+            play.CheckForErrors();
+        }
+    }
+}
