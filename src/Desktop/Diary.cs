@@ -45,6 +45,7 @@ internal sealed class Diary
             Note("silent", $"{(audio.IsMusicMuted ? "music " : "")}{(audio.IsSFXMuted ? "sounds " : "")}{(audio.IsVOEnabled ? "" : "voices ")}".TrimEnd());
         Note("loading screen", Objects.FindFirst<Kestry.LoadingScreens.FlowLoadingScreenBehaviour>() is null ? "hidden" : "shown");
         Note("shimmers", CoreServices.Get<IRewardsService>()?.GetCounter("Shimmer")?.Value.ToString());
+        if (CoreServices.Get<Kestry.Vellox.Activities.IActivitiesService>() is { } activities) Note("mission", activities.ActiveMission?.GetType().Name ?? "none");
         if (Friend is not { } friend) return;
         Note("friend", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
         bool moves = Vector3.Distance(friend.Transform.Position, place) > 0.002f;

@@ -103,22 +103,32 @@ internal sealed class PlayedProgram : IDisposable
     }
 
     /// <summary>Leads the friend by a held finger until it is near a thing or a mark, or has left the place on its way.</summary>
-    public void Walk(string name, double near = 1)
+    public void Walk(string name, double near = 1) => Lead(name, ahead => ahead is null || ahead.More < near);
+
+    /// <summary>The same, until the diary says that it has led to something.</summary>
+    public void Walk(string name, string until) => Lead(name, _ => Hears(until));
+
+    private void Lead(string name, Func<Spot?, bool> isOver)
     {
         int looks = 0;
         Await(() =>
         {
             var ahead = Ask("way", name);
-            bool isThere = ahead is null || ahead.More < near;
+            bool isThere = isOver(ahead);
             // The finger may have gone down on somebody who stood there: now and then it begins anew.
             bool isAnew = looks++ % 20 == 0;
             if (isThere || isAnew) Hand("mouseup", "1");
             if (isThere) return true;
-            PointTo(ahead!);
+            if (ahead is null) return false;
+            PointTo(ahead);
             if (isAnew) Hand("mousedown", "1");
             return false;
         }, $"the friend did not come to \"{name}\"");
     }
+
+    /// <summary>It is there, and the friend could go there.</summary>
+    public bool HasWay(string name) => Ask("way", name) is not null;
+    public void AwaitWay(string name) => Await(() => HasWay(name), $"no way leads to \"{name}\"");
 
     /// <summary>Takes a thing and puts it down some steps from the friend, on the way to something else.</summary>
     public void Carry(string name, string towards)
@@ -224,7 +234,8 @@ internal sealed class PlayedProgram : IDisposable
     public void AwaitGone(string name) => Await(() => Ask("where", name) is null, $"\"{name}\" did not go");
 
     /// <summary>Waits for a line of the diary that is newer than what was awaited before.</summary>
-    public void Await(string line) => Await(() => Hears(line), $"\"{line}\" did not come");
+    /// <param name="patience">Seconds, for what takes its time in the game already.</param>
+    public void Await(string line, double patience = Patience) => Await(() => Hears(line), $"\"{line}\" did not come", patience);
 
     /// <summary>What the diary has said of something last; nothing yet is empty.</summary>
     public string Last(string what)
@@ -253,7 +264,7 @@ internal sealed class PlayedProgram : IDisposable
         }
     }
 
-    public void Await(Func<bool> isSo, string otherwise)
+    public void Await(Func<bool> isSo, string otherwise, double patience = Patience)
     {
         for (var clock = Stopwatch.StartNew(); !isSo(); Pause(0.05))
         {
@@ -263,7 +274,7 @@ internal sealed class PlayedProgram : IDisposable
                 if (isSo()) return;
                 throw Failure(otherwise + " before the program ended");
             }
-            if (clock.Elapsed.TotalSeconds > (lines.Count > 0 ? Patience : PatienceAtFirst)) throw Failure(otherwise);
+            if (clock.Elapsed.TotalSeconds > (lines.Count > 0 ? patience : PatienceAtFirst)) throw Failure(otherwise);
         }
     }
 

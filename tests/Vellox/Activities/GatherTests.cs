@@ -112,15 +112,21 @@ public sealed class GatherTests : IDisposable
     {
         var asker = Asker(isTimed: true);
         var mission = Begin(asker);
-        GoTo(new Vector3(-2, 0, -3));                               // over the bridge, where nothing of it lies
         play.StepFor(44, 0.1f);
         Assert.True(mission.IsActive);
         play.StepUntil(() => !mission.IsActive, seconds: 5);
         Assert.Empty(Lying);
         Assert.True(Counter.IsHidden);
 
-        mission = Begin(asker);
+        play.StepFor(5);
+        Assert.False(mission.IsActive);                      // nobody is asked for standing about
+        GoTo(Friend!.SceneObject!.Transform.Position + new Vector3(0.3f, 0, 0.1f));
+        Assert.True(mission.IsActive);
+        play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
+        play.Step(5);
         Assert.Equal(0, mission.CollectedCount);
+        var clock = Assert.Single(Objects.FindActive<GatherTimerOnScreenMarkerVisuals>()).Object.InChildren<TextMesh>()!;
+        Assert.Equal(("45", 1), (clock.Value, clock.Color.A));
         Gather(mission, 3);
         play.OpenMap();
         play.StepFor(60, 0.1f);                             // the clock stands still

@@ -7,6 +7,8 @@ namespace Kestry.Vellox.Activities;
 /// <summary>Around somebody who has something to ask: notices the child, and floats a picture over the head.</summary>
 public sealed class ActivityMissionNPCSpot : Component
 {
+    private const float SmallestStep = 0.2f;
+
     /// <summary>What can be seen on the ground while the child is welcome.</summary>
     [Authored] private SceneObject? _activationVisuals = null;
     [Authored] private SceneObject? _marker = null;
@@ -18,6 +20,7 @@ public sealed class ActivityMissionNPCSpot : Component
 
     private FloatingMark _mark = null!;
     private Transform? _npcReference;
+    private Vector3? _stoodAt;
 
     /// <summary>Who has come, and who stands there.</summary>
     public event Action<SceneObject?, SceneObject?>? NPCSpotEntered;
@@ -42,6 +45,10 @@ public sealed class ActivityMissionNPCSpot : Component
     protected override void Update()
     {
         if (NpcReference is { } npc) _mark.Follow(npc);
+        if (_stoodAt is not { } stood) return;
+        if (FriendInside is { } friend && Vector3.Distance(friend.Position, stood) < SmallestStep) return;
+        _stoodAt = null;
+        LookAgain();
     }
 
     public void SetMarkerCanShow(bool canShow) => _mark.CanShow = canShow;
@@ -50,9 +57,15 @@ public sealed class ActivityMissionNPCSpot : Component
     /// <summary>Whoever stands there already counts as having come now.</summary>
     public void LookAgain()
     {
-        if (_hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend
-            && _hotspot.EnterVolume.Refresh(_hotspot.Transform.Position, friend.Transform, Vector3.Zero, 0)) OnHotspotEntered();
+        if (FriendInside is not null) OnHotspotEntered();
     }
+
+    /// <summary>It begins anew: whoever stands there already counts as coming with the next step.</summary>
+    public void AwaitStep() => _stoodAt = FriendInside?.Position;
+
+    private Transform? FriendInside =>
+        _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend
+        && _hotspot.EnterVolume.Refresh(_hotspot.Transform.Position, friend.Transform, Vector3.Zero, 0) ? friend.Transform : null;
 
     private void OnHotspotEntered()
     {

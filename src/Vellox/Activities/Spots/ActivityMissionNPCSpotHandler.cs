@@ -107,6 +107,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     {
         ForgetScenes();
         IsActivityStarted = false;
+        NPCSpot?.AwaitStep();
     }
 
     /// <summary>Before it goes: whoever stands there stays.</summary>
