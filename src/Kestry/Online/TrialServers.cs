@@ -34,16 +34,24 @@ public static class TrialServers
             Log.Warning("no servers were ever started on this machine: \"dotnet run --project tests/Servers\" does. The game plays without them");
             return;
         }
+        Join(address, File.ReadAllText(PublicKeyFile));
+        Watch(address.Port);
+    }
+
+    /// <summary>Wherever they are.</summary>
+    /// <param name="publicKey">Of whoever signs their documents.</param>
+    public static void Join(Uri address, string publicKey)
+    {
+        ArgumentNullException.ThrowIfNull(address);
         if (OnlineServices.Instance is not { } services || FrameworkSettings.Instance?.Get<ConfigurationsSettings>() is not { } settings) throw new InvalidOperationException("the content has no \"Online/Services\" or no \"Settings/Configurations\"");
         services.ProductionURL = services.DevelopmentURL = address.AbsoluteUri;
-        services.PublicKey = File.ReadAllText(PublicKeyFile);
+        services.PublicKey = publicKey;
         services.AccountsURL = address.AbsoluteUri + "accounts";
         services.AnalyticsURL = address.AbsoluteUri + "events";
         services.ContentHost = address.Authority + "/content";
         services.CreativesURL = address.AbsoluteUri + "creatives";
         services.StoreURL = address.AbsoluteUri + "pages";
         settings.IsOffline = false;
-        Watch(address.Port);
     }
 
     // While they run the game counts as online, whatever net the machine has. Where they end the plug is pulled.

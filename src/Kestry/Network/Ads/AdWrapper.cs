@@ -132,7 +132,11 @@ public abstract class AdWrapper
 
     protected T GetHandlerInstance<T>() where T : AdHandler, new()
     {
-        if (CurrentAdHandler is not T || CurrentAdHandler == null) CurrentAdHandler = Objects.New(ModuleKey.ToUpperInvariant() + AdHandler.ObjectNameSuffix).Add<T>();
+        if (CurrentAdHandler is not T || CurrentAdHandler == null)
+        {
+            CurrentAdHandler = Objects.New(ModuleKey.ToUpperInvariant() + AdHandler.ObjectNameSuffix).Add<T>();
+            CurrentAdHandler.Object.KeepAcrossScenes();      // a place may go while the next one's advertisement comes
+        }
         return (T)CurrentAdHandler;
     }
 

@@ -26,6 +26,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     private KestryNetworkHubButtonConfiguration.LocationEntry _entry = KestryNetworkHubButtonConfiguration.LocationEntry.Empty;
     private KestryNetworkHubButton? _button;
+    private SceneObject? _screen;                            // it stands on one of its own
     private Transform? _parent;
     private Texture? _mask, _outline;
     private View? _view;
@@ -129,9 +130,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             (_location, _isOpeningHub) = ("", false);
             Observe(null);
         }
-        if (_button == null) return;
-        Objects.Destroy(_button.Object);
-        _button = null;
+        Objects.Destroy(_screen);
+        (_screen, _button) = (null, null);
     }
 
     public bool IsKestryNetworkHubButtonVisible() => _button != null && _button.IsVisible;
@@ -221,8 +221,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         foreach (var path in (string[])[TemplatePath + _location + CurrentButtonAnimationName, TemplatePath + CurrentButtonAnimationName])
         {
             if (!Resources.Exists(path) || Resources.Load<SceneObject>(path) is not { } template) continue;
-            var made = Objects.Copy(template, _parent != null ? _parent : Transform);
-            if (made.InChildren<KestryNetworkHubButton>(inactive: true) is not { } button) break;
+            _screen = Objects.Copy(template, _parent != null ? _parent : Transform);
+            if (_screen.InChildren<KestryNetworkHubButton>(inactive: true) is not { } button) break;
             button.StatusChanged += status => OnKestryNetworkHubButtonStatusChanged?.Invoke(status);
             button.InitializeButton(_entry, _location);
             return button;

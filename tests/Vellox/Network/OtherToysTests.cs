@@ -1,0 +1,180 @@
+using Kestry.AgeGates;
+using Kestry.Analytics;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.KestryNetwork;
+using Kestry.Networking;
+using Kestry.UI;
+using Servers;
+
+namespace Kestry.Vellox.Tests.Network;
+
+/// <summary>The whole game with all that its maker serves.</summary>
+public sealed class OtherToysTests : IDisposable, IEventHandler
+{
+    private readonly string source = Directory.CreateTempSubdirectory("served-").FullName, usual = TrialServers.Folder;
+    private readonly List<string> told = [], pages = [];
+    private readonly Play play = new();
+    private bool areRunning = true;
+
+    public OtherToysTests()
+    {
+        var written = Path.GetFullPath(Path.Combine(Files.Root, "..", "tests", "Servers"));
+        foreach (var room in (string[])["Creatives", "Pages"]) Directory.CreateSymbolicLink(Path.Combine(source, room), Path.Combine(written, room));
+        var documents = Directory.CreateDirectory(Path.Combine(source, "Documents")).FullName;
+        foreach (var file in Directory.GetFiles(Path.Combine(written, "Documents"), "Kestry*")) File.Copy(file, Path.Combine(documents, Path.GetFileName(file)));
+        Serve("AdvertisementHelper", """{"Enabled": true, "ListOfAdServices": ["CROSSPROMO"], "CooldownIntervals": {}}""");
+    }
+
+    public void Dispose()
+    {
+        play.Dispose();
+        TrialServers.Folder = usual;
+        foreach (var room in (string[])["Creatives", "Pages"]) Directory.Delete(Path.Combine(source, room));
+        Directory.Delete(source, true);
+    }
+
+    private void Serve(string name, string document) => File.WriteAllText(Path.Combine(source, "Documents", name + ".json"), document);
+
+    private void Begin()
+    {
+        TrialServers.Folder = Path.Combine(App.UserFolder, "servers");
+        var servers = new MakersServers(source);
+        WebHosts.Serve("maker.example", call => areRunning ? servers.Answer(call) : null);
+        App.ReachabilitySource = () => areRunning ? Reachability.LocalNetwork : Reachability.None;
+        App.UrlOpener = address => pages.Add(address.PathAndQuery.Split('&')[0]);
+        App.Starting += () => TrialServers.Join(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
+        KestryTelemetry.AddEventHandler(this);
+        play.Start();
+        play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()?.MediaProvider?.TextureCount >= 6, seconds: 30);
+        play.StepFor(1);
+    }
+
+    void IEventHandler.OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => told.Add(name);
+
+    private static KestryNetworkHubMoreKestry? Shelf => Objects.FindFirst<KestryNetworkHubMoreKestry>();
+    private static int CamerasOn => Objects.FindActive<Camera>().Count(static camera => camera.Enabled);
+
+    private void TapOn(string parent, string name) => play.Hand.Tap(Play.PointOf(Objects.Find(parent)!.Transform.FindBelow(name)!.Object));
+
+    private void AnswerNumbers()
+    {
+        play.AwaitScreen("AgeGate");
+        foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer) play.Tap("Key" + digit);
+    }
+
+    private void AnswerShirts()
+    {
+        play.AwaitScreen("AgeGate");
+        play.StepFor(1);
+        var answer = ((ExitGateChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer;
+        play.Hand.Tap(Play.PointOf(Objects.FindActive<KUIButton>().First(shirt => shirt.Text is { } text && text != null && text.Value == answer).Object));
+    }
+
+    private void OpenShelf()
+    {
+        play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        TapOn("Toys", "Face");
+        AnswerNumbers();
+        play.StepUntil(() => Shelf is not null);
+        play.Step(2);
+    }
+
+    [Theory, InlineData("Interstitial", "CCO"), InlineData("Video", "CCO")]
+    public void On_the_way_into_a_place_another_toy_may_present_itself(string kind, string toy)
+    {
+        Serve("KestryNetworkHub", $$"""
+            {"Enabled": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "EnterZone", "Enabled": true, "Type": "{{kind}}", "PaidFrequency": 1, "SecondsBetweenInterstitials": 0}]}
+            """);
+        Begin();
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.StepFor(1);                                     // what came too late for this place is shown at the next one
+        play.OpenMap();
+        play.TapOnMap("Beach");
+        play.StepUntil(() => Shelf is not null, seconds: 30);
+        play.StepFor(1);
+        TapOn("Shelf", "Open");
+        AnswerShirts();
+        play.StepUntil(() => pages.Count > 0);
+        Assert.Equal([Page(toy)], pages);
+        play.StepFor(5);                                     // a film can be closed after that
+        TapOn("Shelf", "Close");
+        play.StepFor(1);
+        Assert.Null(Shelf);
+        Assert.Equal(["OpenInterstitial", "TapCTAKQHub", "CloseInterstitial"], Story());
+        play.Arrive("Beach");
+        play.Travel("SaltmereBay");
+    }
+
+    private static string Page(string toy) => "/pages/store/apps/details?id=" + KestryNetworkCreativesConfiguration.GetAppMetadata(toy)!.StoreKey;
+    private string[] Story() => [.. told.Where(static name => name.EndsWith("Interstitial") || name.EndsWith("Hub"))];
+
+    [Fact]
+    public void The_shelf_on_the_map_can_be_visited_as_often_as_one_likes()
+    {
+        Begin();
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.OpenMap();
+        int cameras = CamerasOn, objects = 0;
+        for (int visit = 0; visit < 12; visit++)
+        {
+            OpenShelf();
+            if (visit == 0)
+            {
+                TapOn("Shelf", "MGA");
+                AnswerShirts();
+                play.StepUntil(() => pages.Count > 0);
+                Assert.Equal([Page("MGA")], pages);
+                play.StepFor(1);
+            }
+            if (visit % 2 == 0) TapOn("Shelf", "Close");
+            else play.Hand.Strike(Key.Escape);
+            play.StepUntil(() => Shelf is null);
+            play.StepFor(1);
+            Assert.Equal((cameras, "WorldMap"), (CamerasOn, FlowManager.Instance.CurrentView?.Name));
+            if (visit == 1) objects = Objects.FindActive<Transform>().Count();
+        }
+        Assert.Equal(objects, Objects.FindActive<Transform>().Count());
+        Assert.Equal(["OpenHub", "TapCTAKQHub", "CloseHub", "OpenHub", "CloseHub"], Story()[..5]);
+        play.TapOnMap("Beach");
+        play.Arrive("Beach");
+    }
+
+    [Theory, InlineData("button"), InlineData("first question"), InlineData("shelf"), InlineData("second question")]
+    public void When_the_net_is_gone_the_game_is_still_there(string step)
+    {
+        Begin();
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.OpenMap();
+        play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        if (step == "first question")
+        {
+            TapOn("Toys", "Face");
+            play.AwaitScreen("AgeGate");
+        }
+        else if (step != "button")
+        {
+            OpenShelf();
+            if (step == "second question")
+            {
+                TapOn("Shelf", "MGA");
+                play.AwaitScreen("AgeGate");
+            }
+        }
+        areRunning = false;
+        KestryInternetReachability.LookAgain();
+        play.StepFor(1);
+        if (step == "first question") AnswerNumbers();
+        play.AwaitScreen("WorldMap");
+        play.StepFor(1);
+        Assert.Null(Shelf);
+        Assert.False(KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        Assert.Empty(pages);
+        play.TapOnMap("Beach");
+        play.Arrive("Beach");
+    }
+}
