@@ -350,7 +350,7 @@ def tulip_fields():
 
 
 def lawn_():
-    cell = .42
+    cell = .5
     x, z = np.meshgrid(np.arange(-32.2, 32.3, cell), np.arange(-24.4, 34.5, cell))
     y = land(x, z)
     ground = sheet(np.stack([x, z, y], -1), LAWN[0], FELT)
@@ -481,7 +481,7 @@ def grass():
             if pond(*spot) < -.12 and math.hypot(*spot) > 5.2 and not any(inside([spot], line)[0] for line in lines):
                 out.append(daisy[(k + (i % 7 == 0)) % 3].copy().scale(chance.uniform(.9, 1.5)).turn(z=i * 70).move(*spot))
     for x, z, wide, kind in MEADOWS:
-        for i in range(round(62 * wide * wide)):
+        for i in range(round(50 * wide * wide)):
             a, far = chance.uniform(0, 2 * pi), wide * chance.random() ** .6
             spot, tall = (x + 1.25 * far * cos(a), z + far * sin(a)), chance.uniform(.75, 1.25) * (1.25 - .5 * far / wide)
             if any(inside([spot], line)[0] for line in lines) or any(math.dist(spot, other[1:3]) < .6 for other in PROPS_OF_PLACE):
@@ -491,7 +491,7 @@ def grass():
             else:
                 colour = (("coral", "white", "honey"), ("sky", "white", "lilac"), ("rose", "cream", "apricot"))[kind][i // 4 % 3]
                 out.append(join(lathe([(.016, 0), (.012, .56 * tall)], "moss", FELT, 3), bloom(colour, .13, 5, "honey" if colour != "honey" else "plum").turn(x=24, z=chance.uniform(0, 360)).move(0, 0, .56 * tall)).move(*spot))
-    for i in range(1500):
+    for i in range(1150):
         x, z = chance.uniform(-25, 25), chance.uniform(-21, 21)
         spot = [(x, z)]
         if math.hypot(x, z) < 5.2 or pond(x, z) > -.12 or any(inside(spot, line)[0] for line in lines) or abs(x) < 5.6 and 10 < z < 18 or math.hypot((x - 15.4) / 4.4, (z + 14.3) / 3.2) < 1:
