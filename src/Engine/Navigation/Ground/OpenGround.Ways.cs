@@ -114,7 +114,7 @@ internal sealed partial class OpenGround
         for (int i = pieces[view.Into].FirstDoor; i >= 0; i = doors[i].Next)
         {
             ref readonly var door = ref CollectionsMarshal.AsSpan(doors)[i];
-            if (door.To == view.From) continue;
+            if (door.To == view.From || isAtPost && HasCircled(index, door.To)) continue;
             if (!isAtPost && Spot.Cross(door.Along, view.Bend - door.Right.At) < Dust)
             {
                 // It is seen from its edge: one walks along a wall and turns where that ends, or must first go around something else.
@@ -143,6 +143,15 @@ internal sealed partial class OpenGround
                 }, areas, goal, around.Bend);
             }
         }
+    }
+
+    /// <summary>Around a post that nothing blocks any more one could go for ever without getting farther.</summary>
+    private bool HasCircled(int index, int piece)
+    {
+        var bend = views[index].Bend;
+        for (int i = index; i >= 0 && IsSame(views[i].Bend, bend); i = views[i].Before)
+            if (views[i].Into == piece) return true;
+        return false;
     }
 
     /// <summary>
