@@ -5,6 +5,7 @@ namespace Engine;
 internal sealed partial class OpenGround
 {
     private const float ShortestLeg = 3e-4f;
+    private const int MostViews = 50_000;                   // far more than any way needs: one that is not found costs a moment, not all memory
 
     /// <summary>
     /// All ways that last bent at one point and now look through part of a door into the next piece: they need not be told apart before they
@@ -76,7 +77,7 @@ internal sealed partial class OpenGround
         for (int door = pieces[start].FirstDoor; door >= 0; door = doors[door].Next)
             Look(new View { Bend = from, Left = doors[door].Left, Right = doors[door].Right, From = start, Into = doors[door].To, Door = door, Before = -1 }, areas, to);
 
-        while (open.TryDequeue(out int index, out _))
+        while (views.Count < MostViews && open.TryDequeue(out int index, out _))
         {
             var view = views[index];
             if (view.Into == goal)
