@@ -30,6 +30,8 @@ internal sealed class PlayedProgram : IDisposable
     private static readonly System.Threading.Lock building = new();
     private static bool isBuilt;
 
+    private static readonly Spot[] aside = [new(0.35, 0.55, 0), new(0.65, 0.6, 0), new(0.5, 0.75, 0), new(0.4, 0.35, 0)];
+
     private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
     private readonly List<string> lines = [];
     private readonly Process screen;
@@ -111,6 +113,7 @@ internal sealed class PlayedProgram : IDisposable
     private void Lead(string name, Func<Spot?, bool> isOver)
     {
         int looks = 0;
+        double left = 0;
         Await(() =>
         {
             var ahead = Ask("way", name);
@@ -120,8 +123,18 @@ internal sealed class PlayedProgram : IDisposable
             if (isThere || isAnew) Hand("mouseup", "1");
             if (isThere) return true;
             if (ahead is null) return false;
+            if (isAnew && ahead.More == left)
+            {
+                // Something else lies over the ground ahead, and takes the finger: it is seen from another side.
+                PointTo(aside[looks / 20 % aside.Length]);
+                Hand("click", "1");
+                Pause(1.5);
+                return false;
+            }
             PointTo(ahead);
-            if (isAnew) Hand("mousedown", "1");
+            if (!isAnew) return false;
+            left = ahead.More;
+            Hand("mousedown", "1");
             return false;
         }, $"the friend did not come to \"{name}\"");
     }

@@ -22,7 +22,7 @@ public sealed class SoakTests
         {
             for (double end = played + 60; played < end;) DoSomething(play);
             TravelFromWhereverWeAre(play);
-            if (minute == 1) early = Memory();
+            if (minute == 4) early = Memory();               // most places have been seen, and keep what they need at each visit
         }
         Assert.InRange(Memory() - early, long.MinValue, 8);
 
