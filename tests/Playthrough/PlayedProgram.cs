@@ -122,15 +122,15 @@ internal sealed class PlayedProgram : IDisposable
             bool isAnew = looks++ % 20 == 0;
             if (isThere || isAnew) Hand("mouseup", "1");
             if (isThere) return true;
-            if (ahead is null) return false;
-            if (isAnew && ahead.More == left)
+            if (isAnew && looks > 1 && (ahead is null || ahead.More == left))
             {
-                // Something else lies over the ground ahead, and takes the finger: it is seen from another side.
+                // Something else lies over the ground ahead and takes the finger, or the friend has sat down: a step aside helps.
                 PointTo(aside[looks / 20 % aside.Length]);
                 Hand("click", "1");
                 Pause(1.5);
                 return false;
             }
+            if (ahead is null) return false;
             PointTo(ahead);
             if (!isAnew) return false;
             left = ahead.More;
