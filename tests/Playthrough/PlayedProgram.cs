@@ -110,6 +110,13 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>The same, until the diary says that it has led to something.</summary>
     public void Walk(string name, string until) => Lead(name, _ => Hears(until));
 
+    /// <summary>The same, until a mission begins. Says which.</summary>
+    public string WalkIntoMission(string name)
+    {
+        Lead(name, _ => Last("mission") is not ("" or "none"));
+        return Last("mission");
+    }
+
     private void Lead(string name, Func<Spot?, bool> isOver)
     {
         int looks = 0;

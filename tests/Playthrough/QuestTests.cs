@@ -94,7 +94,14 @@ public sealed class QuestTests : IDisposable
 
         void Ask()
         {
-            play.Walk("Wanted", until: "mission: GatherActivityManager");
+            // Whoever has lost something may stand on the way. Who leaves the place has not promised anything.
+            while (play.WalkIntoMission("Wanted") != "GatherActivityManager")
+                foreach (var place in (string[])["SaltmereBay", "NimbrelHeights"])
+                {
+                    play.Tap("MapButton");
+                    play.Tap("WorldMap/" + place);
+                    play.AwaitPlace(place);
+                }
             play.AwaitWay("Touch");
         }
     }
