@@ -24,11 +24,16 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
     protected QuestAssets(string path)
     {
         _assetDataHandle = Content.Load<TData>(path);
-        _assetDataHandle.WhenLoaded(data =>
+        _assetDataHandle.Completed += done =>
         {
+            if (done.Result is not { } data)
+            {
+                Log.Error($"Failed to load the {typeof(TData).Name}.");
+                return;
+            }
             AssetData = data;
             Load(data);
-        });
+        };
     }
 
     public abstract bool IsDoneLoading { get; }

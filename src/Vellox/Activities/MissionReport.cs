@@ -9,7 +9,8 @@ namespace Kestry.Vellox.Activities;
 public readonly record struct ClosedMission(string Character, int Duration, string ExitPoint, int Reward, string Stage);
 
 /// <summary>Remembers who began a mission and when, and tells how it ended.</summary>
-public sealed class MissionReport(string activityName, string activityType)
+/// <param name="character">Who does it, where that is always the same one.</param>
+public sealed class MissionReport(string activityName, string activityType, string? character = null)
 {
     private string _startingCharacter = "";
     private double _startTime;
@@ -17,7 +18,7 @@ public sealed class MissionReport(string activityName, string activityType)
 
     public double SecondsPassed => Clock.Time - _startTime;
 
-    public void Begin() => (_startingCharacter, _startTime, _isOpen) = (CharacterUtilities.ActiveCharacter?.ID ?? "", Clock.Time, true);
+    public void Begin() => (_startingCharacter, _startTime, _isOpen) = (character ?? CharacterUtilities.ActiveCharacter?.ID ?? "", Clock.Time, true);
 
     /// <summary>Once for each go; none when that has been told already.</summary>
     /// <param name="exitPoint">Why it ended.</param>

@@ -1,0 +1,81 @@
+using Kestry.Tagging;
+
+namespace Kestry.Vellox.Skills;
+
+public sealed class PathTags(string value) : Tag(value)
+{
+    /// <summary>Whoever carries it counts where a trail is touched.</summary>
+    public static readonly PathTags FollowPathActivator = new("FollowPathActivator");
+}
+
+/// <summary>The trails of a place, and how they show.</summary>
+public abstract class FollowPathData : SettingsAsset
+{
+    [Authored] private bool _pulseCheckpoints = false;
+    [Authored] private AssetReference? _checkpointAssetReference = null;
+    /// <summary>Seconds.</summary>
+    [Authored] private float _checkpointPulseDuration = 0, _checkpointPulseFrequency = 0;
+    /// <summary>Metres.</summary>
+    [Authored] private float _checkpointSpacing = 0;
+    [Authored] private Tag? _containerTagName = null;
+    /// <summary>Seconds from one to the next.</summary>
+    [Authored] private float _checkpointRevealRate = 0;
+    /// <summary>The goal shows when that many are left, with itself.</summary>
+    [Authored] private int _endRevealCheckpointCount = 0;
+    /// <summary>With fewer than that before the child, more come.</summary>
+    [Authored] private int _minimumCheckpointCount = 0;
+    [Authored] private List<PathSet?>? _pathSets = null;
+    [Authored] private Tag? _poolTagName = null;
+    /// <summary>Metres to the left and to the right of the line, in turn.</summary>
+    [Authored] private float _sideStepSpacing = 0;
+    [Authored] private int _visibleCheckpointCount = 0;
+
+    public bool PulseCheckpoints => _pulseCheckpoints;
+    public AssetReference? CheckpointAssetReference => _checkpointAssetReference;
+    public float CheckpointPulseDuration => _checkpointPulseDuration;
+    public float CheckpointPulseFrequency => _checkpointPulseFrequency;
+    public float CheckpointSpacing => _checkpointSpacing;
+    public string ContainerTagName => _containerTagName?.Value ?? "";
+    public float CheckpointRevealRate => _checkpointRevealRate;
+    public int EndRevealCheckpointCount => _endRevealCheckpointCount;
+    public int MinimumCheckpointCount => _minimumCheckpointCount;
+    public IReadOnlyList<PathSet?>? PathSets => _pathSets;
+    public Tag? PoolTagName => _poolTagName;
+    public float SideStepSpacing => _sideStepSpacing;
+    public int VisibleCheckpointCount => _visibleCheckpointCount;
+}
+
+/// <summary>One place to start from, with several ways.</summary>
+[Known]
+public sealed class PathSet
+{
+    /// <summary>Where the start point stands, and who waits there.</summary>
+    [Authored] private Vector3 _startingIndicator1 = default, _startingIndicator2 = default;
+    /// <summary>Where that one looks, in degrees.</summary>
+    [Authored] private float _startingFloat1 = 0;
+    [Authored] private List<AssetReference?>? _splinePathAssets = null;
+
+    public Vector3 StartingIndicator1 => _startingIndicator1;
+    public Vector3 StartingIndicator2 => _startingIndicator2;
+    public float StartingFloat1 => _startingFloat1;
+    public IReadOnlyList<AssetReference?>? SplinePathAssets => _splinePathAssets;
+}
+
+public interface IPath;
+public interface IPathCheckpoint;
+
+/// <summary>A way as a mere list of points.</summary>
+[Known]
+public sealed class Path : IPath
+{
+    [Authored] private List<Vector3> _pathPoints = [];
+
+    public IReadOnlyList<Vector3> PathPoints => _pathPoints;
+}
+
+public sealed class PathAsset : SettingsAsset
+{
+    [Authored] private Path _path = new();
+
+    public IPath Path => _path;
+}

@@ -1,0 +1,123 @@
+using Kestry.Tagging;
+
+namespace Kestry.Vellox.Skills;
+
+/// <summary>One mark of a trail. It notices who comes to it, until it is passed; each time that it shows it is as new.</summary>
+/// <remarks>Only solid things count. Its own collider may be a trigger, so that no ball bounces off a mere print.</remarks>
+public class PathCheckpoint : Component, IPathCheckpoint
+{
+    [Authored] private Renderer? _renderer = null;
+    [Authored] private Collider? _collider = null;
+
+    public event Action<PathCheckpoint>? Collided;
+    /// <summary>It is to shine for that many seconds.</summary>
+    public event Action<PathCheckpoint, float>? Highlighted;
+    public event Action<PathCheckpoint>? SetComplete;
+    public event Action<PathCheckpoint>? Reset;
+
+    public virtual SceneObject CheckpointObject => Object;
+    /// <summary>Whose touch counts.</summary>
+    public virtual Tag CollisionTag => PathTags.FollowPathActivator;
+    public Renderer? Renderer => _renderer == null ? null : _renderer;
+    protected Collider? Collider => _collider == null ? null : _collider;
+
+    protected override void OnEnabled() => ResetCheckpoint();
+
+    protected override void OnContactBegan(SceneObject other, Vector3 velocity) => Meet(other);
+
+    protected override void OnTriggerEntered(Collider other)
+    {
+        if (!other.IsTrigger) Meet(other.Object);
+    }
+
+    /// <summary>What touches may be a part of whoever carries the tag.</summary>
+    private void Meet(SceneObject other)
+    {
+        for (var part = other.Transform; part is not null; part = part.Parent)
+        {
+            if (!CollisionTag.Contains(part.Object)) continue;
+            OnCollided();
+            return;
+        }
+    }
+
+    public virtual void HighlightCheckpoint(float duration) => Highlighted?.Invoke(this, duration);
+
+    public virtual void ResetCheckpoint()
+    {
+        if (_collider != null) _collider.Enabled = true;
+        Reset?.Invoke(this);
+    }
+
+    public virtual void SetCheckpointComplete()
+    {
+        if (_collider != null) _collider.Enabled = false;
+        SetComplete?.Invoke(this);
+    }
+
+    public virtual void OnCollided() => Collided?.Invoke(this);
+}
+
+/// <summary>How a mark looks.</summary>
+public abstract class PathCheckpointEffect : Component
+{
+    [Authored] private PathCheckpoint _checkpoint = null!;
+
+    protected override void OnWake()
+    {
+        _checkpoint.Highlighted += OnHighlighted;
+        _checkpoint.Reset += OnReset;
+        _checkpoint.SetComplete += OnSetComplete;
+    }
+
+    protected override void OnDestroyed()
+    {
+        _checkpoint.Highlighted -= OnHighlighted;
+        _checkpoint.Reset -= OnReset;
+        _checkpoint.SetComplete -= OnSetComplete;
+    }
+
+    public abstract void OnHighlighted(PathCheckpoint checkpoint, float duration);
+    public abstract void OnSetComplete(PathCheckpoint checkpoint);
+    public abstract void OnReset(PathCheckpoint checkpoint);
+}
+
+/// <summary>Pulses between nearly and wholly visible, and is faint once it is passed.</summary>
+public sealed class FadePathCheckpointEffect : PathCheckpointEffect
+{
+    [Authored] private float _inactiveAlpha = 0.75f, _activatedAlpha = 0.33f, _highlightAlpha = 1;
+
+    private Sequence? _highlightSequence;
+
+    public override void OnHighlighted(PathCheckpoint checkpoint, float duration)
+    {
+        SetRendererAlpha(checkpoint.Renderer, _inactiveAlpha);
+        if (_highlightSequence is not null) _highlightSequence.Restart();
+        else if (checkpoint.Renderer!.Material is { } material)
+        {
+            _highlightSequence = new Sequence().Append(material.FadeTo(_highlightAlpha, duration / 2)).Append(material.FadeTo(_inactiveAlpha, duration / 2));
+            _highlightSequence.KeepWhenDone();
+        }
+    }
+
+    public override void OnReset(PathCheckpoint checkpoint) => SetRendererAlpha(checkpoint.Renderer, _inactiveAlpha);
+
+    public override void OnSetComplete(PathCheckpoint checkpoint)
+    {
+        _highlightSequence?.Pause();
+        SetRendererAlpha(checkpoint.Renderer, _activatedAlpha);
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        _highlightSequence?.Kill();
+        _highlightSequence = null;
+    }
+
+    public static void SetRendererAlpha(Renderer? renderer, float alpha)
+    {
+        ArgumentNullException.ThrowIfNull(renderer);
+        foreach (var material in renderer.Materials) material.Color = material.Color.WithAlpha(alpha);
+    }
+}

@@ -1,0 +1,507 @@
+using Kestry.Characters;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.States;
+using Kestry.Tagging;
+using Kestry.Timing;
+using Kestry.UI;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.Events;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.TrotlingSkills;
+using IdleState = Kestry.Vellox.Activities.IdleState;
+using PayoffState = Kestry.Vellox.Activities.PayoffState;
+
+namespace Kestry.Vellox.Skills;
+
+/// <summary>
+/// A mission that only one of the friends can do: somebody waits where a trail begins, the friend follows it to its end, and is paid. Who walks off
+/// or takes another friend finds the same trail again; after one that was followed to its end there is a rest, and then another one.
+/// </summary>
+public abstract class SkillMission : IActivityMission, ITrotlingSkill
+{
+    /// <summary>The part of a trail from which on the end is near.</summary>
+    public const float EndOfPathVORatio = 0.8f;
+
+    private readonly string _name;
+    private readonly string _friendId;
+    private readonly Tag _containerTag;
+    private readonly ISkillAssets _assets;
+    private readonly SkillConfiguration _configuration;
+    private readonly MissionReport _report;
+    private readonly TaggedGameObjectLocator _locator = new();
+    private readonly EventWrapper _startPointActivated = new();
+    private readonly AutoTimer _cooldownWaitTimer;
+    private readonly WalkingManners _manners = new();
+    private StateMachine? _stateMachine;
+    private AbandoningState? _abandoningState;
+    private ActivityPayoff? _payoff;
+    private SceneObject? _pathActivator;
+    private string _exitPoint = "";
+    private bool _isConfigurationUpdated, _hasFollowPathLoaded;
+
+    public event Action? ActivityCompleted;
+    public event Action<IActivityMission>? StartPointActivated;
+
+    /// <param name="name">Of its life, for the log.</param>
+    /// <param name="friendId">Who can do it.</param>
+    /// <param name="reportedName">Under which it is counted.</param>
+    /// <param name="reminderSeconds">Without a new mark, before the child is reminded.</param>
+    protected SkillMission(string name, string friendId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, float reminderSeconds)
+    {
+        (_name, _friendId, _containerTag, _assets, _configuration) = (name, friendId, containerTag, assets, configuration);
+        _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), friendId.ToLowerInvariant());
+        _cooldownWaitTimer = new(this, 0);
+        RevealIdleTimer = new(this, reminderSeconds);
+        RevealIdleTimer.Completed += OnRevealIdleTimerExpired;
+        EndIdleTimer = new(this, reminderSeconds);
+        EndIdleTimer.Completed += OnEndIdleTimerExpired;
+        assets.AssetsLoaded += OnAssetsLoaded;
+        if (Activities is not { } activities) return;
+        activities.MissionStarted += OnMissionStart;
+        activities.MissionEnded += OnMissionEnd;
+    }
+
+    public bool IsActive { get; set; }
+    public bool IsEnabled { get; private set; } = true;
+    public bool IsVisible { get; private set; } = true;
+    public SkillStartPoint? CurrentStartPoint { get; private set; }
+    public FollowPath? FollowPath { get; private set; }
+    public Transform? PathFollowingTargetTransform => _assets.PathTarget?.Transform;
+    /// <summary>Seconds for a child that walks away; 0 while nobody counts.</summary>
+    public float AbandoningTimeLeft => _abandoningState?.AbandonTimeRemaining ?? 0;
+    /// <summary>Below it stands all that belongs to this.</summary>
+    public SceneObject? Container => field != null ? field : field = _locator.GetNearest(_containerTag, Vector3.Zero, Scene.Active);
+
+    protected static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
+    protected static ICharactersService? Characters => CoreServices.Get<ICharactersService>();
+    protected static IShimmerService? Shimmer => CoreServices.Get<IShimmerService>();
+
+    /// <summary>While no new mark shows; at the end the other one runs.</summary>
+    protected AutoTimer RevealIdleTimer { get; }
+    protected AutoTimer EndIdleTimer { get; }
+    /// <summary>The last mark shows.</summary>
+    protected bool IsAtEnd { get; private set; }
+
+    /// <summary>All is done but the end of the scene: nobody loses the reward any more.</summary>
+    protected bool IsGoalReached { get; set; }
+
+    /// <summary>Whose touch counts on the trail.</summary>
+    public SceneObject? PathActivatorGameObject
+    {
+        set
+        {
+            if (_pathActivator is { } before) PathTags.FollowPathActivator.Remove(before);
+            _pathActivator = value;
+            if (value is not null) PathTags.FollowPathActivator.Add(value);
+        }
+    }
+
+    private bool IsAnotherRunning => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
+
+    // ---- What the skills differ in ----
+
+    /// <summary>Brings who waits at the start, now or when it has come.</summary>
+    protected abstract void GetNpc(Action<SceneObject> use);
+    protected abstract SkillStartPoint? CreateStartPoint();
+    /// <summary>Puts the start point and who waits there into their places.</summary>
+    protected abstract void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startSpot, Vector3 npcPosition, float npcRotation);
+    protected abstract void ShowNpc(bool isShown);
+    protected abstract ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius);
+    /// <summary>The trail is laid: its goal comes, and the first words.</summary>
+    protected abstract void OnTrailStarted(FollowPath trail);
+    /// <summary>Another mark shows, which is not the last.</summary>
+    protected virtual void OnRevealed(float share) { }
+    protected abstract void OnEndRevealed();
+    protected abstract void OnRevealIdleTimerExpired(ITimer timer);
+    protected abstract void OnEndIdleTimerExpired(ITimer timer);
+    protected virtual void OnCheckpointCollided() { }
+    /// <summary>What completes the mission.</summary>
+    protected abstract EventWrapper Completion { get; }
+    /// <summary>How far the friend is from where it should be, squared.</summary>
+    protected abstract float SqrDistanceFrom(SceneObject friend);
+    /// <summary>Where a child that walks away is led back to.</summary>
+    protected abstract Vector3? WayBack { get; }
+    protected abstract string DistanceWarning { get; }
+    protected abstract string StartHint { get; }
+    protected virtual bool CanBeAbandoned => true;
+    /// <summary>Who waited at the start goes; the reward begins.</summary>
+    protected abstract void ActivatePayoff();
+    /// <summary>The child leaves: whatever is still to be seen of the reward ends at once.</summary>
+    protected virtual void HurryPayoff() { }
+    /// <summary>The friend has stopped following the trail, for whatever reason.</summary>
+    protected virtual void OnTrailLeft() { }
+
+    // ---- It comes ----
+
+    /// <summary>The last thing when it is made.</summary>
+    protected void Begin(string? trail)
+    {
+        SetTrail(trail);
+        _configuration.Updated += OnConfigurationUpdated;
+        _configuration.Load();
+    }
+
+    /// <summary>A place without one never offers this.</summary>
+    protected void SetTrail(string? trail)
+    {
+        ClearTrail();
+        if (trail is null) return;
+        FollowPath = new(AssetReference.To(trail));
+        FollowPath.CheckpointCollided += OnCheckpointCollided;
+        FollowPath.CheckpointsRevealed += OnCheckpointRevealed;
+        FollowPath.DataLoaded += OnFollowPathLoaded;
+    }
+
+    private void ClearTrail()
+    {
+        _stateMachine?.SetAutoUpdateEnabled(false);
+        _abandoningState?.Dispose();
+        FollowPath?.Dispose();
+        (_stateMachine, _abandoningState, FollowPath, _hasFollowPathLoaded) = (null, null, null, false);
+    }
+
+    private void OnConfigurationUpdated(DynamicConfiguration configuration)
+    {
+        _isConfigurationUpdated = true;
+        TrySetUp();
+    }
+
+    private void OnFollowPathLoaded(FollowPath trail)
+    {
+        _hasFollowPathLoaded = true;
+        TrySetUp();
+    }
+
+    protected virtual void OnAssetsLoaded()
+    {
+        _assets.AbandoningMarkerTarget?.Transform.SetParent(Container?.Transform);
+        _assets.AbandoningMarkerTarget?.Object.SetActive(false);
+        _assets.PathTarget?.Transform.SetParent(Container?.Transform);
+        TrySetUp();
+    }
+
+    private void TrySetUp()
+    {
+        if (_stateMachine is not null || !_isConfigurationUpdated || !_hasFollowPathLoaded || !_assets.IsDoneLoading) return;
+        _payoff ??= CreatePayoff(_configuration.RewardsToDrop, _configuration.RewardMinRadius, _configuration.RewardMaxRadius);
+        _stateMachine = new() { Name = _name };
+        _abandoningState = new(nameof(AbandoningState), this, IsAbandoning, _configuration.AbandonStateDuration);
+        _stateMachine.Add(new WaitingState(nameof(WaitingState), this, _cooldownWaitTimer));
+        _stateMachine.Add(new IdleState(nameof(IdleState), this, _startPointActivated));
+        _stateMachine.Add(new ActiveState(nameof(ActiveState), this, IsAbandoning, Completion));
+        _stateMachine.Add(_abandoningState);
+        _stateMachine.Add(new AbandonedState(nameof(AbandonedState), this));
+        _stateMachine.Add(new PayoffState(nameof(PayoffState), this, _payoff));
+        _stateMachine.SetState(nameof(IdleState));
+        _stateMachine.SetAutoUpdateEnabled(true);
+    }
+
+    // ---- Somebody waits ----
+
+    public void EnterIdle()
+    {
+        StopReminders();
+        GetNpc(WaitAtStart);
+    }
+
+    private void WaitAtStart(SceneObject npc)
+    {
+        if (FollowPath is not { } trail) return;
+        if (CurrentStartPoint is null)
+        {
+            if (CreateStartPoint() is not { } made) return;
+            CurrentStartPoint = made;
+            made.Transform.SetParent(Container?.Transform);
+            made.NPCActivated += OnNPCActivated;
+            made.StartTimerCompleted += OnStartTimerCompleted;
+        }
+        var start = CurrentStartPoint;
+        npc.Transform.SetParent(start.Transform);
+        SetUp(start, npc, OnGround(trail.CurrentPathStartingIndicator1), OnGround(trail.CurrentPathStartingIndicator2), trail.CurrentPathStartingFloat1);
+        start.Object.SetActive(true);
+        start.ResetToNPCMode();
+        start.SetHotspotActive(IsEnabled && IsVisible);
+        _assets.PathTarget?.PutAt(start.HotspotPosition);
+        if (!IsVisible) ShowNpc(false);
+        if (start.Spot is { } spot) Shimmer?.HandleIntersectingShimmers(spot.Object);
+    }
+
+    /// <summary>Plans say where things stand, but not how high the ground is there.</summary>
+    private static Vector3 OnGround(Vector3 place) => Navigation.Nearest(place, 10, Navigation.AllAreas, out var hit) ? place with { Y = hit.Point.Y } : place;
+
+    private void PurgeStartPoint()
+    {
+        if (CurrentStartPoint is not { } left) return;
+        CurrentStartPoint = null;
+        left.NPCActivated -= OnNPCActivated;
+        left.StartTimerCompleted -= OnStartTimerCompleted;
+        if (left == null) return;
+        left.Cleanup();
+        Objects.Destroy(left.Object);
+    }
+
+    /// <summary>Somebody else has come.</summary>
+    public void PlayStartHintVoiceover()
+    {
+        _assets.PlayVoiceOver(StartHint);
+        Tray?.ExpandHighlightingCharacter(_friendId);
+    }
+
+    protected static CharacterSelector? Tray => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
+
+    // ---- The friend comes ----
+
+    /// <remarks>It counts from here, should the child be called away before the first word is over.</remarks>
+    private void OnNPCActivated()
+    {
+        _report.Begin();
+        _exitPoint = nameof(EventTelemetry.EventPropertyValue.leave_stage);
+        Activities?.StartMission(this);
+        WatchFriends(true);
+        CharacterUtilities.SetCharacterControlsLocked(true, this, true);
+    }
+
+    private void OnStartTimerCompleted()
+    {
+        StartPointActivated?.Invoke(this);
+        _startPointActivated.Invoke();
+    }
+
+    public void StartActivity()
+    {
+        if (FollowPath is not { IsActive: false } trail) return;        // it was only left for a moment
+        IsAtEnd = IsGoalReached = false;
+        Shimmer?.RevealGroundShimmer(false);
+        Remind(RevealIdleTimer);
+        _report.Begin();
+        try
+        {
+            trail.StartPath();
+            PathActivatorGameObject = CharacterUtilities.ActiveCharacter?.SceneObject;
+            OnTrailStarted(trail);
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+            AbortActivity();                                // there is nothing to follow; the child must not stay locked
+            return;
+        }
+        _manners.Lend(CharacterUtilities.ActiveCharacter, _assets.GetNavigatorSettings());
+        CharacterUtilities.SetCharacterControlsLocked(false, this, true);
+    }
+
+    // ---- The friend follows the trail ----
+
+    private void OnCheckpointRevealed(int checkpointIndex, int checkpointCount)
+    {
+        if (checkpointIndex >= 2 && checkpointIndex == FollowPath!.LastRevealedCheckpointIndex) _assets.PathTarget?.GoTo(FollowPath.GetCheckpointPosition(checkpointIndex - 1));
+        if (checkpointIndex + 1 == checkpointCount)
+        {
+            IsAtEnd = true;
+            OnEndRevealed();
+        }
+        else OnRevealed(checkpointIndex / (float)checkpointCount);
+        Remind();
+    }
+
+    protected void Remind() => Remind(IsAtEnd ? EndIdleTimer : RevealIdleTimer);
+
+    private void Remind(AutoTimer timer)
+    {
+        StopReminders();
+        timer.Start();
+    }
+
+    private void StopReminders()
+    {
+        RevealIdleTimer.Stop();
+        EndIdleTimer.Stop();
+    }
+
+    // ---- It walks away ----
+
+    /// <summary>Negative while it is close enough, 0 from where it may change its mind, positive when it has gone.</summary>
+    private int IsAbandoning()
+    {
+        if (_stateMachine?.State is not (ActiveState or AbandoningState) || !CanBeAbandoned || IsGoalReached) return -1;
+        float distance = CharacterUtilities.ActiveCharacter?.SceneObject is { } friend ? SqrDistanceFrom(friend) : float.MaxValue;
+        float start = _configuration.AbandonStartDistance, max = _configuration.AbandonMaxDistance;
+        return !(distance >= start * start) ? -1 : distance > max * max ? 1 : 0;
+    }
+
+    public void SetExitPoint(string exitPoint) => _exitPoint = exitPoint;
+
+    public void SetBeingAbandoned(bool abandoning)
+    {
+        if (_assets.AbandoningMarkerTarget is { } marker)
+        {
+            if (abandoning && WayBack is { } back) marker.Transform.Position = back;
+            marker.Object.SetActive(abandoning);
+            marker.IsMarkersActive = abandoning;
+        }
+        if (abandoning)
+        {
+            StopReminders();
+            _assets.PlayVoiceOver(DistanceWarning);
+        }
+        else Remind();
+    }
+
+    private void WatchFriends(bool on)
+    {
+        if (Characters is not { } characters) return;
+        characters.CharacterActivated -= OnCharacterActivated;
+        if (on) characters.CharacterActivated += OnCharacterActivated;
+    }
+
+    private void OnCharacterActivated(ICharactersService characters, ICharacter character)
+    {
+        if (character.ID == _friendId || IsGoalReached) return;
+        _exitPoint = nameof(EventTelemetry.EventPropertyValue.change_character);
+        AbortActivity();
+    }
+
+    /// <summary>First its life takes notice, and then it is called off from there, once.</summary>
+    public void AbortActivity()
+    {
+        if (_stateMachine is not { } life) return;
+        if (life.State is PayoffState)
+        {
+            HurryPayoff();
+            return;
+        }
+        if (life.State is not AbandonedState)
+        {
+            life.SetState(nameof(AbandonedState));
+            return;
+        }
+        _report.Close(_exitPoint, 0);
+        CurrentStartPoint?.CallOff();
+        FollowPath?.AbortPath();
+        LeaveTrail();
+        CharacterUtilities.SetCharacterControlsLocked(false, this, true);
+        Activities?.EndMission(this);
+        if (!IsAnotherRunning) ShowShimmer();
+    }
+
+    private void LeaveTrail()
+    {
+        StopReminders();
+        WatchFriends(false);
+        _manners.TakeBack();
+        PathActivatorGameObject = null;
+        OnTrailLeft();
+    }
+
+    // ---- It has reached the goal ----
+
+    public void PlayPayoff()
+    {
+        LeaveTrail();
+        PurgeStartPoint();
+        _payoff!.Completed += OnPayoffCompleted;
+        ActivatePayoff();
+        FollowPath?.EndPath();
+    }
+
+    private void OnPayoffCompleted(IActivityMission mission)
+    {
+        _payoff!.Completed -= OnPayoffCompleted;
+        _report.Close(nameof(EventTelemetry.EventPropertyValue.success), _payoff.ShimmerDropCount);
+        Activities?.EndMission(this);
+        OnPaid();
+        ActivityCompleted?.Invoke();
+    }
+
+    protected virtual void OnPaid() => ShowShimmer();
+
+    private static void ShowShimmer()
+    {
+        Shimmer?.SetShimmerBarVisibility(true);
+        Shimmer?.RevealGroundShimmer(true);
+    }
+
+    public void EnterWaiting()
+    {
+        _cooldownWaitTimer.Duration = _configuration.CooldownInterval;
+        _cooldownWaitTimer.Start();
+    }
+
+    // ---- Others run, the map is open, or nothing is to be seen ----
+
+    private void OnMissionStart()
+    {
+        if (!IsActive) DisableActivity();
+    }
+
+    private void OnMissionEnd()
+    {
+        if (!IsActive) EnableActivity();
+    }
+
+    /// <summary>Not beside another one, and not while it is hidden.</summary>
+    public void EnableActivity()
+    {
+        IsEnabled = !IsAnotherRunning;
+        CurrentStartPoint?.SetHotspotActive(IsEnabled && IsVisible);
+    }
+
+    /// <remarks>One that runs ends first, and hears that it may come back.</remarks>
+    public void DisableActivity()
+    {
+        if (IsActive) AbortActivity();
+        IsEnabled = false;
+        CurrentStartPoint?.SetHotspotActive(false);
+    }
+
+    public void SetActivityVisibility(bool shown)
+    {
+        IsVisible = shown;
+        if (shown) EnableActivity();
+        else DisableActivity();
+        ShowNpc(shown);
+    }
+
+    public virtual void PauseActivity()
+    {
+        EndIdleTimer.Pause();
+        RevealIdleTimer.Pause();
+        _abandoningState?.Pause();
+        CurrentStartPoint?.Pause();
+        FollowPath?.Pause();
+    }
+
+    public virtual void ResumeActivity()
+    {
+        if (EndIdleTimer.IsStarted) EndIdleTimer.Resume();
+        if (RevealIdleTimer.IsStarted) RevealIdleTimer.Resume();
+        _abandoningState?.Resume();
+        CurrentStartPoint?.Resume();
+        FollowPath?.Resume();
+    }
+
+    /// <summary>The place is going, and its objects with it.</summary>
+    public virtual void CleanupActivity()
+    {
+        CharacterUtilities.SetCharacterControlsLocked(false, this, true);
+        if (Activities is { } activities)
+        {
+            activities.MissionStarted -= OnMissionStart;
+            activities.MissionEnded -= OnMissionEnd;
+        }
+        LeaveTrail();
+        ClearTrail();
+        PurgeStartPoint();
+        _cooldownWaitTimer.Dispose();
+        RevealIdleTimer.Dispose();
+        EndIdleTimer.Dispose();
+        _configuration.Updated -= OnConfigurationUpdated;
+        Objects.Destroy(_configuration);
+        _payoff?.Dispose();
+        _assets.Dispose();
+    }
+}

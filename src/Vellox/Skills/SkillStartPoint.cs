@@ -1,0 +1,129 @@
+using Kestry.Timing;
+using Kestry.Vellox.Cutscenes;
+using Kestry.Vellox.Events;
+
+namespace Kestry.Vellox.Skills;
+
+/// <summary>
+/// Where a trail begins: somebody waits there and has a short scene to play. The trail follows by a clock of its own, whether the scene is over or
+/// not.
+/// </summary>
+public abstract class SkillStartPoint : Component
+{
+    /// <summary>Seconds before the friend turns, and how long that takes.</summary>
+    public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
+
+    [Authored] private SequenceHandler? _sequenceHandler = null;
+    [Authored] private SkillSpot? _npcSpot = null;
+
+    private AutoTimer _activityStartTimer = null!, _orientTimer = null!;
+    private Transform? _activator;
+    private Tween? _turn;
+    private bool _isUnderWay;
+
+    /// <summary>The friend who can help has come.</summary>
+    public event Action? NPCActivated;
+    /// <summary>Now the trail is to show.</summary>
+    public event Action? StartTimerCompleted;
+    public EventWrapper Collided { get; } = new();
+
+    public SequenceHandler? Sequence => _sequenceHandler == null ? null : _sequenceHandler;
+    public SkillSpot? Spot => _npcSpot == null ? null : _npcSpot;
+    public Vector3 HotspotPosition => (Spot?.ActivationVisuals?.Transform ?? Transform).Position;
+
+    /// <summary>Seconds from the first word to the trail.</summary>
+    protected abstract float SecondsToStart { get; }
+    /// <summary>To what the friend turns.</summary>
+    protected abstract Vector3 Sight { get; }
+
+    protected override void OnWake()
+    {
+        _activityStartTimer = new(this, 0);
+        _activityStartTimer.Completed += _ => StartTimerCompleted?.Invoke();
+        _orientTimer = new(this, OrientStartTime);
+        _orientTimer.Completed += _ => _turn = _activator != null ? _activator.TurnTowards(Sight, OrientRotationTime) : null;
+        if (_npcSpot != null) _npcSpot.NPCActivated += OnNPCActivated;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_npcSpot is not null) _npcSpot.NPCActivated -= OnNPCActivated;
+        _activityStartTimer.Dispose();
+        _orientTimer.Dispose();
+    }
+
+    // ---- Somebody waits ----
+
+    /// <param name="startSpot">Where this object itself stands.</param>
+    /// <param name="npcRotation">Degrees.</param>
+    protected void Place(SceneObject npc, Vector3 startSpot, Vector3 npcPosition, float npcRotation)
+    {
+        Transform.Position = startSpot;
+        npc.SetActive(true);
+        npc.Transform.Place(npcPosition, Maths.Turn(npcRotation, Vector3.UnitY));
+        if (Spot is not { } spot) return;
+        spot.Transform.SetParent(npc.Transform);
+        spot.Transform.LocalPosition = Vector3.Zero;
+        spot.Transform.LocalEuler = new(0, -90, 0);
+        if (spot.Marker is { } marker) marker.Transform.Rotation = Quaternion.Identity;
+    }
+
+    public virtual void ResetToNPCMode() => Spot?.Show();
+
+    public void SetHotspotActive(bool active)
+    {
+        if (active) Spot?.Show();
+        else Spot?.Hide();
+    }
+
+    // ---- The first words ----
+
+    /// <summary>Lines are chosen here.</summary>
+    protected virtual void PrepareIntro() { }
+
+    private void OnNPCActivated(SceneObject activator)
+    {
+        _isUnderWay = true;
+        NPCActivated?.Invoke();                             // first: whatever was being said ends with it
+        if (!_isUnderWay) return;                           // somebody has called it off at once
+        _activator = activator.Transform;
+        _orientTimer.Start();
+        PrepareIntro();
+        Sequence?.StartSequence();
+        _activityStartTimer.Duration = SecondsToStart;
+        _activityStartTimer.Start();
+        Spot?.Hide();
+    }
+
+    /// <summary>As if nobody had come.</summary>
+    public void CallOff()
+    {
+        _isUnderWay = false;
+        _activityStartTimer.Reset();
+        _orientTimer.Reset();
+        _turn?.Kill();
+        Sequence?.StopSequence();
+    }
+
+    public void Pause()
+    {
+        _activityStartTimer.Pause();
+        _orientTimer.Pause();
+        Sequence?.PauseSequence();
+    }
+
+    public void Resume()
+    {
+        if (_activityStartTimer.IsStarted) _activityStartTimer.Resume();
+        if (_orientTimer.IsStarted) _orientTimer.Resume();
+        Sequence?.ResumeSequence();
+    }
+
+    /// <summary>Before it goes: whoever stands there stays.</summary>
+    public void Cleanup()
+    {
+        Spot?.Cleanup();
+        Spot?.Transform.SetParent(Transform);
+        CallOff();
+    }
+}
