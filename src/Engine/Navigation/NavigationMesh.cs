@@ -110,7 +110,7 @@ public sealed class NavigationMesh : Component
             if (open is not null && openAt == Navigation.ObstacleVersion) return open;
             openAt = Navigation.ObstacleVersion;
             footprints.Clear();
-            foreach (var obstacle in Navigation.Obstacles) footprints.Add(obstacle.FootprintFor(WalkerRadius));
+            for (int i = 0; i < Navigation.Obstacles.Count; i++) footprints.Add(Navigation.Obstacles[i].FootprintFor(WalkerRadius));
             open ??= new OpenGround(all);
             open.Build(footprints);
             return open;

@@ -203,6 +203,7 @@ public static class Physics
     /// </summary>
     internal static void RunSteps()
     {
+        Array.Clear(hits);                                  // or the last ones would keep a place that is gone
         due += Clock.Delta;
         int steps = (int)Math.Round(due / Step);
         due = steps > MostSteps ? 0 : due - steps * Step;

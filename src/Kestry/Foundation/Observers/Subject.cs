@@ -7,11 +7,12 @@ public class Subject : Component, ISubject
 
     private BaseSubject Base => _baseSubject ??= new BaseSubject(this);
 
-    protected bool IsObserved => _baseSubject is { ObserverList.Count: > 0 };
+    /// <summary>Somebody has asked to be told: without them nothing needs to be put into words.</summary>
+    protected bool HasBeenObserved => _baseSubject is not null;
 
     public void RegisterObserver(IObserver observer) => Base.RegisterObserver(observer);
     public void UnregisterObserver(IObserver observer) => Base.UnregisterObserver(observer);
-    public virtual void NotifyObservers(object? args) => Base.NotifyObservers(args);
+    public virtual void NotifyObservers(object? args) => _baseSubject?.NotifyObservers(args);
 
     protected override void OnDestroyed() => _baseSubject = null;
 }

@@ -265,7 +265,7 @@ public partial class KestryAnimator : Subject
 
     private void Tell(string key, string animationName)
     {
-        if (IsObserved) NotifyObservers(new Notification(key, [Object, animationName]));
+        if (HasBeenObserved) NotifyObservers(new Notification(key, [Object, animationName]));
     }
 
     private static T Option<T>(Dictionary<AnimationParameters, object?>? parameters, AnimationParameters key, T otherwise) =>

@@ -135,9 +135,11 @@ public class NavMeshDraggableProp : DraggableProp
     private Hit? NearestSolid(Ray ray)
     {
         int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
-        for (int i = 0; i < count; i++)
-            if (Carries(_hits[i].Collider)) return _hits[i];
-        return null;
+        Hit? nearest = null;
+        for (int i = 0; i < count && nearest is null; i++)
+            if (Carries(_hits[i].Collider)) nearest = _hits[i];
+        Array.Clear(_hits, 0, count);                        // they would keep a place that is gone
+        return nearest;
     }
 
     /// <summary>Neither itself nor somebody who walks about, onto whose head it would climb.</summary>

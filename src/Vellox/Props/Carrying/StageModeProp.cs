@@ -149,8 +149,10 @@ public abstract class StageModeProp : NavMeshDraggableProp
                 : (collider.Bounds.Center, collider.Bounds.Extents, turn);
             int count = Physics.BoxSweepAll(position + Vector3.Transform(center - here, turn) + new Vector3(0, Tolerance, 0), Vector3.Max(extents - new Vector3(Tolerance), new(0.01f)), rotation, -Vector3.UnitY, Tolerance / 2,
                 RaycastLayerMask, _met);
-            for (int i = 0; i < count; i++)
-                if (IsInTheWay(_met[i].Collider)) return false;
+            bool isFree = true;
+            for (int i = 0; i < count; i++) isFree &= !IsInTheWay(_met[i].Collider);
+            Array.Clear(_met, 0, count);                     // they would keep a place that is gone
+            if (!isFree) return false;
         }
         return true;
     }

@@ -1,0 +1,91 @@
+namespace Kestry.Theatre.Tools;
+
+/// <summary>For those who build a place: draws all that stands still below it with one mesh for each material.</summary>
+public sealed class MeshCombineTool : Component
+{
+    private readonly Dictionary<Material, List<(MeshFilter Filter, int Part)>> _materialMap = [];
+    private readonly List<SceneObject> _newParents = [], _oldMeshObjects = [];
+
+    public bool HasOldMeshes => _oldMeshObjects.Count > 0;
+    public bool HasNewParentMeshes => _newParents.Count > 0;
+
+    public void CombineMeshesByMaterial()
+    {
+        _newParents.Clear();
+        _oldMeshObjects.Clear();
+        _materialMap.Clear();
+        foreach (var renderer in Object.AllInChildren<MeshRenderer>(inactive: true))
+        {
+            if (!renderer.Object.IsStatic || renderer.Get<MeshFilter>() is not { SharedMesh: { } mesh } filter) continue;
+            for (int part = 0; part < mesh.PartCount; part++)
+            {
+                if (renderer.SharedMaterials.ElementAtOrDefault(part) is not { } material) continue;
+                if (!_materialMap.TryGetValue(material, out var parts)) _materialMap[material] = parts = [];
+                parts.Add((filter, part));
+            }
+        }
+        foreach (var (material, parts) in _materialMap) Combine(material, parts);
+        foreach (var old in _oldMeshObjects) old.SetActive(false);
+    }
+
+    private void Combine(Material material, List<(MeshFilter Filter, int Part)> parts)
+    {
+        var made = Objects.New(material.Name, Transform);
+        made.Transform.LocalPosition = Vector3.Zero;
+        made.Transform.Rotation = Quaternion.Identity;
+        made.IsStatic = true;
+        made.Add<MeshFilter>().SharedMesh = Merge(parts, made.Transform.WorldToLocal);
+        made.Add<MeshRenderer>().SharedMaterial = material;
+        _newParents.Add(made);
+        foreach (var (filter, _) in parts)
+        {
+            if (_oldMeshObjects.Contains(filter.Object)) continue;
+            filter.Transform.SetParent(made.Transform, keepWorld: true);
+            _oldMeshObjects.Add(filter.Object);
+        }
+    }
+
+    private static Mesh Merge(List<(MeshFilter Filter, int Part)> parts, Matrix4x4 toNew)
+    {
+        List<Vector3> vertices = [], normals = [];
+        List<Color32> colors = [];
+        List<Vector2> uv = [], uv2 = [];
+        List<int> triangles = [];
+        foreach (var (filter, part) in parts)
+        {
+            var mesh = filter.SharedMesh!;
+            var place = filter.Transform.LocalToWorld * toNew;
+            int first = vertices.Count;
+            vertices.AddRange(mesh.Vertices.Select(vertex => Vector3.Transform(vertex, place)));
+            normals.AddRange(Filled(mesh.Normals, mesh, Vector3.UnitY).Select(normal => Vector3.TransformNormal(normal, place).Normalized()));
+            colors.AddRange(Filled(mesh.Colors, mesh, new Color32(255, 255, 255, 255)));
+            uv.AddRange(Filled(mesh.Uv, mesh, default));
+            uv2.AddRange(Filled(mesh.Uv2, mesh, default));
+            int begin = part == 0 ? 0 : mesh.PartEnds[part - 1], end = mesh.PartEnds.Length == 0 ? mesh.Triangles.Length : mesh.PartEnds[part];
+            foreach (int corner in mesh.Triangles.AsSpan(begin..end)) triangles.Add(first + corner);
+        }
+        return new() { Vertices = [.. vertices], Normals = [.. normals], Colors = [.. colors], Uv = [.. uv], Uv2 = [.. uv2], Triangles = [.. triangles] };
+
+        static IEnumerable<T> Filled<T>(T[] values, Mesh mesh, T usual) => values.Length == mesh.VertexCount ? values : Enumerable.Repeat(usual, mesh.VertexCount);
+    }
+
+    public void DestroyOldMeshObjects()
+    {
+        foreach (var old in _oldMeshObjects)
+            if (old != null) Objects.DestroyNow(old);
+        _oldMeshObjects.Clear();
+    }
+
+    /// <summary>Names the new meshes after the file that they will lie in, and makes its folder.</summary>
+    public void SaveGeneratedMesh(string meshSavePath)
+    {
+        ArgumentNullException.ThrowIfNull(meshSavePath);
+        if (meshSavePath.Length == 0) throw new ArgumentException(meshSavePath);
+        var pieces = meshSavePath.Split('/');
+        int last = Array.IndexOf(pieces, "GeneratedMeshes");
+        Directory.CreateDirectory(string.Concat((last < 0 ? pieces : pieces[..(last + 1)]).Select(static piece => piece + "/")));
+        string name = pieces[^1].Split('.')[0];
+        for (int i = 0; i < _newParents.Count; i++)
+            if (_newParents[i].Get<MeshFilter>() is { SharedMesh: { } mesh }) mesh.Name = $"{name}_{_newParents[i].Get<MeshRenderer>()?.SharedMaterial?.Name}_{i}";
+    }
+}

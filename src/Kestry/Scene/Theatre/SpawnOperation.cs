@@ -1,0 +1,108 @@
+using Kestry.Proxies.Probes;
+using Kestry.Utilities;
+
+namespace Kestry.Theatre;
+
+/// <summary>Where something is to appear, in the world's measures.</summary>
+[Known]
+public struct SpawnSettings
+{
+    [Authored] private Transform? _parent;
+    [Authored] private Vector3 _position;
+    [Authored] private Quaternion _rotation;
+
+    public Transform? Parent { readonly get => _parent; set => _parent = value; }
+    public Vector3 Position { readonly get => _position; set => _position = value; }
+    public Quaternion Rotation { readonly get => _rotation; set => _rotation = value; }
+
+    public static SpawnSettings FromTransform(Transform transform)
+    {
+        ArgumentNullException.ThrowIfNull(transform);
+        return new() { Parent = transform.Parent, Position = transform.Position, Rotation = transform.Rotation };
+    }
+}
+
+public interface ISpawnOperation
+{
+    event Action<ISpawnOperation>? Completed;
+    void Add(IProxyProbe probe);
+    void Spawn(Transform subject, SpawnSettings settings);
+}
+
+public interface ISpawnable<out T>
+{
+    event Action<T>? Despawned;
+    event Action<T>? Spawned;
+    void Despawn();
+    void Spawn(SpawnSettings settings);
+}
+
+/// <summary>Puts something in its place as soon as one of its probes has loaded what stands around.</summary>
+public class SpawnOperation : ISpawnOperation, IDisposable
+{
+    private static readonly List<SpawnOperation> s_running = [];
+
+    private readonly List<IProxyProbe> _probes = [], _loadingProbes = [];
+    private SpawnSettings _settings;
+    private Transform? _subject;
+
+    static SpawnOperation() => Statics.Resetting += s_running.Clear;
+
+    public virtual event Action<ISpawnOperation>? Completed;
+
+    public virtual void Dispose() => Reset(isDisposing: true);
+
+    public static void Dispose(List<IDisposable?> elements)
+    {
+        ArgumentNullException.ThrowIfNull(elements);
+        foreach (var element in elements) element?.Dispose();
+    }
+
+    public virtual void Add(IProxyProbe probe)
+    {
+        ArgumentNullException.ThrowIfNull(probe);
+        _probes.Add(probe);
+    }
+
+    /// <remarks>Copies of the probes do the loading, from where their models stand.</remarks>
+    public virtual void Spawn(Transform subject, SpawnSettings settings)
+    {
+        ArgumentNullException.ThrowIfNull(subject);
+        if (s_running.Contains(this)) throw new InvalidOperationException("Operation is already in progress.");
+        (_subject, _settings) = (subject, settings);
+        foreach (var probe in _probes)
+        {
+            if (probe is not Component model || model == null) continue;
+            var clone = Objects.Copy(model, model.Transform.Position, model.Transform.Rotation);
+            clone.Object.SetActive(true);
+            _loadingProbes.Add((IProxyProbe)clone);
+        }
+        if (s_running.Count == 0) PlayerLoopHooks.AddSubsystem<Phase.PostLateUpdate>(typeof(SpawnOperation), UpdateAll);
+        s_running.Add(this);
+    }
+
+    private static void UpdateAll()
+    {
+        for (int i = s_running.Count - 1; i >= 0; i--)
+            if (i < s_running.Count) s_running[i].Update();
+    }
+
+    private void Update()
+    {
+        if (_loadingProbes.Count > 0 && !_loadingProbes.Exists(static probe => probe.Status.IsLoaded)) return;
+        foreach (var probe in _probes)
+            if (probe is Component model && model != null) model.Transform.Place(Vector3.Zero, Quaternion.Identity);
+        if (_subject != null) _subject.Place(_settings.Position, _settings.Rotation);
+        Reset(isDisposing: false);
+        Completed?.Invoke(this);
+    }
+
+    private void Reset(bool isDisposing)
+    {
+        if (s_running.Remove(this) && s_running.Count == 0) PlayerLoopHooks.RemoveSubsystem<Phase.PostLateUpdate>(typeof(SpawnOperation));
+        foreach (var clone in _loadingProbes) (clone as IDisposable)?.Dispose();
+        _loadingProbes.Clear();
+        _probes.Clear();
+        if (isDisposing) (Completed, _subject) = (null, null);
+    }
+}

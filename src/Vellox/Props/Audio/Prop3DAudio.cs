@@ -1,0 +1,25 @@
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Vellox.Props.Audio;
+
+/// <summary>Hums, rushes or crackles as long as it is there, for those who are near.</summary>
+public sealed class Prop3DAudio : Component
+{
+    [Authored] private SceneObject? _owner = null;
+    [Authored] private AudioClip? _loopClipStart = null, _loopClipLoop = null, _loopClipEnd = null;
+    [Authored] private AudioSource3DHandler? _audioSource3DHandler = null;
+
+    protected override void OnWake()
+    {
+        if (_audioSource3DHandler != null) _audioSource3DHandler.Initialize(_owner);
+    }
+
+    protected override void OnEnabled() => AudioManager3D.Instance?.PlayLoopingSFX(_owner, _loopClipStart, _loopClipLoop, _loopClipEnd);
+
+    protected override void OnDisabled()
+    {
+        if (!AudioManager3D.IsInstanceNull) AudioManager3D.Instance.StopLoopingSFX(_owner);
+    }
+
+    protected override void OnDestroyed() => _audioSource3DHandler?.Clear();
+}

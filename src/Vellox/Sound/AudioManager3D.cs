@@ -1,0 +1,151 @@
+using Kestry.Audio;
+using Kestry.Debugging;
+using Kestry.Patterns.Singleton;
+
+namespace Kestry.Vellox.Audio;
+
+/// <summary>
+/// Plays sounds where they come from: louder, the nearer the child's friend is. Each thing that makes them has an <see cref="AudioSource3DHandler"/>;
+/// muted and paused they are together with all other sounds.
+/// </summary>
+public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
+{
+    public const string TracewellTag = "Audio";
+
+    private readonly Dictionary<SceneObject, AudioSource3DHandler> _audioSources = [];
+    private bool _isMusicMuted, _isMusicPaused, _isSFXMuted, _isSFXPaused, _isLoopingSFXPaused;
+
+    private static AudioManager? Manager => AudioManager.IsInstanceNull ? null : AudioManager.Instance;
+
+    public override void Initialize()
+    {
+        base.Initialize();
+        if (Manager is not { } manager) return;
+        manager.OnMusicStatusChanged += MuteMusic;
+        manager.OnSFXStatusChanged += MuteSFX;
+        MuteMusic(manager.IsMusicMuted);
+        MuteSFX(manager.IsSFXMuted);
+    }
+
+    public override void Clear()
+    {
+        base.Clear();
+        _audioSources.Clear();
+        if (Manager is not { } manager) return;
+        manager.OnMusicStatusChanged -= MuteMusic;
+        manager.OnSFXStatusChanged -= MuteSFX;
+    }
+
+    // ---- Who sounds ----
+
+    public void RegisterAudioSource(SceneObject? owner, AudioSource3DHandler audioSource3DHandler)
+    {
+        ArgumentNullException.ThrowIfNull(owner);
+        if (!_audioSources.TryAdd(owner, audioSource3DHandler)) Tracewell.LogWarning(TracewellTag, $"[AudioManager3D] Didn't add audio source {owner.Name} since it was already registered!");
+    }
+
+    public void UnregisterAudioSource(SceneObject owner) => _audioSources.Remove(owner);
+
+    private AudioSource3DHandler? Find(SceneObject? owner)
+    {
+        if (owner is not null && _audioSources.TryGetValue(owner, out var handler)) return handler;
+        Log.Warning("[AudioManager3D] Cannot find the Owner with an AudioSource.");
+        return null;
+    }
+
+    // ---- Play ----
+
+    public void PlayMusic(SceneObject? owner, AudioClip? audioClip, bool playOneShot, int timeSamples)
+    {
+        if (audioClip is null || Find(owner) is not { } handler) return;
+        var source = handler.MusicAudioSource;
+        source.Stop();
+        (source.Volume, source.Clip) = (_isMusicMuted ? 0 : AudioSource3DHandler.MusicVolume, audioClip);
+        if (_isMusicPaused) return;
+        if (playOneShot)
+        {
+            source.PlayOneShot(audioClip);
+            return;
+        }
+        source.TimeSamples = timeSamples;
+        source.Play();
+    }
+
+    public void StopMusic(SceneObject? owner)
+    {
+        if (Find(owner) is not { } handler) return;
+        handler.MusicAudioSource.Stop();
+        handler.MusicAudioSource.Clip = null;
+    }
+
+    public void PlaySFX(SceneObject? owner, AudioClip? audioClip)
+    {
+        if (audioClip is null || Find(owner) is not { } handler || _isSFXPaused) return;
+        var source = handler.SFXAudioSource;
+        source.Stop();
+        (source.Clip, source.Volume, source.Pitch) = (audioClip, _isSFXMuted ? 0 : AudioSource3DHandler.SFXVolume, 1);
+        source.Play();
+    }
+
+    public void PlayRandomSFX(SceneObject? owner, AudioClip[] audioClips)
+    {
+        if (audioClips is { Length: > 0 }) PlaySFX(owner, Dice.Pick(audioClips));
+    }
+
+    /// <summary>During a pause it waits for its end.</summary>
+    public void PlayLoopingSFX(SceneObject? owner, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip)
+    {
+        if (loopClip is null || Find(owner) is not { } handler) return;
+        var loop = handler.LoopingSFX;
+        (loop.BeginAudioSource!.Clip, loop.LoopAudioSource!.Clip, loop.EndAudioSource!.Clip) = (beginClip, loopClip, endClip);
+        if (_isSFXMuted) loop.Mute();
+        handler.IsLoopWaiting = _isLoopingSFXPaused;
+        if (!_isLoopingSFXPaused) loop.Play();
+    }
+
+    /// <summary>Its end is heard if the thing is still there.</summary>
+    public void StopLoopingSFX(SceneObject? owner)
+    {
+        if (Find(owner) is not { } handler) return;
+        bool isSounding = !handler.IsLoopWaiting && owner!.ActiveInHierarchy;
+        handler.IsLoopWaiting = false;
+        if (isSounding) handler.LoopingSFX.Stop();
+        else handler.LoopingSFX.Kill();
+    }
+
+    // ---- As all other sounds ----
+
+    public void MuteMusic(bool mute)
+    {
+        if (mute == _isMusicMuted) return;
+        _isMusicMuted = mute;
+        foreach (var handler in _audioSources.Values) handler.SetMusicVolume(mute ? 0 : AudioSource3DHandler.MusicVolume);
+    }
+
+    public void MuteSFX(bool mute)
+    {
+        if (mute == _isSFXMuted) return;
+        _isSFXMuted = mute;
+        foreach (var handler in _audioSources.Values) handler.SetSFXVolume(mute ? 0 : AudioSource3DHandler.SFXVolume);
+    }
+
+    protected override void Update()
+    {
+        if (Manager is not { } manager) return;
+        if (_isMusicPaused != manager.MusicPaused)
+        {
+            _isMusicPaused = manager.MusicPaused;
+            foreach (var handler in _audioSources.Values) handler.PauseMusic(_isMusicPaused);
+        }
+        if (_isSFXPaused != manager.IsPausedSFX)
+        {
+            _isSFXPaused = manager.IsPausedSFX;
+            foreach (var handler in _audioSources.Values) handler.PauseSFX(_isSFXPaused);
+        }
+        if (_isLoopingSFXPaused != manager.IsPausedLoopingSFX)
+        {
+            _isLoopingSFXPaused = manager.IsPausedLoopingSFX;
+            foreach (var handler in _audioSources.Values) handler.PauseLoopingSFX(_isLoopingSFXPaused);
+        }
+    }
+}
