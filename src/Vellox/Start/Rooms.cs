@@ -2,6 +2,7 @@ using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Inventory;
+using Kestry.Vellox.Minigames;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Tutorials;
@@ -15,7 +16,7 @@ public static class Rooms
     public static void Open()
     {
         Kestry.StoredRecords.Register();
-        Room.All = [new CharactersRoom(), new InventoryRoom(), new ProgressionRoom(), new ActivitiesRoom(), new PropsRoom(), new DollhouseRoom(), new TutorialsRoom()];
+        Room.All = [new CharactersRoom(), new InventoryRoom(), new ProgressionRoom(), new ActivitiesRoom(), new PropsRoom(), new DollhouseRoom(), new MinigamesRoom(), new TutorialsRoom()];
         foreach (var room in Room.All) room.AddRecords();
     }
 }

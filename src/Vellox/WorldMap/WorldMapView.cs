@@ -9,6 +9,7 @@ using Kestry.UI;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Locations;
+using Kestry.Vellox.Minigames.Bubbles;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Stages;
 
@@ -131,7 +132,7 @@ public sealed class WorldMapView : View
         }
     }
 
-    private static bool ShouldShimmerBarBeHidden() => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
+    private static bool ShouldShimmerBarBeHidden() => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true, ActiveMission: not BubbleMakerMachine };
 
     protected override void OnFocusGain()
     {

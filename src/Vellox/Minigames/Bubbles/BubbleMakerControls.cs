@@ -1,0 +1,31 @@
+namespace Kestry.Vellox.Minigames.Bubbles;
+
+/// <summary>How a machine's bubbles fly. Lengths are metres, times seconds, angles degrees.</summary>
+public sealed class BubbleMakerControls : Component
+{
+    [Authored] private float _bubbleMaxScale = 1, _bubbleMinScale = 0.4f, _bubbleInitialScale = 0.1f, _bubbleScaleTime = 1;
+    [Authored] private float _bubbleSpawnRate = 0.3f, _bubbleExpiry = 3.5f, _bubbleSpeed = 1;
+    /// <summary>So far from where it came from it stays, and on the way there it becomes slower.</summary>
+    [Authored] private float _bubbleBounds = 3;
+    [Authored] private bool _approachBubbleBounds = true;
+    [Authored] private float _launchAngle = 45, _launchRange = 60, _launchZoneHeight = 0.5f, _launchZoneWidth = 2;
+    [Authored] private float _sineAmplitudeInitial = 0.2f, _sineAmplitudeTarget = 0.5f, _sineAmplitudeTime = 0.5f, _sinePeriod = 3;
+
+    public float BubbleMaxScale => _bubbleMaxScale;
+    public float BubbleMinScale => _bubbleMinScale;
+    public float BubbleInitialScale => _bubbleInitialScale;
+    public float BubbleScaleTime => _bubbleScaleTime;
+    public float BubbleSpawnRate => _bubbleSpawnRate;
+    public float BubbleExpiry => _bubbleExpiry;
+    public float BubbleSpeed => _bubbleSpeed;
+    public float BubbleBounds => _bubbleBounds;
+    public bool ApproachBubbleBounds => _approachBubbleBounds;
+    public float LaunchAngle => _launchAngle;
+    public float LaunchRange => _launchRange;
+    public float LaunchZoneHeight => _launchZoneHeight;
+    public float LaunchZoneWidth => _launchZoneWidth;
+    public float SineAmplitudeInitial => _sineAmplitudeInitial;
+    public float SineAmplitudeTarget => _sineAmplitudeTarget;
+    public float SineAmplitudeTime => _sineAmplitudeTime;
+    public float SinePeriod => _sinePeriod;
+}

@@ -1,0 +1,300 @@
+using Kestry.Core;
+using Kestry.Timing;
+using Kestry.UI;
+using Kestry.Utilities;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Cameras;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.Tokens;
+using Kestry.Voiceovers;
+using static Kestry.Vellox.Telemetry.EventTelemetry;
+
+namespace Kestry.Vellox.Minigames.Bubbles;
+
+/// <summary>Blows bubbles for whoever comes to see it. Each few that are popped drop shimmer. Afterwards it rests.</summary>
+public sealed class BubbleMakerMachine : Component, IActivityPassive
+{
+    public const string SFXKey = "BubbleMachine";
+    private const float SecondsToReopen = 3;
+
+    [Authored] private BubbleMakerProximityHotspot? _machineHotspot = null;
+    /// <summary>One bubble.</summary>
+    [Authored] private SceneObject? _bubbleDisk = null;
+    /// <summary>The bubbles hang below it, and come from a line through it.</summary>
+    [Authored] private Transform? _bubbleCollection = null;
+    /// <summary>As high as this they come.</summary>
+    [Authored] private Transform? _bubbleSpinner = null;
+    [Authored] private AudioClip? _bubbleMachineSFXStart = null, _bubbleMachineSFXLoop = null, _bubbleMachineSFXEnd = null;
+    [Authored] private AudioClip?[] _bubblePopSFX = [];
+    [Authored] private bool _hasSFXLimit = false;
+    [Authored] private int _bubblePopSFXLimit = 0;
+    [Authored] private VoiceoverResource? _bubbleStartVoiceover = null, _bubbleBarkVoiceover = null, _bubbleEndVoiceover = null;
+    [Authored] private VirtualCamera? _virtualCamera = null;
+
+    private IBubbleMakerService? _bubbleService;
+    private BubbleMakerControls _controls = null!;
+    private AutoTimer _activityTimer = null!, _bubbleBarkTimer = null!, _bubbleSpawningTimer = null!, _restTimer = null!;
+    private VirtualCamera? _previousVirtualCamera;
+    private double _startTime;
+    private int _bubblesUntilShimmer, _tokensCollected;
+    private bool _wasPlayed, _hasEndedItself;
+
+    /// <summary>Also when it was cancelled.</summary>
+    public event Action? ActivityCompleted;
+
+    /// <summary>Before it wakes.</summary>
+    public int BubbleMakerID { get; set; }
+    public bool IsActive { get; set; }
+    public bool IsEnabled => _bubbleService is { IsEnabled: true };
+    public bool IsVisible { get; private set; } = true;
+
+    private static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
+    private static IUIElement? CharacterSelector => CoreServices.Get<IUIService>()?.Get(Characters.UI.CharacterSelector.ElementID);
+    private bool IsAnotherRunning => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        _controls = Get<BubbleMakerControls>() ?? Object.Add<BubbleMakerControls>();
+        _activityTimer = NewTimer(_ => EndActivity(wasCancelled: false));
+        _bubbleBarkTimer = NewTimer(_ => Say(_bubbleBarkVoiceover));
+        _bubbleSpawningTimer = NewTimer(_ => LaunchBubble());
+        _restTimer = NewTimer(_ => OpenOrClose());
+        // However the machine is turned, its picture looks where all others of the place do: that is where the houses have their faces.
+        if (_virtualCamera != null) _virtualCamera.Transform.Euler = _virtualCamera.Transform.Euler.WithY(0);
+        Activities?.AddActivity($"{nameof(BubbleMakerMachine)}{BubbleMakerID}", this);
+        SetupWithService();
+    }
+
+    private AutoTimer NewTimer(Action<ITimer> completed)
+    {
+        var timer = new AutoTimer(this, 0);
+        timer.Completed += completed;
+        return timer;
+    }
+
+    /// <summary>Once the place has one.</summary>
+    public void SetupWithService()
+    {
+        if (_bubbleService is not null || CoreServices.Get<IBubbleMakerService>() is not { } service) return;
+        _bubbleService = service;
+        _bubblesUntilShimmer = service.BubblesPerShimmerDrop;
+    }
+
+    /// <summary>It may have been out of view for long.</summary>
+    protected override void OnEnabled()
+    {
+        _hasEndedItself = false;
+        if (Activities is { } activities)
+        {
+            activities.MissionStarted += OpenOrClose;
+            activities.MissionEnded += OnMissionEnded;
+            activities.MissionCancelled += CancelActivity;
+        }
+        if (_bubbleService is { SaveManagerAvailable: true } service) Rest((float)(service.LoadReactivationTime(BubbleMakerID) - Clock.UtcNow).TotalSeconds);
+        else OpenOrClose();
+    }
+
+    protected override void OnDisabled()
+    {
+        CancelActivity();
+        CleanupActivity();
+    }
+
+    public void CleanupActivity()
+    {
+        CharacterUtilities.SetCharacterControlsLocked(false, this, false);
+        if (Activities is not { } activities) return;
+        activities.MissionStarted -= OpenOrClose;
+        activities.MissionEnded -= OnMissionEnded;
+        activities.MissionCancelled -= CancelActivity;
+    }
+
+    // ---- Open and closed ----
+
+    public void EnableActivity() => SetEnabled(true);
+    public void DisableActivity() => SetEnabled(false);
+
+    public void SetActivityVisibility(bool shown)
+    {
+        IsVisible = shown;
+        SetEnabled(shown);
+        Object.SetActive(shown);
+    }
+
+    private void SetEnabled(bool isEnabled)
+    {
+        if (IsActive) return;
+        _bubbleService?.IsEnabled = isEnabled;
+        if (isEnabled) _restTimer.Stop();
+        else StopDemoBubbling();
+        OpenOrClose();
+    }
+
+    /// <summary>Who was busy with something else meanwhile need not wait.</summary>
+    private void OnMissionEnded()
+    {
+        if (_hasEndedItself) _hasEndedItself = false;
+        else _restTimer.Stop();
+        OpenOrClose();
+    }
+
+    private void Rest(float seconds)
+    {
+        _restTimer.Stop();
+        _restTimer.Duration = seconds;
+        if (seconds > 0) _restTimer.Start();
+        OpenOrClose();
+    }
+
+    private void OpenOrClose()
+    {
+        if (_machineHotspot == null) return;
+        if (IsEnabled && IsVisible && !IsActive && !_restTimer.IsStarted && !IsAnotherRunning) _machineHotspot.EnableHotspot();
+        else _machineHotspot.DisableHotspot();
+    }
+
+    // ---- Bubbles for somebody ----
+
+    public void StartActivity()
+    {
+        if (IsActive || _bubbleService is not { } service) return;
+        (_wasPlayed, _tokensCollected, _startTime) = (false, 0, Clock.Time);
+        IsActive = true;
+        Activities?.StartMission(this);
+        StartDemoBubbling();
+        CoreServices.Get<IAudioService>()?.PlayLoopingSFX(SFXKey, _bubbleMachineSFXStart, _bubbleMachineSFXLoop, _bubbleMachineSFXEnd, 1, fadeIn: true);
+        ShowThroughOwnCamera();
+        CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_CHARACTER_INTERACTIONS);
+        CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
+        CharacterSelector?.Hide();
+        OpenOrClose();
+        Start(_bubbleBarkTimer, service.ActivityLength / 2);
+        Start(_activityTimer, service.ActivityLength);
+        Say(_bubbleStartVoiceover);
+    }
+
+    private static void Start(AutoTimer timer, float seconds)
+    {
+        timer.Duration = seconds;
+        timer.Start();
+    }
+
+    private static void Say(VoiceoverResource? line)
+    {
+        if (line != null) VoiceoverManager.Instance.Play(line);
+    }
+
+    private void ShowThroughOwnCamera()
+    {
+        if (_virtualCamera == null || CoreServices.Get<ICameraService>() is not { IsBrainNull: false } cameras) return;
+        _previousVirtualCamera = cameras.GetActiveVirtualCamera();
+        _virtualCamera.Object.SetActive(true);
+        cameras.SwitchTo(_virtualCamera);
+    }
+
+    private void ShowAsBefore()
+    {
+        if (_previousVirtualCamera == null) return;
+        CoreServices.Get<ICameraService>()?.SwitchTo(_previousVirtualCamera);
+        _previousVirtualCamera = null;
+        _virtualCamera!.Object.SetActive(false);
+    }
+
+    /// <summary>The place is being left.</summary>
+    public void CancelActivity()
+    {
+        if (IsActive) EndActivity(wasCancelled: true);
+    }
+
+    private void EndActivity(bool wasCancelled)
+    {
+        _activityTimer.Stop();
+        _bubbleBarkTimer.Stop();
+        _hasEndedItself = true;
+        IsActive = false;
+        Activities?.EndMission(this);
+        StopDemoBubbling();
+        CoreServices.Get<IAudioService>()?.StopLoopingSFX(SFXKey, fadeOut: false);
+        CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
+        ShowAsBefore();
+        CharacterSelector?.Show();
+        if (wasCancelled) Rest(SecondsToReopen);
+        else
+        {
+            if (_wasPlayed) Say(_bubbleEndVoiceover);
+            float rest = _bubbleService!.ActivityCooldown + _bubbleService.ActivityLength;
+            _bubbleService.SaveReactivationTime(BubbleMakerID, Clock.UtcNow.AddSeconds(rest));
+            Rest(rest);
+        }
+        if (_bubbleCollection != null)
+            foreach (var bubble in _bubbleCollection.Object.AllInChildren<BubbleDisk>()) bubble.TriggerExpiry();
+        InteractionReport.Close(EventPropertyValue.bubble_maker, EventPropertyValue.simple_character_interaction, (int)(Clock.Time - _startTime),
+            wasCancelled ? EventPropertyValue.leave_stage : EventPropertyValue.success, _tokensCollected);
+        ActivityCompleted?.Invoke();
+    }
+
+    public void PauseActivity()
+    {
+        foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer]) timer.Pause();
+    }
+
+    public void ResumeActivity()
+    {
+        foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer])
+            if (timer.IsStarted) timer.Resume();
+        // The map, from which the child comes back, is about to show all controls again.
+        DelayCall.ByOneFrame(() =>
+        {
+            if (IsActive) CharacterSelector?.Hide();
+        });
+    }
+
+    // ---- Bubbles ----
+
+    /// <summary>Just to look at: nobody is held, and nothing ends by itself.</summary>
+    public void StartDemoBubbling()
+    {
+        Start(_bubbleSpawningTimer, _controls.BubbleSpawnRate);
+        if (_machineHotspot != null) _machineHotspot.PlayAnimation();
+    }
+
+    public void StopDemoBubbling()
+    {
+        _bubbleSpawningTimer.Stop();
+        if (_machineHotspot != null) _machineHotspot.StopAnimation();
+    }
+
+    private void LaunchBubble()
+    {
+        Start(_bubbleSpawningTimer, _controls.BubbleSpawnRate);
+        if (_bubbleDisk == null || _bubbleCollection == null || _bubbleSpinner == null) return;
+        var middle = _bubbleCollection.Position;
+        var ahead = middle - Transform.Position;
+        var place = (middle + new Vector3(-ahead.Z, 0, ahead.X).Normalized() * ((Dice.Value - 0.5f) * _controls.LaunchZoneWidth)).WithY(_bubbleSpinner.Position.Y + Dice.Value * _controls.LaunchZoneHeight);
+        var bubble = Objects.Copy(_bubbleDisk, place, Quaternion.Identity, _bubbleCollection).Need<BubbleDisk>();
+        var (sin, cos) = MathF.SinCos((_controls.LaunchAngle + (Dice.Value - 0.5f) * _controls.LaunchRange) * Maths.ToRadians);
+        bubble.DefineLaunchParameters(_controls, new(-cos, sin, 0), Dice.Range(_controls.BubbleMinScale, _controls.BubbleMaxScale));
+        bubble.Tapped += () => OnBubbleTap(bubble.Transform);
+    }
+
+    private void OnBubbleTap(Transform bubble)
+    {
+        CoreServices.Get<IAudioService>()?.PlayRandomSFX(_bubblePopSFX, _hasSFXLimit ? _bubblePopSFXLimit : -1, isStageSFX: false);
+        _wasPlayed = true;
+        if (--_bubblesUntilShimmer > 0 || _bubbleService is not { SaveManagerAvailable: true } service) return;
+        _bubblesUntilShimmer = service.BubblesPerShimmerDrop;
+        _tokensCollected += service.ShimmerPerBubble;
+        if (CoreServices.Get<TelemetryService>() is { } telemetry)
+        {
+            telemetry.IncrementIntValue(TelemetryService.TOTAL_TOKENS_SIMPLE_CHARACTER_INTERACTIONS, service.ShimmerPerBubble);
+            telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, service.ShimmerPerBubble);
+        }
+        for (int i = 0; i < service.ShimmerPerBubble; i++)
+            CoreServices.Get<ITokensService>()?.GetTokenAsync("Shimmer", bubble.Position, Quaternion.Identity, Transform, static token => token.Collect(false), skipPlaceOnNavMesh: true);
+    }
+}

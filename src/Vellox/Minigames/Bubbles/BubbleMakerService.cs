@@ -1,0 +1,80 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+using Kestry.Tagging;
+using Kestry.Vellox.Activities;
+
+namespace Kestry.Vellox.Minigames.Bubbles;
+
+public sealed class BubbleMakerTags(string value) : Tag(value)
+{
+    public static readonly BubbleMakerTags BubbleMachine = new("BubbleMachine");
+}
+
+/// <summary>What the bubble machines of a place share.</summary>
+public interface IBubbleMakerService : IActivityService
+{
+    /// <summary>Seconds of rest, beside those that the bubbles have taken.</summary>
+    float ActivityCooldown { get; }
+    float ActivityLength { get; }
+    int BubblesPerShimmerDrop { get; }
+    /// <summary>Off, the machines are put away, also those that are still to come.</summary>
+    bool IsEnabled { get; set; }
+    bool SaveManagerAvailable { get; }
+    int ShimmerPerBubble { get; }
+    void SaveReactivationTime(int bubbleMakerID, DateTime dateTime);
+    DateTime LoadReactivationTime(int bubbleMakerID);
+}
+
+public sealed class BubbleMakerConfiguration : ActivityConfiguration
+{
+    public override string Key => "BubbleMaker";
+
+    public float ActivityCooldown { get; private set; }
+    public float ActivityLength { get; private set; }
+    public int BubblesPerShimmerDrop { get; private set; }
+    public int ShimmerPerBubble { get; private set; }
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        ActivityCooldown = document.Values.GetValue(nameof(ActivityCooldown), 100f);
+        ActivityLength = document.Values.GetValue(nameof(ActivityLength), 15f);
+        BubblesPerShimmerDrop = document.Values.GetValue(nameof(BubblesPerShimmerDrop), 3);
+        ShimmerPerBubble = document.Values.GetValue(nameof(ShimmerPerBubble), 1);
+    }
+}
+
+public sealed class BubbleMakerService : IBubbleMakerService
+{
+    private const string ReactivationTimeKey = "BubbleMakerReactivationTime";
+
+    private readonly BubbleMakerConfiguration _configuration;
+
+    public static BubbleMakerService CreateService()
+    {
+        var configuration = DynamicConfiguration.Create<BubbleMakerConfiguration>();
+        configuration.Load();
+        return new(configuration);
+    }
+
+    public BubbleMakerService(BubbleMakerConfiguration configuration)
+    {
+        ArgumentNullException.ThrowIfNull(configuration);
+        _configuration = configuration;
+    }
+
+    public float ActivityCooldown => _configuration.ActivityCooldown;
+    public float ActivityLength => _configuration.ActivityLength;
+    public int BubblesPerShimmerDrop => _configuration.BubblesPerShimmerDrop;
+    public int ShimmerPerBubble => _configuration.ShimmerPerBubble;
+    public bool IsEnabled { get; set; } = true;
+    public bool SaveManagerAvailable => !SaveManager.IsInstanceNull;
+
+    public void SaveReactivationTime(int bubbleMakerID, DateTime dateTime) => SavedMoment.Save(KeyOf(bubbleMakerID), dateTime);
+    public DateTime LoadReactivationTime(int bubbleMakerID) => SavedMoment.Load(KeyOf(bubbleMakerID), ActivityCooldown + ActivityLength);
+
+    private static string KeyOf(int bubbleMakerID) => $"{ReactivationTimeKey}_{bubbleMakerID}";
+
+    public void Dispose() => Objects.Destroy(_configuration);
+}

@@ -1,0 +1,25 @@
+using Kestry.Core;
+using Kestry.Theatre;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Telemetry;
+
+namespace Kestry.Vellox.Minigames;
+
+/// <summary>Tells how something small ended that the child did in passing.</summary>
+internal static class InteractionReport
+{
+    private const string Unknown = nameof(EventTelemetry.EventPropertyValue.unknown);
+
+    /// <param name="duration">Seconds.</param>
+    /// <param name="reward">Shimmer that was paid already, however it ended.</param>
+    public static void Close(EventTelemetry.EventPropertyValue activity, EventTelemetry.EventPropertyValue type, int duration, EventTelemetry.EventPropertyValue exitPoint, int reward)
+    {
+        if (CoreServices.Get<TelemetryService>() is { } telemetry)
+        {
+            if (exitPoint == EventTelemetry.EventPropertyValue.success) telemetry.IncrementCurrentCompletedActivitiesAmount();
+            telemetry.AddCurrentEarnedShimmerAmount(reward);
+        }
+        EventTelemetry.CloseActivity(activity.ToString(), type.ToString(), CharacterUtilities.ActiveCharacter?.ID ?? Unknown, duration, exitPoint.ToString(), reward,
+            (CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage)?.Name ?? Unknown);
+    }
+}

@@ -1,0 +1,178 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Rewards;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Cameras;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Minigames.Bubbles;
+using Kestry.Vellox.Progression;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>At the end of the pier stands a machine that blows bubbles.</summary>
+public sealed class BubbleMachineTests : IDisposable
+{
+    private const float Length = 15, Rest = 115;
+
+    private static readonly Vector3 beforeThePier = new(13.6f, 0, -4.4f);
+
+    private readonly Play play = new();
+    private DateTime now = new(2026, 5, 1, 10, 0, 0, DateTimeKind.Utc);
+
+    public BubbleMachineTests() => Visit();
+
+    public void Dispose() => play.Dispose();
+
+    private void Visit()
+    {
+        var start = Clock.UnscaledTime;
+        Clock.CalendarSource = () => now.AddSeconds(Clock.UnscaledTime - start);
+        play.StartIn("SaltmereBay");
+        if (Friend is null) play.Tap("Tansy");
+        play.StepUntil(() => Friend is not null);
+        GoTo(beforeThePier);
+        play.StepUntil(() => Objects.FindActive<BubbleMakerMachine>().Length == 1);
+        play.StepFor(2);                                    // and the picture stands
+    }
+
+    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
+    private static BubbleMakerMachine Machine => Objects.FindActive<BubbleMakerMachine>().Single();
+    private static bool IsOpen => Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.FindBelow("Ring")!.Object.ActiveInHierarchy;
+    private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
+
+    private void GoTo(Vector3 place)
+    {
+        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
+        play.Step(3);
+    }
+
+    private void StepOnSpot()
+    {
+        GoTo(beforeThePier);
+        GoTo(Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position + new Vector3(-0.5f, 0, -0.2f));
+        Assert.True(Machine.IsActive);
+    }
+
+    /// <summary>At least so many; those behind each other burst together.</summary>
+    private int Pop(int count)
+    {
+        int popped = 0;
+        while (popped < count)
+        {
+            play.StepUntil(() => Objects.FindActive<BubbleDisk>().Length > 0, seconds: 2);
+            play.StepFor(0.3f);
+            foreach (var bubble in Objects.FindActive<BubbleDisk>())
+            {
+                bubble.Tapped -= Count;
+                bubble.Tapped += Count;
+            }
+            play.Hand.Tap(Play.PointOf(Objects.FindActive<BubbleDisk>()[0].Object));
+        }
+        return popped;
+
+        void Count() => popped++;
+    }
+
+    [Fact]
+    public void Each_third_bubble_holds_a_shimmer_and_then_the_machine_rests_also_over_a_restart()
+    {
+        Assert.True(IsOpen);
+        var before = CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera();
+        int shimmers = Shimmers;
+        StepOnSpot();
+        Assert.False(IsOpen);
+        Assert.True(CharacterUtilities.IsControlsLocked);
+        int popped = Pop(3);
+        play.OpenMap();
+        play.StepFor(20, 0.1f);                             // under the map nothing flies
+        play.Tap("Back");
+        play.AwaitScreen("SaltmereBay_Stage");
+        play.StepFor(0.5f);
+        Assert.True(Machine.IsActive);
+        popped += Pop(3);
+        play.StepUntil(() => !Machine.IsActive, seconds: Length);
+        play.StepFor(2);
+        Assert.Equal(popped / 3, Shimmers - shimmers);
+        Assert.Empty(Objects.FindActive<BubbleDisk>());
+        Assert.Equal((false, before), (CharacterUtilities.IsControlsLocked, CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera()));
+
+        now = Clock.UtcNow.AddSeconds(20);
+        play.Restart();
+        Visit();
+        Assert.False(IsOpen);
+        play.StepFor(Rest, 0.2f);
+        Assert.True(IsOpen);
+    }
+
+    [Fact]
+    public void Who_leaves_in_the_middle_finds_it_open_again()
+    {
+        StepOnSpot();
+        play.Travel("Garden");
+        Assert.False(CharacterUtilities.IsControlsLocked);
+        play.Travel("SaltmereBay");
+        GoTo(beforeThePier);
+        play.StepUntil(() => Objects.FindActive<BubbleMakerMachine>().Length == 1 && IsOpen, seconds: 3);
+    }
+
+    /// <summary>Whose rest ends while something else is going on, and whoever comes back into view then.</summary>
+    [Fact]
+    public void In_a_quest_it_stays_closed_and_afterwards_it_need_not_rest()
+    {
+        StepOnSpot();
+        play.StepUntil(() => !Machine.IsActive, seconds: Length + 1);
+        var quest = new Quest();
+        Activities.StartMission(quest);
+        play.StepFor(Rest + 1, 0.2f);
+        Assert.False(IsOpen);
+        Machine.Object.SetActive(false);
+        Objects.Find("BubbleMachine")!.Transform.Child(0).Object.SetActive(true);
+        Assert.False(IsOpen);
+        Activities.EndMission(quest);
+        Assert.True(IsOpen);
+
+        StepOnSpot();
+        play.StepUntil(() => !Machine.IsActive, seconds: Length + 1);
+        Activities.StartMission(quest);
+        Activities.EndMission(quest);
+        Assert.True(IsOpen);
+    }
+
+    [Fact]
+    public void A_clock_that_was_wrong_once_does_not_close_it_for_years()
+    {
+        now = now.AddYears(10);
+        play.Restart();
+        Visit();
+        StepOnSpot();
+        play.StepUntil(() => !Machine.IsActive, seconds: Length + 1);
+        now = now.AddYears(-10);
+        play.Restart();
+        Visit();
+        Assert.False(IsOpen);
+        play.StepFor(Rest + 1, 0.2f);
+        Assert.True(IsOpen);
+    }
+
+    [Fact]
+    public void A_sky_full_of_bubbles_leaves_no_garbage()
+    {
+        StepOnSpot();
+        play.StepFor(3.6f);
+        Machine.StopDemoBubbling();
+        Assert.InRange(Objects.FindActive<BubbleDisk>().Length, 8, 13);
+        Assert.Equal(0, Play.GarbageOf(() => play.Step(2)));
+    }
+
+    private sealed class Quest : IActivityPassive
+    {
+        public bool IsActive { get; set; }
+        public void CleanupActivity() { }
+        public void DisableActivity() { }
+        public void EnableActivity() { }
+        public void SetActivityVisibility(bool shown) { }
+        public void PauseActivity() { }
+        public void ResumeActivity() { }
+    }
+}
