@@ -56,6 +56,13 @@ public static class UriExtensions
     /// <summary>Empty while nobody knows where they lie.</summary>
     public static string BuildAssetUri(string assetName) => BaseUri is { Length: > 0 } address ? string.Format(CultureInfo.InvariantCulture, address, assetName) : "";
 
+    /// <summary>Adds a single one, if there is one.</summary>
+    public static void BuildAssetUri(string assetName, List<string> uris)
+    {
+        ArgumentNullException.ThrowIfNull(uris);
+        if (!string.IsNullOrEmpty(assetName) && BuildAssetUri(assetName) is { Length: > 0 } uri) uris.Add(uri);
+    }
+
     /// <summary>Adds all that the list has.</summary>
     public static void BuildAssetUri(ConfigURIs? config, List<string> uris)
     {

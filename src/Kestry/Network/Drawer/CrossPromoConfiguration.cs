@@ -174,5 +174,12 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
         SaveManager.Instance.Save(PositionKey, _cycleIndex);
     }
 
-    public List<string> GetRemoteTextureUris() => KestryNetworkHubButtonConfiguration.GetRemoteTextureUris(_order, MaskImagePath, HighlightImagePath);
+    public List<string> GetRemoteTextureUris()
+    {
+        var uris = new List<string>();
+        foreach (var code in _order) UriExtensions.BuildAssetUri(KestryNetworkCreativesConfiguration.GetAppMetadata(code)?.IconURIInfo, uris);
+        UriExtensions.BuildAssetUri(MaskImagePath, uris);
+        UriExtensions.BuildAssetUri(HighlightImagePath, uris);
+        return uris;
+    }
 }

@@ -16,17 +16,20 @@ public sealed class CrossPromoController : Component
     public enum eTelemetryCloseReason { automatic = 0, player = 1 }
 
     private const string LogTag = "CrossPromoDrawer";
+    private const float IdleBeforePush = 3, PushSeconds = 2;
 
     [Authored] private CrossPromoUI? _view = null;
     [Authored] private SceneObject? _itemTemplate = null;
     [Authored] private Transform? _itemsContainer = null;
+    [Authored] private ScrollRect? _scroller = null;
+    [Authored] public float ScrollSpeed { get; set; } = 50;
 
     private readonly Dictionary<string, CrossPromoItem> _items = [];
     private readonly List<string> _tapped = [];
     private CrossPromoConfiguration? _configuration;
     private eTelemetryOpenReason _openReason;
     private DateTime _openedAt;
-    private float _idle;
+    private float _idle, _scrollIdle = IdleBeforePush, _pushed;
     private bool _isAutoOpenPaused = true, _hasContent;
 
     /// <summary>With the codes of the toys that were tapped since the last time.</summary>
@@ -53,6 +56,7 @@ public sealed class CrossPromoController : Component
             view.Init(this, configuration);
             view.TrayButtonFired += OnTrayButton;
             view.HideButtonFired += OnCloseButton;
+            view.Invisible += _ => StopScrolling();
         }
         DownloadTextures(configuration);
     }
@@ -80,7 +84,11 @@ public sealed class CrossPromoController : Component
                 CurrentLocationName, location);
             Disable();
         }
-        else if (!wanted.Enabled) return;
+        else if (!wanted.Enabled)
+        {
+            Disable();
+            return;
+        }
         (IsActive, CurrentLocation, CurrentLocationName) = (true, wanted, location);
         View?.SetToAnchor(wanted.TrayOrientation);
         if (!wanted.TrayIsAvailable) return;
@@ -125,12 +133,15 @@ public sealed class CrossPromoController : Component
 
     public void Show()
     {
-        if (TrayHasContent) View?.Show();
+        if (!TrayHasContent) return;
+        PauseScrolling = _configuration?.AutoScrollingEnabled != true;
+        View?.Show();
     }
 
     public void Hide(bool hideImmediately, bool hideTrayButton)
     {
         _idle = 0;
+        PauseScrolling = true;
         View?.Hide(hideImmediately, hideTrayButton, TrayHasContent);
         OnCrossPromoControllerCloseAction?.Invoke([.. _tapped]);
         _tapped.Clear();
@@ -171,6 +182,7 @@ public sealed class CrossPromoController : Component
 
     protected override void Update()
     {
+        if (!PauseScrolling && View is { IsVisible: true } && _scroller != null) ScrollByItself(_scroller);
         if (_configuration is not { AutoOpenTime: > 0 } || _isAutoOpenPaused || CurrentState == eState.SHOW) return;
         _idle += Clock.Delta;
         if (_idle <= _configuration.AutoOpenTime) return;
@@ -192,6 +204,37 @@ public sealed class CrossPromoController : Component
         KestryNetworkNativeUtilities.CloseStore();
     }
 
+    // ---- It scrolls by itself ----
+
+    public bool PauseScrolling
+    {
+        get;
+        set
+        {
+            field = value;
+            if (value) StopScrolling();
+        }
+    } = true;
+
+    public void StopScrolling()
+    {
+        (_scrollIdle, _pushed) = (0, 0);
+        if (_scroller != null) _scroller.Velocity = Vector2.Zero;
+    }
+
+    /// <summary>After a while a soft push shows that there is more.</summary>
+    private void ScrollByItself(ScrollRect scroller)
+    {
+        if (scroller.Content is not { } content || content.Rect.Width <= ((LayoutRect)scroller.Transform).Rect.Width) return;
+        if (_pushed > 0)
+        {
+            _pushed -= Clock.Delta;
+            scroller.Velocity = new(-ScrollSpeed * (1 - Math.Max(0, _pushed) / PushSeconds), 0);
+        }
+        else if (scroller.Velocity != Vector2.Zero) _scrollIdle = 0;
+        else if ((_scrollIdle += Clock.Delta) > IdleBeforePush) (_scrollIdle, _pushed) = (0, PushSeconds);
+    }
+
     // ---- Toys ----
 
     /// <summary>Shows those whose picture is here. The others come the next time.</summary>
@@ -199,9 +242,11 @@ public sealed class CrossPromoController : Component
     {
         ArgumentNullException.ThrowIfNull(configuration);
         foreach (var uri in configuration.GetRemoteTextureUris()) KestryNetworkHubAdService.Media?.Download(uri, null, new(UriExtensions.BuildAssetUri("")));
+        configuration.Load();
         configuration.SaveAppCycleSettings();
         bool hadContent = TrayHasContent;
         FillTray(configuration);
+        View?.UpdateTrayButton();
         if (!IsActive || TrayHasContent == hadContent) return;
         if (!TrayHasContent)
         {

@@ -35,6 +35,10 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     /// <summary>The first document has come.</summary>
     public static event Action<CrossPromoConfiguration>? ConfigurationUpdated;
 
+    /// <summary>With the codes of the toys that were tapped since the last time.</summary>
+    public event Action<IReadOnlyList<string>>? OnCrossPromoControllerCloseAction;
+    public event Action? TrayOpened, TrayClosed;
+
     public CrossPromoConfiguration? Configuration { get; private set; }
     public CrossPromoController? Controller => _controller != null ? _controller : null;
     /// <summary>Somebody has answered already, and is not asked again on this screen.</summary>
@@ -61,6 +65,12 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
         if (Configuration.AppDetails.Count > 0 && Resources.Load<SceneObject>("Prefabs/CrossPromoController") is { } template)
         {
             _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
+            _controller.OnCrossPromoControllerCloseAction += tapped => OnCrossPromoControllerCloseAction?.Invoke(tapped);
+            if (_controller.View is { } view)
+            {
+                view.TrayOpened += () => TrayOpened?.Invoke();
+                view.TrayClosed += () => TrayClosed?.Invoke();
+            }
             _controller.Init(Configuration);
         }
         ConfigurationUpdated?.Invoke(Configuration);

@@ -12,8 +12,6 @@ namespace Kestry.CrossPromo;
 /// <summary>A toy in the tray. A tap leads to its page, behind a question for grown-ups. It owns its pictures.</summary>
 public sealed class CrossPromoItem : Component
 {
-    private const float UsualDpi = 132, UsualSize = 128;
-
     [Authored] private KUIButton? _button = null;
     [Authored] private KUIImage? _icon = null;
     [Authored] private KUIImage? _highlight = null;
@@ -31,13 +29,8 @@ public sealed class CrossPromoItem : Component
 
     private static CrossPromoDrawer Drawer => CrossPromoDrawer.Instance;
 
-    public static float ScreenScale => Display.Main.Dpi > 0 ? MathF.Floor(Display.Main.Dpi / UsualDpi) : 1;
-
-    public static Vector3 GetButtonResolution()
-    {
-        float size = (Drawer.Configuration?.StandardImageResolution ?? 0) / (int)UsualSize * ScreenScale * UsualSize;
-        return new(size, size, 1);
-    }
+    public static float ScreenScale => GraphicExtensions.ScreenScale;
+    public static Vector3 GetButtonResolution() => GraphicExtensions.GetIconResolution(Drawer.Configuration?.StandardImageResolution ?? 0);
 
     public static string? GetStoreRegionCode() => StoreLocalization.Locale.CountryCode is { Length: > 0 } country ? country.ToLowerInvariant() : null;
 

@@ -12,22 +12,19 @@ namespace Kestry.CrossPromo;
 public sealed class CrossPromoUI : Component
 {
     private const string TrayIn = "Audio/SFX/KSY_CP_TrayIN", TrayOut = "Audio/SFX/KSY_CP_TrayOUT";
-    private const float IdleBeforePush = 3, PushSeconds = 2;
+    private const float CloseButtonRoom = 88.5f;
 
     [Authored] private UIPanel? _panel = null;
     [Authored] private KUIButton? _trayButton = null;
     [Authored] private KUIButton? _hideButton = null;
     [Authored] private KUIText? _advertisementText = null;
     [Authored] private SceneObject? _touchBlocker = null;
-    [Authored] private ScrollRect? _scroller = null;
-    [Authored] private float _scrollSpeed = 50;
 
     private readonly Timer _second = new(1);
     private CrossPromoController? _controller;
-    private CrossPromoConfiguration? _configuration;
+    private Vector3 _designedScale;
+    private float _textMargin;
     private int _secondsInView;
-    private float _idle = IdleBeforePush, _pushed;
-    private bool _hasTrayButton;
 
     public event Action? TrayOpened, TrayClosed, TrayButtonFired, HideButtonFired;
     public event Action<bool>? Visible, Invisible;
@@ -40,14 +37,16 @@ public sealed class CrossPromoUI : Component
     public void Init(CrossPromoController controller, CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        (_controller, _configuration) = (controller, configuration);
+        _controller = controller;
         _trayButton?.Click.Add(() => TrayButtonFired?.Invoke());
         _hideButton?.Click.Add(() => HideButtonFired?.Invoke());
         _second.OnDone = CountSecond;
-        if (_panel != null) _panel.AnimationDuration = configuration.TrayPopUpTime;
+        if (_panel != null) (_panel.AnimationDuration, _designedScale) = (configuration.TrayPopUpTime, _panel.Transform.LocalScale);
+        if (_advertisementText?.Transform is LayoutRect word) _textMargin = word.AnchoredPosition.X;
         UpdateTrayScale(configuration);
         UpdateAdvertisementText(configuration);
-        UpdateButtons();
+        UpdateTrayButton();
+        SetCloseButtonVisible(false);
     }
 
     // ---- Its place ----
@@ -55,11 +54,19 @@ public sealed class CrossPromoUI : Component
     public void SetToAnchor(eTrayOrientation position)
     {
         CurrentPosition = position;
+        if (position == eTrayOrientation.TOP) SetToTopAnchor();
+        else SetToBottomAnchor();
+    }
+
+    public void SetToTopAnchor() => PutAtEdge(isTop: true);
+    public void SetToBottomAnchor() => PutAtEdge(isTop: false);
+
+    private void PutAtEdge(bool isTop)
+    {
         if (_panel?.Transform is not LayoutRect board) return;
-        bool isTop = position == eTrayOrientation.TOP;
         var edge = new Vector2(0.5f, isTop ? 1 : 0);
         (board.AnchorMin, board.AnchorMax, board.Pivot, board.AnchoredPosition) = (edge, edge, edge, Vector2.Zero);
-        _panel.HiddenPositionDiff = new(0, isTop ? board.Rect.Height : -board.Rect.Height, 0);
+        _panel.HiddenPositionDiff = new(0, board.Rect.Height * board.LocalScale.Y * (isTop ? 1 : -1), 0);
         if (_trayButton?.Transform is LayoutRect tab)
         {
             var end = tab.AnchorMin with { Y = isTop ? 0 : 1 };  // it hangs out of the board, into the picture
@@ -69,12 +76,15 @@ public sealed class CrossPromoUI : Component
         _panel.HideImmediate(true);
     }
 
+    /// <summary>A longer screen has more room.</summary>
     public void UpdateTrayScale(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
         var size = Display.Main.RenderingSize;
         if (configuration.TrayScaler == 0 || configuration.TrayTargetAspectRatio == 0 || size.X < 1 || size.Y < 1) return;
-        TrayScaleChange?.Invoke(configuration.TrayScaler * (Math.Max(size.X, size.Y) / Math.Min(size.X, size.Y)) / configuration.TrayTargetAspectRatio);
+        float scale = configuration.TrayScaler * (Math.Max(size.X, size.Y) / Math.Min(size.X, size.Y)) / configuration.TrayTargetAspectRatio;
+        if (_panel != null) _panel.Transform.LocalScale = _designedScale * new Vector3(scale, scale, 1);
+        TrayScaleChange?.Invoke(scale);
     }
 
     public void UpdateAdvertisementText(CrossPromoConfiguration configuration)
@@ -83,8 +93,12 @@ public sealed class CrossPromoUI : Component
         if (_advertisementText == null) return;
         _advertisementText.Value = CoreServices.Get<ILocalizationService>()?.GetText(configuration.AdTextLocalizationKey, configuration.AdText) ?? configuration.AdText;
         if (_advertisementText.Transform is not LayoutRect word) return;
-        var side = new Vector2(configuration.AdTextPosition == eAdTextPosition.RIGHT ? 1 : 0, word.AnchorMin.Y);
-        (word.AnchorMin, word.AnchorMax, word.Pivot) = (side, side, new(side.X, word.Pivot.Y));
+        bool isRight = configuration.AdTextPosition == eAdTextPosition.RIGHT;
+        var side = new Vector2(isRight ? 1 : 0, word.AnchorMin.Y);
+        // The close button is at the right, too.
+        float x = !isRight ? _textMargin : -_textMargin - (_controller?.CurrentLocation?.AllowTrayToClose == true ? CloseButtonRoom : 0);
+        (word.AnchorMin, word.AnchorMax, word.Pivot, word.AnchoredPosition) = (side, side, new(side.X, word.Pivot.Y), new(x, word.AnchoredPosition.Y));
+        _advertisementText.Alignment = isRight ? Alignment.MiddleRight : Alignment.MiddleLeft;
     }
 
     // ---- In and out ----
@@ -96,8 +110,9 @@ public sealed class CrossPromoUI : Component
         TrayOpened?.Invoke();
         DrawerUserActivity.OpenKQDrawer();
         DrawerUserActivity.AddTelemetry("drawer_displayed", "true");
-        _hasTrayButton = true;
-        UpdateButtons();
+        if (CrossPromoDrawer.Instance.Configuration is { } configuration) UpdateAdvertisementText(configuration);
+        SetCloseButtonVisible(true);
+        UpdateTrayButton();
         PlaySound(TrayIn);
         panel.Show();
         _second.Start();
@@ -108,9 +123,10 @@ public sealed class CrossPromoUI : Component
         if (_panel is not { } panel || panel == null) return;
         if (!panel.IsHidden) TrayClosed?.Invoke();
         bool wasOpen = IsTrayOpen;
-        (IsTrayOpen, _hasTrayButton) = (false, !hideTrayButton && trayHasContent);
+        IsTrayOpen = false;
         _second.Stop();
-        UpdateButtons();
+        SetCloseButtonVisible(false);
+        UpdateTrayButton();
         if (hideImmediately) panel.HideImmediate(true);
         else if (wasOpen)
         {
@@ -124,16 +140,22 @@ public sealed class CrossPromoUI : Component
         IsVisible = visible;
         _panel?.Object.SetActive(visible);
         if (visible && !instant) _panel?.HideImmediate(true);
-        UpdateButtons();
+        SetCloseButtonVisible(IsTrayOpen);
+        UpdateTrayButton();
         (visible ? Visible : Invisible)?.Invoke(instant);
     }
 
-    public void UpdateButtons()
+    public void SetCloseButtonVisible(bool visible)
     {
-        _trayButton?.Object.SetActive(IsVisible && _hasTrayButton);
-        _hideButton?.Object.SetActive(IsVisible && IsTrayOpen && _controller?.CurrentLocation?.AllowTrayToClose == true);
+        _hideButton?.Object.SetActive(visible && IsVisible && _controller?.CurrentLocation?.AllowTrayToClose == true);
         _touchBlocker?.SetActive(IsVisible && IsTrayOpen);
     }
+
+    /// <summary>The tab that pulls it out hangs there as long as there is something to pull.</summary>
+    public void UpdateTrayButton() => _trayButton?.Object.SetActive(IsVisible && _controller is
+    {
+        IsActive: true, TrayHasContent: true, CurrentState: not (CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON or CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON)
+    });
 
     private static void PlaySound(string path)
     {
@@ -142,28 +164,11 @@ public sealed class CrossPromoUI : Component
 
     // ---- While it is open ----
 
-    protected override void Update()
-    {
-        _second.Update();
-        if (IsTrayOpen && _configuration?.AutoScrollingEnabled == true && _scroller != null) ScrollByItself(_scroller);
-    }
+    protected override void Update() => _second.Update();
 
     private void CountSecond()
     {
         DrawerUserActivity.AddTelemetry("duration", (++_secondsInView).ToString(CultureInfo.InvariantCulture));
         _second.Start();
-    }
-
-    /// <summary>After a while a soft push shows that there is more.</summary>
-    private void ScrollByItself(ScrollRect scroller)
-    {
-        if (scroller.Content is not { } content || content.Rect.Width <= ((LayoutRect)scroller.Transform).Rect.Width) return;
-        if (_pushed > 0)
-        {
-            _pushed -= Clock.Delta;
-            scroller.Velocity = new(-_scrollSpeed * (1 - Math.Max(0, _pushed) / PushSeconds), 0);
-        }
-        else if (scroller.Velocity.LengthSquared() > 1) _idle = 0;
-        else if ((_idle += Clock.Delta) > IdleBeforePush) (_idle, _pushed) = (0, PushSeconds);
     }
 }

@@ -27,17 +27,29 @@ public enum eLayout { VideoPopup = 0, ImagePopup = 1, LargeIcons = 2 }
 /// <param name="Sections">Names of templates, in their order.</param>
 public sealed record Layout(eLayout Name, string[] Sections);
 
-/// <summary>Which look belongs to which kind of advertisement.</summary>
+/// <summary>A place with looks of its own.</summary>
+public sealed record TargetedLocation(string Location, IReadOnlyList<eLayout> SupportedLayouts);
+
+/// <summary>Which looks belong to which kind of advertisement, and to which place.</summary>
 public sealed class KestryNetworkHubLayoutConfiguration
 {
     public IReadOnlyList<Layout> Layouts { get; } = [new(eLayout.VideoPopup, ["VideoPopupTrigger"]), new(eLayout.ImagePopup, ["ImagePopup"]), new(eLayout.LargeIcons, ["LargeIcons"])];
+    public List<TargetedLocation> TargetedLocations { get; } = [];
 
-    public Layout GetLayout(AdConfig.AdType adType) => Layouts.First(layout => IsValidLayout(layout, adType));
-
-    public static bool IsValidLayout(Layout layout, AdConfig.AdType adType) => layout?.Name == adType switch
+    /// <summary>Any of those that fit.</summary>
+    public Layout GetRandomLayout(AdConfig.AdEntry adEntry, AdConfig.AdType adType)
     {
-        AdConfig.AdType.Interstitial => eLayout.ImagePopup,
-        AdConfig.AdType.HubButton => eLayout.LargeIcons,
-        _ => eLayout.VideoPopup
+        var fitting = TargetedLocations.FindLast(place => place.Location == adEntry.Location)?.SupportedLayouts ?? LayoutsOf(adType);
+        var name = fitting.Count > 0 ? Dice.Pick(fitting) : eLayout.VideoPopup;
+        return Layouts.First(layout => layout.Name == name);
+    }
+
+    public static bool IsValidLayout(Layout layout, AdConfig.AdType adType) => layout is not null && LayoutsOf(adType).Contains(layout.Name);
+
+    private static eLayout[] LayoutsOf(AdConfig.AdType adType) => adType switch
+    {
+        AdConfig.AdType.Interstitial => [eLayout.ImagePopup],
+        AdConfig.AdType.HubButton => [eLayout.LargeIcons],
+        _ => [eLayout.VideoPopup]
     };
 }

@@ -21,18 +21,29 @@ public sealed partial class KestryNetworkHubAdService
     public static event Action? OnAgeGateSuccess;
     public static event Action? OnAgeGateClosed;
 
-    private static void OnTapped(IconMetadata metadata)
+    public static void OnInterstitialAdTapped(IconMetadata metadata)
     {
-        if (s_shown is not { } shown) return;
+        if (s_shown is not { IsPopup: true } popup) return;
+        TellPosition(popup, metadata);
+        OnDownloadButtonFired(popup);
+    }
+
+    public static void OnHubButtonAdTapped(IconMetadata metadata)
+    {
+        if (s_shown is not { IsPopup: false } shelf) return;
+        var position = TellPosition(shelf, metadata);
+        UserActivity.AddHubButtonAppTappedPosition(position);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.ParentPositionNumber, position);
+        OnDownloadButtonFired(shelf);
+    }
+
+    private static string TellPosition(CachedAd cachedAd, IconMetadata metadata)
+    {
+        ArgumentNullException.ThrowIfNull(metadata);
+        cachedAd.TappedIcon = metadata;
         var position = metadata.AppPosition.ToString(CultureInfo.InvariantCulture);
-        shown.TappedIcon = metadata;
         UserActivity.AddToHubTelemery("app_postion", position);
-        if (!shown.IsPopup)
-        {
-            UserActivity.AddHubButtonAppTappedPosition(position);
-            AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.ParentPositionNumber, position);
-        }
-        OnDownloadButtonFired(shown);
+        return position;
     }
 
     public static void OnDownloadButtonFired(CachedAd cachedAd)

@@ -39,7 +39,8 @@ public sealed partial class KestryNetworkHubAdService
     {
         // First of all: the campaigns may be known within the call that asks for them.
         MoreKestryAdService = new();
-        MoreKestryAdService.ButtonTapped += OnTapped;
+        MoreKestryAdService.ButtonTapped += OnInterstitialAdTapped;
+        MoreKestryAdService.ButtonTapped += OnHubButtonAdTapped;
         MoreKestryAdService.AdDismissed += OnDismissed;
         CoreServices.Set(this);
         Media?.RequiresCachedAssetCleanup();
@@ -83,7 +84,7 @@ public sealed partial class KestryNetworkHubAdService
         }
         var type = entry.AdType();
         if (type != AdConfig.AdType.HubButton && KestryNetworkHubWrapper.HubTrigger != eHubTrigger.HUB_BUTTON_TAPPED) UserActivity.AddToHubTelemery("button_animation", "Automatic");
-        cached = new(entry, campaign) { App = KestryNetworkHubCampaignConfiguration.GetAppMetadata(campaign.GetApp()), Layout = MoreKestryAdService!.LayoutConfiguration.GetLayout(type) };
+        cached = new(entry, campaign) { App = KestryNetworkHubCampaignConfiguration.GetAppMetadata(campaign.GetApp()), Layout = MoreKestryAdService!.GetRandomLayout(entry, type) };
         MoreKestryAdService.Cache(static status => HubAdStatusUpdated?.Invoke(status), cached);
     }
 

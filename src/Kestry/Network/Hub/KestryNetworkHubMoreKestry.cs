@@ -22,6 +22,8 @@ public sealed class KestryNetworkHubMoreKestryAdService
     public KestryNetworkHubMoreKestry? MoreKestryHub { get; private set; }
     public bool MoreKestryIsShowing { get; private set; }
 
+    public Layout GetRandomLayout(AdConfig.AdEntry adEntry, AdConfig.AdType adType) => LayoutConfiguration.GetRandomLayout(adEntry, adType);
+
     public void Cache(Action<AdvertisementServiceStatus> callback, CachedAd cachedAd)
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
@@ -115,6 +117,9 @@ public sealed class KestryNetworkHubMoreKestry : Component
     public event Action? OnAdDismissed, OnAdDisplayed, OnAdCacheSucceeded, OnAdCacheFailed;
     public event Action<IconMetadata>? OnDownloadTapped;
 
+    /// <summary>Sees it. All screens share one.</summary>
+    public static Camera? HubCamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+
     protected override void OnWake()
     {
         Object.KeepAcrossScenes();
@@ -201,7 +206,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
     // A film needs the machine for itself.
     private void TurnCamerasOff()
     {
-        var own = CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+        var own = HubCamera;
         foreach (var camera in Objects.FindActive<Camera>().Where(camera => camera != own && camera.Enabled))
         {
             camera.Enabled = false;
@@ -243,8 +248,16 @@ public sealed class KestryNetworkHubMoreKestry : Component
     /// <summary>Its button calls it, too.</summary>
     public void OnClosePressed()
     {
-        if (!_isOpen) return;
+        if (_isOpen) ClearCache();
+    }
+
+    /// <summary>What was made ready is gone, too.</summary>
+    public void ClearCache()
+    {
         GiveBack();
+        foreach (var view in _views) Objects.Destroy(view.Object);
+        _views.Clear();
+        _finished = 0;
         Object.SetActive(false);
         OnAdDismissed?.Invoke();
     }

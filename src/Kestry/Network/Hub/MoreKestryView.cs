@@ -30,6 +30,12 @@ public abstract class MoreKestryView : SubjectObserver
     public virtual bool ShouldTurnOffInGameCameras() => false;
     public virtual bool ShouldTurnOffKestryBranding() => false;
 
+    /// <summary>There is one only where there is a page in the shop.</summary>
+    public virtual void SetDownloadButtonStatus(KUIButton? downloadButton)
+    {
+        if (downloadButton != null) downloadButton.Object.SetActive(!string.IsNullOrEmpty(CachedAdvertisement?.App?.StoreKey));
+    }
+
     public virtual void OnButtonClicked(IconMetadata tappedApp) => ButtonTapped?.Invoke(tappedApp);
 
     protected void CacheSuccess() => OnCachedAdSuccess?.Invoke();
@@ -143,15 +149,16 @@ public abstract class MoreKestryPopupView : MoreKestryView
     {
         if (cachedAd.App is not { } app) return;
         var icon = Pick(app.IconURIInfo);
-        bool hasLink = app.Url.Length > 0, hasPage = !string.IsNullOrEmpty(app.StoreKey);
+        bool hasLink = app.Url.Length > 0;
         if (_appIcon != null)
         {
             _appIcon.ButtonTapped += OnButtonClicked;
             _appIcon.SetupIcon(PictureOf(icon), app.StoreKey, app.AppNameLine1, app.AppNameLine2, app.Name, icon, 1);
+            _appIcon.ToggleTouch(hasLink);                   // the scene and its button hear them
             if (hasLink) _appIcon.DisableUI();
         }
-        if (_downloadButton != null) _downloadButton.Object.SetActive(hasPage);
-        if (_tappableButton != null) _tappableButton.Interactable = hasPage || hasLink;
+        SetDownloadButtonStatus(_downloadButton);
+        if (_tappableButton != null) _tappableButton.Interactable = hasLink || !string.IsNullOrEmpty(app.StoreKey);
         cachedAd.CurrentServingRequest.SaveAppCyclePosition();
         UserActivity.CreativesDisplayed(app.Name, _creative, clearCreativesList: true);
     }
@@ -282,13 +289,29 @@ public sealed class MoreKestryPortraitVideoView : MoreKestryVideoTriggerView
     }
 }
 
+/// <summary>A screen for a film, with what plays it.</summary>
+public sealed class UIScreen : Component
+{
+    [Authored] private KestryVideoPlayer? _videoPlayer = null;
+
+    public KestryVideoPlayer? VidePlayer => _videoPlayer != null ? _videoPlayer : null;
+}
+
+/// <summary>Knows the screen that is there.</summary>
+public sealed class PlayerScreenLoader : Component
+{
+    [Authored] private UIScreen? _screen = null;
+
+    public UIScreen? PlayableScreen => _screen != null ? _screen : null;
+}
+
 /// <summary>Plays the film of a popup, again and again.</summary>
 public sealed class KestryNetworkVideoPlayer : Component
 {
     [Authored] private SceneObject? _content = null;
-    [Authored] private KestryVideoPlayer? _player = null;
+    [Authored] private PlayerScreenLoader? _loader = null;
 
-    public KestryVideoPlayer? Player => _player != null ? _player : null;
+    public KestryVideoPlayer? Player => _loader != null ? _loader.PlayableScreen?.VidePlayer : null;
 
     public void ShowVideoAd(CachedAd? cachedAd)
     {
@@ -329,7 +352,7 @@ public sealed class LocalizedHeaderRequest
     public void CacheHeader()
     {
         if (KestryNetworkCreativesConfiguration.HubUIAssetPath is not { Length: > 0 } folder) return;
-        var language = CoreServices.Get<ILocalizationService>()?.Locale?.Language.GetTag()?.ToUpperInvariant() ?? "EN";
+        var language = KestryNetworkHubButtonManager.GetActiveLanguageTag()?.ToUpperInvariant() ?? "EN";
         HeaderRemoteURL = folder + string.Format(System.Globalization.CultureInfo.InvariantCulture, File, language);
         KestryNetworkHubAdService.Media?.Download(HeaderRemoteURL);
     }

@@ -35,7 +35,7 @@ public static class TappableHubAsset
 public class UIIcon : Component
 {
     [Authored] protected KUIImage? IconImage = null;
-    [Authored] private bool _splitTitle = true;
+    [Authored] public bool SplitTitle { get; set; } = true;
     [Authored] private TappableHubAsset.eType _assetKind = TappableHubAsset.eType.Ico;
     [Authored] private KUIText? _line1 = null;
     [Authored] private KUIText? _line2 = null;
@@ -59,7 +59,7 @@ public class UIIcon : Component
     {
         if (Metadata is not { IconTexture: { } texture } toy) return;
         if (IconImage != null) IconImage.Sprite = texture.SpriteFromTexture();
-        if (_splitTitle)
+        if (SplitTitle)
         {
             if (_line1 != null) _line1.Value = toy.AppNameLine1;
             if (_line2 != null) _line2.Value = toy.AppNameLine2;

@@ -22,8 +22,8 @@ public sealed class BicubicTexture2DProcessor : ITexture2DProcessor
             for (int x = 0; x < width; x++)
             {
                 var at = new Vector2((float)x / width, (float)y / height);
-                var nearest = Pixel(texture, (int)(at.X * texture.Width), (int)(at.Y * texture.Height));
-                result.Pixels[y * width + x] = Bytes((nearest + Cubic(texture, size, at * size)) / 2);
+                var nearest = texture.Pixels[(int)(at.Y * texture.Height) * texture.Width + (int)(at.X * texture.Width)];
+                result.Pixels[y * width + x] = Bytes((new Vector4(nearest.R, nearest.G, nearest.B, nearest.A) / 255 + Cubic(texture, size, at * size)) / 2);
             }
         return result;
     }
@@ -44,18 +44,8 @@ public sealed class BicubicTexture2DProcessor : ITexture2DProcessor
         return ((center - 1 + w1 / (w0 + w1)) / size, second == 0 ? center / size : (center + 1 + w3 / second) / size, second);
     }
 
-    private static Vector4 Soft(Texture texture, float u, float v)
-    {
-        float x = u * texture.Width - 0.5f, y = v * texture.Height - 0.5f;
-        int left = (int)MathF.Floor(x), low = (int)MathF.Floor(y);
-        return Vector4.Lerp(Vector4.Lerp(Pixel(texture, left, low), Pixel(texture, left + 1, low), x - left), Vector4.Lerp(Pixel(texture, left, low + 1), Pixel(texture, left + 1, low + 1), x - left), y - low);
-    }
-
-    private static Vector4 Pixel(Texture texture, int x, int y)
-    {
-        var pixel = texture.Pixels[Math.Clamp(y, 0, texture.Height - 1) * texture.Width + Math.Clamp(x, 0, texture.Width - 1)];
-        return new Vector4(pixel.R, pixel.G, pixel.B, pixel.A) / 255;
-    }
+    // At the edges as the texture wraps.
+    private static Vector4 Soft(Texture texture, float u, float v) => texture.Sample(u, v).AsVector;
 
     private static Color32 Bytes(Vector4 color)
     {

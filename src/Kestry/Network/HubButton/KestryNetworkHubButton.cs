@@ -25,7 +25,7 @@ public sealed class KestryNetworkHubButton : Component
     [Authored] private KestryNetworkHubButtonUIPanel? _panel = null;
     [Authored] private KestryNetworkHubButtonUIEffect? _effect = null;
 
-    private KestryNetworkHubButtonConfiguration.LocationEntry _entry = KestryNetworkHubButtonConfiguration.LocationEntry.Empty;
+    private KestryNetworkHubButtonConfig.LocationEntry _entry = KestryNetworkHubButtonConfig.LocationEntry.Empty;
     private TaskHandle? _cycle;
     private Texture? _texture;
     private bool _hasWaited;
@@ -43,7 +43,7 @@ public sealed class KestryNetworkHubButton : Component
     private static IReadOnlyList<string> Apps => Manager.Configuration?.Apps ?? [];
     private bool IsSliding => CurrentStatus is eKestryNetworkHubButtonStatus.SLIDING_IN or eKestryNetworkHubButtonStatus.SLIDING_OUT;
 
-    public void InitializeButton(KestryNetworkHubButtonConfiguration.LocationEntry entry, string location)
+    public void InitializeButton(KestryNetworkHubButtonConfig.LocationEntry entry, string location)
     {
         ArgumentNullException.ThrowIfNull(entry);
         (_entry, LocationName) = (entry, location);
@@ -63,6 +63,9 @@ public sealed class KestryNetworkHubButton : Component
         if (status == eKestryNetworkHubButtonStatus.SWITCH_ICON) FlipImage();
     }
 
+    /// <summary>What its pictures should measure on this screen, in pixels.</summary>
+    public static Vector3 GetButtonResolution() => GraphicExtensions.GetIconResolution(Manager.Configuration?.StandardImageResolution ?? 0);
+
     public string GetCurrentImage() => Apps.ElementAtOrDefault(s_index) ?? "";
 
     // ---- In and out ----
@@ -70,7 +73,7 @@ public sealed class KestryNetworkHubButton : Component
     public void ShowButton()
     {
         if (IsVisible || IsSliding || !KestryInternetReachability.IsInternetReachable) return;
-        LoadPosition();
+        LoadCycleSettings();
         if (!SetNextImageIndex(0))
         {
             SetCurrentStatus(eKestryNetworkHubButtonStatus.NO_APP_ICONS_FOUND);
@@ -106,12 +109,12 @@ public sealed class KestryNetworkHubButton : Component
     {
         _cycle?.Stop();
         _hasWaited = false;
-        SavePosition();
+        SaveCycleSettings();
     }
 
     protected override void OnDestroyed()
     {
-        if (!KestryNetworkHubButtonManager.IsInstanceNull) SavePosition();
+        if (!KestryNetworkHubButtonManager.IsInstanceNull) SaveCycleSettings();
         Objects.Destroy(_texture);
     }
 
@@ -166,14 +169,14 @@ public sealed class KestryNetworkHubButton : Component
         return false;
     }
 
-    private static void LoadPosition()
+    private static void LoadCycleSettings()
     {
         var cycle = Manager.Configuration?.CycleType;
         if (cycle == KestryNetworkHubCycle.eType.ResumeCycle) s_index = SaveManager.Instance.Load(PositionKey, s_index);
         if (cycle == KestryNetworkHubCycle.eType.NoCycle || s_index < 0 || s_index >= Apps.Count) s_index = 0;
     }
 
-    private static void SavePosition()
+    private static void SaveCycleSettings()
     {
         if (Manager.Configuration?.CycleType == KestryNetworkHubCycle.eType.ResumeCycle) SaveManager.Instance.Save(PositionKey, s_index);
     }

@@ -5,15 +5,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Which toys the button shows, where it may appear, and how it moves.</summary>
-public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguration
+public static class KestryNetworkHubButtonConfig
 {
-    public sealed class ButtonType(string name)
-    {
-        public string Name { get; } = name;
-        public bool IsUsed { get; set; }
-    }
-
     /// <summary>What holds at one place.</summary>
     public sealed record LocationEntry
     {
@@ -41,9 +34,18 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
         private static Vector2 Parse(string? text) =>
             text?.Split(',') is [var x, var y] && float.TryParse(x, CultureInfo.InvariantCulture, out float right) && float.TryParse(y, CultureInfo.InvariantCulture, out float up) ? new(right, up) : default;
     }
+}
+
+/// <summary>Which toys the button shows, where it may appear, and how it moves.</summary>
+public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguration
+{
+    public sealed class ButtonType(string name)
+    {
+        public string Name { get; } = name;
+        public bool IsUsed { get; set; }
+    }
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
-    private Hashtable _locations = [];
 
     public override string Key => "KestryNetworkHubButton";
 
@@ -62,11 +64,20 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     public IReadOnlyList<string> Apps { get; private set; } = [];
     public IReadOnlyList<ButtonType> SimpleAnimations { get; private set; } = [new("Icon_Sparkle")];
     public IReadOnlyList<ButtonType> ComplexAnimations { get; private set; } = [new("Blurb_Wave")];
+    /// <summary>By name; what is no table is none.</summary>
+    public Hashtable Locations { get; private set; } = [];
     /// <summary>All pictures that it needs.</summary>
     public IReadOnlyList<string> TextureUris { get; private set; } = [];
 
     /// <summary>Null where it does not belong.</summary>
-    public LocationEntry? GetLocation(string? name) => name is not null && _locations[name] is Hashtable table ? LocationEntry.FromHashtable(table) : null;
+    public KestryNetworkHubButtonConfig.LocationEntry? GetLocation(string? name) =>
+        name is not null && Locations[name] is Hashtable table ? KestryNetworkHubButtonConfig.LocationEntry.FromHashtable(table) : null;
+
+    public static List<KestryNetworkHubButtonConfig.LocationEntry> GetLocationEntries(Hashtable table)
+    {
+        ArgumentNullException.ThrowIfNull(table);
+        return [.. table.Values.OfType<Hashtable>().Select(KestryNetworkHubButtonConfig.LocationEntry.FromHashtable)];
+    }
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
@@ -84,14 +95,14 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
         if (document.GetObjectValue("Apps", null) is ArrayList apps) Apps = Prepare([.. apps.OfType<string>()]);
         if (document.GetObjectValue("SimpleAnimations", null) is ArrayList simple) SimpleAnimations = [.. simple.OfType<string>().Select(static name => new ButtonType(name))];
         if (document.GetObjectValue("ComplexAnimations", null) is ArrayList complex) ComplexAnimations = [.. complex.OfType<string>().Select(static name => new ButtonType(name))];
-        _locations = document.GetObjectValue("Locations", null) as Hashtable ?? [];
+        Locations = document.GetObjectValue("Locations", null) as Hashtable ?? [];
         TextureUris = GetRemoteTextureUris(Apps, Mask, Outline);
     }
 
     protected override void ApplyOverrides(JsonFile document, Hashtable overrides)
     {
         base.ApplyOverrides(document, overrides);
-        if (_locations.Count == 0 && !KestryNetworkHubButtonManager.IsInstanceNull) KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+        if (Locations.Count == 0 && !KestryNetworkHubButtonManager.IsInstanceNull) KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
     }
 
     /// <summary>What the child has already comes last, or not at all.</summary>
@@ -113,9 +124,12 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     {
         ArgumentNullException.ThrowIfNull(apps);
         var uris = new List<string>();
-        foreach (var app in apps) UriExtensions.BuildAssetUri(KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo, uris);
-        foreach (var shape in (string[])[maskPath, outlinePath])
-            if (shape.Length > 0 && UriExtensions.BuildAssetUri(shape) is { Length: > 0 } uri) uris.Add(uri);
+        foreach (var app in apps)
+        {
+            UriExtensions.BuildAssetUri(KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo, uris);
+            UriExtensions.BuildAssetUri(maskPath, uris);
+            UriExtensions.BuildAssetUri(outlinePath, uris);
+        }
         return uris;
     }
 

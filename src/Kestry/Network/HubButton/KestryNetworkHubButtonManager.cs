@@ -3,9 +3,11 @@ using Kestry.Advertisements;
 using Kestry.AgeGates;
 using Kestry.Analytics;
 using Kestry.Configurations;
+using Kestry.Core;
 using Kestry.Debugging;
 using Kestry.Downloads;
 using Kestry.Flow;
+using Kestry.Localization;
 using Kestry.Networking;
 using Kestry.Patterns.Observer;
 using Kestry.Utilities;
@@ -24,7 +26,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private static KestryNetworkHubButtonManager? s_instance;
     private static int s_buttonType;
 
-    private KestryNetworkHubButtonConfiguration.LocationEntry _entry = KestryNetworkHubButtonConfiguration.LocationEntry.Empty;
+    private KestryNetworkHubButtonConfig.LocationEntry _entry = KestryNetworkHubButtonConfig.LocationEntry.Empty;
     private KestryNetworkHubButton? _button;
     private SceneObject? _screen;                            // it stands on one of its own
     private Transform? _parent;
@@ -205,13 +207,13 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private void ShowButton()
     {
         if (_view == null || FlowManager.Instance.CurrentView != _view) return;
-        if (_button == null) _button = Create();
+        if (_button == null) _button = CreateKestryNetworkHubButton();
         if (_button != null) _button.ShowButton();
     }
 
-    private KestryNetworkHubButton? Create()
+    private KestryNetworkHubButton? CreateKestryNetworkHubButton()
     {
-        CurrentButtonAnimationName = ChooseAnimation();
+        CurrentButtonAnimationName = GetAnimationType();
         if (CurrentButtonAnimationName.Length == 0)
         {
             Tracewell.LogError(LogTag, "Button Animation is not set");
@@ -232,7 +234,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     }
 
     /// <summary>Simple ones come in any order, but each once before one comes again; the others take turns.</summary>
-    private string ChooseAnimation()
+    private string GetAnimationType()
     {
         if (_entry.ButtonTypes.Count == 0) return "";
         if (s_buttonType >= _entry.ButtonTypes.Count) s_buttonType = 0;
@@ -308,6 +310,14 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public Texture? GetOutlineTexture() => _outline ??= Load(Configuration?.Outline);
 
     private static Texture? Load(string? name) => name is { Length: > 0 } && UriExtensions.BuildAssetUri(name) is { Length: > 0 } uri ? Media?.GetTextureForUri(uri) : null;
+
+    // ---- The player's language ----
+
+    /// <summary>Null while nobody knows it.</summary>
+    public static string? GetActiveLanguageTag() => CoreServices.Get<ILocalizationService>()?.Locale?.Language.GetTag();
+    /// <summary>The nearest first, the program's own last.</summary>
+    public static List<string> GetFallbackLocaleIdentifiers() =>
+        CoreServices.Get<ILocalizationService>()?.DefaultLocale is { ID: var last } ? [.. Audio.AudioManager.GetFallbackLocaleIdentifiers(), last] : Audio.AudioManager.GetFallbackLocaleIdentifiers();
 
     // ---- For a game that stands still meanwhile ----
 

@@ -1,0 +1,130 @@
+using Kestry.Analytics;
+using Kestry.Core;
+using Kestry.CrossPromo;
+using Kestry.Hardware;
+using Kestry.KestryNetwork;
+using Kestry.Networking;
+using Kestry.Saving;
+using Kestry.Tests.Content.Downloads;
+using Kestry.UI;
+
+namespace Kestry.Tests.Network;
+
+/// <summary>The tray of the maker's other toys, with a save that says how often the program was started.</summary>
+public sealed class DrawerTests : IDisposable
+{
+    private readonly OtherToys _toys = new();
+    private readonly DiaryTelemetryService _diary = new() { IsReady = true };
+
+    public DrawerTests()
+    {
+        TelemetryServiceManager.Add(_diary);
+        CoreServices.Set<IHardwareService>(new Drive());
+        WebHosts.Serve("toys.example", static _ => new WebAnswer(200, new Texture(4, 4).EncodePng()));
+        _toys.Write("Prefabs/CrossPromoController.template", """
+            {"name": "Tray", "rect": {}, "components": [
+                {"type": "CrossPromoController", "_view": "#", "_itemTemplate": "#Toy", "_itemsContainer": "#Board"}, {"type": "CrossPromoUI", "_panel": "#Board", "_trayButton": "#Tab", "_hideButton": "#Close"}],
+             "children": [
+                {"name": "Board", "rect": {"SizeDelta": [600, 100]}, "components": [{"type": "UIPanel"}]},
+                {"name": "Tab", "rect": {}, "components": [{"type": "KUIButton"}]}, {"name": "Close", "rect": {}, "components": [{"type": "KUIButton"}]},
+                {"name": "Toy", "rect": {}, "active": false, "components": [{"type": "CrossPromoItem"}]}]}
+            """);
+    }
+
+    public void Dispose() => _toys.Dispose();
+
+    private static CrossPromoDrawer Drawer => CrossPromoDrawer.Instance;
+    private static bool IsSeen(string name) => Objects.Find(name) is not null;
+
+    private void Begin(int launches, string location, string more = """, "AutoOpenTime": 0""", bool hasIcons = true)
+    {
+        if (hasIcons)
+        {
+            KestryNetworkHubAdService.Media!.Download("https://toys.example/CCO_icon.png");
+            _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount > 0, seconds: 5);
+        }
+        SaveManager.Instance.Save("CrossPromoLaunchCount", launches - 1);
+        SaveManager.Instance.Save("CrossPromoGameLoopsCount", 3);
+        _toys.Write("Configs/KestryNetworkDrawer", $$$"""{"DestroyCrossPromoOnDisable": false, "AppDetails": ["CCO"], "Locations": {"Page": { {{{location}}} }, "Other": {"Enabled": false, "TrayHiddenUntilCount": 0} }{{{more}}}}""");
+        CrossPromoDrawer.PrewarmInstance();
+        Drawer.Enable("Page");
+    }
+
+    [Theory]
+    [InlineData(1, "", "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON"), InlineData(2, "", "SHOW")]
+    [InlineData(1, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 2, "TrayOpenFrequency": 3 """, "HIDE_WITH_TRAY_BUTTON")]
+    [InlineData(2, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 2, "TrayOpenFrequency": 3 """, "SHOW")]
+    [InlineData(3, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 2, "TrayOpenFrequency": 3 """, "HIDE_WITHOUT_TRAY_BUTTON")]
+    [InlineData(5, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 2, "TrayOpenFrequency": -3 """, "SHOW")]
+    [InlineData(2, """ "TrayOpenFrequency": 0 """, "HIDE_WITHOUT_TRAY_BUTTON"), InlineData(2, """ "Enabled": false """, "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON")]
+    [InlineData(9, """ "FrequencyCountType": "GAME_LOOPS", "TrayClosedUntilCount": 4 """, "HIDE_WITH_TRAY_BUTTON"), InlineData(2, """ "SkipUntilSessionCount": 3 """, "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON")]
+    public void How_it_begins_depends_on_how_often_somebody_was_here(int launches, string location, string state)
+    {
+        Begin(launches, location);
+        Assert.Equal(state, Drawer.CurrentState.ToString());
+        Assert.Equal(state == "SHOW", _diary.Events.Exists(static line => line.StartsWith("DisplayCrossPromoDrawer location=Page open_reason=startOpen")));
+    }
+
+    [Theory]
+    [InlineData("tab", "SHOW", "open player"), InlineData("tab tab", "HIDE_WITH_TRAY_BUTTON", "open player, close player"), InlineData("tab close", "HIDE_WITH_TRAY_BUTTON", "open player, close player")]
+    [InlineData("close", "HIDE_WITH_TRAY_BUTTON", "close player"), InlineData("wait", "SHOW", "open automatic"), InlineData("offline wait", "HIDE_WITHOUT_TRAY_BUTTON", "")]
+    [InlineData("tab offline", "HIDE_WITHOUT_TRAY_BUTTON", "open player, close automatic"), InlineData("tab offline online", "HIDE_WITH_TRAY_BUTTON", "open player, close automatic")]
+    [InlineData("tab leave", "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON", "open player, close automatic"), InlineData("leave wait", "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON", "")]
+    [InlineData("tab unseen seen", "SHOW", "open player"), InlineData("tab elsewhere", "SHOW", "open player, close automatic, open startOpen")]
+    public void It_opens_and_closes(string steps, string state, string told)
+    {
+        Begin(1, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9, "AllowTrayToClose": true """, more: """, "AutoOpenTime": 4""");
+        foreach (var step in steps.Split(' '))
+        {
+            switch (step)
+            {
+                case "tab": Objects.Find("Tab")!.Get<KUIButton>()!.Click.Invoke(); break;
+                case "close": Drawer.Controller!.Transform.Find("Close")!.Get<KUIButton>()!.Click.Invoke(); break;
+                case "wait": _toys.Play.StepFor(5); break;
+                case "offline" or "online":
+                    App.ReachabilitySource = () => step == "online" ? Reachability.LocalNetwork : Reachability.None;
+                    KestryInternetReachability.LookAgain();
+                    break;
+                case "leave": Drawer.Disable(); break;
+                case "unseen" or "seen": Drawer.SetVisible(step == "seen", instant: false); break;
+                case "elsewhere": Drawer.Enable("Other"); break;
+            }
+            _toys.Play.StepFor(0.5f);
+        }
+        Assert.Equal(state, Drawer.CurrentState.ToString());
+        Assert.Equal((state is "SHOW" or "HIDE_WITH_TRAY_BUTTON", state == "SHOW"), (IsSeen("Tab"), Drawer.Controller!.View!.IsTrayOpen));
+        Assert.Equal(told, string.Join(", ", _diary.Events.Select(static line => line.Split(' ')).Where(static line => line[0].EndsWith("CrossPromoDrawer"))
+            .Select(static line => line[0].StartsWith("Display") ? "open " + line[2].Split('=')[1] : "close " + line[4].Split('=')[1])));
+    }
+
+    [Fact]
+    public void Without_toys_there_is_no_tray_and_it_comes_with_them()
+    {
+        Begin(1, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9 """, more: """, "AutoOpenTime": 0, "HideTrayIfNoContent": true""", hasIcons: false);
+        Assert.False(IsSeen("Tab"));
+        _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount > 0, seconds: 5);
+        Assert.False(IsSeen("Tab"));                         // what comes late is shown the next time
+        foreach (var reachability in (Reachability[])[Reachability.None, Reachability.LocalNetwork])
+        {
+            App.ReachabilitySource = () => reachability;
+            KestryInternetReachability.LookAgain();
+        }
+        Assert.True(IsSeen("Tab"));
+    }
+
+    [Fact]
+    public void It_can_be_there_and_open_only_so_often_in_one_run()
+    {
+        Begin(2, """ "MaxCountTrayAvailablePerSession": 3, "MaxCountTrayOpenPerSession": 1 """);
+        var states = new List<CrossPromoController.eState> { Drawer.CurrentState };
+        for (int i = 0; i < 3; i++)
+        {
+            Drawer.Disable();
+            Drawer.Enable("Page");
+            states.Add(Drawer.CurrentState);
+        }
+        Assert.Equal([CrossPromoController.eState.SHOW, .. Enumerable.Repeat(CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, 3)], states);
+        var location = Drawer.Configuration!.Locations["Page"];
+        Assert.Equal((3, 1), (location.CurrentCountTrayWasAvailable, location.CurrentCountTrayStartedOpen));
+    }
+}
