@@ -9,7 +9,7 @@ namespace Gallery;
 /// </summary>
 internal sealed class Film(Wishes wishes)
 {
-    private const int Size = 200;
+    private const int Wide = 320, High = 240;               // half of what the window draws
 
     private readonly List<(string What, float At)> script = [.. wishes.Text("film", "").Split(' ', StringSplitOptions.RemoveEmptyEntries)
         .Select(static word => word.Split('@')).Select(static word => (word[0], word.Length > 1 ? float.Parse(word[1], CultureInfo.InvariantCulture) : 0))];
@@ -29,9 +29,9 @@ internal sealed class Film(Wishes wishes)
         var camera = Exhibit.AddCamera();
         camera.Transform.LocalEuler = new(wishes.Number("pitch", 12), 0, 0);
 
-        int pictures = (int)wishes.Number("pictures", 24), columns = (int)wishes.Number("columns", 8);
+        int pictures = (int)wishes.Number("pictures", 24), columns = (int)wishes.Number("columns", 6);
         float length = wishes.Number("length", 4), time = 0;
-        var strip = new Texture(Size * columns, Size * ((pictures + columns - 1) / columns));
+        var strip = new Texture(Wide * columns, High * ((pictures + columns - 1) / columns));
         var picture = new Texture();
         for (int i = 0; i < pictures; i++)
         {
@@ -45,8 +45,9 @@ internal sealed class Film(Wishes wishes)
                 FrameLoop.Step(1 / 60f);
             }
             Painter.Current.Read(null, picture);
-            for (int y = 0; y < Size; y++)
-                picture.Pixels.Slice(y * Size, Size).CopyTo(strip.Pixels[((strip.Height - Size * (i / columns + 1) + y) * strip.Width + i % columns * Size)..]);
+            int left = i % columns * Wide, bottom = strip.Height - High * (i / columns + 1);
+            for (int y = 0; y < High; y++)
+                for (int x = 0; x < Wide; x++) strip.Pixels[(bottom + y) * strip.Width + left + x] = picture.Sample((x + 0.5f) / Wide, (y + 0.5f) / High);
         }
         return strip;
     }

@@ -32,7 +32,7 @@ FrameLoop.WaitsForWork = true;
 
 var wishes = new Wishes(args.Skip(2));
 Quality.Set(Quality.Find(wishes.Text("level", "High")));
-var size = wishes.Numbers("size", wishes.Has("film") ? "200x200" : "1280x720");
+var size = wishes.Numbers("size", wishes.Has("film") ? "640x480" : "1280x720");
 using var window = new Window((int)size[0], (int)size[1], "Gallery", isHidden: true);
 
 Kestry.Configurations.DataServerClient.IsOffline = true;
