@@ -84,7 +84,7 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
     protected AutoTimer RevealIdleTimer { get; }
     protected AutoTimer EndIdleTimer { get; }
     /// <summary>The last mark shows.</summary>
-    protected bool IsAtEnd { get; private set; }
+    protected bool IsAtEnd { get; set; }
 
     /// <summary>All is done but the end of the scene: nobody loses the reward any more.</summary>
     protected bool IsGoalReached { get; set; }

@@ -1,0 +1,20 @@
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Cutscenes;
+using Kestry.Vellox.Skills;
+
+namespace Kestry.Vellox.CritterRescue;
+
+/// <summary>A goal that is simply taken: it plays its scene and is gone.</summary>
+public sealed class VaseCheckpoint : PathCheckpoint
+{
+    [Authored] private SequenceHandler? _sequenceHandler = null;
+
+    public override void OnCollided()
+    {
+        CharacterUtilities.StopActiveCharacterAndTouch();
+        if (Collider is { } collider) collider.Enabled = false;
+        _sequenceHandler?.StartSequence();
+        Object.SetActive(false);
+        base.OnCollided();
+    }
+}
