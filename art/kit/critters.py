@@ -217,6 +217,17 @@ def rustle(t):
     return {"all": ((3.5 * tug, 4 * tug, 3 * tug), (0, 0, .012 * abs(tug)))}
 
 
+def prints():
+    """What the guide leaves behind, on a stretch of 1.2 metres: left, right, left, right."""
+    foot = join([cutout([(0, 0), (.035, .12), (0, .17), (-.035, .12)], .01, "walnut", PAPER, 0).turn(y=a).move(.0, 0, 0) for a in (-32, 0, 32)]).turn(x=90)
+    return join([foot.copy().scale(1, 1, .4).move((.09, -.09)[i % 2], -.3 * i + .4, .012) for i in range(4)])
+
+
+def exclamation():
+    """Floats over somebody who has lost sight of the child."""
+    return join(lathe([(.05, .16), (.065, .18), (.11, .42), (.1, .5), (.05, .54), (0, .545)], "coral", ENAMEL, 14), ball(.07, "coral", ENAMEL, 12).move(0, 0, .06))
+
+
 CRITTERS = {"Gull": gull, "Chick": chick, "Duckling": duckling, "Crab": crab}
 
 if __name__ == "__main__":
@@ -228,6 +239,9 @@ if __name__ == "__main__":
             dice.seed(name)
             shape, bones, moves = make()
             save(folder / f"{name}.glb", shape, bones, moves)
+    for name, make in {"Prints": prints, "Exclamation": exclamation}.items():
+        if not wanted or name in wanted:
+            save(folder / f"{name}.glb", make(), ground=False)
     if not wanted or "Haystack" in wanted:
         dice.seed("Haystack")
         write_jointed(folder / "Haystack.glb", shade(haystack().bone("all")), {"all": (None, (0, 0, 0))}, {"Idle": (2.6, lambda at: rustle(at / 2.6))})

@@ -1,6 +1,6 @@
-"""Takes the pictures of what is wanted in quests, which float over whoever wants it, and of what searches for it.
+"""Takes the pictures of what is wanted in quests, which float over whoever wants it, and of what searches for it; also of the gull that leads to somebody.
 
-xvfb-run -a python3 art/screens/wanted.py content [NAME...]        needs ImageMagick and a built tests/Gallery
+xvfb-run -a python3 art/screens/wanted.py content/quests/Models/Quests [NAME...]        needs ImageMagick and a built tests/Gallery
 """
 import json
 import struct
@@ -26,7 +26,7 @@ def scene(name, low, high):
     wide = max(b - a for a, b in zip(low, high))
     return {"objects": [
         {"name": "Light", "components": [{"type": "Mood", "Miniature": 0, "Haze": "FBF1DC", "HazeRange": [60, 90]}]},
-        {"name": name, "template": f"Models/Quests/{name}", "rotation": 158},
+        {"name": name, "template": f"Models/{models.name}/{name}", "rotation": 158},
         {
             "name": "Camera", "position": [0, middle[1] + wide * 1.42, -wide * 3.02], "rotation": [25, 0, 0],
             "components": [{"type": "Camera", "IsMain": True, "FieldOfView": 22}]
@@ -34,12 +34,13 @@ def scene(name, low, high):
     ]}
 
 
-room = Path(sys.argv[1]).resolve() / "quests"
+models = Path(sys.argv[1]).resolve()
+room = models.parents[1]
 staged = room / "Scenes" / "Wanted.scene.json"
-textures = room / "Textures" / "Quests"
+textures = room / "Textures" / models.name
 for folder in (staged.parent, textures):
     folder.mkdir(parents=True, exist_ok=True)
-for model in sorted((room / "Models" / "Quests").glob("*.glb")):
+for model in sorted(models.glob("*.glb")):
     if sys.argv[2:] and model.stem not in sys.argv[2:]:
         continue
     corners = bounds(model)

@@ -1,5 +1,6 @@
 using System.Globalization;
 using Desktop;
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Theatre;
@@ -11,13 +12,15 @@ namespace Gallery;
 /// <summary>
 /// The whole game, visited by a made-up finger, and photographed. The script says what happens: "3" lets seconds pass, "tap=0.5,0.4" touches a
 /// point of the screen as a part of its size, from the lower left, "tap=Play" a thing by its name, "hold=0.5,0.4" stays on it until "lift", "go=Beach"
-/// travels there, "stand=-12,3" puts the friend on that spot of the ground, "back" strikes the key for it, "hide=GUICamera" takes a thing away, "photo" takes a picture, "weigh" tells how much memory it all takes.
+/// travels there, "stand=-12,3" puts the friend on that spot of the ground, "after=Gull" has it run after a thing from now on,
+/// "back" strikes the key for it, "hide=GUICamera" takes a thing away, "photo" takes a picture, "weigh" tells how much memory it all takes.
 /// </summary>
 internal sealed class Visit(Wishes wishes, Window window)
 {
     private const float Patience = 60;                       // seconds
 
     private readonly List<Texture> photos = [];
+    private static SceneObject? leader;
 
     public Texture Play()
     {
@@ -64,6 +67,7 @@ internal sealed class Visit(Wishes wishes, Window window)
                 break;
             case ["hold", var what]: Press(what); break;
             case ["stand", var where]: Stand(PointIn(where)); break;
+            case ["after", var whom]: leader = Objects.Find(whom); break;
             default: StepFor(float.Parse(word[0], CultureInfo.InvariantCulture)); break;
         }
     }
@@ -160,7 +164,11 @@ internal sealed class Visit(Wishes wishes, Window window)
 
     private static void StepFor(float seconds)
     {
-        for (float time = 0; time < seconds; time += 1 / 60f) FrameLoop.Step(1 / 60f);
+        for (float time = 0; time < seconds; time += 1 / 60f)
+        {
+            if (leader != null) Place.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(leader.Transform.Position, overrideControlLock: false);
+            FrameLoop.Step(1 / 60f);
+        }
     }
 
     private static void StepUntil(Func<bool> isSo)
