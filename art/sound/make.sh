@@ -7,9 +7,9 @@ sounds=../../content/sounds/Audio
 [ "${1:-ambience}" = ambience ] && ./ambience.py $sounds/SFX
 if [ "${1:-voices}" = voices ]; then
     ./voices.py narrator.txt $sounds/VO/en
+    ./voices.py critters.txt ../../content/critters/Audio/VO/en
     ./voices.py townsfolk.txt ../../content/townsfolk/Audio/VO/en
     ./voices.py quests.txt ../../content/quests/Audio/VO/en
-    ./voices.py critters.txt ../../content/critters/Audio/VO/en
 fi
 if [ "${1:-music}" = music ]; then
     for tune in *.tune; do ./music.py "$tune" "$sounds/Music/$(basename "$tune" .tune).ogg"; done

@@ -12,7 +12,7 @@ namespace Gallery;
 /// <summary>
 /// The whole game, visited by a made-up finger, and photographed. The script says what happens: "3" lets seconds pass, "tap=0.5,0.4" touches a
 /// point of the screen as a part of its size, from the lower left, "tap=Play" a thing by its name, "hold=0.5,0.4" stays on it until "lift", "go=Beach"
-/// travels there, "stand=-12,3" puts the friend on that spot of the ground, "after=Gull" has it run after a thing from now on,
+/// travels there, "stand=-12,3" puts the friend on that spot of the ground or, "stand=Guide", before a thing, "after=Guide" has it run after one from now on,
 /// "back" strikes the key for it, "hide=GUICamera" takes a thing away, "photo" takes a picture, "weigh" tells how much memory it all takes.
 /// </summary>
 internal sealed class Visit(Wishes wishes, Window window)
@@ -66,8 +66,8 @@ internal sealed class Visit(Wishes wishes, Window window)
                 Lift();
                 break;
             case ["hold", var what]: Press(what); break;
-            case ["stand", var where]: Stand(PointIn(where)); break;
-            case ["after", var whom]: leader = Objects.Find(whom); break;
+            case ["stand", var where]: Stand(where.Contains(',') ? PointIn(where) : Before(Find(where).Transform.Position)); break;
+            case ["after", var whom]: leader = Find(whom); break;
             default: StepFor(float.Parse(word[0], CultureInfo.InvariantCulture)); break;
         }
     }
@@ -134,13 +134,18 @@ internal sealed class Visit(Wishes wishes, Window window)
         Place.SnapToVirtualCamera(friend);
     }
 
+    /// <summary>Copies of templates go by the template's name, too.</summary>
+    private static SceneObject Find(string name) => Objects.Find(name) ?? Objects.Find($"{name}(Clone)") ?? throw new KeyNotFoundException($"no active object is called \"{name}\"");
+
+    private static Vector2 Before(Vector3 thing) => new(thing.X, thing.Z - 1.3f);
+
     private static Vector2 PointIn(string words) =>
         words.Split(',') is [var x, var y] ? new(float.Parse(x, CultureInfo.InvariantCulture), float.Parse(y, CultureInfo.InvariantCulture)) : throw new FormatException($"\"{words}\" is no point");
 
     private static void Press(string what)
     {
         Press(what.Contains(',') ? PointIn(what) * Display.Main.RenderingSize
-            : PointOf(Objects.Find(what) ?? throw new KeyNotFoundException($"no active object is called \"{what}\"")));
+            : PointOf(Find(what)));
     }
 
     private static Vector2 PointOf(SceneObject thing)

@@ -128,6 +128,13 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         _activity?.PlayPayoffSFX(OutroPayoffState.Dance);
     }
 
+    /// <summary>The scene has wool fly up where they are.</summary>
+    public void HideCritters()
+    {
+        _activity?.NPC?.SetActive(false);
+        _activity?.StuckCritter?.SetActive(false);
+    }
+
     // ---- The map lies over it ----
 
     public void Pause()
