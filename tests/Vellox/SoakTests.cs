@@ -22,11 +22,17 @@ public sealed class SoakTests
         {
             for (double end = played + 60; played < end;) DoSomething(play);
             TravelFromWhereverWeAre(play);
-            if (minute == 4) early = Memory();               // most places have been seen, and keep what they need at each visit
+            if (minute == 4) early = MemoryAtTheBeach(play); // most places have been seen, and keep what they need at each visit
         }
-        Assert.InRange(Memory() - early, long.MinValue, 8);
+        Assert.InRange(MemoryAtTheBeach(play) - early, long.MinValue, 8);
+    }
 
-        static long Memory() => GC.GetTotalMemory(forceFullCollection: true) >> 20;
+    /// <summary>In megabytes, without what only waits to be used again. Each place needs its own, so it is always taken at the same one.</summary>
+    private long MemoryAtTheBeach(Play play)
+    {
+        while (Game.Place?.Name != "Beach") TravelFromWhereverWeAre(play);
+        Resources.UnloadUnused();
+        return GC.GetTotalMemory(forceFullCollection: true) >> 20;
     }
 
     private void DoSomething(Play play)

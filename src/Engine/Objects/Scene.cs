@@ -135,6 +135,7 @@ public sealed class Scene
 
     internal static void Reset()
     {
+        foreach (var root in all.SelectMany(static scene => scene.RootList)) root.FallApart();
         all.Clear();
         hasStarted = false;
         WasLoaded = null;

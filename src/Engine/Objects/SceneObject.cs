@@ -254,7 +254,7 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>Somebody may hold on to one part for long, such as the last thing that a finger touched: it must not keep the whole tree in memory.</summary>
-    private void FallApart()
+    internal void FallApart()
     {
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.FallApart();
         Transform.ForgetChildren();
