@@ -23,7 +23,7 @@ FrameLoop.BecomeMainThread();
 if (options.TryGetValue("player", out var player)) App.UserFolder = Path.GetFullPath(player);
 using var onlyCopy = OnlyCopy.Begin(App.UserFolder);
 if (onlyCopy is null) return;
-if (options.TryGetValue("developer", out var code)) Kestry.AgeGates.AccessCodeAgeGate.SetAccessCode(code);
+if (options.TryGetValue("developer", out var code)) Kestry.Debugging.Dashboard.DashboardActivator.Allow(code);
 if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
 SoundDecoder.PlugIn();
 

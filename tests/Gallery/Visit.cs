@@ -31,6 +31,7 @@ internal sealed class Visit(Wishes wishes, Window window)
             WebHosts.Others = static _ => WebAnswer.Unreachable;
             Kestry.Vellox.Rooms.Open();
             Kestry.StartHooks.Add();
+            Kestry.Debugging.Dashboard.DashboardActivator.Allow("12345");
             Dice.Seed((int)wishes.Number("chance", 1));
             if (!wishes.Has("film")) Preferences.Set("Intro_WasShown", 1);
             FrameLoop.Draw = null;                           // on the way there nobody looks
@@ -148,12 +149,7 @@ internal sealed class Visit(Wishes wishes, Window window)
             : PointOf(Find(what)));
     }
 
-    private static Vector2 PointOf(SceneObject thing)
-    {
-        var camera = thing.InParents<Canvas>()?.Root.Camera ?? Camera.Main!;
-        var middle = thing.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)) : thing.InChildren<Renderer>()?.WorldBounds.Center ?? thing.Transform.Position;
-        return camera.WorldToScreen(middle).XY();
-    }
+    private static Vector2 PointOf(SceneObject thing) => Sight.Of(thing)?.Middle ?? throw new InvalidOperationException($"no camera sees \"{thing.Name}\"");
 
     private static void Press(Vector2 point)
     {

@@ -14,13 +14,13 @@ public sealed class AccessCodeAgeGate : ScriptableSingleton<AccessCodeAgeGate>
 
     public string AccessCode { get; private set; } = "";
 
-    /// <summary>Five digits. Whatever else it is, is not written down.</summary>
-    public static void SetAccessCode(string code)
+    /// <summary>Five digits. Whatever else it is, is not written down, and false.</summary>
+    public static bool SetAccessCode(string code)
     {
         if (code.Length != CodeLength || !code.All(char.IsAsciiDigit))
         {
             Log.Warning($"an access code has {CodeLength} digits; this one opens nothing");
-            return;
+            return false;
         }
         Resources.Build(Path, () =>
         {
@@ -28,6 +28,7 @@ public sealed class AccessCodeAgeGate : ScriptableSingleton<AccessCodeAgeGate>
             gate.AccessCode = code;
             return gate;
         });
+        return true;
     }
 
     /// <summary>Calls back after the right code only.</summary>

@@ -1,5 +1,7 @@
+using Kestry.Debugging.Dashboard;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
+using Kestry.Vellox.DevTools;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Inventory;
 using Kestry.Vellox.Minigames;
@@ -18,5 +20,7 @@ public static class Rooms
         Kestry.StoredRecords.Register();
         Room.All = [new CharactersRoom(), new InventoryRoom(), new ProgressionRoom(), new ActivitiesRoom(), new PropsRoom(), new DollhouseRoom(), new MinigamesRoom(), new TutorialsRoom()];
         foreach (var room in Room.All) room.AddRecords();
+        Dashboard.GameTabs = [static () => new ActivitiesTab(), static () => new BenchmarkingTab(), static () => new MarketingTab(), static () => new ShimmerTab(), static () => new SpawningTab()];
+        App.Starting += DebugHotkeys.OnInitialize;
     }
 }

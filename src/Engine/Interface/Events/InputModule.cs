@@ -11,7 +11,6 @@ public class InputModule : Component
     private const float DoubleClickSeconds = 0.3f;
 
     private readonly Dictionary<int, Pointer> pointers = [];
-    private readonly List<Pointer> seen = [];
     private double nextMove;
     private MoveDirection lastMove = MoveDirection.None;
     private MoveEvent? move;
@@ -43,14 +42,13 @@ public class InputModule : Component
     /// <summary>All pointers are taken away: nothing is clicked, and nothing stays pressed or dragged.</summary>
     internal void LetGo()
     {
-        seen.AddRange(pointers.Values);
+        var all = pointers.Values.ToArray();                 // who hears of it may take them away once more
         pointers.Clear();
-        for (int i = 0; i < seen.Count; i++)
+        foreach (var pointer in all)
         {
-            if (seen[i].IsDown) Release(seen[i], null, isCanceled: true);
-            Hover(seen[i].Event, null);
+            Hover(pointer.Event, null);                      // first, or a button would take the release for a tap
+            if (pointer.IsDown) Release(pointer, null, isCanceled: true);
         }
-        seen.Clear();
     }
 
     // ---- Pointers ----

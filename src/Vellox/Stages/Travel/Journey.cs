@@ -13,16 +13,17 @@ namespace Kestry.Vellox.Stages;
 /// </summary>
 public static class Journey
 {
-    private static (string FlowAction, Tag? StartPosition)? pending;
+    private static (string FlowAction, Tag? StartPosition, bool IsByExit)? pending;
 
     static Journey() => Statics.Resetting += static () => pending = null;
 
     /// <summary>False when nobody travels: another journey is under way, or something else covers the screen.</summary>
     /// <param name="startPosition">What the child arrives at.</param>
-    public static bool Begin(string flowAction, Tag? startPosition)
+    /// <param name="isByExit">The child has gone there; reports say so.</param>
+    public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true)
     {
         if (pending is not null || CoreServices.Get<ILoadingScreensService>() is not { } screens) return false;
-        pending = (flowAction, startPosition);
+        pending = (flowAction, startPosition, isByExit);
         screens.LoadingScreenShown += OnLoadingScreenShown;
         try
         {
@@ -42,11 +43,11 @@ public static class Journey
     private static void OnLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? screen)
     {
         service.LoadingScreenShown -= OnLoadingScreenShown;
-        if (pending is not var (flowAction, startPosition)) return;
+        if (pending is not var (flowAction, startPosition, isByExit)) return;
         pending = null;
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage)
         {
-            if (CoreServices.Get<TelemetryService>() is { } telemetry) telemetry.IsExitingStageFromHotspot = true;
+            if (isByExit && CoreServices.Get<TelemetryService>() is { } telemetry) telemetry.IsExitingStageFromHotspot = true;
             try
             {
                 stage.InvokeStageExit(flowAction);

@@ -1,0 +1,205 @@
+using System.Globalization;
+
+namespace Kestry.Debugging.Dashboard;
+
+/// <summary>
+/// Lists messages. They are gathered also while nobody looks, until the panel is closed; a console that is to begin with the program goes on for ever.
+/// Messages belong to the kind of console: its next tab shows them again.
+/// </summary>
+public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable where TEvent : ConsoleTabEvent where TLayout : ConsoleTabLayout
+{
+    public const int DefaultMessageLimit = 200;
+    /// <summary>More rows would take longer than a frame.</summary>
+    private const int MaxMessageLimit = 2000;
+
+    private static int s_currentConsoleLimit = DefaultMessageLimit;
+    private static bool s_hasNewMessages, s_isShowingMessages;
+
+    static ConsoleTab() => Statics.Resetting += static () =>
+    {
+        ConsoleEvents.Clear();
+        ConsoleLayout = null;
+        s_currentConsoleLimit = DefaultMessageLimit;
+        ConsoleIsListening = s_hasNewMessages = s_isShowingMessages = false;
+    };
+
+    /// <summary>The oldest one first.</summary>
+    protected static List<TEvent> ConsoleEvents { get; } = [];
+    /// <summary>None while the tab is not shown.</summary>
+    protected static TLayout? ConsoleLayout { get; private set; }
+    public static bool ConsoleIsListening { get; private set; }
+
+    public virtual void ActivateConsoleListening() => ConsoleIsListening = true;
+    public virtual void DeactivateConsoleListening() => ConsoleIsListening = false;
+
+    // ---- Life ----
+
+    public override void Load()
+    {
+        base.Load();
+        if (GetPrewarmState()) ActivateConsoleListening();
+        else DeactivateConsoleListening();
+    }
+
+    protected override void ContentInstantiated(SceneObject createdObject)
+    {
+        base.ContentInstantiated(createdObject);
+        ConsoleLayout = createdObject.Get<TLayout>();
+        if (ConsoleLayout is { } layout) ConsoleSetup(layout);
+        if (!ConsoleIsListening) ActivateConsoleListening();
+    }
+
+    protected virtual void ConsoleSetup(TLayout layout)
+    {
+        if (layout.ReceivesInputOnLaunchToggle is { } onLaunch)
+        {
+            onLaunch.Value = GetPrewarmState();
+            onLaunch.Changed.Add(UpdatePrewarmState);
+        }
+        layout.ClearButton?.Click.Add(OnClearConsoleButtonFired);
+        layout.ConsoleContentLimit?.SetWithoutNotice(s_currentConsoleLimit.ToString(CultureInfo.InvariantCulture));
+        layout.ConsoleContentLimit?.EndEdit.Add(OnConsoleContentLimitEndEdit);
+        layout.Updating += ShowMessages;
+        s_hasNewMessages = true;
+    }
+
+    public override void UnloadElements()
+    {
+        base.UnloadElements();
+        ConsoleLayout = null;
+    }
+
+    public void Dispose()
+    {
+        if (!GetPrewarmState()) DeactivateConsoleListening();
+        GC.SuppressFinalize(this);
+    }
+
+    // ---- Messages ----
+
+    /// <summary>It is shown with the next frame. What is said because messages are being shown would never end, and is left out.</summary>
+    protected static void Add(TEvent message)
+    {
+        if (s_isShowingMessages) return;
+        ConsoleEvents.Add(message);
+        s_hasNewMessages = true;
+        DestroyExtraEvents();
+    }
+
+    private static void DestroyExtraEvents()
+    {
+        int extra = Math.Min(ConsoleEvents.Count, ConsoleEvents.Count - s_currentConsoleLimit);
+        if (extra > 0) Forget(extra);
+    }
+
+    /// <summary>The oldest ones go. Their rows are free for the next ones.</summary>
+    private static void Forget(int count)
+    {
+        for (int i = 0; i < count; i++) ConsoleLayout?.GiveBack(ConsoleEvents[i].Text);
+        ConsoleEvents.RemoveRange(0, count);
+        s_hasNewMessages = true;
+    }
+
+    /// <summary>Once a frame, however many have come.</summary>
+    private static void ShowMessages()
+    {
+        if (!s_hasNewMessages || ConsoleLayout is not { } layout) return;
+        s_hasNewMessages = false;
+        s_isShowingMessages = true;
+        foreach (var message in ConsoleEvents)
+            if (message.Text == null) message.Text = layout.MakeRow();
+        layout.EndSpareRows();
+        s_isShowingMessages = false;
+    }
+
+    // ---- What the tester changes ----
+
+    private static void OnClearConsoleButtonFired() => Forget(ConsoleEvents.Count);
+
+    private static void OnConsoleContentLimitEndEdit(string text)
+    {
+        if (int.TryParse(text, NumberStyles.Any, CultureInfo.InvariantCulture, out int limit) && limit <= MaxMessageLimit)
+        {
+            s_currentConsoleLimit = limit;
+            DestroyExtraEvents();
+            return;
+        }
+        Log.Info($"The console keeps {s_currentConsoleLimit} messages: \"{text}\" is no number up to {MaxMessageLimit}");
+        ConsoleLayout?.ConsoleContentLimit?.SetWithoutNotice(s_currentConsoleLimit.ToString(CultureInfo.InvariantCulture));
+    }
+}
+
+public abstract class ConsoleTabEvent(string message)
+{
+    private string _message = message;
+
+    public string Message
+    {
+        get => _message;
+        set
+        {
+            _message = value;
+            SetTextContent(value);
+        }
+    }
+
+    /// <summary>The row that shows it, if one does.</summary>
+    public Text? Text
+    {
+        get;
+        set
+        {
+            field = value;
+            SetTextContent(_message);
+        }
+    }
+
+    protected virtual void SetTextContent(string message)
+    {
+        if (Text != null) Text.Value = message;
+    }
+}
+
+/// <summary>The controls of a console, and its rows.</summary>
+public abstract class ConsoleTabLayout : Component
+{
+    [Authored] private Button? _clearButton = null;
+    [Authored] private InputField? _consoleContentLimit = null;
+    [Authored] private Toggle? _receivesInputOnLaunchToggle = null;
+    [Authored] private LayoutRect? _textParent = null;
+    /// <summary>Copied for each row.</summary>
+    [Authored] private Text? _textTemplate = null;
+
+    private readonly Stack<Text> _spareRows = [];
+
+    public event Action? Updating;
+
+    public Button? ClearButton => _clearButton;
+    public InputField? ConsoleContentLimit => _consoleContentLimit;
+    public Toggle? ReceivesInputOnLaunchToggle => _receivesInputOnLaunchToggle;
+
+    protected override void Update() => Updating?.Invoke();
+
+    /// <summary>The last row, made of one that nobody needs any more if there is one.</summary>
+    internal Text MakeRow()
+    {
+        if (!_spareRows.TryPop(out var row)) return Objects.Copy(_textTemplate!, _textParent);
+        row.Transform.SiblingIndex = _textParent!.ChildCount - 1;
+        return row;
+    }
+
+    internal void GiveBack(Text? row)
+    {
+        if (row != null) _spareRows.Push(row);
+    }
+
+    internal void EndSpareRows()
+    {
+        foreach (var row in _spareRows)
+        {
+            row.Object.SetActive(false);
+            Objects.Destroy(row.Object);
+        }
+        _spareRows.Clear();
+    }
+}

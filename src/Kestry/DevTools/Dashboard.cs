@@ -1,0 +1,315 @@
+using Kestry.UI;
+
+namespace Kestry.Debugging.Dashboard;
+
+/// <summary>
+/// The panel of those who build and test the game. It lies over everything and shows one tab at a time; the tabs that somebody has opened keep
+/// their buttons. Locked, it fades, and the game can be played under it. It stays for the rest of the run, its tabs until it is closed.
+/// </summary>
+public sealed class Dashboard : Component
+{
+    private const string TabButtonUri = "com.kestry.debugging.dashboard/TabButton.prefab";
+    private const string SimpleContentUri = "com.kestry.debugging.dashboard/ScrollViewContent/SimpleContent.prefab";
+    private const string VerticalLayoutContentUri = "com.kestry.debugging.dashboard/ScrollViewContent/VerticalLayoutGroupContent.prefab";
+    private const string NoTab = "No Content Selected", FirstTab = "Home";
+    private const float AlphaThreshold = 0.3f;
+
+    private static readonly List<IContent> s_tabs = [];
+
+    [Authored] private LayoutRect? _displayParent = null, _tabButtonParent = null, _scrollViewDefaultContent = null;
+    [Authored] private CanvasGroup? _canvasGroup = null;
+    [Authored] private Dropdown? _tabDropdown = null;
+    [Authored] private ScrollRect? _tabScrollView = null;
+    [Authored] private FPSDisplay? _fpsDisplay = null;
+    [Authored] private KUIEventSystemController? _eventSystem = null;
+    [Authored] private TouchShield? _mainTouchBlocker = null;
+
+    private readonly List<TabButton> _tabButtons = [];
+    private Handle<SceneObject>? _tabButton, _simpleContent, _verticalLayoutContent;
+    private IContent? _activeTab, _loadRequestTab;
+    private ScrollContentType _currentContentType;
+    private Rect _lastSafeArea;
+
+    static Dashboard() => Statics.Resetting += static () =>
+    {
+        s_tabs.Clear();
+        IsLocked = false;
+    };
+
+    /// <summary>Each makes a tab of the game; they follow the framework's own.</summary>
+    public static IReadOnlyList<Func<IContent>> GameTabs { get; set; } = [];
+
+    public static bool IsLocked { get; private set; }
+
+    // ---- Which tabs there are ----
+
+    private static void MakeTabs()
+    {
+        if (s_tabs.Count > 0) return;
+        s_tabs.AddRange([new HomeTab(), new EngineConsoleTab()]);
+        s_tabs.AddRange(GameTabs.Select(static make => make()));
+    }
+
+    public static IContent? GetContent(string name) => s_tabs.Find(tab => tab.ContentName == name);
+
+    /// <summary>With the program's start, those tabs begin their work that are to do so.</summary>
+    public static void Prewarm()
+    {
+        foreach (var name in PrewarmList.Read())
+        {
+            MakeTabs();
+            if (GetContent(name) is { } tab) Try(tab.Load);
+        }
+    }
+
+    /// <summary>Those with buttons, in their order. Of two in the same place the first one counts.</summary>
+    private static List<IContent> GetOrderedTabs() => [.. s_tabs.Where(static tab => tab.TabIndex >= 0).DistinctBy(static tab => tab.TabIndex).OrderBy(static tab => tab.TabIndex)];
+
+    /// <summary>What goes wrong in a tab leaves the panel as it is.</summary>
+    private static bool Try(Action step)
+    {
+        try
+        {
+            step();
+            return true;
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+            return false;
+        }
+    }
+
+    // ---- It opens and closes ----
+
+    /// <summary>A locked one is only unlocked; one that is open goes back to its first tab.</summary>
+    public void Activate()
+    {
+        if (IsLocked)
+        {
+            SetLocked(false);
+            return;
+        }
+        MakeTabs();
+        foreach (var tab in s_tabs) Try(tab.Load);
+        FillDropdown();
+        _displayParent!.Object.SetActive(true);
+        SetLocked(false);
+        LoadTemplates();
+        LoadContent(FirstTab);
+        InputSystemHandler.ActivateSystem(_eventSystem!.Id);
+    }
+
+    public void Deactivate()
+    {
+        // A place may have brought a system of its own meanwhile, which stays.
+        if (InputSystemHandler.CurrentSystemId == _eventSystem!.Id) InputSystemHandler.DeactivateCurrentSystem();
+        _displayParent!.Object.SetActive(false);
+        _mainTouchBlocker!.Object.SetActive(false);
+        SaveTabs();
+        CloseActiveTab();
+        _loadRequestTab = null;
+        foreach (var button in _tabButtons) Objects.Destroy(button.Object);
+        _tabButtons.Clear();
+        foreach (var tab in s_tabs)
+            if (tab is IDisposable ending) Try(ending.Dispose);
+        s_tabs.Clear();
+        _tabDropdown!.Options.Clear();
+        ResetScrollView();
+        ReleaseTemplates();
+    }
+
+    private static void SaveTabs()
+    {
+        foreach (var tab in s_tabs) Try(tab.Save);
+    }
+
+    protected override void OnQuit() => SaveTabs();
+    protected override void OnDestroyed() => ReleaseTemplates();
+
+    /// <summary>For the button with the lock.</summary>
+    public void OnLockedButtonFired() => SetLocked(true);
+
+    private void SetLocked(bool locked)
+    {
+        IsLocked = locked;
+        (_canvasGroup!.Alpha, _canvasGroup.Interactable, _canvasGroup.BlocksRays) = (locked ? AlphaThreshold : 1, !locked, !locked);
+        _mainTouchBlocker!.Object.SetActive(!locked);
+    }
+
+    protected override void Update()
+    {
+        if (Display.Main.SafeArea is var safe && safe == _lastSafeArea) return;
+        _lastSafeArea = safe;
+        var screen = Display.Main.RenderingSize;
+        _displayParent!.Set(safe.Position / screen, (safe.Position + safe.Size) / screen, _displayParent.AnchoredPosition, _displayParent.SizeDelta);
+    }
+
+    // ---- Templates of its parts ----
+
+    private void LoadTemplates()
+    {
+        if (_tabButton is not null) return;
+        _tabButton = Engine.Content.Load<SceneObject>(TabButtonUri).WhenLoaded(_ => ShowOpenTabs());
+        _simpleContent = Engine.Content.Load<SceneObject>(SimpleContentUri).WhenLoaded(_ => LoadRequested());
+        _verticalLayoutContent = Engine.Content.Load<SceneObject>(VerticalLayoutContentUri).WhenLoaded(_ => LoadRequested());
+    }
+
+    private void ReleaseTemplates()
+    {
+        _tabButton?.Release();
+        _simpleContent?.Release();
+        _verticalLayoutContent?.Release();
+        _tabButton = _simpleContent = _verticalLayoutContent = null;
+    }
+
+    private bool HasTemplates => _tabButton?.Result is not null && _simpleContent?.Result is not null && _verticalLayoutContent?.Result is not null;
+
+    private void ShowOpenTabs()
+    {
+        var open = GetOrderedTabs();
+        for (int i = 0; i < open.Count; i++)
+            if (FindButton(open[i]) is null && MakeButton(open[i]) is { } button) button.Transform.SiblingIndex = open[i].TabIndex = i;
+        LoadRequested();
+    }
+
+    private void LoadRequested()
+    {
+        if (HasTemplates) LoadContent(_loadRequestTab);
+    }
+
+    // ---- One tab at a time ----
+
+    public void LoadContent(string name) => LoadContent(GetContent(name));
+
+    public void LoadContent(IContent? tab)
+    {
+        if (tab is null) return;
+        if (tab == _activeTab)
+        {
+            SelectTabButton(tab.ContentName);
+            return;
+        }
+        CloseActiveTab();
+        _loadRequestTab = HasTemplates ? null : tab;
+        if (_loadRequestTab is not null) return;
+        _activeTab = tab;
+        PrepareScrollView((tab as IScrollableContent)?.ScrollContentType ?? ScrollContentType.None);
+        if (Try(() =>
+            {
+                tab.Load();
+                tab.LoadElements(_tabScrollView!.Content!);
+            }))
+        {
+            if (FindButton(tab) is null) AddButton(tab);
+            SelectTabButton(tab.ContentName);
+        }
+        else
+        {
+            CloseActiveTab();
+            SelectTabButton(NoTab);
+        }
+    }
+
+    private void CloseActiveTab()
+    {
+        if (_activeTab is not { } tab) return;
+        _activeTab = null;
+        Try(tab.Save);
+        Try(tab.UnloadElements);
+    }
+
+    // ---- What its content lies on ----
+
+    private void PrepareScrollView(ScrollContentType type)
+    {
+        if (type == _currentContentType) return;
+        ResetScrollView();
+        if (type == ScrollContentType.None) return;
+        _currentContentType = type;
+        var template = type == ScrollContentType.VerticalLayoutGroup ? _verticalLayoutContent : _simpleContent;
+        _tabScrollView!.Content = (LayoutRect)Objects.Copy(template!.Result!, _tabScrollView.Viewport).Transform;
+    }
+
+    private void ResetScrollView()
+    {
+        if (_currentContentType != ScrollContentType.None) Objects.Destroy(_tabScrollView!.Content!.Object);
+        _currentContentType = ScrollContentType.None;
+        _tabScrollView!.Content = _scrollViewDefaultContent;
+    }
+
+    // ---- The list of all tabs ----
+
+    private void FillDropdown()
+    {
+        var list = _tabDropdown!;
+        if (list.Options.Count == 0) list.Options = [new() { Text = NoTab }, .. s_tabs.Where(static tab => tab.DisplayInDashboard).Select(static tab => new DropdownOption { Text = tab.ContentName })];
+        list.SetWithoutNotice(0);
+        list.RefreshShownValue();
+        list.Changed.Remove(OnTabChosen);
+        list.Changed.Add(OnTabChosen);
+    }
+
+    private void OnTabChosen(int option)
+    {
+        var name = _tabDropdown!.Options[option].Text;
+        SelectTabButton(name);
+        CloseActiveTab();
+        LoadContent(name);
+    }
+
+    // ---- The buttons of open tabs ----
+
+    /// <summary>It and its name in the list show which tab is there.</summary>
+    public void SelectTabButton(string name)
+    {
+        foreach (var button in _tabButtons) button.IsSelected = button.TabName == name;
+        _tabDropdown!.SetWithoutNotice(Math.Max(0, _tabDropdown.Options.FindIndex(option => option.Text == name)));
+    }
+
+    private TabButton? FindButton(IContent tab) => _tabButtons.Find(button => button.TabName == tab.ContentName);
+
+    private void AddButton(IContent tab)
+    {
+        if (MakeButton(tab) is not { } button) return;
+        if (tab.TabIndex < 0) tab.TabIndex = _tabButtons.Count - 1;
+        button.Transform.SiblingIndex = tab.TabIndex;
+    }
+
+    private TabButton? MakeButton(IContent tab)
+    {
+        var made = Objects.Copy(_tabButton!.Result!, _tabButtonParent);
+        if (made.Get<TabButton>() is not { } button)
+        {
+            Tracewell.LogError($"\"{TabButtonUri}\" has no {nameof(TabButton)}; the tab \"{tab.ContentName}\" is shown without one");
+            return null;
+        }
+        button.TabName = tab.ContentName;
+        button.Chosen += chosen => LoadContent(chosen.TabName);
+        button.Closed += RemoveTabButton;
+        _tabButtons.Add(button);
+        return button;
+    }
+
+    /// <summary>Its content stays until another tab is shown. The others close the gap.</summary>
+    private void RemoveTabButton(TabButton button)
+    {
+        if (GetContent(button.TabName) is { } tab) tab.TabIndex = -1;
+        _tabButtons.Remove(button);
+        Objects.Destroy(button.Object);
+        var left = GetOrderedTabs();
+        for (int i = 0; i < left.Count; i++) left[i].TabIndex = i;
+    }
+
+    // ---- The frame rate ----
+
+    public void ToggleFPSDisplay(bool on) => _fpsDisplay?.Object.SetActive(on);
+    public bool GetFPSDisplayState() => _fpsDisplay is { Object.ActiveSelf: true };
+
+    public void ToggleFPSDisplayBackground(bool on)
+    {
+        if (_fpsDisplay is { FPSBackground: { } background }) background.Enabled = on;
+    }
+
+    public bool GetFPSDisplayBackgroundState() => _fpsDisplay is { FPSBackground.Enabled: true };
+}

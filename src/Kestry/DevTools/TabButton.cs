@@ -1,0 +1,35 @@
+namespace Kestry.Debugging.Dashboard;
+
+/// <summary>Leads to a tab that somebody has opened, and can be taken away.</summary>
+public sealed class TabButton : Component
+{
+    [Authored] private Button? _tabActivatorButton = null, _tabCloseButton = null;
+    [Authored] private Text? _text = null;
+
+    public event Action<TabButton>? Chosen, Closed;
+
+    public string TabName
+    {
+        get;
+        set
+        {
+            field = Name = value;
+            if (_text != null) _text.Value = value;
+        }
+    } = "";
+
+    /// <summary>Its tab is the one that is shown.</summary>
+    public bool IsSelected
+    {
+        set
+        {
+            if (_tabActivatorButton != null) _tabActivatorButton.Interactable = !value;
+        }
+    }
+
+    protected override void OnWake()
+    {
+        _tabActivatorButton?.Click.Add(() => Chosen?.Invoke(this));
+        _tabCloseButton?.Click.Add(() => Closed?.Invoke(this));
+    }
+}

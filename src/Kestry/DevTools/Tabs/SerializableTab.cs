@@ -1,0 +1,63 @@
+using Kestry.Saving;
+
+namespace Kestry.Debugging.Dashboard;
+
+/// <summary>A tab that keeps its place among the buttons, and may begin its work with the program, before anybody opens the panel.</summary>
+public abstract class SerializableTab : IContent
+{
+    private int _tabIndex = -1;
+    private bool _savedValuesChanged;
+
+    public abstract string ContentName { get; }
+    public virtual bool DisplayInDashboard => true;
+    public virtual string TabIndexSaveKey => "TracewellDashboard.Index." + ContentName;
+
+    public int TabIndex
+    {
+        get => _tabIndex;
+        set => (_tabIndex, _savedValuesChanged) = (value, true);
+    }
+
+    public abstract void LoadElements(LayoutRect targetParent);
+    public abstract void UnloadElements();
+
+    public virtual void Save()
+    {
+        if (!_savedValuesChanged || SaveManager.IsInstanceNull) return;
+        SaveManager.Instance.Save(TabIndexSaveKey, _tabIndex);
+        _savedValuesChanged = false;
+    }
+
+    /// <summary>A place that is not saved yet is newer than the one that is.</summary>
+    public virtual void Load()
+    {
+        if (!_savedValuesChanged && !SaveManager.IsInstanceNull) _tabIndex = SaveManager.Instance.Load(TabIndexSaveKey, -1);
+    }
+
+    // ---- From the program's start on ----
+
+    public bool GetPrewarmState() => PrewarmList.Read().Contains(ContentName);
+
+    public virtual void UpdatePrewarmState(bool enablePrewarm)
+    {
+        var names = PrewarmList.Read();
+        names.Remove(ContentName);
+        if (enablePrewarm) names.Add(ContentName);
+        PrewarmList.Write(names);
+    }
+}
+
+/// <summary>The tabs whose work begins with the program, by their names.</summary>
+internal static class PrewarmList
+{
+    private const string Key = "TabsToPrewarm";
+
+    public static List<string> Read() => [.. Preferences.GetText(Key).Split(',', StringSplitOptions.RemoveEmptyEntries)];
+
+    public static void Write(List<string> names)
+    {
+        if (names.Count > 0) Preferences.Set(Key, string.Join(',', names));
+        else Preferences.Delete(Key);
+        Preferences.Save();
+    }
+}

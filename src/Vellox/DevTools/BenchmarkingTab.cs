@@ -1,0 +1,31 @@
+using Kestry.Benchmarking;
+using Kestry.Core;
+using Kestry.Debugging.Dashboard;
+
+namespace Kestry.Vellox.DevTools;
+
+/// <summary>How the device did in the measurements at the first start.</summary>
+public sealed class BenchmarkingTab : ContentTab
+{
+    public override string ContentName => "Performance";
+    protected override string ContentTemplateUri => "com.kestry.vellox.debugging/Assets/Prefabs/PerformanceTab.prefab";
+
+    protected override void ContentInstantiated(SceneObject createdObject)
+    {
+        if (createdObject.Get<BenchmarkingTabLayout>() is not { } layout) return;
+        foreach (var benchmark in CoreServices.Get<IBenchmarkingService>()?.Benchmarks ?? []) layout.AddResult(benchmark);
+    }
+}
+
+public sealed class BenchmarkingTabLayout : Component
+{
+    /// <summary>Copied for each line.</summary>
+    [Authored] private Text? _defaultTextElement = null;
+
+    public void AddResult(IBenchmark benchmark)
+    {
+        ArgumentNullException.ThrowIfNull(benchmark);
+        if (_defaultTextElement != null)
+            Objects.Copy(_defaultTextElement, Transform).Value = $"<b>{benchmark.ID}</b>: {benchmark.Score} {benchmark.Units} ({benchmark.PerformanceLevel})";
+    }
+}

@@ -1,0 +1,172 @@
+using System.Globalization;
+using Kestry.Core;
+using Kestry.Debugging.Dashboard;
+using Kestry.Rewards;
+using Kestry.Tagging;
+using Kestry.Vellox.Ftux;
+using Kestry.Vellox.Progression;
+
+namespace Kestry.Vellox.DevTools;
+
+/// <summary>Hands out shimmer, points and gifts.</summary>
+public sealed class ShimmerTab : ContentTab
+{
+    public override string ContentName => "Progression";
+    protected override string ContentTemplateUri => "com.kestry.vellox.debugging/Assets/Prefabs/ProgressionTab.prefab";
+}
+
+/// <summary>Shows how far the child is, and changes it.</summary>
+public sealed class ShimmerTabLayout : Component
+{
+    private const string ShimmerCounterId = "Shimmer";
+    private const int MostTokens = 100, MostPoints = 1000;
+    /// <summary>From one earned item to the next, in units of their anchor.</summary>
+    private const float LineDistance = 100;
+
+    [Authored] private InputField? _amountToSpawn = null, _pointsToAdd = null;
+    [Authored] private Button? _spawnButton = null;
+    [Authored] private Transform? _earnedAnchor = null;
+    [Authored] private Text? _earnedTextTemplate = null;
+    [Authored] private Slider? _progressBar = null;
+    [Authored] private Text? _progressText = null, _nextRewardText = null;
+    [Authored] private Dropdown? _tokenPathsCollectionsDropdown = null;
+    [Authored] private Toggle? _ftuxToggle = null, _dollhouseFtuxToggle = null;
+
+    private readonly List<Text> _earnedRewards = [];
+    private readonly TaggedGameObjectLocator _locator = new();
+
+    private static IRewardsService? Rewards => CoreServices.Get<IRewardsService>();
+    private static IPointCounter? Shimmers => Rewards?.GetCounter(ShimmerCounterId);
+
+    /// <summary>The nearest ones to the middle of the world, wherever the child is; some places have none.</summary>
+    private ShimmerCircle? Circle => _locator.GetNearest(ShimmerTags.ShimmerCircle, Vector3.Zero)?.Get<ShimmerCircle>();
+    private SceneObject? Looter => _locator.GetNearest(ShimmerTags.TokenLooter, Vector3.Zero);
+
+    // ---- Life ----
+
+    protected override void OnWake()
+    {
+        if (Rewards is { } rewards)
+        {
+            rewards.RewardEarned += OnRewardEarned;
+            rewards.RewardClaimed += OnRewardClaimed;
+            foreach (var id in rewards.EarnedRewardsToItems.Keys) CreateItems(id);
+        }
+        ShowProgress();
+        if (_spawnButton != null) _spawnButton.Interactable = Circle is not null && Looter is not null;
+        if (Objects.FindActive<ShimmerSplineSet>() is { Length: > 0 } sets && _tokenPathsCollectionsDropdown is { } paths)
+        {
+            paths.Options = [.. sets.Select(static set => set.Name).Order(StringComparer.Ordinal).Select(static name => new DropdownOption { Text = name })];
+            paths.RefreshShownValue();
+        }
+        ShowTutorial(_ftuxToggle, static ftux => ftux.IsAdventureFtuxCompleted, SetAdventureFtuxCompleted);
+        ShowTutorial(_dollhouseFtuxToggle, static ftux => ftux.IsDollhouseFtuxCompleted, SetDollhouseFtuxCompleted);
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (Rewards is not { } rewards) return;
+        rewards.RewardEarned -= OnRewardEarned;
+        rewards.RewardClaimed -= OnRewardClaimed;
+    }
+
+    // ---- Shimmer ----
+
+    public void OnSpawnTokensPressed()
+    {
+        if (Circle is not { } circle || Looter is not { } looter || !TryRead(_amountToSpawn?.Value, MostTokens, out int count)) return;
+        (circle.Count, circle.IsAutoCollectEnabled, circle.Position, circle.Radius) = (count, false, looter.Transform.Position, 1);
+        circle.Spawn(null);
+    }
+
+    /// <summary>The next place that is entered lays its shimmer out like this.</summary>
+    public void OnUseAsNextConfigurationPressed() => ShimmerSplineSetManager.DebugPathIndex = _tokenPathsCollectionsDropdown?.Value ?? -1;
+
+    // ---- Points ----
+
+    public void OnAddPointsPressed() => AddPoints(_pointsToAdd?.Value);
+
+    public void AddPoints(string? text)
+    {
+        if (Shimmers is not { } counter || !TryRead(text, MostPoints, out int points)) return;
+        if (counter.Value + points < 0)
+        {
+            Log.Info($"Nobody can have {counter.Value + points} points");
+            return;
+        }
+        counter.Value += points;
+        ShowProgress();
+    }
+
+    /// <summary>A number that the game can bear.</summary>
+    private static bool TryRead(string? text, int most, out int number)
+    {
+        if (int.TryParse(text, CultureInfo.InvariantCulture, out number) && number <= most) return true;
+        if (!string.IsNullOrEmpty(text)) Log.Info($"\"{text}\" is no number up to {most}; nothing is changed");
+        return false;
+    }
+
+    private void ShowProgress()
+    {
+        if (Shimmers is not { } counter) return;
+        var next = Rewards!.GetNextReward(counter, out int threshold);
+        threshold = Math.Max(0, threshold);
+        if (_progressBar != null) _progressBar.Value = threshold > 0 ? (float)counter.Value / threshold : 1;
+        if (_progressText != null) _progressText.Value = $"{counter.Value}/{threshold}";
+        if (_nextRewardText != null) _nextRewardText.Value = next is null ? "All rewards have been earned." : "Next Reward: " + next.ID;
+    }
+
+    // ---- Gifts ----
+
+    public void ClaimEarnedRewards()
+    {
+        Rewards?.ClaimEarnedRewards();
+        Rewards?.ClearEarnedRewardItems();
+    }
+
+    public void ResetRewards()
+    {
+        Rewards?.Reset();
+        ShowProgress();
+        ClearItems();
+    }
+
+    private void OnRewardEarned(IReward reward) => CreateItems(reward.ID);
+    private void OnRewardClaimed(IReward reward) => ClearItems();
+
+    private void CreateItems(string rewardId)
+    {
+        if (Rewards!.EarnedRewardsToItems.TryGetValue(rewardId, out var items))
+            foreach (var item in items) CreateItem(rewardId, item.ID ?? "");
+    }
+
+    private void CreateItem(string rewardId, string itemId)
+    {
+        if (_earnedTextTemplate == null || _earnedAnchor == null || _earnedRewards.Exists(line => line.Name == itemId)) return;
+        var made = Objects.Copy(_earnedTextTemplate, _earnedAnchor);
+        made.Transform.LocalPosition -= new Vector3(0, LineDistance * _earnedRewards.Count, 0);
+        made.Name = itemId;
+        made.Value = $"[{rewardId}] {itemId}";
+        made.Object.SetActive(true);
+        _earnedRewards.Add(made);
+    }
+
+    private void ClearItems()
+    {
+        foreach (var line in _earnedRewards) Objects.Destroy(line.Object);
+        _earnedRewards.Clear();
+    }
+
+    // ---- Tutorials ----
+
+    public void SetAdventureFtuxCompleted(bool completed) => CoreServices.Get<IFtuxService>()?.SetAdventureFtuxCompleted(completed);
+    public void SetDollhouseFtuxCompleted(bool completed) => CoreServices.Get<IFtuxService>()?.SetDollhouseFtuxCompleted(completed);
+
+    private static void ShowTutorial(Toggle? toggle, Func<IFtuxService, bool> isCompleted, Action<bool> change)
+    {
+        if (toggle == null) return;
+        toggle.Interactable = CoreServices.Get<IFtuxService>() is not null;
+        toggle.Value = CoreServices.Get<IFtuxService>() is { } ftux && isCompleted(ftux);
+        toggle.Changed.Add(change);
+    }
+}

@@ -1,0 +1,81 @@
+using System.Text.RegularExpressions;
+using Kestry.Core;
+using Kestry.Rewards;
+using Kestry.Tagging;
+using Kestry.Vellox.Beach;
+using Kestry.Vellox.DevTools;
+using Kestry.Vellox.Locations;
+using Kestry.Vellox.Rewards;
+using Kestry.Vellox.SaltmereBay;
+
+namespace Kestry.Vellox.Tests.DevTools;
+
+public sealed class GameTabsTests : IDisposable
+{
+    private readonly Play play = new();
+
+    public GameTabsTests() => Panel.Allow();
+
+    public void Dispose() => play.Dispose();
+
+    private void Jump(Tag entry, string place)
+    {
+        play.OpenPanel();
+        play.ShowTab("Spawn Points");
+        play.Tap(entry.Value);
+        Assert.False(Panel.IsOpen);
+        play.Step(3);
+        play.Arrive(place);
+    }
+
+    private static float DistanceTo(Tag entry) => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, new TaggedGameObjectLocator().GetNearest(entry, Vector3.Zero)!.Transform.Position);
+
+    [Fact]
+    public void One_jumps_to_entries_of_this_place_and_of_others_also_from_the_map()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepFor(1);
+        Jump(SaltmereBayTags.GardenAccessSpawnPoint, "SaltmereBay");
+        Assert.InRange(DistanceTo(SaltmereBayTags.GardenAccessSpawnPoint), 0, 3);
+        play.OpenMap();
+        Jump(SaltmereBayTags.TownCenterSpawnPoint, "SaltmereBay");
+        Assert.InRange(DistanceTo(SaltmereBayTags.TownCenterSpawnPoint), 0, 3);
+        play.OpenMap();
+        Jump(BeachTags.BeachTownAccessSpawnPoint, "Beach");
+        Assert.InRange(DistanceTo(BeachTags.BeachTownAccessSpawnPoint), 0, 3);
+        Jump(new("LivingRoomSpawnPoint"), "CrystalLumenhall");
+    }
+
+    [Fact]
+    public void Each_entry_of_each_place_has_its_button()
+    {
+        var buttons = Resources.Load<SceneObject>("DevTools/SpawnTab")!.AllInChildren<SpawningTabButton>();
+        foreach (var place in Place.All.Where(static place => Resources.Exists($"Scenes/{place.ID.Value}_Stage")))
+        {
+            var entries = Files.At($"Scenes/{place.ID.Value}_Stage").Concat(Files.Below($"Scenery/{place.ID.Value}"))
+                .SelectMany(static file => Regex.Matches(file.ReadText(), "\"_tags\": \\[\"(\\w+SpawnPoint)\"")).Select(static match => match.Groups[1].Value).DefaultIfEmpty(Tag.None.Value);
+            Assert.Equal(entries.Order(), buttons.Where(button => button.ActionName == place.FlowAction).Select(static button => button.StageEntryTag.Value).Order());
+        }
+        Assert.All(buttons, static button => Assert.NotNull(Place.ReachedBy(button.ActionName)));
+    }
+
+    [Fact]
+    public void Points_bring_a_gift_that_the_child_really_gets()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepFor(1);
+        play.OpenPanel();
+        play.ShowTab("Progression");
+        Assert.Equal("0/20", Read("Value"));
+        play.Tap("AddPoints");
+        Assert.Equal("0/10", Read("Value"));
+        var (reward, items) = CoreServices.Get<IRewardsService>()!.EarnedRewardsToItems.Single();
+        Assert.Equal($"[{reward}] {items[0].ID}", Read(items[0].ID!));
+        play.Tap("ClosePanel");
+        play.StepUntil(() => GiftsProvider.IsOwned(items[0]), seconds: 30);     // a gift that nobody taps opens by itself
+
+        static string Read(string name) => Objects.Find("ProgressionTab(Clone)")!.Transform.FindBelow(name)!.Get<Text>()!.Value;
+    }
+}

@@ -1,0 +1,46 @@
+using Kestry.Debugging.Dashboard;
+using Kestry.Flow;
+
+namespace Kestry.Vellox.Tests.DevTools;
+
+/// <summary>The panel, as somebody who builds the game uses it.</summary>
+internal static class Panel
+{
+    private const string Code = "12345";
+
+    private static Transform Root => Objects.FindFirst<Dashboard>()!.Transform;
+
+    public static bool IsOpen => Root.Find("Display")!.Object.ActiveSelf;
+
+    /// <summary>Before the program begins.</summary>
+    public static void Allow() => DashboardActivator.Allow(Code);
+
+    /// <summary>With the code, the first time.</summary>
+    public static void OpenPanel(this Play play)
+    {
+        play.ClickCorner();
+        if (FlowManager.Instance.IsBusy)
+        {
+            play.AwaitScreen("AgeGate");
+            foreach (char digit in Code) play.Tap("Key" + digit);
+        }
+        play.StepUntil(static () => Objects.Find("HomeTab(Clone)") is not null);
+    }
+
+    public static void ClickCorner(this Play play)
+    {
+        for (int i = 0; i < 3; i++) play.Hand.Tap(Display.Main.RenderingSize - Vector2.One);
+    }
+
+    /// <summary>By its button, or from the list of all.</summary>
+    public static void ShowTab(this Play play, string name)
+    {
+        if (Root.FindBelow("Tabs")!.Find(name) is null) play.Tap("TabChoice");
+        play.Step();
+        play.Hand.Tap(Play.PointOf(Root.FindBelow(name)!.Object));
+        play.Step(5);
+    }
+
+    /// <summary>The open tabs in their order.</summary>
+    public static string Tabs => string.Join(" ", Root.FindBelow("Tabs")!.Children.Select(static tab => tab.Name));
+}
