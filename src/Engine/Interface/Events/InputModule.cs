@@ -46,8 +46,8 @@ public class InputModule : Component
         pointers.Clear();
         foreach (var pointer in all)
         {
-            Hover(pointer.Event, null);                      // first, or a button would take the release for a tap
             if (pointer.IsDown) Release(pointer, null, isCanceled: true);
+            Hover(pointer.Event, null);
         }
     }
 
