@@ -75,6 +75,24 @@ def template(path, name, children):
         f'{{"name": "{name}", "layer": "UI", "rect": {{"Fill": [0, 0, 0, 0]}}, "children": [\n{lines}\n]}}\n')
 
 
+def group(name, at, children, components=()):
+    return {"name": name, "layer": "UI", "rect": {"AnchoredPosition": [round(n, 1) for n in at], "SizeDelta": [0, 0]},
+            "components": list(components), "children": children}
+
+
+def player(*clips, late=0):
+    return {"type": "ClipPlayer", "clips": [f"Animation/{name}" for name in clips], "Automatic": clips[0], "AutomaticTime": late}
+
+
+def sway(parts, name, length, *moves, property="position"):
+    """One of the parts goes to and fro about where it is."""
+    x, y = next(part["rect"]["AnchoredPosition"] for part in parts if part["name"] == name)
+    if property == "rotation":
+        x = y = 0
+    keys = [[0, x, y], *([round(length * when, 2), round(x + a, 1), round(y + b, 1), *c] for when, a, b, *c in moves), [length, x, y]]
+    return {"Path": name, "Property": property, "Ease": "InOutSine", "keys": keys}
+
+
 def full(name, sprite, size):
     """A picture as high as the screen and wide enough for any."""
     return layer(name, sprite, 0, 0, HIGH * size[0] / size[1], HIGH)
@@ -105,8 +123,20 @@ def world_map(content):
             }
         }
     } for name, (x, y) in sorted(spots.items(), key=lambda item: -item[1][1])]
-    template(room / "Interface/WorldMapPicture.template.json", "WorldMapPicture",
-             [full("Board", "Sprites/WorldMap/Background", sizes["Background"]), *places])
+
+    def afloat(name, x, y, picture=None):
+        return layer(name, f"Sprites/WorldMap/{picture or name}", x * PIECE, y * PIECE, 3.6 * PIECE, 3.6 * PIECE)
+
+    sea = [full("Waves", "Sprites/WorldMap/Sea", sizes["Sea"]), afloat("BoatCoral", -9.6, -3.5), afloat("BoatTeal", 9.6, 2), afloat("Whale", 9.3, -3.7), afloat("Buoy", -9.4, 2.3)]
+    sky = [afloat("CloudWest", -8.6, 4.1, "Cloud"), afloat("CloudEast", 8.8, 4.4, "Cloud")]
+    clip(room / "Animation/WorldMapSea.asset.json", "Paper waves slide in their tray, and what swims there rides them.", 9, [
+        sway(sea, "Waves", 9, (.25, 11, 3), (.75, -11, -3)), sway(sea, "Whale", 9, (.3, 8, 6), (.7, -8, -5)), sway(sea, "Buoy", 9, (.25, 4, 3), (.75, -4, -3)),
+        sway(sea, "Buoy", 9, *((i / 6, 0, 0, (7, -7)[i % 2]) for i in range(1, 6)), property="rotation"),
+        *(sway(sea, name, 9, (.25, way, 10), (.75, -way, -10)) for name, way in (("BoatCoral", 16), ("BoatTeal", -18))),
+        *(sway(sea, name, 9, *((i / 4, 0, 0, (4, -4)[i % 2]) for i in range(1, 4)), property="rotation") for name in ("BoatCoral", "BoatTeal"))], LOOPS)
+    clip(room / "Animation/WorldMapSky.asset.json", "Clouds drift over the island's rim.", 30, [sway(sky, "CloudWest", 30, (.5, 60, -12)), sway(sky, "CloudEast", 30, (.5, -70, -8))], LOOPS)
+    template(room / "Interface/WorldMapPicture.template.json", "WorldMapPicture", [
+        group("Sea", (0, 0), sea, [player("WorldMapSea")]), full("Board", "Sprites/WorldMap/Background", sizes["Background"]), *places, group("Sky", (0, 0), sky, [player("WorldMapSky")])])
 
 
 def opening(content):
@@ -161,36 +191,21 @@ def landing(room, sizes):
         made["rect"] = {"Pivot": pivot} | made["rect"]
         return made if shown else {"name": name, "active": False} | made
 
-    def group(name, at, children, components=()):
-        return {"name": name, "layer": "UI", "rect": {"AnchoredPosition": [round(n * unit, 1) for n in at], "SizeDelta": [0, 0]},
-                "components": list(components), "children": children}
-
-    def player(*clips, late=0):
-        return {"type": "ClipPlayer", "clips": [f"Animation/{name}" for name in clips], "Automatic": clips[0], "AutomaticTime": late}
-
     sky, sea = [piece(name) for name in BEHIND], []
     for i in range(11, 0, -1):
         sea += [piece(f"Wave{i:02}")] + ([piece(BOATS[i])] if i in BOATS else [])
 
-    def sway(name, length, *moves, property="position"):
-        """To and fro about where it is."""
-        x, y = next(part["rect"]["AnchoredPosition"] for part in sky + sea if part["name"] == name)
-        if property == "rotation":
-            x = y = 0
-        keys = [[0, x, y], *([round(length * when, 2), round(x + a, 1), round(y + b, 1), *c] for when, a, b, *c in moves), [length, x, y]]
-        return {"Path": name, "Property": property, "Ease": "InOutSine", "keys": keys}
-
     clip(room / "Animation/LandingSky.asset.json", "Clouds drift, and a balloon rises and sinks.", 24, [
-        *(sway(name, 24, (.25, way, 2), (.75, -way, -2)) for name, way in (("Cloud1", -26), ("Cloud2", 34), ("Cloud3", -18), ("Cloud4", 22))),
-        sway("Heights", 24, (.25, 0, 5), (.5, 0, 0), (.75, 0, 5)), sway("Balloon", 24, (.25, 14, 22), (.75, -10, -12))], LOOPS)
+        *(sway(sky, name, 24, (.25, way, 2), (.75, -way, -2)) for name, way in (("Cloud1", -26), ("Cloud2", 34), ("Cloud3", -18), ("Cloud4", 22))),
+        sway(sky, "Heights", 24, (.25, 0, 5), (.5, 0, 0), (.75, 0, 5)), sway(sky, "Balloon", 24, (.25, 14, 22), (.75, -10, -12))], LOOPS)
 
     tracks = []
     for i in range(11, 0, -1):
         way = (9 + (11 - i) * .8) * (i % 2 * 2 - 1)
-        tracks.append(sway(f"Wave{i:02}", 5, (.25, way, 2), (.75, -way, -2)))
+        tracks.append(sway(sea, f"Wave{i:02}", 5, (.25, way, 2), (.75, -way, -2)))
         if i in BOATS:
-            tracks.append(sway(BOATS[i], 5, (.2, way, 4), (.7, -way, -3)))
-            tracks.append(sway(BOATS[i], 5, (.2, 0, 0, 3.5), (.7, 0, 0, -3.5), property="rotation"))
+            tracks.append(sway(sea, BOATS[i], 5, (.2, way, 4), (.7, -way, -3)))
+            tracks.append(sway(sea, BOATS[i], 5, (.2, 0, 0, 3.5), (.7, 0, 0, -3.5), property="rotation"))
     clip(room / "Animation/LandingSea.asset.json", "Each row of waves slides by itself, and the boats ride them.", 5, tracks, LOOPS)
 
     word = [piece(f"Letter{i}") for i in range(1, 10)]
@@ -204,7 +219,7 @@ def landing(room, sizes):
     friends = []
     for name, (length, waves, blinks, (ear, flick)) in FRIENDS.items():
         feet, head = spots["Landing" + name][2:], spots[f"Landing{name}Head"][2:]
-        top = group("Top", [a - b for a, b in zip(head, feet)], [piece(name + part, head, part not in ("Blink", "Laugh")) for part in ("EarL", "EarR", "Head", "Blink", "Laugh")])
+        top = group("Top", [(a - b) * unit for a, b in zip(head, feet)], [piece(name + part, head, part not in ("Blink", "Laugh")) for part in ("EarL", "EarR", "Head", "Blink", "Laugh")])
         leg = [piece(name + "Leg", feet)] if waves is not None else []
         for part in (*top["children"], *leg):
             part["name"] = part["name"].removeprefix(name)         # so that they all can laugh by one clip
@@ -213,7 +228,7 @@ def landing(room, sizes):
             {"type": "SoundButtonEffect", "_releasedSoundEffect": f"Audio/SFX/Laugh{name}"}]}
         body = piece(name, feet)
         body["name"] = "Body"
-        friends.append(group(name, feet, [group("Hop", (0, 0), [body, *leg, top]), touch], [player(f"Landing{name}", "LandingLaugh")]))
+        friends.append(group(name, [n * unit for n in feet], [group("Hop", (0, 0), [body, *leg, top]), touch], [player(f"Landing{name}", "LandingLaugh")]))
         clip(room / f"Animation/Landing{name}.asset.json", f"{name} waits for somebody to play with.", length, idle(length, waves, blinks, ear, flick), LOOPS)
     clip(room / "Animation/LandingLaugh.asset.json", "Two hops for joy, with eyes shut and ears flying.", 1.4, laugh(), '"Events": [{"Method": "PlayAutomatic", "Time": 1.4}], ')
 

@@ -217,10 +217,19 @@ def crests(width, depth, count):
     return [(width / 2, 0), (-width / 2, 0)] + edge + [(width / 2, -depth * .66)]
 
 
+WIDE, DEEP, BACK = 22.4, 15.3, .55  # of the tray
+
+
 def board():
-    """A painted tray full of paper sea on a wooden table."""
-    wide, deep, back = 22.4, 15.3, .55
-    table = [box(46, 1.55, .4, "birch", round=.03).vary(.05).move(0, y, -1.3) for y in np.arange(-15, 17, 1.6)]
+    """A painted tray on a wooden table, open where the sea lies."""
+    wide, deep, back = WIDE, DEEP, BACK
+    table = []
+    for y in np.arange(-15, 17, 1.6):
+        if abs(y - back) < deep / 2 - .8:
+            side = 23 - wide / 2
+            table += [box(side, 1.55, .4, "birch", round=.03).vary(.05).move(x * (23 - side / 2), y, -1.3) for x in (-1, 1)]
+        else:
+            table.append(box(46, 1.55, .4, "birch", round=.03).vary(.05).move(0, y, -1.3))
     frame = [box(wide + 1.2, .62, .75, "F4E4C6", WOOD, .12, 3).move(0, y + back, -.85) for y in (-deep / 2, deep / 2)]
     frame += [
         box(.62, deep - .6, .74, "F4E4C6", WOOD, .12, 3).move(x, back, -.85) for x in (-wide / 2 - .29, wide / 2 + .29)
@@ -229,6 +238,12 @@ def board():
         lathe([(.16, 0), (.2, .03), (.18, .1), (0, .13)], "honey", ENAMEL, 20).move(x, y + back, -.12)
         for x in (-wide / 2 - .25, wide / 2 + .25) for y in (-deep / 2, deep / 2)
     ]
+    return join(table, frame)
+
+
+def sea():
+    """Rows of paper waves, a little wider than the tray: they slide in it."""
+    wide, deep, back = WIDE + 2, DEEP + 1, BACK
     rows, row = [box(wide, deep, .1, "58A5B5", PAPER, 0).move(0, back, -.9)], .80
     for i in range(round(deep / row) - 1):
         tone = mix("8BCDCB", "58A8B8", .5 + .45 * sin(i * 2.1 + 1))
@@ -236,7 +251,7 @@ def board():
         rim = cutout(crests(wide, row * 1.6 + .05, 20), .02, mix(tone, "white", .5), PAPER,
                      0).turn(x=-95).move(0, 0, -.02)
         rows.append(join(rim, strip).move((i % 2 - .5) * wide / 40, deep / 2 - i * row + back - .1, -.74))
-    return join(table, frame, rows)
+    return join(rows)
 
 
 def island(outline, z, thick, colour, surface=FELT, seam="cream", inset=.22):
@@ -293,18 +308,23 @@ def background():
                     (-2.4, -.2, .55), (-2.9, .25, .45), (-3.3, 5.2, .55), (7.5, -.4, .5), (3.4, 5.3, .6),
                     (2.9, 5.6, .5), (-7.4, -.9, .55), (-6.9, -.4, .45), (-5.0, -.6, .5), (5.0, -.4, .45)):
         trees.append(tree(2.4, (("moss", "leaf"), ("pine", "moss"))[chance.random() < .4]).scale(s).move(x, y, -.1))
-    afloat = [
-        small(boat, .62, -9.6, -4.6, 50, "coral").move(0, 0, -.75),
-        small(boat, .55, 9.6, 3.2, -70, "teal").move(0, 0, -.75),
-        small(whale, .48, 9.3, -5.0, 12).move(0, 0, -.6),
-        small(buoy, .7, -9.4, 3.4).move(0, 0, -.5)
-    ]
     rose_ = compass().move(-9.7, -1.0, -.5)
-    fluff = [
-        felt([Lump((x * .5, 0, 0), .42 - abs(x) * .12, colour="white", squash=(1.1, .8, .7))
-              for x in (-1, 0, 1)], .1, .05).move(x, y, 1.3) for x, y in ((-9.2, 6.0), (9.0, 6.3))
-    ]
-    return join(board(), lands, patches, trails, trees, afloat, rose_, fluff)
+    return join(board(), lands, patches, trails, trees, rose_)
+
+
+def swims(shape, deep=0):
+    """Nothing is seen of it below the water."""
+    shape.verts[:, 2] = np.maximum(shape.verts[:, 2], deep)
+    return shape
+
+
+AFLOAT = {  # what drifts about the island, and where on the board
+    "BoatCoral": (lambda: swims(small(boat, .62, 0, 0, 50, "coral")), (-9.6, -4.6, -.75)),
+    "BoatTeal": (lambda: swims(small(boat, .55, 0, 0, -70, "teal")), (9.6, 3.2, -.75)),
+    "Whale": (lambda: swims(small(whale, .48, 0, 0, 12), -.14), (9.3, -5.0, -.6)),
+    "Buoy": (lambda: swims(small(buoy, .7, 0, 0), -.24), (-9.4, 3.4, -.5)),
+    "Cloud": (lambda: felt([Lump((x * .5, 0, .4), .42 - abs(x) * .12, colour="white", squash=(1.1, .8, .7)) for x in (-1, 0, 1)], .1, .05), (-9.2, 6.0, .9))
+}
 
 
 def compass():
@@ -341,7 +361,22 @@ if __name__ == "__main__":
             table.is_shadow_catcher = True
             shoot(studio, folder / f"{name}{state}.png", (560, 560), (0, 0, MIDDLE), HIGH, True, fine)
             fade_edges(folder / f"{name}{state}.png")
+    for name, (make, _) in AFLOAT.items():
+        if not names or name in names:
+            studio = Studio(way=(-.7, -.55, 1.15), soft=6)
+            shape = make()
+            studio.add(shape)
+            if name != "Cloud":
+                water = studio.add(box(9, 9, .1, "white", PAPER, 0).move(0, 0, shape.verts[:, 2].min() - .05))
+                water.is_shadow_catcher = True
+            shoot(studio, folder / f"{name}.png", (324, 324), (0, 0, .4), 3.6, True, fine)
+    if not names or "sea" in names:
+        studio = Studio(way=(-.7, -.55, 1.15), soft=6)
+        studio.add(sea())
+        shoot(studio, folder / "Sea.png", (1600, 720), (0, 0, 0), 12, True, fine)
     if not names or "background" in names:
         studio = Studio(way=(-.7, -.55, 1.15), soft=6)
         studio.add(background())
-        shoot(studio, folder / "Background.png", (2400, 1080), (0, 0, 0), 12, False, fine)
+        water = studio.add(box(WIDE, DEEP, .1, "white", PAPER, 0).move(0, BACK, -.82))
+        water.is_shadow_catcher = True
+        shoot(studio, folder / "Background.png", (2400, 1080), (0, 0, 0), 12, True, fine)
