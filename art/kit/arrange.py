@@ -182,7 +182,7 @@ def tidy(data):
     def rounded(value):
         if isinstance(value, dict):
             return {key: rounded(item) for key, item in value.items()}
-        if isinstance(value, (list, tuple)):
+        if isinstance(value, (list, tuple, np.ndarray)):
             return [rounded(item) for item in value]
         if isinstance(value, (str, bool)):
             return value

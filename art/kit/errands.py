@@ -1,7 +1,7 @@
 """What there is to do in a place, as tables of its plan: quests, trails, shimmer and things that answer.
 
 QUESTS = [((x, z, face), [(x, z), (x, z), (x, z)]), ...]      somebody asks, and where the lost thing may lie
-TRAILS = {"Tansy": [((x, z, face), [route, route]), ...]}     a start, and two ways from there as lists of (x, z)
+TRAILS = {"Tansy": [((x, z, face, side), [route, route]), ...]}     a start, something on one side of it, and two ways as lists of (x, z)
 SHIMMER = [[(count, [(x, z), ...]), ...], ...]                one list of lines for each layout
 PROPS = [(model, x, z, face, size, answer), ...]
 """
@@ -12,7 +12,10 @@ import numpy as np
 from toykit import curve
 
 NEAR, FAR = 5, 17  # metres from who asks to what is lost
-ROUTE = 17, 27  # metres
+ROUTE = {"FirstVisit": (10, 13)}  # metres; all others:
+LONG = 17, 27
+APART, PAST = 3.5, 1.8  # metres between two who wait for somebody, and from a trail to whoever else waits
+BESIDE = 1.5  # metres from who waits at a trail's start to what stands there
 FROM_WAYS_OUT = {"quest": 5, "trail": 3.5, "shimmer": 2.5}
 
 
@@ -28,6 +31,11 @@ def crosses_itself(path):
     gap = np.linalg.norm(path[:, None] - path[None], axis=2)
     apart = np.abs(np.subtract.outer(np.arange(len(path)), np.arange(len(path)))) > 5
     return (gap[apart] < .7).any()
+
+
+def beside(x, z, face, side):
+    """Where something stands next to who waits at the start of a trail; 180 is to the left."""
+    return x + BESIDE * math.cos(math.radians(side)), z + BESIDE * math.sin(math.radians(side))
 
 
 def errands(ways_out, quests, trails, shimmer, props, reach=1.6):
@@ -50,16 +58,24 @@ def errands(ways_out, quests, trails, shimmer, props, reach=1.6):
     def spot(x, z, face=0):
         return {"at": [x, 0, z], "turn": (180 - face) % 360}
 
+    waiting = [(x, z) for (x, z, _), _ in quests] + [(x, z) for friend, starts in trails.items() if friend != "FirstVisit" for (x, z, *_), _ in starts]
     for (x, z, face), places in quests:
         clear("quest", [(x, z), *places])
         for place in places:
             demand(NEAR <= math.dist((x, z), place) <= FAR, f"quest at {x, z}: {place} is {math.dist((x, z), place):.1f} m away")
     for friend, starts in trails.items():
-        for (x, z, face), routes in starts:
+        spots.extend(beside(*start) for start, _ in starts)
+        for (x, z, *_), routes in starts:
+            others = [spot for spot in waiting if spot != (x, z)] if friend != "FirstVisit" else []  # nobody else waits then
+            demand(all(math.dist((x, z), other) >= APART for other in others), f"trail of {friend}: somebody waits near {x, z}")
             for route in routes:
                 path, long = smooth(route)
                 clear("trail", path)
-                demand(ROUTE[0] <= long <= ROUTE[1], f"trail of {friend} to {route[-1]}: {long:.1f} m long")
+                spots.extend(tuple(np.array(route[-1]) + step) for step in ((.3, 0), (-.3, 0), (0, .3), (0, -.3)))  # the goal needs room
+                least, most = ROUTE.get(friend, LONG)
+                demand(least <= long <= most, f"trail of {friend} to {route[-1]}: {long:.1f} m long")
+                for other in others:
+                    demand(np.linalg.norm(path - other, axis=1).min() >= PAST, f"trail of {friend} to {route[-1]} leads past {other}")
                 demand(not crosses_itself(path), f"trail of {friend} to {route[-1]} crosses itself")
                 demand(math.dist(route[0], (x, z)) < 3, f"trail of {friend} to {route[-1]} begins far from {x, z}")
     for layout in shimmer:
@@ -73,7 +89,7 @@ def errands(ways_out, quests, trails, shimmer, props, reach=1.6):
     return {
         "quests": [spot(*giver) | {"hidden": [spot(*place) for place in places]} for giver, places in quests],
         "trails": {
-            friend: [spot(*start) | {"routes": routes} for start, routes in starts] for friend, starts in trails.items()
+            friend: [spot(*start[:3]) | {"beside": beside(*start), "routes": [smooth(route, 1)[0] for route in routes]} for start, routes in starts] for friend, starts in trails.items()
         },
         "shimmer": [[{"count": count, "line": line} for count, line in layout] for layout in shimmer],
         "props": [{"model": model, **spot(x, z, face), "size": size, "answer": answer}

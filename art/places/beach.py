@@ -506,6 +506,22 @@ QUESTS = [  # who has lost something, and where it may lie
     ((14.8, -6.4, -20), [(20.0, -7.9), (13.3, -14.3), (20.7, -2.2)]),
     ((-11.2, -14.4, 20), [(-17.9, -16.3), (-21.0, -13.9), (-3.9, -17.0)])
 ]
+TRAILS = {  # where somebody waits, the turn, and on which side something stands; two ways from there
+    "Tansy": [
+        ((-17.4, -10.2, 30, 340), [
+           [(-16, -9.4), (-14.6, -8.4), (-11.8, -8.2), (-9.4, -7.4), (-6.2, -6.4), (-2.8, -5), (0.6, -4.6), (3.6, -5.2)],
+           [(-16.6, -8.8), (-17.2, -6), (-17, -2.6), (-12.8, -2.2), (-9, -3.2), (-6.4, -1.4), (-4, 0.6), (-3.6, 3), (-3.4, 5.2)]]),
+        ((10.4, -13.2, -20, 180), [
+           [(10.9, -11.6), (10.4, -8.2), (11.3, -5), (12.6, -3.2), (12.2, -0.4), (14.6, 0.2), (16.2, -0.2), (17.4, -2.6)],
+           [(9.6, -14.6), (6.4, -16.8), (2, -16.7), (-1.6, -15.8), (-3.8, -13), (-6.4, -11.8)]])],
+    "Garrow": [
+        ((-1.4, 2, -20, 180), [
+           [(-2.4, 0.8), (-4.2, -1), (-7.4, -2), (-9.6, -3), (-11.8, -3), (-14, -1.6), (-17, -1.4), (-16.9, -4.6), (-17.4, -6.6)],
+           [(0.2, 2.4), (2.6, 3.4), (5.6, 4), (8, 1.8), (11, 1.6), (13.4, 0.4), (16, 0.3), (17.6, -2), (18.6, -3)]]),
+        ((-5.6, -17.2, 20, 340), [
+           [(-4.3, -16.4), (-3.5, -14.2), (-4.6, -12), (-6, -10.4), (-6.6, -7), (-7.6, -4.2), (-9.4, -2.8), (-12.2, -3)],
+           [(-7, -17.2), (-10.6, -17.8), (-14.4, -16.6), (-15.3, -13.8), (-14.3, -11.6), (-13.5, -9.6), (-11, -8.4), (-8, -7.2)]])]
+}
 
 
 def game(props):
@@ -577,8 +593,8 @@ def make(folder, wanted):
         before = json.loads(listed.read_text())["models"]
         ground = [thing for thing in before if thing["model"].rstrip("0123456789") in GROUND]
     plan = {"models": ground + placed(props), "obstacles": obstacles(props), **game(props)}
-    lists, reachable = errands([way["at"][::2] for way in plan["waysOut"].values()], QUESTS, {}, SHIMMER, [])
-    plan |= {"quests": lists["quests"], "shimmer": lists["shimmer"]}
+    lists, reachable = errands([way["at"][::2] for way in plan["waysOut"].values()], QUESTS, TRAILS, SHIMMER, [])
+    plan |= {"quests": lists["quests"], "trails": lists["trails"], "shimmer": lists["shimmer"]}
     spots = [spot["at"][::2] for key in ("spawnPoints", "waysOut") for spot in plan[key].values()]
     check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["BeachCenterSpawnPoint"]["at"][::2],
           spots + plan["stroll"] + reachable)

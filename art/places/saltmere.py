@@ -483,6 +483,25 @@ QUESTS = [  # who has lost something, and where it may lie
     ((-19.4, 11.3, 20), [(-9.4, 13.9), (-6.4, 13.5), (-22.3, 16.6)]),
     ((8.6, 17.0, -10), [(18.4, 17.0), (17.7, 11.9), (-3.4, 14.6)])
 ]
+TRAILS = {  # where somebody waits, the turn, and on which side something stands; two ways from there
+    "Tansy": [
+        ((-8.4, -5.5, 20, 20), [
+           [(-7, -6.3), (-1.8, -6.8), (0.2, -8.3), (1.5, -10.3), (3.2, -12.2), (3.5, -14.4), (5.8, -15.2), (8.4, -17)],
+           [(-9.8, -5.3), (-13.2, -5.2), (-15.8, -5), (-16.4, -3), (-16.2, -0.6), (-15.9, 2.4), (-16, 5), (-16.1, 8.6), (-15.6, 10.6), (-13.6, 11)]]),
+        ((-7.6, 13.0, -10, 180), [
+           [(-6.2, 12.3), (-4.8, 10.6), (-2, 10.6), (0.8, 10.7), (2.8, 12.1), (2.8, 14), (1.2, 15), (-1, 14.4), (-1.5, 12.9)],
+           [(-8.6, 11.6), (-11, 10.8), (-14.6, 10.8), (-16, 9), (-16, 5), (-15.5, 1.9), (-12.6, 0.8)]])],
+    "Garrow": [
+        ((13.4, -17.8, -20, 200), [
+           [(11.8, -17.2), (8.6, -15.6), (5.2, -15.4), (3.4, -13.6), (3, -11.2), (0.6, -9.4), (0.2, -6.4), (1.8, -4.4)],
+           [(14.8, -18.2), (14.4, -19.3), (11.6, -19.2), (8.6, -18.4), (7.8, -16.4), (6.4, -14.8), (4.2, -14.9), (3.2, -12.6), (2.6, -10.9)]]),
+        ((-19.9, -18, 30, 180), [
+           [(-18.8, -16.9), (-16.6, -15.6), (-17, -13.5), (-17.8, -11.4), (-17.8, -8.6), (-17.2, -5.4), (-16.3, -3), (-16.2, -0.6), (-13.4, 0.2)],
+           [(-18.8, -18), (-16, -16.6), (-16.9, -13.6), (-18, -11.4), (-18.2, -7.6), (-18.8, -5.2), (-21, -5), (-23, -4.9)]])],
+    "FirstVisit": [
+        ((-17.5, 0.6, -20, 180), [
+           [(-16.2, 1.4), (-16, 4.6), (-16.1, 8.4), (-15.4, 10.5), (-14, 11)]])]
+}
 
 AREAS = [["FlightGround", "Market", "BeachWay"], ["Street", "Square", "Harbour"], ["GardenWay", "PalaceWay",
                                                                                    "SkyWay"]]  # south to north
@@ -795,7 +814,7 @@ def arrange(folder, grounds):
                 there = outline * size @ np.array([[cos(way), sin(way)], [-sin(way), cos(way)]]) + (x, y)
                 if inside(there, WALK).any():
                     obstacles.append(there.tolist())
-    lists, reachable = errands([way[:2] for way in WAYS.values()], QUESTS, {}, SHIMMER, [])
+    lists, reachable = errands([way[:2] for way in WAYS.values()], QUESTS, TRAILS, SHIMMER, [])
     check(WALK, obstacles, SPAWNS["TownCenterSpawnPoint"], [*SPAWNS.values(), *WAYS.values(), *STROLL, *reachable])
 
     def spots(table):
@@ -804,7 +823,7 @@ def arrange(folder, grounds):
     plan = {
         "models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS),
         "waysOut": spots(WAYS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
-        "stroll": STROLL, "quests": lists["quests"], "shimmer": lists["shimmer"]
+        "stroll": STROLL, "quests": lists["quests"], "trails": lists["trails"], "shimmer": lists["shimmer"]
     }
     (HERE / "saltmere.json").write_text(tidy(plan))
     ways(folder, "SaltmereBay", plan)

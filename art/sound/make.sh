@@ -10,6 +10,7 @@ if [ "${1:-voices}" = voices ]; then
     ./voices.py critters.txt ../../content/critters/Audio/VO/en
     ./voices.py townsfolk.txt ../../content/townsfolk/Audio/VO/en
     ./voices.py quests.txt ../../content/quests/Audio/VO/en
+    ./voices.py hoofprints.txt ../../content/skills/Audio/VO/en
 fi
 if [ "${1:-music}" = music ]; then
     for tune in *.tune; do ./music.py "$tune" "$sounds/Music/$(basename "$tune" .tune).ogg"; done

@@ -8,7 +8,7 @@ uniform sampler2D _MainTex;
 uniform vec4 _Color;
 uniform vec4 clip;                       // left, bottom, right, top in the world
 
-uniform float _PositionTop, _PositionBottom, _AlphaScale, _FillRatio, _PulseRatio, _RampPosition, _FlashAmount, _ShineLocation, _ShineWidth;
+uniform float _PositionTop, _PositionBottom, _AlphaScale, _FillRatio, _PulseRatio, _RampPosition, _FlashAmount, _ShineLocation, _ShineWidth, _WhiteRatio;
 uniform sampler2D _RampTex, _SrcTex, _MaskTex, _OutlineTex;
 uniform vec4 _GrayscaleBaseColor, _GrayscaleHighlightColor, _GrayscaleOutlineColor;
 
@@ -28,6 +28,9 @@ void main() {
 #endif
 #ifdef HALO
     c.a *= _AlphaScale;
+#endif
+#ifdef FLASH
+    c.rgb = mix(c.rgb, vec3(1), _WhiteRatio);
 #endif
 #ifdef GAUGE
     c.rgb = mix(c.rgb, vec3(1), _PulseRatio * .5);

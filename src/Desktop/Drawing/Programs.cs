@@ -59,6 +59,7 @@ internal sealed class Programs
         shader == Shader.ClipHeight || shader == Shader.TextClipHeight ? ["CLIP_HEIGHT"]
         : shader == Shader.ClipWidth || shader == Shader.TextClipWidth ? ["CLIP_WIDTH"]
         : shader == Shader.Halo ? ["HALO"]
+        : shader == Shader.Flash ? ["FLASH"]
         : shader == Shader.Gauge ? ["GAUGE"]
         : shader == Shader.TabRamp ? ["TAB_RAMP"]
         : shader == Shader.Grayscale ? ["GRAYSCALE"]

@@ -72,4 +72,6 @@ public sealed class Shader : Asset
     public static readonly Shader OutlineMask = Define("Outline Mask", 2100, 1, 0);
     public static readonly Shader OutlineFill = Define("Outline Fill", 2110, 1, 0, new ShaderProperty("_OutlineWidth", 0.02f));
     public static readonly Shader Particle = Define("Particle", true);
+    /// <summary>A picture that can flash white.</summary>
+    public static readonly Shader Flash = Define("Flash", true, new ShaderProperty("_WhiteRatio", 0));
 }

@@ -26,6 +26,7 @@ public abstract class ActivityPayoff : IDisposable
         (_owner, ShimmerDropCount, _shimmerMinRadius, _shimmerMaxRadius) = (owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius);
         ShimmerCircleTimer = new(this, 0);
         ShimmerCircleTimer.Completed += DeployShimmerCircle;
+        CoreServices.Get<IActivitiesService>()?.MissionCancelled += PayAtOnce;
     }
 
     public AutoTimer ShimmerCircleTimer { get; }
@@ -35,6 +36,7 @@ public abstract class ActivityPayoff : IDisposable
     public virtual void Dispose()
     {
         ShimmerCircleTimer.Dispose();
+        CoreServices.Get<IActivitiesService>()?.MissionCancelled -= PayAtOnce;
         GC.SuppressFinalize(this);
     }
 
@@ -55,6 +57,15 @@ public abstract class ActivityPayoff : IDisposable
         telemetry.IncrementIntValue(tokens, ShimmerDropCount);
         telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, ShimmerDropCount);
         telemetry.IncrementIntValue(completions);
+    }
+
+    /// <summary>The child leaves: what would lie around it in a moment counts now.</summary>
+    protected void PayAtOnce()
+    {
+        if (!ShimmerCircleTimer.IsStarted) return;
+        ShimmerCircleTimer.Stop();
+        ActivityCompleteTelemetry();
+        for (int i = 0; i < ShimmerDropCount; i++) Shimmer.Earn();
     }
 
     private void DeployShimmerCircle(ITimer timer)

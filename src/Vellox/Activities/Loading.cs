@@ -53,7 +53,7 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
         });
     }
 
-    public void Dispose()
+    public virtual void Dispose()
     {
         foreach (var handle in _handles) handle.Release();
         _assetDataHandle.Release();

@@ -7,6 +7,7 @@ using Kestry.Vellox.Inventory;
 using Kestry.Vellox.Minigames;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Skills;
 using Kestry.Vellox.Tutorials;
 
 namespace Kestry.Vellox;
@@ -18,7 +19,11 @@ public static class Rooms
     public static void Open()
     {
         Kestry.StoredRecords.Register();
-        Room.All = [new CharactersRoom(), new InventoryRoom(), new ProgressionRoom(), new ActivitiesRoom(), new PropsRoom(), new DollhouseRoom(), new MinigamesRoom(), new TutorialsRoom()];
+        Room.All =
+        [
+            new CharactersRoom(), new InventoryRoom(), new ProgressionRoom(), new ActivitiesRoom(), new SkillsRoom(), new PropsRoom(), new DollhouseRoom(), new MinigamesRoom(),
+            new TutorialsRoom()
+        ];
         foreach (var room in Room.All) room.AddRecords();
         Dashboard.GameTabs = [static () => new ActivitiesTab(), static () => new BenchmarkingTab(), static () => new MarketingTab(), static () => new ShimmerTab(), static () => new SpawningTab()];
         App.Starting += DebugHotkeys.OnInitialize;

@@ -11,6 +11,7 @@ using Kestry.Vellox.Audio;
 using Kestry.Vellox.Locations;
 using Kestry.Vellox.Minigames.Bubbles;
 using Kestry.Vellox.Progression;
+using Kestry.Vellox.Skills;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.WorldMap;
@@ -113,6 +114,7 @@ public sealed class WorldMapView : View
             audio.PauseAmbienceAudio();
         }
         if (!AudioManager.IsInstanceNull) AudioManager.Instance.EnableMusicLowPassFilter(MuffledCutoff, MuffledResonance);
+        (CoreServices.Get<IActivitiesService>()?.GetActivity(TansySkillActivityManager.ActivityID) as TansySkillActivityManager)?.CompletePayoffVisuals();
         CoreServices.Get<IActivitiesService>()?.PauseActivities();
         CoreServices.Get<IShimmerPayoffService>()?.CompletePayoff();
         base.OnViewOpened();

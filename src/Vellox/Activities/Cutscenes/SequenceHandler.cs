@@ -46,6 +46,14 @@ public sealed class SequenceHandler : Component
     public List<Listeners<EventAction>> Events => _events;
     public List<int> VoiceoverIndexes => _voiceoverIndexes;
 
+    /// <summary>Who speaks is known only once they stand there: they take every place that is left open, and the cameras look at them.</summary>
+    public void MeetSpeaker(SceneObject speaker)
+    {
+        for (int i = 0; i < _animatorParents.Count; i++)
+            if (_animatorParents[i] == null) _animatorParents[i] = speaker;
+        foreach (var camera in _virtualCameras) camera?.Follow = speaker.Transform;
+    }
+
     // ---- Play ----
 
     /// <summary>False when there is nothing to play, or it runs already.</summary>

@@ -72,23 +72,14 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         Transform.Position = hotspotLocation;
         npc.SetActive(true);
         npc.Transform.Place(spotPosition, Maths.Turn(npcRotation, Vector3.UnitY));
-        MeetSpeaker(IntroSequence, npc);
-        MeetSpeaker(OutroSequence, npc);
+        IntroSequence?.MeetSpeaker(npc);
+        OutroSequence?.MeetSpeaker(npc);
         if (NPCSpot is not { } spot) return;
         spot.SetNPCReference(npc.Transform);
         spot.Transform.SetParent(npc.Transform);
         spot.Transform.LocalPosition = Vector3.Zero;
         spot.Transform.LocalEuler = new(0, -90, 0);
         if (spot.Marker is { } marker) marker.Transform.Rotation = Quaternion.Identity;
-    }
-
-    /// <summary>Who speaks is known only now: they take every place that the scene leaves open, and its cameras look at them.</summary>
-    private static void MeetSpeaker(SequenceHandler? scene, SceneObject npc)
-    {
-        if (scene is null) return;
-        for (int i = 0; i < scene.AnimatorParents.Count; i++)
-            if (scene.AnimatorParents[i] == null) scene.AnimatorParents[i] = npc;
-        foreach (var camera in scene.VirtualCameras) camera?.Follow = npc.Transform;
     }
 
     /// <summary>With all that can be seen of it.</summary>

@@ -10,7 +10,6 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 /// </summary>
 public sealed class TreasureItemController : Component
 {
-    private static readonly int AlphaScalePropertyID = Material.PropertyId("_AlphaScale");
     private static readonly Vector3 onTheBack = new(0, 1.5f, 0.3f);
 
     [Authored] private Hotspot? _activationHotspot = null;
@@ -105,7 +104,7 @@ public sealed class TreasureItemController : Component
     }
 
     public void SetTreasureGlow(float glow) => CollectibleMotion.SetGlow(_treasureObject, glow);
-    public void SetHaloAlphaScale(float scale) => CollectibleMotion.Set(_treasureHalo, AlphaScalePropertyID, scale);
+    public void SetHaloAlphaScale(float scale) => CollectibleMotion.SetHaloAlphaScale(_treasureHalo, scale);
     public void SetTreasureVisibility(bool isVisible) => CollectibleMotion.Show(_treasureObject, isVisible);
 
     // ---- It waits to be found ----
@@ -153,13 +152,7 @@ public sealed class TreasureItemController : Component
     private Sequence CreateCollectAnimation()
     {
         var animation = CollectibleMotion.Vanish(_treasureObject);
-        if (_treasureHalo != null)
-        {
-            var halo = _treasureHalo.Transform;
-            animation.Insert(0, Tweens.Value(1, 1.3f, 0.1f, SetHaloAlphaScale)).Insert(0.3f, Tweens.Value(1.3f, 0.3f, 0.2f, SetHaloAlphaScale));
-            animation.Insert(0, halo.ScaleTo(_initialHaloScale * new Vector3(1.1f, 1.1f, 1), 0.1f)).Insert(0.1f, halo.ScaleTo(2, _initialHaloScale.Z * 5, 0.2f));
-            animation.Insert(0.3f, halo.ScaleTo(0, 0, 0.3f)).Insert(0.3f, halo.ScaleTo(1, 0, 0.3f));
-        }
+        CollectibleMotion.VanishHalo(animation, _treasureHalo, _initialHaloScale);
         animation.OnComplete(BeCarried);
         return animation;
     }

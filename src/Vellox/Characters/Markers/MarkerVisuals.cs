@@ -11,6 +11,7 @@ public class MarkerVisuals : Component
     private bool _knowsDefaultIcon;
 
     protected Renderer? MarkerRenderer => _markerRenderer == null ? null : _markerRenderer;
+    protected Renderer? ArrowRenderer => _markerArrowRenderer == null ? null : _markerArrowRenderer;
     protected Renderer? IconRenderer => _iconRenderer == null ? null : _iconRenderer;
     public Transform? ArrowTransform => _markerArrowRenderer == null ? null : _markerArrowRenderer.Transform;
     public Transform? MarkerTransform => _markerRenderer == null ? null : _markerRenderer.Transform;

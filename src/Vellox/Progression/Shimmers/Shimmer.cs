@@ -57,15 +57,15 @@ public sealed class Shimmer : TokenBehaviour
 
     protected override void OnCollectionEnded()
     {
-        IncrementPointCounter(CounterID);
+        Earn();
         Object.SetActive(false);
         base.OnCollectionEnded();
     }
 
     /// <summary>The map must not be covered by a gift: a point that would bring one while it is open is lost.</summary>
-    private static void IncrementPointCounter(string id)
+    internal static void Earn()
     {
-        if (CoreServices.Get<IRewardsService>()?.GetCounter(id) is not { } counter || CoreServices.Get<IShimmerService>() is null) return;
+        if (CoreServices.Get<IRewardsService>()?.GetCounter(CounterID) is not { } counter || CoreServices.Get<IShimmerService>() is null) return;
         if (counter.Threshold == counter.Value + 1 && !FlowManager.IsInstanceNull && FlowManager.Instance.IsViewOnTheStack(WorldMap)) return;
         counter.Value++;
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;

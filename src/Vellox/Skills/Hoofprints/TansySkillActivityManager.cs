@@ -1,0 +1,171 @@
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Tagging;
+using Kestry.Timing;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Events;
+using Kestry.Vellox.TansySkill;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.Trotlings.Proxies;
+
+namespace Kestry.Vellox.Skills;
+
+/// <summary>
+/// Somebody has half a vase. Only Tansy can read the prints that lead to the other half. On a new child's first visit the trail is short, and nobody
+/// can lose it.
+/// </summary>
+public sealed class TansySkillActivityManager : SkillMission
+{
+    public const string ActivityID = nameof(TansySkillActivityManager);
+    public const float ReminderVOTime = 10;
+    public const string TrotlingId = "Tansy";
+
+    private const string Ftux = "FTUX";
+
+    // The narrator's lines, by their names.
+    private const string CharacterChangeWarning = "VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING", EndOfPath = "VO_TROTLINGSKILL_TANSY_ENDOFPATH";
+    private const string Hoofsteps1 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS01", Hoofsteps2 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS02";
+    private const string PickUpEndIdle = "VO_TROTLINGSKILL_TANSY_PICKUPENDIDLE", StartHoofsteps = "VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS";
+
+    private static readonly Dictionary<string, string> s_guidsByLocationID = new(StringComparer.OrdinalIgnoreCase)
+    {
+        ["Beach"] = "Skills/Hoofprints/Beach", [Ftux] = "Skills/Hoofprints/FirstVisit", ["Garden"] = "Skills/Hoofprints/Garden", ["SaltmereBay"] = "Skills/Hoofprints/SaltmereBay",
+        ["NimbrelHeights"] = "Skills/Hoofprints/NimbrelHeights"
+    };
+
+    private readonly TansySkillAssetHelper _assetHelper;
+    private readonly string _originalLocation;
+    private TansySkillPayoff? _payoff;
+    private TrotlingProxy? _trotling;
+    private bool _playedEndOfPathVO;
+
+    public TansySkillActivityManager(string location, bool initializeFtux) : this(location, initializeFtux, new()) { }
+
+    private TansySkillActivityManager(string location, bool initializeFtux, TansySkillAssetHelper assets)
+        : base(ActivityID, TrotlingId, nameof(EventTelemetry.EventPropertyValue.trotlingskill_tansy), TansySkillTags.TansySkillContainer, assets,
+            DynamicConfiguration.Create<TansySkillConfiguration>(), ReminderVOTime)
+    {
+        (_originalLocation, IsFtux, _assetHelper) = (location, initializeFtux, assets);
+        Begin(FindTrail());
+    }
+
+    /// <summary>A new child's first trail.</summary>
+    public bool IsFtux { get; private set; }
+
+    protected override bool CanBeAbandoned => !IsFtux;
+    protected override string DistanceWarning => "VO_TROTLINGSKILL_TANSY_DISTANCEWARNING";
+    protected override string StartHint => "VO_HINT_TROTLINGSKILL_TANSY_OWNED";
+    protected override EventWrapper Completion => FollowPath!.PathCompleted;
+    protected override float SqrDistanceFrom(SceneObject friend) => FollowPath!.SqrMagnitudeToClosestShowingCheckpoint(friend.Transform.Position);
+    protected override Vector3? WayBack => FollowPath!.FirstShowingCheckpoint?.Transform.Position;
+
+    private string? FindTrail() => s_guidsByLocationID.GetValueOrDefault(IsFtux ? Ftux : _originalLocation);
+
+    // ---- Somebody has half a vase ----
+
+    protected override void OnAssetsLoaded()
+    {
+        _assetHelper.SelectNewArtifact();
+        var visuals = _assetHelper.PayoffVisuals!.Transform;
+        visuals.SetParent(Container?.Transform);
+        visuals.Position = new(0, 0, -500);                 // before the camera of all screens
+        _assetHelper.PathTarget!.Object.Get<GameObjectTags>()?.Add(TansySkillTags.TansySkillPathFollowingObject);
+        base.OnAssetsLoaded();
+    }
+
+    protected override void GetNpc(Action<SceneObject> use) => _assetHelper.GetNpc(trotling =>
+    {
+        _trotling = trotling;
+        use(trotling.Object);
+    });
+
+    protected override SkillStartPoint? CreateStartPoint() => _assetHelper.GetArtifactForStartPoint();
+
+    protected override void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startSpot, Vector3 npcPosition, float npcRotation) =>
+        ((TansySkillStartPoint)startPoint).Setup(_trotling!, startSpot, npcPosition, npcRotation);
+
+    protected override void ShowNpc(bool isShown)
+    {
+        if (_trotling == null) return;
+        if (isShown)
+        {
+            _trotling.LoadAssets();
+            _trotling.Activate();
+        }
+        else
+        {
+            _trotling.Deactivate();
+            _trotling.UnloadAssets();
+        }
+    }
+
+    // ---- Tansy follows the prints ----
+
+    protected override void OnTrailStarted(FollowPath trail)
+    {
+        _playedEndOfPathVO = false;
+        if (_assetHelper.GetArtifactForEndPoint() is { } vase)
+        {
+            trail.ReplaceFinalCheckpoint(vase);
+            (vase as VaseCheckpoint)?.Touched += () => IsGoalReached = true;
+        }
+        Tray?.Expanded += OnCharacterSelectorExpanded;
+        _assetHelper.PlayVoiceOver(StartHoofsteps);
+    }
+
+    protected override void OnTrailLeft() => Tray?.Expanded -= OnCharacterSelectorExpanded;
+
+    private void OnCharacterSelectorExpanded() => _assetHelper.PlayVoiceOver(CharacterChangeWarning);
+
+    protected override void OnCheckpointCollided() => CoreServices.Get<IAudioService>()?.PlayRandomSFX(_assetHelper.TansyPathSFX, _assetHelper.TansyPathSFXMaxCount, isStageSFX: false);
+
+    protected override void OnRevealed(float share)
+    {
+        if (_playedEndOfPathVO || share < EndOfPathVORatio) return;
+        _playedEndOfPathVO = true;
+        _assetHelper.PlayVoiceOver(Hoofsteps2);
+    }
+
+    protected override void OnEndRevealed() => _assetHelper.PlayVoiceOver(EndOfPath);
+
+    protected override void OnRevealIdleTimerExpired(ITimer timer)
+    {
+        _assetHelper.PlayVoiceOver(Hoofsteps1);
+        timer.Start();
+    }
+
+    protected override void OnEndIdleTimerExpired(ITimer timer)
+    {
+        _assetHelper.PlayVoiceOver(PickUpEndIdle);
+        timer.Start();
+    }
+
+    // ---- The vase is whole again ----
+
+    protected override ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius) =>
+        _payoff = new(this, _assetHelper.PayoffVisuals!, _assetHelper.GetArtifactTexture, shimmer, minRadius, maxRadius);
+
+    protected override void ActivatePayoff()
+    {
+        _assetHelper.SelectNewNpcSettings();
+        _payoff!.Activate();
+    }
+
+    protected override void HurryPayoff() => _payoff?.Hurry();
+
+    /// <summary>The map opens.</summary>
+    public void CompletePayoffVisuals() => _payoff?.CompleteVisuals();
+
+    protected override void OnPaid()
+    {
+        _assetHelper.SelectNewArtifact();
+        if (!IsFtux)
+        {
+            base.OnPaid();
+            return;
+        }
+        IsFtux = false;
+        SetTrail(FindTrail());                              // from now on the town's own
+    }
+}

@@ -1,0 +1,91 @@
+using Kestry.Vellox.Activities;
+
+namespace Kestry.Vellox.Skills;
+
+/// <summary>How half a vase rises out of the ground, hovers and turns, and how it is gone in a flash.</summary>
+public sealed class VaseAnimator : Component
+{
+    [Authored] private Renderer? _haloRenderer = null;
+    /// <summary>Degrees a second.</summary>
+    [Authored] private float _haloRotationSpeed = 90;
+    [Authored] private bool _hover = false;
+    [Authored] private float _hoverHeight = 0, _hoverSpinRate = 0;
+    /// <summary>Seconds of one rise and fall.</summary>
+    [Authored] private float _hoverDuration = 0;
+    [Authored] private float _initialHaloRiseDuration = 0, _initialVaseRiseDuration = 0;
+    /// <summary>From which height they rise.</summary>
+    [Authored] private float _initialHaloStartY = 0, _initialRiseStartY = 0;
+    [Authored] private ParticleSystem? _burstParticleSystem = null, _particleSystem = null;
+    [Authored] private Collider? _vaseCollider = null;
+    [Authored] private Renderer? _vaseRenderer = null;
+
+    private Sequence? _initialRiseSequence, _collectAnimationSequence;
+    private Tween? _hoverSequence;
+    private bool _collecting;
+    private Vector3 _initialHaloScale, _initialVasePosition;
+
+    public event Action<VaseAnimator>? CollectAnimationCompleted;
+
+    protected override void OnWake()
+    {
+        if (_haloRenderer != null) _initialHaloScale = _haloRenderer.Transform.LocalScale;
+        if (_vaseRenderer != null) _initialVasePosition = _vaseRenderer.Transform.LocalPosition;
+    }
+
+    protected override void OnEnabled() => PlayRiseAnimation();
+
+    protected override void OnDisabled()
+    {
+        _initialRiseSequence?.Kill();
+        _hoverSequence?.Kill();
+        _collectAnimationSequence?.Kill();
+    }
+
+    // ---- It rises ----
+
+    private void PlayRiseAnimation()
+    {
+        _collecting = false;
+        _vaseCollider?.Enabled = false;
+        _burstParticleSystem?.Object.SetActive(false);
+        _initialRiseSequence = new();
+        Rise(_haloRenderer, _initialHaloStartY, 0, _initialHaloRiseDuration);
+        Rise(_particleSystem, _initialHaloStartY, 0, _initialHaloRiseDuration);
+        Rise(_vaseRenderer, _initialRiseStartY, _initialVasePosition.Y, _initialVaseRiseDuration);
+        _initialRiseSequence.OnComplete(OnInitialRiseComplete);
+    }
+
+    private void Rise(Component? what, float from, float to, float seconds)
+    {
+        if (what == null) return;
+        what.Transform.LocalPosition = what.Transform.LocalPosition with { Y = from };
+        _initialRiseSequence!.Insert(0, what.Transform.MoveLocalTo(1, to, seconds));
+    }
+
+    private void OnInitialRiseComplete()
+    {
+        _vaseCollider?.Enabled = true;
+        if (_hover && _vaseRenderer != null) _hoverSequence = CollectibleMotion.Hover(_vaseRenderer.Transform, _hoverHeight, _hoverDuration);
+    }
+
+    protected override void Update()
+    {
+        if (_collecting) return;
+        _haloRenderer?.Transform.Rotate(Vector3.UnitZ, _haloRotationSpeed * Clock.Delta);
+        _vaseRenderer?.Transform.Rotate(Vector3.UnitY, _hoverSpinRate * Clock.Delta);
+    }
+
+    // ---- It is found ----
+
+    public void PlayCollectedAnimation()
+    {
+        Enabled = true;
+        _hoverSequence?.Kill();
+        _collecting = true;
+        _burstParticleSystem?.Object.SetActive(true);
+        var animation = _collectAnimationSequence = CollectibleMotion.Vanish(_vaseRenderer, isWhite: true);
+        animation.InsertCallback(0.25f, () => _particleSystem?.Object.SetActive(false));
+        CollectibleMotion.VanishHalo(animation, _haloRenderer, _initialHaloScale);
+        animation.OnComplete(() => CollectAnimationCompleted?.Invoke(this));
+    }
+}
