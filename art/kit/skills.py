@@ -10,7 +10,7 @@ import bmesh
 sys.path.insert(0, str(Path(__file__).parent))
 from aloft import *
 from glb import write
-from studio import Studio
+from studio import Studio, retouch
 
 HIGH, WALL = .85, .03  # metres
 CRACK = [(0, .02), (.11, .055), (.24, -.06), (.38, .05), (.5, -.045), (.64, .06), (.78, -.05), (.9, .035), (1, -.03)]  # from bottom to top, in heights of the vase
@@ -115,11 +115,11 @@ def plate(left, right, low=0., high=1.):
     rows = sorted({low, high, *[.1 + .8 * part for part, _ in CRACK]})
     verts, faces = [], []
     for z in rows:
-        verts += [(left(z) - .5, 0, z - .5), (right(z) - .5, 0, z - .5)]
+        verts += [(.5 - left(z), 0, z - .5), (.5 - right(z), 0, z - .5)]  # seen from behind
     for i in range(0, len(verts) - 2, 2):
-        faces += [(i, i + 2, i + 3), (i, i + 3, i + 1)]
+        faces += [(i, i + 3, i + 2), (i, i + 1, i + 3)]
     shape = Shape(verts, faces, "white", PAPER, normals=[(0, 1, 0)] * len(verts))
-    shape.grain = np.array([(x + .5, .5 - z) for x, _, z in verts])
+    shape.grain = np.array([(.5 - x, z + .5) for x, _, z in verts])
     return shape
 
 
@@ -158,7 +158,8 @@ def hoof():
 def print_picture(path):
     shot = Studio(sun="FFFFFF", sky="C8C8C8", ground="C8C8C8", power=.75, way=(-.9, .7, 1))
     shot.add(hoof(), wool=1600, length=.009)
-    shot.take(path, (160, 160), (0, 0, 3), (0, .0001, 0), samples=96, clear=True, flat=.4)
+    shot.take(path, (160, 160), (0, 0, 3), (0, -.0001, 0), samples=96, clear=True, flat=.4)
+    retouch(path, lambda pixels: np.clip(pixels * [1.3, 1.3, 1.3, 1], 0, 1).astype(np.float32))
 
 
 if __name__ == "__main__":
@@ -171,7 +172,7 @@ if __name__ == "__main__":
             continue
         for half, side in (("Start", -1), ("End", 1)):
             dice.seed(name)
-            save(models / f"{name}{half}.glb", make(side))
+            save(models / f"{name}{half}.glb", make(side).move(-.15 * side))
         picture(pictures / f"{name}.png", name)
     for name, lines in PLATES.items():
         if not wanted or name in wanted:

@@ -17,6 +17,7 @@ namespace Kestry.Vellox.Stages;
 public sealed class StageCharacterManager
 {
     private const float PlacementDistance = 1.5f, MeshReach = 0.1f, GroundClearance = 0.05f;
+    private const int EveryLayer = -1;
 
     /// <summary>Of the last choice on any place. It outlives them.</summary>
     public static string LastSelectedCharacterId { get; set; } = "";
@@ -228,7 +229,7 @@ public sealed class StageCharacterManager
     private void SwapInActivity(ICharacter character, Transform transform, Transform previous)
     {
         var place = previous.Position;
-        var near = Physics.OverlapSphere(place, GetExtent(previous.Object));
+        var near = Physics.OverlapSphere(place, GetExtent(previous.Object), EveryLayer);      // fingers ignore hotspots
         if (near.Length == 0 || s_locator.GetNearest(ActivitiesTags.ActivityHotspot, place) is not { } hotspot) return;
         if (!Array.Exists(near, collider => ReferenceEquals(collider.Object, hotspot))) return;
         Place(_previousActiveCharacter!, transform.Position);

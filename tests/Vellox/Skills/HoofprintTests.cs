@@ -1,12 +1,12 @@
 using Kestry.Characters;
 using Kestry.Core;
-using Kestry.Rewards;
 using Kestry.UI;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
-using Kestry.Vellox.Characters.UI;
-using Kestry.Vellox.Progression;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.Skills;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Tests;
 
@@ -27,7 +27,10 @@ public sealed class HoofprintTests : IDisposable
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
     private static TansySkillActivityManager Skill => (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
     private static FollowPath Trail => Skill.FollowPath!;
-    private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
+    private static Vector3 Start => Skill.CurrentStartPoint!.Spot!.Transform.Position;
+    private static int Paid => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
+    private static int Earned => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
+    private static bool IsMending => Objects.FindFirst<TansySkillPayoffVisuals>() is not null;
 
     private void Choose(string friend)
     {
@@ -44,7 +47,7 @@ public sealed class HoofprintTests : IDisposable
     private void GoToStart()
     {
         play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
-        GoTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
+        GoTo(Start + new Vector3(0, 0, -1.2f));
     }
 
     /// <summary>From the first word to the moment when the child may walk.</summary>
@@ -58,22 +61,133 @@ public sealed class HoofprintTests : IDisposable
 
     private void FollowTrail()
     {
-        for (int i = 0; i <= Trail.LastActiveCheckpointIndex && Trail.IsActive; i++)
+        for (int i = 0; i < Trail.LastActiveCheckpointIndex; i++)
         {
             int next = i;
-            play.StepUntil(() => Trail.LastRevealedCheckpointIndex >= Math.Min(next, Trail.LastActiveCheckpointIndex - 1), seconds: 10);
+            play.StepUntil(() => Trail.LastRevealedCheckpointIndex >= next, seconds: 3);
             GoTo(Trail.GetCheckpointPosition(i));
+        }
+        play.StepFor(1);                                    // the vase rises
+        Assert.True(Trail.IsActive);
+        GoTo(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex));
+        play.StepUntil(() => IsMending, seconds: 2);
+    }
+
+    [Fact]
+    public void Tansy_follows_the_prints_to_the_other_half_and_after_a_rest_somebody_else_has_broken_a_vase()
+    {
+        Choose("Tansy");
+        Begin();
+        var start = Start;
+        FollowTrail();
+        Assert.True(Skill.IsActive);
+        play.StepUntil(() => !IsMending, seconds: 6);
+        Assert.False(Skill.IsActive);
+        int earned = Earned;
+        play.StepUntil(() => Earned >= earned + 20, seconds: 10);
+        Assert.Equal(20, Paid);
+        Assert.Null(Skill.CurrentStartPoint);
+        GoTo(Vector3.Zero);
+        play.StepFor(900, 0.25f);
+        Assert.NotEqual(start, Start);
+    }
+
+    [Fact]
+    public void Somebody_else_hears_whose_work_it_is_and_Tansy_begins_where_she_is_called_in()
+    {
+        Choose("Brisa");
+        GoToStart();
+        Assert.False(Skill.IsActive || CharacterUtilities.IsControlsLocked);
+        play.StepFor(1);                                    // the tray has opened
+        Choose("Tansy");
+        play.StepUntil(() => Skill.IsActive, seconds: 2);
+    }
+
+    [Fact]
+    public void Who_walks_off_is_led_back_and_who_has_gone_finds_the_same_trail_again()
+    {
+        Choose("Tansy");
+        Begin();
+        var (start, first) = (Start, Trail.GetCheckpointPosition(0));
+        GoTo(first + new Vector3(0, 0, 12));
+        play.StepFor(3);
+        Assert.Contains(Objects.FindActive<MarkerTarget>(), marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, first) < 0.1f);
+        GoTo(first);
+        play.StepFor(12, 0.1f);
+        Assert.True(Trail.IsActive);
+
+        GoTo(first + new Vector3(0, 0, 12));
+        play.StepFor(11, 0.1f);
+        Assert.False(Trail.IsActive || Skill.IsActive);
+        Assert.Equal(start, Start);
+        Begin();
+        Assert.Equal(first, Trail.GetCheckpointPosition(0));
+    }
+
+    [Fact]
+    public void Another_friend_ends_the_story_and_the_trail_and_Tansy_walks_as_before()
+    {
+        Choose("Tansy");
+        GoToStart();
+        play.StepFor(2);
+        Change("Brisa");
+        Assert.False(Skill.IsActive || CharacterUtilities.IsControlsLocked);
+        play.StepFor(8);
+        Assert.False(Trail.IsActive);                       // nobody tells the story to its end
+
+        var tansy = CoreServices.Get<ICharactersService>()!.GetCharacter("Tansy")!;
+        Change("Tansy");
+        play.StepUntil(() => Trail.IsActive, seconds: 10);
+        Assert.Contains(tansy.SceneObject!, PathTags.FollowPathActivator);
+        Change("Brisa");
+        Assert.False(Trail.IsActive);
+        Assert.DoesNotContain(tansy.SceneObject!, PathTags.FollowPathActivator);
+
+        void Change(string friend)
+        {
+            CoreServices.Get<ICharactersService>()!.ActiveCharacter = CoreServices.Get<ICharactersService>()!.GetCharacter(friend) ?? Call(friend);
+            play.Step(6);
+        }
+
+        ICharacter Call(string friend)
+        {
+            CoreServices.Get<ICharactersService>()!.Load(friend);
+            play.StepUntil(() => CoreServices.Get<ICharactersService>()!.GetCharacter(friend) is not null);
+            return CoreServices.Get<ICharactersService>()!.GetCharacter(friend)!;
         }
     }
 
     [Fact]
-    public void Tansy_follows_the_prints_to_the_other_half_of_the_vase()
+    public void The_story_waits_under_the_map()
     {
         Choose("Tansy");
-        int before = Shimmers;
+        GoToStart();
+        play.StepFor(2);
+        play.OpenMap();
+        play.StepFor(20, 0.1f);
+        Assert.False(Trail.IsActive);
+        play.Tap("Back");
+        play.AwaitScreen("SaltmereBay_Stage");
+        play.StepFor(3);
+        Assert.False(Trail.IsActive);
+        play.StepUntil(() => Trail.IsActive, seconds: 4);
+    }
+
+    [Fact]
+    public void Who_opens_the_map_over_the_mended_vase_and_leaves_is_paid_all_the_same()
+    {
+        Choose("Tansy");
         Begin();
         FollowTrail();
-        play.StepUntil(() => !Skill.IsActive, seconds: 10);
-        play.StepUntil(() => Shimmers == before + 20 || Shimmers < before, seconds: 10);
+        play.StepFor(1);
+        Assert.True(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
+        Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
+        play.AwaitScreen("WorldMap");
+        int earned = Earned;
+        play.TapOnMap("Beach");
+        play.Arrive("Beach");
+        Assert.Equal(20, Paid);
+        Assert.InRange(Earned, earned + 19, earned + 20);   // one that would bring a gift over the map is lost
+        Assert.False(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
     }
 }

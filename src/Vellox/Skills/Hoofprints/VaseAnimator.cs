@@ -13,7 +13,7 @@ public sealed class VaseAnimator : Component
     /// <summary>Seconds of one rise and fall.</summary>
     [Authored] private float _hoverDuration = 0;
     [Authored] private float _initialHaloRiseDuration = 0, _initialVaseRiseDuration = 0;
-    /// <summary>From which height they rise.</summary>
+    /// <summary>From which height they rise to their own.</summary>
     [Authored] private float _initialHaloStartY = 0, _initialRiseStartY = 0;
     [Authored] private ParticleSystem? _burstParticleSystem = null, _particleSystem = null;
     [Authored] private Collider? _vaseCollider = null;
@@ -22,14 +22,17 @@ public sealed class VaseAnimator : Component
     private Sequence? _initialRiseSequence, _collectAnimationSequence;
     private Tween? _hoverSequence;
     private bool _collecting;
-    private Vector3 _initialHaloScale, _initialVasePosition;
+    private Vector3 _initialHaloScale;
+    private float _haloHeight, _particlesHeight, _vaseHeight;
 
     public event Action<VaseAnimator>? CollectAnimationCompleted;
 
     protected override void OnWake()
     {
         if (_haloRenderer != null) _initialHaloScale = _haloRenderer.Transform.LocalScale;
-        if (_vaseRenderer != null) _initialVasePosition = _vaseRenderer.Transform.LocalPosition;
+        (_haloHeight, _particlesHeight, _vaseHeight) = (HeightOf(_haloRenderer), HeightOf(_particleSystem), HeightOf(_vaseRenderer));
+
+        static float HeightOf(Component? part) => part != null ? part.Transform.LocalPosition.Y : 0;
     }
 
     protected override void OnEnabled() => PlayRiseAnimation();
@@ -49,9 +52,9 @@ public sealed class VaseAnimator : Component
         _vaseCollider?.Enabled = false;
         _burstParticleSystem?.Object.SetActive(false);
         _initialRiseSequence = new();
-        Rise(_haloRenderer, _initialHaloStartY, 0, _initialHaloRiseDuration);
-        Rise(_particleSystem, _initialHaloStartY, 0, _initialHaloRiseDuration);
-        Rise(_vaseRenderer, _initialRiseStartY, _initialVasePosition.Y, _initialVaseRiseDuration);
+        Rise(_haloRenderer, _initialHaloStartY, _haloHeight, _initialHaloRiseDuration);
+        Rise(_particleSystem, _initialHaloStartY, _particlesHeight, _initialHaloRiseDuration);
+        Rise(_vaseRenderer, _initialRiseStartY, _vaseHeight, _initialVaseRiseDuration);
         _initialRiseSequence.OnComplete(OnInitialRiseComplete);
     }
 
