@@ -15,6 +15,7 @@ NEAR, FAR = 5, 17  # metres from who asks to what is lost
 ROUTE = {"FirstVisit": (10, 13)}  # metres; all others:
 LONG = 17, 27
 APART, PAST = 3.5, 1.8  # metres between two who wait for somebody, and from a trail to whoever else waits
+CALL = 1.75  # metres from which whoever waits does not stop anybody
 BESIDE = 1.5  # metres from who waits at a trail's start to what stands there
 FROM_WAYS_OUT = {"quest": 5, "trail": 3.5, "shimmer": 2.5}
 
@@ -68,6 +69,8 @@ def errands(ways_out, quests, trails, shimmer, props, reach=1.6):
         for (x, z, *_), routes in starts:
             others = [spot for spot in waiting if spot != (x, z)] if friend != "FirstVisit" else []  # nobody else waits then
             demand(all(math.dist((x, z), other) >= APART for other in others), f"trail of {friend}: somebody waits near {x, z}")
+            past = min(np.linalg.norm(smooth(line)[0] - (x, z), axis=1).min() for layout in shimmer for _, line in layout)
+            demand(past >= CALL or friend == "FirstVisit", f"trail of {friend}: shimmer leads into {x, z}")
             for route in routes:
                 path, long = smooth(route)
                 clear("trail", path)

@@ -16,8 +16,8 @@ public sealed class GiftTests : IDisposable
         play.AwaitScreen("LANDING_PAGE");
         play.Tap("Play");
         play.AwaitPlace("SaltmereBay");
-        play.Tap("FriendTray/Tansy");
-        play.Await("friend: Tansy");
+        play.Tap("FriendTray/Brisa");
+        play.Await("friend: Brisa");
         play.Await("step: stands");
         Gather(static count => count >= 14);
         play.Keep("gathered");

@@ -15,8 +15,8 @@ public sealed class QuestTests : IDisposable
         play.AwaitScreen("LANDING_PAGE");
         play.Tap("Play");
         play.AwaitPlace("SaltmereBay");
-        play.Tap("FriendTray/Tansy");
-        play.Await("friend: Tansy");
+        play.Tap("FriendTray/Brisa");
+        play.Await("friend: Brisa");
         play.Await("step: stands");
         return play;
     }
@@ -38,9 +38,9 @@ public sealed class QuestTests : IDisposable
         play.Tap("MapButton");
         play.AwaitScreen("WORLD_MAP");
         play.Tap("Back");
-        play.Tap("FriendTray/Tansy");
-        play.Tap("FriendTray/Garrow");
-        play.Await("friend: Garrow");
+        play.Tap("FriendTray/Brisa");
+        play.Tap("FriendTray/Coralie");
+        play.Await("friend: Coralie");
         Find();
         play.Walk("Around", until: "mission: none");
         play.Keep("hunt-thanked");
