@@ -21,9 +21,14 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
     public OtherToysTests()
     {
         var written = Path.GetFullPath(Path.Combine(Files.Root, "..", "tests", "Servers"));
-        foreach (var room in (string[])["Creatives", "Pages"]) Directory.CreateSymbolicLink(Path.Combine(source, room), Path.Combine(written, room));
-        var documents = Directory.CreateDirectory(Path.Combine(source, "Documents")).FullName;
-        foreach (var file in Directory.GetFiles(Path.Combine(written, "Documents"), "Kestry*")) File.Copy(file, Path.Combine(documents, Path.GetFileName(file)));
+        Directory.CreateSymbolicLink(Path.Combine(source, "Pages"), Path.Combine(written, "Pages"));
+        foreach (var (room, files) in (ReadOnlySpan<(string, string)>)[("Creatives", "*"), ("Documents", "Kestry*")])
+            foreach (var file in Directory.GetFiles(Path.Combine(written, room), files, SearchOption.AllDirectories))
+            {
+                var copy = Path.Combine(source, Path.GetRelativePath(written, file));
+                Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+                File.Copy(file, copy);
+            }
         Serve("AdvertisementHelper", """{"Enabled": true, "ListOfAdServices": ["CROSSPROMO"], "CooldownIntervals": {}}""");
     }
 
@@ -31,7 +36,7 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
     {
         play.Dispose();
         TrialServers.Folder = usual;
-        foreach (var room in (string[])["Creatives", "Pages"]) Directory.Delete(Path.Combine(source, room));
+        Directory.Delete(Path.Combine(source, "Pages"));
         Directory.Delete(source, true);
     }
 
@@ -81,8 +86,8 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         play.Step(2);
     }
 
-    [Theory, InlineData("Interstitial", "CCO"), InlineData("Video", "CCO")]
-    public void On_the_way_into_a_place_another_toy_may_present_itself(string kind, string toy)
+    /// <summary>Until another toy presents itself on the way to the beach, if one does.</summary>
+    private void GoToBeach(string kind, bool isShown = true)
     {
         Serve("KestryNetworkHub", $$"""
             {"Enabled": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "EnterZone", "Enabled": true, "Type": "{{kind}}", "PaidFrequency": 1, "SecondsBetweenInterstitials": 0}]}
@@ -93,12 +98,18 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         play.StepFor(1);                                     // what came too late for this place is shown at the next one
         play.OpenMap();
         play.TapOnMap("Beach");
-        play.StepUntil(() => Shelf is not null, seconds: 30);
+        if (isShown) play.StepUntil(() => Shelf is not null, seconds: 30);
         play.StepFor(1);
+    }
+
+    [Theory, InlineData("Interstitial"), InlineData("Video")]
+    public void On_the_way_into_a_place_another_toy_may_present_itself(string kind)
+    {
+        GoToBeach(kind);
         TapOn("Shelf", "Open");
         AnswerShirts();
         play.StepUntil(() => pages.Count > 0);
-        Assert.Equal([Page(toy)], pages);
+        Assert.Equal([Page("CCO")], pages);
         play.StepFor(5);                                     // a film can be closed after that
         TapOn("Shelf", "Close");
         play.StepFor(1);
@@ -106,6 +117,27 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         Assert.Equal(["OpenInterstitial", "TapCTAKQHub", "CloseInterstitial"], Story());
         play.Arrive("Beach");
         play.Travel("SaltmereBay");
+    }
+
+    [Theory, InlineData("Interstitial", false), InlineData("Video", false), InlineData("Video", true)]
+    public void A_broken_picture_or_film_and_a_lost_net_do_not_stand_in_the_way(string kind, bool isNetLost)
+    {
+        var file = Path.Combine(source, "Creatives", kind == "Video" ? "CCO_run_all_180.avi" : "CCO_image_all_360.jpg");
+        if (!isNetLost) File.WriteAllBytes(file, File.ReadAllBytes(file)[..(kind == "Video" ? 20000 : 2)]);
+        GoToBeach(kind, isShown: kind == "Video");
+        if (isNetLost)
+        {
+            areRunning = false;
+            KestryInternetReachability.LookAgain();
+        }
+        else if (kind == "Video")
+        {
+            play.StepFor(5);
+            TapOn("Shelf", "Close");
+        }
+        play.StepFor(1);
+        Assert.Null(Shelf);
+        play.Arrive("Beach");
     }
 
     private static string Page(string toy) => "/pages/store/apps/details?id=" + KestryNetworkCreativesConfiguration.GetAppMetadata(toy)!.StoreKey;
