@@ -16,7 +16,7 @@ SIZE = .8  # of a friend, so that it fits on the seats
 
 SEATS = {  # where friends sit: a little deeper than the cushion is high
     "Furniture_Sofa_01": [(-.63, -.08, .49), (0, -.08, .49), (.63, -.08, .49)], "Furniture_Sofa_02": [(-.39, -.06, .51), (.39, -.06, .51)], "Furniture_Sofa_03": [(-.35, -.08, .56), (.35, -.08, .56)],
-    "Furniture_Armchair_01": [(0, -.08, .52)], "Furniture_LoungeChair_01": [(0, -.08, .52)], "Furniture_SpaChair_01": [(0, -.12, .46)], "Furniture_Stool_01": [(0, 0, .5)],
+    "Furniture_Armchair_01": [(0, -.08, .52)], "Furniture_LoungeChair_01": [(0, -.08, .52)], "Furniture_SpaChair_01": [(0, -.4, .37)], "Furniture_Stool_01": [(0, 0, .5)],
     "Furniture_YogaMat_01": [(0, -.1, 0)], "Furniture_YogaMat_02": [(0, -.1, 0)], "Furniture_Telescope": [(0, -.78, 0)],
 }
 TABLES = {  # how much of its width and depth can be used, and how high it is where that is not its top
@@ -80,9 +80,10 @@ def thing(name, model, has_cloth):
     if name in LAMPS:
         x, z, up, far = LAMPS[name]
         children.append({"name": "Shine", "position": [x, up, z], "components": [{"type": "Light", "Color": "FFDFA0", "Intensity": .7, "Range": far}]})
-        running = ["#Shine:Light"]
+        running = ["#Shine:Light", "#Look:LampShade"]
+        look["components"] = [{"type": "LampShade"}]
         if name == "Decor_MagicLantern":
-            look["components"] = [{"type": "ClipPlayer", "Automatic": "Play"}]
+            look["components"].append({"type": "ClipPlayer", "Automatic": "Play"})
             fish = [{"name": f"Fish{i + 1}", "active": False, "template": "Models/Lumenhall/FishOfLight", "scale": (1, .75, .9)[i % 3]} for i in range(9)]
             children += fish
             parts.append({"type": "MagicLanternProp", "_pictures": [f"#{one['name']}" for one in fish]})
@@ -107,6 +108,7 @@ def thing(name, model, has_cloth):
 
 def friend(name):
     parts = [{"type": "FurniturePlacementAnimatedProp", "_model": "#Body", "_isAlwaysDraggable": True, "FurniturePlacementID": name, "_animator": "#Body", "_pickUpTrigger": "GetUpTrigger", "_dropTrigger": "IdleReactionTrigger"},
+             {"type": "CharacterBehaviour", "_id": name},
              {"type": "CapsuleCollider", "Center": [0, .5, 0], "Radius": .3, "Height": 1}, sounds(), {"type": "GameObjectTags", "_tags": ["CharacterProp"]},
              {"type": "EditModeTapAnimationProp", "_onTapSFX": "Audio/SFX/Friend"}]
     body = {"name": "Body", "template": f"Models/{name.lower()}", "rotation": 180, "scale": SIZE, "components": [{"type": "Animator", "Controller": "Animation/Trotling"}, {"type": "IdleAnimation", "_maxIdleAnimations": 2}]}

@@ -117,16 +117,16 @@ def lounge_chair_01(colour="plum"):
 def spa_chair_01(colour="teal"):
     """A deck chair for a day off, with a towel."""
     frame = [join(tube([(x, -.62, .3), (x, .62, 1.12)], .04, "birch", WOOD, 6), tube([(x, .52, 0), (x, -.2, .62)], .036, "birch", WOOD, 6),
-                  tube([(x, -.6, 0), (x, -.6, .34)], .04, "birch", WOOD, 6)) for x in (-.36, .36)]
-    bars = [tube([(-.4, y, z), (.4, y, z)], .036, "walnut", WOOD, 6) for y, z in ((-.62, .31), (.62, 1.12), (.52, .04))]
-    line = curve([(0, -.6, .36), (0, -.3, .4), (0, .0, .56), (0, .34, .88), (0, .62, 1.16)], 3)
+                  tube([(x, -.6, 0), (x, -.6, .34)], .04, "birch", WOOD, 6)) for x in (-.43, .43)]
+    bars = [tube([(-.47, y, z), (.47, y, z)], .036, "walnut", WOOD, 6) for y, z in ((-.62, .31), (.62, 1.12), (.52, .04))]
+    line = curve([(0, -.6, .36), (0, -.25, .33), (0, .12, .36), (0, .34, .62), (0, .62, 1.16)], 3)       # it hangs where somebody sits
     strips = []
     for i in range(5):
-        x = (i - 2) * .128
-        strip = sheet([[(x - .064, y, z), (x + .064, y, z)] for _, y, z in line], (colour, "cream")[i % 2])
-        under = sheet([[(x + .064, y, z - .035), (x - .064, y, z - .035)] for _, y, z in line], mix(colour, "ink", .2))
+        x = (i - 2) * .154
+        strip = sheet([[(x - .077, y, z), (x + .077, y, z)] for _, y, z in line], (colour, "cream")[i % 2])
+        under = sheet([[(x + .077, y, z - .035), (x - .077, y, z - .035)] for _, y, z in line], mix(colour, "ink", .2))
         strips += [strip, under]
-    towel = join(cushion(.5, .26, .14, "white").turn(x=33).move(0, .5, 1.04), stitches([(x, .37, 1.12) for x in (-.2, .2)], colour, .05, .01))
+    towel = join(cushion(.5, .26, .14, "white").turn(x=55).move(0, .5, 1.04), stitches([(x, .37, 1.12) for x in (-.2, .2)], colour, .05, .01))
     return join(frame, bars, woven(strips), towel)
 
 

@@ -45,6 +45,7 @@ public sealed class CrystalLumenhallStage : DollhouseStage
         var editors = new List<EditModeUI>();
         DollhouseTags.DollhouseUIManager.GetElements(editors);
         foreach (var editor in editors) editor.Initialize();
+        CoreServices.Get<IFtuxDollhouseService>()?.Initialize();
     }
 
     public override void Save()
@@ -105,6 +106,11 @@ public sealed class CrystalLumenhallStageView : StageView
     {
         KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
         if (!CrystalLumenhallStage.IsFtuxIncomplete) KestryNetworkHubButtonManager.Instance.ShowHubButton("CrystalLumenhall");
+        else if (CoreServices.Get<IFtuxDollhouseService>() is { } lesson)
+        {
+            lesson.FtuxComplete -= ShowKestryNetworkHubButton;
+            lesson.FtuxComplete += ShowKestryNetworkHubButton;
+        }
     }
 }
 

@@ -175,6 +175,10 @@ public sealed class EditorTests : IDisposable
         var tansy = Assert.Single(Things("Character_Tansy"));
         Assert.True(Vector3.Distance(new(2, 0, 3), tansy.Transform.Position) < 0.3f, $"{tansy.Transform.Position}");
         Assert.Equal(5, Tray("Character").Items.Count);
+        Pull("Character", "Character_Brisa", new(-2, 0, 3));
+        _play.Tap("WayHome");
+        _play.Arrive("SaltmereBay");
+        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.ID == "Brisa");                      // who was last in the child's hand
     }
 
     [Fact]

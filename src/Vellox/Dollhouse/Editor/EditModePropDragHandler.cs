@@ -1,6 +1,8 @@
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.TouchInput;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
@@ -59,8 +61,16 @@ public sealed class EditModePropDragHandler : Component
         prop.SimulateOnTouchBegan(touch with { Position = camera.WorldToScreen(proxy.Transform.Position).XY(), Phase = TouchPhase.Began });
         prop.SimulateOnTouchMoved(touch);
         (_editModeProp, _lastMove) = (prop, touch);
+        if (prop.Get<ICharacter>() is { } friend) Play(friend);
         OnPropLoaded?.Invoke(prop);
         if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
+    }
+
+    /// <summary>The child will also leave with whoever was in its hand last.</summary>
+    private static void Play(ICharacter friend)
+    {
+        StageCharacterManager.LastSelectedCharacterId = friend.ID;
+        if (CoreServices.Get<ICharactersService>() is { } characters) characters.ActiveCharacter = friend;
     }
 
     private static Vector3 FindFloor(Camera camera, Vector2 point)

@@ -3,10 +3,13 @@ using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.UI;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.CrystalLumenhall;
+using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.UI.Carousel;
 using Kestry.Vellox.WorldMap;
 using Kestry.Voiceovers;
+using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
@@ -16,7 +19,7 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// </summary>
 public sealed class EditModeUI : Component
 {
-    private const string CharacterTabInventoryId = "Character", TextureTabInventoryId = "Texture";
+    private const string CharacterTabInventoryId = "Character", FurnitureTabInventoryId = "Furniture", TextureTabInventoryId = "Texture";
 
     [Authored] private EditBarTabButton[] _tabs = [];
     [Authored] private KUIPanel? _editBarPanel = null, _editButtonPanel = null, _cancelPanel = null;
@@ -28,13 +31,21 @@ public sealed class EditModeUI : Component
     [Authored] private EditModePropDragHandler? _editModePropDragHandler = null;
     [Authored] private EditModeBrushDragHandler? _editModeBrushDragHandler = null;
     [Authored] private DollhouseKUIDropZone? _propDropZone = null;
+    /// <summary>For the lesson's pointers.</summary>
+    [Authored] private Transform? _trayCentreTarget = null, _trayDragOutTarget = null, _editButtonCentreTarget = null, _textureTabCentreTarget = null;
     [Authored] private AudioClip? _sfxUITabsIn = null, _sfxUITabsOut = null, _sfxUITabSelect = null;
 
     private readonly EditPeriod _period = new();
     private IDollhouseService? _dollhouseService;
     private EditBarTabButton _activeTab = null!;
     private (ItemCollection Tray, IItem? Item)? _taken;      // on its way into the room; of friends there are always more
+    private (ItemCollection Tray, IItem Item)? _lent;        // for the lesson, which stores nothing
     private bool _editBarOpen, _isMenuHidden;
+
+    private static IFtuxDollhouseService? Lesson => CoreServices.Get<IFtuxDollhouseService>();
+    private static bool IsFtuxComplete => Lesson?.IsFtuxCompleted ?? !CrystalLumenhallStage.IsFtuxIncomplete;
+    /// <summary>The lesson offers one thing at a time.</summary>
+    private static bool Allows(FtuxStep step) => IsFtuxComplete || Lesson?.ActiveFtuxStep == step;
 
     private static ItemCollection? CollectionOf(EditBarTabButton tab) => CoreServices.Get<IInventoryService>()?.GetCollection(tab.TabInventoryId);
 
@@ -50,11 +61,15 @@ public sealed class EditModeUI : Component
             tab.Carousel.OnItemDraggedOut += TakeOut;
             tab.Carousel.OnItemTapped += item => TakeOut(item, null);
         }
-        _editButton!.Released += _ => Open();
-        foreach (var button in (KUIButton[])[_closeButton!, .. _exitButtons]) button.Released += _ => Close();
+        _editButton!.Released += _ =>
+        {
+            if (Allows(FtuxStep.FurnitureTab)) Open();
+        };
+        _closeButton!.Released += _ => OnCloseButtonPressed();
+        foreach (var button in _exitButtons) button.Released += _ => Close();
         _editModePropDragHandler!.OnPropLoaded += prop => _period.Place(prop.Id);
         _editModePropDragHandler.PropFailed += GiveBack;
-        _editModeBrushDragHandler!.TargetPainted += _period.Place;
+        _editModeBrushDragHandler!.TargetPainted += OnTargetPainted;
         _propDropZone!.PropDropped += prop => _period.Remove(prop.Id);
     }
 
@@ -66,7 +81,8 @@ public sealed class EditModeUI : Component
         _dollhouseService.PropReleased += OnItemReleased;
         _dollhouseService.BrushReleased += OnItemReleased;
         _activeTab = _tabs[0];
-        Open();
+        if (IsFtuxComplete) Open();
+        else BeginLesson();
     }
 
     protected override void OnPaused(bool paused)
@@ -79,8 +95,40 @@ public sealed class EditModeUI : Component
     protected override void OnDestroyed()
     {
         DollhouseTags.DollhouseUIManager.Remove(this);
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= Close;
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= OnCloseButtonPressed;
+        if (Lesson is { } lesson) lesson.FtuxComplete -= OnFtuxComplete;
         if (_editBarOpen) SaveCollections();                 // the room has stored itself when it was left
+        if (_lent is var (tray, item)) tray.Add(item);       // left in the middle of the lesson
+    }
+
+    // ---- The lesson ----
+
+    private void BeginLesson()
+    {
+        _activeTab = Array.Find(_tabs, static tab => tab.TabInventoryId == FurnitureTabInventoryId)!;
+        if (Lesson is { } lesson)
+        {
+            lesson.DefineTrayPositions(_trayCentreTarget!, _trayDragOutTarget!, _editButtonCentreTarget!, _textureTabCentreTarget!);
+            lesson.FtuxComplete += OnFtuxComplete;
+        }
+        _dollhouseService!.SetStatus(false);
+        Arrange();
+    }
+
+    /// <summary>From now on all of it is the child's.</summary>
+    private void OnFtuxComplete()
+    {
+        Lesson!.FtuxComplete -= OnFtuxComplete;
+        _lent = null;
+        if (CoreServices.Get<IDollhousePropService>() is { } room) room.CanSaveData = true;
+        SwitchTo(_tabs[0]);
+        Arrange();
+    }
+
+    private void OnTargetPainted(string id)
+    {
+        _period.Place(id);
+        Lesson?.OnTexturePainted();
     }
 
     // ---- The bar ----
@@ -91,17 +139,22 @@ public sealed class EditModeUI : Component
         _editBarOpen = true;
         _period.Start();
         _dollhouseService!.SetStatus(true);
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += Close;
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += OnCloseButtonPressed;
         _activeTab.SetTabActive(true);
         PlayUISFX(_sfxUITabsIn);
         Arrange();
+    }
+
+    private void OnCloseButtonPressed()
+    {
+        if (IsFtuxComplete) Close();
     }
 
     private void Close()
     {
         if (!_editBarOpen) return;
         _editBarOpen = false;
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= Close;
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= OnCloseButtonPressed;
         _editModePropDragHandler!.GiveUp();
         _editModeBrushDragHandler!.GiveUp();
         _dollhouseService!.SetStatus(false);                 // puts down what is held
@@ -114,17 +167,25 @@ public sealed class EditModeUI : Component
 
     private void SaveCollections()
     {
+        if (!IsFtuxComplete) return;
         foreach (var tab in _tabs)
             if (CollectionOf(tab) is { } collection) ItemCollection.Save(collection);
     }
 
     private void OnTabButtonPressed(EditBarTabButton pressed)
     {
-        if (pressed == _activeTab) return;
-        _activeTab.SetTabActive(false);
-        _activeTab = pressed;
-        pressed.SetTabActive(true);
+        bool isTexture = pressed.TabInventoryId == TextureTabInventoryId;
+        if (pressed == _activeTab || !IsFtuxComplete && !(isTexture && Allows(FtuxStep.TextureTab))) return;
+        SwitchTo(pressed);
         PlayUISFX(_sfxUITabSelect);
+        if (isTexture) Lesson?.OnTextureTabOpened();
+    }
+
+    private void SwitchTo(EditBarTabButton tab)
+    {
+        _activeTab.SetTabActive(false);
+        _activeTab = tab;
+        tab.SetTabActive(_editBarOpen);
     }
 
     /// <summary>Whatever has happened, what belongs on the screen now slides in, and all else out.</summary>
@@ -133,12 +194,13 @@ public sealed class EditModeUI : Component
         bool isCarrying = _editBarOpen && (_dollhouseService!.HeldProps > 0 || _dollhouseService.PaintingActive);
         if (_editBarOpen && !isCarrying) _editBarPanel!.Show(null, snap: false);
         else _editBarPanel!.Hide(PutTrayAway, snap: false);
-        Slide(_cancelPanel!, isCarrying);
+        Slide(_cancelPanel!, isCarrying && IsFtuxComplete);
         if (!_editBarOpen) _editButtonBadge!.Refresh();
         Slide(_editButtonPanel!, !_editBarOpen);
-        if (isCarrying == _isMenuHidden) return;
-        _isMenuHidden = isCarrying;
-        if (isCarrying) _mainMenuPanel!.Hide();
+        bool isMenuHidden = isCarrying || !IsFtuxComplete;
+        if (isMenuHidden == _isMenuHidden) return;
+        _isMenuHidden = isMenuHidden;
+        if (isMenuHidden) _mainMenuPanel!.Hide();
         else _mainMenuPanel!.Show();
 
         static void Slide(KUIPanel panel, bool isIn)
@@ -166,18 +228,27 @@ public sealed class EditModeUI : Component
         else if (e is not null)
         {
             _editModeBrushDragHandler.Carry(tile.Id, reference, e);
+            Lesson?.OnDragStarted();
             Arrange();
         }
     }
 
     private void BringProp(string id, AssetReference reference, PointerEvent? e)
     {
+        if (!Allows(FtuxStep.FurnitureDrag)) return;
         bool isFriend = _activeTab.TabInventoryId == CharacterTabInventoryId;
         if (CoreServices.Get<IDollhousePropService>() is not { } room || CollectionOf(_activeTab) is not { } collection || collection.Get(id) is not { } item) return;
         if (!isFriend && !collection.Remove(item)) return;
         _taken = (collection, isFriend ? null : item);
         if (!VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop();
-        _editModePropDragHandler!.Carry(room.Bring(id, reference, isUnique: isFriend), e);
+        var proxy = room.Bring(id, reference, isUnique: isFriend);
+        if (!IsFtuxComplete)
+        {
+            _lent = (collection, item);
+            Lesson!.OnDragStarted();
+            Lesson.AddSpawnedFurniture(proxy);
+        }
+        _editModePropDragHandler!.Carry(proxy, e);
         _activeTab.Carousel.RefreshContent();
     }
 
@@ -186,6 +257,7 @@ public sealed class EditModeUI : Component
         if (_taken is not var (tray, item)) return;
         _taken = null;
         if (item is not null) tray.Add(item);
+        _lent = null;
         if (failed != null) CoreServices.Get<IDollhousePropService>()?.RemoveProxy(failed);
         if (_editBarOpen) _activeTab.Carousel.RefreshContent();
     }
@@ -197,7 +269,7 @@ public sealed class EditModeUI : Component
         {
             _taken = null;
             CoreServices.Get<IDollhousePropService>()?.SaveList();
-            ItemCollection.Save(tray);
+            if (IsFtuxComplete) ItemCollection.Save(tray);
         }
         if (_editBarOpen) _activeTab.Carousel.RefreshContent();
         Arrange();

@@ -1,0 +1,26 @@
+using Kestry.Vellox.Props;
+
+namespace Kestry.Vellox.Ftux;
+
+/// <summary>Teaches a new child to furnish the room. As long as it does, the room's screen offers only what the lesson has come to, and nothing is stored.</summary>
+public interface IFtuxDollhouseService
+{
+    enum FtuxStep { Inactive = 0, Welcome = 1, FurnitureTab = 2, FurnitureDrag = 3, PostFurnitureDrag = 4, TextureTab = 5, TextureDrag = 6, Restore = 7, Complete = 8 }
+
+    event Action? FtuxComplete;
+    bool IsFtuxCompleted { get; }
+    FtuxStep ActiveFtuxStep { get; }
+
+    /// <summary>Once the room and its screen are there.</summary>
+    void Initialize();
+    /// <summary>Where its pointers lead to.</summary>
+    void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform);
+
+    // ---- What the child does ----
+
+    /// <summary>Something is in its hand: no pointer is needed any more.</summary>
+    void OnDragStarted();
+    void AddSpawnedFurniture(EditModePropProxy proxy);
+    void OnTextureTabOpened();
+    void OnTexturePainted();
+}
