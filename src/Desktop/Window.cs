@@ -38,10 +38,6 @@ internal sealed class Window : IDisposable
         Engine.Painter.Current = Painter = new ScreenPainter();
         TakeSize();
         Display.Main.Resizing = Resize;
-        Counters.Register("Draw Calls Count", () => Painter.Draws);
-        Counters.Register("Triangles Count", () => Painter.Triangles);
-        Counters.Register("Vertices Count", () => Painter.Triangles * 3L);
-        Counters.Register("Used Textures Count", static () => GpuTexture.Count);
         FrameLoop.Draw = Draw;
     }
 

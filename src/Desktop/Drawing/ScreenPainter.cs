@@ -33,6 +33,8 @@ internal sealed unsafe class ScreenPainter : Painter
         Counters.Register("Draw Calls Count", () => Draws);
         Counters.Register("Total Batches Count", () => Draws);
         Counters.Register("Triangles Count", () => Triangles);
+        Counters.Register("Vertices Count", () => Triangles * 3L);
+        GpuFigures.Register();
     }
 
     private static Material Copying()
@@ -170,6 +172,7 @@ internal sealed unsafe class ScreenPainter : Painter
 
     private static void Begin(GpuTarget target, Rect area)
     {
+        GpuFigures.CountTargetChange();
         Rlgl.EnableFramebuffer(target.Id);
         Rlgl.Viewport((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
     }
@@ -301,6 +304,6 @@ internal sealed unsafe class ScreenPainter : Painter
         {
             SafeFile.Write(file, picture.EncodePng());
             return file;
-        }, static _ => { });
+        }, static saved => Log.Info($"The picture of the screen lies in {saved}"));
     }
 }

@@ -9,13 +9,30 @@ public static class Counters
     {
         ["GC Used Memory"] = static () => GC.GetTotalMemory(false),
         ["GC Reserved Memory"] = static () => GC.GetGCMemoryInfo().TotalCommittedBytes,
-        ["Total Used Memory"] = static () => Environment.WorkingSet,
-        ["Total Reserved Memory"] = static () => Process.GetCurrentProcess().PrivateMemorySize64,
-        ["System Used Memory"] = static () => Environment.WorkingSet
+        ["Total Used Memory"] = OnceASecond(static () => Environment.WorkingSet),
+        ["Total Reserved Memory"] = OnceASecond(static () =>
+        {
+            using var program = Process.GetCurrentProcess();
+            return program.PrivateMemorySize64;
+        }),
+        ["System Used Memory"] = OnceASecond(static () => Environment.WorkingSet)
     };
 
     /// <summary>Whoever draws or plays tells here what it counts.</summary>
     public static void Register(string name, Func<long> read) => all[name] = read;
 
     public static long Read(string name) => all.TryGetValue(name, out var read) ? read() : 0;
+
+    /// <summary>For what only the system knows, which takes its time.</summary>
+    private static Func<long> OnceASecond(Func<long> ask)
+    {
+        double nextTime = double.NegativeInfinity;
+        long value = 0;
+        return () =>
+        {
+            if (Clock.RealTime < nextTime) return value;
+            nextTime = Clock.RealTime + 1;
+            return value = ask();
+        };
+    }
 }

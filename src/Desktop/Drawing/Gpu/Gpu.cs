@@ -33,6 +33,7 @@ internal static unsafe partial class Gpu
     public static void BeginPicture()
     {
         Frame++;
+        GpuFigures.BeginPicture();
         Forget();
         int count = 0;
         for (; ended.TryDequeue(out var thing); count++)

@@ -37,6 +37,7 @@ internal sealed unsafe class GpuMesh : IDisposable
         public uint Array, Vertices, Indices, Bones, Weights, Outline;
         public int VertexRoom, IndexRoom;
         public int[] Ends = [];                              // of the mesh's parts
+        public long Bytes => VertexRoom * sizeof(Vertex) + IndexRoom * sizeof(ushort);
     }
 
     private static Vertex[] vertices = new Vertex[4096];
@@ -177,6 +178,9 @@ internal sealed unsafe class GpuMesh : IDisposable
     private static void Upload(Piece piece, int vertexCount, int indexCount)
     {
         bool isNew = piece.Array == 0;
+        GpuFigures.CountBuffer(-piece.Bytes);
+        GpuFigures.CountVertices(vertexCount * sizeof(Vertex));
+        GpuFigures.CountIndices(indexCount * sizeof(ushort));
         if (isNew) piece.Array = Rlgl.LoadVertexArray();
         Rlgl.EnableVertexArray(piece.Array);
         fixed (Vertex* first = vertices)
@@ -200,6 +204,7 @@ internal sealed unsafe class GpuMesh : IDisposable
                 piece.Indices = Rlgl.LoadVertexBufferElement(first, Math.Max(1, indexCount) * sizeof(ushort), !isNew);
                 piece.IndexRoom = indexCount;
             }
+        GpuFigures.CountBuffer(piece.Bytes);
         if (!isNew) return;
         for (uint row = 0; row < 4; row++)
         {
@@ -232,6 +237,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     {
         foreach (var piece in pieces)
         {
+            GpuFigures.CountBuffer(-piece.Bytes);
             Gpu.End(Rlgl.UnloadVertexArray, piece.Array, window);
             foreach (uint buffer in (ReadOnlySpan<uint>)[piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline]) Gpu.End(Rlgl.UnloadVertexBuffer, buffer, window);
         }

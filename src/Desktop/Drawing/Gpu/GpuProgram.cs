@@ -63,7 +63,11 @@ internal sealed unsafe class GpuProgram : IDisposable
 
     public void Dispose() => Rlgl.UnloadShaderProgram(Id);
 
-    public void Use() => Rlgl.EnableShader(Id);
+    public void Use()
+    {
+        GpuFigures.CountPass();
+        Rlgl.EnableShader(Id);
+    }
 
     /// <summary>Hands over what a material says, and what counts for one renderer only.</summary>
     public void Take(Material material, PropertyBlock? block, Texture? ownTexture)

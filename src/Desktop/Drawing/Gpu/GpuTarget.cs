@@ -13,6 +13,7 @@ internal sealed unsafe class GpuTarget : IDisposable
     public uint Depth => depth;
     public int Width { get; }
     public int Height { get; }
+    private long Bytes => 4L * Width * Height * (Color == 0 ? 1 : 2);
 
     public GpuTarget(int width, int height, bool hasColor = true)
     {
@@ -31,12 +32,14 @@ internal sealed unsafe class GpuTarget : IDisposable
         Gpu.Forget();
         Rlgl.EnableFramebuffer(Id);
         Clear(Engine.Color.Clear);
+        GpuFigures.CountTarget(Bytes);
     }
 
     ~GpuTarget() => End();
 
     public void Begin()
     {
+        GpuFigures.CountTargetChange();
         Rlgl.EnableFramebuffer(Id);
         Rlgl.Viewport(0, 0, Width, Height);
     }
@@ -64,6 +67,7 @@ internal sealed unsafe class GpuTarget : IDisposable
 
     private void End()
     {
+        GpuFigures.CountTarget(-Bytes);
         Gpu.End(Rlgl.UnloadFramebuffer, Id, window);         // takes the depth texture with it
         Gpu.End(Rlgl.UnloadTexture, Color, window);
     }

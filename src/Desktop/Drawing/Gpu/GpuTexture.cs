@@ -19,6 +19,7 @@ internal sealed unsafe class GpuTexture : IDisposable
 
     /// <summary>Those on the card now.</summary>
     public static int Count => count;
+    private long Bytes => 4L * width * height;
 
     private GpuTexture() { }
     ~GpuTexture() => End();
@@ -72,6 +73,7 @@ internal sealed unsafe class GpuTexture : IDisposable
                 End();
                 Interlocked.Increment(ref count);
                 (width, height) = (from.Width, from.Height);
+                GpuFigures.CountTexture(Bytes);
                 id = Rlgl.LoadTexture(pixels, width, height, PixelFormat.UncompressedR8G8B8A8, repeats ? 1 + BitOperations.Log2((uint)Math.Max(width, height)) : 1);
             }
         from.LetGo();
@@ -129,6 +131,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     {
         if (id == 0) return;
         Interlocked.Decrement(ref count);
+        GpuFigures.CountTexture(-Bytes);
         Gpu.End(Rlgl.UnloadTexture, id, window);
         id = 0;
     }

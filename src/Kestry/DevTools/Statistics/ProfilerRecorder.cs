@@ -1,0 +1,39 @@
+using System.Text.RegularExpressions;
+
+namespace Kestry.Debugging.Dashboard;
+
+/// <summary>One of the engine's counters that can be watched. Memory is told in megabytes.</summary>
+/// <param name="Key">The counter's name.</param>
+/// <param name="Id">By which it is saved: it never changes.</param>
+/// <param name="Label">On its button.</param>
+public sealed partial record ProfilerRecorder(string Key, string Id, string Label)
+{
+    private const string IdPrefix = "Kestry.Debugging.Dashboard.Statistics.Profilers.";
+
+    public static readonly IReadOnlyList<ProfilerRecorder> All =
+    [
+        .. new[]
+        {
+            "Audio Reserved Memory", "Audio Used Memory", "Draw Calls Count", "GC Reserved Memory", "GC Used Memory", "Gfx Reserved Memory", "Gfx Used Memory",
+            "Index Buffer Upload In Frame Bytes", "Index Buffer Upload In Frame Count", "Profiler Reserved Memory", "Profiler Used Memory", "Render Textures Bytes",
+            "Render Textures Changes Count", "Render Textures Count", "SetPass Calls Count", "Shadow Casters Count", "System Used Memory", "Total Batches Count",
+            "Total Reserved Memory", "Total Used Memory", "Triangles Count", "Used Buffers Bytes", "Used Buffers Count", "Used Textures Bytes", "Used Textures Count",
+            "Vertex Buffer Upload In Frame Bytes", "Vertex Buffer Upload In Frame Count", "Vertices Count", "Video Reserved Memory", "Video Used Memory"
+        }.Select(static key => Of(key))
+    ];
+
+    private bool IsMemory => Key.EndsWith("Memory", StringComparison.Ordinal);
+
+    public double Value => IsMemory ? Math.Round(Counters.Read(Key) / 1024.0 / 1024.0, 2) : Counters.Read(Key);
+
+    public static ProfilerRecorder? Find(string id) => All.FirstOrDefault(recorder => recorder.Id == id);
+
+    private static ProfilerRecorder Of(string key)
+    {
+        var name = key.Replace("GC ", "Gc").Replace(" ", "") + "Recorder";
+        return new(key, IdPrefix + name, WordEnd().Replace(name, "$1 $2"));
+    }
+
+    [GeneratedRegex("([a-z])([A-Z])")]
+    private static partial Regex WordEnd();
+}

@@ -1,0 +1,47 @@
+namespace Kestry.Debugging.Dashboard;
+
+/// <summary>The counters that are watched now. They are shown over the game until others are chosen.</summary>
+public static class Statistics
+{
+    private const string OverlayUri = "com.kestry.debugging.dashboard/OtherResources/Prefabs/Statistics/StatisticsOverlay.prefab";
+    private const int DefaultSamplingSize = 500;
+
+    private static readonly List<ProfilerRecorder> s_profilers = [];
+    private static Handle<SceneObject>? s_overlay;
+
+    static Statistics() => Statics.Resetting += static () =>
+    {
+        s_profilers.Clear();
+        s_overlay = null;
+        SamplingSize = DefaultSamplingSize;
+    };
+
+    public static readonly IReadOnlyList<string> DefaultProfilersList = [.. new[] { "Vertices Count", "Triangles Count", "Total Used Memory" }.Select(static key => ProfilerRecorder.All.First(recorder => recorder.Key == key).Id)];
+
+    /// <summary>In the order in which they were chosen.</summary>
+    public static IReadOnlyList<ProfilerRecorder> ActiveProfilers => s_profilers;
+
+    /// <summary>So many frames make the average frame rate. Fewer than two make none: then it stays as it is.</summary>
+    public static int SamplingSize { get; set => field = value >= 2 ? value : field; } = DefaultSamplingSize;
+
+    public static bool IsRecorderCurrentlyActive(string id) => s_profilers.Exists(recorder => recorder.Id == id);
+
+    /// <summary>These and no others. What nobody knows is passed over.</summary>
+    public static void UpdateProfilerList(IReadOnlyList<string> ids)
+    {
+        s_profilers.RemoveAll(recorder => !ids.Contains(recorder.Id));
+        foreach (var id in ids)
+            if (!IsRecorderCurrentlyActive(id) && ProfilerRecorder.Find(id) is { } recorder) s_profilers.Add(recorder);
+        ShowProfilers();
+    }
+
+    public static void EnableDefaultOptions() => UpdateProfilerList(DefaultProfilersList);
+
+    public static void SetupVisualOverlay() => s_overlay ??= Engine.Content.Instantiate(OverlayUri).WhenLoaded<StatisticsOverlay>(static overlay =>
+    {
+        overlay.Object.KeepAcrossScenes();
+        ShowProfilers();
+    });
+
+    private static void ShowProfilers() => s_overlay?.Result?.Get<StatisticsOverlay>()?.UpdateVisuals();
+}
