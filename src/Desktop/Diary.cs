@@ -7,6 +7,7 @@ using Kestry.Localization;
 using Kestry.Rewards;
 using Kestry.Theatre;
 using Kestry.Vellox.Props;
+using Kestry.Voiceovers;
 
 namespace Desktop;
 
@@ -29,7 +30,11 @@ internal sealed class Diary
 
     private static SceneObject? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend && friend != null ? friend : null;
 
-    public Diary() => Task.Run(Listen);
+    public Diary()
+    {
+        VoiceoverManager.VoiceoverStarted += static said => Console.Out.WriteLine($"voice: {said.Resource.Name}");
+        Task.Run(Listen);
+    }
 
     public void Write()
     {

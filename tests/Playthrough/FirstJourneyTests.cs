@@ -52,10 +52,16 @@ public sealed class FirstJourneyTests : IDisposable
         using (var play = new PlayedProgram(player))
         {
             play.AwaitScreen("LANDING_PAGE");                // the film is known
+            play.Await("voice: VO_WELCOME");                 // who cannot read waits until she is told what to do
+            play.Await("voice: VO_LANDING");
             play.Tap("Play");
             play.AwaitPlace("SaltmereBay");
-            play.Tap("FriendTray/Brisa");
-            play.Await("friend: Brisa");
+            play.Await("voice: VO_FRIEND_CHOOSE");
+            play.Await("voice: VO_FTUX_LOOKTANSY");
+            play.Tap("FriendTray/Tansy");
+            play.Await("voice: VO_FRIEND_TANSY");
+            play.Await("voice: VO_FTUX_LEARNTAP");
+            play.StepTowards("SquareBench");
             play.CheckForErrors();
         }
     }
