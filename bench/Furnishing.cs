@@ -26,7 +26,6 @@ public static class Furnishing
     public static void Sixty_things()
     {
         App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
-        App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
         FrameLoop.BecomeMainThread();
         FrameLoop.WaitsForWork = true;
         WebHosts.Others = static _ => WebAnswer.Unreachable;

@@ -22,8 +22,8 @@ public sealed class RoomTests : IDisposable
             play.AwaitPlace("SaltmereBay");
             play.Tap("FriendTray/Tansy");
             play.Await("friend: Tansy");
-            play.Walk("WaysOut/CrystalLumenhall");
-            play.AwaitPlace("CrystalLumenhall");
+            play.Walk("WaysOut/CrystalLumenhall", until: "stage: CrystalLumenhall");
+            play.Await("loading screen: hidden");
             play.Keep("room-empty");
 
             play.Tap("Furniture");

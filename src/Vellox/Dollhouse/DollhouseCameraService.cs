@@ -57,8 +57,8 @@ public sealed class DollhouseCameraService : IDollhouseCameraService
     {
         _activeTouches.RemoveAll(static item => item == null);
         if (VirtualCameraManager is not { } manager) return;
-        manager.Followed = _activeTouches.Count > 0 ? _activeTouches[^1] : null;
-        manager.SetMode(IsCameraLocked ? DollhouseVirtualCameraManager.CameraMode.Locked
+        manager.SetObjectCameraFollowTarget(_activeTouches.Count > 0 ? _activeTouches[^1] : null);
+        manager.SetVirtualCameraMode(IsCameraLocked ? DollhouseVirtualCameraManager.CameraMode.Locked
             : _activeTouches.Count > 0 ? DollhouseVirtualCameraManager.CameraMode.FollowObject : DollhouseVirtualCameraManager.CameraMode.FingerDrag);
     }
 }

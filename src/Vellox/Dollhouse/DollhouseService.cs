@@ -31,6 +31,10 @@ public interface IDollhouseService
     /// <summary>The child furnishes.</summary>
     bool IsEnabled { get; }
     bool PaintingActive { get; set; }
+    /// <summary>A finger is on something in a tray. There is one at a time.</summary>
+    bool IsDragging { get; set; }
+    /// <summary>Nothing is on its way out of a tray.</summary>
+    bool IsTrayInteractable { get; set; }
 
     int GetDecorCount();
     int GetFurnitureCount();
@@ -59,6 +63,8 @@ public sealed class DollhouseService : IDollhouseService
     public int HeldProps { get; private set; }
     public bool IsEnabled { get; private set; }
     public bool PaintingActive { get; set; }
+    public bool IsDragging { get; set; }
+    public bool IsTrayInteractable { get; set; }
 
     public int GetDecorCount() => Count(DollhouseTags.DecorProp);
 

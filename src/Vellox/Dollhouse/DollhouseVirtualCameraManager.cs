@@ -27,18 +27,8 @@ public sealed class DollhouseVirtualCameraManager : Component, ITouchable
     private readonly List<(float Pixels, double Time)> _lastDeltaXs = [];
     private TouchableComponent? _touchableComponent;
     private CameraMode _activeCameraMode = CameraMode.FingerDrag;
+    private Transform? _followed;
     private float _smoothTime = DefaultSmoothTime, _target, _velocity, _secondsAtRim;
-
-    /// <summary>What the child carries.</summary>
-    internal Transform? Followed
-    {
-        get;
-        set
-        {
-            if (!ReferenceEquals(field, value)) _secondsAtRim = 0;
-            field = value;
-        }
-    }
 
     protected override void OnEnabled()
     {
@@ -54,7 +44,14 @@ public sealed class DollhouseVirtualCameraManager : Component, ITouchable
     private float MetresPerPixel => 1 / _camera!.PixelsPerUnitAt(_middle!.Position);
     private float Limit => Math.Max(0, _halfWidth - _camera!.PixelRect.Width / 2 * MetresPerPixel);
 
-    public void SetMode(CameraMode mode)
+    /// <summary>What the child carries.</summary>
+    public void SetObjectCameraFollowTarget(Transform? target)
+    {
+        if (!ReferenceEquals(_followed, target)) _secondsAtRim = 0;
+        _followed = target;
+    }
+
+    public void SetVirtualCameraMode(CameraMode mode)
     {
         if (mode == _activeCameraMode) return;
         _activeCameraMode = mode;
@@ -97,7 +94,7 @@ public sealed class DollhouseVirtualCameraManager : Component, ITouchable
 
     protected override void Update()
     {
-        if (_activeCameraMode == CameraMode.FollowObject && Followed is { } followed && followed != null) Follow(followed);
+        if (_activeCameraMode == CameraMode.FollowObject && _followed is { } followed && followed != null) Follow(followed);
         GoTo(_target);                                       // the window may have become wider
         var place = View.Position;
         float x = Maths.SmoothDamp(place.X, _target, ref _velocity, _smoothTime, float.PositiveInfinity, Clock.Delta);

@@ -12,6 +12,7 @@ namespace Kestry.Vellox.Dollhouse.UI;
 public sealed class DollhouseKUIDropZone : KUIDropZone
 {
     private const float SlipDuration = 0.25f, DeleteDelay = 1;
+    private const float PulseScale = 1.1f, PulseDuration = 0.7f, PulseDelay = 0.5f;
 
     [Authored] private Image? _image = null;
     [Authored] private Sprite? _openedSprite = null, _closedSprite = null;
@@ -19,6 +20,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     [Authored] private AudioClip? _sfxDropped = null;
 
     private readonly List<(Transform Model, Vector3 Scale)> _slipped = [];
+    private Sequence? _pulse;
 
     /// <summary>Each thing that went in, with those that came along.</summary>
     public event Action<EditModeProp>? PropDropped;
@@ -29,10 +31,13 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         var look = isOpen ? _openedSprite : _closedSprite;
         if (_image!.Sprite == look) return;
         _image.Sprite = look;
+        _pulse?.Kill();
         _image.Transform.LocalScale = Vector3.One;
-        Tweens.Kill(_image.Transform);
-        if (isOpen) _image.Transform.PunchScale(new(0.12f), 0.5f, 3);
+        if (isOpen) (_pulse = Pulse(_image.Transform)).Loops(-1);
     }
+
+    private static Sequence Pulse(Transform image) =>
+        new Sequence().Append(image.ScaleTo(new Vector3(PulseScale), PulseDuration / 2)).Append(image.ScaleTo(Vector3.One, PulseDuration / 2)).AppendInterval(PulseDelay);
 
     /// <summary>The room is asked, not what lies under the finger: a thing may have followed it only afterwards.</summary>
     protected override IDraggable? FindHeld(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.Finger == touch.FingerId);

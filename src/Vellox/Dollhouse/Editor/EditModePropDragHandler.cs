@@ -25,11 +25,14 @@ public sealed class EditModePropDragHandler : Component
 
     public bool IsBusy => _draggedProxy is not null || _editModeProp is not null;
 
+    private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
+
     /// <param name="e">Of the finger that has it; none for a tap, which puts it into the middle.</param>
     public void Carry(EditModePropProxy proxy, PointerEvent? e)
     {
         (_draggedProxy, _spawnAtCenterCamera) = (proxy, e is null);
         if (e is not null) _finger!.Follow(e);
+        Room!.IsTrayInteractable = false;
     }
 
     /// <summary>Nobody furnishes any more.</summary>
@@ -37,6 +40,7 @@ public sealed class EditModePropDragHandler : Component
     {
         if (_draggedProxy is not { } late) return;
         _draggedProxy = null;
+        Room?.IsTrayInteractable = true;
         PropFailed?.Invoke(late);
     }
 
@@ -85,14 +89,20 @@ public sealed class EditModePropDragHandler : Component
     private void Follow(EditModeProp prop)
     {
         var touch = _finger!.LastTouchEvent;
-        if (prop == null || prop.Finger is null) _editModeProp = null;                           // the room has taken it away
+        if (prop == null || prop.Finger is null) End();                                          // the room has taken it away
         else if (!_finger.IsFollowing) Release(prop, touch);
         else if (touch != _lastMove) prop.SimulateOnTouchMoved(_lastMove = touch);
     }
 
     private void Release(EditModeProp prop, TouchEvent touch)
     {
-        _editModeProp = null;
+        End();
         prop.SimulateOnTouchEnded(touch with { Phase = TouchPhase.Ended });
+    }
+
+    private void End()
+    {
+        _editModeProp = null;
+        Room?.IsTrayInteractable = true;
     }
 }

@@ -77,6 +77,7 @@ public sealed class EditModeUI : Component
     public void Initialize()
     {
         _dollhouseService = CoreServices.Get<IDollhouseService>()!;
+        _dollhouseService.IsTrayInteractable = true;
         _dollhouseService.PropDragged += Arrange;
         _dollhouseService.PropReleased += OnItemReleased;
         _dollhouseService.BrushReleased += OnItemReleased;
@@ -221,7 +222,7 @@ public sealed class EditModeUI : Component
     /// <param name="e">Of the finger that has pulled it out; a tap has none.</param>
     private void TakeOut(KUICarouselItem tile, PointerEvent? e)
     {
-        if (!_editBarOpen || _editModePropDragHandler!.IsBusy || _editModeBrushDragHandler!.BrushActive) return;
+        if (!_editBarOpen || !_dollhouseService!.IsTrayInteractable || _editModeBrushDragHandler!.BrushActive) return;
         var reference = new AssetReference(tile.ItemGuid);
         if (!reference.KeyIsValid) Log.Warning($"nobody knows what {tile.Id} looks like; it stays in its tray");
         else if (_activeTab.TabInventoryId != TextureTabInventoryId) BringProp(tile.Id, reference, e);

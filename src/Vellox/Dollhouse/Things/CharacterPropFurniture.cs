@@ -45,12 +45,17 @@ public class CharacterPropFurniture : Component
     public bool HasOpenSlot() => Array.IndexOf(_slots, null) >= 0;
     public Transform AnchorOf(int slot) => _characterAnchors[slot];
 
-    /// <param name="isRestored">As it was left, and not by the child's hand just now.</param>
-    internal void Seat(FurniturePlacementAnimatedProp character, int slot, bool isRestored)
+    /// <param name="automaticDrop">As it was left, and not by the child's hand just now.</param>
+    /// <returns>False when all seats are taken.</returns>
+    public bool CharacterDroppedOnFurniture(Vector3 position, FurniturePlacementAnimatedProp character, bool automaticDrop)
     {
+        ArgumentNullException.ThrowIfNull(character);
+        int slot = FindNearestAvailableSlot(position);
+        if (slot < 0) return false;
         _slots[slot] = character;
-        if (!isRestored) Store(slot);
-        character.Sit(this, _characterAnchors[slot], isRestored);
+        if (!automaticDrop) Store(slot);
+        character.Sit(this, _characterAnchors[slot], automaticDrop);
+        return true;
     }
 
     internal void OnArrived(FurniturePlacementAnimatedProp character, bool isRestored)
@@ -113,7 +118,7 @@ public class CharacterPropFurniture : Component
             var id = SaveManager.Instance.Load(KeyOf(i), EmptySlotID);
             if (id == EmptySlotID || _slots[i] is not null) continue;
             var sitter = characters.Select(static character => character.Get<FurniturePlacementAnimatedProp>()).FirstOrDefault(character => character is { IsSeated: false } && character.FurniturePlacementID == id);
-            if (sitter is not null) Seat(sitter, i, isRestored: true);
+            if (sitter is not null) CharacterDroppedOnFurniture(_characterAnchors[i].Position, sitter, automaticDrop: true);
         }
     }
 

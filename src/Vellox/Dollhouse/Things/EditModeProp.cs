@@ -356,7 +356,7 @@ public class EditModeProp : StageModeProp, IDraggable
     /// <summary>With all that stands and sits on it. What belongs into no tray stays.</summary>
     public void ReturnToInventory()
     {
-        if (_isLeaving || CoreServices.Get<IDollhousePropService>() is not { } room || !AddToInventory(room.CanSaveData)) return;
+        if (_isLeaving || CoreServices.Get<IDollhousePropService>() is not { } room || !AddToInventory()) return;
         _isLeaving = true;
         foreach (var surface in StackingSurfaces)
             foreach (var rider in surface.ParentedProps) rider.ReturnToInventory();
@@ -366,20 +366,38 @@ public class EditModeProp : StageModeProp, IDraggable
         else Objects.Destroy(Object);
     }
 
-    private bool AddToInventory(bool isStored)
+    /// <summary>One of its kind more lies in its tray. The thing itself stays as it is.</summary>
+    public bool AddToInventory()
     {
-        if (CoreServices.Get<IInventoryService>() is not { } inventory) return false;
-        if ((inventory.GetDefinition(Id) as VelloxItemDefinition<OrderedItem>)?.CollectionID is not { Length: > 0 } collectionId)
-        {
-            Log.Warning($"No collectionID found for object ID {Id}");
-            return false;
-        }
-        if (collectionId == FriendsCollection) return true;
-        var collection = inventory.GetCollection(collectionId);
-        if ((collection.Get(Id) ?? inventory.CreateItem(Id, 1)) is not { } item) return false;
+        if (GetItemCollection() is not { } collection) return false;
+        if (collection.ID == FriendsCollection) return true;
+        if ((collection.Get(Id) ?? CoreServices.Get<IInventoryService>()!.CreateItem(Id, 1)) is not { } item) return false;
         collection.Add(item);
-        if (isStored) ItemCollection.Save(collection);
+        Keep(collection);
         return true;
+    }
+
+    /// <summary>The other way round.</summary>
+    public bool RemoveFromInventory()
+    {
+        if (GetItemCollection() is not { } collection) return false;
+        if (collection.ID == FriendsCollection || collection.Get(Id) is not { } item) return true;
+        collection.Remove(item);
+        Keep(collection);
+        return true;
+    }
+
+    private static void Keep(ItemCollection collection)
+    {
+        if (CoreServices.Get<IDollhousePropService>() is { CanSaveData: true }) ItemCollection.Save(collection);
+    }
+
+    private ItemCollection? GetItemCollection()
+    {
+        if (CoreServices.Get<IInventoryService>() is not { } inventory) return null;
+        if ((inventory.GetDefinition(Id) as VelloxItemDefinition<OrderedItem>)?.CollectionID is { Length: > 0 } collectionId) return inventory.GetCollection(collectionId);
+        Log.Warning($"No collectionID found for object ID {Id}");
+        return null;
     }
 
     // ---- A finger that took it out of a tray ----

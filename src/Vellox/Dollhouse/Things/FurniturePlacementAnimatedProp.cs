@@ -135,8 +135,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         }
         var furniture = _furniture!;
         furniture.EnableHighlightEffects(false);
-        furniture.Seat(this, furniture.FindNearestAvailableSlot(_anchor!.Position), isRestored: false);
-        Anchored?.Invoke();
+        if (furniture.CharacterDroppedOnFurniture(_anchor!.Position, this, automaticDrop: false)) Anchored?.Invoke();
     }
 
     internal void Sit(CharacterPropFurniture furniture, Transform anchor, bool isRestored)

@@ -1,5 +1,6 @@
 using Kestry.Core;
 using Kestry.Inventory;
+using Kestry.Vellox.Dollhouse;
 
 namespace Kestry.Vellox.UI.Carousel;
 
@@ -22,7 +23,6 @@ public sealed class KUICarousel : Component, ICarousel
     [Authored] private float[] _itemAngles = [0];
 
     private readonly List<KUICarouselItem> _items = [];      // in their order, wherever the tray has turned
-    private KUICarouselItem? _pressed;
     private bool _hasSwept;
 
     public event Action<KUICarouselItem, PointerEvent>? OnItemDraggedOut;
@@ -167,14 +167,16 @@ public sealed class KUICarousel : Component, ICarousel
     // ---- Fingers ----
 
     /// <summary>One at a time. While the tray shows what is in it, the first press only stops that.</summary>
-    internal bool TakePress(KUICarouselItem item)
+    internal bool TakePress()
     {
-        if (_pressed is not null || _carouselRect!.KillAutoScroll()) return false;
-        _pressed = item;
+        if (Room is { IsDragging: true } or { IsTrayInteractable: false } || _carouselRect!.KillAutoScroll()) return false;
+        Room?.IsDragging = true;
         return true;
     }
 
-    internal void EndPress() => _pressed = null;
+    internal static void EndPress() => Room?.IsDragging = false;
+
+    private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
 
     internal void Tap(KUICarouselItem item)
     {

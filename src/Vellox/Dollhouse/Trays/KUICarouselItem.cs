@@ -109,7 +109,7 @@ public sealed class KUICarouselItem : Component, IPointerClickHandler
 
     private void SetPressedDown(PointerEvent e)
     {
-        if (!_carousel.TakePress(this)) return;
+        if (!_carousel.TakePress()) return;
         (_isPressed, _isDragging) = (true, false);
         _card!.LocalScale = new(PressedScale);
         PlaySFX(_sfxPressed);
@@ -148,6 +148,6 @@ public sealed class KUICarouselItem : Component, IPointerClickHandler
         if (!_isPressed) return;
         _isPressed = false;
         _card!.LocalScale = Vector3.One;
-        _carousel.EndPress();
+        KUICarousel.EndPress();
     }
 }
