@@ -1,5 +1,10 @@
+using Kestry.Core;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Locations;
 using Kestry.Vellox.Minigames.Bubbles;
+using Kestry.Vellox.Minigames.Cupcakes;
+using Kestry.Vellox.Minigames.Posters;
+using Kestry.Vellox.Progression;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Minigames;
@@ -9,6 +14,10 @@ public sealed class MinigamesRoom : Room
     public override void AddServices(Theatre.Stage place, ServiceCollection services)
     {
         if (place is not AdventureStage stage) return;
+        services.Add<ICupcakeService>(CupcakeService.CreateService(stage.Name));
         if (stage.Location == ELocationID.SaltmereBay || stage.Location == ELocationID.NimbrelHeights) services.Add<IBubbleMakerService>(BubbleMakerService.CreateService());
+        if (stage.Location != ELocationID.SaltmereBay) return;
+        services.Add<IPosterService>(PosterService.CreateService());
+        CoreServices.Get<IActivitiesService>()?.AddActivity(nameof(PosterActivityManager), new PosterActivityManager());
     }
 }

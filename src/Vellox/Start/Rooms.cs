@@ -21,7 +21,7 @@ public static class Rooms
         Kestry.StoredRecords.Register();
         Room.All =
         [
-            new CharactersRoom(), new InventoryRoom(), new ProgressionRoom(), new ActivitiesRoom(), new SkillsRoom(), new PropsRoom(), new DollhouseRoom(), new MinigamesRoom(),
+            new CharactersRoom(), new InventoryRoom(), new ProgressionRoom(), new ActivitiesRoom(), new SkillsRoom(), new MinigamesRoom(), new PropsRoom(), new DollhouseRoom(),
             new TutorialsRoom()
         ];
         foreach (var room in Room.All) room.AddRecords();

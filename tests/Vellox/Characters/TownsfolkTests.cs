@@ -4,6 +4,7 @@ using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Trotlings;
+using Kestry.Vellox.Trotlings.Proxies;
 using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
@@ -73,6 +74,15 @@ public sealed class TownsfolkTests : IDisposable
             neighbour.Interact();                           // others may be speaking just then
             return IsTalking;
         }, seconds: 5);
+    }
+
+    [Fact]
+    public void Four_are_at_the_market_also_when_they_are_called_twice()
+    {
+        var market = Objects.FindFirst<TrotlingSpawner>()!;
+        market.Spawn();
+        play.Step(5);
+        Assert.Equal(4, market.Object.AllInChildren<TrotlingProxy>().Length);
     }
 
     [Fact]

@@ -72,7 +72,8 @@ public sealed class ShimmerPayoff : IPayoff
         if (ShimmerPayoffService.IsPlaceInView)
             foreach (var control in _hiddenControls)
                 if (!EngineObject.IsMissing(control)) control.Show();
-        if (!_rewardIsCupcake) RateThisAppManager.Instance.TriggerPopup();
+        if (_rewardIsCupcake) CoreServices.Get<ICupcakeService>()?.CreateCupcake();
+        else RateThisAppManager.Instance.TriggerPopup();
         Stop();
     }
 

@@ -16,7 +16,7 @@ public sealed class ShimmerPayoffRewardVisuals : Component
 
     [Authored] private SceneObject? _cupcakeRewardContainer = null, _moveRewardContainer = null, _propRewardContainer = null, _textureRewardContainer = null;
     [Authored] private SceneObject? _propAmountBacking = null;
-    [Authored] private MeshRenderer? _moveRewardImage = null, _textureRewardImage = null;
+    [Authored] private MeshRenderer? _cupcakeRewardImage = null, _moveRewardImage = null, _textureRewardImage = null;
     [Authored] private TextMesh? _propAmountText = null;
 
     private IItem? _itemReference;
@@ -37,7 +37,7 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         {
             case ERewardIconType.Texture: ShowPicture(_textureRewardContainer, _textureRewardImage, GetDefinition()?.Guid); break;
             case ERewardIconType.Move: ShowPicture(_moveRewardContainer, _moveRewardImage, GetDefinition() is { Guid: null, IconGuid: var icon } ? icon : GetDefinition()?.Guid); break;
-            case ERewardIconType.Cupcake: _cupcakeRewardContainer?.SetActive(true); break;
+            case ERewardIconType.Cupcake when CoreServices.Get<ICupcakeService>() is { } cupcakes: ShowPicture(_cupcakeRewardContainer, _cupcakeRewardImage, cupcakes.GetNextCupcakeIconReference()?.AssetGUID); break;
             case ERewardIconType.Decor or ERewardIconType.Furniture:
                 _propRewardContainer?.SetActive(true);
                 ManageQuantity(item!);

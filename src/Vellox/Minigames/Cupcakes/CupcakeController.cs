@@ -1,0 +1,92 @@
+using Kestry.Core;
+using Kestry.Hotspots;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Vellox.Minigames.Cupcakes;
+
+/// <summary>A cupcake that hovers over the ground until a friend runs into it.</summary>
+public sealed class CupcakeController : Component
+{
+    private static readonly int s_alphaScale = Material.PropertyId("_AlphaScale");
+
+    [Authored] private Hotspot? _activationHotspot = null;
+    [Authored] private ParticleSystem? _burstParticleSystem = null;
+    [Authored] private Renderer? _itemHalo = null, _cupcake = null;
+    /// <summary>Degrees a second.</summary>
+    [Authored] private float _haloRotationSpeed = 0, _cupcakeRotationSpeed = 0;
+    /// <summary>Metres, and the seconds of one rise and fall.</summary>
+    [Authored] private float _hoverHeight = 0, _hoverDuration = 0;
+
+    [Authored] private AudioClip? _eatenSFX = null;
+
+    private Tween? _hover;
+    private Sequence? _collect;
+    private bool _isActive, _enableWithoutParticles;
+
+    public event Action? OnItemPickedUp;
+    /// <summary>After it was picked up: nothing is seen of it any more.</summary>
+    public event Action? Vanished;
+
+    /// <summary>It lay there before.</summary>
+    public bool EnableWithoutParticles { set => _enableWithoutParticles = value; }
+
+    protected override void OnWake()
+    {
+        if (_activationHotspot != null) _activationHotspot.Entered += OnTouched;
+    }
+
+    protected override void OnEnabled() => MakeActivate(true);
+
+    protected override void OnDestroyed()
+    {
+        if (_activationHotspot is not null) _activationHotspot.Entered -= OnTouched;
+        _hover?.Kill();
+        _collect?.Kill();
+    }
+
+    protected override void Update()
+    {
+        if (!_isActive) return;
+        _itemHalo?.Transform.Rotate(Vector3.UnitZ, _haloRotationSpeed * Clock.Delta);
+        _cupcake?.Transform.Rotate(Vector3.UnitY, _cupcakeRotationSpeed * Clock.Delta);
+    }
+
+    /// <summary>It can be eaten, or not any more.</summary>
+    public void MakeActivate(bool active)
+    {
+        _isActive = active;
+        _activationHotspot?.Object.SetActive(active);
+        _burstParticleSystem?.Object.SetActive(active && !_enableWithoutParticles);
+        if (!active) _hover?.Pause();
+        else if (_cupcake != null) _hover ??= CollectibleMotion.Hover(_cupcake.Transform, _hoverHeight, _hoverDuration);
+    }
+
+    private void OnTouched()
+    {
+        if (!_isActive || !Object.ActiveInHierarchy) return;
+        MakeActivate(false);
+        CoreServices.Get<IAudioService>()?.PlaySFX(_eatenSFX, isStageSFX: false);
+        PlayCollectAnimation();
+        OnItemPickedUp?.Invoke();
+    }
+
+    /// <summary>The light flares up and closes like a curtain, and the cake is gone.</summary>
+    private void PlayCollectAnimation()
+    {
+        _collect = new();
+        if (_itemHalo is { Transform: var halo })
+        {
+            var size = halo.LocalScale;
+            _collect.Insert(0, Tweens.Value(1, 1.3f, 0.1f, SetHaloAlphaScale));
+            _collect.Insert(0, halo.ScaleTo(size * new Vector3(1.1f, 1.1f, 1), 0.1f));
+            _collect.Insert(0.3f, Tweens.Value(1.3f, 0.3f, 0.2f, SetHaloAlphaScale));
+            _collect.Insert(0.3f, halo.ScaleTo(new Vector3(0, 0, size.Z), 0.3f));
+        }
+        if (_cupcake?.Material is { } material) _collect.Insert(0.3f, material.FadeTo(0, 0.2f));
+        _collect.InsertCallback(0.35f, () => CollectibleMotion.Show(_cupcake, false));
+        _collect.OnComplete(() => Vanished?.Invoke());
+    }
+
+    private void SetHaloAlphaScale(float scale) => CollectibleMotion.Set(_itemHalo, s_alphaScale, scale);
+}

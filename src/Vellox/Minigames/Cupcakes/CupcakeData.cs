@@ -1,0 +1,35 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Vellox.Minigames.Cupcakes;
+
+/// <summary>All kinds, in the order in which they come.</summary>
+public sealed class CupcakeAssetData : SettingsAsset
+{
+    [Authored] private List<CupcakeData> _cupcakeDatas = [];
+
+    public IReadOnlyList<CupcakeData> CupcakeDatas => _cupcakeDatas;
+}
+
+[Known]
+public sealed class CupcakeData
+{
+    [Authored] private string _id = "";
+    [Authored] private AssetReference? _cupcakePrefab = null, _iconTextureReference = null, _trailPrefab = null;
+
+    public string ID => _id;
+    public AssetReference? CupcakePrefab => _cupcakePrefab;
+    public AssetReference? IconTextureReference => _iconTextureReference;
+    public AssetReference? TrailPrefab => _trailPrefab;
+}
+
+public sealed class CupcakeConfiguration : FilterableConfiguration
+{
+    public override string Key => "Cupcake";
+
+    /// <summary>Seconds.</summary>
+    public float TrailDuration { get; set; }
+
+    protected override void LoadFromJsonFile(JsonFile document) => TrailDuration = document.Values.GetValue(nameof(TrailDuration), 100f);
+}

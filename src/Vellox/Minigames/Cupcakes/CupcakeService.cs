@@ -1,0 +1,198 @@
+using System.Globalization;
+using Kestry.Characters;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Saving;
+using Kestry.Theatre;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Tokens;
+
+namespace Kestry.Vellox.Minigames.Cupcakes;
+
+/// <summary>
+/// Lays out one cupcake after the other, of each kind in turn. One that nobody has eaten lies there again on the next visit. The trail of the last
+/// one goes with the child from friend to friend.
+/// </summary>
+public sealed class CupcakeService : ICupcakeService, IDisposable
+{
+    private const string AssetData = "Cupcakes/Kinds";
+    private const string LastUsedKey = "CupcakeLastUsed", StageKey = "CupcakeSavedStage", TypeKey = "CupcakeSavedType", PositionKey = "CupcakeSavedPosition";
+    private const float Ahead = 2;
+
+    private readonly CupcakeConfiguration _configuration;
+    private readonly string _currentStageName;
+    private readonly Handle<CupcakeAssetData> _assetData;
+    private readonly NavMeshPositionProvider _reachable = new(Vector3.Zero);
+    private readonly ICharactersService? _characters = CoreServices.Get<ICharactersService>();
+    private Handle<SceneObject>? _cupcake, _eatenCupcake, _trail;
+    private int _index = -1;
+    private float _cachedTimeRemaining;
+
+    public static CupcakeService CreateService(string stageName)
+    {
+        var configuration = DynamicConfiguration.Create<CupcakeConfiguration>();
+        configuration.Load();
+        return new(configuration, stageName);
+    }
+
+    public CupcakeService(CupcakeConfiguration configuration, string stageName)
+    {
+        ArgumentNullException.ThrowIfNull(configuration);
+        (_configuration, _currentStageName) = (configuration, stageName);
+        _assetData = Content.Load<CupcakeAssetData>(AssetData).WhenLoaded(_ => LayRememberedOne());
+        if (_characters is null) return;
+        _characters.CharacterActivated += OnCharacterActivated;
+        _characters.CharacterDeactivated += OnCharacterDeactivated;
+    }
+
+    public void Dispose()
+    {
+        if (_characters is not null)
+        {
+            _characters.CharacterActivated -= OnCharacterActivated;
+            _characters.CharacterDeactivated -= OnCharacterDeactivated;
+        }
+        if (_trail is not null) TrailOf(_characters?.ActiveCharacter)?.HideTrail();
+        RemoveTrail();
+        RemoveCupcake();
+        _eatenCupcake?.Release();
+        _assetData.Release();
+        Objects.Destroy(_configuration);
+    }
+
+    // ---- Which one ----
+
+    private IReadOnlyList<CupcakeData> Kinds => _assetData.Result?.CupcakeDatas ?? [];
+    private static SaveManager? Saved => SaveManager.IsInstanceNull ? null : SaveManager.Instance;
+
+    /// <summary>Of the kind that came last.</summary>
+    private int Index
+    {
+        get
+        {
+            if (_index < 0 && Saved?.Load(LastUsedKey, "") is { Length: > 0 } last) _index = Kinds.ToList().FindIndex(kind => kind.ID == last);
+            if (_index < 0) _index = Dice.Range(0, Kinds.Count);
+            return _index;
+        }
+        set
+        {
+            _index = value;
+            Saved?.Save(LastUsedKey, Kinds[value].ID);
+        }
+    }
+
+    public AssetReference? GetNextCupcakeIconReference() => Kinds.Count == 0 ? null : Kinds[(Index + 1) % Kinds.Count].IconTextureReference;
+
+    // ---- It is laid out ----
+
+    public void CreateCupcake()
+    {
+        if (Kinds.Count == 0) return;
+        Index = (Index + 1) % Kinds.Count;
+        Create(Index, isRemembered: false);
+    }
+
+    private void LayRememberedOne()
+    {
+        if (Saved is { } saved && saved.Load(StageKey, "") == _currentStageName) Create(saved.Load(TypeKey, Index), isRemembered: true);
+    }
+
+    private void Create(int kind, bool isRemembered)
+    {
+        if (kind < 0 || kind >= Kinds.Count || Kinds[kind].CupcakePrefab is not { KeyIsValid: true } template) return;
+        RemoveCupcake();
+        _cupcake = template.Instantiate().WhenLoaded<CupcakeController>(cupcake => Lay(cupcake, kind, isRemembered));
+    }
+
+    private void Lay(CupcakeController cupcake, int kind, bool isRemembered)
+    {
+        cupcake.EnableWithoutParticles = isRemembered;
+        cupcake.Transform.Position = isRemembered ? LoadPosition() : PlaceBeforeFriend(cupcake.Transform.Position);
+        cupcake.OnItemPickedUp += () => Eat(cupcake, kind);
+        cupcake.Object.SetActive(true);
+        if (!isRemembered) Remember(kind, cupcake.Transform.Position);
+    }
+
+    /// <summary>Not beyond a fence.</summary>
+    private Vector3 PlaceBeforeFriend(Vector3 otherwise)
+    {
+        if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } friend } character) return otherwise;
+        var place = friend.Position + friend.Forward * Ahead;
+        _reachable.Process(ref place, character.GetCachedComponent<ICharacterNavigator>()?.Agent);
+        return place;
+    }
+
+    private void Remember(int kind, Vector3 place)
+    {
+        if (Saved is not { } saved) return;
+        saved.Save(StageKey, _currentStageName);
+        saved.Save(TypeKey, kind);
+        saved.Save(PositionKey, string.Create(CultureInfo.InvariantCulture, $"{place.X},{place.Y},{place.Z}"));
+        saved.Save();
+    }
+
+    /// <summary>What cannot be read means where one arrives.</summary>
+    private static Vector3 LoadPosition()
+    {
+        var parts = (Saved?.Load(PositionKey, "") ?? "").Split(',');
+        if (parts.Length > 2 && Read(parts[0], out var x) && Read(parts[1], out var y) && Read(parts[2], out var z)) return new(x, y, z);
+        var entry = (CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage)?.Probes.FirstOrDefault()?.Transform.Position ?? Vector3.Zero;
+        return Navigation.Nearest(entry, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? ground.Point : entry;
+
+        static bool Read(string text, out float number) => float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
+    }
+
+    public void RemoveCupcake()
+    {
+        _cupcake?.Release();
+        _cupcake = null;
+    }
+
+    // ---- It is eaten ----
+
+    private void Eat(CupcakeController cupcake, int kind)
+    {
+        _eatenCupcake?.Release();
+        (_eatenCupcake, _cupcake) = (_cupcake, null);
+        cupcake.Vanished += _eatenCupcake!.Release;
+        if (Saved is { } saved)
+        {
+            foreach (var key in (string[])[StageKey, TypeKey, PositionKey]) saved.Remove(key);
+            saved.Save();
+        }
+        if (TrailOf(_characters?.ActiveCharacter) is not { } carrier || Kinds[kind].TrailPrefab is not { KeyIsValid: true } template) return;
+        RemoveTrail();
+        _trail = template.Instantiate(carrier.Transform);
+        Show(carrier, _configuration.TrailDuration);
+    }
+
+    private static CharacterTrailController? TrailOf(ICharacter? character) => character?.GetCachedComponent<CharacterTrailController>();
+
+    private static void Show(CharacterTrailController carrier, float seconds)
+    {
+        carrier.SetDuration(seconds);
+        carrier.ShowTrail();
+    }
+
+    public void RemoveTrail()
+    {
+        _trail?.Release();
+        _trail = null;
+    }
+
+    private void OnCharacterDeactivated(ICharactersService service, ICharacter character)
+    {
+        if (_trail is null || TrailOf(character) is not { } carrier) return;
+        _cachedTimeRemaining = carrier.TimeRemaining;
+        carrier.HideTrail();
+    }
+
+    private void OnCharacterActivated(ICharactersService service, ICharacter character)
+    {
+        if (_trail?.Result is not { } trail || _cachedTimeRemaining <= 0 || TrailOf(character) is not { } carrier) return;
+        trail.Transform.SetParent(carrier.Transform, keepWorld: false);
+        Show(carrier, _cachedTimeRemaining);
+        _cachedTimeRemaining = 0;
+    }
+}

@@ -1,0 +1,128 @@
+using Kestry.Core;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Layouts;
+using Kestry.Vellox.Telemetry;
+using Kestry.Vellox.Tokens;
+using static Kestry.Vellox.Telemetry.EventTelemetry;
+
+namespace Kestry.Vellox.Minigames.Posters;
+
+/// <summary>Counts the posters that have got their colours, and pays for each of them once, until all are pencil drawings again.</summary>
+public sealed class PosterActivityManager : IActivityPassive
+{
+    /// <summary>Seconds that shimmer hangs before its poster.</summary>
+    private const float TokenReceiveTime = 1;
+
+    private readonly IPosterService? _posterService = CoreServices.Get<IPosterService>();
+    private readonly IActivitiesService? _activitiesService = CoreServices.Get<IActivitiesService>();
+
+    public event Action? ActivityDisabled;
+    public event Action? ActivityEnabled;
+    /// <summary>One more.</summary>
+    public event Action? ActivityCompleted;
+    public event Action<bool>? VisibilitySet;
+
+    /// <summary>Has the posters of the place come.</summary>
+    public PosterActivityManager()
+    {
+        if (_activitiesService is { } activities)
+        {
+            activities.AddActivity("PosterActivity", this);
+            activities.MissionStarted += DisableActivity;
+            activities.MissionEnded += EnableActivity;
+        }
+        LoadCycle();
+        var spawners = new List<SceneObject>();
+        PosterTags.PosterLayoutSpawner.GetElements(spawners, static spawner => spawner.ActiveInHierarchy);
+        foreach (var spawner in spawners)
+        {
+            spawner.Get<PosterSpawner>()?.ActivityManager = this;
+            spawner.Get<LayoutSpawnInitializer>()?.Initialize();
+        }
+    }
+
+    public int PostersGraffitied { get; private set; }
+    public int TotalPosters { get; set; }
+    public bool IsActive { get; set; }
+    public bool IsEnabled { get; private set; } = true;
+    public bool IsVisible { get; private set; } = true;
+
+    private void LoadCycle()
+    {
+        if (_posterService is not { } service) return;
+        if (service.LoadRefreshTime() > Clock.UtcNow) PostersGraffitied = service.LoadPostersGraffitied();
+        else service.SavePostersGraffitied(0);
+    }
+
+    // ---- One gets its colours ----
+
+    public void OnPosterTapped(PosterInteractable poster)
+    {
+        if (_posterService is not { } service || PostersGraffitied >= TotalPosters) return;
+        Pay(poster, service.ShimmerPerPoster);
+        if (PostersGraffitied++ == 0) service.SaveRefreshTime(Clock.UtcNow.AddHours(service.ShimmerRefreshTime));
+        service.PlayGraffitiVoiceOver(PostersGraffitied);
+        service.SavePostersGraffitied(PostersGraffitied);
+        InteractionReport.Close(EventPropertyValue.poster_finder, EventPropertyValue.simple_player_interaction, 0, EventPropertyValue.success, service.ShimmerPerPoster);
+        ActivityCompleted?.Invoke();
+    }
+
+    private static void Pay(PosterInteractable poster, int shimmers)
+    {
+        if (CoreServices.Get<ITokensService>() is not { } tokens) return;
+        if (CoreServices.Get<TelemetryService>() is { } telemetry)
+        {
+            telemetry.IncrementIntValue(TelemetryService.TOTAL_TOKENS_SIMPLE_PLAYER_INTERACTIONS, shimmers);
+            telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, shimmers);
+            telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_PLAYER_INTERACTIONS);
+        }
+        var (place, area) = (poster.Transform, poster.ShimmerSpawnPointRect);
+        for (int i = 0; i < shimmers; i++)
+        {
+            var at = place.Position + place.Right * (area.X * (Dice.Value - 0.5f)) + place.Up * (area.Y * (Dice.Value - 0.5f)) + place.Forward * poster.ShimmerSpawnOffset;
+            tokens.GetTokenAsync("Shimmer", at, Quaternion.Identity, place, CollectSoon, skipPlaceOnNavMesh: true);
+        }
+    }
+
+    private static void CollectSoon(IToken token)
+    {
+        if (token.SceneObject?.Get<TokenAutoCollector>() is not { } collector) return;
+        collector.Delay = TokenReceiveTime;
+        collector.Enabled = true;
+        collector.StartTimer();
+    }
+
+    // ---- While a mission runs they do not answer ----
+
+    public void DisableActivity()
+    {
+        IsEnabled = false;
+        ActivityDisabled?.Invoke();
+    }
+
+    public void EnableActivity()
+    {
+        IsEnabled = true;
+        ActivityEnabled?.Invoke();
+    }
+
+    public void SetActivityVisibility(bool shown)
+    {
+        if (shown) EnableActivity();
+        else DisableActivity();
+        IsVisible = shown;
+        VisibilitySet?.Invoke(shown);
+    }
+
+    public void PauseActivity() { }
+    public void ResumeActivity() { }
+
+    public void CleanupActivity()
+    {
+        if (_activitiesService is not { } activities) return;
+        activities.MissionStarted -= DisableActivity;
+        activities.MissionEnded -= EnableActivity;
+        ActivityDisabled = ActivityEnabled = ActivityCompleted = null;
+        VisibilitySet = null;
+    }
+}

@@ -1,0 +1,107 @@
+using Kestry.Core;
+using Kestry.TouchInput;
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Vellox.Minigames.Posters;
+
+/// <summary>A pencil drawing on a wall. It shines a little until a tap gives it colours.</summary>
+public sealed class PosterInteractable : Component, ITouchable
+{
+    private const string PosterLayer = "Default";
+
+    private static readonly Hit[] _hits = new Hit[5];
+
+    [Authored] private Renderer? _posterRenderer = null;
+    [Authored] private SceneObject? _shineFX = null;
+    [Authored] private AudioClip? _posterFXSFX = null;
+    /// <summary>Metres before the picture where shimmer appears, and in how wide and high an area.</summary>
+    [Authored] private float _shimmerSpawnOffset = 0.5f;
+    [Authored] private Vector2 _shimmerSpawnPointRect = Vector2.One;
+
+    private TouchableComponent _touchable = null!;
+    private PosterActivityManager? _activityManager;
+    private bool _isInteractable = true;
+
+    public event Action? Tapped;
+
+    /// <summary>It has its colours.</summary>
+    public bool IsGraffitied { get; private set; }
+    public Texture? GraffitiPosterTex { get; set; }
+    public ParticleSystem? PosterFX { get; set; }
+    public float ShimmerSpawnOffset => _shimmerSpawnOffset;
+    public Vector2 ShimmerSpawnPointRect => _shimmerSpawnPointRect;
+
+    protected override void OnWake()
+    {
+        if (Object.Layer != Layers.Find(PosterLayer)) Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
+        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
+    }
+
+    protected override void OnEnabled() => _touchable.RegisterTouchComponent(TouchPriority.High);
+    protected override void OnDisabled() => _touchable.UnregisterTouchComponent();
+    protected override void OnDestroyed() => Unfollow();
+
+    // ---- Whether it answers ----
+
+    /// <summary>From now on each tap is paid there, and it is seen and answers only when that one says so.</summary>
+    internal void Follow(PosterActivityManager manager)
+    {
+        _activityManager = manager;
+        Tapped += OnTapped;
+        manager.ActivityEnabled += OnActivityEnabled;
+        manager.ActivityDisabled += OnActivityDisabled;
+        manager.VisibilitySet += OnVisibilitySet;
+        SetInteractable(manager.IsEnabled);
+        OnVisibilitySet(manager.IsVisible);
+    }
+
+    private void Unfollow()
+    {
+        if (_activityManager is not { } manager) return;
+        manager.ActivityEnabled -= OnActivityEnabled;
+        manager.ActivityDisabled -= OnActivityDisabled;
+        manager.VisibilitySet -= OnVisibilitySet;
+    }
+
+    private void OnTapped() => _activityManager!.OnPosterTapped(this);
+    public void OnActivityEnabled() => SetInteractable(true);
+    public void OnActivityDisabled() => SetInteractable(false);
+    public void OnVisibilitySet(bool shown) => Object.SetActive(shown);
+
+    private void SetInteractable(bool isInteractable)
+    {
+        _isInteractable = isInteractable;
+        if (_shineFX != null) _shineFX.SetActive(isInteractable && !IsGraffitied);
+    }
+
+    // ---- It gets its colours ----
+
+    public bool OnTouchBegan(TouchEvent touch) => true;
+    public void OnTouchMoved(TouchEvent touch) { }
+
+    public void OnTouchEnded(TouchEvent touch)
+    {
+        if (!_isInteractable || IsGraffitied || Camera.Main is not { } camera) return;
+        int count = Physics.RaycastAll(camera.ScreenRay(touch.Position), _hits, mask: Layers.Mask(PosterLayer));
+        for (int i = 0; i < count; i++)
+            if (_hits[i].Collider.Get<PosterInteractable>() is { IsGraffitied: false } poster) poster.SprayPoster(useFX: true);
+    }
+
+    public void SprayPoster(bool useFX)
+    {
+        IsGraffitied = true;
+        if (useFX)
+        {
+            if (PosterFX != null) PosterFX.Play();
+            CoreServices.Get<IAudioService>()?.PlaySFX(_posterFXSFX, isStageSFX: false);
+        }
+        SetPosterTexture(GraffitiPosterTex);
+        if (_shineFX != null) _shineFX.SetActive(false);
+        Tapped?.Invoke();
+    }
+
+    public void SetPosterTexture(Texture? texture)
+    {
+        if (_posterRenderer is { Material: { } own }) own.MainTexture = texture;
+    }
+}

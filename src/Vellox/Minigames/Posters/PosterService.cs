@@ -1,0 +1,95 @@
+using Kestry.Configurations;
+using Kestry.Extensions;
+using Kestry.Saving;
+using Kestry.Serialization.Json;
+using Kestry.Vellox.Activities;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Minigames.Posters;
+
+/// <summary>What the posters of a place pay, and how many of them have their colours already.</summary>
+public interface IPosterService : IActivityService
+{
+    int ShimmerPerPoster { get; }
+    /// <summary>Hours from the first one that gets its colours until all are pencil drawings again.</summary>
+    float ShimmerRefreshTime { get; }
+    /// <summary>Says how many there are now; after the fifth there is nothing more to say.</summary>
+    void PlayGraffitiVoiceOver(int postersGraffitied);
+    void SavePostersGraffitied(int postersGraffitied);
+    int LoadPostersGraffitied();
+    void SaveRefreshTime(DateTime dateTime);
+    DateTime LoadRefreshTime();
+}
+
+public sealed class PosterConfiguration : ActivityConfiguration
+{
+    public override string Key => "Poster";
+
+    public int ShimmerPerPoster { get; private set; }
+    public float ShimmerRefreshTime { get; private set; }
+
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        ShimmerPerPoster = document.Values.GetValue(nameof(ShimmerPerPoster), 5);
+        ShimmerRefreshTime = document.Values.GetValue(nameof(ShimmerRefreshTime), 12f);
+    }
+}
+
+public sealed class PosterAssetData : SettingsAsset
+{
+    [Authored] private AssetReference[] _posterVoiceovers = [];
+
+    public IReadOnlyCollection<AssetReference> PosterVoiceovers => _posterVoiceovers;
+}
+
+public sealed class PosterService : IPosterService
+{
+    private const string PostersGraffitiedKey = "PosterActivityPostersGraffitied", RefreshTimeKey = "PosterActivityRefreshTime";
+    private const string AssetData = "Posters/Lines";
+    private const int LineCount = 5, SecondsPerHour = 3600;
+
+    private readonly PosterConfiguration _configuration;
+    private readonly Handle<PosterAssetData> _assetData;
+    private readonly List<Handle<VoiceoverResource>> _voiceovers = [];
+
+    public static PosterService CreateService()
+    {
+        var configuration = DynamicConfiguration.Create<PosterConfiguration>();
+        configuration.Load();
+        return new(configuration);
+    }
+
+    public PosterService(PosterConfiguration configuration)
+    {
+        ArgumentNullException.ThrowIfNull(configuration);
+        _configuration = configuration;
+        _assetData = Content.Load<PosterAssetData>(AssetData).WhenLoaded(data => _voiceovers.AddRange(data.PosterVoiceovers.Select(static line => Content.Load<VoiceoverResource>(line))));
+    }
+
+    public int ShimmerPerPoster => _configuration.ShimmerPerPoster;
+    public float ShimmerRefreshTime => _configuration.ShimmerRefreshTime;
+
+    public void PlayGraffitiVoiceOver(int postersGraffitied)
+    {
+        if (postersGraffitied is < 1 or > LineCount) return;
+        var name = $"VO_POSTER_GRAFFITIED_{postersGraffitied:00}";
+        if (_voiceovers.Find(line => line.Result?.ResourceName == name)?.Result is { } found) VoiceoverManager.Instance.Play(found);
+        else Log.Warning($"The Poster Activity service data does not have a voiceover resource with the name of {name}.");
+    }
+
+    public void SavePostersGraffitied(int postersGraffitied)
+    {
+        if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(PostersGraffitiedKey, postersGraffitied);
+    }
+
+    public int LoadPostersGraffitied() => SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(PostersGraffitiedKey, 0);
+    public void SaveRefreshTime(DateTime dateTime) => SavedMoment.Save(RefreshTimeKey, dateTime);
+    public DateTime LoadRefreshTime() => SavedMoment.Load(RefreshTimeKey, ShimmerRefreshTime * SecondsPerHour);
+
+    public void Dispose()
+    {
+        foreach (var line in _voiceovers) line.Release();
+        _assetData.Release();
+        Objects.Destroy(_configuration);
+    }
+}

@@ -1,0 +1,85 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Rewards;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Minigames.Posters;
+using Kestry.Vellox.Progression;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Four pencil drawings stand about in the town.</summary>
+public sealed class PosterTests : IDisposable
+{
+    private const int Pay = 5;
+
+    private readonly Play play = new();
+    private DateTime now = new(2026, 5, 1, 8, 0, 0, DateTimeKind.Utc);
+
+    public PosterTests() => Visit();
+
+    public void Dispose() => play.Dispose();
+
+    private void Visit()
+    {
+        Clock.CalendarSource = () => now;
+        play.StartIn("SaltmereBay");
+        if (Friend is null) play.Tap("Tansy");
+        play.StepUntil(() => Friend is not null && Posters.Length == 4);
+    }
+
+    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static PosterInteractable[] Posters => Objects.FindActive<PosterInteractable>();
+    private static int Coloured => Posters.Count(static poster => poster.IsGraffitied);
+    private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
+
+    private void Tap(PosterInteractable poster)
+    {
+        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
+        play.StepFor(2);
+        play.Hand.Tap(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
+    }
+
+    /// <summary>What comes of it.</summary>
+    private int Paid(PosterInteractable poster)
+    {
+        int before = Shimmers;
+        Tap(poster);
+        play.StepFor(2.5f);
+        return Shimmers - before;
+    }
+
+    [Fact]
+    public void Each_picture_gets_its_colours_once_and_keeps_them_for_half_a_day()
+    {
+        var picture = Posters[0];
+        Assert.Equal((Pay, true), (Paid(picture), picture.IsGraffitied));
+        Assert.Equal(0, Paid(picture));
+        Assert.Equal(Pay, Paid(Posters[1]));
+
+        now = now.AddHours(11.9);
+        play.Restart();
+        Visit();
+        Assert.Equal(2, Coloured);
+        Assert.Equal(Pay, Paid(Posters.First(static poster => !poster.IsGraffitied)));
+
+        now = now.AddHours(0.2);
+        play.Restart();
+        Visit();
+        Assert.Equal(0, Coloured);
+    }
+
+    [Fact]
+    public void In_a_quest_they_neither_shine_nor_answer()
+    {
+        var activities = CoreServices.Get<IActivitiesService>()!;
+        var quest = activities.GetActivity("PosterActivity")!;                 // anything will do
+        Assert.All(Posters, static poster => Assert.True(poster.Transform.Find("Shine")!.Object.ActiveSelf));
+        activities.StartMission(quest);
+        Tap(Posters[0]);
+        Assert.Equal(0, Coloured);
+        Assert.All(Posters, static poster => Assert.False(poster.Transform.Find("Shine")!.Object.ActiveSelf));
+        activities.EndMission(quest);
+        Tap(Posters[0]);
+        Assert.Equal(1, Coloured);
+    }
+}
