@@ -33,7 +33,13 @@ public sealed class TracingTests
         play.Hand.Lift();
 
         tracing.FailureCount = 0;
-        play.Hand.Drag(new(440, 360), new(850, 360), frames: 50);
+        play.Hand.Tap(new(1000, 300));                       // beside it, before anything is drawn
+        Assert.Equal(0, tracing.FailureCount);
+        Input.Hands.Fingers[5] = new(700, 200);              // the palm
+        play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
+        Input.Hands.Fingers.Remove(5);
+        play.Step();
+        play.Hand.Drag(new(640, 360), new(850, 360), frames: 50);
         play.Hand.Lift();
         Assert.Equal((1, 0, 21, true), (completed, tracing.FailureCount, line.PointCount, tracing.IsTracingCompleted));
     }

@@ -3,8 +3,8 @@ using Kestry.TouchInput;
 namespace Kestry.Tracing;
 
 /// <summary>
-/// A child traces a path with a finger, from point to point. Who strays too far or lifts the finger begins again. The handler's object needs a
-/// collider where the finger may come down.
+/// A child traces a path with a finger, from point to point. Who strays too far or lifts the finger begins again. Whatever else lies on the screen,
+/// such as the palm, does not count. The handler's object needs a collider where the finger may come down.
 /// </summary>
 public sealed class TracingHandler : Component, ITouchable
 {
@@ -16,6 +16,7 @@ public sealed class TracingHandler : Component, ITouchable
     private TouchableComponent? _touchableComponent;
     private Camera? _camera;
     private float _cameraDistance;
+    private int? _finger;                                    // that has begun the line
     private readonly List<Vector3> _pointsReached = [];
     private readonly List<Vector3> _pointsToTrace = [];
 
@@ -78,26 +79,32 @@ public sealed class TracingHandler : Component, ITouchable
 
     public bool OnTouchBegan(TouchEvent touch)
     {
-        TryTracePoint(touch.Position);
+        TryTracePoint(touch);
         return true;
     }
 
-    public void OnTouchMoved(TouchEvent touch) => TryTracePoint(touch.Position);
-    public void OnTouchEnded(TouchEvent touch) => Fail();
+    public void OnTouchMoved(TouchEvent touch) => TryTracePoint(touch);
 
-    private void TryTracePoint(Vector2 screenPosition)
+    public void OnTouchEnded(TouchEvent touch)
     {
+        if (touch.FingerId == _finger) Fail();
+    }
+
+    private void TryTracePoint(TouchEvent touch)
+    {
+        if (_finger is { } tracing && tracing != touch.FingerId) return;
+        var finger = _camera!.ScreenToWorld(new(touch.Position, _cameraDistance));
         // A quick finger passes several points between two frames.
         while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
         {
             var next = _pointsToTrace[_pointsReached.Count];
-            var finger = _camera!.ScreenToWorld(new(screenPosition, _cameraDistance));
             if (Vector3.Distance(next, finger) >= _traceFailureRange)
             {
-                Fail();
+                if (_finger is not null) Fail();
                 return;
             }
             if (Vector2.Dot((next - finger).XY(), (next - _pointsReached[^1]).XY()) >= 0) return;
+            _finger = touch.FingerId;
             _pointsReached.Add(next);
             RefreshVisuals();
             if (!IsTracingCompleted) continue;
@@ -115,6 +122,7 @@ public sealed class TracingHandler : Component, ITouchable
 
     private void ResetPointsReached()
     {
+        _finger = null;
         _pointsReached.Clear();
         _tracingVisual?.ResetTracingVisual();
         if (_pointsToTrace.Count > 0) _pointsReached.Add(_pointsToTrace[0]);
