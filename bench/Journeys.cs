@@ -3,17 +3,25 @@ using Kestry.Core;
 using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Theatre;
+using Kestry.UI.Components;
+using Kestry.Vellox.Minigames;
+using Kestry.Vellox.Minigames.FlightShow;
 using Kestry.Vellox.WorldMap;
 
 namespace Bench;
 
-/// <summary>The game itself without a window: from the town to the beach and back, by the map.</summary>
+/// <summary>The game itself without a window: from the town to the beach and back by the map, and into the flight show.</summary>
 public static class Journeys
 {
     private const string MeasuredMachine = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
 
     [Measure]
-    public static void By_the_map()
+    public static void By_the_map() => InTheTown(Measure);
+
+    [Measure]
+    public static void To_the_flight_show() => InTheTown(MeasureShows);
+
+    private static void InTheTown(Action measure)
     {
         var folder = Directory.CreateTempSubdirectory().FullName;
         App.UserFolder = folder;
@@ -30,7 +38,7 @@ public static class Journeys
             Await("LandingPage");
             FlowManager.Instance.TriggerAction("GO_TO_SALTMEREBAY_STAGE");
             AwaitPlace("SaltmereBay");
-            Measure();
+            measure();
         }
         finally
         {
@@ -52,6 +60,43 @@ public static class Journeys
         for (int i = 0; i < 50; i++) longest = Math.Max(longest, Return());
         Measurements.Say("journey: the longest of 100", longest, "ms", 1500);
         Measurements.Say("journey: left behind by 50 there and back", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 200);
+    }
+
+    private static void MeasureShows()
+    {
+        Kestry.Vellox.Stages.StageCharacterManager.LastSelectedCharacterId = "Tansy";
+        Travel("Beach");
+        Travel("SaltmereBay");
+        for (int i = 0; i < 20; i++) See();
+        long before = GC.GetTotalMemory(forceFullCollection: true);
+        double longest = 0;
+        for (int i = 0; i < 20; i++) longest = Math.Max(longest, See());
+        Measurements.Say("flight show: from the star to the tray", longest, "s", 1.5);
+        Measurements.Say("flight show: left behind by 20", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 200);
+    }
+
+    /// <summary>Steps on the star, and leaves by the button as soon as the tray is there. Seconds until then, as the child sees them, with the work of each frame.</summary>
+    private static double See()
+    {
+        Kestry.Vellox.Stages.Stage.SetCharacterPosition(Kestry.Vellox.Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        double seconds = 0;
+        while (!Objects.FindActive<MovesTray>().Any())
+        {
+            long begin = Stopwatch.GetTimestamp();
+            FrameLoop.Step(1 / 60f);
+            seconds += Math.Max(1 / 60.0, Stopwatch.GetElapsedTime(begin).TotalSeconds);
+        }
+        Press("Quit(Clone)");
+        Press("Leave");
+        AwaitPlace("SaltmereBay");
+        return seconds;
+
+        static void Press(string name)
+        {
+            UIButton? button;
+            while ((button = Objects.Find(name)?.InChildren<UIButton>()) is null) FrameLoop.Step(1 / 60f);
+            button.OnButtonFire();
+        }
     }
 
     private static double Return() => Math.Max(Travel("Beach"), Travel("SaltmereBay"));

@@ -133,7 +133,7 @@ public sealed class AtlasFile
         return $$"""
                   {"Name": {{Text(sprite.Name)}}, "Material": {{Text(sprite.Material)}}, "Anchor": "{{sprite.Anchor}}",
                    "Vertices": [{{string.Join(", ", sprite.Vertices.Select(static v => $"[{Number(v.X)}, {Number(v.Y)}, 0]"))}}],
-                   "Uvs": [{{string.Join(", ", sprite.Uvs.Select(static v => $"[{Number(v.X)}, {Number(v.Y)}]"))}}]{{indices}}}
+                   "Uvs": [{{string.Join(", ", sprite.Uvs.Select(static v => $"[ {Number(v.X)}, {Number(v.Y)} ]"))}}]{{indices}}}
             """;
     }
 

@@ -78,6 +78,8 @@ def ways(folder, place, plan):
         return {"components": [{"type": "GameObjectTags", "_tags": [key]}]}
 
     def way_out(destination):
+        if destination == "FlightShow":                         # no place to walk about in
+            return {"template": "FlightShow/Entry"}
         hotspot = {"_destinationLocationID": destination}
         if destination == "SaltmereBay":
             hotspot["_spawnPointTag"] = f"{place}AccessSpawnPoint"

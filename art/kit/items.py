@@ -26,6 +26,10 @@ COLOURS = {
 FAMILIES = "Dots Hearts Stars Stripes TripleStripes Chevrons Rainbows DotRainbows Botanicals BubbleDots BubbleLines NightSky".split()
 PATTERNS = ["CLLR_WoodFloor", "CLLR_StoneFloor"] + [f"{family}_0{i}" for family in FAMILIES for i in (1, 2, 3)]
 
+# Figures of the flight show, which stand in art/kit/flightshow.py: these four are there from the start, the others come one by one, the easy ones first.
+FREE_MOVES = "Circle Waves Heart Loop".split()
+MOVES = FREE_MOVES + "Zigzag S Horseshoe Spiral Crescent Star Loopdeloop Pillow Bow Squiggle Plus Rollercoaster".split()
+
 START = """Sofa_01 CoffeeTable_01 SideTable_01 Stool_01 FloorLamp_02 YogaMat_01  FruitBowl Decor_Plant_01 Lantern_01 PlushiePigasus
     White Yellow TansyOrange Salmon Pink LightBlue Turquoise Green LightPurple  Dots_01 Stripes_01 Hearts_01 Stars_01 CLLR_WoodFloor
     CLLR_StoneFloor""".split()
@@ -88,6 +92,7 @@ COLLECTIONS = {
     "Furniture": [f"Furniture_{name}" for name in FURNITURE],
     "Decoration": [f"Decor_{name}" for name in DECORATIONS],
     "Texture": [f"Colour_CLLR_{name}" for name in COLOURS] + [f"T_Pattern_{name}" for name in PATTERNS],
+    "Move": MOVES,
 }
 ROOM = [item for name in ("Furniture", "Decoration", "Texture") for item in COLLECTIONS[name]]
 
@@ -121,24 +126,26 @@ def unlock_orders():
 
 
 def parameters(item, collection, orders):
-    values = {"CollectionID": collection, "UnlockOrder": orders.get(item, 0), "IconGuid": guid(f"Room/Icons/{item}")}
+    icon = f"Textures/FlightShow/Tokens/{item}" if collection == "Move" else f"Room/Icons/{item}"
+    values = {"CollectionID": collection, "UnlockOrder": orders.get(item, 0), "IconGuid": guid(icon)}
     if collection in ("Furniture", "Decoration"):
         values["PreviewMeshGuid"] = guid(f"Models/Room/{item}")
     return values
 
 
 def documents():
-    orders = unlock_orders()
+    orders = unlock_orders() | {move: max(0, i - len(FREE_MOVES) + 1) for i, move in enumerate(MOVES)}
     definitions = {item: parameters(item, name, orders) for name, items in COLLECTIONS.items() for item in items}
     packs = {"CLLRRoomEditorRewards": ROOM, "CLLRFurnitureTray": COLLECTIONS["Furniture"], "CLLRDecorTray": COLLECTIONS["Decoration"],
-             "CLLRPaintTray": COLLECTIONS["Texture"], "CharacterTray": COLLECTIONS["Character"]}
+             "CLLRPaintTray": COLLECTIONS["Texture"], "CharacterTray": COLLECTIONS["Character"],
+             "FlightShowRewards": MOVES}
     shimmer = [(f"ShimmerReward{i}", points) for i, points in enumerate(THRESHOLDS, 1)] + [("CupcakeReward", THRESHOLDS[-1])]
     return {
         "ItemDefinitions": {"Parameters": definitions | {"Cupcake": {"CollectionID": "Cupcake"}}},
         "ItemPacks": {"Packs": [{"ID": name, "Items": {item: SEVERAL.get(item, 1) for item in items}} for name, items in packs.items()]},
         "ItemExchanges": {"Exchanges": []},
         "Rewards": {"Tables": {"Shimmer": [{"RewardID": name, "Threshold": points} for name, points in shimmer]}},
-        "ItemPayoffTrayIcons": {item: "CLLR" for item in ROOM},
+        "ItemPayoffTrayIcons": {item: "CLLR" for item in ROOM} | {move: "Move" for move in MOVES},
         "ItemTrayIconsOrder": COLLECTIONS,
     }
 

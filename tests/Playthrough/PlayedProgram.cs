@@ -91,6 +91,18 @@ internal sealed class PlayedProgram : IDisposable
         Hand("click", "1");
     }
 
+    /// <summary>Draws a line with the finger, through points that are parts of the window from its upper left corner.</summary>
+    public void Draw(IEnumerable<(double X, double Y)> line)
+    {
+        foreach (var (i, (x, y)) in line.Index())
+        {
+            PointTo(new(x, y, 0));
+            if (i == 0) Hand("mousedown", "1");
+            Ask("where", "Line");                            // each answer is a frame
+        }
+        Hand("mouseup", "1");
+    }
+
     /// <summary>Sends the friend some steps towards a thing or a mark by a tap on the ground, and waits until it stands there.</summary>
     public void StepTowards(string name)
     {

@@ -40,7 +40,7 @@ public sealed class WorldMapView : View
     {
         if (_selectedAction.Length > 0) return;
         _selectedAction = LocationFlowActions.GetFlowAction(location);
-        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && _selectedAction.Contains(here.Name, StringComparison.OrdinalIgnoreCase))
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && LeadsHere(_selectedAction))
         {
             if (stageEntryTag is null) CloseView();          // a place without an entry is where one is
             else Teleport(here, stageEntryTag);
@@ -51,6 +51,10 @@ public sealed class WorldMapView : View
             foreach (var button in _worldMapButtons) button?.Unlock();
         }
     }
+
+    /// <summary>Several actions may lead to one place. The one where the child is lies under the map.</summary>
+    private static bool LeadsHere(string action) =>
+        !FlowManager.IsInstanceNull && FlowManager.Instance is var flow && flow.FlowActions.GetValueOrDefault(action)?.View is { } view && flow.IsViewOnTheStack(view);
 
     /// <summary>Within the place where the child is.</summary>
     public static void Teleport(Theatre.Stage stage, Tag gameObjectTag)

@@ -26,8 +26,8 @@ public sealed class BelongingsTests : IDisposable
     {
         var rewards = ShimmerReward.CreateService();
         var inventory = CoreServices.Get<IInventoryService>()!;
-        string[] trays = ["Furniture", "Decoration", "Texture"];
-        Assert.Equal((5, 25), (inventory.GetCollection("Character").Count, trays.Sum(tray => inventory.GetCollection(tray).Count)));
+        string[] trays = ["Furniture", "Decoration", "Texture", "Move"];
+        Assert.Equal((5, 29), (inventory.GetCollection("Character").Count, trays.Sum(tray => inventory.GetCollection(tray).Count)));
         var counter = rewards.GetCounter("Shimmer")!;
         Assert.Equal(20, counter.Threshold);
 
@@ -37,12 +37,12 @@ public sealed class BelongingsTests : IDisposable
             while (!rewards.HasEarnedRewards) counter.Value++;
             var items = rewards.EarnedRewardsToItems.Single().Value;
             bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });
-            Assert.Equal(gift > 45, isCupcake);
+            Assert.Equal(gift > 57, isCupcake);
             Assert.False(isPaint && wasPaint, $"gift {gift} is paint again");
             wasPaint = isPaint;
             rewards.ClaimEarnedRewards();
         }
-        Assert.Equal(95, trays.Sum(tray => inventory.GetCollection(tray).Count));
+        Assert.Equal(111, trays.Sum(tray => inventory.GetCollection(tray).Count));
         Assert.Equal("CupcakeReward", rewards.GetNextReward(counter, out _)?.ID);
     }
 
@@ -51,7 +51,7 @@ public sealed class BelongingsTests : IDisposable
     {
         var inventory = CoreServices.Get<IInventoryService>()!;
         int seen = 0;
-        foreach (var pack in (string[])["CharacterTray", "CLLRRoomEditorRewards"])
+        foreach (var pack in (string[])["CharacterTray", "CLLRRoomEditorRewards", "FlightShowRewards"])
             foreach (var id in inventory.GetPack(pack)!.Items!.Keys)
             {
                 var definition = (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition(id)!;
@@ -60,7 +60,7 @@ public sealed class BelongingsTests : IDisposable
                 if (definition.CollectionID is "Furniture" or "Decoration") Assert.True(Load<SceneObject>(definition.PreviewMeshGuid).Transform.Find("Center")?.LocalPosition.Y > 0, id);
                 seen++;
             }
-        Assert.Equal(100, seen);
+        Assert.Equal(116, seen);
 
         T Load<T>(string? guid) where T : class
         {

@@ -80,7 +80,7 @@ public abstract class AdventureStage : Stage
     private static void ShowStageHotspots(bool visible)
     {
         AdventureStageTags.StageHotspot.GetElements(s_tagged);
-        foreach (var tagged in s_tagged) tagged.Get<StageHotspot>()?.ToggleHotspotVisibility(visible);
+        foreach (var tagged in s_tagged) tagged.Get<IStageExit>()?.ToggleHotspotVisibility(visible);
     }
 
     // ---- Layers ----

@@ -6,8 +6,15 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Stages;
 
+/// <summary>A spot that leads away from a place.</summary>
+public interface IStageExit
+{
+    /// <summary>While it is hidden, nobody can leave here.</summary>
+    void ToggleHotspotVisibility(bool visible);
+}
+
 /// <summary>A way out of a place: who walks into it is taken to another one.</summary>
-public sealed class StageHotspot : Hotspot
+public sealed class StageHotspot : Hotspot, IStageExit
 {
     [Authored] private string _destinationLocationID = "";
     /// <summary>What the child arrives at.</summary>
@@ -34,7 +41,6 @@ public sealed class StageHotspot : Hotspot
         _destinationFlowKey = LocationFlowActions.GetFlowAction(DestinationLocationID);
     }
 
-    /// <summary>While it is hidden, nobody can leave here.</summary>
     public void ToggleHotspotVisibility(bool visible)
     {
         _isHidden = !visible;

@@ -9,6 +9,8 @@ public sealed class StageHotspotMarker : Component
     private const float SecondsBetweenLooks = 0.5f;
 
     [Authored] private StageHotspot? _stageHotspot = null;
+    /// <summary>Where it leads, for one that is no way to another place.</summary>
+    [Authored] private string _locationID = "";
     [Authored] private MarkerTarget? _newMarkerTarget = null;
     private float _untilNextLook;
 
@@ -23,6 +25,8 @@ public sealed class StageHotspotMarker : Component
     private void Look()
     {
         _untilNextLook = SecondsBetweenLooks;
-        if (_newMarkerTarget != null && _stageHotspot != null) _newMarkerTarget.IsMarkersActive = LocationNotifications.HasNotifications(_stageHotspot.DestinationLocationID);
+        if (_newMarkerTarget == null) return;
+        if (_stageHotspot != null) _newMarkerTarget.IsMarkersActive = LocationNotifications.HasNotifications(_stageHotspot.DestinationLocationID);
+        else if (_locationID.Length > 0) _newMarkerTarget.IsMarkersActive = LocationNotifications.HasNotifications(_locationID);
     }
 }

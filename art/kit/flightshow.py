@@ -1,0 +1,379 @@
+"""The figures of the flight show. Each is drawn once, here; from the line come the way that is flown, the ways there and back, the picture that a
+child draws over, and the token in the tray.
+
+/usr/bin/python3 art/kit/flightshow.py && dotnet run --project art/atlas -- content/flightshow Atlases/FlightShow        (needs python3-cairo and python3-numpy)
+
+All is measured in metres of the stage, whose middle is 0, 0. What the stage itself is made of stands in flightstage.py.
+"""
+import json
+import math
+import subprocess
+
+import cairo
+import numpy as np
+
+from interface import rgb
+from interface_atlas import ROOT, Sheet, hollow
+
+OUT = ROOT / "content/flightshow"
+TOKENS = ROOT / "art/sprites/FlightShow"
+
+START = -4.4, -.3                 # the end of the springboard, where Wrenna waits
+CENTRE = .2, -.35                 # where she takes her bow
+MIDDLE, WIDE, HIGH = (.35, .3), 7, 4.5
+STEP = .25                        # metres between two points of a way
+SHORT = .35                       # so far from the end of its picture a figure counts as drawn: small fingers do not go to the very end
+DOTS = 150                        # of a picture, for each metre
+PICTURE = round((WIDE + 1.4) * DOTS), round((HIGH + 1.4) * DOTS)
+
+
+# ---- the figures ----------------------------------------------------------------------------------------
+
+def curve(x, y, first=0, last=1, count=600):
+    t = np.linspace(first, last, count)
+    return np.column_stack([x(t), y(t)])
+
+
+def arc(centre, radius, first, last, squeeze=1):
+    """From one angle to the other, in degrees; growing ones turn left."""
+    a = np.radians(np.linspace(first, last, max(8, int(abs(last - first) / 2))))
+    return np.column_stack([np.cos(a), np.sin(a) * squeeze]) * radius + centre
+
+
+def corners(points, radius, closed=False):
+    """Straight lines with round corners."""
+    points = np.array(points, float)
+    out = [] if closed else [points[:1]]
+    for i in range(0 if closed else 1, len(points) - (0 if closed else 1)):
+        before, here, after = points[i - 1], points[i], points[(i + 1) % len(points)]
+        a, b = before - here, after - here
+        cut = min(radius, np.hypot(*a) / 2.05, np.hypot(*b) / 2.05)
+        a, b = here + a / np.hypot(*a) * cut, here + b / np.hypot(*b) * cut
+        t = np.linspace(0, 1, 12)[:, None]
+        out.append((1 - t) ** 2 * a + 2 * t * (1 - t) * here + t * t * b)
+    return np.vstack(out + [out[0][:1] if closed else points[-1:]])
+
+
+def even(line, step, short=0):
+    line = line[np.r_[True, np.hypot(*np.diff(line, axis=0).T) > 1e-6]]
+    far = np.r_[0, np.cumsum(np.hypot(*np.diff(line, axis=0).T))]
+    at = np.linspace(0, far[-1] - short, max(6, round(far[-1] / step)))
+    return np.column_stack([np.interp(at, far, line[:, i]) for i in (0, 1)])
+
+
+def run(*parts):
+    return np.vstack([np.array(part, float).reshape(-1, 2) for part in parts])
+
+
+def loops(count, size):
+    """A line from left to right with loops, as in handwriting."""
+    return curve(lambda t: t + size * np.sin(t), lambda t: -size * np.cos(t), -1.3, 2 * math.pi * count + 1.3)
+
+
+def from_below(line):
+    """A closed line that begins in the middle of its lower side and leaves it to the right."""
+    line = even(line, .01 * np.ptp(line))[:-1]
+    start = np.argmin(np.hypot(line[:, 0] - line[:, 0].mean(), line[:, 1] - line[:, 1].min()))
+    return np.vstack([np.roll(line, -start, axis=0), line[start]])
+
+
+def star():
+    tips = [(1 if i % 2 == 0 else .5, math.pi * (1.3 + i / 5)) for i in range(10)]
+    return from_below(corners([(r * math.cos(a), r * math.sin(a)) for r, a in tips], .1, closed=True))
+
+
+def heart():
+    return curve(lambda t: 16 * np.sin(t) ** 3, lambda t: 13 * np.cos(t) - 5 * np.cos(2 * t) - 2 * np.cos(3 * t) - np.cos(4 * t), math.pi, -math.pi)
+
+
+def crescent():
+    """From its upper tip along its back."""
+    line = np.roll(corners(run(arc((0, 0), 1, 62, 298)[::6], arc((.62, 0), .9, 258, 102)[::6]), .1, closed=True)[:-1], -11, axis=0)
+    return np.vstack([line, line[:1]])
+
+
+def pillow():
+    return from_below(corners([(-1, -.8), (0, -.62), (1, -.8), (.84, 0), (1, .8), (0, .62), (-1, .8), (-.84, 0)], .5, closed=True))
+
+
+def plus():
+    a, b = 1, .36
+    return from_below(corners([(-b, -a), (b, -a), (b, -b), (a, -b), (a, b), (b, b), (b, a), (-b, a), (-b, b), (-a, b), (-a, -b), (-b, -b)], .16, closed=True))
+
+
+# Name: (line, is it closed). The order is that of the tray: the first four are there from the start.
+FIGURES = {
+    "Circle": (arc((0, 0), 1, -90, 270), True),
+    "Waves": (curve(lambda t: 3.4 * t, lambda t: .62 * np.sin(t * 5 * math.pi)), False),
+    "Heart": (heart(), True),
+    "Loop": (run(arc((-.9, 1.1), 2.1, -112, -90), arc((0, 0), 1, -90, 270), arc((.9, 1.1), 2.1, -90, -68)), False),
+    "Zigzag": (corners([(0, 0), (.75, 1.5), (1.5, 0), (2.25, 1.5), (3, 0), (3.75, 1.5)], .22), False),
+    "S": (run(arc((0, .5), .55, 20, 270), arc((0, -.6), .55, 90, -160)), False),
+    "Horseshoe": (run([(-.62, -1.05)], arc((0, .1), .85, 205, -25), [(.62, -1.05)]), False),
+    "Spiral": (curve(lambda t: (.16 + .84 * t) * np.cos(4.8 * math.pi * t - 1.3), lambda t: (.16 + .84 * t) * np.sin(4.8 * math.pi * t - 1.3)), False),
+    "Crescent": (crescent(), True),
+    "Star": (star(), True),
+    "Loopdeloop": (loops(2, 3), False),
+    "Pillow": (pillow(), True),
+    "Bow": (curve(lambda t: np.sin(t), lambda t: .62 * np.sin(2 * t) * (.75 + .25 * np.abs(np.sin(t))), 0, 2 * math.pi), True),
+    "Squiggle": (curve(lambda t: 3.5 * t ** 1.2, lambda t: (.16 + .85 * t) * np.sin(t * 7 * math.pi)), False),
+    "Plus": (plus(), True),
+    "Rollercoaster": (run(curve(lambda t: t * 1.9, lambda t: 1.5 * np.sin(t * math.pi) ** 2), arc((2.45, .72), .72, -90, 270), curve(lambda t: 2.45 + t * 1.5, lambda t: .85 * np.sin(t * math.pi) ** 2)), False),
+}
+
+
+def lay(line, step, short=0):
+    """Into the room that there is, in even steps."""
+    low, high = line.min(0), line.max(0)
+    return even((line - (low + high) / 2) * min((WIDE, HIGH) / (high - low)) + MIDDLE, step, short)
+
+
+# ---- how Wrenna flies -----------------------------------------------------------------------------------
+
+def bend(a, out, b, into):
+    """From one point to another, leaving and arriving in given directions."""
+    a, b, out, into = (np.array(p, float) for p in (a, b, out, into))
+    pull = max(.8, np.hypot(*(b - a)) * .5)
+    t = np.linspace(0, 1, 200)[:, None]
+    p, q = a + out * pull, b - into * pull
+    return (1 - t) ** 3 * a + 3 * t * (1 - t) ** 2 * p + 3 * t * t * (1 - t) * q + t ** 3 * b
+
+
+def arrive(a, out, b):
+    """Looking to the right in the end: who comes from there turns round in a half circle."""
+    x, y = b
+    if a[0] < x - 1:
+        return even(bend(a, out, b, (1, 0)), STEP)
+    return even(run(bend(a, out, (x, y + 1.8), (-1, 0)), arc((x, y + .9), .9, 90, 270)), STEP)
+
+
+def heading(line, end=False):
+    way = line[-1] - line[-2] if end else line[1] - line[0]
+    return way / np.hypot(*way)
+
+
+def ups(line, side=None, last=None):
+    """Where her back points, for each point. Inside a loop she is upside down at its top; where a line only turns back, she rolls over.
+
+    `side` = 1 when her back is to the left of her way, -1 when it is to the right; returned for what follows.
+    """
+    way = np.gradient(line, axis=0)
+    way /= np.maximum(1e-9, np.hypot(*way.T))[:, None]
+    left = np.column_stack([-way[:, 1], way[:, 0]])
+    angle = np.unwrap(np.arctan2(way[:, 1], way[:, 0]))
+    sides, side = [], side or (1 if way[0, 0] > -.2 else -1)
+    for i in range(len(line)):
+        near = angle[max(0, i - 3)], angle[min(len(line) - 1, i + 3)]
+        loops = side * (near[1] - near[0]) / (6 * STEP) > .3
+        if side * left[i, 1] < -.25 and not loops:
+            side = -side
+        sides.append(side)
+    if last and sides[-1] != last:
+        for i in range(1, min(6, len(sides)) + 1):
+            sides[-i] = last
+    reach = 4                     # she takes a metre on either side for it
+    padded = np.r_[[sides[0]] * reach, sides, [sides[-1]] * reach]
+    soft = np.convolve(padded, np.ones(2 * reach + 1) / (2 * reach + 1), "valid")
+    soft[0], soft[-1] = sides[0], sides[-1]
+    roll = np.arccos(np.clip(soft, -1, 1))
+    return [(*(math.cos(r) * n), -math.sin(r)) for r, n in zip(roll, left)], sides[-1]
+
+
+def ways(figure):
+    there = even(bend(START, (1, .25), figure[0], heading(figure)), STEP)
+    flown, side = ups(there)
+    figured, end = ups(figure, side)
+    back = arrive(figure[-1], heading(figure, end=True), START)
+    bow = arrive(figure[-1], heading(figure, end=True), CENTRE)
+    return {
+        "_startSpline": ("There", there, flown, [(0, "TakeOffTrigger")]),
+        "_moveSpline": ("Figure", figure, figured, [(.06, "TurnTrigger"), (.5, "RollTrigger")]),
+        "_backToStartSpline": ("Back", back, ups(back, end, 1)[0], [(.84, "LandingTrigger")]),
+        "_toCenterSpline": ("Bow", bow, ups(bow, end, 1)[0], [(.5, "HappyTrigger")]),
+    }
+
+
+def spline(points, normals):
+    rows = [{"_position": [round(float(x), 3), round(float(y), 3), 0], "_normal": [round(float(v), 3) + 0 for v in n]} for (x, y), n in zip(points, normals)]
+    return {"type": "CatmullRomSplineAsset", "_spline": {"_useControlPointNormal": True, "_controlPoints": rows}}
+
+
+# ---- pictures -------------------------------------------------------------------------------------------
+
+def trace(c, line, closed=False):
+    c.new_path()
+    for point in line:
+        c.line_to(*point)
+    if closed:
+        c.close_path()
+
+
+def stroke(c, colour, width, alpha=1):
+    c.set_source_rgba(*(rgb(colour) if isinstance(colour, str) else colour), alpha)
+    c.set_line_width(width)
+    c.stroke()
+
+
+def to_draw(name, line, closed):
+    """A groove in the air to draw along: felt with a seam, a button where it begins and arrows that show the way."""
+    sheet = Sheet(*PICTURE, (0, 0, 0, 0), 1, 256)
+    c = sheet.c
+    c.set_line_join(cairo.LINE_JOIN_ROUND)
+    c.set_line_cap(cairo.LINE_CAP_ROUND)
+    c.translate(PICTURE[0] / 2, PICTURE[1] / 2)
+    c.scale(DOTS, -DOTS)
+    c.translate(-MIDDLE[0], -MIDDLE[1])
+    for spread in range(6):
+        trace(c, line + (0, -.05 - spread * .012), closed)
+        stroke(c, (.22, .14, .24), .64, .05)
+    trace(c, line, closed)
+    stroke(c, "white", .64)
+    trace(c, line, closed)
+    stroke(c, "E9E1EE", .5)
+    c.push_group()
+    trace(c, line, closed)
+    stroke(c, "white", .5)
+    mask = c.pop_group()
+    c.save()
+    c.identity_matrix()
+    c.set_source(sheet.grains["felt"])
+    c.mask(mask)
+    c.restore()
+    c.set_dash([.13, .12])
+    trace(c, line, closed)
+    stroke(c, "B9A2CF", .05)
+    c.set_dash([])
+    far = np.r_[0, np.cumsum(np.hypot(*np.diff(line, axis=0).T))]
+    count = max(2, round(far[-1] / 3.2))
+    for k in range(count):
+        at = (k + .55) / count * far[-1]
+        i = min(len(line) - 2, int(np.searchsorted(far, at)))
+        arrow(c, line[i], line[min(i + 1, len(line) - 1)] - line[max(0, i - 1)], .17, "7C4A6B")
+    if not closed:
+        button(c, line[-1], .3, "honey")
+        c.save()
+        c.translate(*line[-1])
+        c.scale(1, -1)
+        sheet.star(0, 0, .2)
+        c.restore()
+        c.set_source_rgb(*rgb("white"))
+        c.fill()
+    button(c, line[0], .42, "moss")
+    arrow(c, line[0], line[1] - line[0], .24, "white")
+    save(sheet, OUT / f"Textures/FlightShow/{name}.webp")
+
+
+def button(c, at, radius, colour):
+    for grow, dye, low in ((.05, rgb("ink"), .06), (.05, rgb("cream"), 0), (0, rgb(colour, -.2), .02), (-.03, rgb(colour), 0)):
+        c.new_path()
+        c.arc(at[0], at[1] - low, radius + grow, 0, 2 * math.pi)
+        c.set_source_rgba(*dye, .16 if low == .06 else 1)
+        c.fill()
+
+
+def arrow(c, at, way, size, colour):
+    way = np.array(way) / np.hypot(*way)
+    side = np.array([-way[1], way[0]])
+    c.new_path()
+    for point in (at + way * size, at - way * size * .7 + side * size * .7, at - way * size * .35, at - way * size * .7 - side * size * .7):
+        c.line_to(*point)
+    c.close_path()
+    c.set_source_rgb(*rgb(colour))
+    c.fill_preserve()
+    stroke(c, colour, size * .3)
+
+
+DYES = "teal coral deep plum apricot moss brick sea".split()
+
+
+def token(line, closed, dye, margin):
+    """A wooden disc with a face of felt, on which the figure is sewn."""
+    sheet = Sheet(96, 96, margin, 2, 256)
+    sheet.piece(lambda: sheet.disc(48, 48, 48), "birch", "wood", 7)
+    sheet.piece(lambda: sheet.disc(48, 47, 40), dye, "felt", 2)
+    low, high = line.min(0), line.max(0)
+    size = 54 / max((high - low).max(), np.hypot(*(high - low)))
+    shape = (line - (low + high) / 2) * (size, -size) + (48, 47)
+    c = sheet.c
+    c.set_line_join(cairo.LINE_JOIN_ROUND)
+    c.set_line_cap(cairo.LINE_CAP_ROUND)
+    for down, colour, alpha in ((2, (.22, .14, .24), .3), (0, "cream", 1)):
+        trace(c, shape + (0, down), closed)
+        stroke(c, colour, 6.5, alpha)
+    return sheet
+
+
+def places():
+    """Where a token lies: a hollow in the wood, and a rim that glows around the next one."""
+    sheet = Sheet(96, 96, (8, 4, 8, 16), 2, 256)
+    hollow(sheet, lambda: sheet.disc(48, 50, 46), "C9A06A", "wood")
+    save(sheet, TOKENS / "Hollow.png")
+    sheet = Sheet(96, 96, (24, 20, 24, 32), 2, 256)
+    for i in range(12):
+        sheet.disc(48, 49, 48 + i * 1.6)
+        stroke(sheet.c, "FFE08A", 4, .16 * (1 - i / 12))
+    sheet.disc(48, 49, 47)
+    stroke(sheet.c, "honey", 7)
+    sheet.disc(48, 49, 47)
+    stroke(sheet.c, "FFF0BE", 2.5)
+    save(sheet, TOKENS / "Glow.png")
+
+
+def bits():
+    """What flies about in the air, to be dyed by the game."""
+    def petal():
+        sheet.c.move_to(32, 58)
+        sheet.c.curve_to(2, 40, 10, 8, 32, 6)
+        sheet.c.curve_to(54, 8, 62, 40, 32, 58)
+        sheet.c.close_path()
+
+    for name, outline in (("Star", lambda: sheet.star(32, 32, 29)), ("Petal", petal)):
+        sheet = Sheet(64, 64, (4, 4, 4, 4), 1, 256)
+        sheet.c.set_line_join(cairo.LINE_JOIN_ROUND)
+        outline()
+        sheet.c.set_source_rgb(1, 1, 1)
+        sheet.c.fill_preserve()
+        sheet.c.set_line_width(7)
+        sheet.c.stroke()
+        outline()
+        stroke(sheet.c, (.78, .72, .74), 2.5)
+        save(sheet, OUT / f"Textures/FlightShow/Bits/{name}.webp")
+        write(f"FlightShow/Bits/{name}", {"type": "Material", "shaderName": "Particle", "texture": f"Textures/FlightShow/Bits/{name}"})
+
+
+def save(sheet, path):
+    path.parent.mkdir(parents=True, exist_ok=True)
+    png = path.with_suffix(".png")
+    sheet.surface.write_to_png(str(png))
+    if path != png:
+        subprocess.run(["convert", png, "-quality", "90", "-define", "webp:alpha-quality=90", path], check=True)
+        png.unlink()
+
+
+def write(path, value):
+    path = OUT / f"{path}.asset.json"
+    path.parent.mkdir(parents=True, exist_ok=True)
+    path.write_text(json.dumps(value).replace("[", "[ ").replace("]", " ]") + "\n")
+
+
+def main():
+    for i, (name, (drawn, closed)) in enumerate(FIGURES.items()):
+        definition = {"type": "MoveDefinition", "_id": name, "_sprite": f"Sprites/FlightShow/{name}"}
+        for field, (part, points, normals, triggers) in ways(lay(drawn, STEP, SHORT)).items():
+            write(f"FlightShow/Ways/{name}{part}", spline(points, normals))
+            animations = [{"Ratio": ratio, "AnimationParameter": trigger} for ratio, trigger in triggers]
+            definition[field] = {"Spline": f"FlightShow/Ways/{name}{part}", "SplineAnimationData": {"SplineAnimations": animations}}
+        write(f"FlightShow/Moves/{name}", definition)
+        line = lay(drawn, .04)
+        to_draw(name, line, closed)
+        dye = DYES[i % len(DYES)]
+        save(token(line, closed, dye, (8, 4, 8, 16)), TOKENS / f"Icon_{name}.png")
+        save(token(line, closed, dye, (16, 12, 16, 20)), OUT / f"Textures/FlightShow/Tokens/{name}.webp")          # as it lies in a gift
+        write(f"Sprites/FlightShow/{name}", {"type": "Sprite", "Texture": f"Textures/FlightShow/{name}", "Rect": [0, 0, *PICTURE], "PixelsPerUnit": DOTS})
+    places()
+    bits()
+    write("FlightShow/Moves", {"type": "MoveCollection", "_moves": [f"FlightShow/Moves/{name}" for name in FIGURES]})
+
+
+if __name__ == "__main__":
+    main()

@@ -1,0 +1,180 @@
+"""The little theatre of the flight show: what stands on its stage, what frames it, and who sits before it.
+
+blender -b --python art/kit/flightstage.py -- content/flightshow [Models to make again ...]
+Metres; x to the right, y away from the viewer. Heights count from the middle of the picture, where the child draws.
+"""
+import sys
+from functools import partial
+from math import cos, pi, sin
+from pathlib import Path
+
+import numpy as np
+
+sys.path.insert(0, str(Path(__file__).resolve().parent))
+from glb import shade, trim, write, write_jointed
+from motion import played, sway
+from palette import ENAMEL, FELT, PAPER, WOOD
+from toykit import Lump, Shape, ball, box, curve, cutout, disc, felt, join, lathe, mix, rgb, sheet, stitches, tube
+
+FLOOR = -3.05
+BAR = 1.25                        # seconds of the music
+
+
+def backdrop():
+    """A sky of paper, palest where the child draws."""
+    rows = [[(x, 0, z) for x in np.linspace(-24, 24, 13)] for z in np.linspace(-9, 9, 13)]
+    sky = sheet(rows, "DDF1F6", PAPER)
+    return sky.fade("FFF3DC", 2, -5).fade("9FD3E6", 1, 9)
+
+
+def hills(tone, crests, low=-7, thick=.12, seam="cream"):
+    """A strip of paper hills with a seam along their edge."""
+    line = curve(crests, 5)
+    outline = [(line[0][0], low), (line[-1][0], low), *[(x, z) for x, z in line[::-1]]]
+    ridge = [(x, -thick / 2 - .01, z - .22) for x, z in line]
+    return join(cutout(outline, thick, tone, FELT, .03), stitches(ridge, seam, .22, .022))
+
+
+def paper_cloud(size, tint="FFFFFF"):
+    """Cut out twice, one before the other, and hung on threads."""
+    lumps = [(-1.15, -.05, .5), (-.5, .22, .66), (.4, .16, .78), (1.2, -.06, .5)]
+    edge = np.linspace(-1.65, 1.7, 40)
+    high = np.array([max([z + np.sqrt(r * r - (x - a) ** 2) for a, z, r in lumps if abs(x - a) < r] + [-.3]) for x in edge])
+    outline = [(1.55, -.45), (-1.5, -.45), *zip(edge, high)]
+    shade_ = cutout([(x * 1.05 + .1, z * 1.05 - .06) for x, z in outline], .05, "C9DDE6").move(0, .12, 0)
+    threads = [tube([(x, .05, .5), (x, .05, 7)], .012, "C8B79E", PAPER, 4) for x in (-.9, .9)]
+    return join(join(cutout(outline, .05, tint), shade_).scale(size), *threads).bone("all")
+
+
+def springboard():
+    """Striped pole, steps, and a board that sticks out; its end is where Wrenna waits."""
+    pole = join(lathe([(.5, 0), (.52, .1), (.22, .2), (.17, .3), (0, .3)], "walnut", WOOD, 12),
+                *[lathe([(.16, z), (.165, z + .02), (.165, z + .23), (.16, z + .25)], ("coral", "cream")[i % 2], WOOD, 12) for i, z in enumerate(np.arange(.28, 2.6, .25))])
+    board = join(box(1.9, .8, .1, "teal", round=.05).move(.28, 0, 2.62), box(1.8, .16, .02, "cream", PAPER).move(.28, -.2, 2.72), box(1.8, .16, .02, "cream", PAPER).move(.28, .2, 2.72))
+    steps = join(*[tube([(-1.25 + .2 * i, -.2, .42 * i + .2), (-1.25 + .2 * i, .2, .42 * i + .2)], .05, "honey") for i in range(6)])
+    rails = join(*[tube([(-1.4, y, 0), (-.2, y, 2.6)], .05, "birch") for y in (-.2, .2)])
+    flag = join(tube([(-.55, .3, 2.6), (-.55, .3, 3.75)], .03, "birch"), cutout([(0, 0), (.55, .16), (0, .34)], .03, "honey", FELT).move(-.53, .3, 3.38))
+    return join(pole, board, steps, rails, flag)
+
+
+def boards():
+    """The stage: planks from side to side, and its edge with a scalloped cloth."""
+    planks = [box(2.3 + .02, .62, .12, ("DDB98B", "D6AE7C", "E2C197")[(i + j) % 3], round=.02).vary(.03).move(-9.4 + 2.34 * i, .4 + .64 * j, -.12) for i in range(9) for j in range(6)]
+    return join(*planks, box(22, .3, .3, "walnut", round=.06).move(0, 0, -.24), *[
+        cutout([(-.44, 0), (.44, 0), (.44, -.24), (.3, -.42), (0, -.5), (-.3, -.42), (-.44, -.24)], .05, ("coral", "cream")[i % 2], FELT).move(-9.68 + .88 * i, -.16, -.1) for i in range(23)])
+
+
+def folds(width, high, colours, deep=.16, per=.42, sides=6):
+    """A hanging cloth in folds, each stripe a fold."""
+    count = round(width / per)
+    columns = np.linspace(0, count, count * sides + 1)
+    rows = [[(x * per, -deep * cos(2 * pi * x) * (.75 + .25 * k), -high * k) for x in columns] for k in np.linspace(0, 1, 7)]
+    cloth = sheet(rows[::-1], colours[0], FELT)
+    for i in range(len(cloth.verts)):
+        cloth.colours[i] = rgb(colours[int(columns[i % len(columns)] + .5) % len(colours)])
+    return cloth
+
+
+def frame():
+    """Curtains drawn to the sides, held by a band, and a row of scallops above."""
+    parts = []
+    for side in (-1, 1):
+        cloth = folds(3.8, 7.6, ("coral", "F2DFC2"))
+        gather = np.clip((3.8 + cloth.verts[:, 2]) / 3.4, -1, 1)
+        pull = 1 - .24 * np.exp(-(gather / .42) ** 2)                       # the band is in the middle of it
+        outer = 4.1
+        cloth.verts[:, 0] = outer - (outer - cloth.verts[:, 0]) * pull
+        cloth.smooth()
+        x = 4.85
+        cloth.move(x, 0, 3.8)
+        band = tube(curve([(x + .86, -.26, .02), (x + 1.9, -.34, -.1), (x + 3.9, -.2, .1)], 4), .1, "honey", FELT, 6)
+        tassel = join(ball(.13, "honey"), lathe([(.1, -.5), (.13, -.42), (.05, -.1), (0, 0)], "honey", FELT, 8)).move(x + 1.2, -.42, -.12)
+        whole = join(cloth, band, tassel)
+        parts.append(whole if side > 0 else whole.scale(-1, 1, 1))
+    for i in range(26):
+        colour = ("coral", "F2DFC2")[i % 2]
+        x = -10 + .8 * i
+        parts.append(cutout([(-.4, .9), *[(.4 * sin(a), .2 - .36 * cos(a)) for a in np.linspace(-pi / 2, pi / 2, 11)], (.4, .9)], .07, colour, FELT).move(x, -.32 - .05 * (i % 2), 2.92))
+        parts.append(ball(.07, "honey", ENAMEL, 8).move(x, -.36, 2.74))
+    parts.append(box(21, .3, .5, "walnut", round=.08).move(0, -.34, 3.45))
+    parts.append(stitches([(-10.3, -.44, 3.08), (10.3, -.44, 3.08)], "honey", .16, .016))
+    return join(*parts)
+
+
+def gauge():
+    """A ring that runs empty: its texture goes round with the clock."""
+    t = np.linspace(0, 1, 65)
+    ring = sheet([[(r * sin(2 * pi * x), 0, r * cos(2 * pi * x)) for x in t] for r in (.66, 1)], "honey", ENAMEL)
+    ring.grain = np.array([(x, v) for v in (0, 1) for x in t], float)
+    return ring
+
+
+COATS = "honey 6DB3A6 A893C4 rose C9D8E8 apricot E8D3AC slate".split()
+MANES = "walnut cream coral moss plum deep".split()
+
+
+def head(coat, mane, style):
+    """From behind: ears, a tuft between them, and shoulders."""
+    lumps = [Lump((0, 0, 0), .4, colour=coat, squash=(1, .95, .95)), Lump((0, .05, -.4), .3, (0, 0, -.95), .5, colour=coat)]
+    for side in (-1, 1):
+        root, tip = ((side * .2, 0, .3), (side * .34, .05, .72)) if style % 4 == 2 else ((side * .34, 0, .16), (side * .74, .05, .02 + .1 * (style % 3)))
+        middle = [(a + b) / 2 for a, b in zip(root, tip)]
+        lumps += [Lump(root, .07, middle, .135, coat, squash=(1, .6, 1)), Lump(middle, .135, tip, .06, coat, squash=(1, .6, 1))]
+    for i in range(7):
+        a = .25 + .36 * i                                                   # over the head and down the neck
+        way = np.array((0, -sin(a), cos(a)))
+        lumps.append(Lump(way * .4 + (.05 * (-1) ** i, 0, 0), .13, way * .47 + (.09 * (-1) ** i, 0, -.1), .09, mane if style % 2 or i % 2 else "cream"))
+    return felt(lumps, .13, .035)
+
+
+def audience():
+    """Two rows that sway to the music, every other one the other way."""
+    styles = [head(COATS[i], MANES[i % len(MANES)], i) for i in range(8)]
+    out, place = [], 0
+    for row, (y, high, shift) in enumerate(((0, 0, 0), (-.95, -.4, .58))):
+        for k in range(-6, 7):
+            one = styles[(place * 3 + row) % 8].copy().scale(.92 + .06 * ((place * 5) % 3))
+            out.append(one.move(1.2 * k + shift + .07 * ((place * 7) % 3 - 1), y, high + .05 * ((place * 4) % 3)).bone(f"group{(k + row) % 4}"))
+            place += 1
+    return join(*out)
+
+
+MODELS = {
+    "Sky": backdrop,
+    "HillsFar": partial(hills, "C5D7C6", [(-22, -3.2), (-15, -2.1), (-8, -3.0), (-1, -2.3), (6, -3.1), (13, -2.0), (22, -3.0)], -9),
+    "HillsMiddle": partial(hills, "B7CB9B", [(-20, -3.6), (-13, -3.1), (-6, -3.9), (2, -3.3), (9, -3.9), (15, -3.0), (20, -3.5)], -9),
+    "HillsNear": partial(hills, "A3BC5C", [(-18, -3.3), (-11, -3.6), (-4, -3.2), (3, -3.7), (10, -3.2), (18, -3.6)], -8),
+    "CloudLarge": partial(paper_cloud, 1.25),
+    "CloudSmall": partial(paper_cloud, .8, "FBF4EA"),
+    "Springboard": springboard,
+    "Boards": boards,
+    "Frame": frame,
+    "Audience": audience,
+    "Gauge": gauge,
+}
+HERE = 0, 0, 0
+MOTIONS = {
+    "Audience": (4 * BAR, {f"group{i}": (None, HERE, sway(HERE, (.07, 0, .05), i * .25, 2)) for i in range(4)}),
+    "CloudLarge": (24, {"all": (None, HERE, sway(HERE, (1.1, 0, 0)))}),
+    "CloudSmall": (17, {"all": (None, HERE, sway(HERE, (-.8, 0, .03)))}),
+}
+
+
+def main(folder, wanted):
+    models = Path(folder) / "Models" / "FlightShow"
+    models.mkdir(parents=True, exist_ok=True)
+    for name, build in MODELS.items():
+        if wanted and name not in wanted:
+            continue
+        shape = shade(build(), ground=False)
+        if name in MOTIONS:
+            seconds, joints = MOTIONS[name]
+            write_jointed(models / f"{name}.glb", shape, {joint: (parent, place) for joint, (parent, place, _) in joints.items()},
+                          {"Idle": played(seconds, {joint: mover for joint, (*_, mover) in joints.items()})})
+        else:
+            write(models / f"{name}.glb", shape)
+
+
+if __name__ == "__main__":
+    given = sys.argv[sys.argv.index("--") + 1:]
+    main(given[0], given[1:])

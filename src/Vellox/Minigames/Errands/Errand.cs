@@ -1,0 +1,56 @@
+namespace Kestry.Vellox.Errands;
+
+/// <summary>Can also be completed by somebody who was never asked.</summary>
+[Known]
+public class Errand : IErrand
+{
+    public event Action<IErrand>? Activated;
+    public event Action<IErrand>? Completed;
+    public event Action<IErrand>? Deactivated;
+
+    public bool IsActive { get; private set; }
+    public bool IsCompleted { get; private set; }
+    public virtual IErrandPayoff? Payoff => null;
+
+    public void Activate()
+    {
+        (IsActive, IsCompleted) = (true, false);
+        OnActivated();
+    }
+
+    public void Complete()
+    {
+        if (Payoff is not { } payoff)
+        {
+            OnCompleted();
+            return;
+        }
+        payoff.Ended -= OnPayoffEnded;
+        payoff.Ended += OnPayoffEnded;
+        payoff.Activate();
+    }
+
+    public void Deactivate()
+    {
+        IsActive = false;
+        OnDeactivated();
+    }
+
+    protected virtual void OnActivated() => Activated?.Invoke(this);
+
+    protected virtual void OnCompleted()
+    {
+        IsCompleted = true;
+        Completed?.Invoke(this);
+        Deactivate();
+    }
+
+    protected virtual void OnDeactivated() => Deactivated?.Invoke(this);
+
+    private void OnPayoffEnded(IErrandPayoff payoff)
+    {
+        ArgumentNullException.ThrowIfNull(payoff);
+        payoff.Ended -= OnPayoffEnded;
+        OnCompleted();
+    }
+}

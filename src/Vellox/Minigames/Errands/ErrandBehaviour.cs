@@ -1,0 +1,50 @@
+namespace Kestry.Vellox.Errands;
+
+/// <summary>An errand whose object is there only while it is to be done.</summary>
+public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErrand, new()
+{
+    private readonly TErrand _errand = new();
+
+    public event Action<IErrand>? Activated;
+    public event Action<IErrand>? Completed;
+    public event Action<IErrand>? Deactivated;
+
+    public bool IsActive => _errand.IsActive;
+    public bool IsCompleted => _errand.IsCompleted;
+    public IErrandPayoff? Payoff => _errand.Payoff;
+
+    public void Activate() => _errand.Activate();
+    public void Complete() => _errand.Complete();
+    public void Deactivate() => _errand.Deactivate();
+
+    protected override void OnWake()
+    {
+        _errand.Activated += OnActivated;
+        _errand.Completed += OnCompleted;
+        _errand.Deactivated += OnDeactivated;
+        Object.SetActive(false);
+    }
+
+    protected override void OnDestroyed()
+    {
+        _errand.Activated -= OnActivated;
+        _errand.Completed -= OnCompleted;
+        _errand.Deactivated -= OnDeactivated;
+    }
+
+    private void OnActivated(IErrand errand)
+    {
+        Object.SetActive(true);
+        Activated?.Invoke(this);
+    }
+
+    private void OnCompleted(IErrand errand) => Completed?.Invoke(this);
+
+    private void OnDeactivated(IErrand errand)
+    {
+        Object.SetActive(false);
+        Deactivated?.Invoke(this);
+    }
+}
+
+public class ErrandBehaviour : ErrandBehaviour<Errand>;

@@ -1,0 +1,32 @@
+using Kestry.Commands;
+
+namespace Kestry.Vellox.Minigames.FlightShow;
+
+/// <summary>What the steps of a show hand on to each other: the figures still to be flown, and how well those before were drawn.</summary>
+public sealed class FlightShowData : IDisposable
+{
+    private List<MoveDefinition> _definitions = [];
+    private List<float> _traceScores = [];
+    private readonly CommandInvoker _commandInvoker = new();
+
+    /// <summary>The one being drawn or flown comes first.</summary>
+    public IReadOnlyList<MoveDefinition> MoveDefinitions => _definitions;
+    public IReadOnlyList<float> TraceScores => _traceScores;
+
+    public void Set(List<MoveDefinition> definitions)
+    {
+        ArgumentNullException.ThrowIfNull(definitions);
+        _commandInvoker.Execute(new SetPrivateValueCommand<FlightShowData, List<MoveDefinition>>(this, definitions, () => _definitions, value => _definitions = value!));
+    }
+
+    public void RemoveFirstMove() => Set([.. _definitions.Skip(1)]);
+
+    public void AddTraceScore(float traceScore) =>
+        _commandInvoker.Execute(new SetPrivateValueCommand<FlightShowData, List<float>>(this, [.. _traceScores, traceScore], () => _traceScores, value => _traceScores = value!));
+
+    public void Dispose()
+    {
+        _definitions = [];
+        _commandInvoker.Clear();
+    }
+}

@@ -1,0 +1,44 @@
+namespace Kestry.Vellox.Minigames.FlightShow;
+
+/// <summary>The child chooses three figures, draws each of them, and sees it flown.</summary>
+public sealed class FlightShowMinigame : SelfManagedMinigame
+{
+    private FlightShowData? _flightShowData;
+
+    public FlightShowConfig? Config { get; set; }
+
+    public override void Dispose()
+    {
+        base.Dispose();
+        _flightShowData?.Dispose();
+        _flightShowData = null;
+        Config = null;
+    }
+
+    protected override void OnSceneLoaded()
+    {
+        _flightShowData = new();
+        foreach (var step in Steps.OfType<FlightShowMinigameStep>()) (step.ExitMinigame, step.Data, step.Config) = (Unload, _flightShowData, Config);
+        base.OnSceneLoaded();
+    }
+}
+
+/// <summary>Lists each step once; drawing and watching come again for each figure.</summary>
+public sealed class FlightShowMinigameAsset : MinigameAsset<FlightShowMinigame>
+{
+    [Authored] private FlightShowConfig? _config = null;
+
+    public override IMinigame? Instantiate()
+    {
+        if (base.Instantiate() is not FlightShowMinigame minigame) return null;
+        minigame.Config = _config;
+        var listed = Steps.Where(static asset => asset != null).ToList();
+        int trace = listed.FindIndex(static asset => asset is TraceMoveStepAsset), watch = listed.FindIndex(static asset => asset is WatchMoveStepAsset);
+        for (int i = 1; trace >= 0 && watch >= 0 && i < FlightShowConfig.GetMoveCount(); i++)
+        {
+            minigame.Steps.Insert(trace, listed[trace]!.Instantiate()!);
+            minigame.Steps.Insert(watch, listed[watch]!.Instantiate()!);
+        }
+        return minigame;
+    }
+}

@@ -1,0 +1,121 @@
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.UI;
+using Kestry.UI.Components;
+using Kestry.Vellox.UI;
+
+namespace Kestry.Vellox.Minigames.FlightShow;
+
+/// <summary>The child chooses the figures of the show, and says with the checkmark that it may begin.</summary>
+public sealed class MoveSelectionStep : FlightShowMinigameStep
+{
+    private const string OwnedMoves = "Move";
+
+    private MoveSelectionController? _moveSelectionController;
+    private Panel? _checkmarkPanel;
+    private UIButton? _checkmarkButton;
+    private MovesTray? _movesTray;
+
+    public AssetReference? CheckmarkPrefabReference { get; set; }
+    public AssetReference? ThreeMovesPrefabReference { get; set; }
+    public AssetReference? MovesTrayPrefabReference { get; set; }
+    public MoveCollection? MoveCollection { get; set; }
+
+    protected override bool IsLoaded => QuitHandler is not null && Character is not null && _moveSelectionController is not null && _checkmarkPanel is not null && _movesTray is not null;
+
+    public override void Load()
+    {
+        LoadQuitHandler();
+        LoadCharacter();
+        Place(ThreeMovesPrefabReference, made =>
+        {
+            _moveSelectionController = new(FlightShowConfig.GetMoveCount(), made.Need<MoveSelectionHandler>(), made.InChildren<Panel>(inactive: true)!);
+            _moveSelectionController.SlotsFilled += OnSelectionSlotsFilled;
+        });
+        Place(CheckmarkPrefabReference, made =>
+        {
+            _checkmarkPanel = made.InChildren<Panel>(inactive: true);
+            _checkmarkButton = made.InChildren<UIButton>(inactive: true);
+        });
+        Place(MovesTrayPrefabReference, made => _movesTray = made.Need<MovesTray>());
+        base.Load();
+    }
+
+    public override void StartStep()
+    {
+        base.StartStep();
+        QuitHandler!.Show();
+        _moveSelectionController!.Show();
+        _movesTray!.SetupTrayItems(GetOwnedMoves(), _moveSelectionController.AddMove);
+        _movesTray.Show();
+    }
+
+    /// <summary>From now on none of them is news.</summary>
+    private List<MoveDefinition> GetOwnedMoves()
+    {
+        var moves = MoveCollection == null ? [] : MoveCollection.Moves.ToList();
+        if (CoreServices.Get<IInventoryService>() is not { } inventory) return moves;
+        var owned = inventory.GetCollection(OwnedMoves);
+        if (owned.GetNewItems() is { Count: > 0 } news)
+        {
+            foreach (var item in news) item.IsNew = false;
+            ItemCollection.Save(owned);
+        }
+        return moves.FindAll(move => owned.Get(move.ID) is not null);
+    }
+
+    // ---- It may begin ----
+
+    private void OnSelectionSlotsFilled()
+    {
+        _checkmarkButton!.ButtonFiredResponse += OnCheckmarkButtonFired;
+        _movesTray!.StopInactivity();
+        _checkmarkPanel!.Show();
+    }
+
+    private void OnCheckmarkButtonFired()
+    {
+        _checkmarkButton!.ButtonFiredResponse -= OnCheckmarkButtonFired;
+        _checkmarkPanel!.Hide();
+        _moveSelectionController!.Hidden += OnSelectionPanelHidden;
+        _movesTray!.Hide();
+        _moveSelectionController.Hide();
+    }
+
+    private void OnSelectionPanelHidden(IHideable panel)
+    {
+        panel.Hidden -= OnSelectionPanelHidden;
+        EndStep();
+    }
+
+    public override void EndStep()
+    {
+        Data?.Set([.. _moveSelectionController!.MoveDefinitions.Select(static move => move!)]);
+        base.EndStep();
+    }
+
+    protected override void Release()
+    {
+        _moveSelectionController?.Dispose();
+        (_moveSelectionController, _checkmarkPanel, _checkmarkButton, _movesTray) = (null, null, null, null);
+        base.Release();
+    }
+}
+
+public sealed class MoveSelectionStepAsset : MinigameStepAsset
+{
+    [Authored] private AssetReference? _characterPrefabReference = null;
+    [Authored] private Vector3 _characterStartPosition = default;
+    [Authored] private AssetReference? _quitHandlerPrefabReference = null;
+    [Authored] private AssetReference? _checkmarkPrefabReference = null;
+    [Authored] private AssetReference? _threeMovesHandlerPrefabReference = null;
+    [Authored] private AssetReference? _movesTrayPrefabReference = null;
+    [Authored] private MoveCollection? _moveCollection = null;
+
+    public override IMinigameStep Instantiate() => new MoveSelectionStep
+    {
+        CharacterPrefabReference = _characterPrefabReference, CharacterStartPosition = _characterStartPosition, QuitHandlerPrefabReference = _quitHandlerPrefabReference,
+        CheckmarkPrefabReference = _checkmarkPrefabReference, ThreeMovesPrefabReference = _threeMovesHandlerPrefabReference, MovesTrayPrefabReference = _movesTrayPrefabReference,
+        MoveCollection = _moveCollection
+    };
+}

@@ -1,0 +1,56 @@
+using Kestry.Core;
+using Kestry.UI;
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Vellox.Minigames.FlightShow;
+
+/// <summary>Shows how many points a drawing has earned. The picture and the drawn line play along.</summary>
+public sealed class ScoreEffect : Component
+{
+    private const string LINE_RENDERER_TRACK_NAME = "LineRendererTrack", IMAGE_TRACK_NAME = "ImageTrack";
+
+    [Authored] private KUIText? _scoreValueText = null;
+    [Authored] private Director? _timeline = null;
+    /// <summary>From those who watch.</summary>
+    [Authored] private AudioClip? _cheer = null;
+
+    public event Action<ScoreEffect>? Completed;
+
+    public void SetScoreValue(float score)
+    {
+        if (_scoreValueText != null) _scoreValueText.Value = $"+{score}";
+    }
+
+    public void BindImage(SceneObject image) => Bind(IMAGE_TRACK_NAME, image);
+    public void BindLineRenderer(SceneObject line) => Bind(LINE_RENDERER_TRACK_NAME, line);
+
+    private void Bind(string trackName, SceneObject target)
+    {
+        if (_timeline != null && _timeline.Outputs.FirstOrDefault(output => output.Stream == trackName).Source is { } source) _timeline.Bind(source, target);
+    }
+
+    public void PlayEffect()
+    {
+        CoreServices.Get<IAudioService>()?.PlaySFX(_cheer, isStageSFX: false);
+        if (_timeline == null)
+        {
+            Log.Error($"{Name} has nothing to play; the show goes on", this);
+            Completed?.Invoke(this);
+            return;
+        }
+        _timeline.Stopped += OnEffectOver;
+        _timeline.Play();
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_timeline is not null) _timeline.Stopped -= OnEffectOver;
+        Completed = null;
+    }
+
+    private void OnEffectOver(Director director)
+    {
+        director.Stopped -= OnEffectOver;
+        Completed?.Invoke(this);
+    }
+}

@@ -1,0 +1,134 @@
+using Kestry.Splines.Extensions;
+using Kestry.Tracing;
+using Kestry.Vellox.UI;
+
+namespace Kestry.Vellox.Minigames.FlightShow;
+
+/// <summary>The child draws a figure while a clock runs. Whoever does not finish in time sees it flown all the same.</summary>
+public sealed class TraceMoveStep : FlightShowMinigameStep
+{
+    private const int PointsToTrace = 200;
+
+    private TimerMeter? _stepTimerMeter;
+    private Panel? _timerMeterPanel;
+    private TracingHandler? _tracingHandler;
+    private Canvas? _canvas;
+    private Image? _splineImage;
+    private LineRenderer? _lineRenderer;
+    private LineRendererTracingVisual? _tracingVisual;
+
+    public AssetReference? ActivityTimerPrefabReference { get; set; }
+    public AssetReference? TraceSplinePrefabReference { get; set; }
+    public AssetReference? AmazingScorePrefabReference { get; set; }
+    public AssetReference? GreatScorePrefabReference { get; set; }
+    public AssetReference? OopsScorePrefabReference { get; set; }
+
+    protected override bool IsLoaded =>
+        Character is not null && QuitHandler is not null && _stepTimerMeter is not null && _tracingHandler is not null && _splineImage is { OverrideSprite: not null };
+
+    // ---- It comes ----
+
+    public override void Load()
+    {
+        Place(ActivityTimerPrefabReference, made =>
+        {
+            _stepTimerMeter = made.Need<TimerMeter>();
+            _timerMeterPanel = made.InChildren<Panel>(inactive: true);
+        });
+        Place(TraceSplinePrefabReference, OnSheetLoaded);
+        LoadCharacter();
+        LoadQuitHandler();
+        base.Load();
+    }
+
+    private void OnSheetLoaded(SceneObject sheet)
+    {
+        _tracingHandler = sheet.Need<TracingHandler>();
+        _canvas = sheet.InChildren<Canvas>(inactive: true)!;
+        _canvas.Camera = RootTransform!.Object.InChildren<Camera>(inactive: true);
+        _splineImage = _canvas.Object.InChildren<Image>(inactive: true)!;
+        _lineRenderer = sheet.InChildren<LineRenderer>(inactive: true)!;
+        _tracingVisual = new(_lineRenderer);
+        Hold(Data!.MoveDefinitions[0].Sprite is { } picture ? Content.Load<Sprite>(picture) : null, sprite =>
+        {
+            _splineImage.OverrideSprite = sprite;
+            _splineImage.SetNativeSize();
+        });
+    }
+
+    // ---- The child draws ----
+
+    public override void StartStep()
+    {
+        base.StartStep();
+        QuitHandler!.Pause += _ => _stepTimerMeter?.PauseMeterTimer();
+        QuitHandler.Resume += _ => _stepTimerMeter?.ResumeMeterTimer();
+        QuitHandler.Show();
+        _stepTimerMeter!.Completed += OnStepTimerCompleted;
+        _stepTimerMeter.StartMeterTimer(Config!.TraceDuration);
+        _timerMeterPanel?.Show();
+        _tracingHandler!.Completed += OnTraceCompleted;
+        var points = Data!.MoveDefinitions[0].MoveSplineDefinition.Spline?.Rasterize(PointsToTrace);
+        if (points is null) GiveUp($"\"{Data.MoveDefinitions[0].ID}\" has no line to draw");
+        else _tracingHandler.PrepareForTracing(points.Select(static point => point.Position), _tracingVisual!, _canvas!.Camera!);
+    }
+
+    private void OnTraceCompleted(TracingHandler handler) => OnTracingOver();
+    private void OnStepTimerCompleted(TimerMeter meter) => OnTracingOver();
+
+    private void OnTracingOver()
+    {
+        _stepTimerMeter!.Completed -= OnStepTimerCompleted;
+        _tracingHandler!.Completed -= OnTraceCompleted;
+        QuitHandler!.Hide();
+        _timerMeterPanel?.Hide();
+        _stepTimerMeter.StopMeterTimer();
+        _tracingHandler.StopTouchHandling();
+        float score = GetScore();
+        Data!.AddTraceScore(score);
+        PlaceAsMade(GetScorePrefabReference(score), made => PlayScoreEffect(made.Need<ScoreEffect>(), score));
+        _canvas!.Object.InChildren<Director>()?.Play();
+    }
+
+    // ---- How well ----
+
+    public float GetScore() =>
+        !_tracingHandler!.IsTracingCompleted ? Config!.OopsScoreValue : _tracingHandler.FailureCount == 0 ? Config!.AmazingScoreValue : Config!.GreatScoreValue;
+
+    public AssetReference? GetScorePrefabReference(float traceScore) => Config!.Choose(traceScore, AmazingScorePrefabReference, GreatScorePrefabReference, OopsScorePrefabReference);
+
+    private void PlayScoreEffect(ScoreEffect effect, float score)
+    {
+        effect.SetScoreValue(score);
+        effect.Completed += _ => EndStep();
+        effect.BindImage(_splineImage!.Object);
+        effect.BindLineRenderer(_lineRenderer!.Object);
+        effect.PlayEffect();
+    }
+
+    protected override void Release()
+    {
+        _tracingVisual?.Dispose();
+        (_stepTimerMeter, _timerMeterPanel, _tracingHandler, _canvas, _splineImage, _lineRenderer, _tracingVisual) = (null, null, null, null, null, null, null);
+        base.Release();
+    }
+}
+
+public sealed class TraceMoveStepAsset : MinigameStepAsset
+{
+    [Authored] private AssetReference? _characterPrefabReference = null;
+    [Authored] private Vector3 _characterStartPosition = default;
+    [Authored] private AssetReference? _activityTimerPrefabReference = null;
+    [Authored] private AssetReference? _quitHandlerPrefabReference = null;
+    [Authored] private AssetReference? _traceSplinePrefabReference = null;
+    [Authored] private AssetReference? _amazingScorePrefabReference = null;
+    [Authored] private AssetReference? _greatScorePrefabReference = null;
+    [Authored] private AssetReference? _oopsScorePrefabReference = null;
+
+    public override IMinigameStep Instantiate() => new TraceMoveStep
+    {
+        CharacterPrefabReference = _characterPrefabReference, CharacterStartPosition = _characterStartPosition, QuitHandlerPrefabReference = _quitHandlerPrefabReference,
+        ActivityTimerPrefabReference = _activityTimerPrefabReference, TraceSplinePrefabReference = _traceSplinePrefabReference,
+        AmazingScorePrefabReference = _amazingScorePrefabReference, GreatScorePrefabReference = _greatScorePrefabReference, OopsScorePrefabReference = _oopsScorePrefabReference
+    };
+}

@@ -1,0 +1,111 @@
+using Kestry.Flow;
+using Kestry.Vellox.Locations;
+
+namespace Kestry.Vellox.Minigames;
+
+/// <summary>Opens its screen and leads from step to step. Whoever began it also ends it.</summary>
+public class Minigame : IMinigame, IDisposable
+{
+    private IMinigameStep? _step, _requestedStep;            // the one loading or running; the same while it loads
+
+    public event Action<IMinigame>? SceneLoaded;
+    public event Action<IMinigame>? SceneUnloaded;
+    public event Action? MinigameReturn;
+
+    public virtual string FlowActionKey { get; set; } = "";
+    public virtual ELocationID LocationID { get; set; } = ELocationID.None;
+    public List<IMinigameStep> Steps { get; } = [];
+    /// <summary>Of its screen: below it the steps put what they need.</summary>
+    public virtual Transform? RootTransform { get; set; }
+
+    public virtual void Load()
+    {
+        if (FlowManager.IsInstanceNull) return;
+        LocationNotifications.SetVisited(LocationID, true);
+        FlowManager.Instance.TriggerAction(FlowActionKey, null, OnViewDisplayed);
+    }
+
+    private void OnViewDisplayed()
+    {
+        RootTransform = FlowManager.Instance.CurrentView?.Transform;
+        OnSceneLoaded();
+    }
+
+    /// <summary>At any time; the step under way ends with it.</summary>
+    public virtual void Unload()
+    {
+        _step?.Unload();
+        OnSceneUnloaded();
+    }
+
+    public void TriggerMinigameReturn() => MinigameReturn?.Invoke();
+
+    public virtual void Dispose()
+    {
+        foreach (var step in Steps) (step as IDisposable)?.Dispose();
+        Steps.Clear();
+        _step = _requestedStep = null;
+        RootTransform = null;
+        MinigameReturn = null;
+        SceneLoaded = SceneUnloaded = null;
+        GC.SuppressFinalize(this);
+    }
+
+    // ---- From step to step ----
+
+    protected virtual void StepForward()
+    {
+        if (_requestedStep is not null) return;
+        int next = _step is null ? 0 : Steps.IndexOf(_step) + 1;
+        if (next >= Steps.Count)
+        {
+            OnLastStepEnded();
+            return;
+        }
+        _step = _requestedStep = Steps[next];
+        _step.Loaded += OnStepLoaded;
+        _step.RootTransform = RootTransform;
+        _step.Load();
+    }
+
+    private void OnStepLoaded(IMinigameStep step)
+    {
+        ArgumentNullException.ThrowIfNull(step);
+        step.Loaded -= OnStepLoaded;
+        _requestedStep = null;
+        _step = step;
+        step.Ended += OnStepEnded;
+        step.StartStep();
+    }
+
+    private void OnStepEnded(IMinigameStep step)
+    {
+        ArgumentNullException.ThrowIfNull(step);
+        step.Ended -= OnStepEnded;
+        step.Unload();
+        StepForward();
+    }
+
+    protected virtual void OnLastStepEnded() { }
+    protected virtual void OnSceneLoaded() => SceneLoaded?.Invoke(this);
+    protected virtual void OnSceneUnloaded() => SceneUnloaded?.Invoke(this);
+}
+
+/// <summary>Begins once its screen stands, and ends itself after the last step.</summary>
+public class SelfManagedMinigame : Minigame
+{
+    protected override void OnLastStepEnded() => Unload();
+
+    protected override void OnSceneLoaded()
+    {
+        base.OnSceneLoaded();
+        StepForward();
+    }
+
+    protected override void OnSceneUnloaded()
+    {
+        base.OnSceneUnloaded();
+        TriggerMinigameReturn();
+        Dispose();
+    }
+}

@@ -1,0 +1,29 @@
+namespace Kestry.Vellox.Minigames;
+
+/// <summary>Says what a minigame is made of; each game played is a new one.</summary>
+public abstract class MinigameAsset : SettingsAsset
+{
+    public abstract IMinigame? Instantiate();
+}
+
+public abstract class MinigameAsset<T> : MinigameAsset where T : class, IMinigame, new()
+{
+    [Authored] private string _flowActionKey = "";
+    [Authored] private string _locationID = "";
+    [Authored] private MinigameStepAsset?[] _steps = [];
+
+    public IReadOnlyList<MinigameStepAsset?> Steps => _steps;
+
+    public override IMinigame? Instantiate()
+    {
+        var minigame = new T { FlowActionKey = _flowActionKey, LocationID = _locationID };
+        foreach (var asset in _steps)
+            if (asset != null && asset.Instantiate() is { } step) minigame.Steps.Add(step);
+        return minigame;
+    }
+}
+
+public abstract class MinigameStepAsset : SettingsAsset
+{
+    public abstract IMinigameStep? Instantiate();
+}

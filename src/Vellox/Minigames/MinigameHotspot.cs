@@ -1,0 +1,52 @@
+using Kestry.Core;
+using Kestry.Hotspots;
+using Kestry.LoadingScreens;
+using Kestry.Tagging;
+using Kestry.Theatre;
+using Kestry.Vellox.LoadingScreens;
+using Kestry.Vellox.Stages;
+using StageView = Kestry.Theatre.StageView;
+
+namespace Kestry.Vellox.Minigames;
+
+/// <summary>Whoever steps here plays a minigame, and comes back afterwards. It sleeps while the ways out of its place do.</summary>
+public sealed class MinigameHotspot : Component, IStageExit
+{
+    [Authored] private MinigameAsset? _minigameAsset = null;
+    [Authored] private string _returnFlowKey = "";
+    /// <summary>What the child comes back to.</summary>
+    [Authored] private Tag? _returnSpawnPointTag = null;
+    [Authored] private Hotspot? _hotspot = null;
+
+    private bool _isHidden, _hasLed;
+
+    protected override void OnWake()
+    {
+        if (_hotspot != null) _hotspot.Started += TriggerMinigame;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_hotspot is not null) _hotspot.Started -= TriggerMinigame;
+    }
+
+    public void ToggleHotspotVisibility(bool visible) => _isHidden = !visible;
+
+    private void TriggerMinigame()
+    {
+        // Hotspots go on watching while their object is off, and even while their place is taken down.
+        if (_isHidden || _hasLed || !Object.ActiveInHierarchy || CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return;
+        if (_minigameAsset == null || _minigameAsset.Instantiate() is not { } minigame) return;
+        // The place goes with all that stands in it: the way back belongs to the minigame.
+        var (action, entry) = (_returnFlowKey, _returnSpawnPointTag);
+        minigame.MinigameReturn += () => Return(action, entry);
+        _hasLed = true;
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage stage) stage.InvokeStageExit(minigame.FlowActionKey);
+        minigame.Load();
+    }
+
+    private static void Return(string flowAction, Tag? entry)
+    {
+        if (!Journey.Begin(flowAction, entry)) CoveredAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = entry });
+    }
+}

@@ -1,0 +1,41 @@
+namespace Kestry.Vellox.Minigames;
+
+/// <summary>One with nothing to load is loaded at once. Others say in <see cref="IsLoaded"/> what they wait for.</summary>
+public abstract class MinigameStep : IMinigameStep, IDisposable
+{
+    private bool _wasLoaded;
+
+    public event Action<IMinigameStep>? Ended;
+    public event Action<IMinigameStep>? Loaded;
+    public event Action<IMinigameStep>? Started;
+    public event Action<IMinigameStep>? Unloaded;
+
+    public virtual Transform? RootTransform { get; set; }
+    protected virtual bool IsLoaded => true;
+
+    public virtual void Load() => CheckStepLoadStatus();
+    public virtual void StartStep() => OnStarted();
+    public virtual void EndStep() => OnEnded();
+    /// <summary>The last step hears of it twice.</summary>
+    public virtual void Unload() => OnUnloaded();
+
+    public virtual void Dispose()
+    {
+        Ended = Loaded = Started = Unloaded = null;
+        RootTransform = null;
+        GC.SuppressFinalize(this);
+    }
+
+    /// <summary>Whenever something has come: the last thing makes it ready.</summary>
+    protected void CheckStepLoadStatus()
+    {
+        if (_wasLoaded || !IsLoaded) return;
+        _wasLoaded = true;
+        OnLoaded();
+    }
+
+    protected virtual void OnEnded() => Ended?.Invoke(this);
+    protected virtual void OnLoaded() => Loaded?.Invoke(this);
+    protected virtual void OnStarted() => Started?.Invoke(this);
+    protected virtual void OnUnloaded() => Unloaded?.Invoke(this);
+}

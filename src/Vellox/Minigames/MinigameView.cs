@@ -1,0 +1,37 @@
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Vellox.Minigames;
+
+/// <summary>The screen of a minigame: a stage with a camera and music of its own.</summary>
+public sealed class MinigameView : View
+{
+    [Authored] private AudioClip? _music = null;
+
+    private Handle? _leftBehind;
+
+    /// <summary>
+    /// Something that a step would take away with it, such as the friend. It stays until the next step has brought its own, or until nobody sees the
+    /// stage any more: so nobody vanishes before the child's eyes.
+    /// </summary>
+    public void LeaveBehind(Handle? thing)
+    {
+        _leftBehind?.Release();
+        _leftBehind = thing;
+    }
+
+    public override void OnViewLoaded(Dictionary<string, object?>? parameters)
+    {
+        base.OnViewLoaded(parameters);
+        Stages.Stage.SetMainCameraActive(false);
+        if (_music is not null) CoreServices.Get<IAudioService>()?.PlayMusic(_music, crossFade: true);
+    }
+
+    protected override void OnViewClosed()
+    {
+        LeaveBehind(null);
+        Stages.Stage.SetMainCameraActive(true);
+        base.OnViewClosed();
+    }
+}

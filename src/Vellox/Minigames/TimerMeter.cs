@@ -1,0 +1,51 @@
+using Kestry.Timing;
+
+namespace Kestry.Vellox.Minigames;
+
+/// <summary>A gauge that runs empty while time passes, and tells when it is up. It waits while the game is paused.</summary>
+public sealed class TimerMeter : Component
+{
+    private static readonly int s_fillRatioID = Material.PropertyId("_FillRatio");
+
+    [Authored] private MeshRenderer? _fillRenderer = null;
+    /// <summary>How full it is at the end and at the start.</summary>
+    [Authored] private float _minFillRatio = 0, _maxFillRatio = 1;
+
+    private AutoTimer? _autoTimer;
+    private Material? _meterFillMaterial;
+
+    public event Action<TimerMeter>? Completed;
+
+    public float FillRatio => Maths.Lerp(_minFillRatio, _maxFillRatio, 1 - (_autoTimer?.CompletionRatio ?? 0));
+
+    protected override void OnWake()
+    {
+        if (_fillRenderer?.SharedMaterial is { } shared) _fillRenderer.SharedMaterial = _meterFillMaterial = shared.Copy();
+    }
+
+    protected override void OnDestroyed()
+    {
+        Objects.Destroy(_meterFillMaterial);
+        _meterFillMaterial = null;
+        _autoTimer?.Dispose();
+        _autoTimer = null;
+        Completed = null;
+    }
+
+    /// <param name="duration">Seconds.</param>
+    public void StartMeterTimer(float duration)
+    {
+        if (_autoTimer is null)
+        {
+            _autoTimer = new(this, duration) { IsHandlingPauseManager = true };
+            _autoTimer.Completed += _ => Completed?.Invoke(this);
+            _autoTimer.Updated += _ => _meterFillMaterial?.Set(s_fillRatioID, FillRatio);
+        }
+        _autoTimer.Duration = duration;
+        _autoTimer.Start();
+    }
+
+    public void StopMeterTimer() => _autoTimer?.Stop();
+    public void PauseMeterTimer() => _autoTimer?.Pause();
+    public void ResumeMeterTimer() => _autoTimer?.Resume();
+}

@@ -1,0 +1,123 @@
+using Kestry.Splines.Extensions;
+using Kestry.UI;
+using Kestry.Vellox.Minigames;
+using Kestry.Vellox.Minigames.FlightShow;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class FlightShowTests : IDisposable
+{
+    private readonly Play _play = new();
+
+    public void Dispose() => _play.Dispose();
+
+    [Fact]
+    public void Three_figures_are_chosen_drawn_flown_and_lead_back_to_the_town()
+    {
+        StepOnTheStar();
+        Choose("Upper1", "Upper3", "Upper4");
+
+        Draw("Circle", part: 1);
+        Assert.Equal("+10", AwaitScore());
+        AwaitNextFigure();
+
+        Draw("Heart", part: 0.5f);                           // the finger slips
+        _play.Hand.Lift();
+        Draw("Heart", part: 1);
+        Assert.Equal("+8", AwaitScore());
+        AwaitNextFigure();
+
+        Draw("Loop", part: 0.5f);                            // and stays there until the time is up
+        _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Any(), seconds: 25);
+        _play.Hand.Lift();
+        Assert.Equal("+3", AwaitScore());
+
+        _play.Arrive("SaltmereBay");
+        Assert.Empty(Objects.FindActive<MinigameView>());
+        Assert.InRange(Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, new(-14.6f, 0, -12.4f)), 0, 1);
+    }
+
+    [Fact]
+    public void A_show_can_be_left_by_its_button()
+    {
+        StepOnTheStar();
+        Choose("Upper2", "Upper2", "Upper2");
+        Draw("Waves", part: 0.4f);
+        _play.Hand.Lift();
+        PressQuit();
+        float left = TimeLeft();
+        _play.Tap("Stay");
+        _play.StepUntil(static () => Objects.Find("Leave") is null);
+        Assert.Equal(left, TimeLeft(), 0.02f);               // nobody loses time over the question
+        PressQuit();
+        _play.Tap("Leave");
+        _play.Arrive("SaltmereBay");
+
+        static float TimeLeft() => Objects.FindActive<TimerMeter>().Single().FillRatio;
+    }
+
+    [Fact]
+    public void A_show_that_lacks_something_ends_and_tells_so_once()
+    {
+        _play.ExpectErrors();
+        _play.StartIn("SaltmereBay");
+        var show = (FlightShowMinigame)Resources.Load<FlightShowMinigameAsset>("FlightShow/Show")!.Instantiate()!;
+        ((MoveSelectionStep)show.Steps[0]).ThreeMovesPrefabReference = null;
+        int returned = 0;
+        show.MinigameReturn += () => returned++;
+        show.Load();
+        _play.StepUntil(() => returned > 0);
+        _play.StepFor(1);
+        Assert.Equal(1, returned);
+        Assert.Contains("the show ends", Assert.Single(_play.Errors));
+        Assert.Empty(Objects.FindActive<MovesTray>());       // what still was on its way was sent back
+    }
+
+    // ---- The child ----
+
+    private void StepOnTheStar()
+    {
+        _play.StartIn("SaltmereBay");
+        _play.Tap("Tansy");
+        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        _play.AwaitScreen("FlightShow");
+        _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
+        _play.StepFor(1);                                    // the tray comes
+    }
+
+    private void Choose(params string[] tokens)
+    {
+        foreach (var token in tokens) _play.Tap(token);
+        _play.StepFor(0.6f);
+        _play.Tap("Button");
+        AwaitNextFigure();
+    }
+
+    private void AwaitNextFigure()
+    {
+        _play.StepUntil(static () => Objects.FindActive<TimerMeter>().Any() && !Objects.FindActive<ScoreEffect>().Any(), seconds: 20);
+        _play.StepFor(0.5f);
+    }
+
+    private void Draw(string figure, float part)
+    {
+        var camera = Objects.Find("FlightShow")!.InChildren<Camera>()!;
+        var points = Resources.Load<MoveDefinition>("FlightShow/Moves/" + figure)!.MoveSplineDefinition.Spline!.Rasterize(50)!;
+        foreach (var point in points[..(int)(points.Length * part)]) _play.Hand.Move(camera.WorldToScreen(point.Position).XY());
+        if (part == 1) _play.Hand.Move(camera.WorldToScreen(points[^1].Position * 2 - points[^4].Position).XY());          // nobody stops at the very end
+    }
+
+    private string AwaitScore()
+    {
+        _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Any());
+        _play.Hand.Lift();
+        return Objects.FindActive<ScoreEffect>().Single().Object.InChildren<KUIText>()!.Value;
+    }
+
+    private void PressQuit()
+    {
+        _play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
+        _play.StepUntil(static () => Objects.Find("Leave") is not null);
+    }
+}

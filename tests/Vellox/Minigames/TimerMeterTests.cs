@@ -1,0 +1,30 @@
+using Kestry.Vellox.Minigames;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class TimerMeterTests
+{
+    [Fact]
+    public void It_runs_empty_and_tells_so_as_often_as_it_is_started()
+    {
+        using var play = new Play();
+        var meter = Objects.New("Clock").Add<TimerMeter>();
+        int completed = 0;
+        meter.Completed += _ => completed++;
+        meter.StartMeterTimer(2);
+        play.StepFor(1);
+        Assert.Equal(0.5f, meter.FillRatio, 0.02f);
+        meter.PauseMeterTimer();
+        play.StepFor(5);
+        Assert.Equal(0.5f, meter.FillRatio, 0.02f);
+        meter.ResumeMeterTimer();
+        play.StepFor(1.1f);
+        Assert.Equal((1, 0), (completed, meter.FillRatio));
+
+        meter.StartMeterTimer(4);                            // another length
+        play.StepFor(1);
+        Assert.Equal(0.75f, meter.FillRatio, 0.02f);
+        play.StepFor(3.1f);
+        Assert.Equal(2, completed);
+    }
+}
