@@ -34,7 +34,7 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
     private readonly MissionReport _report;
     private readonly TaggedGameObjectLocator _locator = new();
     private readonly EventWrapper _startPointActivated = new();
-    private readonly AutoTimer _cooldownWaitTimer;
+    private readonly UnseenTimer _cooldownWaitTimer;
     private readonly WalkingManners _manners = new();
     private StateMachine? _stateMachine;
     private AbandoningState? _abandoningState;
@@ -54,7 +54,7 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
     {
         (_name, _friendId, _containerTag, _assets, _configuration) = (name, friendId, containerTag, assets, configuration);
         _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), friendId.ToLowerInvariant());
-        _cooldownWaitTimer = new(this, 0);
+        _cooldownWaitTimer = new(this, () => FollowPath?.CurrentPathStartingIndicator2 ?? Vector3.Zero);
         RevealIdleTimer = new(this, reminderSeconds);
         RevealIdleTimer.Completed += OnRevealIdleTimerExpired;
         EndIdleTimer = new(this, reminderSeconds);

@@ -68,7 +68,8 @@ public abstract class SkillStartPoint : Component
         if (spot.Marker is { } marker) marker.Transform.Rotation = Quaternion.Identity;
     }
 
-    public virtual void ResetToNPCMode() => Spot?.Show();
+    /// <summary>As it is before the first word.</summary>
+    public virtual void ResetToNPCMode() { }
 
     public void SetHotspotActive(bool active)
     {

@@ -34,7 +34,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerHintRevealTimer.Completed += ShowHint;
         _voIdleTimer = new(this, 0);
         _voIdleTimer.Completed += SayKindWord;
-        _cooldownWaitTimer = new(this, trotling.Transform);
+        _cooldownWaitTimer = new(this, () => trotling.Transform.Position);
         _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
         Begin(_payoff, _cooldownWaitTimer);
     }
@@ -177,23 +177,6 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerHintRevealTimer.Dispose();
         _voIdleTimer.Dispose();
         _cooldownWaitTimer.Dispose();
-    }
-}
-
-/// <summary>Waits until its time is up and nobody looks: people don't vanish before the child's eyes.</summary>
-internal sealed class UnseenTimer(object owner, Transform watched) : AutoTimer(owner, 0)
-{
-    private const float SecondsToNextLook = 0.5f;
-
-    protected override void OnTimerComplete()
-    {
-        if (!OnScreen.Shows(watched.Position))
-        {
-            base.OnTimerComplete();
-            return;
-        }
-        Duration = SecondsToNextLook;
-        Start();
     }
 }
 

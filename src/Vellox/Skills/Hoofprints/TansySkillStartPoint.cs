@@ -32,12 +32,9 @@ public sealed class TansySkillStartPoint : SkillStartPoint
 
     public override void ResetToNPCMode()
     {
-        if (VaseContainer is { } vase)
-        {
-            if (_vaseSpawnPoint != null) vase.Transform.Position = _vaseSpawnPoint.Position;
-            vase.Transform.LocalScale = Vector3.Zero;
-        }
-        base.ResetToNPCMode();
+        if (VaseContainer is not { } vase) return;
+        if (_vaseSpawnPoint != null) vase.Transform.Position = _vaseSpawnPoint.Position;
+        vase.Transform.LocalScale = Vector3.Zero;
     }
 
     protected override void PrepareIntro() => Sequence?.SetVoiceoverClip(Intro, IsStallion ? StallionsLine : MaresLine);

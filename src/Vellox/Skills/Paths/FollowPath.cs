@@ -1,3 +1,4 @@
+using Kestry.Collections;
 using Kestry.Patterns.Pooling;
 using Kestry.Splines;
 using Kestry.Splines.Extensions;
@@ -21,9 +22,9 @@ public sealed class FollowPath : IDisposable
     private readonly TaggedGameObjectLocator _locator = new();
     private readonly List<List<SplineAsset>> _splinePaths = [];         // of each set
     private readonly List<Handle<SplineAsset>> _splinePathHandles = [];
-    private readonly List<int> _availableSets = [];                     // not yet used in this round
-    private readonly List<List<int>> _availableSplinePaths = [];        // of each set, too
     private readonly List<PathCheckpoint> _activeCheckpoints = [];
+    private ShuffleBag<int> _availableSets = null!;
+    private List<ShuffleBag<SplineAsset>> _availableSplinePaths = null!;       // of each set
     private Handle<SceneObject>? _checkpointAssetHandle;
     private FollowPathData? _followPathData;
     private GameObjectPool? _checkpointPool;
@@ -100,7 +101,6 @@ public sealed class FollowPath : IDisposable
     private void LoadSet(int j, IReadOnlyList<AssetReference?>? references)
     {
         _splinePaths.Add([]);
-        _availableSplinePaths.Add([]);
         if (references is null) Log.Warning($"Missing Spline Path Set detected at index {j}");
         for (int i = 0; i < references?.Count; i++)
         {
@@ -137,6 +137,8 @@ public sealed class FollowPath : IDisposable
             return;
         }
         FillPool();
+        _availableSets = new(Enumerable.Range(0, _splinePaths.Count).Where(j => _splinePaths[j].Count > 0));
+        _availableSplinePaths = _splinePaths.ConvertAll(static paths => new ShuffleBag<SplineAsset>(paths));
         ChooseNewPath();
         DataLoaded?.Invoke(this);
     }
@@ -153,19 +155,8 @@ public sealed class FollowPath : IDisposable
     /// <summary>All starts come up once before any does again, and so do the ways from each.</summary>
     private void ChooseNewPath()
     {
-        if (_availableSets.Count == 0) _availableSets.AddRange(Enumerable.Range(0, _splinePaths.Count).Where(j => _splinePaths[j].Count > 0));
-        int set = Draw(_availableSets);
-        var ways = _availableSplinePaths[set];
-        if (ways.Count == 0) ways.AddRange(Enumerable.Range(0, _splinePaths[set].Count));
-        _nextSplinePathToUse = _splinePaths[set][Draw(ways)];
-        _currentPathSet = set;
-    }
-
-    private static int Draw(List<int> bag)
-    {
-        int k = Dice.Range(0, bag.Count), drawn = bag[k];
-        bag.RemoveAt(k);
-        return drawn;
+        _currentPathSet = _availableSets.GetNext();
+        _nextSplinePathToUse = _availableSplinePaths[_currentPathSet].GetNext();
     }
 
     // ---- It is laid ----
