@@ -49,6 +49,6 @@ public sealed class ShimmerPiecesTests : IDisposable
         Assert.Equal(0, container.Transform.Position.Y);
         container.SetFloorShimmerVisibility(false);
         play.StepFor(1.1f);
-        Assert.Equal(-3, container.Transform.Position.Y);
+        Assert.True(container.Transform.Position.Y <= -3);
     }
 }

@@ -43,12 +43,12 @@ public sealed class ShimmerTests : IDisposable
         return found;
     }
 
-    /// <summary>One that lies near the friend, and the friend goes there.</summary>
+    /// <summary>One that lies near the friend, and the friend goes there, whoever stands before it and would take a finger.</summary>
     private void FetchOne()
     {
         var place = Friend!.SceneObject!.Transform.Position;
         var nearest = Lying().MinBy(shimmer => Vector3.Distance(place, shimmer.Transform.Position))!;
-        play.Hand.Tap(Camera.Main!.WorldToScreen(nearest.Transform.Position).XY());
+        Friend.GetCachedComponent<ICharacterNavigator>()!.SetDestination(nearest.Transform.Position, false);
         play.StepUntil(() => !nearest.ActiveSelf);
     }
 
@@ -182,7 +182,7 @@ public sealed class ShimmerTests : IDisposable
         var (walker, way) = (Friend!.SceneObject!.Need<Navigator>(), new NavigationPath());
         var lost = Lying().Select(static shimmer => shimmer.Transform.Position).Where(at => !walker.ComputePath(at, way) || (way.Corners[^1] - at).WithY(0).Length() > 0.6f);
         Assert.Empty(lost);
-        Assert.InRange(Lying().Count, 54, 72);              // where a quest begins, none lies
+        Assert.InRange(Lying().Count, 50, 72);              // where a quest or a trail begins, none lies
     }
 
     [Fact]

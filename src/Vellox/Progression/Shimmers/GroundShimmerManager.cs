@@ -4,6 +4,7 @@ namespace Kestry.Vellox.Progression;
 public sealed class GroundShimmerManager : Component
 {
     private const float RiseDuration = 1, SinkDuration = 1;
+    private const float OutOfSight = -1000;                 // under a bridge there is no ground that would hide it
     private const Ease RiseEase = Ease.OutQuad, SinkEase = Ease.OutQuad;
 
     [Authored] private Vector3 _offsetPosition = new(0, -3, 0);
@@ -16,8 +17,10 @@ public sealed class GroundShimmerManager : Component
     public void SetFloorShimmerVisibility(bool visible)
     {
         _activeTween?.Kill();
+        var sunk = _neutralPosition + _offsetPosition;
+        if (Transform.Position.Y < sunk.Y) Transform.Position = sunk;
         _activeTween = visible
             ? Transform.MoveTo(_neutralPosition, RiseDuration).Ease(RiseEase)
-            : Transform.MoveTo(_neutralPosition + _offsetPosition, SinkDuration).Ease(SinkEase);
+            : Transform.MoveTo(sunk, SinkDuration).Ease(SinkEase).OnComplete(() => Transform.Position = sunk with { Y = OutOfSight });
     }
 }
