@@ -122,6 +122,9 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>The same, until the diary says that it has led to something.</summary>
     public void Walk(string name, string until) => Lead(name, _ => Hears(until));
 
+    /// <summary>The same, until something is so.</summary>
+    public void Walk(string name, Func<bool> until) => Lead(name, _ => until());
+
     /// <summary>The same, until a mission begins. Says which.</summary>
     public string WalkIntoMission(string name)
     {

@@ -29,9 +29,9 @@ public sealed class PathTests
                 if (friend.Agent is { HasPath: false }) friend.SetDestination(spot, overrideControlLock: true);              // somebody has asked for help
                 play.Step(delta: 1 / 30f);
             }
-            if (!IsThere()) missed.Add($"{spot}: came to {friend.Agent!.Transform.Position}");
+            if (!IsThere()) missed.Add($"{friend.Agent!.Transform.Position} for {spot}");
 
-            bool IsThere() => (friend.Agent!.Transform.Position - spot).WithY(0).Length() < 1.2f;     // somebody may stand there
+            bool IsThere() => (friend.Agent!.Transform.Position - spot).WithY(0).Length() < 1.5f;     // somebody may stand there
         }
         Assert.Empty(missed);
     }

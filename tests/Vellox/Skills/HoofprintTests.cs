@@ -14,6 +14,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class HoofprintTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();
+    private TansySkillActivityManager? first;               // of a new child
 
     public HoofprintTests() => play.StartIn("SaltmereBay");
 
@@ -25,9 +26,9 @@ public sealed class HoofprintTests : IDisposable
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
-    private static TansySkillActivityManager Skill => (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
-    private static FollowPath Trail => Skill.FollowPath!;
-    private static Vector3 Start => Skill.CurrentStartPoint!.Spot!.Transform.Position;
+    private TansySkillActivityManager Skill => first ?? (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
+    private FollowPath Trail => Skill.FollowPath!;
+    private Vector3 Start => Skill.CurrentStartPoint!.Spot!.Transform.Position;
     private static int Paid => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
     private static int Earned => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
     private static bool IsMending => Objects.FindFirst<TansySkillPayoffVisuals>() is not null;
@@ -189,5 +190,23 @@ public sealed class HoofprintTests : IDisposable
         Assert.Equal(20, Paid);
         Assert.InRange(Earned, earned + 19, earned + 20);   // one that would bring a gift over the map is lost
         Assert.False(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
+    }
+
+    [Fact]
+    public void A_new_child_cannot_lose_the_first_trail_and_the_towns_own_follows_at_once()
+    {
+        Choose("Tansy");
+        Skill.CleanupActivity();
+        first = new("SaltmereBay", initializeFtux: true);
+        Begin();
+        int marks = Trail.LastActiveCheckpointIndex;
+        GoTo(Start + new Vector3(12, 0, 0));
+        play.StepFor(15, 0.1f);
+        Assert.True(Trail.IsActive);
+        FollowTrail();
+        play.StepUntil(() => !IsMending, seconds: 6);
+        play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 5);
+        Begin();
+        Assert.True(Trail.LastActiveCheckpointIndex > marks + 5);
     }
 }

@@ -1,0 +1,67 @@
+namespace Playthrough.Tests;
+
+/// <summary>Somebody has broken a vase, and Tansy finds the other half. Where the trail begins is drawn anew on each visit.</summary>
+public sealed class HoofprintTests : IDisposable
+{
+    private const string Mission = "mission: TansySkillActivityManager", Owner = "Hoofprints/Owner", Ahead = "Ahead(Clone)", Vase = "Hoofprints/Piece", WayBack = "WayBack(Clone)";
+
+    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+
+    public void Dispose() => Directory.Delete(player, true);
+
+    [Fact]
+    public void Tansy_reads_the_hoofprints_and_comes_back_to_them()
+    {
+        using var play = new PlayedProgram(player);
+        play.AwaitScreen("VIDEO_PLAYER");
+        play.Press("Escape");
+        play.AwaitScreen("LANDING_PAGE");
+        play.Tap("Play");
+        play.AwaitPlace("SaltmereBay");
+        play.Tap("FriendTray/Brisa");
+        play.Await("friend: Brisa");
+        play.Await("step: stands");
+
+        play.AwaitWay(Owner);
+        play.Walk(Owner, near: 1.5);                         // Brisa can't help, and the faces open
+        play.Keep("trail-hint");
+        play.Tap("FriendTray/Tansy");
+        play.Await(Mission);
+        Follow();
+        play.Keep("trail-vase");
+        for (int i = 0; i < 3; i++) play.Tap("Payoff(Clone)/Box");                 // the ring of shimmer is worth a first gift
+        play.AwaitStill("MapButton");
+
+        foreach (var place in (string[])["Beach", "SaltmereBay"])
+        {
+            play.Tap("MapButton");
+            play.Tap("WorldMap/" + place);
+            play.AwaitPlace(place);
+        }
+        do
+        {
+            play.AwaitWay(Owner);
+            play.Walk(Owner, until: Mission);
+            play.AwaitWay(Ahead);
+            play.Walk("TownCenterSpawnPoint", until: () => play.HasWay(WayBack) || HasGone());
+            play.Keep("trail-warning");
+            play.Walk(WayBack, until: () => !play.HasWay(WayBack));
+        }
+        while (HasGone());                                   // too late: the trail begins again
+        Follow();
+        play.CheckForErrors();
+
+        bool HasGone() => play.Last("mission") == "none";
+
+        void Follow()
+        {
+            play.AwaitWay(Ahead);
+            play.Await(() =>
+            {
+                if (!play.HasWay(Vase)) play.Walk(Ahead, near: 0.4);
+                return play.HasWay(Vase);
+            }, "the hoofprints did not lead to the vase", patience: 300);
+            play.Walk(Vase, until: "mission: none");
+        }
+    }
+}
