@@ -50,6 +50,20 @@ public sealed class TravelTests
     }
 
     [Fact]
+    public void Who_stands_in_a_road_that_is_closed_leaves_once_it_opens()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        var road = Objects.FindActive<StageHotspot>().First(static road => road.DestinationLocationID == ELocationID.CrystalLumenhall);
+        road.ToggleHotspotVisibility(false);
+        Player().Transform.Position = road.Transform.Position;
+        play.StepFor(2);
+        Assert.Equal("SaltmereBay", Game.Place!.Name);
+        road.ToggleHotspotVisibility(true);
+        play.Arrive("CrystalLumenhall");
+    }
+
+    [Fact]
     public void Who_walks_into_a_road_while_the_map_leads_elsewhere_ends_up_at_one_place()
     {
         using var play = new Play();

@@ -25,7 +25,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
     [Authored] private SceneObject? _asleep = null;
 
     private string _destinationFlowKey = "";
-    private bool _isHidden;
+    private bool _isHidden, _isWaitedFor;
 
     public ELocationID DestinationLocationID => _destinationLocationID;
 
@@ -41,15 +41,18 @@ public sealed class StageHotspot : Hotspot, IStageExit
         _destinationFlowKey = LocationFlowActions.GetFlowAction(DestinationLocationID);
     }
 
+    /// <summary>Who stands there already leaves once it is back.</summary>
     public void ToggleHotspotVisibility(bool visible)
     {
         _isHidden = !visible;
         foreach (var graphic in _hotspotGraphics)
             if (graphic != null) graphic.SetActive(visible);
+        if (visible && _isWaitedFor) OnStarted();
     }
 
     protected override void OnEnded()
     {
+        _isWaitedFor = false;
         if (!_isHidden) base.OnEnded();
     }
 
@@ -65,6 +68,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     protected override void OnStarted()
     {
+        _isWaitedFor = _isHidden;
         if (_isHidden) return;
         base.OnStarted();
         // It goes on watching while its object is off, and even while its place is taken down.
