@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace Playthrough.Tests;
 
 /// <summary>A rainy afternoon in the palace.</summary>
@@ -8,6 +10,10 @@ public sealed class RoomTests : IDisposable
     private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
 
     public void Dispose() => Directory.Delete(player, true);
+
+    /// <summary>Metres to the right of the room's middle.</summary>
+    private static double PlaceOf(string thing, PlayedProgram play) =>
+        double.Parse(play.Things().Split(", ").Single(told => told.Contains(thing)).Split(' ')[1], CultureInfo.InvariantCulture);
 
     [Fact]
     public void A_room_is_furnished_and_stays_so()
@@ -29,11 +35,14 @@ public sealed class RoomTests : IDisposable
             play.Tap("Furniture");
             play.Furnish("FurnitureTray/Furniture_Sofa_01", onto: "Carpet");
             play.Tap(Sofa);                                  // turns
-            play.Furnish("FurnitureTray/Furniture_CoffeeTable_01", onto: "Carpet", aside: 0.25);
+            play.Furnish("FurnitureTray/Furniture_CoffeeTable_01", onto: "Carpet", aside: 0.2);
             play.Tap("FurnitureTray/Furniture_Stool_01");
             play.Tap("Decorations");
-            play.Furnish("DecorationTray/Decor_Lantern_01", onto: Table);
-            play.Furnish(Table, onto: Table, aside: 0.05);
+            play.Furnish("DecorationTray/Decor_Lantern_01", onto: Table, aside: 0.035);
+            var (table, lantern) = (PlaceOf("CoffeeTable", play), PlaceOf("Lantern", play));
+            play.Furnish(Table, onto: Table, aside: 0.05);     // and what stands on it
+            Assert.NotEqual(table, PlaceOf("CoffeeTable", play));
+            Assert.Equal(lantern - table, PlaceOf("Lantern", play) - PlaceOf("CoffeeTable", play), 0.25);
             play.Tap("Friends");
             play.Furnish("CharacterTray/Character_Tansy", onto: Sofa);
             play.Keep("room-furnished");
