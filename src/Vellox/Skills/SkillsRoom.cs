@@ -13,5 +13,6 @@ public sealed class SkillsRoom : Room
         if (place is not OutdoorStage stage || CoreServices.Get<IActivitiesService>() is not { } activities) return;
         bool isFirstVisit = stage.Location == ELocationID.SaltmereBay && CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
         activities.AddActivity(TansySkillActivityManager.ActivityID, new TansySkillActivityManager(stage.Name, isFirstVisit));
+        activities.AddActivity(nameof(CritterRescueActivityManager), new CritterRescueActivityManager(stage.Name));
     }
 }

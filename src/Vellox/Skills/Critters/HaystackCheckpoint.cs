@@ -159,7 +159,7 @@ public sealed class HaystackAnimator : Component
     [Authored] private ParticleSystem? _poofEmitter = null;
     [Authored] private AudioClip? _poofSFX = null;
 
-    private AutoTimer _timer = null!;
+    private AutoTimer? _timer;                              // once it shows
 
     public event Action<HaystackAnimator>? AnimationCompleted;
 
@@ -169,20 +169,20 @@ public sealed class HaystackAnimator : Component
         _timer.Completed += _ => AnimationCompleted?.Invoke(this);
     }
 
-    protected override void OnDestroyed() => _timer.Dispose();
+    protected override void OnDestroyed() => _timer?.Dispose();
 
     public void PlayRescueAnimation()
     {
         _poofEmitter?.Play();
         CoreServices.Get<IAudioService>()?.PlaySFX(_poofSFX, isStageSFX: true);
         _haystackGameObject?.SetActive(false);
-        _timer.Start();
+        _timer!.Start();
     }
 
-    public void Pause() => _timer.Pause();
+    public void Pause() => _timer?.Pause();
 
     public void Resume()
     {
-        if (_timer.IsStarted) _timer.Resume();
+        if (_timer is { IsStarted: true }) _timer.Resume();
     }
 }

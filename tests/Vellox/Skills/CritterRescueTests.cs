@@ -1,0 +1,137 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.UI;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.Markers;
+using Kestry.Vellox.Skills;
+using Kestry.Vellox.Telemetry;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Rescues on the real Beach. The friend is put beside the gull, and runs after it then as the child would send it.</summary>
+public sealed class CritterRescueTests : IDisposable
+{
+    private readonly Play play = new Play().ExpectErrors();
+
+    public CritterRescueTests() => play.StartIn("Beach");
+
+    public void Dispose()
+    {
+        play.Dispose();
+        Assert.Empty(play.Errors);
+    }
+
+    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
+    private static CritterRescueActivityManager Rescue => (CritterRescueActivityManager)Activities.GetActivity("CritterRescueActivityManager")!;
+    private static FollowPath Trail => Rescue.FollowPath!;
+    private static Vector3 Gull => Rescue.NPC!.Transform.Position;
+    private static ICharacterNavigator Legs => Friend!.GetCachedComponent<ICharacterNavigator>()!;
+    private static float Gap => Vector3.Distance(Gull, Friend!.SceneObject!.Transform.Position);
+    private static int Paid => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
+    private static bool IsCalling => Objects.Find("Exclamation") is not null;
+    private static bool IsLedBack => Objects.FindActive<MarkerTarget>().Any(static marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, Gull) < 0.1f);
+
+    private void Choose(string friend)
+    {
+        play.Tap(friend);
+        play.StepUntil(() => Friend?.ID == friend);
+    }
+
+    private void GoToStart()
+    {
+        play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
+        Legs.SetPosition(Gull + new Vector3(0, 0, -1.2f));
+        play.Step(6);
+    }
+
+    private void AwaitTrail()
+    {
+        Assert.True(Rescue.IsActive && CharacterUtilities.IsControlsLocked);
+        play.StepUntil(static () => Trail.IsActive, seconds: 4);
+        Assert.False(CharacterUtilities.IsControlsLocked);
+    }
+
+    private void RunAfterGull(Func<bool> until) => play.StepUntil(() =>
+    {
+        Legs.SetDestination(Gull, overrideControlLock: false);
+        return until();
+    }, seconds: 30);
+
+    private void FreeWhoIsStuck()
+    {
+        RunAfterGull(static () => !Rescue.CanCritterMove);
+        Assert.True(Rescue.StuckCritter!.ActiveInHierarchy);
+        play.StepUntil(static () => !Rescue.IsActive, seconds: 8);
+        Assert.False(CharacterUtilities.IsControlsLocked);
+    }
+
+    [Fact]
+    public void Garrow_runs_after_the_gull_and_frees_who_is_stuck_in_the_hay()
+    {
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        FreeWhoIsStuck();
+        play.StepUntil(() => Paid == 20, seconds: 1);
+        Assert.False(Rescue.NPC!.ActiveInHierarchy);        // there is a rest now
+    }
+
+    [Fact]
+    public void The_gull_waits_for_who_falls_behind_and_the_child_is_led_back_to_it()
+    {
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        play.StepUntil(static () => IsCalling, seconds: 5);
+        Assert.InRange(Gap, 4, 5);
+        var waited = Gull;
+        play.StepFor(4);
+        Assert.Equal(waited, Gull);
+        Legs.SetPosition(waited + Vector3.Normalize((Friend!.SceneObject!.Transform.Position - waited) with { Y = 0 }) * 9);
+        play.StepUntil(static () => IsLedBack, seconds: 1);
+        RunAfterGull(() => !IsCalling && Gull != waited);
+        Assert.False(IsLedBack);
+        FreeWhoIsStuck();
+    }
+
+    [Fact]
+    public void Others_hear_whose_work_it_is_and_Garrow_begins_as_soon_as_he_is_called_in()
+    {
+        Choose("Brisa");
+        GoToStart();
+        Assert.False(Rescue.IsActive);
+        var start = Gull;
+        play.StepFor(1);
+        Choose("Garrow");
+        play.StepUntil(static () => Rescue.IsActive, seconds: 2);
+        AwaitTrail();
+        RunAfterGull(() => Vector3.Distance(start, Gull) > 6);
+
+        ((CharacterSelector)CoreServices.Get<IUIService>()!.Get(CharacterSelector.ElementID)!).Expand();
+        play.StepFor(1);
+        Choose("Brisa");
+        play.StepUntil(() => !Rescue.IsActive && Vector3.Distance(start, Gull) < 0.1f, seconds: 2);
+        Assert.False(CharacterUtilities.IsControlsLocked || Trail.IsActive);
+    }
+
+    [Fact]
+    public void While_the_map_is_open_nothing_begins_and_nothing_ends()
+    {
+        Choose("Garrow");
+        GoToStart();
+        play.OpenMap();
+        play.StepFor(6, 0.1f);
+        Assert.False(Trail.IsActive);
+        play.Tap("Back");
+        play.AwaitScreen("Beach_Stage");
+        AwaitTrail();
+        Legs.SetPosition(Gull + new Vector3(0, 0, -9));
+        play.StepFor(0.5f);
+        play.OpenMap();
+        play.StepFor(20, 0.1f);
+        Assert.True(Rescue.IsActive);
+    }
+}
