@@ -219,8 +219,9 @@ def rustle(t):
 
 def prints():
     """What the guide leaves behind, on a stretch of 1.2 metres: left, right, left, right."""
-    foot = join([cutout([(0, 0), (.035, .12), (0, .17), (-.035, .12)], .01, "walnut", PAPER, 0).turn(y=a).move(.0, 0, 0) for a in (-32, 0, 32)]).turn(x=90)
-    return join([foot.copy().scale(1, 1, .4).move((.09, -.09)[i % 2], -.3 * i + .4, .012) for i in range(4)])
+    toe = Shape([(0, 0, 0), (.035, -.12, 0), (0, -.17, 0), (-.035, -.12, 0)], [(2, 1, 0), (3, 2, 0)], "walnut")
+    foot = join([toe.copy().turn(z=a) for a in (-32, 0, 32)])
+    return join([foot.copy().move((.09, -.09)[i % 2], .45 - .3 * i, .012) for i in range(4)])
 
 
 def exclamation():

@@ -47,7 +47,9 @@ public abstract class CritterController : Component
     /// <summary>How fast it runs, from 0 to about 1.</summary>
     public float SpeedRatio => IsDancing ? DanceSpeedRatio : (_speed with { Y = 0 }).Length() / (Transform.WorldScale.X * MaxSpeed);
 
-    public virtual bool IsDancing => Animator is { } body && (!body.Current(0).Is(_idleStateName) || body.InTransition(0));
+    public virtual bool IsDancing => IsBodyDancing;
+
+    private bool IsBodyDancing => Animator is { } body && (!body.Current(0).Is(_idleStateName) || body.InTransition(0));
 
     protected Animator? Animator => _animator == null ? null : _animator;
 
@@ -215,11 +217,7 @@ public abstract class CritterController : Component
 
     public void DoCritterDanceOutro(int loops, bool playSFX) => DoHappyDance(loops, playSFX);
 
-    public virtual void StopDance()
-    {
-        _isAnimating = false;
-        CanPlayAudio = true;
-    }
+    public virtual void StopDance() => EndHappyDance();
 
     private void DoHappyDance(int loops, bool playSFX)
     {
@@ -229,14 +227,15 @@ public abstract class CritterController : Component
 
     private void KeepDancing()
     {
-        if (!_isAnimating || IsDancing) return;
-        if (_loopIndex == _maxLoops)
-        {
-            StopDance();
-            return;
-        }
-        Animator!.SetTrigger(_happyDanceTrigger);
-        _loopIndex++;
+        if (!_isAnimating || IsBodyDancing) return;
+        if (_loopIndex++ == _maxLoops) EndHappyDance();
+        else Animator!.SetTrigger(_happyDanceTrigger);
+    }
+
+    private void EndHappyDance()
+    {
+        _isAnimating = false;
+        CanPlayAudio = true;
     }
 }
 
@@ -257,7 +256,7 @@ public sealed class SeagullController : CritterController
     {
         StopDance();
         if (loops == 0) return;
-        CanPlayAudio = playSFX;
+        base.DoCritterDanceIntro(loops, playSFX);           // the wings help
         _jumps = Transform.JumpTo(Transform.Position, JumpPower, NumberOfJumps, Duration).Loops(loops).OnComplete(StopDance);
     }
 

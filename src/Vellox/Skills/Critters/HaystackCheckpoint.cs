@@ -19,6 +19,9 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     /// <summary>Seconds before the child's friend turns, and how long that takes.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
 
+    /// <summary>Who is free jumps back that far: so near, the guide would stand in its feathers.</summary>
+    private const float Leap = 0.5f, LeapHeight = 0.35f, LeapTime = 0.4f;
+
     /// <summary>Where somebody is stuck.</summary>
     [Authored] private Transform? _spawnPoint = null;
     [Authored] private SequenceHandler? _sequenceHandler = null;
@@ -119,6 +122,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         guide.Transform.LookAlong((spot - guide.Transform.Position) with { Y = 0 });
         _spawnPoint?.LookAlong((spot - StuckAt) with { Y = 0 });
         guide.Transform.MoveTo(spot, duration);
+        _activity.StuckCritter?.Transform.JumpLocalTo(new(0, 0, -Leap), LeapHeight, 1, LeapTime);
         _activity.PlayPayoffSFX(OutroPayoffState.MoveToStuckCritter);
     }
 
