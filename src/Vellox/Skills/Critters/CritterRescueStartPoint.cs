@@ -14,7 +14,7 @@ namespace Kestry.Vellox.Skills
         public event Action? CritterIntroDanceActivated;
 
         public SceneObject? HotSpotGameObject => NPCSpot?.Object;
-        public Vector3 CameraPosition => (NPCSpot?.CameraFollowTransformReference is { } seen && seen != null ? seen.Position : null as Vector3?) ?? Vector3.Zero;
+        public Vector3 CameraPosition => NPCSpot?.CameraFollowTransformReference?.Position ?? Vector3.Zero;
 
         protected override float SecondsToStart => SkillStartTime;
         protected override Vector3 Sight => (Spot?.Transform ?? Transform).Position;

@@ -1,0 +1,62 @@
+namespace Playthrough.Tests;
+
+/// <summary>A gull leads Garrow to somebody who is stuck. Where it waits is drawn anew each time.</summary>
+public sealed class RescueTests : IDisposable
+{
+    private const string Gull = "Guide(Clone)", Hay = "Hay(Clone)";
+
+    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+
+    public void Dispose() => Directory.Delete(player, true);
+
+    [Fact]
+    public void Garrow_runs_after_the_gull_on_the_beach()
+    {
+        using var play = new PlayedProgram(player);
+        play.AwaitScreen("VIDEO_PLAYER");
+        play.Press("Escape");
+        play.AwaitScreen("LANDING_PAGE");
+        play.Tap("Play");
+        play.AwaitPlace("SaltmereBay");
+        play.Tap("FriendTray/Garrow");
+        play.Await("friend: Garrow");
+        play.Await("step: stands");
+        play.Tap("MapButton");
+        play.Tap("WorldMap/Beach");
+        play.AwaitPlace("Beach");
+
+        Follow();
+        play.Keep("rescue-follow");
+        Change("Garrow", "Brisa");
+        play.Await(() => play.Last("mission") == "none", "nobody noticed that Garrow has gone");
+        Change("Brisa", "Garrow");
+
+        Follow();                                            // the same way is offered at once
+        play.AwaitStill("Exclamation");                      // it waits, and calls
+        play.Keep("rescue-waits");
+        play.Await(() =>
+        {
+            if (!play.HasWay(Hay)) play.Walk(Gull, near: 1.5);
+            return play.HasWay(Hay);
+        }, "the gull did not lead to the hay");
+        play.Walk(Hay, near: 1.6);
+        play.Keep("rescue-free");
+        play.Await("mission: none");
+        play.CheckForErrors();
+
+        void Follow()
+        {
+            play.AwaitWay("Welcome");
+            play.Walk("Welcome", until: "mission: CritterRescueActivityManager");
+            play.AwaitStill("Exclamation");
+            play.Walk(Gull, near: 1.5);
+        }
+
+        void Change(string from, string to)
+        {
+            play.Tap("FriendTray/" + from);
+            play.Tap("FriendTray/" + to);
+            play.Await("friend: " + to);
+        }
+    }
+}
