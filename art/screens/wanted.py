@@ -11,6 +11,7 @@ from pathlib import Path
 REPOSITORY = Path(__file__).parents[2]
 SIZE, CENTRE, RADIUS = 256, (128, 112), 63  # where marks have their icon
 SHOT = 512
+NEARER = {"Gull": .78}  # most of it is tail
 
 
 def bounds(path):
@@ -23,7 +24,7 @@ def bounds(path):
 
 def scene(name, low, high):
     middle = [(a + b) / 2 for a, b in zip(low, high)]
-    wide = max(b - a for a, b in zip(low, high))
+    wide = max(b - a for a, b in zip(low, high)) * NEARER.get(name, 1)
     return {"objects": [
         {"name": "Light", "components": [{"type": "Mood", "Miniature": 0, "Haze": "FBF1DC", "HazeRange": [60, 90]}]},
         {"name": name, "template": f"Models/{models.name}/{name}", "rotation": 158},
@@ -46,10 +47,10 @@ for model in sorted(models.glob("*.glb")):
     corners = bounds(model)
     staged.write_text(json.dumps(scene(model.stem, corners[:3], corners[3:])))
     picture = textures / f"{model.stem}.png"
-    subprocess.run(["dotnet", "run", "--no-build", "-c", "Release", "--project", REPOSITORY / "tests/Gallery", "--", "Wanted", picture, f"size={SHOT}x{SHOT}", "level=High"], check=True)
+    subprocess.run(["dotnet", "run", "--no-build", "-c", "Release", "--project", REPOSITORY / "tests/Gallery", "--", "Wanted", picture, f"size={SHOT * 4 // 3}x{SHOT}", "level=High"], check=True)
     left, top = CENTRE[0] - RADIUS, CENTRE[1] - RADIUS
     half = SHOT // 2
-    subprocess.run(["convert", picture, "-alpha", "set", "(", "-size", f"{SHOT}x{SHOT}", "xc:none", "-fill", "white", "-draw", f"circle {half},{half} {half},4", ")", "-compose", "DstIn", "-composite",
+    subprocess.run(["convert", picture, "-gravity", "Center", "-crop", f"{SHOT}x{SHOT}+0+0", "+repage", "-alpha", "set", "(", "-size", f"{SHOT}x{SHOT}", "xc:none", "-fill", "white", "-draw", f"circle {half},{half} {half},4", ")", "-compose", "DstIn", "-composite",
                     "-resize", f"{RADIUS * 2}x{RADIUS * 2}", "-background", "none", "-compose", "Over", "-gravity", "NorthWest", "-splice", f"{left}x{top}", "-extent", f"{SIZE}x{SIZE}", picture], check=True)
 staged.unlink()
 staged.parent.rmdir()
