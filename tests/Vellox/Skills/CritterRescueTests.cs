@@ -128,10 +128,14 @@ public sealed class CritterRescueTests : IDisposable
         play.Tap("Back");
         play.AwaitScreen("Beach_Stage");
         AwaitTrail();
-        Legs.SetPosition(Gull + new Vector3(0, 0, -9));
-        play.StepFor(0.5f);
+        var start = Gull;
+        play.StepUntil(() => Gull != start);
         play.OpenMap();
+        var stopped = Gull;
         play.StepFor(20, 0.1f);
-        Assert.True(Rescue.IsActive);
+        Assert.Equal(stopped, Gull);
+        play.Tap("Back");
+        play.AwaitScreen("Beach_Stage");
+        FreeWhoIsStuck();
     }
 }

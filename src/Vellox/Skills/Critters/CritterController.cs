@@ -102,7 +102,12 @@ public abstract class CritterController : Component
 
     private void Guide(CritterRescueActivityManager activity)
     {
-        if (activity is { IsActive: true, CanCritterMove: true, FollowPath: { IsActive: true } path })
+        if (activity.IsPaused)
+        {
+            _pathTween?.Pause();
+            _shouldMove |= _isMoving;
+        }
+        else if (activity is { IsActive: true, CanCritterMove: true, FollowPath: { IsActive: true } path })
         {
             _isActivityStarted = true;
             if (activity.PathFollowingTargetTransform is { } target && CharacterUtilities.ActiveCharacter?.SceneObject is { } friend) UpdateMovement(friend.Transform, target, path);

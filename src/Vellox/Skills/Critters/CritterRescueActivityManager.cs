@@ -52,6 +52,8 @@ public sealed class CritterRescueActivityManager : SkillMission
     public SceneObject? NPC => _assetHelper.Npc;
     public SceneObject? StuckCritter { get => field == null ? null : field; set; }
     public bool CanCritterMove { get; private set; }
+    /// <summary>The map is open.</summary>
+    public bool IsPaused { get; private set; }
     public Vector3 CameraFollowPosition => StartPoint?.CameraPosition ?? Vector3.Zero;
 
     protected override EventWrapper Completion => _activityCompleted;
@@ -97,7 +99,7 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     protected override void OnTrailStarted(FollowPath trail)
     {
-        _playedEndOfPathVO = _isLastCheckpointJustShown = false;
+        _playedEndOfPathVO = _isLastCheckpointJustShown = IsPaused = false;
         _haystack = _assetHelper.GetEndPoint();
         _haystack!.Setup(_assetHelper.GetStuckCritterPrefab(), this);
         trail.ReplaceFinalCheckpoint(_haystack);
@@ -181,12 +183,14 @@ public sealed class CritterRescueActivityManager : SkillMission
     public override void PauseActivity()
     {
         base.PauseActivity();
+        IsPaused = true;
         if (_haystack != null) _haystack.Pause();
     }
 
     public override void ResumeActivity()
     {
         base.ResumeActivity();
+        IsPaused = false;
         if (_haystack != null) _haystack.Resume();
     }
 }
