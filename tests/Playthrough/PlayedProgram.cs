@@ -229,6 +229,13 @@ internal sealed class PlayedProgram : IDisposable
 
     public void Press(string key) => Hand("key", key);
 
+    /// <summary>The gesture that opens the developers' panel for those who may see it.</summary>
+    public void ClickCorner()
+    {
+        PointTo(new(0.99, 0.02, 0));
+        Hand("click", "--repeat", "3", "--delay", "100", "1");
+    }
+
     private void PointTo(Spot spot) => Hand("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");
 
     // ---- Eyes ----

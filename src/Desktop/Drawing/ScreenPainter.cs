@@ -304,6 +304,6 @@ internal sealed unsafe class ScreenPainter : Painter
         {
             SafeFile.Write(file, picture.EncodePng());
             return file;
-        }, static saved => Log.Info($"The picture of the screen lies in {saved}"));
+        }, static saved => Log.Info($"Picture of the screen: {saved}"));
     }
 }

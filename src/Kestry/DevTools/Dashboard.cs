@@ -46,7 +46,7 @@ public sealed class Dashboard : Component
     private static void MakeTabs()
     {
         if (s_tabs.Count > 0) return;
-        s_tabs.AddRange([new HomeTab(), new EngineConsoleTab(), new StatisticsTab()]);
+        s_tabs.AddRange([new HomeTab(), new EngineConsoleTab(), new StatisticsTab(), new ExampleContentTab(), new ExampleElementTab(), new SceneObjectTab()]);
         s_tabs.AddRange(GameTabs.Select(static make => make()));
     }
 

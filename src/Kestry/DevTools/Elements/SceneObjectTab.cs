@@ -1,0 +1,64 @@
+using System.Reflection;
+
+namespace Kestry.Debugging.Dashboard;
+
+/// <summary>Changes texts of components in the scenes, by their fields. Nothing is selected unless somebody says what.</summary>
+public sealed class SceneObjectTab : SerializableTab, IScrollableContent, IAutoLayoutContent
+{
+    private static readonly HashSet<Type> s_editable = [typeof(string), typeof(bool), typeof(int), typeof(float), typeof(double)];
+
+    private readonly List<IContentElement> _elements = [];
+
+    static SceneObjectTab() => Statics.Resetting += static () => SelectTypes = static () => [];
+
+    /// <summary>The kinds of components that can be changed.</summary>
+    public static Func<IReadOnlyCollection<Type>> SelectTypes { get; set; } = static () => [];
+
+    public override string ContentName => "Scene Object Editor";
+    public override bool DisplayInDashboard => false;
+    public ScrollContentType ScrollContentType => ScrollContentType.VerticalLayoutGroup;
+    public IReadOnlyList<IContentElement> Elements => _elements;
+
+    public override void LoadElements(LayoutRect targetParent)
+    {
+        var types = SelectTypes();
+        Log.Info($"Types for attribtue count side is: {types.Count}");
+        var targets = Objects.FindActive<Component>().Where(component => types.Contains(component.GetType())).ToArray();
+        Log.Info($"Target object count side is: {targets.Length}");
+        foreach (var target in targets)
+        {
+            // Those that content may set.
+            var members = target.GetType().GetMembers(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Where(static member => member.IsDefined(typeof(AuthoredAttribute))).ToArray();
+            var (fields, properties) = (members.OfType<FieldInfo>().ToArray(), members.OfType<PropertyInfo>().ToArray());
+            Log.Info($"Found field info count: {fields.Length}");
+            Log.Info($"Found prop info count: {properties.Length}");
+            foreach (var field in fields) CreateContentElement(field.FieldType, targetParent, text => Write("FIELD", text, () => field.SetValue(target, text)));
+            foreach (var property in properties) CreateContentElement(property.PropertyType, targetParent, text => Write("PROPTERY", text, () => property.SetValue(target, text)));
+        }
+    }
+
+    public override void UnloadElements()
+    {
+        foreach (var element in _elements) element.UnloadElement();
+        _elements.Clear();
+    }
+
+    /// <summary>Only texts have an element so far.</summary>
+    private void CreateContentElement(Type type, Transform parent, Action<string> write)
+    {
+        Log.Info($"Create content element : {type.Name}");
+        if (!s_editable.Contains(type)) return;
+        Log.Info("Create content element SUCCESS");
+        if (type != typeof(string)) return;
+        var input = new InputContentElement();
+        input.UpdateStatus += write;
+        input.LoadElement(parent);
+        _elements.Add(input);
+    }
+
+    private static void Write(string kind, string text, Action write)
+    {
+        write();
+        Log.Info($"Test {kind}: {text}");
+    }
+}

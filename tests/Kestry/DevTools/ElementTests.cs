@@ -1,0 +1,64 @@
+using Kestry.Debugging.Dashboard;
+using Kestry.Saving;
+
+namespace Kestry.Tests.DevTools;
+
+public sealed class Sign : Component
+{
+    [Authored] public string Words { get; set; } = "";
+    [Authored] private int _size = 3;
+
+    public int Size => _size;
+}
+
+public sealed class ElementTests : IDisposable
+{
+    private readonly Play play = new();
+
+    public ElementTests()
+    {
+        SaveManager.PrewarmInstance();
+        DashboardActivator.ActivateDashboard();
+        play.StepUntil(static () => Objects.Find("HomeTab(Clone)") is not null);
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private IReadOnlyList<IContentElement> Show(string tab)
+    {
+        Objects.FindFirst<Dashboard>()!.LoadContent(tab);
+        play.Step(5);
+        return (Dashboard.GetContent(tab) as IAutoLayoutContent)?.Elements ?? [];
+    }
+
+    [Theory, InlineData("Example Content"), InlineData("Example Content Elements")]
+    public void Tabs_are_put_together_from_elements(string tab)
+    {
+        var elements = Show(tab);
+        Assert.Equal(["InputContentElement", "TextContentElement", "ButtonContentElement"], elements.Select(static element => element.GetType().Name));
+        Assert.All(elements, static element => Assert.Contains(element.GetType().Name, string.Concat(element.CreatedObject!.AllInChildren<Text>().Select(static text => text.Value))));
+
+        var heard = new List<string>();
+        var (input, button) = ((InputContentElement)elements[0], (ButtonContentElement)elements[2]);
+        input.UpdateStatus += heard.Add;
+        button.OnClick += () => heard.Add("click");
+        play.Hand.Tap(Play.PointOf(input.CreatedObject!));
+        foreach (var letter in (string[])["a", "b"]) play.Hand.Type(letter);
+        play.Hand.Tap(Play.PointOf(button.CreatedObject!));
+        Assert.Equal(["a", "ab", "click"], heard);
+        var field = input.CreatedObject!.Need<InputField>();
+        Show("Home");
+        Assert.True(EngineObject.IsMissing(field));
+    }
+
+    [Fact]
+    public void Texts_of_chosen_components_can_be_changed()
+    {
+        var sign = Objects.New("Sign").Add<Sign>();
+        Assert.Empty(Show("Scene Object Editor"));
+        Show("Home");
+        SceneObjectTab.SelectTypes = static () => [typeof(Sign)];
+        Assert.Single(Show("Scene Object Editor")).CreatedObject!.Need<InputField>().Value = "Open";
+        Assert.Equal(("Open", 3), (sign.Words, sign.Size));
+    }
+}

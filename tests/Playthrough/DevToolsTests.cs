@@ -1,0 +1,84 @@
+namespace Playthrough.Tests;
+
+/// <summary>Somebody who looks for a fault opens the panel over the game.</summary>
+public sealed class DevToolsTests : IDisposable
+{
+    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+
+    public void Dispose() => Directory.Delete(player, true);
+
+    [Fact]
+    public void Three_clicks_and_a_code_lead_anywhere()
+    {
+        using (var play = new PlayedProgram(player, "developer=12345"))
+        {
+            play.AwaitScreen("VIDEO_PLAYER");
+            play.Press("Escape");
+            play.AwaitScreen("LANDING_PAGE");
+            play.Await(() =>
+            {
+                play.ClickCorner();
+                PlayedProgram.Pause(2);
+                return play.Read("AgeGate/Title") == "Please Enter Access Code";
+            }, "nobody asked for the code");
+            for (int digit = 1; digit <= 5; digit++) play.Tap("Numbers/Key" + digit);
+            Open(play, "Spawn Points");
+            play.Keep("panel");
+            play.Tap("BeachCenterSpawnPoint");
+            play.AwaitPlace("Beach");
+            play.Tap("FriendTray/Tansy");
+            play.Await("friend: Tansy");
+
+            Open(play, "Spawn Points");
+            play.Tap("BeachTownAccessSpawnPoint");
+            play.Await("loading screen: shown");
+            play.Await("loading screen: hidden");
+            play.Await(() => play.Distance("BeachTownAccessSpawnPoint") < 2, "the friend is somewhere else");
+
+            Open(play, "Console");
+            play.Tap("LockPanel");
+            play.Await(() =>
+            {
+                if (play.Last("screen") == "SLMBEACH_STAGE") return true;
+                play.Press("Escape");
+                PlayedProgram.Pause(2);
+                return false;
+            }, "the map stays open under the panel");
+            play.StepTowards("BeachCenterSpawnPoint");
+            play.Keep("locked");
+
+            Open(play, "Statistics");
+            play.Tap("Draw Calls Count");
+            play.Tap("StatisticsFromLaunch/Knob");
+            play.Tap("ShowChosen");
+            play.Tap("TakePicture");
+            play.Await(() => File.Exists(play.Last("Info: Picture of the screen")), "there is no picture");
+            play.End();
+        }
+
+        using (var play = new PlayedProgram(player))
+        {
+            play.AwaitStill("StatisticsRow(Clone)");
+            play.Keep("statistics");
+            play.ClickCorner();
+            play.Await(() => play.Last("screen") == "AGE_GATE", "the gear did not answer");
+            Assert.Null(play.Read("TabChoice/Caption"));
+            play.CheckForErrors();
+        }
+
+        // The corner holds buttons of the game, too. What they open may take so long that the next clicks come too late.
+        static void Open(PlayedProgram play, string tab)
+        {
+            play.Await(() =>
+            {
+                play.ClickCorner();
+                PlayedProgram.Pause(2);
+                if (play.Read("TabChoice/Caption") is null) return false;
+                play.Tap("TabChoice");                       // a locked panel does not answer
+                PlayedProgram.Pause(1);
+                return play.Read("Options/Home/Text") is not null;
+            }, "the panel does not open");
+            play.Tap("Options/" + tab);
+        }
+    }
+}
