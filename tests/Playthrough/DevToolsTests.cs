@@ -60,9 +60,11 @@ public sealed class DevToolsTests : IDisposable
         {
             play.AwaitStill("StatisticsRow(Clone)");
             play.Keep("statistics");
+            play.AwaitScreen("LANDING_PAGE");
             play.ClickCorner();
-            play.Await(() => play.Last("screen") == "AGE_GATE", "the gear did not answer");
-            Assert.Null(play.Read("TabChoice/Caption"));
+            PlayedProgram.Pause(2);
+            Assert.Equal("LANDING_PAGE", play.Last("screen"));
+            Assert.False(play.Sees("TabChoice"));
             play.CheckForErrors();
         }
 
@@ -71,13 +73,12 @@ public sealed class DevToolsTests : IDisposable
         {
             play.Await(() =>
             {
+                if (play.Sees("Shield")) return true;
                 play.ClickCorner();
                 PlayedProgram.Pause(2);
-                if (play.Read("TabChoice/Caption") is null) return false;
-                play.Tap("TabChoice");                       // a locked panel does not answer
-                PlayedProgram.Pause(1);
-                return play.Read("Options/Home/Text") is not null;
+                return false;
             }, "the panel does not open");
+            play.Tap("TabChoice");
             play.Tap("Options/" + tab);
         }
     }

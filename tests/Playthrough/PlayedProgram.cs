@@ -233,7 +233,11 @@ internal sealed class PlayedProgram : IDisposable
     public void ClickCorner()
     {
         PointTo(new(0.99, 0.02, 0));
-        Hand("click", "--repeat", "3", "--delay", "100", "1");
+        for (int i = 0; i < 3; i++)
+        {
+            Hand("click", "1");
+            for (int frame = 0; frame < 2; frame++) Ask("where", "Corner");     // each answer is one: two clicks in the same frame would count as one
+        }
     }
 
     private void PointTo(Spot spot) => Hand("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");
@@ -273,7 +277,8 @@ internal sealed class PlayedProgram : IDisposable
         return now is { More: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 } && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.More - before.More) < 0.01;
     }
 
-    public void AwaitGone(string name) => Await(() => Ask("where", name) is null, $"\"{name}\" did not go");
+    public bool Sees(string name) => Ask("where", name) is not null;
+    public void AwaitGone(string name) => Await(() => !Sees(name), $"\"{name}\" did not go");
 
     /// <summary>Waits for a line of the diary that is newer than what was awaited before.</summary>
     /// <param name="patience">Seconds, for what takes its time in the game already.</param>

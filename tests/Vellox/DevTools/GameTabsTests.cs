@@ -48,6 +48,25 @@ public sealed class GameTabsTests : IDisposable
     }
 
     [Fact]
+    public void The_game_is_played_under_a_locked_panel_and_shows_nothing_but_itself_on_wish()
+    {
+        play.Start();
+        play.OpenPanel();
+        play.Tap("LockPanel");
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        Assert.True(Panel.IsOpen);
+        play.ClickCorner();                                  // which opens the map, too
+        play.ShowTab("Marketing");
+        play.Tap("HideUI");
+        play.StepUntil(static () => !IsMapButtonSeen);
+        play.Tap("ShowUI");
+        play.StepUntil(static () => IsMapButtonSeen);
+    }
+
+    private static bool IsMapButtonSeen => Play.PointOf(Objects.Find("MapButton")!).Y < Display.Main.RenderingSize.Y;
+
+    [Fact]
     public void Each_entry_of_each_place_has_its_button()
     {
         var buttons = Resources.Load<SceneObject>("DevTools/SpawnTab")!.AllInChildren<SpawningTabButton>();

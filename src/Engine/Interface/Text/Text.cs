@@ -5,6 +5,8 @@ public class Text : Graphic
 {
     private readonly FontData data = new();
     private readonly TextLayout layout = new();
+    private Vector2 measured = new(float.NaN);              // its width in one row, and its height in a rectangle that is so wide:
+    private float measuredWidth;
 
     [Authored] public virtual string Value { get; set => Change(ref field, value ?? ""); } = "";
 
@@ -30,6 +32,7 @@ public class Text : Graphic
     {
         if (EqualityComparer<T>.Default.Equals(part, to)) return;
         part = to;
+        measured = new(float.NaN);
         MarkDirty();
         MarkLayout();
     }
@@ -53,9 +56,14 @@ public class Text : Graphic
     /// <summary>Room for the text in one row, and for the rows that it has at its present width.</summary>
     public override LayoutSizes SizesAlong(int axis)
     {
-        var room = new Vector2(axis == 0 ? float.PositiveInfinity : Rect.Size.X, float.PositiveInfinity);
-        var settings = SettingsFor(room) with { BestFit = false, Size = BestFit ? MaxSize : Size };
+        float width = axis == 0 ? float.PositiveInfinity : Rect.Size.X;
+        if (float.IsNaN(measured[axis]) || axis == 1 && width != measuredWidth)
+        {
+            var settings = SettingsFor(new(width, float.PositiveInfinity)) with { BestFit = false, Size = BestFit ? MaxSize : Size };
+            measured[axis] = TextLayout.Measure(Value, settings)[axis];
+            if (axis == 1) measuredWidth = width;
+        }
         // Rounded up, so that the last word stays in the row that was measured for it.
-        return new LayoutSizes(0, MathF.Ceiling(TextLayout.Measure(Value, settings)[axis]), -1);
+        return new LayoutSizes(0, MathF.Ceiling(measured[axis]), -1);
     }
 }

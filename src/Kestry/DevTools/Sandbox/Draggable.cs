@@ -1,0 +1,107 @@
+using Kestry.TouchInput;
+
+namespace Kestry.Sandbox.DemoTemplates;
+
+/// <summary>Follows a finger, on wish at a certain height. Nothing pulls at it meanwhile.</summary>
+public sealed class Draggable : Component, ITouchable
+{
+    [Authored] private bool _useDragHeight = false;
+    [Authored] public float DragHeight { get; set; }
+
+    private DraggableComponent? _draggableComponent;
+    private Collider? _collider;
+    private Rigidbody? _rigidbody;
+    private bool _wasKinematic;
+
+    public event Action<Draggable>? TouchBegan, TouchMoved, TouchEnded;
+
+    public bool IsDragged
+    {
+        get;
+        private set
+        {
+            if (field == value) return;
+            field = value;
+            if (_rigidbody == null) return;
+            if (value) _wasKinematic = _rigidbody.Kinematic;
+            _rigidbody.Kinematic = value || _wasKinematic;
+        }
+    }
+
+    public bool IsColliderEnabled
+    {
+        set
+        {
+            if (_collider != null) _collider.Enabled = value;
+        }
+    }
+
+    // ---- Life ----
+
+    protected override void OnWake() => (_collider, _rigidbody) = (Get<Collider>(), Get<Rigidbody>());
+
+    protected override void OnStart()
+    {
+        _draggableComponent = new(this);
+        Register(_draggableComponent, TouchPriority.High);
+    }
+
+    protected override void OnEnabled()
+    {
+        if (_draggableComponent is not null) Register(_draggableComponent, TouchPriority.High);
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_draggableComponent is not null) Unregister(_draggableComponent);
+        IsDragged = false;
+    }
+
+    public static void Register(DraggableComponent draggable, TouchPriority priority)
+    {
+        ArgumentNullException.ThrowIfNull(draggable);
+        draggable.RegisterTouchComponent(priority);
+        draggable.TouchHandler.HandleMultipleTouch = draggable.TouchHandler.SwallowsTouches = true;
+    }
+
+    public static void Unregister(DraggableComponent draggable)
+    {
+        ArgumentNullException.ThrowIfNull(draggable);
+        draggable.UnregisterTouchComponent();
+    }
+
+    // ---- The finger ----
+
+    public bool OnTouchBegan(TouchEvent touch)
+    {
+        IsDragged = true;
+        UpdateElevation();
+        TouchBegan?.Invoke(this);
+        return true;
+    }
+
+    public void OnTouchMoved(TouchEvent touch)
+    {
+        UpdateElevation();
+        TouchMoved?.Invoke(this);
+    }
+
+    public void OnTouchEnded(TouchEvent touch)
+    {
+        IsDragged = false;
+        TouchEnded?.Invoke(this);
+    }
+
+    private void UpdateElevation()
+    {
+        if (_useDragHeight && _draggableComponent?.AssignedCamera is { } camera && camera != null) Transform.Position = GetPositionAtElevation(Transform.Position, camera, Vector3.UnitY, DragHeight);
+    }
+
+    /// <summary>Where something seems to be when it lies on a plane that far along an axis. Where nobody sees that plane, it stays.</summary>
+    public static Vector3 GetPositionAtElevation(Vector3 position, Camera camera, Vector3 axis, float offset)
+    {
+        ArgumentNullException.ThrowIfNull(camera);
+        var ray = camera.ScreenRay(camera.WorldToScreen(position).XY());
+        return ray.Meets(new Plane(axis, -Vector3.Dot(axis, axis * offset)), out float distance) ? ray.At(distance) : position;
+    }
+}

@@ -1,0 +1,80 @@
+using Kestry.Events;
+using Kestry.TouchInput;
+
+namespace Kestry.Sandbox.DemoTemplates;
+
+/// <summary>A switch in the world. What it does, whoever hears its event decides.</summary>
+public sealed class Toggle : Component, ITappable
+{
+    [Authored] private SwitchTappedEvent? _onTapped = null;
+    private TappableComponent? _tappableComponent;
+
+    public bool IsAcceptingTaps { get; set; } = true;
+
+    protected override void OnStart()
+    {
+        _tappableComponent = new(this);
+        _tappableComponent.RegisterTouchComponent(TouchPriority.High);
+        _tappableComponent.TouchHandler.HandleMultipleTouch = true;
+    }
+
+    protected override void OnDestroyed()
+    {
+        _tappableComponent?.UnregisterTouchComponent();
+        _tappableComponent = null;
+    }
+
+    public bool OnTapped(TouchEvent touch)
+    {
+        if (!IsAcceptingTaps) return false;
+        if (_onTapped != null) _onTapped.Invoke(this);
+        return true;
+    }
+}
+
+public sealed class SwitchTappedEvent : ScriptableEvent<Toggle>;
+
+public class SwitchTappedEventHandler : ScriptableEventHandler<Toggle>;
+
+/// <summary>Moves there and back when a switch is tapped, which does not answer meanwhile.</summary>
+public abstract class AnimatedToggle : SwitchTappedEventHandler
+{
+    [Authored] protected float _animationDuration = 0.2f;
+
+    private Toggle? _toggle;
+    private Tween? _animation;
+
+    public virtual void ToggleTapped(Toggle toggle)
+    {
+        if (_toggle != null) return;
+        _toggle = toggle;
+        toggle.IsAcceptingTaps = false;
+        _animation = Animate()?.Ease(Ease.InQuad).Loops(2, LoopKind.Yoyo).OnComplete(OnHandleAnimationComplete);
+        if (_animation is null) OnHandleAnimationComplete();
+    }
+
+    /// <summary>The way there; none without a part that could move.</summary>
+    protected abstract Tween? Animate();
+
+    private void OnHandleAnimationComplete()
+    {
+        if (_toggle != null) _toggle.IsAcceptingTaps = true;
+        (_toggle, _animation) = (null, null);
+    }
+
+    /// <summary>It may go while it moves: the switch must not wait for it for ever.</summary>
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        _animation?.Kill(complete: true);
+    }
+}
+
+/// <summary>A handle that turns.</summary>
+public sealed class Lever : AnimatedToggle
+{
+    [Authored] private Transform? _handle = null;
+    [Authored] private Vector3 _targetRotation = Vector3.Zero;
+
+    protected override Tween? Animate() => _handle == null ? null : _handle.TurnLocalTo(_targetRotation, _animationDuration);
+}
