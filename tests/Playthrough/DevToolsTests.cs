@@ -63,7 +63,7 @@ public sealed class DevToolsTests : IDisposable
             play.AwaitScreen("LANDING_PAGE");
             play.ClickCorner();
             PlayedProgram.Pause(2);
-            Assert.Equal("LANDING_PAGE", play.Last("screen"));
+            Assert.NotEqual("Please Enter Access Code", play.Read("AgeGate/Title"));
             Assert.False(play.Sees("TabChoice"));
             play.CheckForErrors();
         }

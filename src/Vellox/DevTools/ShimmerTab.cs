@@ -33,14 +33,15 @@ public sealed class ShimmerTabLayout : Component
     [Authored] private Toggle? _ftuxToggle = null, _dollhouseFtuxToggle = null;
 
     private readonly List<Text> _earnedRewards = [];
-    private readonly TaggedGameObjectLocator _locator = new();
+    private readonly TaggedComponentLocator _circles = new();
+    private readonly TaggedGameObjectLocator _looters = new();
 
     private static IRewardsService? Rewards => CoreServices.Get<IRewardsService>();
     private static IPointCounter? Shimmers => Rewards?.GetCounter(ShimmerCounterId);
 
     /// <summary>The nearest ones to the middle of the world, wherever the child is; some places have none.</summary>
-    private ShimmerCircle? Circle => _locator.GetNearest(ShimmerTags.ShimmerCircle, Vector3.Zero)?.Get<ShimmerCircle>();
-    private SceneObject? Looter => _locator.GetNearest(ShimmerTags.TokenLooter, Vector3.Zero);
+    private ShimmerCircle? Circle => _circles.GetNearest<ShimmerCircle>(ShimmerTags.ShimmerCircle, Vector3.Zero);
+    private SceneObject? Looter => _looters.GetNearest(ShimmerTags.TokenLooter, Vector3.Zero);
 
     // ---- Life ----
 

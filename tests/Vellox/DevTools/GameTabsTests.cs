@@ -5,6 +5,7 @@ using Kestry.Tagging;
 using Kestry.Vellox.Beach;
 using Kestry.Vellox.DevTools;
 using Kestry.Vellox.Locations;
+using Kestry.Vellox.Progression;
 using Kestry.Vellox.Rewards;
 using Kestry.Vellox.SaltmereBay;
 
@@ -87,6 +88,10 @@ public sealed class GameTabsTests : IDisposable
         play.StepFor(1);
         play.OpenPanel();
         play.ShowTab("Progression");
+        int lying = Objects.FindActive<Shimmer>().Length;
+        play.Tap("SpawnShimmer");
+        play.StepUntil(() => Objects.FindActive<Shimmer>().Length >= lying + 6);
+
         Assert.Equal("0/20", Read("Value"));
         play.Tap("AddPoints");
         Assert.Equal("0/10", Read("Value"));
