@@ -12,7 +12,7 @@ public static class TrailFigures
         KnownTypes.Add(typeof(Tag).Assembly, typeof(FollowPath).Assembly);
         Objects.Copy(Resources.Load<SceneObject>("Skills/Hoofprints/Home")!);
         bool isLoaded = false;
-        using var trail = new FollowPath(AssetReference.To("Skills/Hoofprints/SaltmereBay"));
+        using var trail = new FollowPath("Skills/Hoofprints/SaltmereBay");
         trail.DataLoaded += _ => isLoaded = true;
         while (!isLoaded) Frame();
         for (int i = 0; i < 300; i++) Frame();               // the prints are made one by one

@@ -150,7 +150,7 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
     {
         ClearTrail();
         if (trail is null) return;
-        FollowPath = new(AssetReference.To(trail));
+        FollowPath = new(trail);
         FollowPath.CheckpointCollided += OnCheckpointCollided;
         FollowPath.CheckpointsRevealed += OnCheckpointRevealed;
         FollowPath.DataLoaded += OnFollowPathLoaded;

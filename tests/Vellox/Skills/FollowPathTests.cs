@@ -41,7 +41,7 @@ public sealed class FollowPathTests : IDisposable
         var pool = Objects.New("Pool");
         pool.Add<GameObjectPool>();
         TansySkillTags.FollowPathCheckpointPool.Add(pool);
-        _trail = new(AssetReference.To("Trails/Trail"));
+        _trail = new("Trails/Trail");
         bool isLoaded = false;
         _trail.DataLoaded += _ => isLoaded = true;
         _play.StepUntil(() => isLoaded);
@@ -113,6 +113,15 @@ public sealed class FollowPathTests : IDisposable
             friend.Transform.Position = _trail.GetCheckpointPosition(i);
             _play.StepFor(2);
         }
+    }
+
+    [Fact]
+    public void A_trail_that_is_missing_is_told_once_and_left_out()
+    {
+        _trail = new("Trails/Nowhere");
+        _trail.DataLoaded += static _ => Assert.Fail("it is there");
+        _play.StepFor(1);
+        Assert.Equal(["Path Data failed to load!"], _play.Errors);
     }
 
     /// <summary>What is broken is left out.</summary>

@@ -118,11 +118,28 @@ public sealed class HoofprintTests : IDisposable
         Assert.True(Trail.IsActive);
 
         GoTo(first + new Vector3(0, 0, 12));
-        play.StepFor(11, 0.1f);
+        play.StepFor(4.5f);
+        Assert.Equal(0, CountBlinks(0.3f));
+        Assert.InRange(CountBlinks(5), 15, 60);             // faster and faster
+        play.StepFor(1);
         Assert.False(Trail.IsActive || Skill.IsActive);
         Assert.Equal(start, Start);
         Begin();
         Assert.Equal(first, Trail.GetCheckpointPosition(0));
+    }
+
+    /// <summary>Of the mark that leads back.</summary>
+    private int CountBlinks(float seconds)
+    {
+        var face = Objects.FindActive<TansySkillOffScreenMarkerVisuals>().Single().Transform.Find("Button")!.Object.Need<Renderer>();
+        int blinks = 0;
+        for (bool was = face.Enabled; seconds > 0; seconds -= 1 / 60f)
+        {
+            play.Step();
+            if (face.Enabled != was) blinks++;
+            was = face.Enabled;
+        }
+        return blinks;
     }
 
     [Fact]

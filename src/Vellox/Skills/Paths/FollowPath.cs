@@ -45,7 +45,8 @@ public sealed class FollowPath : IDisposable
     /// <summary>Which one, and of how many.</summary>
     public event Action<int, int>? CheckpointsRevealed;
 
-    public FollowPath(AssetReference data)
+    /// <param name="data">The path of its data, or a reference.</param>
+    public FollowPath(object data)
     {
         _keyReferencesAssetHandle = Content.Load<FollowPathData>(data);
         _keyReferencesAssetHandle.Completed += OnDataLoaded;
