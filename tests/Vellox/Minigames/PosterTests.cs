@@ -25,6 +25,8 @@ public sealed class PosterTests : IDisposable
         play.StartIn("SaltmereBay");
         if (Friend is null) play.Tap("Tansy");
         play.StepUntil(() => Friend is not null && Posters.Length == 4);
+        CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);           // what lies about would be counted, too
+        play.StepFor(1.2f);
     }
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
