@@ -43,12 +43,13 @@ public sealed class EditModeToggleProp : Component
     protected override void OnWake()
     {
         Object.Need<EditModeProp>().OnEditModeTap += PropTapped;
-        _togglePropStateDatas[0].OnEnter();
+        _togglePropStateDatas.FirstOrDefault()?.OnEnter();
     }
 
     public void PropTapped()
     {
         CountInteraction(_isFurniture);
+        if (_togglePropStateDatas.Count < 2) return;
         _togglePropStateDatas[_state].OnExit();
         _state = (_state + 1) % _togglePropStateDatas.Count;
         _togglePropStateDatas[_state].OnEnter();
