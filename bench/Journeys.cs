@@ -70,9 +70,9 @@ public static class Journeys
         for (int i = 0; i < 20; i++) See();
         long before = GC.GetTotalMemory(forceFullCollection: true);
         double longest = 0;
-        for (int i = 0; i < 20; i++) longest = Math.Max(longest, See());
+        for (int i = 0; i < 60; i++) longest = Math.Max(longest, See());          // the town is another one each time: only many shows tell
         Measurements.Say("flight show: from the star to the tray", longest, "s", 1.5);
-        Measurements.Say("flight show: left behind by 20", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 200);
+        Measurements.Say("flight show: left behind by 20", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0 / 3, "KB", 200);
     }
 
     /// <summary>Steps on the star, and leaves by the button as soon as the tray is there. Seconds until then, as the child sees them, with the work of each frame.</summary>

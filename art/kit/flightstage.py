@@ -68,7 +68,7 @@ def folds(width, high, colours, deep=.16, per=.42, sides=6):
     """A hanging cloth in folds, each stripe a fold."""
     count = round(width / per)
     columns = np.linspace(0, count, count * sides + 1)
-    rows = [[(x * per, -deep * cos(2 * pi * x) * (.75 + .25 * k), -high * k) for x in columns] for k in np.linspace(0, 1, 7)]
+    rows = [[(x * per, -deep * cos(2 * pi * x) * (.75 + .25 * k), -high * k) for x in columns] for k in np.linspace(0, 1, 13)]
     cloth = sheet(rows[::-1], colours[0], FELT)
     for i in range(len(cloth.verts)):
         cloth.colours[i] = rgb(colours[int(columns[i % len(columns)] + .5) % len(colours)])
@@ -115,11 +115,12 @@ MANES = "walnut cream coral moss plum deep".split()
 
 def head(coat, mane, style):
     """From behind: ears, a tuft between them, and shoulders."""
-    lumps = [Lump((0, 0, 0), .4, colour=coat, squash=(1, .95, .95)), Lump((0, .05, -.4), .3, (0, 0, -.95), .5, colour=coat)]
+    lumps = [Lump((0, 0, 0), .4, colour=coat, squash=(1, .95, .95)), Lump((0, .05, -.42), .22, (0, 0, -1), .46, colour=coat)]
     for side in (-1, 1):
-        root, tip = ((side * .2, 0, .3), (side * .34, .05, .72)) if style % 4 == 2 else ((side * .34, 0, .16), (side * .74, .05, .02 + .1 * (style % 3)))
-        middle = [(a + b) / 2 for a, b in zip(root, tip)]
-        lumps += [Lump(root, .07, middle, .135, coat, squash=(1, .6, 1)), Lump(middle, .135, tip, .06, coat, squash=(1, .6, 1))]
+        root = side * .27, 0, .26
+        tip = side * (.34, .56, .66, .6)[style % 4], .04, (.78, .62, .44, .3)[style % 4]
+        middle = [a * .45 + b * .55 for a, b in zip(root, tip)]
+        lumps += [Lump(root, .07, middle, .115, coat, squash=(1, .6, 1)), Lump(middle, .115, tip, .05, coat, squash=(1, .6, 1))]
     for i in range(7):
         a = .25 + .36 * i                                                   # over the head and down the neck
         way = np.array((0, -sin(a), cos(a)))
@@ -131,10 +132,10 @@ def audience():
     """Two rows that sway to the music, every other one the other way."""
     styles = [head(COATS[i], MANES[i % len(MANES)], i) for i in range(8)]
     out, place = [], 0
-    for row, (y, high, shift) in enumerate(((0, 0, 0), (-.95, -.4, .58))):
+    for row, (y, high, shift) in enumerate(((0, 0, 0), (-.95, -.42, .67))):
         for k in range(-6, 7):
             one = styles[(place * 3 + row) % 8].copy().scale(.92 + .06 * ((place * 5) % 3))
-            out.append(one.move(1.2 * k + shift + .07 * ((place * 7) % 3 - 1), y, high + .05 * ((place * 4) % 3)).bone(f"group{(k + row) % 4}"))
+            out.append(one.move(1.34 * k + shift + .07 * ((place * 7) % 3 - 1), y, high + .05 * ((place * 4) % 3)).bone(f"group{(k + row) % 4}"))
             place += 1
     return join(*out)
 

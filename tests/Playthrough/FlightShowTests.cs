@@ -21,7 +21,7 @@ public sealed class FlightShowTests : IDisposable
         play.Tap("MapButton");
         play.AwaitScreen("WORLD_MAP");
         play.Tap("WorldMap/FlightShow");                     // to the star, from wherever one is
-        play.Await("loading screen: hidden");
+        play.AwaitScreen("SALTMEREBAY_STAGE");
         play.Walk("WaysOut/FlightShow", until: "screen: FLIGHT_SHOW");
 
         play.Tap("Upper1");
@@ -37,7 +37,8 @@ public sealed class FlightShowTests : IDisposable
         play.AwaitStill("Clock(Clone)/Ring");                // the next one
         play.Tap("Quit(Clone)/Panel");
         play.Tap("Leave");
-        play.AwaitPlace("SaltmereBay");
+        play.AwaitScreen("SALTMEREBAY_STAGE");
+        play.Await("loading screen: hidden");
         play.AwaitWay("Around");
         play.CheckForErrors();
     }

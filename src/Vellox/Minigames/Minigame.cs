@@ -7,6 +7,7 @@ namespace Kestry.Vellox.Minigames;
 public class Minigame : IMinigame, IDisposable
 {
     private IMinigameStep? _step, _requestedStep;            // the one loading or running; the same while it loads
+    private bool _hasBegun;
 
     public event Action<IMinigame>? SceneLoaded;
     public event Action<IMinigame>? SceneUnloaded;
@@ -22,11 +23,14 @@ public class Minigame : IMinigame, IDisposable
     {
         if (FlowManager.IsInstanceNull) return;
         LocationNotifications.SetVisited(LocationID, true);
-        FlowManager.Instance.TriggerAction(FlowActionKey, null, OnViewDisplayed);
+        FlowManager.Instance.TriggerAction(FlowActionKey, new() { [MinigameView.BeginKey] = (Action)OnViewDisplayed }, OnViewDisplayed);
     }
 
+    /// <summary>Its own kind of screen tells so while it is still covered: then all is there when the child sees it.</summary>
     private void OnViewDisplayed()
     {
+        if (_hasBegun) return;
+        _hasBegun = true;
         RootTransform = FlowManager.Instance.CurrentView?.Transform;
         OnSceneLoaded();
     }

@@ -18,24 +18,41 @@ public sealed class MinigameHotspot : Component, IStageExit
     [Authored] private Tag? _returnSpawnPointTag = null;
     [Authored] private Hotspot? _hotspot = null;
 
-    private bool _isHidden, _hasLed;
+    private bool _isHidden, _isWaitedFor, _hasLed;
 
     protected override void OnWake()
     {
-        if (_hotspot != null) _hotspot.Started += TriggerMinigame;
+        if (_hotspot == null) return;
+        _hotspot.Started += OnStarted;
+        _hotspot.Ended += OnEnded;
     }
 
     protected override void OnDestroyed()
     {
-        if (_hotspot is not null) _hotspot.Started -= TriggerMinigame;
+        if (_hotspot is null) return;
+        _hotspot.Started -= OnStarted;
+        _hotspot.Ended -= OnEnded;
     }
 
-    public void ToggleHotspotVisibility(bool visible) => _isHidden = !visible;
+    /// <summary>Who stands there already begins once it is back.</summary>
+    public void ToggleHotspotVisibility(bool visible)
+    {
+        _isHidden = !visible;
+        if (visible && _isWaitedFor) TriggerMinigame();
+    }
+
+    private void OnEnded() => _isWaitedFor = false;
+
+    private void OnStarted()
+    {
+        _isWaitedFor = _isHidden;
+        if (!_isHidden) TriggerMinigame();
+    }
 
     private void TriggerMinigame()
     {
         // Hotspots go on watching while their object is off, and even while their place is taken down.
-        if (_isHidden || _hasLed || !Object.ActiveInHierarchy || CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return;
+        if (_hasLed || !Object.ActiveInHierarchy || CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return;
         if (_minigameAsset == null || _minigameAsset.Instantiate() is not { } minigame) return;
         // The place goes with all that stands in it: the way back belongs to the minigame.
         var (action, entry) = (_returnFlowKey, _returnSpawnPointTag);

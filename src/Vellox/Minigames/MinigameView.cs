@@ -7,6 +7,9 @@ namespace Kestry.Vellox.Minigames;
 /// <summary>The screen of a minigame: a stage with a camera and music of its own.</summary>
 public sealed class MinigameView : View
 {
+    /// <summary>The parameter with what is to be called once the stage stands.</summary>
+    public const string BeginKey = "Minigame.Begin";
+
     [Authored] private AudioClip? _music = null;
 
     private Handle? _leftBehind;
@@ -26,6 +29,7 @@ public sealed class MinigameView : View
         base.OnViewLoaded(parameters);
         Stages.Stage.SetMainCameraActive(false);
         if (_music is not null) CoreServices.Get<IAudioService>()?.PlayMusic(_music, crossFade: true);
+        (parameters?.GetValueOrDefault(BeginKey) as Action)?.Invoke();
     }
 
     protected override void OnViewClosed()

@@ -1,7 +1,9 @@
+using Kestry.Flow;
 using Kestry.Splines.Extensions;
 using Kestry.UI;
 using Kestry.Vellox.Minigames;
 using Kestry.Vellox.Minigames.FlightShow;
+using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
@@ -34,7 +36,29 @@ public sealed class FlightShowTests : IDisposable
 
         _play.Arrive("SaltmereBay");
         Assert.Empty(Objects.FindActive<MinigameView>());
-        Assert.InRange(Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, new(-14.6f, 0, -12.4f)), 0, 1);
+        Assert.True(IsByTheStar);
+    }
+
+    [Fact]
+    public void The_map_leads_to_the_star_from_near_and_far()
+    {
+        _play.StartIn("SaltmereBay");
+        _play.Tap("Tansy");
+        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        Choose();
+        _play.AwaitScreen("SaltmereBay_Stage");
+        _play.StepUntil(static () => !Game.IsCovered);
+        Assert.True(IsByTheStar);
+        _play.Travel("Beach");
+        Choose();
+        _play.Arrive("SaltmereBay");
+        Assert.True(IsByTheStar);
+
+        void Choose()
+        {
+            _play.OpenMap();
+            _play.TapOnMap("FlightShow");
+        }
     }
 
     [Fact]
@@ -75,12 +99,19 @@ public sealed class FlightShowTests : IDisposable
 
     // ---- The child ----
 
+    private static bool IsByTheStar => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, new(-14.6f, 0, -12.4f)) < 1;
+
     private void StepOnTheStar()
     {
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");
         _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        var town = (AdventureStage)Game.Place!;
+        town.HideStageHotspots();                            // a mission runs
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        _play.StepFor(0.5f);
+        Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
+        town.ShowStageHotspots();
         _play.AwaitScreen("FlightShow");
         _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
         _play.StepFor(1);                                    // the tray comes

@@ -6,12 +6,17 @@ public sealed class FlightShowConfig : SettingsAsset
     [Authored] private float _speed = 0;
     /// <summary>Seconds for each drawing.</summary>
     [Authored] private float _traceDuration = 0;
+    /// <summary>Seconds that the friend is applauded after the last figure.</summary>
+    [Authored] private float _applauseDuration = 0;
+    [Authored] private AudioClip? _applause = null;
     [Authored] private float _amazingScoreValue = 10;
     [Authored] private float _greatScoreValue = 8;
     [Authored] private float _oopsScoreValue = 3;
 
     public float Speed => _speed;
     public float TraceDuration => _traceDuration;
+    public float ApplauseDuration => _applauseDuration;
+    public AudioClip? Applause => _applause;
     /// <summary>For a figure drawn without a slip.</summary>
     public float AmazingScoreValue => _amazingScoreValue;
     /// <summary>For one drawn to its end.</summary>

@@ -1,3 +1,7 @@
+using Kestry.Core;
+using Kestry.Utilities;
+using Kestry.Vellox.Audio;
+
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>The child chooses three figures, draws each of them, and sees it flown.</summary>
@@ -20,6 +24,17 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
         _flightShowData = new();
         foreach (var step in Steps.OfType<FlightShowMinigameStep>()) (step.ExitMinigame, step.Data, step.Config) = (Unload, _flightShowData, Config);
         base.OnSceneLoaded();
+    }
+
+    /// <summary>First the friend takes her bow.</summary>
+    protected override void OnLastStepEnded()
+    {
+        CoreServices.Get<IAudioService>()?.PlaySFX(Config?.Applause, isStageSFX: false);
+        DelayCall.BySeconds(Config?.ApplauseDuration ?? 0, () =>
+        {
+            if (RootTransform != null) Unload();
+            else Dispose();                                  // something else has led away meanwhile
+        });
     }
 }
 
