@@ -20,13 +20,10 @@ namespace Desktop;
 /// </summary>
 internal sealed class Diary
 {
-    /// <summary>Metres to the piece of ground that is told. Somebody may stand there, and would take the tap: each answer tells another one.</summary>
-    private static readonly float[] ahead = [3, 2.2f, 1.4f];
-
     private readonly Dictionary<string, string> last = [];
-    private readonly NavigationPath way = new();
+    private readonly WayAhead way = new();
     private Vector3 place;
-    private int still, answers;
+    private int still;
 
     private static SceneObject? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend && friend != null ? friend : null;
 
@@ -49,6 +46,7 @@ internal sealed class Diary
         if (!AudioManager.IsInstanceNull && AudioManager.Instance is { } audio)
             Note("silent", $"{(audio.IsMusicMuted ? "music " : "")}{(audio.IsSFXMuted ? "sounds " : "")}{(audio.IsVOEnabled ? "" : "voices ")}".TrimEnd());
         Note("loading screen", Objects.FindFirst<Kestry.LoadingScreens.FlowLoadingScreenBehaviour>() is null ? "hidden" : "shown");
+        Note("gift", Objects.FindFirst<Kestry.Vellox.Progression.ShimmerPayoffController>() is null ? "none" : "shown");
         Note("shimmers", CoreServices.Get<IRewardsService>()?.GetCounter("Shimmer")?.Value.ToString());
         if (CoreServices.Get<Kestry.Vellox.Activities.IActivitiesService>() is { } activities) Note("mission", activities.ActiveMission?.GetType().Name ?? "none");
         if (Friend is not { } friend) return;
@@ -94,19 +92,6 @@ internal sealed class Diary
 
     private static string? TellPlace(SceneObject thing) => Sight.Of(thing) is var (at, size) ? Tell(at, size / Display.Main.RenderingSize.Y) : null;
 
-    private string? TellWay(SceneObject thing)
-    {
-        if (Friend?.Get<Navigator>() is not { } walker || Camera.Main is not { } camera || !walker.ComputePath(thing.Transform.Position, way)) return null;
-        float reach = ahead[answers++ % ahead.Length];
-        var (from, seen, metres) = (walker.Transform.Position, walker.Transform.Position, 0f);
-        foreach (var corner in way.Corners)
-        {
-            if (metres < reach) seen = Maths.MoveTowards(from, corner, reach - metres);
-            metres += Vector3.Distance(from, corner);
-            from = corner;
-        }
-        return Tell(camera.WorldToScreen(seen).XY(), metres);
-    }
-
+    private string TellWay(SceneObject thing) => way.Find(thing.Transform.Position) ? Tell(way.Finger, way.Metres) : "none";
     private static string Tell(Vector2 at, float more) => $"{at.X / Display.Main.RenderingSize.X:0.0000} {1 - at.Y / Display.Main.RenderingSize.Y:0.0000} {more:0.00}";
 }

@@ -38,8 +38,7 @@ public sealed class FirstJourneyTests : IDisposable
             play.AwaitPlace("Beach");
             play.Keep("beach");
 
-            play.Walk("WaysOut/SaltmereBay");
-            play.AwaitPlace("SaltmereBay");
+            play.WalkTo("SaltmereBay");
             play.Keep("back-in-town");
 
             play.Press("Escape");

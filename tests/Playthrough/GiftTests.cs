@@ -19,33 +19,15 @@ public sealed class GiftTests : IDisposable
         play.Tap("FriendTray/Brisa");
         play.Await("friend: Brisa");
         play.Await("step: stands");
-        Gather(static count => count >= 14);
-        play.Keep("gathered");
-
-        play.Tap("MapButton");
-        play.Tap("WorldMap/Beach");
-        play.AwaitPlace("Beach");
-        Gather(static count => count < 14);                  // the twentieth begins anew
-        for (int i = 0; i < 3; i++)
+        for (int ways = 0, before = 0, now; (now = play.Collect("Shimmer(Clone)", "shimmers")) >= before; before = now)
         {
-            play.Tap("Payoff(Clone)/Box");
-            play.Keep("gift" + i);
+            Assert.True(ways++ < 400, $"after {ways} ways there were {now} shimmers");
+            if (now == before) play.Travel(play.Last("stage") == "SaltmereBay" ? "Beach" : "SaltmereBay");      // nothing is left here
         }
-        play.Tap("MapButton");                               // the place is as it was
-        play.AwaitScreen("WORLD_MAP");
+        play.Await("gift: shown");                           // the twentieth begins anew
+        play.Keep("gift");
+        play.OpenMap();                                      // the place is as it was
         Assert.NotEmpty(Directory.GetFiles(player, "Decoration.bin", SearchOption.AllDirectories));
         play.CheckForErrors();
-
-        void Gather(Func<int, bool> isEnough)
-        {
-            for (int ways = 0; !isEnough(Count()); ways++)
-            {
-                Assert.True(ways < 400, $"after {ways} ways there were {Count()} shimmers");
-                play.Walk("Shimmer(Clone)", near: 0.4);
-                PlayedProgram.Pause(Count() >= 18 ? 2 : 0.2);                   // or the hand that leads to the next one would open the gift
-            }
-        }
-
-        int Count() => int.Parse(play.Last("shimmers"), System.Globalization.CultureInfo.InvariantCulture);
     }
 }

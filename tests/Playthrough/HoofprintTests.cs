@@ -29,15 +29,9 @@ public sealed class HoofprintTests : IDisposable
         play.Await(Mission);
         Follow();
         play.Keep("trail-vase");
-        for (int i = 0; i < 3; i++) play.Tap("Payoff(Clone)/Box");                 // the ring of shimmer is worth a first gift
-        play.AwaitStill("MapButton");
-
-        foreach (var place in (string[])["Beach", "SaltmereBay"])
-        {
-            play.Tap("MapButton");
-            play.Tap("WorldMap/" + place);
-            play.AwaitPlace(place);
-        }
+        play.Await("gift: shown");                           // the ring of shimmer is worth a first one
+        play.Travel("Beach");
+        play.Travel("SaltmereBay");
         do
         {
             play.AwaitWay(Owner);

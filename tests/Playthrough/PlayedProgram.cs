@@ -24,13 +24,12 @@ internal sealed class PlayedProgram : IDisposable
 
     private const int Width = 640, Height = 360;
     /// <summary>Seconds for anything to happen, on a machine that is busy; and for the first word, since it may have to be built first.</summary>
-    private const double Patience = 120, PatienceAtFirst = 600;
+    private const double Patience = 120, PatienceOnTheWay = 300, PatienceAtFirst = 600;
+    private const string Nowhere = "nowhere";
     private static readonly string root = FindRoot();
     private static readonly string[] digits = ["zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"];
     private static readonly System.Threading.Lock building = new();
     private static bool isBuilt;
-
-    private static readonly Spot[] aside = [new(0.35, 0.55, 0), new(0.65, 0.6, 0), new(0.5, 0.75, 0), new(0.4, 0.35, 0)];
 
     private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
     private readonly List<string> lines = [];
@@ -108,7 +107,8 @@ internal sealed class PlayedProgram : IDisposable
     {
         Await(() =>
         {
-            PointTo(Ask("way", name) ?? throw Failure($"no way leads to \"{name}\""));
+            if (Ask("way", name) is not { } ahead) return false;
+            PointTo(ahead);
             Hand("click", "1");
             Pause(0.5);
             return Hears("step: walks");
@@ -116,49 +116,83 @@ internal sealed class PlayedProgram : IDisposable
         Await("step: stands");
     }
 
-    /// <summary>Leads the friend by a held finger until it is near a thing or a mark, or has left the place on its way.</summary>
-    public void Walk(string name, double near = 1) => Lead(name, ahead => ahead is null || ahead.More < near);
-
-    /// <summary>The same, until the diary says that it has led to something.</summary>
+    /// <summary>Leads the friend by a held finger towards a thing or a mark, until the diary says that it has led to something.</summary>
     public void Walk(string name, string until) => Lead(name, _ => Hears(until));
 
     /// <summary>The same, until something is so.</summary>
     public void Walk(string name, Func<bool> until) => Lead(name, _ => until());
 
-    /// <summary>The same, until a mission begins. Says which.</summary>
-    public string WalkIntoMission(string name)
+    /// <summary>The same, until so many metres are left.</summary>
+    public void Walk(string name, double near) => Lead(name, answer => answer == Nowhere || SpotOf(answer) is { } ahead && ahead.More < near);
+
+    /// <summary>The same, until it is not there any more, since the friend has taken it.</summary>
+    public void Fetch(string name) => Lead(name, static answer => answer == Nowhere);
+
+    /// <summary>Leads the friend to things that the diary counts, until it says another number or none is left. Says which number.</summary>
+    public int Collect(string name, string counter)
     {
-        Lead(name, _ => Last("mission") is not ("" or "none"));
-        return Last("mission");
+        var before = Last(counter);
+        Lead(name, answer => answer == Nowhere || Last(counter) != before);
+        return int.Parse(Last(counter), CultureInfo.InvariantCulture);
     }
 
-    private void Lead(string name, Func<Spot?, bool> isOver)
+    /// <summary>Over the road that leads there.</summary>
+    public void WalkTo(string place)
     {
-        int looks = 0;
-        double left = 0;
+        Walk("WaysOut/" + place, until: "loading screen: shown");
+        AwaitPlace(place);
+    }
+
+    /// <summary>By the map.</summary>
+    public void Travel(string place)
+    {
+        OpenMap();
+        Tap("WorldMap/" + place);
+        AwaitPlace(place);
+    }
+
+    public void OpenMap() =>
         Await(() =>
         {
-            var ahead = Ask("way", name);
-            bool isThere = isOver(ahead);
-            // The finger may have gone down on somebody who stood there: now and then it begins anew.
-            bool isAnew = looks++ % 20 == 0;
+            AwaitStill("MapButton");
+            Hand("click", "1");
+            Await(() => Last("screen") == "WORLD_MAP" || Last("gift") == "shown", "the map did not open");
+            return Last("screen") == "WORLD_MAP";            // or a gift has come in between
+        }, "the map did not open");
+
+    /// <summary>Leads the friend to who gives a mission of that kind. Whoever else has a wish on the way is left alone, by way of another place.</summary>
+    public void WalkIntoMission(string kind, string name, string place, string otherPlace)
+    {
+        while (true)
+        {
+            Lead(name, _ => Last("mission") is not ("" or "none"));
+            if (Last("mission") == kind)
+            {
+                lock (lines) read = lines.Count;             // what is awaited from now on is its end
+                return;
+            }
+            Travel(otherPlace);
+            Travel(place);
+        }
+    }
+
+    private void Lead(string name, Predicate<string> isOver)
+    {
+        int looks = 0;
+        Await(() =>
+        {
+            var answer = AskFor("way", name);
+            bool isThere = isOver(answer);
+            // Somebody may have come by and taken the finger: now and then it begins anew.
+            bool isAnew = looks % 20 == 0;
             if (isThere || isAnew) Hand("mouseup", "1");
             if (isThere) return true;
-            if (isAnew && looks > 1 && (ahead is null || ahead.More == left))
-            {
-                // Something else lies over the ground ahead and takes the finger, or the friend has sat down: a step aside helps.
-                PointTo(aside[looks / 20 % aside.Length]);
-                Hand("click", "1");
-                Pause(1.5);
-                return false;
-            }
-            if (ahead is null) return false;
+            if (SpotOf(answer) is not { } ahead) return false;
             PointTo(ahead);
-            if (!isAnew) return false;
-            left = ahead.More;
-            Hand("mousedown", "1");
+            if (isAnew) Hand("mousedown", "1");
+            looks++;
             return false;
-        }, $"the friend did not come to \"{name}\"");
+        }, $"the friend did not come to \"{name}\"", PatienceOnTheWay);
     }
 
     /// <summary>It is there, and the friend could go there.</summary>
@@ -168,13 +202,21 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Takes a thing and puts it down some steps from the friend, on the way to something else.</summary>
     public void Carry(string name, string towards)
     {
+        AwaitWay(towards);
         AwaitStill(name);
         Hand("mousedown", "1");
-        Pause(0.3);
-        PointTo(Ask("way", towards) ?? throw Failure($"no way leads to \"{towards}\""));
-        Pause(0.5);
+        Hold(0.3);
+        PointTo(Ask("way", towards)!);
+        Hold(0.5);
         Hand("mouseup", "1");
-        Pause(0.5);
+        Hold(0.5);
+
+        // Long enough for the child's hand, and some frames of the slowest machine.
+        void Hold(double seconds)
+        {
+            Pause(seconds);
+            for (int i = 0; i < 3; i++) Ask("where", name);
+        }
     }
 
     /// <summary>Takes a thing of the child's room, or a card out of its tray, and lets it go over another thing, or so far right of the middle of that one.</summary>
@@ -199,7 +241,7 @@ internal sealed class PlayedProgram : IDisposable
         Spot? before = null;
         Await(() =>
         {
-            var to = Ask("where", onto) ?? throw Failure($"nobody sees \"{onto}\"");
+            if (Ask("where", onto) is not { } to) return false;
             PointTo(to with { X = to.X + aside });
             bool isThere = before is not null && Math.Abs(to.X - before.X) + Math.Abs(to.Y - before.Y) < 0.003;
             before = to;
@@ -265,7 +307,13 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Until something can be seen and lies still, but for a breath; the mouse is there then.</summary>
     public void AwaitStill(string name)
     {
-        Await(() => IsStill(name), $"\"{name}\" did not lie still");
+        Await(() =>
+        {
+            if (Last("gift") != "shown") return IsStill(name);
+            PointTo(new(0.5, 0.5, 0));                       // it lies over everything, until some taps have opened it
+            Hand("click", "1");
+            return false;
+        }, $"\"{name}\" did not lie still");
         PointTo(seen!);
     }
 
@@ -326,14 +374,16 @@ internal sealed class PlayedProgram : IDisposable
     }
 
     /// <summary>What is written there; null when nobody can see it.</summary>
-    public string? Read(string name) => AskFor("read", name) is var text and not "nowhere" ? text : null;
+    public string? Read(string name) => AskFor("read", name) is var text and not Nowhere ? text : null;
 
     /// <summary>What stands in the child's room, and where.</summary>
     public string Things() => AskFor("things", "all");
 
-    private Spot? Ask(string question, string name)
+    private Spot? Ask(string question, string name) => SpotOf(AskFor(question, name));
+
+    private static Spot? SpotOf(string answer)
     {
-        return AskFor(question, name).Split(' ') is [var x, var y, var more] ? new(Number(x), Number(y), Number(more)) : null;
+        return answer.Split(' ') is [var x, var y, var more] ? new(Number(x), Number(y), Number(more)) : null;
 
         static double Number(string text) => double.Parse(text, CultureInfo.InvariantCulture);
     }
@@ -401,6 +451,7 @@ internal sealed class PlayedProgram : IDisposable
     private InvalidOperationException Failure(string what)
     {
         Keep("failed");
+        lock (lines) File.WriteAllLines(Path.Combine(Out(), "failed.txt"), lines);
         lock (lines) return new($"{what}; see {Path.Combine(Out(), "failed.png")}. The last lines:\n{string.Join('\n', lines.TakeLast(25))}");
     }
 

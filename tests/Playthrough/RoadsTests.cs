@@ -21,25 +21,17 @@ public sealed class RoadsTests : IDisposable
 
         foreach (var place in (string[])["NimbrelHeights", "Beach", "Garden"])
         {
-            play.Tap("MapButton");
-            play.Tap("WorldMap/" + place);
-            play.AwaitPlace(place);
+            play.Travel(place);
             play.Keep(place);
-            Walk(play, "SaltmereBay");
-            Walk(play, place);                               // the road begins where the other one ended
+            play.WalkTo("SaltmereBay");
+            play.WalkTo(place);                               // the road begins where the other one ended
         }
 
         double before = play.Distance("PumpkinHoney2");
         play.Carry("PumpkinHoney2", towards: "GardenCenterSpawnPoint");
-        Walk(play, "SaltmereBay");
-        Walk(play, "Garden");
+        play.WalkTo("SaltmereBay");
+        play.WalkTo("Garden");
         Assert.True(Math.Abs(play.Distance("PumpkinHoney2") - before) > 0.7, "the pumpkin is back at its first place");
         play.CheckForErrors();
-    }
-
-    private static void Walk(PlayedProgram play, string place)
-    {
-        play.Walk("WaysOut/" + place);
-        play.AwaitPlace(place);
     }
 }

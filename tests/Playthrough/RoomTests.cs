@@ -28,8 +28,7 @@ public sealed class RoomTests : IDisposable
             play.AwaitPlace("SaltmereBay");
             play.Tap("FriendTray/Tansy");
             play.Await("friend: Tansy");
-            play.Walk("WaysOut/CrystalLumenhall", until: "stage: CrystalLumenhall");
-            play.Await("loading screen: hidden");
+            play.WalkTo("CrystalLumenhall");
             play.Keep("room-empty");
 
             play.Tap("Furniture");
@@ -67,9 +66,7 @@ public sealed class RoomTests : IDisposable
             play.Tap("Play");
             play.AwaitPlace("SaltmereBay");
             play.Tap("FriendTray/Brisa");
-            play.Tap("MapButton");
-            play.Tap("WorldMap/CrystalLumenhall");
-            play.AwaitPlace("CrystalLumenhall");
+            play.Travel("CrystalLumenhall");
             Assert.Equal(furnished, play.Things());
             play.Tap("Furniture");
             play.AwaitStill("FurnitureTray/Furniture_Sofa_01");

@@ -1,3 +1,4 @@
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.LoadingScreens;
@@ -65,5 +66,21 @@ internal static class Game
         play.StepUntil(() => Place is { IsLoaded: true } stage && stage.Name == place, seconds: 30);
         play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && !IsCovered);
         play.Step(3);
+    }
+
+    /// <summary>Leads the friend by a held finger, as children do.</summary>
+    /// <param name="to">Where it is now; nowhere while there is nothing to go to.</param>
+    public static void Lead(this Play play, Func<Vector3?> to, Func<bool> until, float seconds = 60)
+    {
+        var way = new WayAhead();
+        double end = Clock.Time + seconds;
+        for (int looks = 0; !until(); looks++)
+        {
+            if (Clock.Time > end) Assert.Fail($"the friend did not come to {to()} within {seconds} s, {way.Metres:0.0} m are left");
+            if (looks % 60 == 0) play.Hand.Lift();           // somebody may have come by and taken the finger
+            if (to() is { } place && way.Find(place)) play.Hand.Press(way.Finger);
+            play.Step(2);
+        }
+        play.Hand.Lift();
     }
 }

@@ -12,6 +12,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public const string TracewellTag = "KESTRY_TOUCH_INPUT";
 
     private const float StillDistanceSquared = 1e-10f;
+    private const int Nobody = int.MinValue;                 // a finger that only asks
 
     [Authored] private int _defaultMouseId = 0;              // the button that stands for a finger, and the finger that it is
 
@@ -147,6 +148,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     /// <summary>False for a finger that never touched.</summary>
     public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
+
+    /// <summary>Who would be asked first about a finger that came there.</summary>
+    public SceneObject? FindFirst(Vector2 place) => FindHits(new(Nobody, place, default, 0, 0, TouchPhase.Began)) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
     // ---- A frame ----
 

@@ -88,6 +88,17 @@ public sealed class GatherTests : IDisposable
         Assert.DoesNotContain(places, static place => !Navigation.Nearest(place, 5, Navigation.AllAreas, out var hit) || Vector3.Distance(hit.Point.WithY(0), place) > 0.4f);
     }
 
+    [Theory, InlineData(false, -2.4f, -1.4f), InlineData(true, 15.3f, -6.1f)]
+    public void A_finger_leads_to_all_of_it_and_back(bool isTimed, float x, float z)
+    {
+        var asker = Asker(isTimed);
+        GoTo(new Vector3(x, 0, z));
+        play.Lead(() => asker.NPCSpot!.Transform.Position, until: () => Activities.IsMissionActive);
+        Assert.IsType<GatherActivityManager>(Activities.ActiveMission);
+        play.Lead(() => Lying is [var first, ..] ? first.Transform.Position : null, until: () => asker.IsActivityStarted);
+        play.Lead(() => asker.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
+    }
+
     [Fact]
     public void Without_a_clock_five_of_eight_are_enough()
     {

@@ -52,6 +52,20 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_was_taken_elsewhere_can_be_sent_to_the_same_place_again()
+    {
+        Vector3 corner = new(-22.3f, 0, 16.6f);              // one who is sent there always comes to the same point
+        for (int i = 0; i < 2; i++)
+        {
+            Navigator.SetPosition(corner + new Vector3(3, 0, 0));
+            play.StepFor(3);
+            play.Hand.Tap(OnScreen(corner));
+            play.StepFor(3);
+            Assert.InRange(Vector3.Distance(Place, corner), 0, 1);
+        }
+    }
+
+    [Fact]
     public void She_follows_a_finger_that_is_held_and_stops_when_it_is_lifted()
     {
         var start = Place;

@@ -37,6 +37,9 @@ public sealed class ActivityMissionNPCSpot : Component
         if (_hotspot != null) _hotspot.Entered += OnHotspotEntered;
     }
 
+    /// <summary>Whoever came while another mission ran was not heard.</summary>
+    protected override void OnEnabled() => AwaitStep();
+
     protected override void OnDestroyed()
     {
         if (_hotspot is not null) _hotspot.Entered -= OnHotspotEntered;

@@ -29,7 +29,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     [Authored] private float _maxTapDuration = 0.15f;
     [Authored] private TouchHandler _touchHandler = new();
 
-    private bool _isTouchActive;
+    private bool _isTouchActive, _hasSent;
     private Vector2 _touchPosition;
     private double _touchStartTime;
     private Vector3 _stoodAt;
@@ -87,7 +87,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     public bool FingerBegin(TouchEvent touch)
     {
-        (_isTouchActive, _touchPosition, _touchStartTime) = (true, touch.Position, Clock.Time);
+        (_isTouchActive, _hasSent, _touchPosition, _touchStartTime) = (true, false, touch.Position, Clock.Time);
         if (ActiveNavigator is not { } navigator) return true;
         _stoodAt = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);
@@ -126,12 +126,15 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     private void Forget() => (_isTouchActive, _touchPosition, _touchStartTime) = (false, Vector2.Zero, 0);
 
-    private static void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
+    /// <remarks>The target tells only when it moves, but the character may have been held meanwhile, or taken elsewhere: each finger sends it once.</remarks>
+    private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {
         if (navigator.Target is not { } target) return;
+        var before = target.Position;
         target.IsMoving = isMoving;
         target.SetPosition(point);
         target.SetVisible(true);
+        if (!_hasSent) _hasSent = target.Position != before || navigator.SetDestination(point, false);
     }
 
     /// <summary>No tap is in vain. Whoever sits gets up at any touch, and whoever is held by a story has no ears for it.</summary>
