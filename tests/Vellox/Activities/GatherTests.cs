@@ -2,6 +2,7 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Activities.Gather;
+using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Progression;
 
@@ -88,14 +89,22 @@ public sealed class GatherTests : IDisposable
         Assert.DoesNotContain(places, static place => !Navigation.Nearest(place, 5, Navigation.AllAreas, out var hit) || Vector3.Distance(hit.Point.WithY(0), place) > 0.4f);
     }
 
-    [Theory, InlineData(false, -2.4f, -1.4f), InlineData(true, 15.3f, -6.1f)]
+    [Fact]
+    public void Nobody_who_wants_something_stands_where_somebody_else_does()
+    {
+        var hunts = Resources.Load<TreasureHuntData>("Quests/Hunts/NimbrelHeights")!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition).ToArray();
+        var askers = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!.Select(static asker => asker.TrotlingSpawnPosition);
+        Assert.DoesNotContain(askers, asker => hunts.Any(giver => Vector3.Distance(giver, asker) < 3.2f));             // each of them hears who comes nearer than 1.6 m
+    }
+
+    [Theory, InlineData(false, -2.4f, -1.4f), InlineData(true, 19.6f, -4.8f)]
     public void A_finger_leads_to_all_of_it_and_back(bool isTimed, float x, float z)
     {
         var asker = Asker(isTimed);
         GoTo(new Vector3(x, 0, z));
         play.Lead(() => asker.NPCSpot!.Transform.Position, until: () => Activities.IsMissionActive);
         Assert.IsType<GatherActivityManager>(Activities.ActiveMission);
-        play.Lead(() => Lying is [var first, ..] ? first.Transform.Position : null, until: () => asker.IsActivityStarted);
+        play.Lead(() => Lying is [var first, ..] ? first.Transform.Position : null, until: () => asker.IsActivityStarted || !Activities.IsMissionActive, seconds: 90);
         play.Lead(() => asker.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
     }
 

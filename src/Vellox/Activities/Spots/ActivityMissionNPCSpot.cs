@@ -8,6 +8,7 @@ namespace Kestry.Vellox.Activities;
 public sealed class ActivityMissionNPCSpot : Component
 {
     private const float SmallestStep = 0.2f;
+    private const int FramesToTell = 2;                      // that the hotspot has for it
 
     /// <summary>What can be seen on the ground while the child is welcome.</summary>
     [Authored] private SceneObject? _activationVisuals = null;
@@ -20,7 +21,9 @@ public sealed class ActivityMissionNPCSpot : Component
 
     private FloatingMark _mark = null!;
     private Transform? _npcReference;
+    private bool _isAwaiting;
     private Vector3? _stoodAt;
+    private int _framesInside;
 
     /// <summary>Who has come, and who stands there.</summary>
     public event Action<SceneObject?, SceneObject?>? NPCSpotEntered;
@@ -48,23 +51,28 @@ public sealed class ActivityMissionNPCSpot : Component
     protected override void Update()
     {
         if (NpcReference is { } npc) _mark.Follow(npc);
-        if (_stoodAt is not { } stood) return;
-        if (FriendInside is { } friend && Vector3.Distance(friend.Position, stood) < SmallestStep) return;
-        _stoodAt = null;
-        LookAgain();
+        if (_isAwaiting) Await();
+    }
+
+    /// <remarks>The hotspot tells only of those whom it believed to be gone, and that takes some metres. Whom it tells of is not told twice.</remarks>
+    private void Await()
+    {
+        if (FriendInside is not { } friend) (_stoodAt, _framesInside) = (null, 0);
+        else if ((_stoodAt is not { } stood || Vector3.Distance(friend.Position, stood) >= SmallestStep) && ++_framesInside > FramesToTell) OnHotspotEntered();
     }
 
     public void SetMarkerCanShow(bool canShow) => _mark.CanShow = canShow;
     public void SetNPCReference(Transform transform) => _npcReference = transform;
 
-    /// <summary>Whoever stands there already counts as having come now.</summary>
+    /// <summary>Whoever stands there already counts as having come now, and whoever comes next as well.</summary>
     public void LookAgain()
     {
-        if (FriendInside is not null) OnHotspotEntered();
+        AwaitStep();
+        if (_stoodAt is not null) OnHotspotEntered();
     }
 
     /// <summary>It begins anew: whoever stands there already counts as coming with the next step.</summary>
-    public void AwaitStep() => _stoodAt = FriendInside?.Position;
+    public void AwaitStep() => (_isAwaiting, _stoodAt, _framesInside) = (true, FriendInside?.Position, 0);
 
     private Transform? FriendInside =>
         _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend
@@ -72,6 +80,7 @@ public sealed class ActivityMissionNPCSpot : Component
 
     private void OnHotspotEntered()
     {
+        _isAwaiting = false;
         if (_hotspot is { IsActiveAndEnabled: true } && CoreServices.Get<ICharactersService>() is { } characters)
             NPCSpotEntered?.Invoke(characters.ActiveCharacter?.SceneObject, NpcReference?.Object);
     }
