@@ -25,7 +25,7 @@ public sealed class HoofprintTests : IDisposable
         play.AwaitWay(Owner);
         play.Walk(Owner, near: 1.5);                         // Brisa can't help, and the faces open
         play.Keep("trail-hint");
-        play.Tap("FriendTray/Tansy");
+        play.Change("Brisa", "Tansy");
         play.Await(Mission);
         Follow();
         play.Keep("trail-vase");

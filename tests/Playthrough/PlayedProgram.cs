@@ -176,6 +176,20 @@ internal sealed class PlayedProgram : IDisposable
         }
     }
 
+    /// <summary>Takes another friend out of the tray, which opens and closes by itself, too.</summary>
+    public void Change(string from, string to)
+    {
+        Await(() =>
+        {
+            if (Last("friend") == to) return true;
+            if (Ask("where", "FriendTray/" + (Ask("where", "FriendTray/" + to) is { More: > 0 } ? to : from)) is not { } face) return false;
+            PointTo(face);
+            Hand("click", "1");
+            Pause(1.5);
+            return false;
+        }, $"{to} did not come");
+    }
+
     private void Lead(string name, Predicate<string> isOver)
     {
         int looks = 0;

@@ -34,9 +34,7 @@ public sealed class QuestTests : IDisposable
         Ask();
         play.OpenMap();
         play.Tap("Back");
-        play.Tap("FriendTray/Brisa");
-        play.Tap("FriendTray/Coralie");
-        play.Await("friend: Coralie");
+        play.Change("Brisa", "Coralie");
         play.Fetch("Touch");
         play.Walk("Around", until: "mission: none");
         play.Keep("hunt-thanked");

@@ -21,15 +21,13 @@ public sealed class RescueTests : IDisposable
         play.Tap("FriendTray/Garrow");
         play.Await("friend: Garrow");
         play.Await("step: stands");
-        play.Tap("MapButton");
-        play.Tap("WorldMap/Beach");
-        play.AwaitPlace("Beach");
+        play.Travel("Beach");
 
         Follow();
         play.Keep("rescue-follow");
-        Change("Garrow", "Brisa");
+        play.Change("Garrow", "Brisa");
         play.Await(() => play.Last("mission") == "none", "nobody noticed that Garrow has gone");
-        Change("Brisa", "Garrow");
+        play.Change("Brisa", "Garrow");
 
         Follow();                                            // the same way is offered at once
         play.AwaitStill("Exclamation");                      // it waits, and calls
@@ -50,13 +48,6 @@ public sealed class RescueTests : IDisposable
             play.Walk("Welcome", until: "mission: CritterRescueActivityManager");
             play.AwaitStill("Exclamation");
             play.Walk(Gull, near: 1.5);
-        }
-
-        void Change(string from, string to)
-        {
-            play.Tap("FriendTray/" + from);
-            play.Tap("FriendTray/" + to);
-            play.Await("friend: " + to);
         }
     }
 }
