@@ -5,8 +5,6 @@ public abstract class ContentTab : SerializableTab
 {
     private Handle<SceneObject>? _content;
 
-    /// <summary>None until it has come, which takes some frames.</summary>
-    protected SceneObject? Content => _content?.Result;
     protected abstract string ContentTemplateUri { get; }
 
     public override void LoadElements(LayoutRect targetParent) => _content ??= Engine.Content.Instantiate(ContentTemplateUri, targetParent).WhenLoaded(OnInstantiated);
