@@ -43,13 +43,19 @@ public sealed class ShimmerTests : IDisposable
         return found;
     }
 
-    /// <summary>One that lies near the friend, and the friend goes there, whoever stands before it and would take a finger.</summary>
+    /// <summary>The friend goes to the nearest one, whoever stands before it and would take a finger; another one may lie on the way around them.</summary>
     private void FetchOne()
     {
+        int had = Counter.Value;
         var place = Friend!.SceneObject!.Transform.Position;
         var nearest = Lying().MinBy(shimmer => Vector3.Distance(place, shimmer.Transform.Position))!;
-        Friend.GetCachedComponent<ICharacterNavigator>()!.SetDestination(nearest.Transform.Position, false);
-        play.StepUntil(() => !nearest.ActiveSelf);
+        var legs = Friend.GetCachedComponent<ICharacterNavigator>()!;
+        play.StepUntil(() =>
+        {
+            if (legs.Agent is { HasPath: false }) legs.SetDestination(nearest.Transform.Position, false);
+            return Counter.Value != had;
+        });
+        legs.Stop();
     }
 
     private void OpenGift()
