@@ -34,18 +34,27 @@ public sealed class PosterTests : IDisposable
     private static int Coloured => Posters.Count(static poster => poster.IsGraffitied);
     private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
 
-    private void Tap(PosterInteractable poster)
+    /// <summary>Shimmer may lie there.</summary>
+    private void GoTo(PosterInteractable poster)
     {
         Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
         play.StepFor(2);
-        play.Hand.Tap(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
     }
+
+    private void Tap(PosterInteractable poster)
+    {
+        GoTo(poster);
+        TapSheet(poster);
+    }
+
+    private void TapSheet(PosterInteractable poster) => play.Hand.Tap(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
 
     /// <summary>What comes of it.</summary>
     private int Paid(PosterInteractable poster)
     {
+        GoTo(poster);
         int before = Shimmers;
-        Tap(poster);
+        TapSheet(poster);
         play.StepFor(2.5f);
         return Shimmers - before;
     }
