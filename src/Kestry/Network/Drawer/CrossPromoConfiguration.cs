@@ -46,8 +46,7 @@ public sealed class CrossPromoAppData(string code)
 /// <summary>Which toys lie in the tray, in which order, and how it behaves.</summary>
 public sealed class CrossPromoConfiguration : FilterableConfiguration
 {
-    private const string PositionKey = "KestryNetworkDrawerAppPosition", DesignatedApp = "BBA";
-    private const int DesignatedPlace = 4;
+    private const string PositionKey = "KestryNetworkDrawerAppPosition";
 
     private Dictionary<string, CrossPromoLocation> _locations = [];
     private List<string> _order = [];
@@ -164,7 +163,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
         else if (isNew) _cycleIndex++;
         if (_cycleIndex < 0 || _cycleIndex >= _order.Count) _cycleIndex = 0;
         _order = [.. _order.Skip(_cycleIndex), .. _order.Take(_cycleIndex)];
-        if (_order.Remove(DesignatedApp)) _order.Insert(Math.Min(DesignatedPlace, _order.Count), DesignatedApp);
+        KestryNetworkHubCampaignConfiguration.PlaceDesignatedApp(_order);
     }
 
     /// <summary>The next time another toy comes first.</summary>

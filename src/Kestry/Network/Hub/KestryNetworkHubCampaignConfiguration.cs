@@ -113,7 +113,12 @@ public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfigurat
             }
             if (!KestryNetworkDistributionUtility.IsAppAvailable(app)) apps.Remove(app);
         }
-        if (apps.Remove(DesignatedApp)) apps.Insert(Math.Min(DesignatedPlace, apps.Count), DesignatedApp);
+        PlaceDesignatedApp(apps);
         return apps;
+    }
+
+    internal static void PlaceDesignatedApp(List<string> apps)
+    {
+        if (apps.Remove(DesignatedApp)) apps.Insert(Math.Min(DesignatedPlace, apps.Count), DesignatedApp);
     }
 }
