@@ -246,7 +246,7 @@ def to_draw(name, line, closed):
     far = np.r_[0, np.cumsum(np.hypot(*np.diff(line, axis=0).T))]
     count = max(2, round(far[-1] / 3.2))
     for k in range(count):
-        at = (k + .55) / count * far[-1]
+        at = (k + .62) / count * far[-1]
         i = min(len(line) - 2, int(np.searchsorted(far, at)))
         arrow(c, line[i], line[min(i + 1, len(line) - 1)] - line[max(0, i - 1)], .17, "7C4A6B")
     if not closed:
@@ -259,7 +259,8 @@ def to_draw(name, line, closed):
         c.set_source_rgb(*rgb("white"))
         c.fill()
     button(c, line[0], .42, "moss")
-    arrow(c, line[0], line[1] - line[0], .24, "white")
+    ahead = int(np.searchsorted(far, .74))
+    arrow(c, line[ahead], line[ahead + 2] - line[ahead - 2], .27, "moss")              # off it goes: the bead lies on the button
     save(sheet, OUT / f"Textures/FlightShow/{name}.webp")
 
 
@@ -341,6 +342,17 @@ def bits():
         write(f"FlightShow/Bits/{name}", {"type": "Material", "shaderName": "Particle", "texture": f"Textures/FlightShow/Bits/{name}"})
 
 
+def bead():
+    """At the tip of the line that a child draws."""
+    sheet = Sheet(64, 64, (8, 6, 8, 10), 1, 256)
+    sheet.piece(lambda: sheet.disc(32, 32, 30), "honey", "felt", 3)
+    sheet.star(32, 32, 20)
+    sheet.c.set_source_rgb(*rgb("FFF3D0"))
+    sheet.c.fill()
+    save(sheet, OUT / "Textures/FlightShow/Bits/Bead.webp")
+    write("Sprites/FlightShow/Bead", {"type": "Sprite", "Texture": "Textures/FlightShow/Bits/Bead", "Rect": [0, 0, 80, 80], "PixelsPerUnit": 145})
+
+
 def save(sheet, path):
     path.parent.mkdir(parents=True, exist_ok=True)
     png = path.with_suffix(".png")
@@ -372,6 +384,7 @@ def main():
         write(f"Sprites/FlightShow/{name}", {"type": "Sprite", "Texture": f"Textures/FlightShow/{name}", "Rect": [0, 0, *PICTURE], "PixelsPerUnit": DOTS})
     places()
     bits()
+    bead()
     write("FlightShow/Moves", {"type": "MoveCollection", "_moves": [f"FlightShow/Moves/{name}" for name in FIGURES]})
 
 
