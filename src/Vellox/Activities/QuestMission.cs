@@ -1,11 +1,9 @@
-using Kestry.Characters;
 using Kestry.Core;
 using Kestry.States;
 using Kestry.Timing;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Events;
 using Kestry.Vellox.Markers;
-using Kestry.Vellox.Progression;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Trotlings.Proxies;
 
@@ -15,7 +13,7 @@ namespace Kestry.Vellox.Activities;
 /// A mission that somebody gives who stands about: the child comes by, hears what is wanted, gets it, and comes back. It is over for the place
 /// when the thanks are said; then it pays, and rests.
 /// </summary>
-public abstract class QuestMission<TSpot> : IActivityMission where TSpot : ActivityMissionNPCSpotHandler
+public abstract class QuestMission<TSpot> : WaitingMission where TSpot : ActivityMissionNPCSpotHandler
 {
     private readonly StateMachine _stateMachine = new();
     private readonly EventWrapper _activityCompleted = new(), _startPointActivated = new();
@@ -31,18 +29,8 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
         Report = new(activityType, activityType);
         (_trotling, Container) = (trotling, container);
         trotling.Transform.SetParent(container?.Transform);
-        if (Activities is not { } activities) return;
-        activities.MissionStarted += OnMissionStart;
-        activities.MissionEnded += OnMissionEnd;
     }
 
-    public bool IsActive { get; set; }
-    public bool IsEnabled { get; private set; } = true;
-    public bool IsVisible { get; private set; } = true;
-
-    protected static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
-    protected static ICharactersService? Characters => CoreServices.Get<ICharactersService>();
-    protected static IShimmerService? Shimmer => CoreServices.Get<IShimmerService>();
     protected static IAudioService? Audio => CoreServices.Get<IAudioService>();
 
     protected MissionReport Report { get; }
@@ -52,8 +40,6 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
     /// <summary>Leads to what is wanted, and back.</summary>
     protected MarkerTarget? Pointer { get; private set; }
 
-    private bool IsAnotherRunning => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
-
     // ---- What kinds of quests do ----
 
     protected abstract MarkerTarget? CreatePointer();
@@ -61,10 +47,8 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
     protected abstract TSpot CreateSpot(TrotlingProxy trotling);
     /// <summary>The first words are said.</summary>
     protected abstract void OnStarted();
-    public abstract void StartActivity();
     /// <summary>The thanks are said, or it is called off: nothing of it may be left.</summary>
     protected abstract void PutAway();
-    protected virtual void OnCharacterActivated(ICharactersService characters, ICharacter character) { }
 
     /// <summary>The last thing when it is made.</summary>
     /// <param name="rest">Between two of them; without one there is no second.</param>
@@ -83,7 +67,7 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
 
     // ---- It waits for the child ----
 
-    public virtual void EnterIdle()
+    public override void EnterIdle()
     {
         if (_stateMachineStartupCompleted && !IsAnotherRunning)
         {
@@ -138,9 +122,6 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
         OnStarted();
     }
 
-    /// <summary>Plans say where things stand, but not how high the ground is there.</summary>
-    protected static Vector3 OnGround(Vector3 place) => Navigation.Nearest(place, 10, Navigation.AllAreas, out var hit) ? place with { Y = hit.Point.Y } : place;
-
     /// <summary>Back to who has asked, over whose head there is a picture already.</summary>
     protected void PointHome()
     {
@@ -165,14 +146,6 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
         Pointer.Object.SetActive(false);
     }
 
-    /// <summary>Whoever plays may take another friend meanwhile.</summary>
-    protected void WatchFriends(bool on)
-    {
-        if (Characters is not { } characters) return;
-        characters.CharacterActivated -= OnCharacterActivated;
-        if (on) characters.CharacterActivated += OnCharacterActivated;
-    }
-
     // ---- It ends ----
 
     protected virtual ClosedMission? Close(string exitPoint) => Report.Close(exitPoint, _payoff.ShimmerDropCount);
@@ -185,15 +158,15 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
         End();
     }
 
-    public virtual void PlayPayoff() => _payoff.MissionEndPayoff();
+    public override void PlayPayoff() => _payoff.MissionEndPayoff();
 
-    public virtual void EnterWaiting()
+    public override void EnterWaiting()
     {
         if (!IsAnotherRunning) Shimmer?.RevealGroundShimmer(true);
     }
 
     /// <summary>First its life takes notice, and then it is called off from there.</summary>
-    public void AbortActivity()
+    public override void AbortActivity()
     {
         if (_stateMachine.State is not AbandonedState)
         {
@@ -223,64 +196,21 @@ public abstract class QuestMission<TSpot> : IActivityMission where TSpot : Activ
         Activities?.EndMission(this);
     }
 
-    public void SetExitPoint(string exitPoint) { }
-    public void SetBeingAbandoned(bool abandoning) { }
+    public override void SetExitPoint(string exitPoint) { }
+    public override void SetBeingAbandoned(bool abandoning) { }
 
-    // ---- Others run, or nothing is to be seen ----
+    // ---- It is hidden, or the map is open ----
 
-    private void OnMissionStart()
-    {
-        if (!IsActive) DisableActivity();
-    }
+    protected override void OpenSpot(bool isOpen) => Spot?.EnableHotspot(isOpen);
+    protected override void ShowGiver(bool isShown) => Show(_trotling, isShown);
 
-    private void OnMissionEnd()
-    {
-        if (!IsActive) EnableActivity();
-    }
+    public override void PauseActivity() => Spot?.Pause();
+    public override void ResumeActivity() => Spot?.Resume();
 
-    /// <summary>Not beside another one, and not while it is hidden.</summary>
-    public void EnableActivity()
-    {
-        IsEnabled = !IsAnotherRunning;
-        Spot?.EnableHotspot(IsEnabled && IsVisible);
-    }
-
-    /// <remarks>One that runs ends first, and hears that it may come back.</remarks>
-    public void DisableActivity()
-    {
-        if (IsActive) AbortActivity();
-        IsEnabled = false;
-        Spot?.EnableHotspot(false);
-    }
-
-    public virtual void SetActivityVisibility(bool shown)
-    {
-        IsVisible = shown;
-        if (shown)
-        {
-            EnableActivity();
-            _trotling.LoadAssets();
-            _trotling.Activate();
-        }
-        else
-        {
-            DisableActivity();
-            _trotling.Deactivate();
-            _trotling.UnloadAssets();
-        }
-    }
-
-    public virtual void PauseActivity() => Spot?.Pause();
-    public virtual void ResumeActivity() => Spot?.Resume();
-
-    /// <summary>The place is going, and its objects with it.</summary>
-    public virtual void CleanupActivity()
+    public override void CleanupActivity()
     {
         _stateMachine.SetAutoUpdateEnabled(false);
         _payoff.Dispose();
-        WatchFriends(false);
-        if (Activities is not { } activities) return;
-        activities.MissionStarted -= OnMissionStart;
-        activities.MissionEnded -= OnMissionEnd;
+        base.CleanupActivity();
     }
 }

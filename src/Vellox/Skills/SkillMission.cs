@@ -9,7 +9,6 @@ using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Events;
-using Kestry.Vellox.Progression;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.TrotlingSkills;
 using IdleState = Kestry.Vellox.Activities.IdleState;
@@ -21,7 +20,7 @@ namespace Kestry.Vellox.Skills;
 /// A mission that only one of the friends can do: somebody waits where a trail begins, the friend follows it to its end, and is paid. Who walks off
 /// or takes another friend finds the same trail again; after one that was followed to its end there is a rest, and then another one.
 /// </summary>
-public abstract class SkillMission : IActivityMission, ITrotlingSkill
+public abstract class SkillMission : WaitingMission, ITrotlingSkill
 {
     /// <summary>The part of a trail from which on the end is near.</summary>
     public const float EndOfPathVORatio = 0.8f;
@@ -60,14 +59,8 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
         EndIdleTimer = new(this, reminderSeconds);
         EndIdleTimer.Completed += OnEndIdleTimerExpired;
         assets.AssetsLoaded += OnAssetsLoaded;
-        if (Activities is not { } activities) return;
-        activities.MissionStarted += OnMissionStart;
-        activities.MissionEnded += OnMissionEnd;
     }
 
-    public bool IsActive { get; set; }
-    public bool IsEnabled { get; private set; } = true;
-    public bool IsVisible { get; private set; } = true;
     public SkillStartPoint? CurrentStartPoint { get; private set; }
     public FollowPath? FollowPath { get; private set; }
     public Transform? PathFollowingTargetTransform => _assets.PathTarget?.Transform;
@@ -75,10 +68,6 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
     public float AbandoningTimeLeft => _abandoningState?.AbandonTimeRemaining ?? 0;
     /// <summary>Below it stands all that belongs to this.</summary>
     public SceneObject? Container => field != null ? field : field = _locator.GetNearest(_containerTag, Vector3.Zero, Scene.Active);
-
-    protected static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
-    protected static ICharactersService? Characters => CoreServices.Get<ICharactersService>();
-    protected static IShimmerService? Shimmer => CoreServices.Get<IShimmerService>();
 
     /// <summary>While no new mark shows; at the end the other one runs.</summary>
     protected AutoTimer RevealIdleTimer { get; }
@@ -100,8 +89,6 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
         }
     }
 
-    private bool IsAnotherRunning => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
-
     // ---- What the skills differ in ----
 
     /// <summary>Brings who waits at the start, now or when it has come.</summary>
@@ -109,7 +96,6 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
     protected abstract SkillStartPoint? CreateStartPoint();
     /// <summary>Puts the start point and who waits there into their places.</summary>
     protected abstract void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startSpot, Vector3 npcPosition, float npcRotation);
-    protected abstract void ShowNpc(bool isShown);
     protected abstract ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius);
     /// <summary>The trail is laid: its goal comes, and the first words.</summary>
     protected abstract void OnTrailStarted(FollowPath trail);
@@ -202,7 +188,7 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
 
     // ---- Somebody waits ----
 
-    public void EnterIdle()
+    public override void EnterIdle()
     {
         StopReminders();
         GetNpc(WaitAtStart);
@@ -226,12 +212,9 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
         start.ResetToNPCMode();
         start.SetHotspotActive(IsEnabled && IsVisible);
         _assets.PathTarget?.PutAt(start.HotspotPosition);
-        if (!IsVisible) ShowNpc(false);
+        if (!IsVisible) ShowGiver(false);
         if (start.Spot is { } spot) Shimmer?.HandleIntersectingShimmers(spot.Object);
     }
-
-    /// <summary>Plans say where things stand, but not how high the ground is there.</summary>
-    private static Vector3 OnGround(Vector3 place) => Navigation.Nearest(place, 10, Navigation.AllAreas, out var hit) ? place with { Y = hit.Point.Y } : place;
 
     private void PurgeStartPoint()
     {
@@ -271,7 +254,7 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
         _startPointActivated.Invoke();
     }
 
-    public void StartActivity()
+    public override void StartActivity()
     {
         if (FollowPath is not { IsActive: false } trail) return;        // it was only left for a moment
         IsAtEnd = IsGoalReached = false;
@@ -333,9 +316,9 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
         return !(distance >= start * start) ? -1 : distance > max * max ? 1 : 0;
     }
 
-    public void SetExitPoint(string exitPoint) => _exitPoint = exitPoint;
+    public override void SetExitPoint(string exitPoint) => _exitPoint = exitPoint;
 
-    public void SetBeingAbandoned(bool abandoning)
+    public override void SetBeingAbandoned(bool abandoning)
     {
         if (_assets.AbandoningMarkerTarget is { } marker)
         {
@@ -351,14 +334,7 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
         else Remind();
     }
 
-    private void WatchFriends(bool on)
-    {
-        if (Characters is not { } characters) return;
-        characters.CharacterActivated -= OnCharacterActivated;
-        if (on) characters.CharacterActivated += OnCharacterActivated;
-    }
-
-    private void OnCharacterActivated(ICharactersService characters, ICharacter character)
+    protected override void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         if (character.ID == _friendId || IsGoalReached) return;
         _exitPoint = nameof(EventTelemetry.EventPropertyValue.change_character);
@@ -366,7 +342,7 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
     }
 
     /// <summary>First its life takes notice, and then it is called off from there, once.</summary>
-    public void AbortActivity()
+    public override void AbortActivity()
     {
         if (_stateMachine is not { } life) return;
         if (life.State is PayoffState)
@@ -399,7 +375,7 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
 
     // ---- It has reached the goal ----
 
-    public void PlayPayoff()
+    public override void PlayPayoff()
     {
         LeaveTrail();
         PurgeStartPoint();
@@ -425,48 +401,17 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
         Shimmer?.RevealGroundShimmer(true);
     }
 
-    public void EnterWaiting()
+    public override void EnterWaiting()
     {
         _cooldownWaitTimer.Duration = _configuration.CooldownInterval;
         _cooldownWaitTimer.Start();
     }
 
-    // ---- Others run, the map is open, or nothing is to be seen ----
+    // ---- It is hidden, or the map is open ----
 
-    private void OnMissionStart()
-    {
-        if (!IsActive) DisableActivity();
-    }
+    protected override void OpenSpot(bool isOpen) => CurrentStartPoint?.SetHotspotActive(isOpen);
 
-    private void OnMissionEnd()
-    {
-        if (!IsActive) EnableActivity();
-    }
-
-    /// <summary>Not beside another one, and not while it is hidden.</summary>
-    public void EnableActivity()
-    {
-        IsEnabled = !IsAnotherRunning;
-        CurrentStartPoint?.SetHotspotActive(IsEnabled && IsVisible);
-    }
-
-    /// <remarks>One that runs ends first, and hears that it may come back.</remarks>
-    public void DisableActivity()
-    {
-        if (IsActive) AbortActivity();
-        IsEnabled = false;
-        CurrentStartPoint?.SetHotspotActive(false);
-    }
-
-    public void SetActivityVisibility(bool shown)
-    {
-        IsVisible = shown;
-        if (shown) EnableActivity();
-        else DisableActivity();
-        ShowNpc(shown);
-    }
-
-    public virtual void PauseActivity()
+    public override void PauseActivity()
     {
         EndIdleTimer.Pause();
         RevealIdleTimer.Pause();
@@ -475,7 +420,7 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
         FollowPath?.Pause();
     }
 
-    public virtual void ResumeActivity()
+    public override void ResumeActivity()
     {
         if (EndIdleTimer.IsStarted) EndIdleTimer.Resume();
         if (RevealIdleTimer.IsStarted) RevealIdleTimer.Resume();
@@ -484,15 +429,10 @@ public abstract class SkillMission : IActivityMission, ITrotlingSkill
         FollowPath?.Resume();
     }
 
-    /// <summary>The place is going, and its objects with it.</summary>
-    public virtual void CleanupActivity()
+    public override void CleanupActivity()
     {
         CharacterUtilities.SetCharacterControlsLocked(false, this, true);
-        if (Activities is { } activities)
-        {
-            activities.MissionStarted -= OnMissionStart;
-            activities.MissionEnded -= OnMissionEnd;
-        }
+        base.CleanupActivity();
         LeaveTrail();
         ClearTrail();
         PurgeStartPoint();

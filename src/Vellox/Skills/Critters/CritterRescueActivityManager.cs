@@ -87,7 +87,7 @@ public sealed class CritterRescueActivityManager : SkillMission
     protected override void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startSpot, Vector3 npcPosition, float npcRotation) =>
         ((CritterRescueStartPoint)startPoint).Setup(npc, startSpot, npcPosition, npcRotation);
 
-    protected override void ShowNpc(bool isShown) => NPC?.SetActive(isShown);
+    protected override void ShowGiver(bool isShown) => NPC?.SetActive(isShown);
 
     private void OnIntroDance()
     {
@@ -176,7 +176,7 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     protected override void ActivatePayoff()
     {
-        ShowNpc(false);
+        ShowGiver(false);
         _payoff!.Activate();
     }
 

@@ -85,19 +85,9 @@ public sealed class TansySkillActivityManager : SkillMission
     protected override void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startSpot, Vector3 npcPosition, float npcRotation) =>
         ((TansySkillStartPoint)startPoint).Setup(_trotling!, startSpot, npcPosition, npcRotation);
 
-    protected override void ShowNpc(bool isShown)
+    protected override void ShowGiver(bool isShown)
     {
-        if (_trotling == null) return;
-        if (isShown)
-        {
-            _trotling.LoadAssets();
-            _trotling.Activate();
-        }
-        else
-        {
-            _trotling.Deactivate();
-            _trotling.UnloadAssets();
-        }
+        if (_trotling != null) Show(_trotling, isShown);
     }
 
     // ---- Tansy follows the prints ----
