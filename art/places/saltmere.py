@@ -461,7 +461,7 @@ YARDS = [  # back gardens, which belong to the houses
 ]
 
 SPAWNS = {  # where somebody arrives, and the turn
-    "TownCenterSpawnPoint": (-.5, -1.9, 0), "SaltmereBayGazeboSpawnPoint": (-4.6, -3.3, 30), "BeachAccessSpawnPoint":
+    "TownCenterSpawnPoint": (-.5, -1.9, 0), "FtuxSpawnPoint": (-10.2, .6, 0), "SaltmereBayGazeboSpawnPoint": (-4.6, -3.3, 30), "BeachAccessSpawnPoint":
         (18.2, -14.2, 0), "GardenAccessSpawnPoint": (-16, 14.6, 0), "NimbrelHeightsAccessSpawnPoint": (15.4, 13.2, 0),
     "CrystalLumenhallPalaceSpawnPoint": (0, 13.6, 0), "FlightShowSpawnPoint": (-14.6, -12.4, 0)
 }

@@ -1,3 +1,4 @@
+using Kestry.Core;
 using Kestry.Serialization.MessagePack.AOT;
 using Kestry.Vellox.Props.Shimmer;
 using Kestry.Vellox.Stages;
@@ -15,7 +16,11 @@ public sealed class PropsRoom : Room
         var shimmer = PropShimmerService.CreateService();
         shimmer.Stage = place;
         services.Add<IPropShimmerService>(shimmer);
-        place.Loaded += shimmer.OnStageLoaded;
+        place.Loaded += () =>
+        {
+            if (CoreServices.Get<IStageGuide>() is { IsLeading: true } guide) guide.Ended += shimmer.OnStageLoaded;     // nothing may distract from it
+            else shimmer.OnStageLoaded();
+        };
     }
 
     internal sealed class EditModePropDataFormatter3289440464() : ProxyDataFormatter<EditModePropData>(

@@ -1,0 +1,155 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Tagging;
+using Kestry.Theatre;
+using Kestry.UI;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Cameras;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.Layouts;
+using Kestry.Vellox.Minigames.Bubbles;
+using Kestry.Vellox.Minigames.Posters;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Skills;
+
+namespace Kestry.Vellox.Ftux;
+
+/// <summary>What is put away for the lesson, and comes back after it.</summary>
+public sealed partial class FtuxService
+{
+    private static readonly string[] s_controls = [CharacterSelector.ElementID, WorldMap.WorldMapPanel.ElementID, ShimmerMeter.ElementID];
+
+    private readonly TaggedGameObjectLocator _gameObjectLocator = new();
+    private readonly TaggedComponentLocator _componentLocator = new();
+    private readonly List<IUIElement> _controls = [];
+    private readonly List<SceneObject> _draggableProps = [], _stageHotspots = [];
+    private IUIElement? _shimmerMeter;
+    private bool? _areDraggablePropsActive;
+    private (ViewNode Screen, bool Exited)? _exitingScreen;
+
+    private static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
+    private static ICharacter? GetActiveCharacter() => Characters?.ActiveCharacter is { SceneObject: not null } active ? active : null;
+    private SceneObject? Find(Tag? tag) => tag is null ? null : _gameObjectLocator.GetNearest(tag, Vector3.Zero);
+
+    private void CompleteStageSetup()
+    {
+        _controls.Clear();
+        if (CoreServices.Get<IUIService>() is { } elements)
+        {
+            _controls.AddRange(s_controls.Select(elements.Get).OfType<IUIElement>());
+            _shimmerMeter = elements.Get(ShimmerMeter.ElementID);
+        }
+        SetUIRegistration(false, _controls);
+        foreach (var control in _controls) control.Hide();
+        CoreServices.Get<IShimmerService>()?.RevealGroundShimmer(false);
+        SetActivitiesVisibility(false);
+        SetStageHotspotsEnabled(false);
+        CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: false);
+    }
+
+    private void GiveStageBack()
+    {
+        SetUIRegistration(true, _controls);
+        foreach (var control in _controls) control.Show();
+        SpawnNonPlayableCharacters();
+        SetDraggablePropsActive(true);
+        CoreServices.Get<IShimmerService>()?.RevealGroundShimmer(true);
+        SetActivitiesVisibility(true);
+        SetStageHotspotsEnabled(true);
+        SetBackButtonExitEnabled(false);
+    }
+
+    /// <summary>Nobody else shows what is not registered.</summary>
+    private static void SetUIRegistration(bool registered, IReadOnlyList<IUIElement> controls)
+    {
+        if (CoreServices.Get<IUIService>() is not { } elements) return;
+        foreach (var control in controls)
+            if (!registered) elements.Remove(control);
+            else if (elements.Get(control.ID) is null) elements.Add(control);
+    }
+
+    /// <remarks>The trail is part of the lesson: somebody waits at its beginning, but does not call yet.</remarks>
+    private static void SetActivitiesVisibility(bool shown)
+    {
+        if (Activities is not { } activities) return;
+        if (activities.GetActivity(TansySkillActivityManager.ActivityID) is { } trail)
+        {
+            if (shown) trail.SetActivityVisibility(true);
+            else trail.DisableActivity();
+        }
+        activities.GetActivity("CritterRescueActivityManager")?.SetActivityVisibility(shown);
+        activities.GetActivity(nameof(PosterActivityManager))?.SetActivityVisibility(shown);
+        CoreServices.Get<ITreasureHuntService>()?.SetActivityVisibility(shown);
+        foreach (var machine in activities.GetActivities(nameof(BubbleMakerMachine)))
+            if (shown) machine.EnableActivity();
+            else machine.DisableActivity();
+        CoreServices.Get<IBubbleMakerService>()?.IsEnabled = shown;                // for those that are still to come
+    }
+
+    private void SetStageHotspotsEnabled(bool isEnabled)
+    {
+        if (!isEnabled) Data?.StageHotspotTag?.GetElements(_stageHotspots, static hotspot => hotspot.ActiveSelf);
+        foreach (var hotspot in _stageHotspots)
+            if (hotspot != null) hotspot.SetActive(isEnabled);
+    }
+
+    /// <remarks>The town asks before it is known by which tag they are found.</remarks>
+    public void SetDraggablePropsActive(bool isActive)
+    {
+        _areDraggablePropsActive = isActive;
+        if (Data?.DraggablePropsTag is not { } tag) return;
+        if (_draggableProps.Count == 0) tag.GetElements(_draggableProps);
+        foreach (var prop in _draggableProps)
+            if (prop != null) prop.SetActive(isActive);
+    }
+
+    public void SpawnNonPlayableCharacters() => Find(Data?.NpcSpawnerTag)?.Get<LayoutSpawner>()?.Spawn();
+
+    /// <summary>Off, the screen for which it was on does again what it did before.</summary>
+    public void SetBackButtonExitEnabled(bool isEnabled)
+    {
+        if (!isEnabled)
+        {
+            if (_exitingScreen is { } before) before.Screen.ExitsOnBack = before.Exited;
+            _exitingScreen = null;
+        }
+        else if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentViewNode is { } screen)
+        {
+            _exitingScreen ??= (screen, screen.ExitsOnBack);
+            screen.ExitsOnBack = true;
+        }
+    }
+
+    // ---- Camera ----
+
+    /// <summary>The place is loaded around whoever has them.</summary>
+    internal static void GiveProbes(Transform to)
+    {
+        foreach (var composition in (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Compositions ?? [])
+        {
+            if (composition.Probe is not { } probe) continue;
+            probe.Transform.SetParent(to);
+            probe.Transform.LocalPosition = Vector3.Zero;
+            probe.Object.SetActive(true);
+        }
+    }
+
+    private VirtualCamera? SwitchCameraTarget(SceneObject target, Tag cameraTag)
+    {
+        if (CoreServices.Get<ICameraService>() is not { IsBrainNull: false } cameras || _componentLocator.GetNearest<VirtualCamera>(cameraTag, Vector3.Zero) is not { } camera) return null;
+        camera.Follow = target.Transform;
+        cameras.SetZonesCanGrabControl(false);
+        cameras.SwitchTo(camera);
+        return camera;
+    }
+
+    private static void RestoreCamera()
+    {
+        if (CoreServices.Get<ICameraService>() is not { IsBrainNull: false } cameras) return;
+        cameras.SetZonesCanGrabControl(true);
+        if (GetActiveCharacter() is { } friend) cameras.EnableZoneContainingTarget(friend.SceneObject!.Transform, snap: true);
+    }
+}

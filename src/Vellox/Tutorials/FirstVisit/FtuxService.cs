@@ -1,0 +1,193 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Rewards;
+using Kestry.Saving;
+using Kestry.States;
+using Kestry.Timing;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Events;
+using Kestry.Vellox.Telemetry;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Ftux;
+
+/// <summary>
+/// Leads somebody new through the first visit to the town: a film, the first step, the first shimmer, the first trail, the first gift. Meanwhile
+/// everything else is put away; at the end the child gets the whole town. Who stops in the middle begins anew next time.
+/// </summary>
+public sealed partial class FtuxService : IFtuxService, IDisposable
+{
+    private const string FtuxDataPath = "Ftux/FirstVisit";
+    private const string IdleState = "IdleState", CinematicStep = "CinematicStep", TansyStep = "TansyStep", ShimmerStep = "ShimmerStep", PathStep = "PathStep", PayoffState = "PayoffState", RestoreStep = "RestoreStep";
+
+    private readonly EventWrapper _idleEndTrigger = new(), _cinematicStepEndTrigger = new(), _tansyStepEndTrigger = new(), _shimmerStepEndTrigger = new();
+    private readonly EventWrapper _pathStepEndTrigger = new(), _payoffStepEndTrigger = new(), _restoreStepEndTrigger = new();
+    private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxService) };
+    private readonly FtuxSaveData _saveData = FtuxSaveData.Read(SaveManager.Instance);
+    private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
+    private readonly AutoTimer _idleTimer, _shimmerHintTimer, _payoffTimer;
+    private readonly Handle<FtuxData> _ftuxDataHandle;
+    private Handle<SceneObject>? _containerHandle, _cinematicHandle;
+    private VoiceoverResource? _idleVoiceover;
+    private bool _isStageLoaded, _isFtuxInProgress;
+
+    public event Action<IFtuxService>? AdventureFtuxCompleted;
+
+    public FtuxService()
+    {
+        _idleTimer = new(this, 0);
+        _idleTimer.Completed += OnIdleTimerExpired;
+        _shimmerHintTimer = new(this, 0);
+        _shimmerHintTimer.Completed += OnShimmerTimerExpired;
+        _payoffTimer = new(this, SecondsToFirstGift);
+        _payoffTimer.Completed += OnPayoffTimerExpired;
+
+        _stateMachine.Add(new FtuxState(IdleState, CinematicStep, null, _idleEndTrigger));
+        _stateMachine.Add(new FtuxState(CinematicStep, TansyStep, EnterCinematicStep, _cinematicStepEndTrigger));
+        _stateMachine.Add(new FtuxState(TansyStep, ShimmerStep, EnterTansyStep, _tansyStepEndTrigger));
+        _stateMachine.Add(new FtuxState(ShimmerStep, PathStep, EnterShimmerStep, _shimmerStepEndTrigger));
+        _stateMachine.Add(new FtuxState(PathStep, PayoffState, EnterPathStep, _pathStepEndTrigger));
+        _stateMachine.Add(new FtuxState(PayoffState, RestoreStep, EnterPayoffStep, _payoffStepEndTrigger));
+        _stateMachine.Add(new FtuxState(RestoreStep, IdleState, EnterRestoreStep, _restoreStepEndTrigger));
+        _stateMachine.SetState(IdleState);
+        _stateMachine.SetAutoUpdateEnabled(true);
+
+        _ftuxDataHandle = Content.Load<FtuxData>(FtuxDataPath);
+        _ftuxDataHandle.Completed += OnFtuxDataLoaded;
+    }
+
+    public void Dispose()
+    {
+        _stateMachine.SetAutoUpdateEnabled(false);
+        if (Characters is { } characters) characters.CharacterActivated -= OnCharacterActivated;
+        _idleTimer.Dispose();
+        _shimmerHintTimer.Dispose();
+        _payoffTimer.Dispose();
+        ForgetSteps();
+        CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
+        _cinematicHandle?.Release();
+        _containerHandle?.Release();
+        _ftuxDataHandle.Release();
+    }
+
+    private static ICharactersService? Characters => CoreServices.Get<ICharactersService>();
+    private FtuxData? Data => _ftuxDataHandle.Result;
+
+    // ---- Who has had it ----
+
+    public bool IsAdventureFtuxCompleted => _saveData.IsAdventureFtuxCompleted;
+    public bool IsDollhouseFtuxCompleted => _saveData.IsDollhouseFtuxCompleted;
+
+    public void SetAdventureFtuxCompleted(bool completed)
+    {
+        _saveData.IsAdventureFtuxCompleted = completed;
+        _isFtuxInProgress = false;
+        _saveData.Write(SaveManager.Instance);
+    }
+
+    public void SetDollhouseFtuxCompleted(bool completed)
+    {
+        _saveData.IsDollhouseFtuxCompleted = completed;
+        _saveData.Write(SaveManager.Instance);
+    }
+
+    // ---- It begins once everything is there, which comes in any order ----
+
+    public void OnContainerInstantiated(Handle<SceneObject> handle)
+    {
+        ArgumentNullException.ThrowIfNull(handle);
+        if (handle.Error is { } error) Log.Exception(error);
+        _containerHandle = handle;
+        if (Characters is { } characters)
+        {
+            characters.CharacterActivated -= OnCharacterActivated;
+            characters.CharacterActivated += OnCharacterActivated;
+        }
+        LoadCinematic();
+    }
+
+    public void OnFtuxStageLoaded()
+    {
+        _isStageLoaded = true;
+        TryBeginFtux();
+    }
+
+    private void OnFtuxDataLoaded(Handle<FtuxData> handle)
+    {
+        if (handle.Error is { } error) Log.Exception(error);
+        if (_areDraggablePropsActive is { } wanted) SetDraggablePropsActive(wanted);
+        LoadCinematic();
+    }
+
+    private void OnCharacterActivated(ICharactersService characters, ICharacter character) => TryBeginFtux();
+
+    private void LoadCinematic()
+    {
+        if (_containerHandle is null || !_ftuxDataHandle.IsDone || _cinematicHandle is not null) return;
+        if (Data?.CinematicPrefabReference is { KeyIsValid: true } film)
+        {
+            _cinematicHandle = film.Instantiate();
+            _cinematicHandle.Completed += _ => TryBeginFtux();
+        }
+        TryBeginFtux();
+    }
+
+    private void TryBeginFtux()
+    {
+        if (_isFtuxInProgress || !_isStageLoaded || !_ftuxDataHandle.IsDone || _containerHandle is not { IsDone: true } || _cinematicHandle is { IsDone: false } || GetActiveCharacter() is null) return;
+        if (Characters is { } characters) characters.CharacterActivated -= OnCharacterActivated;
+        BeginFtux();
+    }
+
+    /// <summary>Called while it runs, it takes its beginning back: the next call begins anew.</summary>
+    public void BeginFtux()
+    {
+        _isFtuxInProgress = !IsAdventureFtuxCompleted && !_isFtuxInProgress;
+        if (!_isFtuxInProgress) return;
+        CoreServices.Get<IRewardsService>()?.Reset();       // a visit that was broken off may have left some shimmer
+        _telemetry.OnFtuxStarted();
+        CompleteStageSetup();
+        _idleEndTrigger.Invoke();
+    }
+
+    // ---- What is said ----
+
+    public void PlayFlybyVO() => Say(Data?.Flyby);
+    public void PlayLookTansyVO() => Say(Data?.LookTansy);
+
+    private static void Say(VoiceoverResource? line)
+    {
+        if (line != null) VoiceoverManager.Instance.Play(line);
+    }
+
+    /// <summary>Now, and again and again as long as nothing happens.</summary>
+    private void Remind(VoiceoverResource? reminder, float seconds)
+    {
+        _idleVoiceover = reminder;
+        _idleTimer.Duration = seconds;
+        _idleTimer.Start();
+    }
+
+    private void OnIdleTimerExpired(ITimer timer)
+    {
+        Say(_idleVoiceover);
+        timer.Start();
+    }
+
+    // ---- The whole town ----
+
+    private void EnterRestoreStep()
+    {
+        if (IsAdventureFtuxCompleted) return;
+        _idleTimer.Stop();
+        GiveStageBack();
+        SetAdventureFtuxCompleted(true);
+        _telemetry.OnFtuxEnded();
+        Say(Data?.CllrHint);
+        RestoreCamera();
+        CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
+        _containerHandle?.Release();
+        _containerHandle = null;
+        AdventureFtuxCompleted?.Invoke(this);
+    }
+}

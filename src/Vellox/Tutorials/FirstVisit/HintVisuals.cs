@@ -1,0 +1,56 @@
+namespace Kestry.Vellox.Ftux;
+
+/// <summary>Points at something: an arrow that bobs over it, and a light around it that breathes.</summary>
+public sealed class HintVisuals : Component
+{
+    [Authored] private SpriteRenderer? _arrowSprite = null, _haloSprite = null, _glow = null;
+    [Authored] private Transform? _arrowTransform = null;
+    /// <summary>Seconds.</summary>
+    [Authored] private float _cycleDuration = 1.4f, _arrowFadeOutDuration = 0.2f, _haloFadeOutDuration = 0.2f;
+    [Authored] private Ease _cycleEaseType = Ease.InOutQuad;
+    [Authored] private float _arrowFloatingDistance = 0.5f;
+
+    private Vector3? _arrowPosition;
+    private Tween? _arrowTween, _glowTween;
+
+    public float HalfCycle => _cycleDuration / 2;
+
+    protected override void OnWake()
+    {
+        foreach (var sprite in (SpriteRenderer?[])[_arrowSprite, _haloSprite, _glow])
+            if (sprite != null) sprite.Color = sprite.Color.WithAlpha(0);
+    }
+
+    protected override void OnDestroyed()
+    {
+        _arrowTween?.Kill();
+        _glowTween?.Kill();
+    }
+
+    public void Activate()
+    {
+        if (_arrowSprite != null) _arrowSprite.FadeTo(1, _arrowFadeOutDuration);
+        if (_haloSprite != null) _haloSprite.FadeTo(1, _haloFadeOutDuration);
+        if (_arrowTransform != null)
+        {
+            _arrowTween?.Kill();
+            _arrowTransform.Position = _arrowPosition ??= _arrowTransform.Position;
+            _arrowTween = _arrowTransform.MoveBy(new(0, _arrowFloatingDistance, 0), HalfCycle).Ease(_cycleEaseType).Loops(-1, LoopKind.Yoyo);
+        }
+        if (_glow == null) return;
+        _glowTween?.Kill();
+        _glowTween = _glow.FadeTo(1, HalfCycle).Ease(_cycleEaseType).Loops(-1, LoopKind.Yoyo);
+    }
+
+    public void FadeOutArrow()
+    {
+        if (_arrowSprite != null) _arrowSprite.FadeTo(0, _arrowFadeOutDuration);
+    }
+
+    public void FadeOutHalo()
+    {
+        _glowTween?.Kill();
+        if (_glow != null) _glow.FadeTo(0, _haloFadeOutDuration);
+        if (_haloSprite != null) _haloSprite.FadeTo(0, _haloFadeOutDuration);
+    }
+}

@@ -1,0 +1,59 @@
+using System.Globalization;
+using Kestry.Core;
+using Kestry.Tagging;
+using Kestry.Vellox.Minigames.Bubbles;
+
+namespace Kestry.Vellox.Ftux;
+
+/// <summary>Lets the film speak.</summary>
+public sealed class TimelineWelcomeVOEffect : Component
+{
+    private FtuxService? _ftuxService;
+
+    public void Initialize() => _ftuxService = CoreServices.Get<IFtuxService>() as FtuxService;
+    public void PlayFlybyVO() => _ftuxService?.PlayFlybyVO();
+    public void PlayLookTansyVO() => _ftuxService?.PlayLookTansyVO();
+}
+
+/// <summary>Lets the nearest machine blow bubbles while the film passes by.</summary>
+public sealed class TimelineBubbleMakerEffect : Component
+{
+    private readonly TaggedGameObjectLocator _gameObjectLocator = new();
+    private BubbleMakerMachine? _bubbleMaker;
+
+    public void Initialize() => _bubbleMaker = _gameObjectLocator.GetNearest(BubbleMakerTags.BubbleMachine, Transform.Position)?.Get<BubbleMakerMachine>();
+
+    public void StartDemoBubbling()
+    {
+        if (_bubbleMaker != null) _bubbleMaker.StartDemoBubbling();
+    }
+
+    public void StopDemoBubbling()
+    {
+        if (_bubbleMaker != null) _bubbleMaker.StopDemoBubbling();
+    }
+}
+
+/// <summary>Sends somebody of the film somewhere.</summary>
+public sealed class TimelineCharacterMover : Component
+{
+    [Authored] private Navigator? _characterNavigator = null;
+
+    /// <param name="position">Such as "1.5,0,-2".</param>
+    public void SetDestination(string position)
+    {
+        if (_characterNavigator != null && TryDeserialize(position, out var destination)) _characterNavigator.Destination = destination;
+    }
+
+    public static bool TryDeserialize(string text, out Vector3 result)
+    {
+        ArgumentNullException.ThrowIfNull(text);
+        result = default;
+        var parts = text.Split(',');
+        if (parts.Length != 3 || !Read(parts[0], out var x) || !Read(parts[1], out var y) || !Read(parts[2], out var z)) return false;
+        result = new(x, y, z);
+        return true;
+
+        static bool Read(string part, out float number) => float.TryParse(part, NumberStyles.Any, CultureInfo.InvariantCulture, out number);
+    }
+}

@@ -1,0 +1,110 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Rewards;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Ftux;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Skills;
+using Kestry.Vellox.WorldMap;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Somebody who has never played comes to the town.</summary>
+public sealed class FirstVisitTests : IDisposable
+{
+    private readonly Play play = new();
+
+    public FirstVisitTests() => Come();
+
+    public void Dispose() => play.Dispose();
+
+    private void Come()
+    {
+        Preferences.Set("Intro_WasShown", 1);
+        play.Begin();
+        play.AwaitScreen("LandingPage");
+        if (Lesson is null) CoreServices.Set<IFtuxService>(new FtuxService());
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+    }
+
+    private static IFtuxService? Lesson => CoreServices.Get<IFtuxService>();
+    private static ICharacter Tansy => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+    private static Vector3 Place => Tansy.SceneObject!.Transform.Position;
+    private static TansySkillActivityManager Skill => (TansySkillActivityManager)CoreServices.Get<IActivitiesService>()!.GetActivity(TansySkillActivityManager.ActivityID)!;
+    private static SceneObject[] Shimmers => [.. Objects.Find("ShimmerView")!.Transform.Parent!.Find("Shimmer")!.Object.AllInChildren<Shimmer>().Select(static shimmer => shimmer.Object)];
+    private static bool IsMapOffered => Objects.FindFirst<WorldMapPanel>() is { IsHidden: false };
+
+    private void GoTo(Vector3 place)
+    {
+        Tansy.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
+        play.Step(6);
+    }
+
+    private void WatchFilmAndWalkToMat()
+    {
+        play.StepFor(3);
+        Assert.True(CharacterUtilities.IsControlsLocked);
+        Assert.False(IsMapOffered);
+        var mat = Objects.FindFirst<FtuxNavigatableProp>()!;
+        play.StepUntil(() => mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 18);
+        play.StepFor(1.5f);                                 // the picture has come down to her
+        Assert.Equal("Tansy", Tansy.ID);
+        play.Hand.Tap(Play.PointOf(mat.Transform.FindBelow("Halo")!.Object));
+        play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 12);
+    }
+
+    [Fact]
+    public void The_lesson_leads_from_the_film_to_the_first_gift_and_never_comes_again()
+    {
+        WatchFilmAndWalkToMat();
+        play.StepUntil(() => Shimmers.Length == 6, seconds: 2);
+        play.StepFor(1.2f);
+        foreach (var shimmer in Shimmers.OrderByDescending(static shimmer => shimmer.Transform.Position.X))
+        {
+            GoTo(shimmer.Transform.Position);
+            play.StepFor(0.3f);
+        }
+        play.StepFor(2.5f);
+        Assert.Equal(6, CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value);
+
+        GoTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
+        play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
+        for (int i = 0; i <= Skill.FollowPath!.LastActiveCheckpointIndex; i++)
+        {
+            int next = i;
+            play.StepUntil(() => Skill.FollowPath.LastRevealedCheckpointIndex >= next, seconds: 3);
+            if (i == Skill.FollowPath.LastActiveCheckpointIndex) play.StepFor(1);
+            GoTo(Skill.FollowPath.GetCheckpointPosition(i));
+        }
+        play.StepUntil(() => Objects.FindFirst<GiftAnimationComponent>() is not null, seconds: 25);
+        Assert.False(IsMapOffered);
+        play.StepUntil(() => Lesson!.IsAdventureFtuxCompleted, seconds: 30);
+        play.StepFor(2);
+        Assert.True(IsMapOffered);
+        Assert.False(CharacterUtilities.IsControlsLocked);
+        Assert.Null(Objects.Find("ShimmerView"));
+        var before = Place;
+        Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(before + new Vector3(0, 0, -3), overrideControlLock: false);
+        play.StepFor(2);
+        Assert.True(Vector3.Distance(before, Place) > 1);
+
+        play.Restart();
+        Assert.True(new FtuxService().IsAdventureFtuxCompleted);
+    }
+
+    [Fact]
+    public void Who_breaks_off_begins_anew()
+    {
+        WatchFilmAndWalkToMat();
+        play.StepFor(2);
+        GoTo(Shimmers[0].Transform.Position);
+        play.StepFor(2);
+        play.Crash();
+        Come();
+        Assert.False(Lesson!.IsAdventureFtuxCompleted);
+        WatchFilmAndWalkToMat();
+        Assert.Equal(0, CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value);
+    }
+}
