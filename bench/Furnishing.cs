@@ -30,6 +30,7 @@ public static class Furnishing
         FrameLoop.WaitsForWork = true;
         WebHosts.Others = static _ => WebAnswer.Unreachable;
         Preferences.Set("Intro_WasShown", 1);
+        Preferences.Set("FtuxCompleted", 1);
         KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
         Kestry.Vellox.Rooms.Open();
         StartHooks.Add();

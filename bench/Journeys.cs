@@ -33,6 +33,7 @@ public static class Journeys
         try
         {
             Preferences.Set("Intro_WasShown", 1);
+            Preferences.Set("FtuxCompleted", 1);
             Preferences.Set(MeasuredMachine, "20000000");   // no time is spent on finding out how fast it is
             Scene.LoadAsync("0");
             Await("LandingPage");

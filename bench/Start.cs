@@ -8,7 +8,7 @@ public static class Start
     [Measure]
     public static void Into_the_town()
     {
-        var player = Directory.CreateTempSubdirectory("player-").FullName;
+        var player = PlayedProgram.NewPlayer();
         try
         {
             using (var first = new PlayedProgram(player))    // builds it, and finds out how fast the machine is

@@ -3,7 +3,7 @@ namespace Playthrough.Tests;
 /// <summary>What a child does on the first evening with the game, and on the second.</summary>
 public sealed class FirstJourneyTests : IDisposable
 {
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

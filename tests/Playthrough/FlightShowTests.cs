@@ -3,7 +3,7 @@ namespace Playthrough.Tests;
 /// <summary>A child sees the first figure of a show, and has seen enough in the middle of the second one.</summary>
 public sealed class FlightShowTests : IDisposable
 {
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

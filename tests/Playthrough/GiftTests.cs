@@ -3,7 +3,7 @@ namespace Playthrough.Tests;
 /// <summary>Somebody new gathers shimmer until there is a gift.</summary>
 public sealed class GiftTests : IDisposable
 {
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

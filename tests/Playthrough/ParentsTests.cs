@@ -3,7 +3,7 @@ namespace Playthrough.Tests;
 /// <summary>What parents do before they hand the computer to their child.</summary>
 public sealed class ParentsTests : IDisposable
 {
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

@@ -42,6 +42,15 @@ internal sealed class PlayedProgram : IDisposable
     private string seenName = "";
     private Spot? seen;
 
+    /// <summary>The folder of a player whom nobody has to show around the town any more.</summary>
+    public static string NewPlayer()
+    {
+        var player = Directory.CreateTempSubdirectory("player-").FullName;
+        var files = Directory.CreateDirectory(Path.Combine(player, App.ProductName, "files")).FullName;
+        File.WriteAllText(Path.Combine(files, "Preferences.json"), """{"Whole": {"FtuxCompleted": 1}, "Numbers": {}, "Texts": {}}""");
+        return player;
+    }
+
     /// <summary>Two programs after each other may share a player's folder, as two evenings with the game do.</summary>
     /// <param name="options">More words for its command line.</param>
     public PlayedProgram(string player, params string[] options)

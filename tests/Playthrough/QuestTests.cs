@@ -3,7 +3,7 @@ namespace Playthrough.Tests;
 /// <summary>People have lost things, and the child finds them. Where they stand is drawn anew each time.</summary>
 public sealed class QuestTests : IDisposable
 {
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

@@ -3,7 +3,7 @@ namespace Playthrough.Tests;
 /// <summary>A child who goes everywhere on foot.</summary>
 public sealed class RoadsTests : IDisposable
 {
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

@@ -7,7 +7,7 @@ public sealed class RoomTests : IDisposable
 {
     private const string Sofa = "Furniture_Sofa_01(Clone)", Table = "Furniture_CoffeeTable_01(Clone)", Lantern = "Decor_Lantern_01(Clone)";
 
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

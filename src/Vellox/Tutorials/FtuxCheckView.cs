@@ -2,6 +2,7 @@ using Kestry.Core;
 using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Tagging;
+using Kestry.Vellox.Locations;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Ftux;
@@ -9,7 +10,9 @@ namespace Kestry.Vellox.Ftux;
 /// <summary>A new child is taken into the town, where the tutorial waits. All others choose their way.</summary>
 public sealed class FtuxCheckView : View
 {
+    /// <summary>For who knows the town: leads to another screen, or by a journey into a place.</summary>
     [Authored] private string _nextAction = "NEXT_ACTION";
+    [Authored] private Tag? _returnPointTag = null;
     /// <summary>Also the name of the loading screen on the way.</summary>
     [Authored] private string _ftuxAction = "GO_TO_SALTMEREBAY_STAGE";
     [Authored] private Tag? _spawnPointTag = null;
@@ -21,18 +24,19 @@ public sealed class FtuxCheckView : View
     }
 
     /// <summary>Nobody could leave this screen by hand, so it waits until the way is free.</summary>
-    private IEnumerator Travel()
+    private static IEnumerator Travel(string action, Tag? spawnPointTag)
     {
-        while (!Journey.Begin(_ftuxAction, _spawnPointTag)) yield return null;
+        while (!Journey.Begin(action, spawnPointTag)) yield return null;
     }
 
     private void GoToStage()
     {
         if (CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: true })
         {
-            if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_nextAction);
+            if (Place.ReachedBy(_nextAction) is not null) StartTask(Travel(_nextAction, _returnPointTag));
+            else if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_nextAction);
         }
-        else if (CoreServices.Get<ILoadingScreensService>() is not null) StartTask(Travel());
+        else if (CoreServices.Get<ILoadingScreensService>() is not null) StartTask(Travel(_ftuxAction, _spawnPointTag));
         else if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_ftuxAction, new() { [StageView.StartPositionTagKey] = _spawnPointTag });
     }
 }

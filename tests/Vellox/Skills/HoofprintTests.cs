@@ -45,6 +45,10 @@ public sealed class HoofprintTests : IDisposable
         play.Step(6);
     }
 
+    /// <summary>Where one can stand, too far from the trail, wherever it begins.</summary>
+    private static Vector3 FarFrom(Vector3 place) =>
+        Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).MinBy(spot => Math.Abs(Vector3.Distance(spot, place) - 14));
+
     private void GoToStart()
     {
         play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
@@ -110,14 +114,14 @@ public sealed class HoofprintTests : IDisposable
         Choose("Tansy");
         Begin();
         var (start, first) = (Start, Trail.GetCheckpointPosition(0));
-        GoTo(first + new Vector3(0, 0, 12));
+        GoTo(FarFrom(first));
         play.StepFor(3);
         Assert.Contains(Objects.FindActive<MarkerTarget>(), marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, first) < 0.1f);
         GoTo(first);
         play.StepFor(12, 0.1f);
         Assert.True(Trail.IsActive);
 
-        GoTo(first + new Vector3(0, 0, 12));
+        GoTo(FarFrom(first));
         play.StepFor(4.5f);
         Assert.Equal(0, CountBlinks(0.3f));
         Assert.InRange(CountBlinks(5), 15, 60);             // faster and faster

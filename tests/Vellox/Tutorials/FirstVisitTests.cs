@@ -24,7 +24,6 @@ public sealed class FirstVisitTests : IDisposable
         Preferences.Set("Intro_WasShown", 1);
         play.Begin();
         play.AwaitScreen("LandingPage");
-        if (Lesson is null) CoreServices.Set<IFtuxService>(new FtuxService());
         play.Tap("Play");
         play.Arrive("SaltmereBay");
     }
@@ -33,7 +32,7 @@ public sealed class FirstVisitTests : IDisposable
     private static ICharacter Tansy => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     private static Vector3 Place => Tansy.SceneObject!.Transform.Position;
     private static TansySkillActivityManager Skill => (TansySkillActivityManager)CoreServices.Get<IActivitiesService>()!.GetActivity(TansySkillActivityManager.ActivityID)!;
-    private static SceneObject[] Shimmers => [.. Objects.Find("ShimmerView")!.Transform.Parent!.Find("Shimmer")!.Object.AllInChildren<Shimmer>().Select(static shimmer => shimmer.Object)];
+    private static SceneObject[] Shimmers => [.. Objects.Find("FirstShimmer")!.AllInChildren<Shimmer>().Select(static shimmer => shimmer.Object)];
     private static bool IsMapOffered => Objects.FindFirst<WorldMapPanel>() is { IsHidden: false };
 
     private void GoTo(Vector3 place)

@@ -76,7 +76,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     // ---- Who has had it ----
 
     public bool IsAdventureFtuxCompleted => _saveData.IsAdventureFtuxCompleted;
-    public bool IsDollhouseFtuxCompleted => _saveData.IsDollhouseFtuxCompleted;
+    /// <remarks>Nobody teaches how to furnish the room yet, and without a teacher it would wait for the lesson for ever.</remarks>
+    public bool IsDollhouseFtuxCompleted => true;
 
     public void SetAdventureFtuxCompleted(bool completed)
     {
