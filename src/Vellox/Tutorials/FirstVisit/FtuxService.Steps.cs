@@ -92,6 +92,7 @@ public sealed partial class FtuxService
     private void OnNavigatablePropReached(NavigatableHotspotProp prop)
     {
         prop.PropHotspotEntered -= OnNavigatablePropReached;
+        prop.Enabled = false;                               // from now on a tap there is one on the ground
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
         _tansyStepEndTrigger.Invoke();
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.move_tansy);

@@ -3,8 +3,9 @@ namespace Kestry.Vellox.Ftux;
 /// <summary>Points at something: an arrow that bobs over it, and a light around it that breathes.</summary>
 public sealed class HintVisuals : Component
 {
-    [Authored] private SpriteRenderer? _arrowSprite = null, _haloSprite = null, _glow = null;
+    /// <summary>With all that is on it.</summary>
     [Authored] private Transform? _arrowTransform = null;
+    [Authored] private SpriteRenderer? _haloSprite = null, _glow = null;
     /// <summary>Seconds.</summary>
     [Authored] private float _cycleDuration = 1.4f, _arrowFadeOutDuration = 0.2f, _haloFadeOutDuration = 0.2f;
     [Authored] private Ease _cycleEaseType = Ease.InOutQuad;
@@ -14,10 +15,11 @@ public sealed class HintVisuals : Component
     private Tween? _arrowTween, _glowTween;
 
     public float HalfCycle => _cycleDuration / 2;
+    private SpriteRenderer[] Arrow => _arrowTransform == null ? [] : _arrowTransform.Object.AllInChildren<SpriteRenderer>();
 
     protected override void OnWake()
     {
-        foreach (var sprite in (SpriteRenderer?[])[_arrowSprite, _haloSprite, _glow])
+        foreach (var sprite in (SpriteRenderer?[])[.. Arrow, _haloSprite, _glow])
             if (sprite != null) sprite.Color = sprite.Color.WithAlpha(0);
     }
 
@@ -29,7 +31,7 @@ public sealed class HintVisuals : Component
 
     public void Activate()
     {
-        if (_arrowSprite != null) _arrowSprite.FadeTo(1, _arrowFadeOutDuration);
+        FadeArrow(1);
         if (_haloSprite != null) _haloSprite.FadeTo(1, _haloFadeOutDuration);
         if (_arrowTransform != null)
         {
@@ -42,9 +44,11 @@ public sealed class HintVisuals : Component
         _glowTween = _glow.FadeTo(1, HalfCycle).Ease(_cycleEaseType).Loops(-1, LoopKind.Yoyo);
     }
 
-    public void FadeOutArrow()
+    public void FadeOutArrow() => FadeArrow(0);
+
+    private void FadeArrow(float alpha)
     {
-        if (_arrowSprite != null) _arrowSprite.FadeTo(0, _arrowFadeOutDuration);
+        foreach (var sprite in Arrow) sprite.FadeTo(alpha, _arrowFadeOutDuration);
     }
 
     public void FadeOutHalo()
