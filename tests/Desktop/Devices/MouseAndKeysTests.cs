@@ -28,18 +28,32 @@ public sealed class MouseAndKeysTests : IDisposable
     {
         var corner = Raylib.GetWindowPosition();
         Do("mousemove", $"{corner.X + 300}", $"{corner.Y + 200}");
-        for (int i = 0; i < 1000 && !(Raylib.IsWindowFocused() && Raylib.IsCursorOnScreen()); i++) Frame();
+        Patience.Until(() =>
+        {
+            Frame();
+            return Raylib.IsWindowFocused() && Raylib.IsCursorOnScreen();
+        });
         Do("key", "a");                                      // the very first one only makes this keyboard known
         Frame();
         Do("click", "1", "key", "Escape");                   // down and up again, before anybody looks
-        Frame();
-        Assert.True(Input.MousePressed(0));
-        Assert.True(Input.KeyPressed(Key.Escape));
-        Frame();
-        Assert.True(Input.MouseReleased(0));
-        Assert.True(Input.KeyReleased(Key.Escape));
-        Frame();
-        Assert.False(Input.MouseHeld(0) || Input.MouseReleased(0));
+        int clicks = 0, clicksOver = 0, strikes = 0, strikesOver = 0;
+        Patience.Until(() =>
+        {
+            Count();
+            return clicksOver > 0 && strikesOver > 0;
+        });
+        for (int i = 0; i < 3; i++) Count();
+        Assert.Equal((1, 1, 1, 1), (clicks, clicksOver, strikes, strikesOver));
+        Assert.False(Input.MouseHeld(0));
+
+        void Count()
+        {
+            Frame();
+            if (Input.MousePressed(0)) clicks++;
+            if (Input.MouseReleased(0)) clicksOver++;
+            if (Input.KeyPressed(Key.Escape)) strikes++;
+            if (Input.KeyReleased(Key.Escape)) strikesOver++;
+        }
     }
 
     private void Frame()

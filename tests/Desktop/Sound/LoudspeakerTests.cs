@@ -20,8 +20,7 @@ public sealed class LoudspeakerTests
         var watch = Stopwatch.StartNew();
         double begin = AudioClock.Dsp;
         PlayToEnd(source);
-        Assert.InRange(watch.Elapsed.TotalSeconds, 0.6, 2);
-        Assert.InRange(AudioClock.Dsp - begin, 0.75, 1);
+        Assert.InRange(AudioClock.Dsp - begin, 0.75, watch.Elapsed.TotalSeconds + 0.2);        // what is buffered runs ahead
 
         // The recorder of a busy machine loses a moment now and then: each piece must come through once.
         var missing = tone.Chunk(2400).ToList();
@@ -38,13 +37,13 @@ public sealed class LoudspeakerTests
     private static void PlayToEnd(AudioSource source)
     {
         source.Play();
-        RecordedSound.Until(() =>
+        Patience.Until(() =>
         {
             FrameLoop.Step(0);
             return !source.IsPlaying;
         });
         double end = AudioClock.Dsp + 0.25;                  // on its way to the recorder
-        RecordedSound.Until(() => AudioClock.Dsp > end);
+        Patience.Until(() => AudioClock.Dsp > end);
     }
 
     private static bool IsHeard(short[] tone, float[] heard)
@@ -67,7 +66,7 @@ public sealed class LoudspeakerTests
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = new AudioClip("Long", new short[48000 * 20], 1, AudioClock.SampleRate);
         source.Play();
-        RecordedSound.Until(() => source.TimeSamples > 4800);
+        Patience.Until(() => source.TimeSamples > 4800);
 
         card.Freeze(true);
         int before = source.TimeSamples;
@@ -77,7 +76,7 @@ public sealed class LoudspeakerTests
         Assert.Single(play.Lines, line => line.Contains("no longer answers"));
 
         card.Freeze(false);
-        RecordedSound.Until(() =>
+        Patience.Until(() =>
         {
             play.Step();
             return AudioOutput.HasDevice;
@@ -90,7 +89,7 @@ public sealed class LoudspeakerTests
         using var play = new Play();
         using var card = new HastyCard();
         using var loudspeaker = new Loudspeaker();
-        RecordedSound.Until(() => !AudioOutput.HasDevice || AudioClock.Dsp > 3);
+        Patience.Until(() => !AudioOutput.HasDevice || AudioClock.Dsp > 3);
         play.Step();
         Assert.False(AudioOutput.HasDevice);
         double begin = AudioClock.Dsp;

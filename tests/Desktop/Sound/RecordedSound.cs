@@ -31,7 +31,7 @@ internal sealed class RecordedSound : IDisposable
         server = Run("pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
             "-L", "module-null-sink sink_name=card rate=48000 format=float32le channels=2 norewinds=1",
             "-L", $"module-native-protocol-unix auth-anonymous=1 socket={folder}/socket");
-        Until(() =>
+        Patience.Until(() =>
         {
             using var asked = Run("pactl", "info");
             asked.WaitForExit();
@@ -45,7 +45,7 @@ internal sealed class RecordedSound : IDisposable
                 lock (heard) heard.Write(part, 0, count);
         });
         listening.Start();
-        Until(() => Left().Length > 0);
+        Patience.Until(() => Left().Length > 0);
     }
 
     /// <summary>What the left loudspeaker has played.</summary>
@@ -58,11 +58,6 @@ internal sealed class RecordedSound : IDisposable
     {
         const int stop = 19, goOn = 18;
         kill(server.Id, on ? stop : goOn);
-    }
-
-    public static void Until(Func<bool> isSo)
-    {
-        if (!SpinWait.SpinUntil(isSo, TimeSpan.FromSeconds(10))) Assert.Fail("it did not happen within 10 s");
     }
 
     public void Dispose()
