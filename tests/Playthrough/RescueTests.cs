@@ -37,9 +37,8 @@ public sealed class RescueTests : IDisposable
             if (!play.HasWay(Hay)) play.Walk(Gull, near: 1.5);
             return play.HasWay(Hay);
         }, "the gull did not lead to the hay");
-        play.Walk(Hay, near: 1.6);
+        play.Walk(Hay, until: "mission: none");
         play.Keep("rescue-free");
-        play.Await("mission: none");
         play.CheckForErrors();
 
         void Follow()
