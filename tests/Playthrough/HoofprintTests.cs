@@ -50,11 +50,7 @@ public sealed class HoofprintTests : IDisposable
         void Follow()
         {
             play.AwaitWay(Ahead);
-            play.Await(() =>
-            {
-                if (!play.HasWay(Vase)) play.Walk(Ahead, near: 0.4);
-                return play.HasWay(Vase);
-            }, "the hoofprints did not lead to the vase", patience: 300);
+            play.Walk(Ahead, until: () => play.HasWay(Vase));
             play.Walk(Vase, until: "mission: none");
         }
     }
