@@ -97,6 +97,16 @@ public sealed class GatherTests : IDisposable
         Assert.DoesNotContain(askers, asker => hunts.Any(giver => Vector3.Distance(giver, asker) < 3.2f));             // each of them hears who comes nearer than 1.6 m
     }
 
+    [Fact]
+    public void Nothing_appears_where_the_friend_stands_who_is_asked()
+    {
+        foreach (var asker in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
+        {
+            var friend = asker.TrotlingSpawnPosition - new Vector3(0, 0, 1.3f);              // all who ask look at the child
+            Assert.DoesNotContain(asker.ItemSpawnPositions, place => Vector3.Distance(place, friend) < 1.4f);
+        }
+    }
+
     [Theory, InlineData(false, -2.4f, -1.4f), InlineData(true, 19.6f, -4.8f)]
     public void A_finger_leads_to_all_of_it_and_back(bool isTimed, float x, float z)
     {

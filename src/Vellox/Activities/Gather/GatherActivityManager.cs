@@ -27,6 +27,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private readonly GatherThemeData _themeData;
     private readonly List<Vector3> _itemSpawnPositions;
     private readonly List<GatherItemController> _spawnedItems = [];
+    /// <summary>The friend stood there already when it appeared, just before it all begins.</summary>
+    private readonly List<GatherItemController> _foundEarly = [];
     private readonly GatherPayoff _payoff;
     private readonly AutoTimer? _activityTimer;
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
@@ -123,6 +125,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
             timer.Start();
         }
         PointAtNearest();
+        foreach (var item in _foundEarly.ToArray()) OnItemPickedUp(item);
+        _foundEarly.Clear();
         if (_itemSpawnPositions.Count == 0) Finish();       // nothing is there: nobody has to look for it
     }
 
@@ -144,7 +148,11 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     private void OnItemPickedUp(GatherItemController item)
     {
-        if (!_isGathering) return;
+        if (!_isGathering)
+        {
+            _foundEarly.Add(item);
+            return;
+        }
         CollectedCount++;
         _spawnedItems.Remove(item);
         FlyToCounter(item.Transform.Position, CollectedCount);
@@ -246,6 +254,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         foreach (var item in _spawnedItems) Objects.Destroy(item.Object);
         _spawnedItems.Clear();
+        _foundEarly.Clear();
     }
 
     protected override void PutAway()
