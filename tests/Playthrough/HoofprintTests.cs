@@ -37,7 +37,8 @@ public sealed class HoofprintTests : IDisposable
             play.AwaitWay(Owner);
             play.Walk(Owner, until: Mission);
             play.AwaitWay(Ahead);
-            play.Walk("TownCenterSpawnPoint", until: () => play.HasWay(WayBack) || HasGone());
+            play.Walk("TownCenterSpawnPoint", until: () => IsAstray() || play.Distance("TownCenterSpawnPoint") < 1);
+            play.Walk("WaysOut/Beach", until: IsAstray);     // the trail may begin in the middle of the town
             play.Keep("trail-warning");
             play.Walk(WayBack, until: () => !play.HasWay(WayBack));
         }
@@ -46,6 +47,7 @@ public sealed class HoofprintTests : IDisposable
         play.CheckForErrors();
 
         bool HasGone() => play.Last("mission") == "none";
+        bool IsAstray() => play.HasWay(WayBack) || HasGone();
 
         void Follow()
         {
