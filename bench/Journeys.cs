@@ -55,6 +55,7 @@ public static class Journeys
         var (frame, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 600, warmUp: 300);
         Measurements.Say("journey: a frame in the town, undrawn", frame, "ms", 2);
         Measurements.Say("journey: garbage of that frame", bytes, "bytes", 100);
+        Things.CarryThroughTown();
         for (int i = 0; i < 40; i++) Return();                 // by then the child has seen each layout
         long before = GC.GetTotalMemory(forceFullCollection: true);
         double longest = 0;

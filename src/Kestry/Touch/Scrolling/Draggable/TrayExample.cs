@@ -1,0 +1,48 @@
+using Kestry.TouchInput;
+using Kestry.UI.Components;
+using Kestry.UI.Components.Text;
+
+namespace Kestry.UI.Scrollers.Draggable;
+
+/// <summary>Shows, too, how trays stand before a camera of their own, how what is pulled out is put onto a table, and how a roll of names begins.</summary>
+public sealed class TrayExample : DraggableScrollItemControllerModuleExample
+{
+    [Authored] private Camera? _camera = null;
+    /// <summary>The first one can be emptied onto the table.</summary>
+    [Authored] private BaseItemController[] _trays = [];
+    [Authored] private Transform? _table = null;
+    [Authored] private Credits? _roll = null;
+    /// <summary>Around what was touched last.</summary>
+    [Authored] private ScalableBox? _box = null;
+
+    private const float EndsOfBox = 120;                     // with some air beside the words
+    private string? _boxed;
+
+    protected override void OnWake()
+    {
+        if (_camera != null) TouchManager.Instance.AddCamera(_camera);                 // it must be there before anything wants to be touched
+        foreach (var tray in _trays)
+            foreach (var holder in tray.ItemContainers) holder.Need<ItemContainer>().AssignedCamera = _camera;
+    }
+
+    protected override void OnStart()
+    {
+        if (_trays.Length > 0) _trays[0].RegisterObserver(this);
+        if (_roll != null) _roll.StartCredits(null);
+    }
+
+    protected override void LateUpdate()
+    {
+        if (_box == null || SelectedItemId == null || SelectedItemId.Value == _boxed) return;
+        _boxed = SelectedItemId.Value;
+        _box.UpdateBoxSize(SelectedItemId.WorldBounds.Size.X + EndsOfBox);
+    }
+
+    protected override void OnItemTouchDrop(ItemContainer container)
+    {
+        base.OnItemTouchDrop(container);
+        var piece = Objects.New(container.ItemID, _table);
+        piece.Transform.Position = container.Transform.Position;
+        if (piece.Add<DroppedItem>().LoadDropItem(container.ItemID)) piece.Need<TransformableController>().Camera = _camera;
+    }
+}
