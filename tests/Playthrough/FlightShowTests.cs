@@ -35,10 +35,7 @@ public sealed class FlightShowTests : IDisposable
         play.Keep("show-flown");
 
         play.AwaitStill("Clock(Clone)/Ring");                // the next one
-        play.Tap("Quit(Clone)/Panel");
-        play.Tap("Leave");
-        play.AwaitScreen("SALTMEREBAY_STAGE");
-        play.Await("loading screen: hidden");
+        play.LeaveShow();
         play.AwaitWay("Around");
         play.CheckForErrors();
     }

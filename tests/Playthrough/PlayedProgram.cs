@@ -174,7 +174,12 @@ internal sealed class PlayedProgram : IDisposable
     {
         while (true)
         {
-            Lead(name, _ => Last("mission") is not ("" or "none"));
+            Lead(name, _ => Last("mission") is not ("" or "none") || Last("screen") == "FLIGHT_SHOW");
+            if (Last("screen") == "FLIGHT_SHOW")             // its star lay in the way
+            {
+                LeaveShow();
+                continue;
+            }
             if (Last("mission") == kind)
             {
                 lock (lines) read = lines.Count;             // what is awaited from now on is its end
@@ -183,6 +188,14 @@ internal sealed class PlayedProgram : IDisposable
             Travel(otherPlace);
             Travel(place);
         }
+    }
+
+    public void LeaveShow()
+    {
+        Tap("Quit(Clone)/Panel");
+        Tap("Leave");
+        AwaitScreen("SALTMEREBAY_STAGE");
+        Await("loading screen: hidden");
     }
 
     /// <summary>Takes another friend out of the tray, which opens and closes by itself, too.</summary>

@@ -39,7 +39,7 @@ public sealed class RoomTests : IDisposable
             play.Tap("Decorations");
             play.Furnish("DecorationTray/Decor_Lantern_01", onto: Table, aside: 0.035);
             var (table, lantern) = (PlaceOf("CoffeeTable", play), PlaceOf("Lantern", play));
-            play.Furnish(Table, onto: Table, aside: 0.05);     // and what stands on it
+            play.Furnish(Table, onto: "Carpet", aside: 0.28);  // and what stands on it
             Assert.NotEqual(table, PlaceOf("CoffeeTable", play));
             Assert.Equal(lantern - table, PlaceOf("Lantern", play) - PlaceOf("CoffeeTable", play), 0.25);
             play.Tap("Friends");
