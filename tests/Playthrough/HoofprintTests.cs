@@ -3,7 +3,7 @@ namespace Playthrough.Tests;
 /// <summary>Somebody has broken a vase, and Tansy finds the other half. Where the trail begins is drawn anew on each visit.</summary>
 public sealed class HoofprintTests : IDisposable
 {
-    private const string Mission = "mission: TansySkillActivityManager", Owner = "Hoofprints/Owner", Ahead = "Ahead(Clone)", Vase = "Hoofprints/Piece", WayBack = "WayBack(Clone)";
+    private const string Mission = "TansySkillActivityManager", Owner = "Hoofprints/Owner", Ahead = "Ahead(Clone)", Vase = "Hoofprints/Piece", WayBack = "WayBack(Clone)";
 
     private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
 
@@ -23,10 +23,10 @@ public sealed class HoofprintTests : IDisposable
         play.Await("step: stands");
 
         play.AwaitWay(Owner);
-        play.Walk(Owner, near: 1.5);                         // Brisa can't help, and the faces open
+        play.Visit(Owner, near: 1.5, "SaltmereBay", otherPlace: "Beach");      // Brisa can't help, and the faces open
         play.Keep("trail-hint");
         play.Change("Brisa", "Tansy");
-        play.Await(Mission);
+        play.Await("mission: " + Mission);
         Follow();
         play.Keep("trail-vase");
         play.Await("gift: shown");                           // the ring of shimmer is worth a first one
@@ -35,7 +35,7 @@ public sealed class HoofprintTests : IDisposable
         do
         {
             play.AwaitWay(Owner);
-            play.Walk(Owner, until: Mission);
+            play.WalkIntoMission(Mission, Owner, "SaltmereBay", otherPlace: "Beach");
             play.AwaitWay(Ahead);
             play.Walk("TownCenterSpawnPoint", until: () => IsAstray() || play.Distance("TownCenterSpawnPoint") < 1);
             play.Walk("WaysOut/Beach", until: IsAstray);     // the trail may begin in the middle of the town

@@ -172,21 +172,26 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Leads the friend to who gives a mission of that kind. Whoever else has a wish on the way is left alone, by way of another place.</summary>
     public void WalkIntoMission(string kind, string name, string place, string otherPlace)
     {
+        LeadUndisturbed(name, static _ => false, kind, place, otherPlace);
+        lock (lines) read = lines.Count;                     // what is awaited from now on is its end
+    }
+
+    /// <summary>Leads the friend near somebody who has nothing to ask of her, and leaves others alone in the same way.</summary>
+    public void Visit(string name, double near, string place, string otherPlace) =>
+        LeadUndisturbed(name, answer => SpotOf(answer) is { } ahead && ahead.More < near, "none", place, otherPlace);
+
+    private void LeadUndisturbed(string name, Predicate<string> isOver, string wantedMission, string place, string otherPlace)
+    {
         while (true)
         {
-            Lead(name, _ => Last("mission") is not ("" or "none") || Last("screen") == "FLIGHT_SHOW");
-            if (Last("screen") == "FLIGHT_SHOW")             // its star lay in the way
+            Lead(name, answer => Last("mission") is not ("" or "none") || Last("screen") == "FLIGHT_SHOW" || isOver(answer));
+            if (Last("screen") == "FLIGHT_SHOW") LeaveShow();        // its star lay in the way
+            else if (Last("mission") == wantedMission) return;
+            else
             {
-                LeaveShow();
-                continue;
+                Travel(otherPlace);
+                Travel(place);
             }
-            if (Last("mission") == kind)
-            {
-                lock (lines) read = lines.Count;             // what is awaited from now on is its end
-                return;
-            }
-            Travel(otherPlace);
-            Travel(place);
         }
     }
 

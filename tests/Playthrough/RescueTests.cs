@@ -44,7 +44,7 @@ public sealed class RescueTests : IDisposable
         void Follow()
         {
             play.AwaitWay("Welcome");
-            play.Walk("Welcome", until: "mission: CritterRescueActivityManager");
+            play.WalkIntoMission("CritterRescueActivityManager", "Welcome", "Beach", otherPlace: "SaltmereBay");
             play.AwaitStill("Exclamation");
             play.Walk(Gull, near: 1.5);
         }
