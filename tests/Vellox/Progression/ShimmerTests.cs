@@ -113,6 +113,22 @@ public sealed class ShimmerTests : IDisposable
         play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
     }
 
+    /// <summary>Without them there would be no way on.</summary>
+    [Fact]
+    public void The_controls_come_back_though_somebody_wants_to_leave_meanwhile()
+    {
+        Counter.Value = 20;
+        OpenGift();
+        play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
+        play.Hand.Strike(Key.Escape);
+        play.AwaitScreen("QuitPrompt");
+        play.StepUntil(() => Objects.FindFirst<ShimmerPayoffController>() is null, seconds: 12);
+        play.Hand.Strike(Key.Escape);
+        play.AwaitScreen("SaltmereBay_Stage");
+        play.StepFor(2);
+        play.OpenMap();
+    }
+
     [Fact]
     public void Two_gifts_at_once_come_one_after_the_other()
     {

@@ -68,8 +68,7 @@ public sealed class ShimmerPayoff : IPayoff
         ArgumentNullException.ThrowIfNull(state);
         _hasEnded = true;
         Ended?.Invoke(this);
-        // When the map lies over the place, it brings all of them back itself.
-        if (ShimmerPayoffService.IsPlaceInView)
+        if (!ShimmerPayoffService.IsMapOpen)
             foreach (var control in _hiddenControls)
                 if (!EngineObject.IsMissing(control)) control.Show();
         if (_rewardIsCupcake) CoreServices.Get<ICupcakeService>()?.CreateCupcake();

@@ -137,10 +137,9 @@ public sealed class TansySkillPayoffVisuals : Component
         }
     }
 
-    /// <summary>When the map lies over the place, it brings all of them back itself.</summary>
     private void ShowControls()
     {
-        if (ShimmerPayoffService.IsPlaceInView)
+        if (!ShimmerPayoffService.IsMapOpen)
             foreach (var control in _hiddenControls)
                 if (!IsMissing(control)) control.Show();
         _hiddenControls.Clear();
