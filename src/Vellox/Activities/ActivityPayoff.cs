@@ -43,8 +43,11 @@ public abstract class ActivityPayoff : IDisposable
     public void MissionEndPayoff()
     {
         ShimmerCircleTimer.Start();
-        Completed?.Invoke(_owner);
+        InvokeCompleted();
     }
+
+    /// <summary>Without any shimmer.</summary>
+    public void InvokeCompleted() => Completed?.Invoke(_owner);
 
     /// <summary>Counts that the mission was done.</summary>
     protected abstract void ActivityCompleteTelemetry();

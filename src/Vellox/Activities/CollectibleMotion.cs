@@ -37,9 +37,9 @@ internal static class CollectibleMotion
     public static void SetHaloAlphaScale(Renderer? halo, float scale) => Set(halo, s_alphaScale, scale);
 
     /// <summary>As it was before.</summary>
-    public static void Restore(Renderer? body)
+    public static void Restore(Renderer? body, bool isWhite = false)
     {
-        SetGlow(body, 0);
+        Set(body, isWhite ? s_whiteRatio : s_glowIntensity, 0);
         if (body != null && body.Material is { } material) material.Color = material.Color.WithAlpha(1);
     }
 

@@ -118,6 +118,7 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
 
     private void OnSpotStarted()
     {
+        TellBegun();
         _startPointActivated.Invoke();
         OnStarted();
     }
@@ -154,11 +155,10 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
     {
         Close(nameof(EventTelemetry.EventPropertyValue.success));
         _activityCompleted.Invoke();
+        TellCompleted();
         LeaveSpot();
         End();
     }
-
-    public override void PlayPayoff() => _payoff.MissionEndPayoff();
 
     public override void EnterWaiting()
     {

@@ -15,6 +15,11 @@ public abstract class WaitingMission : IActivityMission
         activities.MissionEnded += OnMissionEnd;
     }
 
+    /// <summary>What was asked for is done.</summary>
+    public event Action? ActivityCompleted;
+    /// <summary>The first words are said.</summary>
+    public event Action<IActivityMission>? StartPointActivated;
+
     public bool IsActive { get; set; }
     public bool IsEnabled { get; private set; } = true;
     public bool IsVisible { get; private set; } = true;
@@ -56,6 +61,9 @@ public abstract class WaitingMission : IActivityMission
 
     /// <summary>Plans say where things stand, but not how high the ground is there.</summary>
     protected static Vector3 OnGround(Vector3 place) => Navigation.Nearest(place, 10, Navigation.AllAreas, out var hit) ? place with { Y = hit.Point.Y } : place;
+
+    protected void TellCompleted() => ActivityCompleted?.Invoke();
+    protected void TellBegun() => StartPointActivated?.Invoke(this);
 
     // ---- Others run, or nothing is to be seen ----
 
@@ -100,7 +108,7 @@ public abstract class WaitingMission : IActivityMission
         if (on) characters.CharacterActivated += OnCharacterActivated;
     }
 
-    protected virtual void OnCharacterActivated(ICharactersService characters, ICharacter character) { }
+    public virtual void OnCharacterActivated(ICharactersService characters, ICharacter character) { }
 
     /// <summary>The place is going, and its objects with it.</summary>
     public virtual void CleanupActivity()

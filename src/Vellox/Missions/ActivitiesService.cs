@@ -29,13 +29,13 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
 
     // ---- The one mission ----
 
-    /// <remarks>Who hears of it asks which one runs, so that is settled first. The others hide themselves.</remarks>
+    /// <remarks>The others hide themselves when they hear of it; only then does it run. One of them may have called it off at once.</remarks>
     public void StartMission(IActivity activity)
     {
         activity.IsActive = true;
-        (_activeMission, _isMissionActive) = (activity, true);
         Tell(MissionStarted);
         CoreServices.Get<IAudioService>()?.StopVoiceovers();
+        if (activity.IsActive) (_activeMission, _isMissionActive) = (activity, true);
     }
 
     /// <remarks>While another one runs nobody hears of it: they would all come back.</remarks>

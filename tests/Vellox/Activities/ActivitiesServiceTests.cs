@@ -46,7 +46,7 @@ public sealed class ActivitiesServiceTests
         _service.StartMission(errand);
         Assert.True(errand.IsActive && _service.IsMissionActive);
         _service.CancelMission();
-        Assert.Equal(["started, active: True", "cancelled", "aborted", "ended"], _told);
+        Assert.Equal(["started, active: False", "cancelled", "aborted", "ended"], _told);
         Assert.False(errand.IsActive || _service.IsMissionActive);
     }
 

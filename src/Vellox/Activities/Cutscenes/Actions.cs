@@ -65,6 +65,7 @@ public sealed class AnimationAction : BaseAction
     [Authored] private Target _animationTarget = Target.PlayerCharacter;
     [Authored] private AnimatorParameter _triggerParameter = new("");
 
+    public Clip? Clip => _clip;
     public Target AnimationTarget => _animationTarget;
     public AnimatorParameter TriggerParameter => _triggerParameter;
     public float Length => _clip?.Length ?? 0;
@@ -104,6 +105,7 @@ public sealed class EventAction : BaseAction
     [Authored] private float _duration = 0;
 
     public Listeners<EventAction> OnActionStarted => _onActionStarted;
+    public float Duration => _duration;
 
     public override void Start()
     {
@@ -118,6 +120,8 @@ public sealed class EventAction : BaseAction
 public sealed class MusicAction : BaseAction
 {
     [Authored] private AudioClip? _musicClip = null;
+
+    public AudioClip? MusicClip => _musicClip;
 
     public override void Start()
     {
@@ -137,6 +141,8 @@ public sealed class MusicAction : BaseAction
 public sealed class SFXAction : BaseAction
 {
     [Authored] private AudioClip?[] _sfxClip = [];
+
+    public IReadOnlyList<AudioClip?> SFXClip => _sfxClip;
 
     public override void Start()
     {
@@ -172,6 +178,9 @@ public sealed class UIAction : BaseAction
     [Authored] private UIActionType _actionType = UIActionType.Hide;
     [Authored] private string _id = "";
 
+    public UIActionType ActionType => _actionType;
+    public string ID => _id;
+
     public override void Start()
     {
         base.Start();
@@ -192,8 +201,9 @@ public sealed class VOAction : BaseAction
     [Authored] private List<AddressableVoiceover?> _clipReferences = [];
     private AddressableVoiceover? _line;
 
+    public bool ChooseRandomly => _chooseRandomly;
     public IReadOnlyList<AddressableVoiceover?> ClipReferences => _clipReferences;
-    public bool IsActionIndependent => _chooseRandomly || _clipReferences.Count < 2;
+    public bool IsActionIndependent => _chooseRandomly || _clipReferences.Count == 1;
 
     public override void Start()
     {

@@ -34,10 +34,11 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
     private double _completionDuration;
 
-    public GatherActivityManager(IGatherService service, GatherItemDataLoader itemData, TrotlingProxy trotling, GatherSpawnData spawnData, GatherThemeData themeData)
-        : base(nameof(GatherActivityManager), nameof(EventTelemetry.EventPropertyValue.gather_activity), trotling, service.Container)
+    public GatherActivityManager(GatherItemDataLoader itemData, TrotlingProxy trotling, GatherSpawnData spawnData, GatherThemeData themeData)
+        : base(nameof(GatherActivityManager), nameof(EventTelemetry.EventPropertyValue.gather_activity), trotling, CoreServices.Get<IGatherService>()?.Container)
     {
-        (_gatherService, _item, _icon, _spawnData, _themeData) = (service, itemData.Item!, itemData.Icon, spawnData, themeData);
+        var service = _gatherService = CoreServices.Get<IGatherService>()!;
+        (_item, _icon, _spawnData, _themeData) = (itemData.Item!, itemData.Icon, spawnData, themeData);
         _itemSpawnPositions = [.. service.GetRandomListIndices(themeData.NumberOfSpawnedItems, spawnData.ItemSpawnPositions.Count).Select(i => spawnData.ItemSpawnPositions[i])];
         if (themeData.IsTimed)
         {
@@ -54,22 +55,23 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     public int CollectedCount { get; private set; }
     public GatherThemeData ThemeData => _themeData;
 
-    private GatherUI? GatherUI => _gatherService.AssetHelper.GatherUI;
-    private GatherAssetData? Assets => _gatherService.AssetHelper.Assets;
-    private MarkerTarget? PlayerTimerMarkerTarget => _themeData.IsTimed ? _gatherService.AssetHelper.PlayerTimerMarkerTarget : null;
-    private GatherTimerOnScreenMarker? PlayerTimerMarker => PlayerTimerMarkerTarget?.OnMarker as GatherTimerOnScreenMarker;
+    public GatherUI? GatherUI => Assets.GatherUI;
+    public MarkerTarget? PlayerTimerMarkerTarget => _themeData.IsTimed ? Assets.PlayerTimerMarkerTarget : null;
+    public GatherTimerOnScreenMarker? PlayerTimerMarker => PlayerTimerMarkerTarget?.OnMarker as GatherTimerOnScreenMarker;
+
+    private GatherAssetHelper Assets => _gatherService.AssetHelper;
 
     // ---- Somebody wants something ----
 
-    protected override MarkerTarget? CreatePointer() => _gatherService.AssetHelper.CreateMarkerTarget();
+    protected override MarkerTarget? CreatePointer() => Assets.CreateMarkerTarget();
 
     protected override GatherNpcSpotHandler CreateSpot(TrotlingProxy trotling)
     {
-        var spot = _gatherService.AssetHelper.CreateNPCSpot()
+        var spot = Assets.CreateNPCSpot()
             ?? throw new ArgumentException("The Starting point Reference does not have GatherNpcSpotHandler script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
         spot.SetupHotspot(trotling.Object, _hotspotLocation, OnGround(_spawnData.TrotlingSpawnPosition), _spawnData.TrotlingSpawnRotation);
-        (spot.ItemIcon, spot.ThemeData, spot.ActivityManager) = (_icon, _themeData, this);
+        (spot.ItemIcon, spot.AssociatedItem, spot.ThemeData, spot.ActivityManager) = (_icon, _item, _themeData, this);
         spot.OnIntroPrepared += SetupGatherUI;
         return spot;
     }
@@ -109,16 +111,16 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     public override void StartActivity()
     {
         Shimmer?.RevealGroundShimmer(false);
-        Audio?.PlayMusic(Assets?.GatheringMusicLoop, crossFade: true);
+        Audio?.PlayMusic(Assets.GatheringMusicLoop, crossFade: true);
         Report.Begin();
         _completionDuration = 0;
         _isGathering = true;
         if (_activityTimer is { } timer)
         {
             (_playedFourSecondVO, _playedThreeSecondClockSFX) = (false, false);
-            Audio?.PlaySFX(Assets?.ClockAppearsSFX, isStageSFX: false);
-            Audio?.PlayLoopingSFX(ClockLoopSFXId, null, Assets?.ClockLoopSFX, null, 1, fadeIn: true);
-            VoiceoverManager.Instance.Play(Assets?.GatherStartVoiceover);
+            Audio?.PlaySFX(Assets.ClockAppearsSFX, isStageSFX: false);
+            Audio?.PlayLoopingSFX(ClockLoopSFXId, null, Assets.ClockLoopSFX, null, 1, fadeIn: true);
+            VoiceoverManager.Instance.Play(Assets.GatherStartVoiceover);
             PlayerTimerMarkerTarget?.IsMarkersActive = true;
             PlayerTimerMarker?.UpdateTimer(_themeData.TimeDuration);
             PlayerTimerMarker?.PlayPoofOnEnabled();
@@ -130,7 +132,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         if (_itemSpawnPositions.Count == 0) Finish();       // nothing is there: nobody has to look for it
     }
 
-    protected override void OnCharacterActivated(ICharactersService characters, ICharacter character)
+    public override void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         PlayerTimerMarker?.PlayPoofOnEnabled();
         PutClockOver(character);
@@ -157,7 +159,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         _spawnedItems.Remove(item);
         FlyToCounter(item.Transform.Position, CollectedCount);
         Objects.Destroy(item.Object, SecondsToVanish);      // after its flash
-        Audio?.PlaySFX(Assets?.ItemFoundSFX, isStageSFX: false);
+        Audio?.PlaySFX(Assets.ItemFoundSFX, isStageSFX: false);
         if (CollectedCount < Goal) PointAtNearest();
         else Finish();
     }
@@ -179,7 +181,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private void Finish()
     {
         _isGathering = false;
-        VoiceoverManager.Instance.Play(Assets?.CompletionVoiceover);
+        VoiceoverManager.Instance.Play(Assets.CompletionVoiceover);
         _completionDuration = Report.SecondsPassed;
         _activityTimer?.Stop();
         StopClockLoop();
@@ -199,7 +201,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         {
             _playedThreeSecondClockSFX = true;
             StopClockLoop();
-            Audio?.PlaySFX(Assets?.ThreeSecondLeftSFX, isStageSFX: false);
+            Audio?.PlaySFX(Assets.ThreeSecondLeftSFX, isStageSFX: false);
         }
         PlayerTimerMarker?.UpdateTimer(timer.TimeRemaining);
     }
@@ -208,13 +210,13 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         _isGathering = false;
         ClearAllItems();
-        Audio?.PlaySFX(Assets?.OutofTimeSFX, isStageSFX: false);
+        Audio?.PlaySFX(Assets.OutofTimeSFX, isStageSFX: false);
         if (CollectedCount > 0) PointHome();
         else
         {
             StopPointing();
             Close(nameof(EventTelemetry.EventPropertyValue.out_of_time));
-            VoiceoverManager.Instance.Play(Assets?.NotEnoughVoiceover);
+            VoiceoverManager.Instance.Play(Assets.NotEnoughVoiceover);
         }
         EndClock();
     }
@@ -222,7 +224,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     /// <summary>Once the clock is gone, whoever has something is awaited, and whoever has nothing may begin anew.</summary>
     private void EndClock()
     {
-        if (PlayerTimerMarker?.EndTimer(CollectedCount, Goal, Assets?.ClockOutSFX, OnTimerMarkerSequenceCompleted) != true) OnTimerMarkerSequenceCompleted();
+        if (PlayerTimerMarker?.EndTimer(CollectedCount, Goal, Assets.ClockOutSFX, OnTimerMarkerSequenceCompleted) != true) OnTimerMarkerSequenceCompleted();
     }
 
     private void OnTimerMarkerSequenceCompleted()
@@ -271,12 +273,11 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     // ---- What it pays, and how it is reported ----
 
-    public override void PlayPayoff()
-    {
-        if (_themeData.IsTimed)
-            _payoff.ShimmerDropCount = _themeData.TierOf(CollectedCount) switch { 1 => _gatherService.ShimmerTier1, 2 => _gatherService.ShimmerTier2, _ => _gatherService.ShimmerTier3 };
-        base.PlayPayoff();
-    }
+    public override void PlayPayoff() => _payoff.Activate(CalculateShimmerReward());
+
+    /// <summary>None of its own without a clock.</summary>
+    private int CalculateShimmerReward() =>
+        !_themeData.IsTimed ? 0 : _themeData.TierOf(CollectedCount) switch { 1 => _gatherService.ShimmerTier1, 2 => _gatherService.ShimmerTier2, _ => _gatherService.ShimmerTier3 };
 
     protected override ClosedMission? Close(string exitPoint)
     {
@@ -310,5 +311,12 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 public sealed class GatherPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
     : ActivityPayoff(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
 {
+    /// <param name="shimmerDropCount">0 for what it pays anyway.</param>
+    public void Activate(int shimmerDropCount)
+    {
+        if (shimmerDropCount > 0) ShimmerDropCount = shimmerDropCount;
+        MissionEndPayoff();
+    }
+
     protected override void ActivityCompleteTelemetry() => Count(TelemetryService.TOTAL_TOKENS_GATHER, TelemetryService.TOTAL_NB_GATHER_COMPLETE);
 }

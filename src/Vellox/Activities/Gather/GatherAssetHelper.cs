@@ -1,6 +1,7 @@
 using Kestry.Tagging;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Stages;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities.Gather;
 
@@ -17,8 +18,17 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
     /// <summary>Over the friend who gathers against the clock.</summary>
     public MarkerTarget? PlayerTimerMarkerTarget { get => field == null ? null : field; private set; }
     public AssetReference? TrotlingPrefabReference => AssetData?.TrotlingPrefabReference;
+    public VoiceoverResource? GatherStartVoiceover => AssetData?.GatherStartVoiceover;
+    public VoiceoverResource? CompletionVoiceover => AssetData?.CompletionVoiceover;
+    public VoiceoverResource? NotEnoughVoiceover => AssetData?.NotEnoughVoiceover;
+    public AudioClip? GatheringMusicLoop => AssetData?.GatheringMusicLoop;
+    public AudioClip? ItemFoundSFX => AssetData?.ItemFoundSFX;
+    public AudioClip? ClockAppearsSFX => AssetData?.ClockAppearsSFX;
+    public AudioClip? ClockLoopSFX => AssetData?.ClockLoopSFX;
+    public AudioClip? ThreeSecondLeftSFX => AssetData?.ThreeSecondLeftSFX;
+    public AudioClip? OutofTimeSFX => AssetData?.OutofTimeSFX;
+    public AudioClip? ClockOutSFX => AssetData?.ClockOutSFX;
     public AudioClip? GatherTallySFX => AssetData?.GatherTallySFX;
-    public GatherAssetData? Assets => AssetData;
 
     protected override void Load(GatherAssetData data)
     {

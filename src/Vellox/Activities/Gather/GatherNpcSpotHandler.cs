@@ -12,11 +12,19 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     private GatherActivityMarkerVisuals? _markerVisuals;
 
-    /// <summary>Who speaks is known, and of what.</summary>
-    public event Action? OnIntroPrepared;
+    private Action? _onIntroPrepared;
+
+    /// <summary>Who speaks is known, and of what. Whoever listens twice hears of it once.</summary>
+    public event Action? OnIntroPrepared
+    {
+        add => _onIntroPrepared = _onIntroPrepared - value + value;
+        remove => _onIntroPrepared -= value;
+    }
 
     public GatherActivityManager? ActivityManager { private get; set; }
     public Texture? ItemIcon { get; set; }
+    /// <summary>What is wanted.</summary>
+    public GatherItemController? AssociatedItem { get; set; }
     public GatherThemeData ThemeData { get; set; } = null!;
 
     protected override float CollidedToStartDelayTime => 1;
@@ -26,7 +34,7 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        OnIntroPrepared = null;
+        _onIntroPrepared = null;
     }
 
     protected override void PrepareIntro()
@@ -39,7 +47,7 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
             _markerVisuals.ChangeIcon(ItemIcon);
             if (ActivityManager is { } mission) _markerVisuals.SetIconAnchorRight(ThemeData.IsTimed, ThemeData.IsTimed ? (int)ThemeData.TimeDuration : mission.Goal);
         });
-        OnIntroPrepared?.Invoke();
+        _onIntroPrepared?.Invoke();
     }
 
     protected override void OnIntroSequenceCompleted()

@@ -7,6 +7,9 @@ namespace Kestry.Vellox.Activities.Gather;
 /// <summary>What is to be gathered at a place.</summary>
 public interface IGatherService : IActivityService
 {
+    /// <summary>What all who want something share is there, and how it is tuned; also when that is tuned anew.</summary>
+    event Action? AssetsLoaded;
+    bool AreAllAssetsLoaded { get; }
     SceneObject? Container { get; }
     /// <summary>For whoever gathered against the clock few, many, or all.</summary>
     int ShimmerTier1 { get; }
@@ -37,6 +40,8 @@ public sealed class GatherService : IGatherService
     private GatherData? _gatherData;
     private bool _isConfigurationUpdated, _areActivitiesCreated;
 
+    public event Action? AssetsLoaded;
+
     public static GatherService CreateService(string location) => new(DynamicConfiguration.Create<GatherConfiguration>(), location);
 
     public GatherService(GatherConfiguration configuration, string location)
@@ -45,6 +50,7 @@ public sealed class GatherService : IGatherService
         if (string.IsNullOrEmpty(location)) throw new ArgumentNullException(nameof(location));
         AssetHelper = new();
         AssetHelper.AssetsLoaded += DrawWishes;
+        AssetHelper.AssetsLoaded += CheckAssetsLoaded;
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
@@ -54,6 +60,7 @@ public sealed class GatherService : IGatherService
     }
 
     public GatherAssetHelper AssetHelper { get; }
+    public bool AreAllAssetsLoaded => _isConfigurationUpdated && AssetHelper.IsDoneLoading;
     public SceneObject? Container => field != null ? field : field = _gameObjectLocator.GetNearest(GatherTags.GatherContainer, Vector3.Zero);
     public int ShimmerEarned => _configuration.ShimmerEarned;
     public int ShimmerTier1 => _configuration.ShimmerTier1;
@@ -77,7 +84,13 @@ public sealed class GatherService : IGatherService
     private void OnConfigurationUpdated(DynamicConfiguration configuration)
     {
         _isConfigurationUpdated = true;
+        CheckAssetsLoaded();
         TryCreateActivities();
+    }
+
+    private void CheckAssetsLoaded()
+    {
+        if (AreAllAssetsLoaded) AssetsLoaded?.Invoke();
     }
 
     private void OnGatherDataLoaded(Handle<GatherData> handle)
@@ -117,14 +130,14 @@ public sealed class GatherService : IGatherService
 
     private void TryCreateActivities()
     {
-        if (_areActivitiesCreated || !_isConfigurationUpdated || !_givers.HaveCome || !_wishes.TrueForAll(static wish => wish.Things.IsLoaded)) return;
+        if (_areActivitiesCreated || !AreAllAssetsLoaded || !_givers.HaveCome || !_wishes.TrueForAll(static wish => wish.Things.IsLoaded)) return;
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areActivitiesCreated = true;
         int i = 0;
         foreach (var (wish, giver) in _wishes.Where(static wish => wish.Things.Item != null).Zip(_givers.All))
         {
             if (wish.Theme.IsTimed) AssetHelper.TryCreatePlayerTimerMarker();
-            activities.AddActivity($"{nameof(GatherActivityManager)}_{i++}", new GatherActivityManager(this, wish.Things, giver, wish.Spot, wish.Theme));
+            activities.AddActivity($"{nameof(GatherActivityManager)}_{i++}", new GatherActivityManager(wish.Things, giver, wish.Spot, wish.Theme));
         }
     }
 

@@ -1,4 +1,5 @@
 using Kestry.Characters;
+using Kestry.Core;
 using Kestry.Timing;
 using Kestry.Vellox.Cutscenes;
 using Kestry.Vellox.Markers;
@@ -25,10 +26,11 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     private TreasureHuntSpawnData? _spot;
     private TreasureHuntItemSpawnData _hidingPlace = null!;
 
-    public TreasureHuntActivityManager(ITreasureHuntService service, TreasureHuntDataLoader loader, TrotlingProxy trotling)
-        : base(nameof(TreasureHuntActivityManager), nameof(EventTelemetry.EventPropertyValue.treasure_hunt), trotling, service.Container)
+    public TreasureHuntActivityManager(TreasureHuntDataLoader loader, TrotlingProxy trotling)
+        : base(nameof(TreasureHuntActivityManager), nameof(EventTelemetry.EventPropertyValue.treasure_hunt), trotling, CoreServices.Get<ITreasureHuntService>()?.Container)
     {
-        (_treasureHuntService, _item, _icon, _introVO) = (service, loader.Item!, loader.Icon, loader.IntroVoiceover);
+        var service = _treasureHuntService = CoreServices.Get<ITreasureHuntService>()!;
+        (_item, _icon, _introVO) = (loader.Item!, loader.Icon, loader.IntroVoiceover == null ? "" : loader.IntroVoiceover.ResourceName);
         _item.OnItemPickedUp += OnItemPickup;
         _markerHintRevealTimer = new(this, 0);
         _markerHintRevealTimer.Completed += ShowHint;
@@ -95,7 +97,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         Report.Begin();
     }
 
-    protected override void OnCharacterActivated(ICharactersService characters, ICharacter character)
+    public override void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         if (SearchMarker is { } marker && character.SceneObject is { } friend) marker.Transform.SetParent(friend.Transform, keepWorld: false);
     }
@@ -144,6 +146,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         if (Spot is null) _item.SetEnable(false);           // found: until it is lost again
     }
 
+    public override void PlayPayoff() => _payoff.Activate();
+
     public override void EnterWaiting()
     {
         base.EnterWaiting();
@@ -183,5 +187,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 public sealed class TreasureHuntPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
     : ActivityPayoff(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
 {
+    public void Activate() => MissionEndPayoff();
+
     protected override void ActivityCompleteTelemetry() => Count(TelemetryService.TOTAL_TOKENS_TREASUREHUNT, TelemetryService.TOTAL_NB_TREASUREHUNT_COMPLETE);
 }

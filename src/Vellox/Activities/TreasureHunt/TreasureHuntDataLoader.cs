@@ -1,8 +1,11 @@
+using Kestry.Voiceovers;
+
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
 /// <summary>One lost thing. It is there already, out of sight.</summary>
 public sealed class TreasureHuntDataLoader(TreasureHuntItemData data, Transform? parent)
     : WantedThing<TreasureItemController>(data.ItemReference!.Instantiate(new Vector3(0, -10, 0), Quaternion.Identity, parent), data.ItemIconTexture)
 {
-    public string IntroVoiceover { get; } = data.ItemIntroVoiceOver == null ? "" : data.ItemIntroVoiceOver.ResourceName;
+    /// <summary>Names the thing.</summary>
+    public AddressableVoiceover? IntroVoiceover => data.ItemIntroVoiceOver;
 }

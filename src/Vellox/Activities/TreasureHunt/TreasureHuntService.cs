@@ -9,6 +9,9 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 /// <summary>The treasure hunts of a place.</summary>
 public interface ITreasureHuntService : IActivityService
 {
+    /// <summary>What all hunts share is there, and how they are tuned; also when that is tuned anew.</summary>
+    event Action? AssetsLoaded;
+    bool AreAllAssetsLoaded { get; }
     SceneObject? Container { get; }
     float CooldownDuration { get; }
     float IdleVoiceoverInterval { get; }
@@ -18,7 +21,7 @@ public interface ITreasureHuntService : IActivityService
     float TimeBeforeMarkerHint { get; }
     TreasureHuntAssetHelper AssetHelper { get; }
     /// <summary>The next place where nobody stands who has lost something; each comes up once before any does again.</summary>
-    TreasureHuntSpawnData GetAvailableSpawnData(TreasureHuntSpawnData? left);
+    TreasureHuntSpawnData GetAvailableSpawnData(TreasureHuntSpawnData? left = null);
     TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data);
     /// <summary>Shows or hides all hunts, also those that are still to come.</summary>
     void SetActivityVisibility(bool shown);
@@ -43,8 +46,9 @@ public sealed class TreasureHuntService : ITreasureHuntService
     private readonly HashSet<TreasureHuntSpawnData> _taken = [];
     private ShuffleBag<TreasureHuntSpawnData>? _availableSpawnDatas;
     private bool _isConfigurationUpdated, _isVisible = true, _areHuntsCreated;
-    private int _huntCount;
+    private int _huntCount, _spotCount;
 
+    public event Action? AssetsLoaded;
     public event Action<bool>? VisibilitySet;
 
     public static TreasureHuntService CreateService(string location) => new(DynamicConfiguration.Create<TreasureHuntConfiguration>(), location);
@@ -55,6 +59,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (string.IsNullOrEmpty(location)) throw new ArgumentNullException(nameof(location));
         AssetHelper = new();
         AssetHelper.AssetsLoaded += LoadTrotlings;
+        AssetHelper.AssetsLoaded += CheckAssetsLoaded;
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
@@ -64,6 +69,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
     }
 
     public TreasureHuntAssetHelper AssetHelper { get; }
+    public bool AreAllAssetsLoaded => _isConfigurationUpdated && AssetHelper.IsDoneLoading;
     public SceneObject? Container => field != null ? field : field = _gameObjectLocator.GetNearest(TreasureHuntTags.TreasureHuntContainer, Vector3.Zero);
 
     public float CooldownDuration => _configuration.CooldownDuration;
@@ -102,6 +108,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (items.Count == 0) Log.Warning("There were no TreasureHuntItemDatas in the TreasureHuntData.");
         if (_huntCount <= 0) return;
 
+        _spotCount = spots.Count;
         _availableSpawnDatas = new(spots, Dice.Range(0, int.MaxValue));
         for (int i = 0; i < _huntCount; i++)
         {
@@ -129,18 +136,24 @@ public sealed class TreasureHuntService : ITreasureHuntService
     private void OnConfigurationUpdated(DynamicConfiguration configuration)
     {
         _isConfigurationUpdated = true;
+        CheckAssetsLoaded();
         TryCreateHunts();
+    }
+
+    private void CheckAssetsLoaded()
+    {
+        if (AreAllAssetsLoaded) AssetsLoaded?.Invoke();
     }
 
     private void TryCreateHunts()
     {
-        if (_areHuntsCreated || !_isConfigurationUpdated || !_givers.HaveCome || !_itemDataLoaders.TrueForAll(static loader => loader.IsLoaded)) return;
+        if (_areHuntsCreated || !AreAllAssetsLoaded || !_givers.HaveCome || !_itemDataLoaders.TrueForAll(static loader => loader.IsLoaded)) return;
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areHuntsCreated = true;
         int i = 0;
         foreach (var (loader, giver) in _itemDataLoaders.Where(static loader => loader.Item != null).Zip(_givers.All))
         {
-            var hunt = new TreasureHuntActivityManager(this, loader, giver);
+            var hunt = new TreasureHuntActivityManager(loader, giver);
             VisibilitySet += hunt.SetActivityVisibility;
             if (!_isVisible) hunt.SetActivityVisibility(false);
             activities.AddActivity($"{nameof(TreasureHuntActivityManager)}_{i++}", hunt);
@@ -149,14 +162,14 @@ public sealed class TreasureHuntService : ITreasureHuntService
 
     // ---- For the hunts ----
 
-    public TreasureHuntSpawnData GetAvailableSpawnData(TreasureHuntSpawnData? left)
+    public TreasureHuntSpawnData GetAvailableSpawnData(TreasureHuntSpawnData? left = null)
     {
         if (left is not null) _taken.Remove(left);
-        // One is free in any case, since there are no fewer spots than hunts. But the child may be looking at all of these.
+        // One is free for each hunt, since there are no fewer spots. But the child may be looking at all of these.
         int looks = 10;
         TreasureHuntSpawnData next;
         do next = _availableSpawnDatas!.GetNext()!;
-        while (_taken.Contains(next) || looks-- > 0 && left is not null && OnScreen.Shows(next.TrotlingSpawnPosition));
+        while (_taken.Contains(next) && _taken.Count < _spotCount || looks-- > 0 && left is not null && OnScreen.Shows(next.TrotlingSpawnPosition));
         _taken.Add(next);
         return next;
     }

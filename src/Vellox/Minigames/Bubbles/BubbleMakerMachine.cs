@@ -50,9 +50,9 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
     public bool IsActive { get; set; }
     public bool IsEnabled => _bubbleService is { IsEnabled: true };
     public bool IsVisible { get; private set; } = true;
+    public CharacterSelector? CharacterSelectorReference => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
 
     private static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
-    private static IUIElement? CharacterSelector => CoreServices.Get<IUIService>()?.Get(Characters.UI.CharacterSelector.ElementID);
     private bool IsAnotherRunning => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
 
     // ---- Life ----
@@ -91,7 +91,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
         _hasEndedItself = false;
         if (Activities is { } activities)
         {
-            activities.MissionStarted += OpenOrClose;
+            activities.MissionStarted += Close;
             activities.MissionEnded += OnMissionEnded;
             activities.MissionCancelled += CancelActivity;
         }
@@ -109,7 +109,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
     {
         CharacterUtilities.SetCharacterControlsLocked(false, this, false);
         if (Activities is not { } activities) return;
-        activities.MissionStarted -= OpenOrClose;
+        activities.MissionStarted -= Close;
         activities.MissionEnded -= OnMissionEnded;
         activities.MissionCancelled -= CancelActivity;
     }
@@ -153,9 +153,13 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
 
     private void OpenOrClose()
     {
-        if (_machineHotspot == null) return;
-        if (IsEnabled && IsVisible && !IsActive && !_restTimer.IsStarted && !IsAnotherRunning) _machineHotspot.EnableHotspot();
-        else _machineHotspot.DisableHotspot();
+        if (IsEnabled && IsVisible && !IsActive && !_restTimer.IsStarted && !IsAnotherRunning && _machineHotspot != null) _machineHotspot.EnableHotspot();
+        else Close();
+    }
+
+    private void Close()
+    {
+        if (_machineHotspot != null) _machineHotspot.DisableHotspot();
     }
 
     // ---- Bubbles for somebody ----
@@ -171,7 +175,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
         ShowThroughOwnCamera();
         CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_CHARACTER_INTERACTIONS);
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
-        CharacterSelector?.Hide();
+        CharacterSelectorReference?.Hide();
         OpenOrClose();
         Start(_bubbleBarkTimer, service.ActivityLength / 2);
         Start(_activityTimer, service.ActivityLength);
@@ -222,7 +226,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
         CoreServices.Get<IAudioService>()?.StopLoopingSFX(SFXKey, fadeOut: false);
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
         ShowAsBefore();
-        CharacterSelector?.Show();
+        CharacterSelectorReference?.Show();
         if (wasCancelled) Rest(SecondsToReopen);
         else
         {
@@ -250,7 +254,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
         // The map, from which the child comes back, is about to show all controls again.
         DelayCall.ByOneFrame(() =>
         {
-            if (IsActive) CharacterSelector?.Hide();
+            if (IsActive) CharacterSelectorReference?.Hide();
         });
     }
 
