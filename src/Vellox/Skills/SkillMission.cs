@@ -42,9 +42,6 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     private string _exitPoint = "";
     private bool _isConfigurationUpdated, _hasFollowPathLoaded;
 
-    public event Action? ActivityCompleted;
-    public event Action<IActivityMission>? StartPointActivated;
-
     /// <param name="name">Of its life, for the log.</param>
     /// <param name="friendId">Who can do it.</param>
     /// <param name="reportedName">Under which it is counted.</param>
@@ -61,6 +58,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         assets.AssetsLoaded += OnAssetsLoaded;
     }
 
+    /// <summary>A new child's first one: nobody can lose it.</summary>
+    public bool IsFtux { get; protected set; }
     public SkillStartPoint? CurrentStartPoint { get; private set; }
     public FollowPath? FollowPath { get; private set; }
     public Transform? PathFollowingTargetTransform => _assets.PathTarget?.Transform;
@@ -113,7 +112,6 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     protected abstract Vector3? WayBack { get; }
     protected abstract string DistanceWarning { get; }
     protected abstract string StartHint { get; }
-    protected virtual bool CanBeAbandoned => true;
     /// <summary>Who waited at the start goes; the reward begins.</summary>
     protected abstract void ActivatePayoff();
     /// <summary>The child leaves: whatever is still to be seen of the reward ends at once.</summary>
@@ -231,10 +229,10 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     public void PlayStartHintVoiceover()
     {
         _assets.PlayVoiceOver(StartHint);
-        Tray?.ExpandHighlightingCharacter(_friendId);
+        CharacterSelectorReference?.ExpandHighlightingCharacter(_friendId);
     }
 
-    protected static CharacterSelector? Tray => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
+    public CharacterSelector? CharacterSelectorReference => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
 
     // ---- The friend comes ----
 
@@ -250,7 +248,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 
     private void OnStartTimerCompleted()
     {
-        StartPointActivated?.Invoke(this);
+        TellBegun();
         _startPointActivated.Invoke();
     }
 
@@ -310,7 +308,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <summary>Negative while it is close enough, 0 from where it may change its mind, positive when it has gone.</summary>
     private int IsAbandoning()
     {
-        if (_stateMachine?.State is not (ActiveState or AbandoningState) || !CanBeAbandoned || IsGoalReached) return -1;
+        if (_stateMachine?.State is not (ActiveState or AbandoningState) || IsFtux || IsGoalReached) return -1;
         float distance = CharacterUtilities.ActiveCharacter?.SceneObject is { } friend ? SqrDistanceFrom(friend) : float.MaxValue;
         float start = _configuration.AbandonStartDistance, max = _configuration.AbandonMaxDistance;
         return !(distance >= start * start) ? -1 : distance > max * max ? 1 : 0;
@@ -334,7 +332,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         else Remind();
     }
 
-    protected override void OnCharacterActivated(ICharactersService characters, ICharacter character)
+    public override void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         if (character.ID == _friendId || IsGoalReached) return;
         _exitPoint = nameof(EventTelemetry.EventPropertyValue.change_character);
@@ -390,7 +388,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         _report.Close(nameof(EventTelemetry.EventPropertyValue.success), _payoff.ShimmerDropCount);
         Activities?.EndMission(this);
         OnPaid();
-        ActivityCompleted?.Invoke();
+        TellCompleted();
     }
 
     protected virtual void OnPaid() => ShowShimmer();

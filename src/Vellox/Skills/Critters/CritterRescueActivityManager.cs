@@ -156,7 +156,7 @@ public sealed class CritterRescueActivityManager : SkillMission
         SetExclamationVisibility(false);
     }
 
-    public void PlayPayoffSFX(OutroPayoffState state) => CoreServices.Get<IAudioService>()?.PlaySFX(_assetHelper.GetPayoffSFX(state), isStageSFX: true);
+    public void PlayPayoffSFX(StuckCritterData.OutroPayoffState state) => CoreServices.Get<IAudioService>()?.PlaySFX(_assetHelper.GetPayoffSFX(state), isStageSFX: true);
     /// <summary>Without an end, and without a sound of its own.</summary>
     public void DoCritterDanceEnd() => CritterDanceOutroActivated?.Invoke(-1, false);
     public void CompleteActivity() => _activityCompleted.Invoke();

@@ -20,13 +20,13 @@ public sealed class CritterRescueConfiguration : SkillConfiguration
 /// <summary>The trails on which a guide runs.</summary>
 public sealed class CritterRescueFollowPathData : FollowPathData;
 
-/// <summary>The moment of the last scene in which somebody who was stuck is heard.</summary>
-public enum OutroPayoffState { MoveToStuckCritter = 0, Dance = 1 }
-
 /// <summary>Somebody who gets stuck.</summary>
 [Known]
 public sealed class StuckCritterData
 {
+    /// <summary>The moment of the last scene in which somebody who was stuck is heard.</summary>
+    public enum OutroPayoffState { MoveToStuckCritter = 0, Dance = 1 }
+
     [Authored] private AssetReference? _stuckCrittersReference = null;
     [Authored] private OutroPayoffState _playPayoffSfxState = OutroPayoffState.MoveToStuckCritter;
     [Authored] private AudioClip? _payoffSFX = null;
@@ -55,8 +55,15 @@ public sealed class CritterRescueAssetData : SkillAssetData
     public IReadOnlyList<StuckCritterData> StuckCrittersReference => _stuckCrittersReference;
     public AssetReference? PayoffReference => _payoffReference;
     public AudioClip? ReminderSFX => _reminderSFX;
+    public AddressableVoiceover? DistanceWarningVoiceover => _distanceWarningVoiceover;
+    public AddressableVoiceover? StartHintOwnedVoiceover => _startHintOwnedVoiceover;
+    public AddressableVoiceover? FollowPathStartVoiceover => _followPathStartVoiceover;
+    public AddressableVoiceover? AlmostEndOfPathVoiceover => _almostEndOfPathVoiceover;
+    public AddressableVoiceover? ReminderIdleVoiceover => _reminderIdleVoiceover;
+    public AddressableVoiceover? EndOfPathVoiceover => _endOfPathVoiceover;
+    public AddressableVoiceover? TrotlingChangeWarningVoiceover => _trotlingChangeWarningVoiceover;
     public IEnumerable<AddressableVoiceover?> Voiceovers =>
-        [_distanceWarningVoiceover, _startHintOwnedVoiceover, _followPathStartVoiceover, _almostEndOfPathVoiceover, _reminderIdleVoiceover, _endOfPathVoiceover, _trotlingChangeWarningVoiceover];
+        [DistanceWarningVoiceover, StartHintOwnedVoiceover, FollowPathStartVoiceover, AlmostEndOfPathVoiceover, ReminderIdleVoiceover, EndOfPathVoiceover, TrotlingChangeWarningVoiceover];
 }
 
 /// <summary>Loads what rescues need, and makes the guide, the start and the hay.</summary>
@@ -106,5 +113,5 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
         return _stuckCrittersPrefabs[_stuckCritter];
     }
 
-    public AudioClip? GetPayoffSFX(OutroPayoffState state) => _stuckCritter?.PlayPayoffSfxState == state ? _stuckCritter.PayoffSFX : null;
+    public AudioClip? GetPayoffSFX(StuckCritterData.OutroPayoffState state) => _stuckCritter?.PlayPayoffSfxState == state ? _stuckCritter.PayoffSFX : null;
 }

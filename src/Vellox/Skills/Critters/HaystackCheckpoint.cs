@@ -123,13 +123,13 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         _spawnPoint?.LookAlong((spot - StuckAt) with { Y = 0 });
         guide.Transform.MoveTo(spot, duration);
         _activity.StuckCritter?.Transform.JumpLocalTo(new(0, 0, -Leap), LeapHeight, 1, LeapTime);
-        _activity.PlayPayoffSFX(OutroPayoffState.MoveToStuckCritter);
+        _activity.PlayPayoffSFX(StuckCritterData.OutroPayoffState.MoveToStuckCritter);
     }
 
     public void DoCritterDance()
     {
         _activity?.DoCritterDanceEnd();
-        _activity?.PlayPayoffSFX(OutroPayoffState.Dance);
+        _activity?.PlayPayoffSFX(StuckCritterData.OutroPayoffState.Dance);
     }
 
     /// <summary>The scene has wool fly up where they are.</summary>

@@ -50,10 +50,6 @@ public sealed class TansySkillActivityManager : SkillMission
         Begin(FindTrail());
     }
 
-    /// <summary>A new child's first trail.</summary>
-    public bool IsFtux { get; private set; }
-
-    protected override bool CanBeAbandoned => !IsFtux;
     protected override string DistanceWarning => "VO_TROTLINGSKILL_TANSY_DISTANCEWARNING";
     protected override string StartHint => "VO_HINT_TROTLINGSKILL_TANSY_OWNED";
     protected override EventWrapper Completion => FollowPath!.PathCompleted;
@@ -100,11 +96,11 @@ public sealed class TansySkillActivityManager : SkillMission
             trail.ReplaceFinalCheckpoint(vase);
             (vase as VaseCheckpoint)?.Touched += () => IsGoalReached = true;
         }
-        Tray?.Expanded += OnCharacterSelectorExpanded;
+        CharacterSelectorReference?.Expanded += OnCharacterSelectorExpanded;
         _assetHelper.PlayVoiceOver(StartHoofsteps);
     }
 
-    protected override void OnTrailLeft() => Tray?.Expanded -= OnCharacterSelectorExpanded;
+    protected override void OnTrailLeft() => CharacterSelectorReference?.Expanded -= OnCharacterSelectorExpanded;
 
     private void OnCharacterSelectorExpanded() => _assetHelper.PlayVoiceOver(CharacterChangeWarning);
 

@@ -35,10 +35,18 @@ public sealed class TansySkillAssetData : SkillAssetData
     public IReadOnlyList<ArtifactSpotPairs> ArtifactPairSpots => _artifactPairReferences;
     public AssetReference? TrotlingPrefabReference => _trotlingPrefabReference;
     public AssetReference? PayoffReference => _payoffReference;
+    public VoiceoverResource? DistanceWarningVoiceover => _distanceWarningVoiceover;
+    public VoiceoverResource? EndOfPathVoiceover => _endOfPathVoiceover;
+    public VoiceoverResource? EndIdleVoiceover => _endIdleVoiceover;
+    public VoiceoverResource? Hoofprints1VoiceOver => _hoofprints1Voiceover;
+    public VoiceoverResource? Hoofprints2VoiceOver => _hoofprints2Voiceover;
+    public VoiceoverResource? TrotlingChangeWarningVoiceover => _trotlingChangeWarningVoiceover;
+    public VoiceoverResource? StartHintVoiceover => _startHintVoiceover;
+    public VoiceoverResource? StartHoofstepsVoiceOver => _startHoofstepsVoiceover;
     public IEnumerable<VoiceoverResource?> Voiceovers =>
     [
-        _distanceWarningVoiceover, _endOfPathVoiceover, _endIdleVoiceover, _hoofprints1Voiceover, _hoofprints2Voiceover, _trotlingChangeWarningVoiceover, _startHintVoiceover,
-        _startHoofstepsVoiceover
+        DistanceWarningVoiceover, EndOfPathVoiceover, EndIdleVoiceover, Hoofprints1VoiceOver, Hoofprints2VoiceOver, TrotlingChangeWarningVoiceover, StartHintVoiceover,
+        StartHoofstepsVoiceOver
     ];
     public AudioClip?[] TansyPathSFX => _tansyPathSFX;
     public int TansyPathSFXMaxCount => _tansyPathSFXMaxCount;

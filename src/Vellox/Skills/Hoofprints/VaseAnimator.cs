@@ -22,15 +22,16 @@ public sealed class VaseAnimator : Component
     private Sequence? _initialRiseSequence, _collectAnimationSequence;
     private Tween? _hoverSequence;
     private bool _collecting;
-    private Vector3 _initialHaloScale;
-    private float _haloHeight, _particlesHeight, _vaseHeight;
+    private Vector3 _initialHaloScale, _initialVasePosition;
+    private float _haloHeight, _particlesHeight;
 
     public event Action<VaseAnimator>? CollectAnimationCompleted;
 
     protected override void OnWake()
     {
         if (_haloRenderer != null) _initialHaloScale = _haloRenderer.Transform.LocalScale;
-        (_haloHeight, _particlesHeight, _vaseHeight) = (HeightOf(_haloRenderer), HeightOf(_particleSystem), HeightOf(_vaseRenderer));
+        if (_vaseRenderer != null) _initialVasePosition = _vaseRenderer.Transform.LocalPosition;
+        (_haloHeight, _particlesHeight) = (HeightOf(_haloRenderer), HeightOf(_particleSystem));
 
         static float HeightOf(Component? part) => part != null ? part.Transform.LocalPosition.Y : 0;
     }
@@ -44,17 +45,35 @@ public sealed class VaseAnimator : Component
         _collectAnimationSequence?.Kill();
     }
 
+    /// <summary>As before it was found.</summary>
+    public void Reset()
+    {
+        ShowAsItWas();
+        Hover();
+    }
+
+    private void ShowAsItWas()
+    {
+        _collecting = false;
+        _burstParticleSystem?.Object.SetActive(false);
+        _particleSystem?.Object.SetActive(true);
+        _vaseRenderer?.Transform.LocalPosition = _initialVasePosition;
+        CollectibleMotion.Show(_vaseRenderer, true);
+        CollectibleMotion.Restore(_vaseRenderer, isWhite: true);
+        _haloRenderer?.Transform.LocalScale = _initialHaloScale;
+        CollectibleMotion.SetHaloAlphaScale(_haloRenderer, 1);
+    }
+
     // ---- It rises ----
 
     private void PlayRiseAnimation()
     {
-        _collecting = false;
+        ShowAsItWas();
         _vaseCollider?.Enabled = false;
-        _burstParticleSystem?.Object.SetActive(false);
         _initialRiseSequence = new();
         Rise(_haloRenderer, _initialHaloStartY, _haloHeight, _initialHaloRiseDuration);
         Rise(_particleSystem, _initialHaloStartY, _particlesHeight, _initialHaloRiseDuration);
-        Rise(_vaseRenderer, _initialRiseStartY, _vaseHeight, _initialVaseRiseDuration);
+        Rise(_vaseRenderer, _initialRiseStartY, _initialVasePosition.Y, _initialVaseRiseDuration);
         _initialRiseSequence.OnComplete(OnInitialRiseComplete);
     }
 
@@ -68,6 +87,12 @@ public sealed class VaseAnimator : Component
     private void OnInitialRiseComplete()
     {
         _vaseCollider?.Enabled = true;
+        Hover();
+    }
+
+    private void Hover()
+    {
+        _hoverSequence?.Kill();
         if (_hover && _vaseRenderer != null) _hoverSequence = CollectibleMotion.Hover(_vaseRenderer.Transform, _hoverHeight, _hoverDuration);
     }
 

@@ -9,7 +9,7 @@ public sealed class PathTags(string value) : Tag(value)
 }
 
 /// <summary>The trails of a place, and how they show.</summary>
-public abstract class FollowPathData : SettingsAsset
+public class FollowPathData : SettingsAsset
 {
     [Authored] private bool _pulseCheckpoints = false;
     [Authored] private AssetReference? _checkpointAssetReference = null;
