@@ -11,7 +11,7 @@ public abstract class PanelElement : Component, IUIElement
     public event Action<IHideable>? Hidden;
     public event Action<IShowable>? Shown;
 
-    public string ID => _id;
+    public string ID { get => _id; set => _id = value; }
 
     public virtual void Show()
     {

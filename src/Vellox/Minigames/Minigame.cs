@@ -57,7 +57,8 @@ public class Minigame : IMinigame, IDisposable
 
     // ---- From step to step ----
 
-    protected virtual void StepForward()
+    /// <summary>To the next step, or to the first.</summary>
+    public virtual void StepForward()
     {
         if (_requestedStep is not null) return;
         int next = _step is null ? 0 : Steps.IndexOf(_step) + 1;

@@ -11,13 +11,17 @@ public abstract class MinigameStep : IMinigameStep, IDisposable
     public event Action<IMinigameStep>? Unloaded;
 
     public virtual Transform? RootTransform { get; set; }
-    protected virtual bool IsLoaded => true;
+    public virtual bool IsLoaded => true;
 
     public virtual void Load() => CheckStepLoadStatus();
     public virtual void StartStep() => OnStarted();
     public virtual void EndStep() => OnEnded();
     /// <summary>The last step hears of it twice.</summary>
-    public virtual void Unload() => OnUnloaded();
+    public virtual void Unload()
+    {
+        _wasLoaded = false;
+        OnUnloaded();
+    }
 
     public virtual void Dispose()
     {

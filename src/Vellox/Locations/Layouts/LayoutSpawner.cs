@@ -5,6 +5,9 @@ namespace Kestry.Vellox.Layouts;
 /// <summary>A spot of a layout where a <see cref="LayoutSpawner"/> puts something.</summary>
 public abstract class LayoutSpawnPoint : Component;
 
+/// <summary>One for anything.</summary>
+public sealed class LayoutSpawnPointTemplate : LayoutSpawnPoint;
+
 /// <summary>Puts a copy of one template at each tagged spot of its scene. As long as they stand, it puts no second ones there.</summary>
 public abstract class LayoutSpawner : Component
 {

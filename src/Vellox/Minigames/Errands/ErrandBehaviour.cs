@@ -34,14 +34,20 @@ public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErra
 
     private void OnActivated(IErrand errand)
     {
+        ArgumentNullException.ThrowIfNull(errand);
         Object.SetActive(true);
         Activated?.Invoke(this);
     }
 
-    private void OnCompleted(IErrand errand) => Completed?.Invoke(this);
+    private void OnCompleted(IErrand errand)
+    {
+        ArgumentNullException.ThrowIfNull(errand);
+        Completed?.Invoke(this);
+    }
 
     private void OnDeactivated(IErrand errand)
     {
+        ArgumentNullException.ThrowIfNull(errand);
         Object.SetActive(false);
         Deactivated?.Invoke(this);
     }

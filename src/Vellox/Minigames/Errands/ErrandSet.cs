@@ -24,6 +24,20 @@ public abstract class ErrandCollection : Errand
     }
 
     protected abstract void OnErrandCompleted(IErrand errand);
+
+    // One that is completed may add or take away others.
+
+    public static void Activate(IEnumerable<IErrand?> errands)
+    {
+        ArgumentNullException.ThrowIfNull(errands);
+        foreach (var errand in errands.ToArray()) errand?.Activate();
+    }
+
+    public static void Deactivate(IEnumerable<IErrand?> errands)
+    {
+        ArgumentNullException.ThrowIfNull(errands);
+        foreach (var errand in errands.ToArray()) errand?.Deactivate();
+    }
 }
 
 /// <summary>Is completed when all that is in it is.</summary>
@@ -32,17 +46,24 @@ public sealed class ErrandSet : ErrandCollection
     protected override void OnActivated()
     {
         base.OnActivated();
-        foreach (var errand in Errands.ToArray()) errand.Activate();
+        Activate(Errands);
     }
 
     protected override void OnDeactivated()
     {
         base.OnDeactivated();
-        foreach (var errand in Errands.ToArray()) errand.Deactivate();
+        Deactivate(Errands);
     }
 
     protected override void OnErrandCompleted(IErrand errand)
     {
-        if (Errands.All(static one => one.IsCompleted)) Complete();
+        ArgumentNullException.ThrowIfNull(errand);
+        if (AreAllCompleted(Errands)) Complete();
+    }
+
+    public static bool AreAllCompleted(IEnumerable<IErrand?> errands)
+    {
+        ArgumentNullException.ThrowIfNull(errands);
+        return errands.All(static errand => errand is null or { IsCompleted: true });
     }
 }

@@ -2,6 +2,9 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 
 public sealed class FlightShowConfig : SettingsAsset
 {
+    /// <summary>Figures in a show.</summary>
+    public const int MoveCount = 3;
+
     /// <summary>Metres a second.</summary>
     [Authored] private float _speed = 0;
     /// <summary>Seconds for each drawing.</summary>
@@ -24,8 +27,7 @@ public sealed class FlightShowConfig : SettingsAsset
     /// <summary>For one that the clock has ended.</summary>
     public float OopsScoreValue => _oopsScoreValue;
 
-    /// <summary>Figures in a show.</summary>
-    public static int GetMoveCount() => 3;
+    public int GetMoveCount() => MoveCount;
 
     /// <summary>Which of three things belongs to a score.</summary>
     public T Choose<T>(float score, T amazing, T great, T oops) => score >= _amazingScoreValue ? amazing : score >= _greatScoreValue ? great : oops;

@@ -49,7 +49,7 @@ public sealed class FlightShowMinigameAsset : MinigameAsset<FlightShowMinigame>
         minigame.Config = _config;
         var listed = Steps.Where(static asset => asset != null).ToList();
         int trace = listed.FindIndex(static asset => asset is TraceMoveStepAsset), watch = listed.FindIndex(static asset => asset is WatchMoveStepAsset);
-        for (int i = 1; trace >= 0 && watch >= 0 && i < FlightShowConfig.GetMoveCount(); i++)
+        for (int i = 1; trace >= 0 && watch >= 0 && i < FlightShowConfig.MoveCount; i++)
         {
             minigame.Steps.Insert(trace, listed[trace]!.Instantiate()!);
             minigame.Steps.Insert(watch, listed[watch]!.Instantiate()!);

@@ -21,7 +21,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     public AssetReference? MovesTrayPrefabReference { get; set; }
     public MoveCollection? MoveCollection { get; set; }
 
-    protected override bool IsLoaded => QuitHandler is not null && Character is not null && _moveSelectionController is not null && _checkmarkPanel is not null && _movesTray is not null;
+    public override bool IsLoaded => QuitHandler is not null && Character is not null && _moveSelectionController is not null && _checkmarkPanel is not null && _movesTray is not null;
 
     public override void Load()
     {
@@ -29,7 +29,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         LoadCharacter();
         Place(ThreeMovesPrefabReference, made =>
         {
-            _moveSelectionController = new(FlightShowConfig.GetMoveCount(), made.Need<MoveSelectionHandler>(), made.InChildren<Panel>(inactive: true)!);
+            _moveSelectionController = new(FlightShowConfig.MoveCount, made.Need<MoveSelectionHandler>(), made.InChildren<Panel>(inactive: true)!);
             _moveSelectionController.SlotsFilled += OnSelectionSlotsFilled;
         });
         Place(CheckmarkPrefabReference, made =>

@@ -17,6 +17,8 @@ public sealed class MovesTray : PanelElement
     private MoveTrayItem? _pulsingItem;
     private int _offeredCount;
 
+    public MovesTray() => ID = nameof(MovesTray);
+
     /// <summary>Places without a figure stay empty.</summary>
     public void SetupTrayItems(IReadOnlyList<MoveDefinition> definitions, Action<MoveDefinition> itemTapped)
     {

@@ -23,7 +23,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     public AssetReference? GreatScorePrefabReference { get; set; }
     public AssetReference? OopsScorePrefabReference { get; set; }
 
-    protected override bool IsLoaded =>
+    public override bool IsLoaded =>
         Character is not null && QuitHandler is not null && _stepTimerMeter is not null && _tracingHandler is not null && _splineImage is { OverrideSprite: not null };
 
     // ---- It comes ----

@@ -17,7 +17,7 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
     public AssetReference? GreatMoveEffectPrefabReference { get; set; }
     public AssetReference? OopsMoveEffectPrefabReference { get; set; }
 
-    protected override bool IsLoaded => Character is not null && _currentMoveEffect is not null;
+    public override bool IsLoaded => Character is not null && _currentMoveEffect is not null;
 
     public override void Load()
     {
