@@ -179,6 +179,18 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
+    public void A_gift_that_the_map_has_forestalled_comes_after_it()
+    {
+        FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
+        Counter.Value = 20;
+        play.AwaitScreen("WorldMap");
+        play.StepFor(1);
+        play.Tap("Back");
+        OpenGift();
+        play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+    }
+
+    [Fact]
     public void What_the_child_holds_is_put_down_before_a_gift_comes()
     {
         var ball = Objects.Find("SquareBall")!.Transform.Child(0).Object.Need<DraggableProp>();

@@ -61,7 +61,8 @@ public sealed class ShimmerPayoffRewardVisuals : Component
 
     private VelloxItemDefinition<OrderedItem>? GetDefinition() => CoreServices.Get<IInventoryService>()?.GetDefinition(_itemReference!.ID!) as VelloxItemDefinition<OrderedItem>;
 
-    private void ManageQuantity(IItem item)
+    /// <summary>A badge tells of more than one.</summary>
+    public void ManageQuantity(IItem item)
     {
         if (_propAmountBacking != null) _propAmountBacking.SetActive(item.Quantity > 1);
         if (_propAmountText == null) return;

@@ -6,6 +6,7 @@ using Kestry.Theatre;
 using Kestry.UI;
 using Kestry.Utilities;
 using Kestry.Vellox.Activities;
+using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Progression;
 
@@ -32,7 +33,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     internal static bool IsPlaceInView => FlowManager.IsInstanceNull || FlowManager.Instance is { IsBusy: false, CurrentView: null or StageView };
 
     /// <summary>The map lies over the place: it has put the controls away, and brings all of them back itself.</summary>
-    internal static bool IsMapOpen => Objects.FindFirst<WorldMap.WorldMapView>() is not null;
+    internal static bool IsMapOpen => Objects.FindFirst<WorldMapView>() is not null;
 
     // ---- When ----
 
@@ -92,6 +93,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         _isPayoffRunning = true;
         controller.Completed += OnPayoffCompleted;
+        if (CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) is WorldMapPanel map) map.DisableButton();       // until it comes back after the gift
         controller.Object.SetActive(true);
         controller.ShowPayoff();
         PayoffStarted?.Invoke(this);

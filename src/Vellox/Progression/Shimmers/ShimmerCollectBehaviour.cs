@@ -30,13 +30,12 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
 
     private bool _isActive;
     private Camera? _gui, _tokenCamera;
-    private IShimmerTarget? _target;
     private Vector3 _initialPosition;
 
     protected override void OnDisabled()
     {
         _isActive = false;
-        SetLayer("Default");
+        SetLayer(_visuals, "Default");
         Tweens.Kill(Object);
     }
 
@@ -44,14 +43,13 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
     {
         if (_isActive) return;
         _isActive = true;
-        _gui = CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+        _gui = GetGuiCamera();
         _tokenCamera = s_locator.GetNearest(_tokenCameraTag, Vector3.Zero)?.Get<Camera>();
-        _target = s_locator.GetNearest(_tokenBarTag, Vector3.Zero)?.Get<IShimmerTarget>();
         _initialPosition = Transform.Position;
         if (_gui != null && Camera.Main is { } main)
         {
             _initialPosition = RemapWorldPoint(_initialPosition, main, _gui);
-            SetLayer("GUI");
+            SetLayer(_visuals, "GUI");
         }
         var start = _initialPosition;
         new Sequence()
@@ -66,20 +64,17 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
         if (!_isActive) return;
         _isActive = false;
         Tweens.Kill(Object);
-        SetLayer("Default");
+        SetLayer(_visuals, "Default");
         OnCompleted();
     }
 
     /// <summary>In an arc about a point behind the screen.</summary>
     private void Fly(float t)
     {
-        var target = GetTargetPosition(_initialPosition);
+        var target = GetTargetPosition(_initialPosition, _tokenBarTag, s_locator);
         var pivot = _initialPosition + target;
         Place(pivot + Maths.Slerp(_initialPosition - pivot, target - pivot, _moveToBarSpeedCurve.At(t)));
     }
-
-    /// <summary>Without a bar it ends where it began.</summary>
-    private Vector3 GetTargetPosition(Vector3 position) => _gui != null && !IsMissing(_target) ? _target.ShimmerTargetPosition.WithZ(position.Z) : position;
 
     private void Place(Vector3 position)
     {
@@ -91,6 +86,18 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
         Transform.Position = position;
     }
 
+    // ---- Where things are on the screen ----
+
+    public static Camera? GetGuiCamera() => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+
+    /// <summary>The bar's place, as far away as the position; without a bar the position itself.</summary>
+    public static Vector3 GetTargetPosition(Vector3 position, Tag tag, TaggedGameObjectLocator locator)
+    {
+        ArgumentNullException.ThrowIfNull(tag);
+        ArgumentNullException.ThrowIfNull(locator);
+        return GetGuiCamera() != null && locator.GetNearest(tag, Vector3.Zero)?.Get<IShimmerTarget>() is { } target ? target.ShimmerTargetPosition.WithZ(position.Z) : position;
+    }
+
     /// <summary>The point that one camera shows where the other one shows the given one.</summary>
     public static Vector3 RemapWorldPoint(Vector3 point, Camera source, Camera destination)
     {
@@ -99,10 +106,10 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
         return destination.ScreenToWorld(source.WorldToScreen(point));
     }
 
-    private void SetLayer(string layer)
+    public static void SetLayer(IEnumerable<SceneObject?> objects, string layerName)
     {
-        int number = Layers.Find(layer);
-        foreach (var part in _visuals)
+        int number = Layers.Find(layerName);
+        foreach (var part in objects)
             if (part != null) part.Layer = number;
     }
 }

@@ -41,6 +41,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
     public Vector3 Position => _barFilling != null ? _barFilling.Transform.Position : default;
     public Vector3 ShimmerTargetPosition => Position;
     public Transform GiftIcon => _giftIcon!;
+    public Transform GiftIconGlow => _giftIconGlow!;
 
     // ---- Life ----
 

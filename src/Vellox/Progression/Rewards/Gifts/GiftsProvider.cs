@@ -12,7 +12,8 @@ namespace Kestry.Vellox.Rewards;
 /// </summary>
 public sealed class GiftsProvider : IRewardsProvider
 {
-    private enum RewardPack { CLLRDecor = 0, FlightShow = 1, LanternMaker = 2, ManeStylist = 3 }
+    /// <summary>What a gift can come from.</summary>
+    public enum RewardPack { CLLRDecor = 0, FlightShow = 1, LanternMaker = 2, ManeStylist = 3 }
 
     private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake";
 
