@@ -14,8 +14,6 @@ namespace Kestry.Vellox.CrystalLumenhall;
 /// <summary>The child's own room, in the palace behind the town. Until its tutorial is over, nothing in it is kept.</summary>
 public sealed class CrystalLumenhallStage : DollhouseStage
 {
-    private readonly List<SceneObject> _furniture = [];
-
     public override ELocationID Location => ELocationID.CrystalLumenhall;
 
     internal static bool IsFtuxIncomplete => CoreServices.Get<IFtuxService>() is { IsDollhouseFtuxCompleted: false };
@@ -23,21 +21,15 @@ public sealed class CrystalLumenhallStage : DollhouseStage
     protected override ServiceCollection CreateServices()
     {
         var services = base.CreateServices();
-        services.Add<IDollhousePropConfineService>(new DollhousePropConfineService());
-        var props = new DollhousePropService(Location.Value, this) { CanSaveData = !IsFtuxIncomplete };
+        var (confine, props) = (new DollhousePropConfineService(), new DollhousePropService { CanSaveData = !IsFtuxIncomplete });
+        services.Add<IDollhousePropConfineService>(confine);
         services.Add<IDollhousePropService>(props);
-        Loaded += LoadFurnitureSlots;
+        props.Initialize(Location.Value, this);
+        Loaded += confine.GetViewPropConfine;
+        Loaded += props.OnStageLoaded;
         Loaded += OpenEditor;
         ApplicationPause += KeepAll;
         return services;
-    }
-
-    /// <summary>Friends sit where they sat.</summary>
-    private void LoadFurnitureSlots()
-    {
-        if (IsFtuxIncomplete) return;
-        DollhouseTags.FurnitureProp.GetElements(_furniture);
-        foreach (var piece in _furniture) piece.Get<CharacterPropFurniture>()?.LoadSlotData();
     }
 
     private static void OpenEditor()
@@ -58,7 +50,7 @@ public sealed class CrystalLumenhallStage : DollhouseStage
     private static void KeepAll()
     {
         foreach (var thing in Objects.FindActive<EditModeProp>()) thing.PutDown();
-        CoreServices.Get<IDollhousePropService>()?.SaveProxies();
+        CoreServices.Get<IDollhousePropService>()?.SaveProxiesAndData();
     }
 
     protected override void PreloadStageAd()

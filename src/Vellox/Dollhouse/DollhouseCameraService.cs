@@ -6,6 +6,8 @@ namespace Kestry.Vellox.Dollhouse;
 public interface IDollhouseCameraService
 {
     bool IsCameraLocked { get; }
+    /// <summary>Finds the room's cameras, once they are there.</summary>
+    void Initialize();
     void LockCamera();
     void UnlockCamera();
     /// <summary>The thing or the brush is in the child's hand. Once it was released, the last one gives the view back to the finger.</summary>
@@ -18,26 +20,39 @@ public sealed class DollhouseCameraService : IDollhouseCameraService
 {
     private readonly TaggedGameObjectLocator _locator = new();
     private readonly List<Transform> _activeTouches = [];
+    private readonly List<DollhouseCameraTouchHandler> _touchHandlers = [];
+    private DollhouseVirtualCameraManager? _virtualCameraManager;
 
     /// <summary>None as long as the room's scene is not there.</summary>
     public DollhouseVirtualCameraManager? VirtualCameraManager
     {
         get
         {
-            if (EngineObject.IsMissing(field)) field = _locator.GetNearest(DollhouseTags.DollhouseVirtualCameraManager, Vector3.Zero)?.Get<DollhouseVirtualCameraManager>();
-            return field;
+            if (_virtualCameraManager == null) Initialize();
+            return _virtualCameraManager;
         }
     }
 
     public bool IsCameraLocked { get; private set; }
 
-    public void LockCamera() => SetLocked(true);
-    public void UnlockCamera() => SetLocked(false);
-
-    private void SetLocked(bool isLocked)
+    public void Initialize()
     {
-        IsCameraLocked = isLocked;
+        _virtualCameraManager = _locator.GetNearest(DollhouseTags.DollhouseVirtualCameraManager, Vector3.Zero)?.Get<DollhouseVirtualCameraManager>();
+        DollhouseTags.DollhouseCameraTouchHandler.GetElements(_touchHandlers);
+    }
+
+    public void LockCamera()
+    {
+        IsCameraLocked = true;
         Refresh();
+        foreach (var handler in _touchHandlers) handler.LockTouch();
+    }
+
+    public void UnlockCamera()
+    {
+        IsCameraLocked = false;
+        Refresh();
+        foreach (var handler in _touchHandlers) handler.UnlockTouch();
     }
 
     public void OnDollhouseItemDragged(Transform item)
@@ -50,15 +65,17 @@ public sealed class DollhouseCameraService : IDollhouseCameraService
     {
         _activeTouches.Remove(item);
         Refresh();
-        if (useItemTransform && !IsCameraLocked && _activeTouches.Count == 0) VirtualCameraManager?.GoTo(item.Position.X);
+        if (IsCameraLocked || _activeTouches.Count > 0) return;
+        foreach (var handler in _touchHandlers) handler.SetTargetPosition(useItemTransform ? item : null);
     }
 
+    /// <remarks>What is taken and let go while the view is locked counts, too.</remarks>
     private void Refresh()
     {
         _activeTouches.RemoveAll(static item => item == null);
         if (VirtualCameraManager is not { } manager) return;
-        manager.SetObjectCameraFollowTarget(_activeTouches.Count > 0 ? _activeTouches[^1] : null);
         manager.SetVirtualCameraMode(IsCameraLocked ? DollhouseVirtualCameraManager.CameraMode.Locked
             : _activeTouches.Count > 0 ? DollhouseVirtualCameraManager.CameraMode.FollowObject : DollhouseVirtualCameraManager.CameraMode.FingerDrag);
+        if (!IsCameraLocked && _activeTouches.Count > 0) manager.SetObjectCameraFollowTarget(_activeTouches[^1]);
     }
 }

@@ -27,7 +27,7 @@ public interface IDollhouseService
     event Action<bool>? PropReleased;
 
     /// <summary>Things in the child's hands.</summary>
-    int HeldProps { get; }
+    int HeldProps { get; set; }
     /// <summary>The child furnishes.</summary>
     bool IsEnabled { get; }
     bool PaintingActive { get; set; }
@@ -60,7 +60,7 @@ public sealed class DollhouseService : IDollhouseService
     public event Action? PropDragged;
     public event Action<bool>? PropReleased;
 
-    public int HeldProps { get; private set; }
+    public int HeldProps { get; set; }
     public bool IsEnabled { get; private set; }
     public bool PaintingActive { get; set; }
     public bool IsDragging { get; set; }

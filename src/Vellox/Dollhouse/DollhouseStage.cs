@@ -23,7 +23,9 @@ public abstract class DollhouseStage : Stages.Stage
     {
         var services = base.CreateServices();
         services.Add<IDollhouseService>(new DollhouseService());
-        services.Add<IDollhouseCameraService>(new DollhouseCameraService());
+        var cameras = new DollhouseCameraService();
+        services.Add<IDollhouseCameraService>(cameras);
+        Loaded += cameras.Initialize;
         return services;
     }
 

@@ -1,112 +1,67 @@
-using Kestry.TouchInput;
-
 namespace Kestry.Vellox.Dollhouse;
 
 /// <summary>
-/// Moves the camera of a room that is wider than the picture from side to side: with a finger, on for a little after a flick, or along with what the
-/// child carries. Its collider, which fills the picture, offers it those fingers that nothing else in the room takes.
+/// Chooses between the two cameras of a room: one that a finger moves, and one that goes along with what the child carries. The next one always begins
+/// where the last one was.
 /// </summary>
-public sealed class DollhouseVirtualCameraManager : Component, ITouchable
+public sealed class DollhouseVirtualCameraManager : Component
 {
     public enum CameraMode { Locked, FollowObject, FingerDrag }
 
-    private const float DefaultSmoothTime = 0.1f, MomentumSmoothTime = 0.2f;
-    private const float MomentumTouchEndMultiplier = 5, MomentumSeconds = 0.1f;
-    private const int DeltaXListLimit = 3;
+    /// <summary>Seconds.</summary>
+    private const float SmoothTime = 0.1f;
     /// <summary>The outer part of the picture in which something held moves the view, and how fast: otherwise the room would run away under the finger.</summary>
     private const float Rim = 0.25f, FastestFollowing = 4;
     /// <summary>What is taken at the rim, as out of a tray, shall mostly go to the middle: it moves the view once it has been there, or stays so long.</summary>
     private const float SecondsAtRim = 1;
 
-    [Authored] private VirtualCamera? _virtualCamera = null;
-    [Authored] private Camera? _camera = null;
-    /// <summary>From the middle of the room to what may still be seen of its sides, and how far away that is measured.</summary>
-    [Authored] private float _halfWidth = 6;
-    [Authored] private Transform? _middle = null;
+    [Authored] private VirtualCamera? _objectCamera = null, _fingerDragCamera = null;
+    /// <summary>Knows how far the view may go.</summary>
+    [Authored] private DollhouseCameraTouchHandler? _touchHandler = null;
 
-    private readonly List<(float Pixels, double Time)> _lastDeltaXs = [];
-    private TouchableComponent? _touchableComponent;
     private CameraMode _activeCameraMode = CameraMode.FingerDrag;
     private Transform? _followed;
-    private float _smoothTime = DefaultSmoothTime, _target, _velocity, _secondsAtRim;
+    private float _velocity, _secondsAtRim;
 
-    protected override void OnEnabled()
+    public void SetVirtualCameraMode(CameraMode mode)
     {
-        _touchableComponent ??= new(this, swallowsTouches: false);
-        _touchableComponent.RegisterTouchComponent(TouchPriority.Low);
-        _touchableComponent.TouchHandler.HandleMultipleTouch = true;
-        _target = View.Position.X;
+        if (mode == _activeCameraMode) return;
+        var place = (_activeCameraMode == CameraMode.FingerDrag ? _fingerDragCamera! : _objectCamera!).Transform.Position;
+        _activeCameraMode = mode;
+        _velocity = 0;
+        if (mode != CameraMode.FollowObject) SetObjectCameraFollowTarget(null);
+        if (mode == CameraMode.FingerDrag) EnableFingerDragCamera();
+        else EnableFollowObjectCamera();
+        (mode == CameraMode.FingerDrag ? _fingerDragCamera! : _objectCamera!).Transform.Position = place;
     }
 
-    protected override void OnDisabled() => _touchableComponent!.UnregisterTouchComponent();
+    public void EnableFollowObjectCamera()
+    {
+        _objectCamera!.Object.SetActive(true);
+        _fingerDragCamera!.Object.SetActive(false);
+    }
 
-    private Transform View => _virtualCamera!.Transform;
-    private float MetresPerPixel => 1 / _camera!.PixelsPerUnitAt(_middle!.Position);
-    private float Limit => Math.Max(0, _halfWidth - _camera!.PixelRect.Width / 2 * MetresPerPixel);
+    public void EnableFingerDragCamera()
+    {
+        _fingerDragCamera!.Object.SetActive(true);
+        _objectCamera!.Object.SetActive(false);
+    }
 
-    /// <summary>What the child carries.</summary>
+    /// <summary>None: it stays where it is.</summary>
     public void SetObjectCameraFollowTarget(Transform? target)
     {
         if (!ReferenceEquals(_followed, target)) _secondsAtRim = 0;
         _followed = target;
     }
 
-    public void SetVirtualCameraMode(CameraMode mode)
-    {
-        if (mode == _activeCameraMode) return;
-        _activeCameraMode = mode;
-        _lastDeltaXs.Clear();
-        GoTo(View.Position.X);
-    }
-
-    public void GoTo(float x) => _target = Math.Clamp(x, -Limit, Limit);
-
-    // ---- A finger on the room ----
-
-    public bool OnTouchBegan(TouchEvent touch)
-    {
-        if (_activeCameraMode != CameraMode.FingerDrag) return false;
-        GoTo(View.Position.X);
-        return true;
-    }
-
-    public void OnTouchMoved(TouchEvent touch)
-    {
-        var (x, y) = (touch.DeltaPosition.X, touch.DeltaPosition.Y);
-        if (_activeCameraMode != CameraMode.FingerDrag || Math.Abs(x) < Math.Abs(y)) return;
-        if (_lastDeltaXs.Count == DeltaXListLimit) _lastDeltaXs.RemoveAt(0);
-        _lastDeltaXs.Add((x, Clock.Time));
-        _smoothTime = DefaultSmoothTime;
-        GoTo(_target - x * MetresPerPixel);
-    }
-
-    /// <summary>A finger that rests before it is lifted leaves no flick.</summary>
-    public void OnTouchEnded(TouchEvent touch)
-    {
-        if (_activeCameraMode != CameraMode.FingerDrag) return;
-        _smoothTime = MomentumSmoothTime;
-        _lastDeltaXs.RemoveAll(static delta => Clock.Time - delta.Time > MomentumSeconds);
-        if (_lastDeltaXs.Count > 0) GoTo(_target - _lastDeltaXs.Average(static delta => delta.Pixels) * MomentumTouchEndMultiplier * MetresPerPixel);
-        _lastDeltaXs.Clear();
-    }
-
-    // ---- Each frame ----
-
     protected override void Update()
     {
-        if (_activeCameraMode == CameraMode.FollowObject && _followed is { } followed && followed != null) Follow(followed);
-        GoTo(_target);                                       // the window may have become wider
-        var place = View.Position;
-        float x = Maths.SmoothDamp(place.X, _target, ref _velocity, _smoothTime, float.PositiveInfinity, Clock.Delta);
-        if (Math.Abs(x - place.X) > 1e-5f) View.Position = place with { X = x };
-    }
-
-    private void Follow(Transform followed)
-    {
-        float at = Math.Clamp(_camera!.WorldToViewport(followed.Position).X, 0, 1);
+        if (_followed is not { } followed || followed == null) return;
+        float at = Math.Clamp(_touchHandler!.Camera.WorldToViewport(followed.Position).X, 0, 1);
         float share = at < Rim ? at / Rim - 1 : at > 1 - Rim ? (at - 1) / Rim + 1 : 0;
         _secondsAtRim = share == 0 ? SecondsAtRim : _secondsAtRim + Clock.Delta;
-        if (share != 0 && _secondsAtRim >= SecondsAtRim) GoTo(View.Position.X + share * FastestFollowing * (DefaultSmoothTime + Clock.Delta));
-        _smoothTime = DefaultSmoothTime;
+        var place = _objectCamera!.Transform.Position;
+        float to = _secondsAtRim < SecondsAtRim ? place.X : _touchHandler.Clamp(place.X + share * FastestFollowing * (SmoothTime + Clock.Delta));
+        _objectCamera.Transform.Position = place with { X = Maths.SmoothDamp(place.X, to, ref _velocity, SmoothTime, float.PositiveInfinity, Clock.Delta) };
     }
 }

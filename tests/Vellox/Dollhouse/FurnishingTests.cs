@@ -105,6 +105,32 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void A_locked_view_stays_and_is_unlocked_once()
+    {
+        var view = CoreServices.Get<IDollhouseCameraService>()!;
+        var screen = Display.Main.RenderingSize;
+        float Pan()
+        {
+            _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.4f, 0.1f));
+            _play.StepFor(0.5f);
+            _play.Hand.Lift();
+            float at = Camera.Main!.Transform.Position.X;
+            _play.Hand.Drag(screen * new Vector2(0.4f, 0.1f), screen * new Vector2(0.3f, 0.1f));
+            _play.StepFor(0.5f);
+            _play.Hand.Lift();
+            return at;
+        }
+
+        float usual = Pan();
+        Assert.InRange(usual, -1, -0.4f);
+        view.LockCamera();
+        Assert.Equal(0, Pan(), 0.05f);
+        view.UnlockCamera();
+        view.UnlockCamera();
+        Assert.Equal(usual, Pan(), 0.1f);
+    }
+
+    [Fact]
     public void What_lies_behind_a_blocker_stays_until_that_is_gone()
     {
         var (stool, table) = (Put("Furniture_Stool_01", new(0, 0, 4)), Put("Furniture_SideTable_01", new(2, 0, 4)));
@@ -228,7 +254,7 @@ public sealed class FurnishingTests : IDisposable
         Carry(Put("Character_Tansy", new(-2, 0, 1.5f)), new(-1.4f, 0.5f, 4.4f));
         Carry(Find("Furniture_Plant_01"), new(5, 0, 2));
         Find("Furniture_FloorLamp_02").ReturnToInventory();
-        Room.SaveProxies();
+        Room.SaveProxiesAndData();
         var before = Inventory();
 
         _play.Crash();                                       // the program ends without a word
@@ -259,7 +285,7 @@ public sealed class FurnishingTests : IDisposable
         Wall().SetPattern(pattern, stars);
         Put("Furniture_Sofa_01", new(0, 0, 4)).Get<PaintablePropTarget>()!.SetPattern(pattern, stars);
         Assert.Equal(2, CoreServices.Get<IDollhouseService>()!.GetPaintedCount());
-        Room.SaveProxies();
+        Room.SaveProxiesAndData();
 
         _play.Crash();
         Enter();

@@ -159,7 +159,7 @@ public sealed class EditModeUI : Component
         _editModePropDragHandler!.GiveUp();
         _editModeBrushDragHandler!.GiveUp();
         _dollhouseService!.SetStatus(false);                 // puts down what is held
-        CoreServices.Get<IDollhousePropService>()?.SaveProxies();
+        CoreServices.Get<IDollhousePropService>()?.SaveProxiesAndData();
         SaveCollections();
         _period.Report(_dollhouseService);
         PlayUISFX(_sfxUITabsOut);

@@ -3,27 +3,39 @@ using Kestry.Proxies.GameObjects;
 namespace Kestry.Vellox.Dollhouse.Painting;
 
 /// <summary>A wall or the floor.</summary>
-public sealed class PaintableSurfaceTarget : PaintableTarget
+public sealed class PaintableSurfaceTarget : PaintableTarget, IPaintable
 {
-    private PaintableSurfaceProxy? _proxy;
+    /// <summary>Without one nobody remembers its pattern.</summary>
+    public PaintableSurfaceProxy? Proxy { get; set; }
 
-    protected override AssetReference? Paint
+    public override void SetPattern(Texture pattern, AssetReference? assetReference)
     {
-        get => _proxy?.PaintTextureAssetReference;
-        set
-        {
-            if (_proxy is null) return;
-            _proxy.PaintTextureAssetReference = value;
-            _proxy.SaveData();
-        }
+        base.SetPattern(pattern, assetReference);
+        if (assetReference is not null) AssignPaintTextureAssetReference(assetReference);
     }
 
-    internal void Join(PaintableSurfaceProxy proxy) => _proxy = proxy;
-
-    protected override void OnWake()
+    public override void ClearPaint()
     {
-        base.OnWake();
-        ShowStoredPaint();
+        base.ClearPaint();
+        AssignPaintTextureAssetReference(null);
+    }
+
+    public void AssignPaintTextureAssetReference(AssetReference? assetReference)
+    {
+        if (Proxy == null || Proxy.PaintTextureAssetReference?.AssetGUID == assetReference?.AssetGUID) return;
+        Proxy.PaintTextureAssetReference = assetReference;
+        Proxy.SaveData();
+    }
+
+    public void SetPaintByAssetReference(AssetReference? assetReference, bool applyTexture)
+    {
+        AssignPaintTextureAssetReference(assetReference);
+        if (applyTexture) Fetch(assetReference, OnPaintTextureLoaded);
+    }
+
+    public void OnPaintTextureLoaded(Handle<Texture> asyncOperationHandle)
+    {
+        if (asyncOperationHandle.Result is { } texture) SetPattern(texture, null);
     }
 }
 
@@ -35,6 +47,15 @@ public sealed class PaintableSurfaceProxy : GameObjectProxy<PaintableSurfaceProx
     protected override void OnInstanceCreated(object instance)
     {
         base.OnInstanceCreated(instance);
-        (instance as SceneObject)?.InChildren<PaintableSurfaceTarget>(inactive: true)?.Join(this);
+        SetInstanceData((SceneObject)instance, this);
+    }
+
+    public static void SetInstanceData(SceneObject instance, PaintableSurfaceProxy proxy)
+    {
+        ArgumentNullException.ThrowIfNull(instance);
+        if (instance.InChildren<PaintableSurfaceTarget>(inactive: true) is not { } surface) return;
+        surface.Proxy = proxy;
+        surface.Initialize();
+        surface.SetPaintByAssetReference(proxy.PaintTextureAssetReference, applyTexture: true);
     }
 }

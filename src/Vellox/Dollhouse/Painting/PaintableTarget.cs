@@ -9,6 +9,14 @@ public sealed class PaintableTags(string value) : Tag(value)
     public static readonly PaintableTags DollhousePaintableSurface = new("DollhousePaintableSurface");
 }
 
+/// <summary>Remembers its pattern by its asset, and shows it again when it comes back.</summary>
+public interface IPaintable
+{
+    void AssignPaintTextureAssetReference(AssetReference? assetReference);
+    void OnPaintTextureLoaded(Handle<Texture> asyncOperationHandle);
+    void SetPaintByAssetReference(AssetReference? assetReference, bool applyTexture);
+}
+
 /// <summary>
 /// Something that takes a pattern: a wall, the floor, the cloth of a sofa. It shows one while the brush is over it, keeps the one that was chosen, and
 /// can be as it was made again.
@@ -24,25 +32,17 @@ public abstract class PaintableTarget : Component
     [Authored] private Renderer[] _renderers = [];
     [Authored] private TargetTexture _targetTexture = TargetTexture.TilingTexture;
 
-    private Color _defaultColor = Color.White;
+    private Color _activeColor = Color.White, _defaultColor = Color.White;
     private Texture? _activeTexture, _defaultTexture;
     private Handle<Texture>? _pattern;                       // of what was chosen last, so that it stays loaded
+    private bool _isInitialized;
 
     /// <summary>It wears another pattern than the one with which it was made.</summary>
     public bool IsPainted => _activeTexture is not null && !ReferenceEquals(_activeTexture, _defaultTexture);
 
-    /// <summary>What is stored of it.</summary>
-    protected abstract AssetReference? Paint { get; set; }
-
     protected override void OnWake()
     {
-        if (_renderers.Length == 0 && Get<Renderer>() is { } beside) _renderers = [beside];
-        if (_renderers.Length == 0) Log.Error($"{Name}: Could not find a renderer for this PaintableTarget");
-        else if (_renderers[0].SharedMaterial is { } made)
-        {
-            _defaultColor = made.Get<Color>(ColorProperty);
-            _activeTexture = _defaultTexture = made.Get<Texture>(TextureProperty);
-        }
+        Initialize();
         PaintableTags.DollhousePaintableSurface.Add(this);
     }
 
@@ -52,34 +52,50 @@ public abstract class PaintableTarget : Component
         _pattern?.Release();
     }
 
-    private int ColorProperty => _targetTexture == TargetTexture.MainTexture ? s_color : s_tilingColor;
-    private int TextureProperty => _targetTexture == TargetTexture.MainTexture ? s_mainTex : s_tilingTex;
+    /// <summary>Looks how it was made. Whoever paints it before it wakes begins with this.</summary>
+    public void Initialize()
+    {
+        if (_isInitialized) return;
+        _isInitialized = true;
+        if (_renderers.Length == 0 && Get<Renderer>() is { } beside) _renderers = [beside];
+        if (_renderers.Length == 0) Log.Error($"{Name}: Could not find a renderer for this PaintableTarget");
+        else if (_renderers[0].SharedMaterial is { } made)
+        {
+            _activeColor = _defaultColor = made.Get<Color>(GetMaterialColorReference());
+            _activeTexture = _defaultTexture = made.Get<Texture>(GetMaterialTextureReference());
+        }
+    }
+
+    /// <summary>Which properties of its materials are painted.</summary>
+    public int GetMaterialColorReference() => _targetTexture == TargetTexture.MainTexture ? s_color : s_tilingColor;
+    public int GetMaterialTextureReference() => _targetTexture == TargetTexture.MainTexture ? s_mainTex : s_tilingTex;
 
     // ---- What the child chooses ----
 
-    public void SetPattern(Texture pattern, AssetReference reference)
+    /// <param name="assetReference">None for a pattern that is stored already.</param>
+    public virtual void SetPattern(Texture pattern, AssetReference? assetReference)
     {
-        Paint = reference;
-        Keep(reference);
-        Wear(pattern);
+        Initialize();
+        if (assetReference is not null) Keep(assetReference);
+        (_activeColor, _activeTexture) = (_defaultColor, pattern);
+        UpdatePaint();
+        CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_TEXTURE_PLACED);
     }
 
-    public void ClearPaint()
+    public virtual void ClearPaint()
     {
-        Paint = null;
         Keep(null);
-        _activeTexture = _defaultTexture;
-        ClearPreview();
+        (_activeColor, _activeTexture) = (_defaultColor, _defaultTexture);
+        UpdatePaint();
     }
 
-    /// <summary>Shows what is stored of it, once that has come. What the child chooses meanwhile holds.</summary>
-    protected void ShowStoredPaint()
+    /// <summary>Fetches a pattern to be set. When the child chooses another one meanwhile, nobody hears of it.</summary>
+    internal void Fetch(AssetReference? reference, Action<Handle<Texture>> fetched)
     {
-        if (Paint is not { KeyIsValid: true } stored) return;
-        var pattern = Keep(stored)!;
+        if (Keep(reference) is not { } pattern) return;
         pattern.Completed += done =>
         {
-            if (!IsMissing(this) && ReferenceEquals(_pattern, done) && done.Result is { } texture) Wear(texture);
+            if (!IsMissing(this) && ReferenceEquals(_pattern, done)) fetched(done);
         };
     }
 
@@ -91,26 +107,20 @@ public abstract class PaintableTarget : Component
         return _pattern;
     }
 
-    private void Wear(Texture pattern)
-    {
-        _activeTexture = pattern;
-        ClearPreview();
-        CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_TEXTURE_PLACED);
-    }
-
     // ---- What is seen ----
 
-    public void PreviewPattern(Texture pattern) => UpdateRenderer(pattern);
-    public void ClearPreview() => UpdateRenderer(_activeTexture);
+    public void PreviewPattern(Texture pattern) => UpdateRenderer(_defaultColor, pattern);
+    public void ClearPreview() => UpdatePaint();
+    public void UpdatePaint() => UpdateRenderer(_activeColor, _activeTexture);
 
-    private void UpdateRenderer(Texture? texture)
+    public void UpdateRenderer(Color color, Texture? texture)
     {
         if (texture is not null) texture.Wrap = TextureWrap.Repeat;
         foreach (var renderer in _renderers)
         {
             if (renderer == null || renderer.Material is not { } own) continue;
-            own.Set(ColorProperty, _defaultColor);
-            own.Set(TextureProperty, texture);
+            own.Set(GetMaterialColorReference(), color);
+            own.Set(GetMaterialTextureReference(), texture);
         }
     }
 }

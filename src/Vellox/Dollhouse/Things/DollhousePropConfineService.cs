@@ -6,27 +6,33 @@ namespace Kestry.Vellox.Props;
 public interface IDollhousePropConfineService
 {
     /// <summary>What would be outside slides along the wall to where the child sees it.</summary>
-    Vector3 ConfinePoint(Vector3 point, Camera usedCamera);
-    /// <summary>Seen from the camera, it is right before a wall.</summary>
-    bool IsTouchingWall(Vector3 position, Camera usedCamera);
+    /// <param name="touchPosition">Where on the screen it is held.</param>
+    Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera);
+    /// <summary>Finds the inside of the room, once that is there.</summary>
+    void GetViewPropConfine();
+    /// <summary>The child holds it right before a wall.</summary>
+    bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera);
 }
 
 public sealed class DollhousePropConfineService : IDollhousePropConfineService
 {
-    private static readonly List<DollhousePropConfine> _found = [];
+    private DollhousePropConfine? _propConfine;
 
-    private DollhousePropConfine? Confine
+    public void GetViewPropConfine()
     {
-        get
-        {
-            if (field != null) return field;
-            DollhouseTags.DollhousePropConfiner.GetElements(_found);
-            return field = _found.FirstOrDefault();
-        }
+        var found = new List<DollhousePropConfine>();
+        DollhouseTags.DollhousePropConfiner.GetElements(found);
+        if (found.Count > 0) _propConfine = found[0];
     }
 
-    public Vector3 ConfinePoint(Vector3 point, Camera usedCamera) => Confine?.GetConfinedPoint(point, usedCamera) ?? point;
-    public bool IsTouchingWall(Vector3 position, Camera usedCamera) => Confine?.IsTouchingWall(position, usedCamera) == true;
+    public Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera)
+    {
+        if (_propConfine != null) return _propConfine.GetConfinedPoint(point, touchPosition, usedCamera);
+        Log.WarnOnce("Trying to confine point while no confiner is assigned");
+        return point;
+    }
+
+    public bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera) => _propConfine != null && _propConfine.IsTouchingWall(position, touchPosition, usedCamera);
 }
 
 /// <summary>The inside of a room, and its walls.</summary>
@@ -40,18 +46,23 @@ public sealed class DollhousePropConfine : Component
     protected override void OnWake() => DollhouseTags.DollhousePropConfiner.Add(this);
     protected override void OnDestroyed() => DollhouseTags.DollhousePropConfiner.Remove(this);
 
-    public Vector3 GetConfinedPoint(Vector3 point, Camera usedCamera)
+    public Vector3 GetConfinedPoint(Vector3 point, Vector2 touchPosition, Camera usedCamera)
     {
+        if (_bounds.Count == 0)
+        {
+            Log.WarnOnce("Trying to confine point without any bounds");
+            return point;
+        }
         foreach (var inside in _bounds)
             if (inside.Contains(point)) return point;
-        return FindWall(point, usedCamera) is { } wall ? wall with { Y = point.Y } : point;
+        return FindWall(touchPosition, usedCamera) is { } wall ? wall with { Y = point.Y } : point;
     }
 
-    public bool IsTouchingWall(Vector3 position, Camera usedCamera) => FindWall(position, usedCamera) is { } wall && Vector3.Distance(wall, position) < WallDistanceThreshold;
+    public bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera) => FindWall(touchPosition, usedCamera) is { } wall && Vector3.Distance(wall, position) < WallDistanceThreshold;
 
-    private Vector3? FindWall(Vector3 point, Camera usedCamera)
+    private Vector3? FindWall(Vector2 touchPosition, Camera usedCamera)
     {
-        var ray = usedCamera.ScreenRay(usedCamera.WorldToScreen(point).XY());
+        var ray = usedCamera.ScreenRay(touchPosition);
         Hit nearest = default;
         foreach (var wall in _walls)
             if (Physics.Raycast(wall, ray, out var hit, Farthest) && (nearest.Collider is null || hit.Distance < nearest.Distance)) nearest = hit;

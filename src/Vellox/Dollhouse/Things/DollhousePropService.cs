@@ -14,15 +14,31 @@ public interface IDollhousePropService
 {
     /// <summary>Off, nothing that happens is stored.</summary>
     bool CanSaveData { get; set; }
+    /// <summary>The child has been here before.</summary>
+    bool HasSaveData { get; }
+
+    /// <summary>Furnishes the room as the child has left it, before anything has begun to load.</summary>
+    void Initialize(string stageID, Stage stage);
+    /// <summary>All that stands there has come: friends sit where they sat.</summary>
+    void OnStageLoaded();
+
     /// <summary>A thing comes out of its tray, as it was made. One that is unique comes from where it stands.</summary>
     EditModePropProxy Bring(string id, AssetReference reference, bool isUnique);
     /// <summary>Makes known a thing that somebody else has made.</summary>
     void AddProxy(EditModePropProxy proxy);
+    /// <summary>One that can be shown again for a thing that is wanted.</summary>
+    /// <param name="bypassActive">Also one that stands in the room.</param>
+    EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive);
+    /// <summary>Somebody has shown or hidden one.</summary>
+    void UpdateInactiveStageProxies(EditModePropProxy? proxy);
     /// <summary>It is in its tray again.</summary>
     void RemoveProxy(EditModePropProxy proxy);
-    /// <summary>Writes down what stands where, onto the disk.</summary>
+
+    /// <summary>Writes down how each thing stands.</summary>
     void SaveProxies();
-    /// <summary>Only what there is.</summary>
+    /// <summary>And which there are, onto the disk.</summary>
+    void SaveProxiesAndData();
+    /// <summary>Only which there are.</summary>
     void SaveList();
 }
 
@@ -34,20 +50,28 @@ public sealed class DollhousePropService : IDollhousePropService
 {
     private static readonly JsonSerializer _serializer = new();
 
-    private readonly ProxyCullingGroup _group;
-    private readonly string _dollhousePropsSaveKey;
-    private readonly HashSet<EditModePropProxy> _stageProxies;
-    private readonly HashSet<EditModePropProxy> _inactiveStageProxies = [];
+    private readonly HashSet<EditModePropProxy> _stageProxies = [], _inactiveStageProxies = [];
+    private ProxyCullingGroup _group = null!;
+    private string _dollhousePropsSaveKey = "";
 
     public bool CanSaveData { get; set; }
+    public bool HasSaveData { get; private set; }
 
-    /// <summary>Before anything has begun to load.</summary>
-    public DollhousePropService(string stageID, Stage stage)
+    public void Initialize(string stageID, Stage stage)
     {
         _dollhousePropsSaveKey = $"DollhouseProps_{stageID}";
         _group = stage.GetCompositionsWithTag(TheatreTags.Prop)[0].ProxyGroup!;
-        _stageProxies = [.. Proxies];
-        if (SaveManager.Instance.ContainsKey(_dollhousePropsSaveKey) && Read() is { } placed) Furnish(placed);
+        _stageProxies.UnionWith(Proxies);
+        HasSaveData = SaveManager.Instance.ContainsKey(_dollhousePropsSaveKey);
+        if (HasSaveData && Read() is { } placed) Furnish(placed);
+    }
+
+    public void OnStageLoaded()
+    {
+        if (!CanSaveData) return;
+        var furniture = new List<SceneObject>();
+        DollhouseTags.FurnitureProp.GetElements(furniture);
+        foreach (var piece in furniture) piece.Get<CharacterPropFurniture>()?.LoadSlotData();
     }
 
     private IEnumerable<EditModePropProxy> Proxies => _group.Members.OfType<EditModePropProxy>().Where(static proxy => proxy != null);
@@ -102,19 +126,29 @@ public sealed class DollhousePropService : IDollhousePropService
 
     public EditModePropProxy Bring(string id, AssetReference reference, bool isUnique)
     {
-        bool IsIt(EditModePropProxy proxy) => proxy.AssetReference?.AssetGUID == reference.AssetGUID;
-
-        var proxy = isUnique ? Proxies.FirstOrDefault(IsIt) : _inactiveStageProxies.FirstOrDefault(IsIt);
+        var proxy = GetProxy(reference, bypassActive: isUnique);
         if (proxy is null) AddProxy(proxy = New($"Proxy[{id}]", reference));
-        else if (_inactiveStageProxies.Remove(proxy))
+        else if (!proxy.Object.ActiveSelf)
         {
             proxy.SetupDefaultAssetInstance();
             proxy.Object.SetActive(true);
-            proxy.IsProbeExempt = false;
+            UpdateInactiveStageProxies(proxy);
         }
         proxy.LoadAssets();
         proxy.Activate();
         return proxy;
+    }
+
+    public EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive) =>
+        Proxies.FirstOrDefault(proxy => proxy.AssetReference?.AssetGUID == reference.AssetGUID && (bypassActive || !proxy.Object.ActiveSelf));
+
+    /// <remarks>The probe that looks after all things would bring a hidden one back.</remarks>
+    public void UpdateInactiveStageProxies(EditModePropProxy? proxy)
+    {
+        if (proxy == null || !_stageProxies.Contains(proxy)) return;
+        proxy.IsProbeExempt = !proxy.Object.ActiveSelf;
+        if (proxy.IsProbeExempt) _inactiveStageProxies.Add(proxy);
+        else _inactiveStageProxies.Remove(proxy);
     }
 
     public void AddProxy(EditModePropProxy proxy)
@@ -141,13 +175,11 @@ public sealed class DollhousePropService : IDollhousePropService
         Objects.Destroy(proxy.Object);
     }
 
-    /// <summary>The probe that looks after all things would bring it back.</summary>
     private void Hide(EditModePropProxy proxy)
     {
-        _inactiveStageProxies.Add(proxy);
-        proxy.IsProbeExempt = true;
         proxy.UnloadAssets();
         proxy.Object.SetActive(false);
+        UpdateInactiveStageProxies(proxy);
     }
 
     // ---- It is stored ----
@@ -156,6 +188,11 @@ public sealed class DollhousePropService : IDollhousePropService
     {
         if (!CanSaveData) return;
         foreach (var proxy in Proxies) proxy.SaveData();
+    }
+
+    public void SaveProxiesAndData()
+    {
+        SaveProxies();
         SaveList();
     }
 

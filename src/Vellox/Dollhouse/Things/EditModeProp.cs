@@ -2,6 +2,7 @@ using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.TouchInput;
 using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Rewards.Items;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.UI.Carousel;
@@ -12,7 +13,7 @@ namespace Kestry.Vellox.Props;
 /// A thing in the child's room. Tapped it turns; held it is carried, red where it cannot stand, and takes along what stands and sits on it; over the
 /// cancel area it goes back into its tray. Its proxy stands where it does and remembers it.
 /// </summary>
-public class EditModeProp : StageModeProp, IDraggable
+public class EditModeProp : StageModeProp, IDraggable, IPaintable
 {
     /// <summary>Friends are never taken out of their tray, and nobody becomes two.</summary>
     private const string FriendsCollection = "Character";
@@ -79,6 +80,7 @@ public class EditModeProp : StageModeProp, IDraggable
         (Model?.Object ?? Object).AllInChildren(_meshRenderers, inactive: true);
         StackingSurfaces = Object.AllInChildren<EditModeStackingSurface>();
         CharacterPropFurniture = Get<CharacterPropFurniture>();
+        if (Proxy?.PaintTextureAssetReference is { } paint) SetPaintByAssetReference(paint, applyTexture: true);
     }
 
     protected override void OnEnabled()
@@ -182,8 +184,9 @@ public class EditModeProp : StageModeProp, IDraggable
 
     private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
 
+    /// <remarks>What counts is where it is seen itself: the finger may have it by its top.</remarks>
     protected override Vector3 Confine(Vector3 place) =>
-        CoreServices.Get<IDollhousePropConfineService>() is { } confine && DraggableComponent.AssignedCamera is { } camera ? confine.ConfinePoint(place, camera) : place;
+        CoreServices.Get<IDollhousePropConfineService>() is { } confine && DraggableComponent.AssignedCamera is { } camera ? confine.ConfinePoint(place, camera.WorldToScreen(place).XY(), camera) : place;
 
     /// <summary>It stands on something that is carried: nothing bumps into it meanwhile.</summary>
     internal void SetFollowing(bool isFollowing)
@@ -251,7 +254,7 @@ public class EditModeProp : StageModeProp, IDraggable
     protected override void UpdatePlacement()
     {
         // What comes out of a tray has no place to which it could go back.
-        CheckForNearestPlacement = _isSimulating || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera) == true;
+        CheckForNearestPlacement = _isSimulating || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         base.UpdatePlacement();
     }
 
@@ -322,6 +325,29 @@ public class EditModeProp : StageModeProp, IDraggable
     {
         foreach (var renderer in _meshRenderers)
             if (renderer != null) renderer.SetBlock(block);
+    }
+
+    // ---- Its cloth ----
+
+    private PaintableTarget? Cloth => Object.InChildren<PaintableTarget>(inactive: true);
+
+    public void AssignPaintTextureAssetReference(AssetReference? assetReference)
+    {
+        if (Proxy == null || Proxy.PaintTextureAssetReference?.AssetGUID == assetReference?.AssetGUID) return;
+        Proxy.PaintTextureAssetReference = assetReference;
+        SaveData();
+    }
+
+    public void SetPaintByAssetReference(AssetReference? assetReference, bool applyTexture)
+    {
+        AssignPaintTextureAssetReference(assetReference);
+        if (applyTexture) Cloth?.Fetch(assetReference, OnPaintTextureLoaded);
+    }
+
+    public void OnPaintTextureLoaded(Handle<Texture> asyncOperationHandle)
+    {
+        if (asyncOperationHandle.Result is { } pattern) Cloth?.SetPattern(pattern, null);
+        else Log.Warning($"{Id}: Pattern Texture load returned null.");
     }
 
     // ---- What is stored ----

@@ -2,25 +2,28 @@ using Kestry.Vellox.Dollhouse.Painting;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>The cloth of a thing in the room.</summary>
+/// <summary>The cloth of a thing in the room, which remembers its pattern.</summary>
 public sealed class PaintablePropTarget : PaintableTarget
 {
-    private EditModeProp? Prop => field ??= Object.InParents<EditModeProp>();
+    [Authored] private EditModeProp? _prop = null;
 
-    protected override AssetReference? Paint
-    {
-        get => Prop?.Proxy?.PaintTextureAssetReference;
-        set
-        {
-            if (Prop is not { Proxy: { } proxy } prop) return;
-            proxy.PaintTextureAssetReference = value;
-            prop.SaveData();
-        }
-    }
+    public EditModeProp? Prop { get => _prop; set => _prop = value; }
 
     protected override void OnWake()
     {
         base.OnWake();
-        ShowStoredPaint();
+        if (_prop == null) _prop = Object.InParents<EditModeProp>();
+    }
+
+    public override void ClearPaint()
+    {
+        base.ClearPaint();
+        Prop?.AssignPaintTextureAssetReference(null);
+    }
+
+    public override void SetPattern(Texture pattern, AssetReference? assetReference)
+    {
+        base.SetPattern(pattern, assetReference);
+        if (assetReference is not null) Prop?.AssignPaintTextureAssetReference(assetReference);
     }
 }

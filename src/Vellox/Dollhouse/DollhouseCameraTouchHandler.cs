@@ -1,0 +1,117 @@
+using Kestry.TouchInput;
+
+namespace Kestry.Vellox.Dollhouse;
+
+/// <summary>
+/// Moves the view of a room that is wider than the picture from side to side with a finger, and on for a little after a flick. Its collider, which
+/// fills the picture, offers it those fingers that nothing else in the room takes.
+/// </summary>
+public sealed class DollhouseCameraTouchHandler : Component, ITouchable
+{
+    private const float DefaultSmoothTime = 0.1f, MomentumSmoothTime = 0.2f;
+    private const float MomentumTouchEndMultiplier = 5, MomentumSeconds = 0.1f;
+    private const int DeltaXListLimit = 3;
+
+    [Authored] private Camera? _camera = null;
+    /// <summary>The one that it moves.</summary>
+    [Authored] private VirtualCamera? _virtualCamera = null;
+    /// <summary>From the middle of the room to what may still be seen of its sides, and how far away that is measured.</summary>
+    [Authored] private float _halfWidth = 6;
+    [Authored] private Transform? _middle = null;
+    [Authored] private bool _isLocked = false;
+
+    private readonly List<(float Pixels, double Time)> _lastDeltaXs = [];
+    private TouchableComponent? _touchableComponent;
+    private float _smoothTime = DefaultSmoothTime, _target, _velocity;
+
+    public Camera Camera => _camera!;
+    /// <summary>Between them the middle of the picture may lie. They move with the width of the window.</summary>
+    public float CameraXLeftLimitPosition => -CameraXRightLimitPosition;
+    public float CameraXRightLimitPosition => Math.Max(0, _halfWidth - _camera!.PixelRect.Width / 2 * MetresPerPixel);
+
+    private float MetresPerPixel => 1 / _camera!.PixelsPerUnitAt(_middle!.Position);
+
+    public float Clamp(float x) => Math.Clamp(x, CameraXLeftLimitPosition, CameraXRightLimitPosition);
+
+    // ---- Life ----
+
+    protected override void OnEnabled()
+    {
+        _touchableComponent ??= new(this, swallowsTouches: false);
+        DollhouseTags.DollhouseCameraTouchHandler.Add(this);
+        if (!_isLocked) Register();
+        SetTargetPosition(null);
+    }
+
+    protected override void OnDisabled()
+    {
+        _touchableComponent!.UnregisterTouchComponent();
+        DollhouseTags.DollhouseCameraTouchHandler.Remove(this);
+    }
+
+    private void Register()
+    {
+        _touchableComponent!.RegisterTouchComponent(TouchPriority.Low);
+        _touchableComponent.TouchHandler.HandleMultipleTouch = true;
+    }
+
+    public void LockTouch()
+    {
+        if (_isLocked) return;
+        _isLocked = true;
+        _touchableComponent!.UnregisterTouchComponent();
+    }
+
+    public void UnlockTouch()
+    {
+        if (!_isLocked) return;
+        _isLocked = false;
+        Register();
+    }
+
+    /// <summary>The view goes there; without anything it stays as it is.</summary>
+    public void SetTargetPosition(Transform? newTarget)
+    {
+        _lastDeltaXs.Clear();
+        _velocity = 0;
+        _target = Clamp((newTarget ?? _virtualCamera!.Transform).Position.X);
+    }
+
+    // ---- A finger on the room ----
+
+    /// <summary>While something is carried, the view goes with that.</summary>
+    public bool OnTouchBegan(TouchEvent touch)
+    {
+        if (!_virtualCamera!.IsActiveAndEnabled) return false;
+        SetTargetPosition(null);
+        return true;
+    }
+
+    public void OnTouchMoved(TouchEvent touch)
+    {
+        var (x, y) = (touch.DeltaPosition.X, touch.DeltaPosition.Y);
+        if (Math.Abs(x) < Math.Abs(y)) return;
+        if (_lastDeltaXs.Count == DeltaXListLimit) _lastDeltaXs.RemoveAt(0);
+        _lastDeltaXs.Add((x, Clock.Time));
+        _smoothTime = DefaultSmoothTime;
+        _target = Clamp(_target - x * MetresPerPixel);
+    }
+
+    /// <summary>A finger that rests before it is lifted leaves no flick.</summary>
+    public void OnTouchEnded(TouchEvent touch)
+    {
+        _smoothTime = MomentumSmoothTime;
+        _lastDeltaXs.RemoveAll(static delta => Clock.Time - delta.Time > MomentumSeconds);
+        if (_lastDeltaXs.Count > 0) _target = Clamp(_target - _lastDeltaXs.Average(static delta => delta.Pixels) * MomentumTouchEndMultiplier * MetresPerPixel);
+        _lastDeltaXs.Clear();
+    }
+
+    protected override void Update()
+    {
+        if (!_virtualCamera!.IsActiveAndEnabled) return;
+        _target = Clamp(_target);                            // the window may have become wider
+        var place = _virtualCamera.Transform.Position;
+        float x = Maths.SmoothDamp(place.X, _target, ref _velocity, _smoothTime, float.PositiveInfinity, Clock.Delta);
+        if (Math.Abs(x - place.X) > 1e-5f) _virtualCamera.Transform.Position = place with { X = x };
+    }
+}
