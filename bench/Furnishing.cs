@@ -31,6 +31,7 @@ public static class Furnishing
         WebHosts.Others = static _ => WebAnswer.Unreachable;
         Preferences.Set("Intro_WasShown", 1);
         Preferences.Set("FtuxCompleted", 1);
+        Preferences.Set("FtuxDollhouseCompleted", 1);
         KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
         Kestry.Vellox.Rooms.Open();
         StartHooks.Add();

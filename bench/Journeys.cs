@@ -34,6 +34,7 @@ public static class Journeys
         {
             Preferences.Set("Intro_WasShown", 1);
             Preferences.Set("FtuxCompleted", 1);
+            Preferences.Set("FtuxDollhouseCompleted", 1);
             Preferences.Set(MeasuredMachine, "20000000");   // no time is spent on finding out how fast it is
             Scene.LoadAsync("0");
             Await("LandingPage");

@@ -59,6 +59,7 @@ public static class PlayedTown
     internal static void GoThere()
     {
         Preferences.Set("FtuxCompleted", 1);                 // nobody has to be shown around
+        Preferences.Set("FtuxDollhouseCompleted", 1);
         FrameLoop.Draw = null;                               // on the way there nobody looks
         Scene.LoadAsync("0");
         StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });

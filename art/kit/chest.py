@@ -1,7 +1,8 @@
-"""What the bar of the room has beside its trays: the chest that takes things back, open and shut, and the brush.
+"""What the room has beside its trays: the chest that takes things back, open and shut, the brush, and the glove that shows a new child what to do.
 
 blender -b --python art/kit/chest.py -- content/lumenhall/Models/Editor
-xvfb-run -a dotnet run --project tests/Gallery -c Release -- "Models/Editor/*" content/lumenhall/Textures/RoomEditor/
+xvfb-run -a dotnet run --project tests/Gallery -c Release -- Models/Editor/ChestShut,Models/Editor/ChestOpen,Models/Editor/Brush content/lumenhall/Textures/RoomEditor/
+xvfb-run -a dotnet run --project tests/Gallery -c Release -- Models/Editor/Glove content/lumenhall/Textures/RoomEditor/ turn=8 pitch=6
 
 The game shows only the pictures: throw the models away.
 """
@@ -41,9 +42,21 @@ def brush():
     return join(handle, ring, hair).scale(1, .7, 1).turn(y=38)
 
 
+def glove():
+    """Felt, and points down to the left: what a new child shall press mostly lies at the lower edge."""
+    folded = [Lump((x, -.19, z), .088, (x + .01, -.06, z + .15), .1, "cream") for x, z in ((.055, .5), (.225, .475), (.385, .42))]
+    hand = felt([Lump((.06, 0, .16), .25, (.11, .02, .4), .28, "cream", squash=(1, .6, 1)), Lump((-.13, -.02, .45), .125, (-.15, -.03, 1.04), .115, "cream"),
+                 *folded, Lump((-.02, -.1, .2), .13, (-.3, -.16, .52), .1, "cream")], .024, .012)
+    cuff = lathe([(.2, -.2), (.29, -.19), (.31, -.08), (.28, .02), (.2, .04)], "coral", FELT, 20).scale(1, .72, 1).move(.06)
+    seam = stitches([(.06 + .315 * sin(a), -.227 * cos(a), -.08) for a in np.linspace(-1.4, 1.4, 7)], "cream", .07, .014)
+    button = join(lathe([(.09, 0), (.1, .02), (.07, .045), (0, .035)], "honey", ENAMEL, 14), [ball(.015, "walnut", ENAMEL, 6).move(x, 0, .045) for x in (-.03, .03)]).turn(x=90).move(.16, -.175, .17)
+    return join(hand, cuff, seam, button).scale(-1, 1, 1).turn(y=-142)
+
+
 if __name__ == "__main__":
     folder = Path(sys.argv[-1])
     folder.mkdir(parents=True, exist_ok=True)
     save(folder / "ChestShut.glb", chest(False), ground=False)
     save(folder / "ChestOpen.glb", chest(True), ground=False)
     save(folder / "Brush.glb", brush(), ground=False)
+    save(folder / "Glove.glb", glove(), ground=False)

@@ -42,12 +42,12 @@ internal sealed class PlayedProgram : IDisposable
     private string seenName = "";
     private Spot? seen;
 
-    /// <summary>The folder of a player whom nobody has to show around the town any more.</summary>
+    /// <summary>The folder of a player whom nobody has to show the town and the room any more.</summary>
     public static string NewPlayer()
     {
         var player = Directory.CreateTempSubdirectory("player-").FullName;
         var files = Directory.CreateDirectory(Path.Combine(player, App.ProductName, "files")).FullName;
-        File.WriteAllText(Path.Combine(files, "Preferences.json"), """{"Whole": {"FtuxCompleted": 1}, "Numbers": {}, "Texts": {}}""");
+        File.WriteAllText(Path.Combine(files, "Preferences.json"), """{"Whole": {"FtuxCompleted": 1, "FtuxDollhouseCompleted": 1}, "Numbers": {}, "Texts": {}}""");
         return player;
     }
 

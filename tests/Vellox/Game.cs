@@ -16,10 +16,11 @@ internal static class Game
     /// <summary>By a loading screen, whichever it is.</summary>
     public static bool IsCovered => CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true };
 
-    /// <summary>Up to the landing page, as somebody who knows the town.</summary>
+    /// <summary>Up to the landing page, as somebody who knows the town and the room.</summary>
     public static void Start(this Play play)
     {
         Preferences.Set("FtuxCompleted", 1);
+        Preferences.Set("FtuxDollhouseCompleted", 1);
         Preferences.Set("Intro_WasShown", 1);
         play.Begin();
         play.AwaitScreen("LandingPage");

@@ -16,11 +16,15 @@ public interface IFtuxDollhouseService
     /// <summary>Where its pointers lead to.</summary>
     void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform);
 
+    /// <summary>Something that it needs has come.</summary>
+    void AddProp(string tag, EditModePropProxy proxy);
+
     // ---- What the child does ----
 
     /// <summary>Something is in its hand: no pointer is needed any more.</summary>
     void OnDragStarted();
-    void AddSpawnedFurniture(EditModePropProxy proxy);
+    /// <summary>It has come out of its tray.</summary>
+    void AddSpawnedFurniture(EditModeProp prop);
     void OnTextureTabOpened();
     void OnTexturePainted();
 }

@@ -1,4 +1,5 @@
 using Kestry.Core;
+using Kestry.Vellox.CrystalLumenhall;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Locations;
 using Kestry.Vellox.Stages;
@@ -9,7 +10,8 @@ public sealed class TutorialsRoom : Room
 {
     public override void AddServices(Theatre.Stage place, ServiceCollection services)
     {
-        if (place is AdventureStage town && town.Location == ELocationID.SaltmereBay && CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false } ftux)
-            services.Add<IStageGuide>(new FirstVisit(town, ftux));
+        if (CoreServices.Get<IFtuxService>() is not { } ftux) return;
+        if (place is AdventureStage town && town.Location == ELocationID.SaltmereBay && !ftux.IsAdventureFtuxCompleted) services.Add<IStageGuide>(new FirstVisit(town, ftux));
+        if (place is CrystalLumenhallStage && !ftux.IsDollhouseFtuxCompleted) services.Add<IFtuxDollhouseService>(new FtuxDollhouseService());
     }
 }

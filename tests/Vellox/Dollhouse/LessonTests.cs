@@ -8,48 +8,45 @@ using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>While somebody teaches the child to furnish, the room offers one thing at a time.</summary>
+/// <summary>Somebody new comes to the room, and is shown how to furnish it: one thing at a time.</summary>
 public sealed class LessonTests : IDisposable
 {
-    private sealed class Lesson : IFtuxDollhouseService
-    {
-        public List<string> Told { get; } = [];
-        public event Action? FtuxComplete;
-        public bool IsFtuxCompleted => ActiveFtuxStep == FtuxStep.Complete;
-        public FtuxStep ActiveFtuxStep { get; set; }
-
-        public void Initialize() => ActiveFtuxStep = FtuxStep.Welcome;
-        public void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform) => Told.Add(editButtonTransform.Name);
-        public void OnDragStarted() => Told.Add("drag");
-        public void AddSpawnedFurniture(EditModePropProxy proxy) => Told.Add(proxy.Name);
-        public void OnTextureTabOpened() => Told.Add("tab");
-        public void OnTexturePainted() => Told.Add("painted");
-
-        public void End()
-        {
-            ActiveFtuxStep = FtuxStep.Complete;
-            FtuxComplete?.Invoke();
-        }
-    }
-
     private readonly Play _play = new();
-    private readonly Lesson _lesson = new();
 
     public LessonTests()
     {
         _play.Start();
-        CoreServices.Set<IFtuxDollhouseService>(_lesson);
+        CoreServices.Set<IFtuxService>(new FtuxService());  // not yet there for players
+        CoreServices.Get<IFtuxService>()!.SetDollhouseFtuxCompleted(false);
         _play.Tap("Play");
         _play.Arrive("SaltmereBay");
         _play.Travel("CrystalLumenhall");
-        _play.StepFor(1);
     }
 
     public void Dispose() => _play.Dispose();
 
+    private static FtuxStep Step => CoreServices.Get<IFtuxDollhouseService>()!.ActiveFtuxStep;
     private static bool IsIn(string panel) => Objects.Find(panel)!.Get<KUIPanel>()!.IsShown;
-    private static ItemCollection Furniture => CoreServices.Get<IInventoryService>()!.GetCollection("Furniture");
+    private static int Furniture => CoreServices.Get<IInventoryService>()!.GetCollection("Furniture").Sum(static item => item.Quantity);
     private static KUICarousel Tray(string collection) => (KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel(collection)!;
+    private static EditModeProp? Find(string id) => Objects.FindActive<EditModeProp>().FirstOrDefault(thing => thing.Id == id);
+    private static FurniturePlacementAnimatedProp Tansy => (FurniturePlacementAnimatedProp)Find("Character_Tansy")!;
+
+    private void Await(FtuxStep step) => _play.StepUntil(() => Step == step, seconds: 8);
+
+    private void Try(string button)
+    {
+        _play.Tap(button);
+        _play.StepFor(1);
+    }
+
+    private void Carry(SceneObject thing, Vector2 to)
+    {
+        _play.Hand.Drag(Play.PointOf(thing), to, frames: 20);
+        _play.StepFor(0.5f);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+    }
 
     private void Pull(string collection, Vector3 to)
     {
@@ -66,56 +63,96 @@ public sealed class LessonTests : IDisposable
         _play.StepFor(1);
     }
 
-    private void Try(string button)
+    /// <summary>The pointer comes, and shows what is meant.</summary>
+    private void AwaitPointer(string name, string over)
     {
-        _play.Tap(button);
-        _play.StepFor(5);
+        var pointer = Objects.Find(name)!.Get<FtuxDollhouseUIHintPointer>()!;
+        var picture = pointer.Transform.Child(0).Object;
+        _play.StepUntil(() => !picture.ActiveSelf, seconds: 3);
+        _play.StepUntil(() => picture.ActiveSelf, seconds: 8);
+        _play.Step(2);
+        Assert.True(Vector2.Distance(Play.PointOf(Objects.Find(over)!), Play.PointOf(pointer.Object)) < 2, $"the {name} is at {Play.PointOf(pointer.Object)} and not over {over} at {Play.PointOf(Objects.Find(over)!)}");
+    }
+
+    private void SeatTansy()
+    {
+        Carry(Tansy.Object, Play.PointOf(Find("Furniture_Armchair_01")!.Object));
+        Assert.True(Tansy.IsSeated);
+        Await(FtuxStep.FurnitureTab);
     }
 
     [Fact]
-    public void The_room_opens_step_by_step()
+    public void From_an_empty_room_to_the_first_painted_wall()
     {
-        Assert.Equal((FtuxStep.Welcome, false), (_lesson.ActiveFtuxStep, IsIn("EditBar")));
+        int had = Furniture;
+        AwaitPointer("Hand", over: "Character_Tansy(Clone)");
         Try("EditButton");
-        Assert.False(IsIn("EditBar"));
+        Assert.Equal((FtuxStep.Welcome, false), (Step, IsIn("EditBar")));
+        var stood = Tansy.Transform.Position;
+        Carry(Tansy.Object, Play.PointOf(Tansy.Object) + new Vector2(0, -60));
+        Assert.True(Vector3.Distance(stood, Tansy.Transform.Position) < 0.1f, "she only wants to sit");
+        AwaitPointer("Hand", over: "Character_Tansy(Clone)");
+        SeatTansy();
 
-        _lesson.ActiveFtuxStep = FtuxStep.FurnitureTab;
+        AwaitPointer("Hand", over: "EditButton");
         Try("EditButton");
-        Assert.True(IsIn("EditBar"));
-        int had = Furniture.Sum(static item => item.Quantity);
-        Pull("Furniture", new(0, 0, 3));
-        Assert.Equal(had, Furniture.Sum(static item => item.Quantity));
-
-        _lesson.ActiveFtuxStep = FtuxStep.FurnitureDrag;
-        Pull("Furniture", new(0, 0, 3));
-        Assert.Equal(had - 1, Furniture.Sum(static item => item.Quantity));
+        Assert.Equal((FtuxStep.FurnitureDrag, true), (Step, IsIn("EditBar")));
+        AwaitPointer("Hand", over: "Tray");
         foreach (var button in (string[])["Paints", "Friends", "CloseButton"]) Try(button);
         Assert.Equal((true, true), (IsIn("EditBar"), Tray("Furniture").IsShown));
+        Pull("Furniture", new(0, 0, 3));
+        Assert.Equal((had - 1, FtuxStep.PostFurnitureDrag), (Furniture, Step));
+        Pull("Furniture", new(0, 0, 2));
+        Assert.Equal(had - 1, Furniture);
 
-        _lesson.ActiveFtuxStep = FtuxStep.TextureTab;
+        Await(FtuxStep.TextureTab);
+        AwaitPointer("Hand", over: "Paints");
         foreach (var button in (string[])["Friends", "Paints"]) Try(button);
-        Assert.True(Tray("Texture").IsShown);
-        _lesson.ActiveFtuxStep = FtuxStep.TextureDrag;
+        Assert.Equal((FtuxStep.TextureDrag, true), (Step, Tray("Texture").IsShown));
+        AwaitPointer("Brush", over: "Tray");
+        Pull("Texture", new(0, 8, 6));                       // over the room there is nothing to paint
+        Assert.Equal(FtuxStep.TextureDrag, Step);
+        AwaitPointer("Brush", over: "Tray");
         Pull("Texture", new(2.5f, 0, 3));
-        Assert.Equal(["EditButton", "drag", "tab", "drag", "painted"], _lesson.Told.Where(static told => !told.StartsWith("Proxy")));
 
-        _lesson.End();
+        Await(FtuxStep.Complete);
         _play.StepFor(1);
-        Assert.Equal((true, true, true), (Tray("Character").IsShown, IsIn("EditBar"), CoreServices.Get<IDollhousePropService>()!.CanSaveData));
+        Assert.Equal((true, true), (Tray("Character").IsShown, CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted));
         Try("CloseButton");
         Assert.False(IsIn("EditBar"));
+
+        _play.Crash();
+        _play.Start();
+        Assert.True(new FtuxService().IsDollhouseFtuxCompleted);
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.Travel("CrystalLumenhall");
+        _play.StepFor(1);
+        Assert.True(Tansy.IsSeated);
+        Assert.NotNull(Find("Furniture_Armchair_01"));
+        Assert.Equal(had - 1, Furniture);
     }
 
     [Fact]
-    public void Whoever_leaves_in_the_middle_loses_nothing()
+    public void Whoever_leaves_in_the_middle_loses_nothing_and_begins_anew()
     {
-        _lesson.ActiveFtuxStep = FtuxStep.FurnitureTab;
+        int had = Furniture;
+        SeatTansy();
         Try("EditButton");
-        int had = Furniture.Sum(static item => item.Quantity);
-        _lesson.ActiveFtuxStep = FtuxStep.FurnitureDrag;
         Pull("Furniture", new(0, 0, 3));
+        App.Follow(isVisible: false, isFocused: false);
+        _play.Step();
+        Assert.Equal(had, Furniture);
+        App.Follow(isVisible: true, isFocused: true);
+        _play.Step();
+        Assert.Equal(had - 1, Furniture);
         _play.Tap("WayHome");
         _play.Arrive("SaltmereBay");
-        Assert.Equal(had, Furniture.Sum(static item => item.Quantity));
+        Assert.Equal(had, Furniture);
+
+        _play.Travel("CrystalLumenhall");
+        _play.StepFor(1);
+        Assert.Equal((FtuxStep.Welcome, false), (Step, Tansy.IsSeated));
+        Assert.Null(Find("Furniture_Sofa_01"));
     }
 }

@@ -19,7 +19,7 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// </summary>
 public sealed class EditModeUI : Component
 {
-    private const string CharacterTabInventoryId = "Character", FurnitureTabInventoryId = "Furniture", TextureTabInventoryId = "Texture";
+    public const string CharacterTabInventoryId = "Character", FurnitureTabInventoryId = "Furniture", TextureTabInventoryId = "Texture";
 
     [Authored] private EditBarTabButton[] _tabs = [];
     [Authored] private KUIPanel? _editBarPanel = null, _editButtonPanel = null, _cancelPanel = null;
@@ -39,7 +39,6 @@ public sealed class EditModeUI : Component
     private IDollhouseService? _dollhouseService;
     private EditBarTabButton _activeTab = null!;
     private (ItemCollection Tray, IItem? Item)? _taken;      // on its way into the room; of friends there are always more
-    private (ItemCollection Tray, IItem Item)? _lent;        // for the lesson, which stores nothing
     private bool _editBarOpen, _isMenuHidden;
 
     private static IFtuxDollhouseService? Lesson => CoreServices.Get<IFtuxDollhouseService>();
@@ -67,7 +66,7 @@ public sealed class EditModeUI : Component
         };
         _closeButton!.Released += _ => OnCloseButtonPressed();
         foreach (var button in _exitButtons) button.Released += _ => Close();
-        _editModePropDragHandler!.OnPropLoaded += prop => _period.Place(prop.Id);
+        _editModePropDragHandler!.OnPropLoaded += OnPropLoaded;
         _editModePropDragHandler.PropFailed += GiveBack;
         _editModeBrushDragHandler!.TargetPainted += OnTargetPainted;
         _propDropZone!.PropDropped += prop => _period.Remove(prop.Id);
@@ -78,7 +77,7 @@ public sealed class EditModeUI : Component
     {
         _dollhouseService = CoreServices.Get<IDollhouseService>()!;
         _dollhouseService.IsTrayInteractable = true;
-        _dollhouseService.PropDragged += Arrange;
+        _dollhouseService.PropDragged += OnDragStarted;
         _dollhouseService.PropReleased += OnItemReleased;
         _dollhouseService.BrushReleased += OnItemReleased;
         _activeTab = _tabs[0];
@@ -99,7 +98,6 @@ public sealed class EditModeUI : Component
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= OnCloseButtonPressed;
         if (Lesson is { } lesson) lesson.FtuxComplete -= OnFtuxComplete;
         if (_editBarOpen) SaveCollections();                 // the room has stored itself when it was left
-        if (_lent is var (tray, item)) tray.Add(item);       // left in the middle of the lesson
     }
 
     // ---- The lesson ----
@@ -120,8 +118,12 @@ public sealed class EditModeUI : Component
     private void OnFtuxComplete()
     {
         Lesson!.FtuxComplete -= OnFtuxComplete;
-        _lent = null;
-        if (CoreServices.Get<IDollhousePropService>() is { } room) room.CanSaveData = true;
+        if (CoreServices.Get<IDollhousePropService>() is { } room)
+        {
+            room.CanSaveData = true;
+            room.SaveProxies();
+        }
+        SaveCollections();
         SwitchTo(_tabs[0]);
         Arrange();
     }
@@ -229,8 +231,7 @@ public sealed class EditModeUI : Component
         else if (e is not null)
         {
             _editModeBrushDragHandler.Carry(tile.Id, reference, e);
-            Lesson?.OnDragStarted();
-            Arrange();
+            OnDragStarted();
         }
     }
 
@@ -243,14 +244,20 @@ public sealed class EditModeUI : Component
         _taken = (collection, isFriend ? null : item);
         if (!VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop();
         var proxy = room.Bring(id, reference, isUnique: isFriend);
-        if (!IsFtuxComplete)
-        {
-            _lent = (collection, item);
-            Lesson!.OnDragStarted();
-            Lesson.AddSpawnedFurniture(proxy);
-        }
         _editModePropDragHandler!.Carry(proxy, e);
         _activeTab.Carousel.RefreshContent();
+    }
+
+    private void OnPropLoaded(EditModeProp prop)
+    {
+        _period.Place(prop.Id);
+        if (!IsFtuxComplete) Lesson?.AddSpawnedFurniture(prop);
+    }
+
+    private void OnDragStarted()
+    {
+        Lesson?.OnDragStarted();
+        Arrange();
     }
 
     private void GiveBack(EditModePropProxy failed)
@@ -258,7 +265,6 @@ public sealed class EditModeUI : Component
         if (_taken is not var (tray, item)) return;
         _taken = null;
         if (item is not null) tray.Add(item);
-        _lent = null;
         if (failed != null) CoreServices.Get<IDollhousePropService>()?.RemoveProxy(failed);
         if (_editBarOpen) _activeTab.Carousel.RefreshContent();
     }

@@ -108,6 +108,12 @@ public class CharacterPropFurniture : Component
         Preferences.Save();
     }
 
+    /// <summary>Also who sat down while nothing was stored.</summary>
+    public void SaveSlotData()
+    {
+        for (int i = 0; i < _slots.Length; i++) Store(i);
+    }
+
     /// <summary>Those who sat here when the child left sit here again, if they are in the room and nobody else has them.</summary>
     public void LoadSlotData()
     {

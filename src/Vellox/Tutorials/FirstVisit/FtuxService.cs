@@ -76,8 +76,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     // ---- Who has had it ----
 
     public bool IsAdventureFtuxCompleted => _saveData.IsAdventureFtuxCompleted;
-    /// <remarks>Nobody teaches how to furnish the room yet, and without a teacher it would wait for the lesson for ever.</remarks>
-    public bool IsDollhouseFtuxCompleted => true;
+    public bool IsDollhouseFtuxCompleted => _saveData.IsDollhouseFtuxCompleted;
 
     public void SetAdventureFtuxCompleted(bool completed)
     {

@@ -1,0 +1,292 @@
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.LoadingScreens;
+using Kestry.States;
+using Kestry.Timing;
+using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Dollhouse.UI;
+using Kestry.Vellox.Events;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.Telemetry;
+using Kestry.Voiceovers;
+using static Kestry.Vellox.Ftux.FtuxDollhouseHintsManager;
+using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
+
+namespace Kestry.Vellox.Ftux;
+
+/// <summary>
+/// Shows somebody new how to furnish a room: Tansy is seated, a thing comes out of its tray, a wall is painted. Nothing of it is stored before the end,
+/// so that who leaves in the middle begins anew and has lost nothing.
+/// </summary>
+public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
+{
+    private const string FtuxDollhouseDataPath = "Ftux/RoomLesson";
+    private const string WelcomeStep = "Welcome", EditButtonStep = "EditButton", FurnitureDragStep = "FurnitureDrag", TextureTabStep = "TextureTab", TextureDragStep = "TextureDrag", RestoreStep = "Restore";
+    private const string FtuxSeatTagName = "FtuxDollhouseChair", FtuxTansyTagName = "FtuxDollhouseTansy";
+    /// <summary>Seconds between the end of a line and what follows.</summary>
+    private const float GenericDelayOffset = 0.5f, HintDelayOffset = 1, HintDelayTextureTabOffset = -1.2f;
+    private const float FirstHandHintStartTime = 3;
+
+    private readonly EventWrapper _stepEndTrigger = new();
+    private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxDollhouseService) };
+    private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.cllr_onboarding);
+    private readonly Handle<FtuxDollhouseData> _ftuxDollhouseDataHandle;
+    private readonly AutoTimer _nextActionDelayTimer;
+    private Action? _nextAction;
+    private FtuxDollhouseHintsManager? _hintsManager;
+    private Transform? _trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform;
+    private EditModeProp? _seatProp, _spawnedProp;
+    private FurniturePlacementAnimatedProp? _tansyProp;
+    private PropInventoryFreezer? _freezer;
+    private bool _isRoomReady;
+
+    public event Action? FtuxComplete;
+
+    public FtuxDollhouseService()
+    {
+        _nextActionDelayTimer = new(this, 0);
+        _nextActionDelayTimer.Completed += _ => _nextAction!();
+        _stateMachine.Add(new FtuxState(WelcomeStep, EditButtonStep, EnterWelcomeStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxState(EditButtonStep, FurnitureDragStep, EnterEditButtonStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxState(FurnitureDragStep, TextureTabStep, EnterFurnitureDragStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxState(TextureTabStep, TextureDragStep, EnterTextureTabStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxState(TextureDragStep, RestoreStep, EnterTextureDragStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxState(RestoreStep, RestoreStep, EnterRestoreStep, _stepEndTrigger));
+        _ftuxDollhouseDataHandle = Content.Load<FtuxDollhouseData>(FtuxDollhouseDataPath);
+        _ftuxDollhouseDataHandle.Completed += _ => TryStartFtux();
+    }
+
+    public void Dispose()
+    {
+        CoreServices.Get<ILoadingScreensService>()?.LoadingScreenHidden -= OnRoomSeen;
+        _stateMachine.SetAutoUpdateEnabled(false);
+        _nextActionDelayTimer.Dispose();
+        _hintsManager?.Dispose();
+        if (Room is { } room)
+        {
+            room.EditModeEntered -= OnEditButtonPressed;
+            room.PropReleased -= OnItemReleased;
+            room.BrushReleased -= OnItemReleased;
+        }
+        if (_freezer != null) _freezer.SetInInventory(true);
+        _ftuxDollhouseDataHandle.Release();
+    }
+
+    public FtuxStep ActiveFtuxStep { get; private set; }
+    /// <remarks>Also for this visit alone, when there is nothing to teach with.</remarks>
+    public bool IsFtuxCompleted => ActiveFtuxStep == FtuxStep.Complete;
+
+    private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
+    private FtuxDollhouseData Data => _ftuxDollhouseDataHandle.Result!;
+
+    // ---- It begins once everything is there, which comes in any order ----
+
+    public void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform) =>
+        (_trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform) = (trayCenterTransform, trayDragTransform, editButtonTransform, textureTabTransform);
+
+    public void AddProp(string tag, EditModePropProxy proxy)
+    {
+        ArgumentNullException.ThrowIfNull(proxy);
+        if (tag == FtuxTansyTagName) _tansyProp = proxy.Prop as FurniturePlacementAnimatedProp;
+        else if (tag == FtuxSeatTagName) _seatProp = proxy.Prop;
+    }
+
+    public void Initialize()
+    {
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.LoadingScreenHidden += OnRoomSeen;
+        else OnRoomSeen(null, null);
+    }
+
+    private void OnRoomSeen(ILoadingScreensService? screens, ILoadingScreen? screen)
+    {
+        screens?.LoadingScreenHidden -= OnRoomSeen;
+        _isRoomReady = true;
+        TryStartFtux();
+    }
+
+    private void TryStartFtux()
+    {
+        if (!_isRoomReady || !_ftuxDollhouseDataHandle.IsDone) return;
+        if (_ftuxDollhouseDataHandle.Error is { } error)
+        {
+            Log.Exception(error);
+            Log.Error("Could not connect to a vital service! Dollhouse FTUX will not run properly.");
+            End();
+            return;
+        }
+        _hintsManager = new(Data);
+        CoreServices.Get<IDollhouseCameraService>()?.LockCamera();
+        Room!.PropReleased += OnItemReleased;
+        Room.BrushReleased += OnItemReleased;
+        _telemetry.OnFtuxStarted();
+        _stateMachine.SetState(WelcomeStep);
+        _stateMachine.SetAutoUpdateEnabled(true);
+    }
+
+    // ---- What is said, and shown ----
+
+    private static float Say(VoiceoverResource? line)
+    {
+        if (line == null) return 0;
+        VoiceoverManager.Instance.Play(line);
+        return line.PlaybackDuration;
+    }
+
+    /// <summary>At once, whatever was being said.</summary>
+    private static float Exclaim(VoiceoverResource? line)
+    {
+        VoiceoverManager.Instance.Stop();
+        return Say(line);
+    }
+
+    private void After(float seconds, Action nextAction)
+    {
+        _nextAction = nextAction;
+        _nextActionDelayTimer.Duration = seconds;
+        _nextActionDelayTimer.Start();
+    }
+
+    private void ShowHint(PointerType type, float delay, Transform start, Transform? end, VoiceoverResource? voice) => _hintsManager!.ShowPointerHint(type, delay, delay, start, end, voice);
+
+    public void OnDragStarted() => _hintsManager?.RestPointerHint();
+
+    private void OnItemReleased(bool success) => _hintsManager!.ResumePointerHint(HintDelayOffset);
+
+    private static bool IsEmpty(string tray) => CoreServices.Get<IInventoryService>()?.GetCollection(tray).Any(static item => item.Quantity > 0) != true;
+
+    // ---- Tansy sits down ----
+
+    private void EnterWelcomeStep()
+    {
+        ActiveFtuxStep = FtuxStep.Welcome;
+        float length = Say(Data.VOFirstWelcome);
+        if (_tansyProp == null || _seatProp == null)
+        {
+            Log.Error("nobody wants to sit down; the lesson goes on without");
+            After(length + GenericDelayOffset, _stepEndTrigger.Invoke);
+            return;
+        }
+        _seatProp.SetDraggableTouchBlocked(true);
+        _tansyProp.BlockNonAnchorPlacement = true;
+        _tansyProp.Anchored += OnTansyAnchored;
+        _hintsManager!.ShowPointerHint(PointerType.Hand, FirstHandHintStartTime, length, _tansyProp.Transform, _seatProp.Transform, Data.VODragTansyPrompt);
+    }
+
+    private void OnTansyAnchored()
+    {
+        _tansyProp!.Anchored -= OnTansyAnchored;
+        _tansyProp.SetDraggableTouchBlocked(true);
+        _tansyProp.BlockNonAnchorPlacement = false;
+        _hintsManager!.HidePointerHint();
+        After(Exclaim(Data.VOTansyComfy) + GenericDelayOffset, _stepEndTrigger.Invoke);
+        _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.place_tansy);
+    }
+
+    // ---- The bar opens ----
+
+    private void EnterEditButtonStep()
+    {
+        ActiveFtuxStep = FtuxStep.FurnitureTab;
+        ShowHint(PointerType.Hand, Say(Data.VORoomEmpty) + HintDelayOffset, _editButtonTransform!, null, Data.VORoomEdit);
+        Room!.EditModeEntered += OnEditButtonPressed;
+    }
+
+    private void OnEditButtonPressed(bool editModeEnabled)
+    {
+        if (!editModeEnabled) return;
+        Room!.EditModeEntered -= OnEditButtonPressed;
+        VoiceoverManager.Instance.Stop();
+        _hintsManager!.HidePointerHint();
+        _stepEndTrigger.Invoke();
+    }
+
+    // ---- Something comes out of its tray ----
+
+    private void EnterFurnitureDragStep()
+    {
+        ActiveFtuxStep = FtuxStep.FurnitureDrag;
+        if (IsEmpty(EditModeUI.FurnitureTabInventoryId)) _stepEndTrigger.Invoke();
+        else ShowHint(PointerType.Hand, Say(Data.VOLastItemWon) + HintDelayOffset, _trayCentreTransform!, _trayDragTransform, Data.VODragProp);
+    }
+
+    public void AddSpawnedFurniture(EditModeProp prop)
+    {
+        _spawnedProp = prop;
+        _freezer = prop.Object.Add<PropInventoryFreezer>();
+        prop.Proxy!.Data.SerializeData = false;
+        prop.DragEnded += OnSpawnedFtuxPropTouchEnded;
+    }
+
+    /// <summary>It is praised also when there was no room for it and it has gone back: the child has done what it was shown.</summary>
+    private void OnSpawnedFtuxPropTouchEnded(bool success)
+    {
+        ActiveFtuxStep = FtuxStep.PostFurnitureDrag;
+        _spawnedProp!.DragEnded -= OnSpawnedFtuxPropTouchEnded;
+        _spawnedProp.SetDraggableTouchBlocked(true);
+        _hintsManager!.HidePointerHint();
+        After(Exclaim(Data.VODragPropCongrats) + GenericDelayOffset, _stepEndTrigger.Invoke);
+    }
+
+    // ---- A wall is painted ----
+
+    private void EnterTextureTabStep()
+    {
+        ActiveFtuxStep = FtuxStep.TextureTab;
+        if (IsEmpty(EditModeUI.TextureTabInventoryId)) _stepEndTrigger.Invoke();
+        else _hintsManager!.ShowPointerHint(PointerType.Hand, (Data.VOSelectTextureTab?.PlaybackDuration ?? 0) + HintDelayTextureTabOffset, 0, _textureTabTransform!, null, Data.VOSelectTextureTab);
+    }
+
+    public void OnTextureTabOpened()
+    {
+        if (ActiveFtuxStep != FtuxStep.TextureTab) return;
+        VoiceoverManager.Instance.Stop();
+        _hintsManager!.HidePointerHint();
+        _stepEndTrigger.Invoke();
+    }
+
+    private void EnterTextureDragStep()
+    {
+        ActiveFtuxStep = FtuxStep.TextureDrag;
+        if (IsEmpty(EditModeUI.TextureTabInventoryId)) _stepEndTrigger.Invoke();
+        else ShowHint(PointerType.Brush, Say(Data.VODescribeTextureTab) + HintDelayOffset, _trayCentreTransform!, _trayDragTransform, Data.VODragTexture);
+    }
+
+    public void OnTexturePainted()
+    {
+        if (ActiveFtuxStep != FtuxStep.TextureDrag) return;
+        _hintsManager!.HidePointerHint();
+        Exclaim(Data.VODragTextureCongrats);
+        _stepEndTrigger.Invoke();
+    }
+
+    // ---- All of it is the child's ----
+
+    private void EnterRestoreStep()
+    {
+        ActiveFtuxStep = FtuxStep.Restore;
+        After((Data.VODragTextureCongrats?.PlaybackDuration ?? 0) + HintDelayOffset, () =>
+        {
+            CoreServices.Get<IDollhouseCameraService>()?.UnlockCamera();
+            Say(Data.VOCharacterPrompt);
+            CoreServices.Get<IFtuxService>()?.SetDollhouseFtuxCompleted(true);
+            End();
+            _telemetry.OnFtuxEnded();
+        });
+    }
+
+    /// <summary>From now on everything is stored, also what has happened until now.</summary>
+    private void End()
+    {
+        ActiveFtuxStep = FtuxStep.Complete;
+        foreach (var prop in (EditModeProp?[])[_seatProp, _tansyProp, _spawnedProp])
+        {
+            if (prop == null) continue;
+            prop.SetDraggableTouchBlocked(false);
+            prop.Proxy!.Data.SerializeData = true;
+        }
+        Objects.Destroy(_freezer);
+        _freezer = null;
+        FtuxComplete?.Invoke();
+        _seatProp?.CharacterPropFurniture?.SaveSlotData();
+    }
+}
