@@ -1,5 +1,6 @@
 using Kestry.Advertisements;
 using Kestry.Configurations;
+using Kestry.Ntp;
 using Kestry.Saving;
 using Kestry.Tests.Frame.Flow;
 
@@ -18,6 +19,8 @@ public abstract class ScriptedService : AdWrapper
 
     public sealed class Handler : AdHandler
     {
+        protected override void LoadRewardedAd(string id) => LoadInterstitialAd(id);
+
         protected override void LoadInterstitialAd(string id)
         {
             if (Next() is not { } answer) return;
@@ -49,6 +52,7 @@ public abstract class ScriptedService : AdWrapper
 
     public override void CreateInstance() => GetHandlerInstance<Handler>();
     public override bool? IsInterstitialLoaded(AdConfig.AdEntry entry) => null;
+    public override bool? IsRewardAdLoaded(AdConfig.AdEntry entry) => null;
 
     public override void Initialize()
     {
@@ -69,7 +73,11 @@ public sealed class AdvertisementTests : IDisposable
 
     private void Begin(string first, string second = "", int frequency = 1)
     {
-        var offer = $$"""{"Enabled": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "EnterZone", "Type": "Interstitial", "Enabled": true, "PaidFrequency": {{frequency}}}]}""";
+        var offer = $$"""
+            {"Enabled": true, "InterstitialsFirstRun": true, "Locations": [
+                {"Location": "EnterZone", "Type": "Interstitial", "Enabled": true, "PaidFrequency": {{frequency}}},
+                {"Location": "Chest", "Type": "Reward", "Enabled": true, "PaidFrequency": 1, "MaxAdsPerDay": 2}]}
+            """;
         _stage = new(files: new()
         {
             ["Configs/AdvertisementHelper"] = """{"Enabled": true, "ListOfAdServices": ["First", "Unknown", "Second"], "CooldownIntervals": {}}""", ["Configs/FIRST"] = offer, ["Configs/SECOND"] = offer
@@ -164,6 +172,21 @@ public sealed class AdvertisementTests : IDisposable
         AdvertisementHelper.ShowAdvertisement("EnterZone");
         _stage.Play.StepFor(1, 0.1f);
         Assert.Equal("EnterZone has nothing, not shown, over", Take());
+    }
+
+    [Fact]
+    public void Rewards_are_used_up_until_the_next_day()
+    {
+        Begin(new('y', 20));
+        AdvertisementHelper.OnRewardPreloadResult += (isReady, place) => _heard.Add($"{place} {(isReady ? "is ready" : "has nothing")}");
+        foreach (var (hours, expected) in ((int, string)[])[(0, "Chest is ready, shown, over"), (12, "Chest is ready, shown, over"), (23, "Chest has nothing, not shown, over"), (25, "Chest is ready, shown, over")])
+        {
+            ValidatedTime.UtcTime = new DateTime(2031, 1, 31, 0, 0, 0, DateTimeKind.Utc).AddHours(hours);
+            AdvertisementHelper.PreloadRewardAdvertisement("Chest", false);
+            AdvertisementHelper.ShowRewardAdvertisement("Chest", false);
+            _stage.Play.StepFor(1, 0.1f);
+            Assert.Equal(expected, Take());
+        }
     }
 
     [Fact]

@@ -222,8 +222,14 @@ public abstract class AdWrapper
 
     // ---- So many rewards a day ----
 
-    public bool MaxAdsPerDayShown(IEnumerable<AdConfig.AdEntry> entries) =>
-        entries.Any(static entry => entry.MaxAdsPerDay != 0 && entry.AdType() == AdConfig.AdType.Reward && SaveManager.Instance.Load(ShownTodayKey, 0) >= entry.MaxAdsPerDay);
+    public bool MaxAdsPerDayShown(IEnumerable<AdConfig.AdEntry> entries)
+    {
+        if (!entries.Any(IsUsedUp)) return false;
+        UpdateMaxAdsTimeStamp(AdConfig.AdType.Reward);       // the day may be over
+        return entries.Any(IsUsedUp);
+
+        static bool IsUsedUp(AdConfig.AdEntry entry) => entry.MaxAdsPerDay != 0 && entry.AdType() == AdConfig.AdType.Reward && SaveManager.Instance.Load(ShownTodayKey, 0) >= entry.MaxAdsPerDay;
+    }
 
     /// <summary>A day begins with the first reward after the last day.</summary>
     public void UpdateMaxAdsTimeStamp(AdConfig.AdType adType)
@@ -296,12 +302,8 @@ public abstract class AdWrapper
         var entries = Sorted(EntriesOf(location));
         if (!CanLoad || !entries.Exists(entry => FrequencyCheck(entry, frequency, location))) callback?.Invoke(false);
         else if (CheckAdLoadStatus(entries) == true) callback?.Invoke(true);
-        else
-        {
-            foreach (var entry in entries) UpdateMaxAdsTimeStamp(entry.AdType());
-            if (MaxAdsPerDayShown(entries)) callback?.Invoke(false);
-            else HandlePreloadAdvertisement(entries, callback);
-        }
+        else if (MaxAdsPerDayShown(entries)) callback?.Invoke(false);
+        else HandlePreloadAdvertisement(entries, callback);
     }
 
     /// <summary>All that it has.</summary>
