@@ -164,17 +164,17 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         if (!Initialized || _location.Length == 0 || Configuration?.GetLocation(_location) is not { EnabledForPaidUser: true } entry || Media is not { TextureCount: > 0 }) return;
         _entry = entry;
-        if (AdvertisementHelper.GetAdServiceFromName(KestryNetworkHubWrapper.MODULE_KEY)?.Advertisement.Configuration is not { } hub) return;
-        hub.AddLocation(new()
-        {
-            Location = AdLocation, EntryPoint = KestryNetworkHubAdService.HubButton, Type = nameof(AdConfig.AdType.HubButton), Enabled = true, ShowExitGate = Configuration.ShowExitGate,
-            PaidFrequency = 1, UnpaidFrequency = entry.EnabledForFreeUser ? 1 : 0
-        });
         Preload();
     }
 
     private void Preload()
     {
+        // Each time: the shelf knows this place only until its document is read anew.
+        AdvertisementHelper.GetAdServiceFromName(KestryNetworkHubWrapper.MODULE_KEY)?.Advertisement.Configuration?.AddLocation(new()
+        {
+            Location = AdLocation, EntryPoint = KestryNetworkHubAdService.HubButton, Type = nameof(AdConfig.AdType.HubButton), Enabled = true, ShowExitGate = Configuration!.ShowExitGate,
+            PaidFrequency = 1, UnpaidFrequency = _entry.EnabledForFreeUser ? 1 : 0
+        });
         AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
         AdvertisementHelper.OnPreloadResult += OnPreloadComplete;
         AdvertisementHelper.PreloadAdvertisement(AdLocation, true);
