@@ -29,11 +29,12 @@ public sealed class CreativesTests : IDisposable
     {
         Read<KestryNetworkCreativesConfiguration>("""
             {"Tiers": {"Small": {"Resolution": "720", "Countries": ["XX"]}, "Any": {"Resolution": "9"}, "Broken": 5},
-             "Creatives": {"BBA": {"IconURI": [{"URI": "a.png"}, {"URI": "b.png", "Weight": 300}, 7], "VideoURI": [{"URI": "1080/bake_1080.avi"}, {"URI": "bare"}]}, "Broken": []}}
+             "Creatives": {"BBA": {"IconURI": [{"URI": "a.png"}, {"URI": "b.png", "Weight": 300}, 7], "ImageURI": [{"URI": "c.png", "Weight": 0}], "VideoURI": [{"URI": "1080/bake_1080.avi"}, {"URI": "bare"}]}, "Broken": []}}
             """);
         var toy = KestryNetworkCreativesConfiguration.GetAppMetadata("BBA")!;
         int heavy = Enumerable.Range(0, 1000).Count(_ => AppMetadata.SetWeightSelectedURI(toy.IconURIInfo!) == "b.png");
         Assert.InRange(heavy, 700, 800);
+        Assert.Equal("c.png", AppMetadata.SetWeightSelectedURI(toy.ImageURIInfo!));
         Assert.Equal(["720/bake_720.avi", "bare"], toy.VideoURIInfo!.Creatives.Select(static film => film.URI));
         Assert.Null(KestryNetworkCreativesConfiguration.GetAppMetadata("Broken"));
         Read<KestryNetworkCreativesConfiguration>("""{"Creatives": {}}""");

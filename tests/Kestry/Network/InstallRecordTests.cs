@@ -111,6 +111,19 @@ public sealed class InstallRecordTests : IDisposable
         Assert.Equal(1, PlayTimeTrackerEvents.PlayTimeTracking!.TotalPlaytime);
     }
 
+    [Theory]
+    [InlineData("2030-12-15", "2031-01-10", 1), InlineData("2030-12-15", "2031-01-20", 2), InlineData("2031-03-01", "2031-03-31", 1), InlineData("2031-03-01", "2031-04-01", 2)]
+    [InlineData("2031-04-01", "2031-01-01", 1), InlineData("2031-01-05", "2030-12-30", 2)]                  // the clock was wrong: by years it is not waited for
+    public void Thirty_days_are_a_month_also_over_the_turn_of_the_year(string begin, string today, int months)
+    {
+        foreach (var day in (string[])[begin, today])
+        {
+            Clock.CalendarSource = () => DateTime.Parse(day + "T12:00Z", null, System.Globalization.DateTimeStyles.AdjustToUniversal);
+            PlayTimeTrackerEvents.Initialize();
+        }
+        Assert.Equal(months, PlayTimeTrackerEvents.PlayTimeTracking!.Active30DayMonths);
+    }
+
     [Fact]
     public void It_remembers_when_other_toys_came_and_went()
     {

@@ -21,17 +21,12 @@ public sealed class ConfigURIs
     public static ConfigURIs FromArrayList(ArrayList entries) => new() { Creatives = [.. entries.OfType<Hashtable>().Select(FromHashtable)] };
     public static CreativeInfo FromHashtable(Hashtable entry) => new() { URI = entry.GetValue("URI", "") ?? "", Weight = entry.GetValue("Weight", 100) };
 
+    /// <summary>Where none has any weight it is the first.</summary>
     public void CalculateWeightedCreative()
     {
-        float sum = Creatives.Sum(static creative => creative.Weight), drawn = Dice.Value, passed = 0;
-        if (sum <= 0) return;
-        foreach (var creative in Creatives)
-        {
-            passed += creative.Weight / sum;
-            if (drawn > passed) continue;
-            WeightSelectedURI = creative.URI;
-            return;
-        }
+        if (Creatives.Length == 0) return;
+        float left = Dice.Value * Creatives.Sum(static creative => creative.Weight);
+        WeightSelectedURI = (Array.Find(Creatives, creative => (left -= creative.Weight) <= 0) ?? Creatives[^1]).URI;
     }
 }
 

@@ -43,7 +43,7 @@ public static class PlayTimeTrackerEvents
         SaveToday(LastLaunchKey);
         var periodStart = Read(PeriodStartKey);
         if (periodStart is null) SaveToday(PeriodStartKey);
-        else if (Math.Abs((today - periodStart.Value).Days) > 30)
+        else if ((today - periodStart.Value).Days > 30 || today.Year < periodStart.Value.Year)       // or the clock was years ahead
         {
             t.Active30DayMonths++;
             SaveToday(PeriodStartKey);
