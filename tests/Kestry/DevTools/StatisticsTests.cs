@@ -76,6 +76,25 @@ public sealed class StatisticsTests : IDisposable
     }
 
     [Fact]
+    public void What_is_watched_can_be_stopped_and_taken_away()
+    {
+        Statistics.UpdateProfilerList([Ids + "DrawCallsCountRecorder"]);
+        Statistics.SetupVisualOverlay();
+        Assert.Equal("Draw Calls Count: 42", Watched());
+        Statistics.StopAllProfilers();
+        Assert.Equal("Draw Calls Count: 0", Watched());
+        Statistics.DestoryVisuals();
+        play.Step();
+        Assert.Null(Objects.FindFirst<StatisticsOverlay>());
+
+        Statistics.UpdateProfilerList([]);
+        Statistics.EnableDefaultOptions();
+        Statistics.SetupVisualOverlay();
+        Assert.Equal("Vertices Count: 21000, Triangles Count: 7000, Total Used Memory: 256", Watched());
+        Assert.Equal(Watched(), string.Join(", ", Statistics.GetProfilerIds().Select(static id => $"{Statistics.GetLabelNameForId(id)}: {Statistics.GetUpdatedDataForId(id)}")));
+    }
+
+    [Fact]
     public void Values_that_stay_the_same_leave_no_garbage()
     {
         Statistics.EnableDefaultOptions();

@@ -7,11 +7,13 @@ public static class Statistics
     private const int DefaultSamplingSize = 500;
 
     private static readonly List<ProfilerRecorder> s_profilers = [];
+    private static readonly HashSet<ProfilerRecorder> s_stopped = [];
     private static Handle<SceneObject>? s_overlay;
 
     static Statistics() => Statics.Resetting += static () =>
     {
         s_profilers.Clear();
+        s_stopped.Clear();
         s_overlay = null;
         SamplingSize = DefaultSamplingSize;
     };
@@ -30,6 +32,7 @@ public static class Statistics
     public static void UpdateProfilerList(IReadOnlyList<string> ids)
     {
         s_profilers.RemoveAll(recorder => !ids.Contains(recorder.Id));
+        s_stopped.IntersectWith(s_profilers);
         foreach (var id in ids)
             if (!IsRecorderCurrentlyActive(id) && ProfilerRecorder.Find(id) is { } recorder) s_profilers.Add(recorder);
         ShowProfilers();
@@ -37,11 +40,30 @@ public static class Statistics
 
     public static void EnableDefaultOptions() => UpdateProfilerList(DefaultProfilersList);
 
+    /// <summary>They keep their rows, and read 0 until they are chosen anew.</summary>
+    public static void StopAllProfilers() => s_stopped.UnionWith(s_profilers);
+
+    internal static double Read(ProfilerRecorder recorder) => s_stopped.Contains(recorder) ? 0 : recorder.Value;
+
+    // ---- For a display of one's own ----
+
+    public static IReadOnlyList<string> GetProfilerIds() => [.. s_profilers.Select(static recorder => recorder.Id)];
+    public static string GetLabelNameForId(string id) => s_profilers.Find(recorder => recorder.Id == id)?.Key ?? "";
+    public static string GetUpdatedDataForId(string id) => s_profilers.Find(recorder => recorder.Id == id) is { } watched ? Read(watched).ToString(System.Globalization.CultureInfo.InvariantCulture) : "";
+
+    // ---- The overlay ----
+
     public static void SetupVisualOverlay() => s_overlay ??= Engine.Content.Instantiate(OverlayUri).WhenLoaded<StatisticsOverlay>(static overlay =>
     {
         overlay.Object.KeepAcrossScenes();
         ShowProfilers();
     });
+
+    public static void DestoryVisuals()
+    {
+        s_overlay?.Release();
+        s_overlay = null;
+    }
 
     private static void ShowProfilers() => s_overlay?.Result?.Get<StatisticsOverlay>()?.UpdateVisuals();
 }

@@ -61,7 +61,7 @@ public sealed class StatisticsDataLabel : Component
 
     protected override void Update()
     {
-        if (Recorder?.Value is not { } value || value == _shown || _dataField == null) return;
+        if (Recorder is null || _dataField == null || Statistics.Read(Recorder) is var value && value == _shown) return;
         _shown = value;
         _dataField.Value = value.ToString(System.Globalization.CultureInfo.InvariantCulture);
     }
