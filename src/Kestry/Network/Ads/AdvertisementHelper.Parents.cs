@@ -48,6 +48,9 @@ public static partial class AdvertisementHelper
     public static AgeGateChallengeType GetChallengeType() => Configuration.ChallengeType;
     public static string GetFlowAction() => GetChallengeType() == AgeGateChallengeType.CustomMixedAudienceGate ? "GO_TO_MIXED_AUDIENCE_AGE_GATE" : "GO_TO_AGE_GATE";
 
+    /// <summary>A tap beside the gate closes it.</summary>
+    public static bool FullScreenCloseButtonEnabled() => AgeGateInitializer.Configuration?.FullScreenCloseButtonEnabled != false;
+
     /// <summary>Whether a parent can switch them off: those of the maker alone, and only where the document lets them.</summary>
     public static bool CanToggleAdvertisement =>
         HasAdServicesInRegistry() && !IsUsing3rdPartySDK() && Configuration.CanToggleAdvertisement && !(GetChallengeType() == AgeGateChallengeType.Age && IsUnderage());

@@ -58,7 +58,7 @@ public class AdvertisementWarningView : View
         bool comesWithMessage = AdvertisementHelper.GetWarningViewAction() is eWarningViewAction.MESSAGE_BOX or eWarningViewAction.MESSAGE_BOX_AGE_GATE or eWarningViewAction.AGE_GATE_MESSAGE_BOX;
         var gate = new AgeGateBuilder
         {
-            ChallengeType = challenge, FlowAction = AdvertisementHelper.GetFlowAction(), FullScreenCloseButtonEnabled = AgeGateInitializer.Configuration?.FullScreenCloseButtonEnabled != false, MaxAttempts = 1,
+            ChallengeType = challenge, FlowAction = AdvertisementHelper.GetFlowAction(), FullScreenCloseButtonEnabled = AdvertisementHelper.FullScreenCloseButtonEnabled(), MaxAttempts = 1,
             SaveBirthYear = true, ShowResultMessage = false, ShowLeavingAgeGate = false, ShowTitle = challenge != AgeGateChallengeType.Age || !comesWithMessage
         };
         gate.Closed += OnAgeGateClosed;

@@ -40,11 +40,14 @@ public class RepositionToResizeCam : Component
     public virtual void Setup()
     {
         if (Camera == null) Camera = CameraManager.Instance.GUICamera;
-        if (Camera != null) (ScreenWidth, ScreenHeight) = (SizeSeen(Camera).X, SizeSeen(Camera).Y);
+        if (Camera != null) (ScreenWidth, ScreenHeight) = (WholeSize(Camera).X, WholeSize(Camera).Y);
         _startPosition ??= Transform.LocalPosition;
     }
 
-    private static Vector2 SizeSeen(Camera camera) => new Vector2(camera.Aspect, 1) * camera.OrthographicSize * 2;
+    private static Vector2 WholeSize(Camera camera) => new Vector2(camera.Aspect, 1) * camera.OrthographicSize * 2;
+
+    /// <summary>The part that counts.</summary>
+    protected virtual Vector2 SizeSeen(Camera camera) => WholeSize(camera) * (RespectSafeArea ? GetScreenSpaceSafeArea().Size : Vector2.One);
 
     // ---- Its place ----
 
@@ -55,7 +58,7 @@ public class RepositionToResizeCam : Component
     {
         if (Camera == null) Setup();
         if (Camera == null) return;
-        var seen = SizeSeen(Camera) * (RespectSafeArea ? GetScreenSpaceSafeArea().Size : Vector2.One);
+        var seen = SizeSeen(Camera);
         if (!forceReposition && seen == new Vector2(ScreenWidth, ScreenHeight) || !ShouldReposition()) return;
         (ScreenWidth, ScreenHeight) = (seen.X, seen.Y);
         Reposition();

@@ -36,6 +36,20 @@ public sealed class FittingTests : IDisposable
         Assert.Equal(0, Vector3.Distance(new(x, y, 5), thing.Transform.LocalPosition), 0.1f);
     }
 
+    [Fact]
+    public void On_something_that_is_scaled_a_thing_lies_nearer_to_the_middle()
+    {
+        var thing = Objects.New("Thing");
+        thing.SetActive(false);
+        thing.Transform.LocalPosition = new(400, 100, 5);
+        var place = thing.Add<CrossPromo.ResettableRepositionToResizeCam>();
+        place.Camera = Camera(384, 4 / 3f);
+        thing.SetActive(true);
+        place.Scaler = new(0.5f, 1);
+        place.Refresh(true);
+        Assert.Equal(0, Vector3.Distance(new(200, 100, 5), thing.Transform.LocalPosition), 0.1f);
+    }
+
     [Theory, InlineData(5, 2), InlineData(0, 1)]
     public void A_screen_takes_the_first_size_that_it_fits(float lowerThan, float scale)
     {

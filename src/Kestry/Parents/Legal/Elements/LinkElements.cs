@@ -31,8 +31,6 @@ namespace Kestry.Legal
         [Authored] public string Url = "";
         [Authored] public bool UseAgeGate = true;
 
-        protected Dictionary<string, string> TelemetryParameters { get; } = [];
-
         protected override void OnButtonPressed(IKUIButton button)
         {
             base.OnButtonPressed(button);
@@ -53,11 +51,7 @@ namespace Kestry.Legal
             NativeWebViewManager.Instance.OpenNativeWebView(Url);
         }
 
-        protected virtual void LogTelemetry()
-        {
-            TelemetryParameters["Link"] = _linkText != null ? _linkText!.Value : "";
-            LegalPopupTelemetry.LogEvent("Link", TelemetryParameters);
-        }
+        protected virtual void LogTelemetry() => LegalPopupTelemetry.LogEvent("Link", new() { ["Link"] = _linkText != null ? _linkText!.Value : "" });
     }
 }
 
@@ -73,10 +67,6 @@ namespace Kestry.Legal.UI
             base.OnButtonPressed(button);
         }
 
-        protected override void LogTelemetry()
-        {
-            TelemetryParameters["Logo"] = "ESRB";
-            LegalPopupTelemetry.LogEvent("Logo", TelemetryParameters);
-        }
+        protected override void LogTelemetry() => LegalPopupTelemetry.LogEvent("Logo", new() { ["Logo"] = "ESRB" });
     }
 }

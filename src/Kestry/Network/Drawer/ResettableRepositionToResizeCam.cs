@@ -1,0 +1,11 @@
+using Kestry.UI.Components;
+
+namespace Kestry.CrossPromo;
+
+/// <summary>Keeps its place also on something that is scaled itself: its screen is larger or smaller by as much.</summary>
+public sealed class ResettableRepositionToResizeCam : RepositionToResizeCam
+{
+    [Authored] public Vector2 Scaler { get; set; } = Vector2.One;
+
+    protected override Vector2 SizeSeen(Camera camera) => base.SizeSeen(camera) * Scaler;
+}

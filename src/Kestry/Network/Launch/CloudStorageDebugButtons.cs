@@ -1,0 +1,4 @@
+namespace Kestry.Launch;
+
+/// <summary>Marks buttons for cloud saves in a developer's scene, which says what they do.</summary>
+public sealed class CloudStorageDebugButtons : Component;
