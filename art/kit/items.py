@@ -165,7 +165,7 @@ def text(value, depth=0):
 
 if __name__ == "__main__":
     (Path(sys.argv[1]) / "items" / "Catalogue.json").write_text(text(OLDER) + "\n")
-    folder = Path(sys.argv[1]) / "items" / "Configs"
-    folder.mkdir(parents=True, exist_ok=True)
     for name, document in documents().items():
+        folder = Path(sys.argv[1]) / ("shimmer" if name == "Rewards" else "items") / "Configs"
+        folder.mkdir(parents=True, exist_ok=True)
         (folder / f"{name}.json").write_text(text(document) + "\n")

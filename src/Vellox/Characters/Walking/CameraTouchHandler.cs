@@ -14,8 +14,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float MeshReach = 0.25f;
     /// <summary>Who touches a barrel or a house means the ground before it. So far it is looked for, in steps of that length.</summary>
     private const float BeforeThings = 4, Step = 0.4f;
-    /// <summary>How far the goal keeps from where the ground ends. The mesh leaves room for shoulders only, and whoever walks up to a wall has a head.</summary>
-    private const float HeadRoom = 0.5f;
     /// <summary>Metres before the last goal at which somebody must know where to go on.</summary>
     private const float Foresight = 1;
     /// <summary>How far away the sky is, for somebody who is sent there.</summary>
@@ -152,17 +150,17 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (_camera == null) return null;
         if (!Physics.Raycast(_camera.ScreenRay(at), out var hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return isHeld ? null : FindNearest(at);
-        if (Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground)) return LeaveHeadRoom(hit.Point, ground.Point);
-        if (isHeld) return ActiveNavigator?.Agent is { RemainingDistance: < Foresight } && Navigation.Nearest(hit.Point, BeforeThings, Navigation.AllAreas, out ground) ? LeaveHeadRoom(hit.Point, ground.Point) : null;
+        if (Navigation.Nearest(hit.Point, MeshReach, Navigation.AllAreas, out var ground)) return HeadRoom.Leave(hit.Point, ground.Point);
+        if (isHeld) return ActiveNavigator?.Agent is { RemainingDistance: < Foresight } && Navigation.Nearest(hit.Point, BeforeThings, Navigation.AllAreas, out ground) ? HeadRoom.Leave(hit.Point, ground.Point) : null;
         var towardsViewer = -_camera.Transform.Forward.WithY(0).Normalized();
         for (float far = Step; far <= BeforeThings; far += Step)
-            if (Navigation.Nearest(hit.Point + towardsViewer * far, Step, Navigation.AllAreas, out ground)) return LeaveHeadRoom(hit.Point, ground.Point);
+            if (Navigation.Nearest(hit.Point + towardsViewer * far, Step, Navigation.AllAreas, out ground)) return HeadRoom.Leave(hit.Point, ground.Point);
         return FindNearest(at);
     }
 
     /// <summary>As far as one can go towards the sea, a roof or the sky.</summary>
     private Vector3? FindNearest(Vector2 at) =>
-        FindWish(at) is { } wish && Navigation.Nearest(wish, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? LeaveHeadRoom(wish, ground.Point) : null;
+        FindWish(at) is { } wish && Navigation.Nearest(wish, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? HeadRoom.Leave(wish, ground.Point) : null;
 
     /// <summary>Where a finger points to, walkable or not, at the height on which the character stands.</summary>
     private Vector3? FindWish(Vector2 at)
@@ -172,25 +170,5 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         float far = ray.Direction.Y < 0 ? (place.Y - ray.Origin.Y) / ray.Direction.Y : float.PositiveInfinity;
         var wish = far is >= 0 and < Horizon * 2 ? ray.Origin + ray.Direction * far : place + ray.Direction.WithY(0).Normalized() * Horizon;
         return wish.WithY(place.Y);
-    }
-
-    private static Vector3 LeaveHeadRoom(Vector3 touched, Vector3 ground)
-    {
-        float room = RoomAt(ground, out var edge);
-        if (room >= HeadRoom) return ground;
-        var inwards = (room > 0.01f ? ground - edge : ground - touched).WithY(0).Normalized();
-        // In a narrow lane the other side would come too near.
-        return Navigation.Nearest(ground + inwards * (HeadRoom - room), MeshReach, Navigation.AllAreas, out var inside) && RoomAt(inside.Point, out _) > room ? inside.Point : ground;
-    }
-
-    private static float RoomAt(Vector3 ground, out Vector3 edge)
-    {
-        if (!Navigation.ClosestEdge(ground, Navigation.AllAreas, out var nearest))
-        {
-            edge = ground;
-            return float.PositiveInfinity;
-        }
-        edge = nearest.Point;
-        return nearest.Distance;
     }
 }
