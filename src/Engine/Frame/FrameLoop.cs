@@ -152,7 +152,7 @@ public static class FrameLoop
     }
 
     /// <summary>
-    /// The same for what waits for others rather than works, such as a web server. Frames that wait for work give it only a moment: it may
+    /// The same for what waits for others rather than works, such as a web server. Frames that wait for work do so for a minute at most: it may
     /// never end.
     /// </summary>
     public static void Await<T>(Task<T> elsewhere, Action<T> done, Action<Exception> failed)
@@ -215,7 +215,7 @@ public static class FrameLoop
     private static void WaitFor(Work work)
     {
         if (work.EndsSurely) work.Ended.Wait();
-        else if (!work.Ended.Wait(TimeSpan.FromSeconds(1)))
+        else if (!work.Ended.Wait(TimeSpan.FromMinutes(1)))
             lock (underWay) underWay.Remove(work);
     }
 
