@@ -1,7 +1,7 @@
 using Kestry.Cameras;
-using Kestry.Flow;
 using Kestry.Tagging;
 using Kestry.Vellox.Cameras;
+using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Activities;
 
@@ -9,7 +9,6 @@ namespace Kestry.Vellox.Activities;
 public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float unitsOfWholeSize)
 {
     private const float MaxSize = 3, Depth = 5, SecondsToShow = 0.25f;
-    private const string WorldMap = "WORLD_MAP";
 
     private readonly TaggedComponentLocator _componentLocator = new();
     private float _secondsToShow = SecondsToShow;
@@ -41,8 +40,7 @@ public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float uni
             picture.Transform.Position = onScreen;
             return;
         }
-        bool isCovered = !FlowManager.IsInstanceNull && FlowManager.Instance.IsViewOnTheStack(WorldMap);
-        if (!CanShow || isCovered) picture.SetActive(false);
+        if (!CanShow || WorldMapPanel.IsMapOpen) picture.SetActive(false);
         else if (!picture.ActiveSelf && (_secondsToShow -= Clock.Delta) <= 0)
         {
             _secondsToShow = SecondsToShow;

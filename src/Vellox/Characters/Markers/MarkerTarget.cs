@@ -1,5 +1,5 @@
-using Kestry.Flow;
 using Kestry.Tagging;
+using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Markers;
 
@@ -13,8 +13,6 @@ public interface IMarkerTarget
 /// <summary>Something in the world that the child is to find: marked where it is, or at the edge of the screen when it is out of view.</summary>
 public sealed class MarkerTarget : Component, IMarkerTarget
 {
-    private const string WorldMap = "WORLD_MAP";
-
     [Authored] private Camera? _cameraToTrack = null;
     /// <summary>Finds the camera when none is set.</summary>
     [Authored] private Tag? _cameraToTrackTag = null;
@@ -61,7 +59,7 @@ public sealed class MarkerTarget : Component, IMarkerTarget
         if (!IsMarkerLoaded) return;
         if (_cameraToTrack == null && _cameraToTrackTag is not null) _cameraToTrack = _locator.GetNearest(_cameraToTrackTag, Vector3.Zero)?.Get<Camera>();
         if (Camera is not { } camera) return;
-        bool mayShow = IsMarkersActive && (FlowManager.IsInstanceNull || !FlowManager.Instance.IsViewOnTheStack(WorldMap));
+        bool mayShow = IsMarkersActive && !WorldMapPanel.IsMapOpen;
         bool isOffScreen = mayShow && IsOffScreen(camera);
         Show(OnMarker, mayShow && !isOffScreen && IsMarkedOnScreen);
         Show(OffMarker, isOffScreen);

@@ -4,6 +4,7 @@ using Kestry.States;
 using Kestry.UI;
 using Kestry.UI.Components;
 using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Progression;
 
@@ -68,7 +69,7 @@ public sealed class ShimmerPayoff : IPayoff
         ArgumentNullException.ThrowIfNull(state);
         _hasEnded = true;
         Ended?.Invoke(this);
-        if (!ShimmerPayoffService.IsMapOpen)
+        if (!WorldMapPanel.IsMapOpen)
             foreach (var control in _hiddenControls)
                 if (!EngineObject.IsMissing(control)) control.Show();
         if (_rewardIsCupcake) CoreServices.Get<ICupcakeService>()?.CreateCupcake();

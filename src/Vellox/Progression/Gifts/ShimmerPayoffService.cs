@@ -32,9 +32,6 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     /// <summary>Nothing lies over the place.</summary>
     internal static bool IsPlaceInView => FlowManager.IsInstanceNull || FlowManager.Instance is { IsBusy: false, CurrentView: null or StageView };
 
-    /// <summary>The map lies over the place: it has put the controls away, and brings all of them back itself.</summary>
-    internal static bool IsMapOpen => Objects.FindFirst<WorldMapView>() is not null;
-
     // ---- When ----
 
     public void OnAdventureStageEntered()

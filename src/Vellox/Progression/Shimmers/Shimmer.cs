@@ -1,9 +1,9 @@
 using Kestry.Core;
-using Kestry.Flow;
 using Kestry.Rewards;
 using Kestry.Tagging;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
+using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Progression;
 
@@ -12,7 +12,6 @@ public sealed class Shimmer : TokenBehaviour
 {
     public const string CounterID = "Shimmer";
 
-    private const string WorldMap = "WORLD_MAP";
     /// <summary>Seconds in which it can be seen before it can be taken.</summary>
     private const double CanCollectShimmerDelayTime = 0.2;
 
@@ -66,7 +65,7 @@ public sealed class Shimmer : TokenBehaviour
     internal static void Earn()
     {
         if (CoreServices.Get<IRewardsService>()?.GetCounter(CounterID) is not { } counter || CoreServices.Get<IShimmerService>() is null) return;
-        if (counter.Threshold == counter.Value + 1 && !FlowManager.IsInstanceNull && FlowManager.Instance.IsViewOnTheStack(WorldMap)) return;
+        if (counter.Threshold == counter.Value + 1 && WorldMapPanel.IsMapOpen) return;
         counter.Value++;
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
         telemetry.IncrementIntValue("SESSION_NB_TOKENS", 1);

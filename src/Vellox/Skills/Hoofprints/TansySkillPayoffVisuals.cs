@@ -139,7 +139,7 @@ public sealed class TansySkillPayoffVisuals : Component
 
     private void ShowControls()
     {
-        if (!ShimmerPayoffService.IsMapOpen)
+        if (!WorldMapPanel.IsMapOpen)
             foreach (var control in _hiddenControls)
                 if (!IsMissing(control)) control.Show();
         _hiddenControls.Clear();

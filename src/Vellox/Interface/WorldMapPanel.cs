@@ -1,4 +1,5 @@
 using Kestry.Core;
+using Kestry.Flow;
 using Kestry.UI;
 using Kestry.UI.Components;
 using Kestry.Vellox.Locations;
@@ -10,6 +11,7 @@ namespace Kestry.Vellox.WorldMap;
 public sealed class WorldMapPanel : UIPanel, IUIElement
 {
     public const string ElementID = "WorldMapPanel";
+    private const string MapView = "WORLD_MAP";
 
     [Authored] private KUIButton? _button = null;
     [Authored] private WorldMapButtonBadge? _badge = null;
@@ -22,6 +24,9 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
     event Action<IShowable>? IShowable.Shown { add { } remove { } }
 
     public string ID => ElementID;
+
+    /// <summary>The map lies over the place. It has put all controls away, and brings them back itself.</summary>
+    public static bool IsMapOpen => !FlowManager.IsInstanceNull && FlowManager.Instance.IsViewOnTheStack(MapView);
 
     protected override void OnWake()
     {
