@@ -27,4 +27,33 @@ public sealed class ErrandTests
         set.Activate();
         Assert.False(carry.IsCompleted);
     }
+
+    [Fact]
+    public void Whatever_is_to_be_found_lies_elsewhere_each_time_and_goes_with_the_decoys_when_it_is_found()
+    {
+        using var play = new Play();
+        play.Load("Errands");
+        static ErrandBehaviour[] Shown() => [.. Objects.FindActive<ErrandBehaviour>()];
+        static string Spots() => string.Join(' ', Shown().Select(static errand => errand.Transform.Parent!.Name));
+
+        play.Tap("Gift");
+        play.StepUntil(() => Shown().Length == 5, seconds: 1);
+        var spots = Spots();
+        Assert.Equal(5, spots.Split(' ').Distinct().Count());
+        play.Tap("Gift");
+        play.StepUntil(() => Shown().Length == 5 && Spots() != spots, seconds: 1);
+
+        for (int left = 3; left > 0; left--)
+        {
+            Assert.Equal(2 + left, Shown().Length);
+            play.Tap("Duck(Clone)");
+            play.Step();
+        }
+        Assert.Empty(Shown());
+        Assert.Contains("Done!", play.Lines);
+
+        foreach (var spot in (string[])["Spot1", "Spot2", "Spot3", "Spot4", "Spot5"]) Objects.Find(spot)!.SetActive(false);
+        play.Tap("Gift");                                    // what finds no spot keeps nobody waiting
+        play.StepUntil(() => Shown().Length == 2, seconds: 1);
+    }
 }
