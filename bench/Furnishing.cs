@@ -76,11 +76,12 @@ public static class Furnishing
         var screen = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
         screen.Mode = RenderMode.ScreenOverlay;
         var template = Resources.Load<KUICarousel>("Interface/RoomTray")!;
+        var paints = Resources.Load<KUICarouselSettings>("Interface/Trays/Texture")!;
         KUICarousel? tray = null;
         var (opened, _) = Measurements.Time(() =>
         {
             tray = Objects.Copy(template, screen.Transform);
-            tray.CollectionId = "Texture";
+            tray.Settings = paints;
             tray.Show(snap: true);
             Canvas.UpdateAll();                              // its pictures come later
         }, after: () =>

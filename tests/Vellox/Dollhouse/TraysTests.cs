@@ -1,5 +1,7 @@
 using Kestry.Core;
 using Kestry.Inventory;
+using Kestry.Vellox.Dollhouse.UI;
+using Kestry.Vellox.Rewards.Items;
 using Kestry.Vellox.Trays;
 using Kestry.Vellox.UI.Carousel;
 
@@ -21,12 +23,13 @@ public sealed class TraysTests : IDisposable
     private static IInventoryService Inventory => CoreServices.Get<IInventoryService>()!;
 
     /// <summary>1,200 wide: eight cards and a bit.</summary>
-    private KUICarousel Open(string collection, string pack = "")
+    private KUICarousel Open(string collection, bool withWrapped = false)
     {
         var frame = _stage.New<Image>("Frame", 40, 20, 1200, 146);
         var template = Resources.Load<KUICarousel>("Interface/RoomTray")!;
         var tray = Objects.Copy(template, frame.Transform);
-        (tray.CollectionId, tray.PackId) = (collection, pack);
+        tray.Settings = Objects.Copy(Resources.Load<KUICarouselSettings>("Interface/Trays/" + collection)!);
+        tray.Settings.ShowUnearnedItems = withWrapped;
         tray.OnItemTapped += item => _out.Add($"{item.Id} tapped");
         tray.OnItemDraggedOut += (item, _) => _out.Add($"{item.Id} pulled");
         tray.Show(snap: true);
@@ -49,9 +52,10 @@ public sealed class TraysTests : IDisposable
         Give("Furniture", "Furniture_Stool_01", "Furniture_Stool_01", "Furniture_Sofa_01", "Furniture_Armchair_01");
         var things = Inventory.GetCollection("Furniture");
         things.Get("Furniture_Sofa_01")!.IsNew = true;
-        var tray = Open("Furniture", "CLLRFurnitureTray");
+        var tray = Open("Furniture", withWrapped: true);
         Assert.StartsWith("Armchair_01 Stool_012 Sofa_01 Sofa_02? Sofa_03? LoungeChair_01?", Shown(tray), StringComparison.Ordinal);
-        Assert.Empty(things.GetNewItems());                  // it was looked at
+        tray.ItemManager.SetItemsToSeen();
+        Assert.Empty(things.GetNewItems());
 
         _stage.Hand.Tap(PlaceOf(tray, "Furniture_Sofa_02"));
         _stage.Play.StepFor(0.1f);
@@ -62,6 +66,50 @@ public sealed class TraysTests : IDisposable
         Give("Furniture", "Furniture_Sofa_03");
         tray.RefreshContent();
         Assert.StartsWith("Sofa_01 Sofa_03 Stool_012 Sofa_02? LoungeChair_01?", Shown(tray), StringComparison.Ordinal);
+    }
+
+    /// <summary>Of those that stand in no list, each before all others; then what was seen, what is new, what is wrapped.</summary>
+    [Fact]
+    public void Cards_have_an_order_and_the_first_new_one_is_marked()
+    {
+        Give("Decoration", "Decor_Plant_01", "Decor_Globe", "Decor_Globe", "Decor_FruitBowl", "Decor_Unlisted");
+        var things = Inventory.GetCollection("Decoration");
+        things.Get("Decor_FruitBowl")!.IsNew = true;
+        things.Remove(things.Get("Decor_Plant_01")!);        // it stands in the room
+        var tray = Open("Decoration", withWrapped: true);
+        Assert.StartsWith("Unlisted Globe2 FruitBowl ", Shown(tray), StringComparison.Ordinal);
+        Assert.DoesNotContain("Plant_01", Shown(tray), StringComparison.Ordinal);
+        Assert.Equal("Decor_Unlisted", Chosen());
+
+        Give("Decoration", "Decor_Plant_01");
+        tray.RefreshContent();
+        Assert.Equal("Decor_Plant_01", Chosen());            // where it has come back to
+
+        string Chosen() => Assert.Single(tray.Items, static item => item.Transform.FindBelow("Chosen")!.Object.ActiveSelf).Id;
+    }
+
+    /// <summary>Somebody has drawn it up, and nobody has sorted it in.</summary>
+    public sealed class UnlistedDefinition() : VelloxItemDefinition<OrderedItem>("Decor_Unlisted");
+
+    [Fact]
+    public void A_tray_on_a_panel_of_its_own_slides_and_takes_fingers_when_it_is_there()
+    {
+        Give("Furniture", "Furniture_Sofa_01");
+        var frame = _stage.New<Image>("Frame", 40, 20, 1200, 146);
+        frame.Object.SetActive(false);
+        var tray = Objects.Copy(Resources.Load<KUICarousel>("Interface/RoomTray")!, frame.Transform);
+        tray.Settings = Resources.Load<KUICarouselSettings>("Interface/Trays/Furniture");
+        var panel = tray.Object.Add<KUIPanel>();
+        frame.Object.SetActive(true);
+        Assert.False(panel.IsShown);
+
+        tray.Show(snap: false);
+        Assert.Equal((true, true, false), (panel.IsShown, tray.IsShown, tray.CarouselRect.Enabled));
+        _stage.Play.StepFor(0.5f);
+        Assert.True(tray.CarouselRect.Enabled);
+        tray.Hide(snap: false);
+        _stage.Play.StepFor(0.5f);
+        Assert.Equal((false, false, false), (panel.IsShown, tray.IsShown, tray.CarouselRect.Enabled));
     }
 
     [Theory]
@@ -120,7 +168,7 @@ public sealed class TraysTests : IDisposable
             var seen = tray.Items.Select(static item => ((LayoutRect)item.Transform).Position.X).Where(static x => x is > -100 and < 1380).Order().ToArray();
             Assert.True(seen[0] < 120 && seen[^1] > 1160, $"a hole: {seen[0]} to {seen[^1]}");
             Assert.All(seen.Zip(seen.Skip(1)), static pair => Assert.Equal(144, pair.Second - pair.First, 0.5f));
-            Assert.InRange(tray.Items.Count(static item => item.IsPictured), 8, 25);
+            Assert.InRange(tray.Items.Count(static item => item is EditBarCarouselItem { IsPictured: true }), 8, 25);
         }
     }
 }

@@ -10,14 +10,19 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// <summary>Brings its tray to the front. It stands higher while that is open.</summary>
 public sealed class EditBarTabButton : Component
 {
+    private const float ScrollSpeed = 3000;                  // units a second
+
     [Authored] private KUICarousel? _carousel = null;
     [Authored] private EditBarTabBadge? _badge = null;
     [Authored] private float _activeYPosition = 0, _inactiveYPosition = 0;
 
+    private bool _isInitialized;
+
     public event Action<EditBarTabButton>? ButtonPressed;
 
     public KUICarousel Carousel => _carousel!;
-    public string TabInventoryId => _carousel!.CollectionId;
+    public string TabInventoryId => _carousel!.Settings!.CollectionId;
+    public int NumItemsInCarousel => _carousel!.ItemManager.NumItems;
 
     protected override void OnEnabled()
     {
@@ -33,9 +38,26 @@ public sealed class EditBarTabButton : Component
     {
         var rect = (LayoutRect)Transform;
         rect.AnchoredPosition = rect.AnchoredPosition with { Y = active ? _activeYPosition : _inactiveYPosition };
-        if (active) _carousel!.Show(snap: true);
+        if (active)
+        {
+            _carousel!.Show(snap: true);
+            Initialize();
+            _carousel.ItemManager.SetItemsToSeen();
+        }
         else _carousel!.Hide(snap: true);
         _badge!.Refresh();
+    }
+
+    /// <summary>The first time a tray with more in it than can be seen runs along once, to what came last.</summary>
+    private void Initialize()
+    {
+        if (_isInitialized) return;
+        _isInitialized = true;
+        var tray = _carousel!.CarouselRect;
+        int earned = _carousel.Items.Count(static item => !item.IsUnearned), seen = tray.SeenTiles;
+        if (earned <= seen) return;
+        tray.InitializeAutoScroll(0, earned - 1 - seen / 2, ScrollSpeed);
+        tray.StartAutoScroll();
     }
 }
 
@@ -44,7 +66,7 @@ public sealed class EditBarTabBadge : Badge
 {
     [Authored] private KUICarousel? _carousel = null;
 
-    public override bool ShouldShow() => CoreServices.Get<IInventoryService>()?.GetCollection(_carousel!.CollectionId).GetNewItems().Count > 0;
+    public override bool ShouldShow() => CoreServices.Get<IInventoryService>()?.GetCollection(_carousel!.Settings!.CollectionId).GetNewItems().Count > 0;
 }
 
 /// <summary>Something new lies in one of the room's trays.</summary>

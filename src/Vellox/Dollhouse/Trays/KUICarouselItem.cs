@@ -1,153 +1,144 @@
-using System.Globalization;
+using Kestry.Collections;
 using Kestry.Core;
 using Kestry.Inventory;
-using Kestry.Vellox.Audio;
 using Kestry.Vellox.Rewards.Items;
 using Kestry.Vellox.Trays;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>A card in a tray. A tap or a pull brings its thing out; what is new shines, and what is still to be earned is wrapped.</summary>
-public sealed class KUICarouselItem : Component, IPointerClickHandler
+public interface ICarouselItem
 {
-    private const float PressedScale = 0.9f;
-
-    [Authored] private KUIDragOut? _dragOut = null;
-    /// <summary>All that is seen.</summary>
-    [Authored] private Transform? _card = null;
-    [Authored] private Image? _picture = null;
-    [Authored] private SceneObject? _giftVisual = null, _newVisual = null, _selectedVisual = null, _quantityVisual = null;
-    [Authored] private Text? _quantityText = null;
-    [Authored] private AudioClip? _sfxPressed = null, _sfxUnearned = null;
-
-    private KUICarousel _carousel = null!;
-    private Handle<Texture>? _icon;
-    private bool _isPressed, _isDragging;
-
     /// <summary>Of the item.</summary>
+    string Id { get; }
+    /// <summary>It is still to be earned.</summary>
+    bool IsUnearned { get; }
+    /// <param name="earnedItems">What the child has of it; none has nothing.</param>
+    /// <param name="alwaysShowItem">It counts as owned, and is never news.</param>
+    void Initialize(IItem inventoryItem, ItemCollection? earnedItems, bool alwaysShowItem);
+    void LoadVisual();
+    void UnloadVisual();
+    void SetSelected();
+    void SetUnselected();
+}
+
+/// <summary>A card in a tray. How it looks is up to those who come after it.</summary>
+public abstract class KUICarouselItem : Component, ICarouselItem
+{
+    /// <summary>Seconds from which on a press is no tap any more.</summary>
+    [Authored] private float _holdTime = 0.15f;
+    [Authored] private KUIDragOut? _dragOut = null;
+
+    private string _collectionID = "";
+    private double _pressedAt;
+    private bool _isDragging;
+
+    public event Action<KUICarouselItem>? OnItemTapped;
+    public event Action? OnItemPressed;
+
     public new string Id { get; private set; } = "";
     /// <summary>What comes out: the template of a thing, the texture of a paint.</summary>
     public string? ItemGuid { get; private set; }
+    public string? IconGuid { get; private set; }
     public int Quantity { get; private set; }
-    public bool IsNew { get; private set; }
+    public bool IsNew { get; set; }
     public bool IsUnearned { get; private set; }
+    public bool IsTouched { get; private set; }
+    public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
     /// <summary>The list of the tray order in which it stands, and where.</summary>
-    internal (string Tray, int Index) Place { get; private set; }
+    internal (string Tray, int Index) Place { get; private set; } = ("", -1);
 
-    public bool IsSelected
+    // ---- What it shows ----
+
+    public virtual void Initialize(IItem inventoryItem, ItemCollection? earnedItems, bool alwaysShowItem)
     {
-        get;
-        internal set
-        {
-            field = value;
-            _selectedVisual!.SetActive(value);
-        }
+        (Id, Object.Name) = (inventoryItem.ID!, inventoryItem.ID!);
+        _collectionID = earnedItems?.ID ?? "";
+        if (CoreServices.Get<IInventoryService>()?.GetDefinition(Id) is VelloxItemDefinition<OrderedItem> definition) (ItemGuid, IconGuid) = (definition.Guid, definition.IconGuid);
+        if (CoreServices.Get<ITrayIconOrderService>() is { } order) Place = (order.GetIndexOfItem(Id, out var tray), tray) is var (index, key) ? (key, index) : default;
+        IsUnearned = !alwaysShowItem && earnedItems?.Get(Id) is null;
+        if (alwaysShowItem) inventoryItem.IsNew = false;
+        (IsNew, Quantity) = (inventoryItem.IsNew, inventoryItem.Quantity);
+        SetNewItem();
     }
 
-    public bool IsPictured => _icon is not null;
-
-    private string? IconGuid { get; set; }
-
-    internal void Initialize(KUICarousel carousel, string id)
+    /// <summary>The child has more or less of it.</summary>
+    public virtual void Refresh(IItem inventoryItem)
     {
-        (_carousel, Id, Object.Name) = (carousel, id, id);
-        if (CoreServices.Get<IInventoryService>()?.GetDefinition(id) is VelloxItemDefinition<OrderedItem> definition) (ItemGuid, IconGuid) = (definition.Guid, definition.IconGuid);
-        if (CoreServices.Get<ITrayIconOrderService>() is { } order) Place = (order.GetIndexOfItem(id, out var tray), tray) is var (index, key) ? (key, index) : default;
-        var (drag, scroll) = (_dragOut!, carousel.CarouselRect);
-        drag.OnPointerDownPassThrough.Add(SetPressedDown);
-        drag.OnPointerUpPassThrough.Add(SetPressedUp);
-        drag.OnBeginDragPassThrough.Add(OnBeginDrag);
-        drag.OnBeginDragPassThrough.Add(scroll.OnBeginDrag);
-        drag.OnDragPassThrough.Add(scroll.OnDrag);
-        drag.OnEndDragPassThrough.Add(scroll.OnEndDrag);
-        drag.OnDraggedOut.Add(OnDraggedOut);
+        (IsNew, Quantity) = (inventoryItem.IsNew, inventoryItem.Quantity);
+        if (Quantity > 0) IsUnearned = false;
+        SetNewItem();
     }
 
-    protected override void OnDisabled() => EndPress();
-    protected override void OnDestroyed() => UnloadVisual();
-
-    // ---- What it tells ----
-
-    /// <param name="item">None while it is still to be earned.</param>
-    internal void Refresh(IItem? item)
+    /// <summary>For the inventory, too. It may shine on.</summary>
+    public void ItemIsSeen()
     {
-        (IsUnearned, IsNew, Quantity) = (item is null, item is { IsNew: true }, item?.Quantity ?? 0);
-        _giftVisual!.SetActive(IsUnearned);
-        _newVisual!.SetActive(IsNew);
-        _quantityVisual!.SetActive(Quantity > 1);
-        _quantityText!.Value = Quantity.ToString(CultureInfo.CurrentCulture);
-        _dragOut!.Enabled = !IsUnearned;
+        if (!IsNew) return;
+        IsNew = false;
+        if (CoreServices.Get<IInventoryService>() is { } inventory && _collectionID.Length > 0 && inventory.GetCollection(_collectionID).Get(Id) is { } seen) seen.IsNew = false;
     }
 
-    /// <summary>It shines on as long as the tray is open.</summary>
-    internal void SetSeen() => IsNew = false;
+    public abstract void SetNewItem();
+    public abstract void SetSelected();
+    public abstract void SetUnselected();
+    public abstract void LoadVisual();
+    public abstract void UnloadVisual();
+    public abstract void SetupRotationVisuals(Vector3 rotationAngle);
+    public abstract void SetupVisuals(Vector2 baseSize, Vector2 itemSize, Vector3 itemImagePosition);
 
-    /// <summary>Cards of felt and paper never lie quite straight.</summary>
-    internal void Lie(float degrees) => _card!.LocalRotation = Maths.FromEuler(0, 0, degrees);
+    // ---- A finger on it: for the events of its template ----
 
-    internal void LoadVisual()
+    public virtual void SetPressedDown()
     {
-        if (IsUnearned || _icon is not null || IconGuid is not { Length: > 0 }) return;
-        _icon = Content.Load<Texture>(new AssetReference(IconGuid)).WhenLoaded(texture =>
-        {
-            _picture!.Sprite = Sprite.Of(texture);
-            _picture.Object.SetActive(true);
-        });
+        (IsTouched, _pressedAt) = (true, Clock.UnscaledTime);
+        OnItemPressed?.Invoke();
     }
 
-    internal void UnloadVisual()
+    public void OnBeginDrag() => _isDragging = true;
+
+    public bool IsTouchHeld() => _isDragging || IsTouched && Clock.UnscaledTime - _pressedAt >= _holdTime;
+
+    public virtual void SetPressedUp()
     {
-        if (_icon is null) return;
-        _icon.Release();
-        _icon = null;
-        if (IsMissing(_picture)) return;
-        _picture.Object.SetActive(false);
-        _picture.Sprite = null;
-    }
-
-    // ---- A finger on it ----
-
-    private void SetPressedDown(PointerEvent e)
-    {
-        if (!_carousel.TakePress()) return;
-        (_isPressed, _isDragging) = (true, false);
-        _card!.LocalScale = new(PressedScale);
-        PlaySFX(_sfxPressed);
-    }
-
-    private void OnBeginDrag(PointerEvent e) => _isDragging = true;
-
-    private void SetPressedUp(PointerEvent e)
-    {
-        bool isTap = _isPressed && !_isDragging;
+        bool isTap = !IsTouchHeld();
         EndPress();
-        if (isTap) _carousel.Tap(this);
+        if (isTap) OnItemTapped?.Invoke(this);
     }
 
-    /// <summary>The press is spent: its end must not count as a tap, too.</summary>
-    private void OnDraggedOut(KUIDragOut drag, PointerEvent e)
+    /// <summary>Without a tap.</summary>
+    internal virtual void EndPress() => IsTouched = _isDragging = false;
+}
+
+/// <summary>By the order of their tray: first what was seen before, then what is new, then what is wrapped.</summary>
+public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
+{
+    private const string Friend = "Character";
+
+    private readonly PredicateComparer<KUICarouselItem> _comparer = new(IsEarned, IsNew, IsGift);
+
+    public int Compare(KUICarouselItem? x, KUICarouselItem? y)
     {
-        if (!_isPressed) return;
-        EndPress();
-        _carousel.PullOut(this, e);
+        if (ReferenceEquals(x, y) || x is null || y is null) return _comparer.Compare(x, y);
+        int order = string.Compare(x.Place.Tray, y.Place.Tray, StringComparison.OrdinalIgnoreCase);
+        if (order == 0) order = _comparer.Compare(x, y);
+        if (order == 0) order = x.Place.Index.CompareTo(y.Place.Index);
+        return order == 0 ? string.Compare(x.Id, y.Id, StringComparison.OrdinalIgnoreCase) : order;
     }
 
-    /// <summary>Something is in there, but not yet.</summary>
-    public void OnPointerClick(PointerEvent e)
+    public static bool IsEarned(KUICarouselItem item)
     {
-        if (!IsUnearned) return;
-        Tweens.Kill(_giftVisual!.Transform, complete: true);
-        _giftVisual.Transform.PunchRotation(new(0, 0, 14), 0.6f, 5);
-        PlaySFX(_sfxUnearned);
+        ArgumentNullException.ThrowIfNull(item);
+        return !item.IsUnearned && (!item.IsNew || item.Id.Contains(Friend, StringComparison.Ordinal));
     }
 
-    private static void PlaySFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
-
-    private void EndPress()
+    public static bool IsNew(KUICarouselItem item)
     {
-        if (!_isPressed) return;
-        _isPressed = false;
-        _card!.LocalScale = Vector3.One;
-        KUICarousel.EndPress();
+        ArgumentNullException.ThrowIfNull(item);
+        return !item.IsUnearned && (item.IsNew || item.Id.Contains(Friend, StringComparison.Ordinal));
+    }
+
+    public static bool IsGift(KUICarouselItem item)
+    {
+        ArgumentNullException.ThrowIfNull(item);
+        return item.IsUnearned;
     }
 }

@@ -20,13 +20,22 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>Positions at which a tile goes to the other end.</summary>
     [Authored] private float _minLoopThreshold = 0.05f, _maxLoopThreshold = 0.95f;
     [Authored] private bool _isSnapping = false;
-    /// <summary>Below so many units a second a fling ends with the nearest tile at the start.</summary>
+    /// <summary>Below so many units a second a fling ends with the nearest tile in its place.</summary>
     [Authored] private float _snapVelocityThreshold = 200;
+    /// <summary>Where in the tray, and with which point of it, a tile comes to rest: as <see cref="ButtonPosition"/> counts.</summary>
+    [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
 
     private ScrollMovement _movement;
-    private LayoutRect? _goal;                                 // the tile that is on its way to the start
-    private bool _isSnapPending, _isAutoScrolling;
+    private LayoutRect? _goal;                                 // the tile that is on its way
+    private LayoutRect? _autoScrollEnd;                        // the one that is to come next
+    private ButtonPosition _goalPosition;
+    private bool _isSnapPending;
     private float _speed, _goalVelocity, _previousPosition;
+
+    /// <summary>It has arrived, or somebody has ended it.</summary>
+    public event Action? OnAutoScrollCompleted;
+
+    public bool IsAutoScrolling { get; private set; }
 
     private int ScrollAxis => Horizontal ? 0 : 1;
     private float Position => NormalizedPosition[ScrollAxis];
@@ -37,11 +46,17 @@ public sealed class KUICarouselRect : KUIScrollRect
     private float TileStep => Spacing + ((LayoutRect)Content!.Child(0)).Size[ScrollAxis];
     private float Spacing => Content!.Object.Get<LineLayoutGroup>()?.Spacing ?? 0;
 
+    /// <summary>Between tiles.</summary>
+    public void SetSpacing(float value)
+    {
+        if (!IsMissing(Content) && Content.Object.Get<LineLayoutGroup>() is { } line) line.Spacing = value;
+    }
+
     protected override void OnWake() => _movement = Movement;
 
     protected override void OnDisabled()
     {
-        (_isAutoScrolling, _isSnapPending, _goal) = (false, false, null);
+        (IsAutoScrolling, _isSnapPending, _goal) = (false, false, null);
         base.OnDisabled();
     }
 
@@ -102,7 +117,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     public override void OnBeginDrag(PointerEvent e)
     {
         base.OnBeginDrag(e);
-        (_isAutoScrolling, _isSnapPending, _goal) = (false, false, null);
+        KillAutoScroll(complete: true);
+        (_isSnapPending, _goal) = (false, null);
     }
 
     public override void OnEndDrag(PointerEvent e)
@@ -113,19 +129,37 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     // ---- By itself ----
 
-    /// <summary>Forwards, until that tile is at the start.</summary>
-    public void StartAutoScroll(LayoutRect to, float speed)
+    /// <summary>Puts a tile into its place at once, for a way from there to another one.</summary>
+    /// <param name="scrollSpeed">Units a second; below 0 backwards.</param>
+    public void InitializeAutoScroll(int startIndex, int endIndex, float scrollSpeed)
     {
-        (_goal, _speed, _goalVelocity, _isAutoScrolling, _isSnapPending) = (to, speed, 0, true, false);
+        if (IsMissing(Content)) return;
+        int last = Content.ChildCount - 1;
+        if (last < 0)
+        {
+            Log.Error("ScrollRect content has no children.");
+            return;
+        }
+        var (start, end) = ((LayoutRect)Content.Child(Math.Clamp(startIndex, 0, last)), (LayoutRect)Content.Child(Math.Clamp(endIndex, 0, last)));
+        SnapToItem(start, PositionOf(_autoScrollStartButtonPosition));
+        (_goal, _goalPosition, _speed, IsAutoScrolling, _isSnapPending) = (null, PositionOf(_autoScrollEndButtonPosition), scrollSpeed, false, false);
+        _autoScrollEnd = end;
     }
 
-    /// <summary>It stays where it is. False when it has not run.</summary>
-    public bool KillAutoScroll()
+    public void SetAutoScrollStartButtonPosition(float viewportRatio) => _autoScrollStartButtonPosition.X = viewportRatio;
+
+    public void StartAutoScroll()
     {
-        if (!_isAutoScrolling) return false;
-        _isAutoScrolling = false;
-        _goal = null;
-        return true;
+        if (_autoScrollEnd is null) return;
+        (_goal, _autoScrollEnd, _goalVelocity, IsAutoScrolling) = (_autoScrollEnd, null, 0, true);
+    }
+
+    /// <summary>It stays where it is.</summary>
+    public void KillAutoScroll(bool complete)
+    {
+        if (!IsAutoScrolling) return;
+        (IsAutoScrolling, _goal) = (false, null);
+        if (complete) OnAutoScrollCompleted?.Invoke();
     }
 
     protected override void LateUpdate()
@@ -137,13 +171,16 @@ public sealed class KUICarouselRect : KUIScrollRect
         if (_goal is not null) Approach(_goal);
     }
 
+    private static ButtonPosition PositionOf(Vector2 authored) => new(authored.X, authored.Y);
+
     private void Snap()
     {
         _isSnapPending = false;
+        _goalPosition = PositionOf(_snapToButtonPosition);
         float nearest = float.PositiveInfinity;
         for (int i = 0; i < Content!.ChildCount; i++)
         {
-            if (Content.Child(i) is not LayoutRect { Object.ActiveSelf: true } tile || Math.Abs(DistanceTo(tile, ButtonPosition.Start)) is var away && away >= nearest) continue;
+            if (Content.Child(i) is not LayoutRect { Object.ActiveSelf: true } tile || Math.Abs(DistanceTo(tile, _goalPosition)) is var away && away >= nearest) continue;
             (_goal, nearest) = (tile, away);
         }
         (_speed, _goalVelocity, Velocity) = (float.PositiveInfinity, -Velocity[ScrollAxis], Vector2.Zero);
@@ -154,18 +191,24 @@ public sealed class KUICarouselRect : KUIScrollRect
         float length = ScrollLength;
         if (IsMissing(goal) || length <= 0)
         {
-            (_isAutoScrolling, _goal) = (false, null);
+            Arrive();
             return;
         }
-        float way = DistanceTo(goal, ButtonPosition.Start);
+        float way = DistanceTo(goal, _goalPosition);
         if (Movement != ScrollMovement.Unrestricted) way = Math.Clamp(way, -Position * length, (1 - Position) * length);        // the last tiles stay at the end
-        else if (_isAutoScrolling && way < -Arrived) way += ContentBounds.Size.XY()[ScrollAxis] + Spacing;                      // once round
+        else if (IsAutoScrolling && Math.Abs(way) > Arrived && way * _speed < 0) way += Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing);           // once round
         if (Math.Abs(way) > Arrived)
         {
-            Scroll(Maths.SmoothDamp(0, way, ref _goalVelocity, _isAutoScrolling ? SmoothTime : SnapSmoothTime, _speed, Clock.UnscaledDelta));
+            Scroll(Maths.SmoothDamp(0, way, ref _goalVelocity, IsAutoScrolling ? SmoothTime : SnapSmoothTime, Math.Abs(_speed), Clock.UnscaledDelta));
             return;
         }
         Scroll(way);
-        (_isAutoScrolling, _goal) = (false, null);
+        Arrive();
+    }
+
+    private void Arrive()
+    {
+        _goal = null;
+        KillAutoScroll(complete: true);
     }
 }

@@ -1,0 +1,136 @@
+using System.Globalization;
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.UI.Carousel;
+
+namespace Kestry.Vellox.Dollhouse.UI;
+
+/// <summary>A card of the room's trays. What is new shines, and what is still to be earned is wrapped, and rattles.</summary>
+public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
+{
+    private const float SelectedItemScalePercentage = 0.9f;
+
+    /// <summary>All that is seen.</summary>
+    [Authored] private Transform? _card = null;
+    [Authored] private Image? _picture = null;
+    [Authored] private SceneObject? _giftVisual = null, _newVisual = null, _selectedVisual = null, _quantityVisual = null;
+    [Authored] private Text? _quantityText = null;
+    [Authored] private AudioClip? _sfxPressed = null, _sfxUnearned = null;
+
+    private Handle<Texture>? _icon;
+    private bool _isSelectedState;                           // a finger is on it
+
+    public bool IsPictured => _icon is not null;
+
+    private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
+
+    protected override void OnDisabled() => EndPress();
+    protected override void OnDestroyed() => UnloadVisual();
+
+    // ---- What it tells ----
+
+    public override void Initialize(IItem inventoryItem, ItemCollection? earnedItems, bool alwaysShowItem)
+    {
+        base.Initialize(inventoryItem, earnedItems, alwaysShowItem);
+        UpdateBadgeDisplay();
+    }
+
+    public override void Refresh(IItem inventoryItem)
+    {
+        base.Refresh(inventoryItem);
+        UpdateBadgeDisplay();
+    }
+
+    public void UpdateBadgeDisplay()
+    {
+        _giftVisual!.SetActive(IsUnearned);
+        SetTouchesEnabled(!IsUnearned);
+        _quantityVisual!.SetActive(!IsUnearned && Quantity > 1);
+        _quantityText!.Value = Quantity.ToString(CultureInfo.CurrentCulture);
+    }
+
+    /// <summary>Whether its thing can be had. It still answers.</summary>
+    public void SetTouchesEnabled(bool isEnabled) => KUIDragOut!.Enabled = isEnabled;
+
+    public override void SetNewItem() => _newVisual!.SetActive(IsNew);
+
+    public override void SetSelected()
+    {
+        if (!IsUnearned) _selectedVisual!.SetActive(true);
+    }
+
+    public override void SetUnselected() => _selectedVisual!.SetActive(false);
+
+    public override void SetupRotationVisuals(Vector3 rotationAngle) => _card!.LocalRotation = Maths.FromEuler(rotationAngle);
+
+    public override void SetupVisuals(Vector2 baseSize, Vector2 itemSize, Vector3 itemImagePosition)
+    {
+        if (Get<LayoutElement>() is { } card) (card.PreferredWidth, card.PreferredHeight) = (baseSize.X, baseSize.Y);
+        var picture = (LayoutRect)_picture!.Transform;
+        picture.Set(new(0.5f), new(0.5f), itemImagePosition.XY(), itemSize);
+    }
+
+    public override void LoadVisual()
+    {
+        if (IsUnearned || _icon is not null || IconGuid is not { Length: > 0 }) return;
+        _icon = Content.Load<Texture>(new AssetReference(IconGuid)).WhenLoaded(texture =>
+        {
+            _picture!.Sprite = Sprite.Of(texture);
+            _picture.Object.SetActive(true);
+        });
+    }
+
+    public override void UnloadVisual()
+    {
+        if (_icon is null) return;
+        _icon.Release();
+        _icon = null;
+        if (IsMissing(_picture)) return;
+        _picture.Object.SetActive(false);
+        _picture.Sprite = null;
+    }
+
+    // ---- A finger on it ----
+
+    /// <summary>One at a time. While the tray shows what is in it, the first press only stops that.</summary>
+    public override void SetPressedDown()
+    {
+        if (_isSelectedState || Room is { IsDragging: true } or { IsTrayInteractable: false }) return;
+        if (Object.InParents<KUICarouselRect>() is { IsAutoScrolling: true } tray)
+        {
+            tray.KillAutoScroll(complete: true);
+            return;
+        }
+        _isSelectedState = true;
+        Room?.IsDragging = true;
+        _card!.LocalScale = new(SelectedItemScalePercentage);
+        PlaySFX(_sfxPressed);
+        base.SetPressedDown();
+    }
+
+    public override void SetPressedUp()
+    {
+        if (_isSelectedState) base.SetPressedUp();
+    }
+
+    internal override void EndPress()
+    {
+        base.EndPress();
+        if (!_isSelectedState) return;
+        _isSelectedState = false;
+        _card!.LocalScale = Vector3.One;
+        Room?.IsDragging = false;
+    }
+
+    /// <summary>Something is in there, but not yet.</summary>
+    public void OnPointerClick(PointerEvent e)
+    {
+        if (!IsUnearned) return;
+        Tweens.Kill(_giftVisual!.Transform, complete: true);
+        _giftVisual.Transform.PunchRotation(new(0, 0, 14), 0.6f, 5);
+        PlaySFX(_sfxUnearned);
+    }
+
+    private static void PlaySFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
+}
