@@ -128,7 +128,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         ShowESRB = document.Read("ShowESRB", true);
         ESRBLogo = RatingBoardLogo.Read<ExternalLogo>(document, "ESRB");
         _disabledSections.Clear();
-        _disabledSections.UnionWith(document.Read("DisabledSections", new ArrayList())!.OfType<string>());
+        _disabledSections.UnionWith((document.Read("DisabledSections", new ArrayList()) ?? []).OfType<string>());
 
         // What a later document leaves out stays.
         void ReadUrls(UrlMap map, string key)

@@ -37,6 +37,7 @@ public sealed class AdvertisementViewTests
     [InlineData("{\"Enabled\": false}", 0, "B")]
     [InlineData("{\"AdvertisementWarningEnabled\": true}", 0, "B")]
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"MESSAGE_BOX\"}", 0, "Q")]
+    [InlineData("{\"AdvertisementWarningEnabled\": true, \"PriorityType\": null, \"WarningViewAction\": \"MESSAGE_BOX\"}", 0, "Q")]
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\"}", 0, "P")]
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\"}", 1990, "B")]
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\", \"FilterActions\": {\"EnabledMixedAudienceAgeGate\": {\"Countries\": [\"US\"]}}}", 0, "Q")]

@@ -84,7 +84,7 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         ListOfEnabledTelemetryLocations = Texts(document, "ListOfEnabledTelemetryLocations") ?? [];
         _filterActions = document.GetObjectValue("FilterActions", null) as Hashtable ?? [];
         CheckCacheStatusEverySession = document.Read("CheckCacheStatusEverySession", false);
-        _priorityType = document.Read("PriorityType", nameof(PriorityType.WATERFALL))!.ToUpperInvariant();
+        _priorityType = document.Read("PriorityType", nameof(PriorityType.WATERFALL))?.ToUpperInvariant() ?? "";
         HourlyIntervalToCheckCacheStatus = document.Read("HourlyIntervalToCheckCacheStatus", 0.0);
         AdulthoodAge = document.Read("AdulthoodAge", 14);
         IntroAdvertisementTimeOutTime = document.Read("IntroAdvertisementTimeOutTime", 5);
