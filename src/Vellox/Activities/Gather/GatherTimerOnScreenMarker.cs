@@ -136,7 +136,7 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
         _isLast10Seconds = false;
     }
 
-    private static void SetMaterialAlpha(Renderer? renderer, float value)
+    public static void SetMaterialAlpha(Renderer? renderer, float value)
     {
         if (renderer?.Material is { } material) material.Color = material.Color.WithAlpha(value);
     }

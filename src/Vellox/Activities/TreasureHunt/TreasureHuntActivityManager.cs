@@ -23,7 +23,6 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     private readonly TreasureHuntPayoff _payoff;
     private readonly AutoTimer _markerHintRevealTimer, _voIdleTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
-    private TreasureHuntSpawnData? _spot;
     private TreasureHuntItemSpawnData _hidingPlace = null!;
 
     public TreasureHuntActivityManager(TreasureHuntDataLoader loader, TrotlingProxy trotling)
@@ -41,6 +40,9 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         Begin(_payoff, _cooldownWaitTimer);
     }
 
+    /// <summary>Where somebody stands now who has lost something.</summary>
+    public TreasureHuntSpawnData? SpawnData { get; private set; }
+
     private MarkerTarget? SearchMarker => _treasureHuntService.AssetHelper.MarkerTargetSearch;
 
     // ---- Somebody has lost something ----
@@ -49,12 +51,13 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     protected override TreasureHuntNpcSpotHandler CreateSpot(TrotlingProxy trotling)
     {
-        _spot = _treasureHuntService.GetAvailableSpawnData(_spot);
-        _hidingPlace = _treasureHuntService.GetItemSpawnData(_spot);
+        SpawnData = null;
+        SpawnData = _treasureHuntService.GetAvailableSpawnData();
+        _hidingPlace = _treasureHuntService.GetItemSpawnData(SpawnData);
         var spot = _treasureHuntService.AssetHelper.CreateNPCSpot()
             ?? throw new ArgumentException("The Starting point Reference does not have TreasureHuntStartPoint script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
-        spot.SetupHotspot(trotling.Object, _hotspotLocation, OnGround(_spot.TrotlingSpawnPosition), _spot.TrotlingSpawnRotation);
+        spot.SetupHotspot(trotling.Object, _hotspotLocation, OnGround(SpawnData.TrotlingSpawnPosition), SpawnData.TrotlingSpawnRotation);
         (spot.ItemIcon, spot.ItemIntroVoiceover, spot.AssociatedItem) = (_icon, _introVO, _item);
         Hide();
         return spot;

@@ -21,7 +21,7 @@ public interface ITreasureHuntService : IActivityService
     float TimeBeforeMarkerHint { get; }
     TreasureHuntAssetHelper AssetHelper { get; }
     /// <summary>The next place where nobody stands who has lost something; each comes up once before any does again.</summary>
-    TreasureHuntSpawnData GetAvailableSpawnData(TreasureHuntSpawnData? left = null);
+    TreasureHuntSpawnData GetAvailableSpawnData();
     TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data);
     /// <summary>Shows or hides all hunts, also those that are still to come.</summary>
     void SetActivityVisibility(bool shown);
@@ -38,15 +38,18 @@ public sealed class TreasureHuntService : ITreasureHuntService
         ["Beach"] = "Quests/Hunts/Beach", ["Garden"] = "Quests/Hunts/Garden", ["SaltmereBay"] = "Quests/Hunts/SaltmereBay", ["NimbrelHeights"] = "Quests/Hunts/NimbrelHeights"
     };
 
+    // The child may be looking at all that are free, and somebody may stand at each of them.
+    private const int LooksForUnseenOne = 10, LooksForFreeOne = 50;
+
     private readonly TreasureHuntConfiguration _configuration;
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
     private readonly Handle<TreasureHuntData>? _treasureHuntDataHandle;
     private readonly List<TreasureHuntDataLoader> _itemDataLoaders = [];
     private readonly QuestGivers _givers = new();
-    private readonly HashSet<TreasureHuntSpawnData> _taken = [];
+    private readonly List<TreasureHuntActivityManager> _hunts = [];
     private ShuffleBag<TreasureHuntSpawnData>? _availableSpawnDatas;
-    private bool _isConfigurationUpdated, _isVisible = true, _areHuntsCreated;
-    private int _huntCount, _spotCount;
+    private bool _isConfigurationUpdated, _isVisible = true, _areHuntsCreated, _canBeSeen;
+    private int _huntCount;
 
     public event Action? AssetsLoaded;
     public event Action<bool>? VisibilitySet;
@@ -108,7 +111,6 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (items.Count == 0) Log.Warning("There were no TreasureHuntItemDatas in the TreasureHuntData.");
         if (_huntCount <= 0) return;
 
-        _spotCount = spots.Count;
         _availableSpawnDatas = new(spots, Dice.Range(0, int.MaxValue));
         for (int i = 0; i < _huntCount; i++)
         {
@@ -154,24 +156,24 @@ public sealed class TreasureHuntService : ITreasureHuntService
         foreach (var (loader, giver) in _itemDataLoaders.Where(static loader => loader.Item != null).Zip(_givers.All))
         {
             var hunt = new TreasureHuntActivityManager(loader, giver);
+            _hunts.Add(hunt);
             VisibilitySet += hunt.SetActivityVisibility;
             if (!_isVisible) hunt.SetActivityVisibility(false);
             activities.AddActivity($"{nameof(TreasureHuntActivityManager)}_{i++}", hunt);
         }
+        _canBeSeen = true;
     }
 
     // ---- For the hunts ----
 
-    public TreasureHuntSpawnData GetAvailableSpawnData(TreasureHuntSpawnData? left = null)
+    public TreasureHuntSpawnData GetAvailableSpawnData()
     {
-        if (left is not null) _taken.Remove(left);
-        // One is free for each hunt, since there are no fewer spots. But the child may be looking at all of these.
-        int looks = 10;
-        TreasureHuntSpawnData next;
-        do next = _availableSpawnDatas!.GetNext()!;
-        while (_taken.Contains(next) && _taken.Count < _spotCount || looks-- > 0 && left is not null && OnScreen.Shows(next.TrotlingSpawnPosition));
-        _taken.Add(next);
-        return next;
+        for (int looks = 1; ; looks++)
+        {
+            var next = _availableSpawnDatas!.GetNext()!;
+            bool isFree = !_hunts.Exists(hunt => hunt.SpawnData == next), isSeen = _canBeSeen && OnScreen.Shows(next.TrotlingSpawnPosition);
+            if (isFree && (!isSeen || looks > LooksForUnseenOne) || looks > LooksForFreeOne) return next;
+        }
     }
 
     public TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data) => Dice.Pick(data.TreasureHuntItemSpawnDatas);

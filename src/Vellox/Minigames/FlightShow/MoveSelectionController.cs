@@ -7,28 +7,45 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 public sealed class MoveSelectionController : IUIElement, IDisposable
 {
     private readonly MoveDefinition?[] _moves;
-    private readonly MoveSelectionHandler _handler;
-    private readonly Panel _panel;
+    private MoveSelectionHandler? _handler;
+    private Panel? _panel;
 
     /// <summary>Once, with the last one.</summary>
     public event Action? SlotsFilled;
+    /// <summary>There is something to see.</summary>
+    public event Action? Loaded;
     public event Action<IHideable>? Hidden;
     public event Action<IShowable>? Shown;
 
-    public MoveSelectionController(int count, MoveSelectionHandler handler, Panel panel)
+    /// <param name="handlerPrefabReference">The slots, so many of them.</param>
+    public MoveSelectionController(int count, AssetReference? handlerPrefabReference, Transform? rootTransform)
     {
-        (_moves, _handler, _panel) = (new MoveDefinition?[count], handler, panel);
-        panel.Hidden += OnHidden;
-        panel.Shown += OnShown;
-        handler.Refresh(_moves);
+        _moves = new MoveDefinition?[count];
+        Slots = rootTransform == null ? null : handlerPrefabReference?.Instantiate(Vector3.Zero, Quaternion.Identity, rootTransform);
+        Slots?.Completed += OnSlotsLoaded;
     }
+
+    internal Handle<SceneObject>? Slots { get; }
 
     public string ID => nameof(MoveSelectionController);
     public IReadOnlyList<MoveDefinition?> MoveDefinitions => _moves;
+    public bool IsLoaded => _handler is not null;
     public bool IsFilled => _moves.Length > 0 && !_moves.Contains(null);
 
-    public void Show() => _panel.Show();
-    public void Hide() => _panel.Hide();
+    private void OnSlotsLoaded(Handle<SceneObject> done)
+    {
+        if (done.Result is not { } slots) return;
+        _panel = slots.InChildren<Panel>(inactive: true);
+        _panel?.Hidden += OnHidden;
+        _panel?.Shown += OnShown;
+        var handler = slots.Need<MoveSelectionHandler>();
+        handler.Refresh(_moves);
+        _handler = handler;
+        Loaded?.Invoke();
+    }
+
+    public void Show() => _panel?.Show();
+    public void Hide() => _panel?.Hide();
 
     /// <summary>Into the first empty slot; without one, nothing happens.</summary>
     public void AddMove(MoveDefinition move)
@@ -42,14 +59,16 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
         if (index < 0 || index >= _moves.Length) throw new ArgumentException("index is invalid.", nameof(index));
         _moves[index] = move;
         if (IsFilled) SlotsFilled?.Invoke();
-        _handler.Refresh(_moves);
+        _handler?.Refresh(_moves);
     }
 
     public void Dispose()
     {
-        _panel.Hidden -= OnHidden;
-        _panel.Shown -= OnShown;
-        SlotsFilled = null;
+        _panel?.Hidden -= OnHidden;
+        _panel?.Shown -= OnShown;
+        (_handler, _panel) = (null, null);
+        Slots?.Release();
+        SlotsFilled = Loaded = null;
         Hidden = null;
         Shown = null;
     }

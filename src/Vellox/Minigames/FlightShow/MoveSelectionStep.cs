@@ -21,16 +21,17 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     public AssetReference? MovesTrayPrefabReference { get; set; }
     public MoveCollection? MoveCollection { get; set; }
 
-    public override bool IsLoaded => QuitHandler is not null && Character is not null && _moveSelectionController is not null && _checkmarkPanel is not null && _movesTray is not null;
+    public override bool IsLoaded => QuitHandler is not null && Character is not null && _moveSelectionController is { IsLoaded: true } && _checkmarkPanel is not null && _movesTray is not null;
 
     public override void Load()
     {
         LoadQuitHandler();
         LoadCharacter();
-        Place(ThreeMovesPrefabReference, made =>
+        var selection = _moveSelectionController = new(FlightShowConfig.MoveCount, ThreeMovesPrefabReference, RootTransform);
+        selection.SlotsFilled += OnSelectionSlotsFilled;
+        Hold(selection.Slots, _ =>
         {
-            _moveSelectionController = new(FlightShowConfig.MoveCount, made.Need<MoveSelectionHandler>(), made.InChildren<Panel>(inactive: true)!);
-            _moveSelectionController.SlotsFilled += OnSelectionSlotsFilled;
+            if (!selection.IsLoaded) throw new InvalidOperationException("there is no place for the chosen figures");
         });
         Place(CheckmarkPrefabReference, made =>
         {

@@ -72,10 +72,7 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     // ---- The gull waits ----
 
-    protected override void GetNpc(Action<SceneObject> use)
-    {
-        if (NPC is { } guide) use(guide);
-    }
+    protected override void GetNpc(Action<SceneObject> use) => _assetHelper.GetNpc(use);
 
     protected override SkillStartPoint? CreateStartPoint()
     {

@@ -76,6 +76,9 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
     private SceneObject? _npc;
     private StuckCritterData? _stuckCritter;
 
+    /// <summary>Whoever waits for the guide hears once.</summary>
+    public event Action<SceneObject>? NpcLoaded;
+
     public override bool IsDoneLoading => base.IsDoneLoading && _startPointPrefab != null && _endPointPrefab != null && _npc != null && _stuckCrittersToLoad == 0;
     public AudioClip? ReminderSFX => AssetData?.ReminderSFX;
 
@@ -96,11 +99,20 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
         {
             _npc = found?.Object;
             _npc?.SetActive(false);
+            var waiting = NpcLoaded;
+            NpcLoaded = null;
+            if (_npc is not null) waiting?.Invoke(_npc);
         });
     }
 
     /// <summary>The only one, for every rescue of the place.</summary>
     public SceneObject? Npc => _npc == null ? null : _npc;
+
+    public void GetNpc(Action<SceneObject> callback)
+    {
+        if (Npc is { } npc) callback(npc);
+        else NpcLoaded += callback;
+    }
 
     public CritterRescueStartPoint? GetStartPoint() => _startPointPrefab == null ? null : Objects.Copy(_startPointPrefab);
     public HaystackCheckpoint? GetEndPoint() => _endPointPrefab == null ? null : Objects.Copy(_endPointPrefab);

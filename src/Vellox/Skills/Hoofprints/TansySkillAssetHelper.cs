@@ -21,7 +21,9 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
     private Handle<Texture>? _textureHandle;
     private Handle<SceneObject>? _trotlingHandle;
     private TrotlingProxy? _trotling;
-    private Action<TrotlingProxy>? _trotlingLoaded;
+
+    /// <summary>Whoever waits for them hears once.</summary>
+    public event Action<TrotlingProxy>? TrotlingLoaded;
 
     public override bool IsDoneLoading => base.IsDoneLoading && PayoffVisuals != null && _templatesToLoadCount == 0 && _artifacts.Exists(IsWhole);
     public TansySkillPayoffVisuals? PayoffVisuals { get => field == null ? null : field; private set; }
@@ -91,7 +93,7 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
             callback(_trotling);
             return;
         }
-        _trotlingLoaded += callback;
+        TrotlingLoaded += callback;
         if (_trotlingHandle is not null || AssetData?.TrotlingPrefabReference is not { KeyIsValid: true } template) return;
         _trotlingHandle = template.Instantiate();
         _trotlingHandle.WhenDone<TrotlingProxy>(Welcome);
@@ -104,8 +106,8 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
         trotling.IsInteractive = false;                     // who has something to tell does not greet
         trotling.LoadAssets();
         trotling.Activate();
-        var waiting = _trotlingLoaded;
-        _trotlingLoaded = null;
+        var waiting = TrotlingLoaded;
+        TrotlingLoaded = null;
         waiting?.Invoke(trotling);
     }
 
@@ -118,7 +120,7 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
 
     public override void Dispose()
     {
-        _trotlingLoaded = null;
+        TrotlingLoaded = null;
         SelectNewNpcSettings();
         _textureHandle?.Release();
         base.Dispose();

@@ -44,7 +44,7 @@ public sealed class TansySkillCheckpointEffect : PathCheckpointEffect
         SetRendererColor(checkpoint.Renderer, isLit ? _activeColor : _inactiveColor);
     }
 
-    private static void SetRendererColor(Renderer? renderer, Color color)
+    public static void SetRendererColor(Renderer? renderer, Color color)
     {
         ArgumentNullException.ThrowIfNull(renderer);
         foreach (var material in renderer.Materials) material.Color = color;

@@ -9,11 +9,11 @@ public sealed class TansySkillPayoff : ActivityPayoff
     public const float PostVaseShimmerPayoffTime = 1;
 
     private readonly TansySkillPayoffVisuals _visuals;
-    private readonly Action<Action<Texture?>> _textureGrabMethod;
+    private readonly Action<Action<Texture?>>? _textureGrabMethod;
     private bool _isUnderWay;
 
-    /// <param name="textureSource">Says how the vase looks, as soon as that is known.</param>
-    public TansySkillPayoff(IActivityMission owner, TansySkillPayoffVisuals visuals, Action<Action<Texture?>> textureSource, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
+    /// <param name="textureSource">Says how the vase looks, as soon as that is known. Without one it looks as it is.</param>
+    public TansySkillPayoff(IActivityMission owner, TansySkillPayoffVisuals visuals, Action<Action<Texture?>>? textureSource, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
         : base(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
     {
         (_visuals, _textureGrabMethod) = (visuals, textureSource);
@@ -24,7 +24,8 @@ public sealed class TansySkillPayoff : ActivityPayoff
     public void Activate()
     {
         _isUnderWay = true;
-        _textureGrabMethod(texture =>
+        if (_textureGrabMethod is null) _visuals.Object.SetActive(true);
+        else _textureGrabMethod(texture =>
         {
             if (!_isUnderWay || _visuals == null) return;
             _visuals.SetVaseTexture(texture);
@@ -35,6 +36,7 @@ public sealed class TansySkillPayoff : ActivityPayoff
     /// <summary>At once, also before there was anything to see.</summary>
     public void CompleteVisuals()
     {
+        if (_visuals != null) _visuals.Complete();
         if (_isUnderWay) OnVisualsFinished();
     }
 

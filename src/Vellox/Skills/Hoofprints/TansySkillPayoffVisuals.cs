@@ -86,8 +86,17 @@ public sealed class TansySkillPayoffVisuals : Component
 
         play.Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetVaseAlpha)).Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetGlowAlphaScale));
         play.Insert(_endFadeStart, Tweens.Value(_fadeBackgroundBaseAlpha, 0, _endFadeDuration, SetBackgroundAlpha));
-        play.OnComplete(() => SequenceCompleted?.Invoke());
+        play.OnComplete(Complete);
         return play;
+    }
+
+    /// <summary>At once, while it plays.</summary>
+    public void Complete()
+    {
+        if (!Object.ActiveInHierarchy) return;
+        _payoffSequence?.Kill();
+        _payoffSequence = null;
+        SequenceCompleted?.Invoke();
     }
 
     private void GlowFilled()
