@@ -56,4 +56,31 @@ public sealed class ErrandTests
         play.Tap("Gift");                                    // what finds no spot keeps nobody waiting
         play.StepUntil(() => Shown().Length == 2, seconds: 1);
     }
+
+    private sealed class Dance : IErrandPayoff
+    {
+        public event Action<IErrandPayoff>? Ended;
+        public void Activate() { }
+        public void End() => Ended?.Invoke(this);
+    }
+
+    private sealed class PaidErrand(IErrandPayoff payoff) : Errand
+    {
+        public override IErrandPayoff? Payoff => payoff;
+    }
+
+    [Fact]
+    public void What_is_paid_for_is_done_when_it_is_paid()
+    {
+        var dance = new Dance();
+        var errand = new PaidErrand(dance);
+        var told = new List<string>();
+        errand.Completed += _ => told.Add("completed");
+        errand.Deactivated += _ => told.Add("over");
+        errand.Activate();
+        errand.Complete();
+        Assert.True(errand is { IsActive: true, IsCompleted: false });
+        dance.End();
+        Assert.Equal(["completed", "over"], told);
+    }
 }

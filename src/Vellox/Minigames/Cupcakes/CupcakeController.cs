@@ -84,9 +84,10 @@ public sealed class CupcakeController : Component
             _collect.Insert(0.3f, halo.ScaleTo(new Vector3(0, 0, size.Z), 0.3f));
         }
         if (_cupcake?.Material is { } material) _collect.Insert(0.3f, material.FadeTo(0, 0.2f));
-        _collect.InsertCallback(0.35f, () => CollectibleMotion.Show(_cupcake, false));
+        _collect.InsertCallback(0.35f, () => SetCupcakeVisibility(false));
         _collect.OnComplete(() => Vanished?.Invoke());
     }
 
-    private void SetHaloAlphaScale(float scale) => CollectibleMotion.Set(_itemHalo, s_alphaScale, scale);
+    public void SetCupcakeVisibility(bool isVisible) => CollectibleMotion.Show(_cupcake, isVisible);
+    public void SetHaloAlphaScale(float scale) => CollectibleMotion.Set(_itemHalo, s_alphaScale, scale);
 }

@@ -61,10 +61,14 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         Objects.Destroy(_configuration);
     }
 
+    public static bool SaveManagerAvailable => !SaveManager.IsInstanceNull;
+    /// <summary>Seconds.</summary>
+    public float TrailDuration => _configuration.TrailDuration;
+
     // ---- Which one ----
 
     private IReadOnlyList<CupcakeData> Kinds => _assetData.Result?.CupcakeDatas ?? [];
-    private static SaveManager? Saved => SaveManager.IsInstanceNull ? null : SaveManager.Instance;
+    private static SaveManager? Saved => SaveManagerAvailable ? SaveManager.Instance : null;
 
     /// <summary>Of the kind that came last.</summary>
     private int Index
@@ -164,7 +168,7 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         if (TrailOf(_characters?.ActiveCharacter) is not { } carrier || Kinds[kind].TrailPrefab is not { KeyIsValid: true } template) return;
         RemoveTrail();
         _trail = template.Instantiate(carrier.Transform);
-        Show(carrier, _configuration.TrailDuration);
+        Show(carrier, TrailDuration);
     }
 
     private static CharacterTrailController? TrailOf(ICharacter? character) => character?.GetCachedComponent<CharacterTrailController>();
