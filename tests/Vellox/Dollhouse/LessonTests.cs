@@ -13,7 +13,9 @@ public sealed class LessonTests : IDisposable
 {
     private readonly Play _play = new();
 
-    public LessonTests()
+    public void Dispose() => _play.Dispose();
+
+    private void Come()
     {
         _play.Start();
         CoreServices.Set<IFtuxService>(new FtuxService());  // not yet there for players
@@ -22,8 +24,6 @@ public sealed class LessonTests : IDisposable
         _play.Arrive("SaltmereBay");
         _play.Travel("CrystalLumenhall");
     }
-
-    public void Dispose() => _play.Dispose();
 
     private static FtuxStep Step => CoreServices.Get<IFtuxDollhouseService>()!.ActiveFtuxStep;
     private static bool IsIn(string panel) => Objects.Find(panel)!.Get<KUIPanel>()!.IsShown;
@@ -84,6 +84,7 @@ public sealed class LessonTests : IDisposable
     [Fact]
     public void From_an_empty_room_to_the_first_painted_wall()
     {
+        Come();
         int had = Furniture;
         AwaitPointer("Hand", over: "Character_Tansy(Clone)");
         Try("EditButton");
@@ -136,6 +137,7 @@ public sealed class LessonTests : IDisposable
     [Fact]
     public void Whoever_leaves_in_the_middle_loses_nothing_and_begins_anew()
     {
+        Come();
         int had = Furniture;
         SeatTansy();
         Try("EditButton");
@@ -154,5 +156,19 @@ public sealed class LessonTests : IDisposable
         _play.StepFor(1);
         Assert.Equal((FtuxStep.Welcome, false), (Step, Tansy.IsSeated));
         Assert.Null(Find("Furniture_Sofa_01"));
+    }
+
+    [Fact]
+    public void Without_anything_to_teach_with_the_room_is_open()
+    {
+        using var content = new ContentFolder().WithGame();
+        Directory.Delete(Path.Combine(content.Path, "ftuxroom"));
+        _play.ExpectErrors();
+        Come();
+        Try("EditButton");
+        Assert.True(IsIn("EditBar"));
+        Try("Friends");
+        Assert.True(Tray("Character").IsShown);
+        Assert.False(CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted);
     }
 }

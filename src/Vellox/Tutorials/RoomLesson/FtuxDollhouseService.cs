@@ -3,6 +3,7 @@ using Kestry.Inventory;
 using Kestry.LoadingScreens;
 using Kestry.States;
 using Kestry.Timing;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Dollhouse.UI;
 using Kestry.Vellox.Events;
@@ -62,13 +63,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _stateMachine.SetAutoUpdateEnabled(false);
         _nextActionDelayTimer.Dispose();
         _hintsManager?.Dispose();
-        if (Room is { } room)
-        {
-            room.EditModeEntered -= OnEditButtonPressed;
-            room.PropReleased -= OnItemReleased;
-            room.BrushReleased -= OnItemReleased;
-        }
         if (_freezer != null) _freezer.SetInInventory(true);
+        CoreServices.Get<IAudioService>()?.StopVoiceovers();
         _ftuxDollhouseDataHandle.Release();
     }
 
