@@ -57,7 +57,7 @@ public sealed class ShimmerTabLayout : Component
         if (_spawnButton != null) _spawnButton.Interactable = Circle is not null && Looter is not null;
         if (Objects.FindActive<ShimmerSplineSet>() is { Length: > 0 } sets && _tokenPathsCollectionsDropdown is { } paths)
         {
-            paths.Options = [.. sets.Select(static set => set.Name).Order(StringComparer.Ordinal).Select(static name => new DropdownOption { Text = name })];
+            paths.Options = ShimmerSplineSetManager.GetDebugPaths(sets).ConvertAll(static name => new DropdownOption { Text = name });
             paths.RefreshShownValue();
         }
         ShowTutorial(_ftuxToggle, static ftux => ftux.IsAdventureFtuxCompleted, SetAdventureFtuxCompleted);

@@ -194,7 +194,7 @@ public sealed class FurnishingTests : IDisposable
 
         Carry(tansy, new(-2, 0, 1.5f));
         AssertAt(new(-2, 0, 1.5f), tansy);
-        Assert.Empty(sofa.CharacterPropFurniture!.Seated);
+        Assert.Empty(sofa.CharacterPropFurniture!.GetCharacterProps());
     }
 
     [Fact]

@@ -19,6 +19,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     [Authored] private AudioClip? _sfxPressed = null, _sfxUnearned = null;
 
     private Handle<Texture>? _icon;
+    private Vector3 _angle;
     private bool _isSelectedState;                           // a finger is on it
 
     public bool IsPictured => _icon is not null;
@@ -62,7 +63,13 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 
     public override void SetUnselected() => _selectedVisual!.SetActive(false);
 
-    public override void SetupRotationVisuals(Vector3 rotationAngle) => _card!.LocalRotation = Maths.FromEuler(rotationAngle);
+    public override void SetupRotationVisuals(Vector3 rotationAngle)
+    {
+        var before = _angle;
+        if (rotationAngle == before) return;
+        _card!.LocalEuler = _angle = rotationAngle;
+        foreach (var upright in _card.Object.AllInChildren<TextureOrienter>(inactive: true)) upright.MaintainOrientation(rotationAngle - before);
+    }
 
     public override void SetupVisuals(Vector2 baseSize, Vector2 itemSize, Vector3 itemImagePosition)
     {

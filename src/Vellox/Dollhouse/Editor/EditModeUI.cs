@@ -121,7 +121,7 @@ public sealed class EditModeUI : Component
         if (CoreServices.Get<IDollhousePropService>() is { } room)
         {
             room.CanSaveData = true;
-            room.SaveProxies();
+            room.SaveProxiesAndData();
         }
         SaveCollections();
         SwitchTo(_tabs[0]);

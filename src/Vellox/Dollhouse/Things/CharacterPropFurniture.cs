@@ -1,6 +1,7 @@
 using Kestry.Core;
 using Kestry.Saving;
 using Kestry.Tagging;
+using Kestry.Vellox.Rendering;
 using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Props;
@@ -8,6 +9,17 @@ namespace Kestry.Vellox.Props;
 /// <summary>The seats of a piece of furniture in the room. Who sits where is stored, a key for each seat.</summary>
 public class CharacterPropFurniture : Component
 {
+    /// <summary>What tells that somebody who is held over it could sit down.</summary>
+    public enum HighlightEffects { All = 0, Pulse = 1, Outline = 2 }
+
+    public sealed class CharacterSlot(Transform anchor, int index)
+    {
+        public Transform Anchor { get; } = IsMissing(anchor) ? throw new ArgumentNullException(nameof(anchor)) : anchor;
+        public int Index { get; } = index;
+        public FurniturePlacementAnimatedProp? Character { get; internal set; }
+        public bool IsOccupied => Character is not null;
+    }
+
     private const string EmptySlotID = "None";
 
     private static readonly (string Name, string Counter)[] friends =
@@ -20,98 +32,118 @@ public class CharacterPropFurniture : Component
     /// <summary>One of them is drawn each time.</summary>
     [Authored] private List<CharacterAnchorHotspotAnimationData> _anchoringAnimationDatas = [];
 
-    private FurniturePlacementAnimatedProp?[] _slots = [];
+    [Authored] private HighlightEffects _highlightEffects = HighlightEffects.All;
+    [Authored] private OutlineEffect? _outline = null;
+
+    private CharacterSlot[] _characterSlots = [];
+    private string? _uniqueID;
 
     /// <summary>The friend has arrived on the seat, or has left it.</summary>
     public event Action<FurniturePlacementAnimatedProp>? OnCharacterAttached, OnCharacterDetached;
 
-    public IEnumerable<FurniturePlacementAnimatedProp> Seated => _slots.OfType<FurniturePlacementAnimatedProp>();
+    /// <summary>By which its seats are stored; otherwise that of its proxy, or its name.</summary>
+    public string UniqueID { set => _uniqueID = value; }
 
     private EditModeProp? Prop => field ??= Get<EditModeProp>();
 
-    protected override void OnWake() => _slots = new FurniturePlacementAnimatedProp?[_characterAnchors.Count];
+    protected override void OnWake() => _characterSlots = [.. _characterAnchors.Select(static (anchor, index) => new CharacterSlot(anchor, index))];
 
     // ---- Somebody comes, and goes ----
 
-    /// <summary>The free seat that is nearest; -1 for none.</summary>
-    public int FindNearestAvailableSlot(Vector3 position)
+    /// <summary>Null when all are taken.</summary>
+    public CharacterSlot? FindNearestAvailableSlot(Vector3 position)
     {
-        int nearest = -1;
-        for (int i = 0; i < _slots.Length; i++)
-            if (_slots[i] is null && (nearest < 0 || Vector3.Distance(_characterAnchors[i].Position, position) < Vector3.Distance(_characterAnchors[nearest].Position, position))) nearest = i;
+        CharacterSlot? nearest = null;
+        foreach (var slot in _characterSlots)
+            if (!slot.IsOccupied && (nearest is null || Vector3.Distance(slot.Anchor.Position, position) < Vector3.Distance(nearest.Anchor.Position, position))) nearest = slot;
         return nearest;
     }
 
-    public bool HasOpenSlot() => Array.IndexOf(_slots, null) >= 0;
-    public Transform AnchorOf(int slot) => _characterAnchors[slot];
+    public bool HasOpenSlot() => Array.Exists(_characterSlots, static slot => !slot.IsOccupied);
+
+    /// <summary>Who sits here.</summary>
+    public List<FurniturePlacementAnimatedProp> GetCharacterProps() => [.. _characterSlots.Select(static slot => slot.Character).OfType<FurniturePlacementAnimatedProp>()];
+
+    /// <summary>Somebody is held over it, and gets ready to sit.</summary>
+    public void CharacterHoveredOnFurniture(FurniturePlacementAnimatedProp character)
+    {
+        ArgumentNullException.ThrowIfNull(character);
+        if (!HasOpenSlot()) return;
+        EnableHighlightEffects(true);
+        TriggerAnimation(character);
+    }
 
     /// <param name="automaticDrop">As it was left, and not by the child's hand just now.</param>
     /// <returns>False when all seats are taken.</returns>
     public bool CharacterDroppedOnFurniture(Vector3 position, FurniturePlacementAnimatedProp character, bool automaticDrop)
     {
         ArgumentNullException.ThrowIfNull(character);
-        int slot = FindNearestAvailableSlot(position);
-        if (slot < 0) return false;
-        _slots[slot] = character;
+        if (FindNearestAvailableSlot(position) is not { } slot) return false;
+        slot.Character = character;
         if (!automaticDrop) Store(slot);
-        character.Sit(this, _characterAnchors[slot], automaticDrop);
+        character.Sit(this, slot.Anchor, automaticDrop);
         return true;
     }
 
     internal void OnArrived(FurniturePlacementAnimatedProp character, bool isRestored)
     {
-        if (!isRestored) Report(character.FurniturePlacementID);
+        if (!isRestored) ReportCharacterPlacementTelemetry(character.FurniturePlacementID);
         OnCharacterAttached?.Invoke(character);
     }
 
-    internal void RemoveCharacterFromFurniture(FurniturePlacementAnimatedProp character)
+    public void RemoveCharacterFromFurniture(FurniturePlacementAnimatedProp character, bool saveData)
     {
-        int slot = Array.IndexOf(_slots, character);
-        if (slot < 0) return;
-        _slots[slot] = null;
-        Store(slot);
+        if (Array.Find(_characterSlots, slot => ReferenceEquals(slot.Character, character)) is not { } left) return;
+        left.Character = null;
+        if (saveData) Store(left);
         OnCharacterDetached?.Invoke(character);
     }
 
     /// <summary>The furniture goes back into its tray, and the seats are free for good: next time nobody is drawn onto it.</summary>
-    internal FurniturePlacementAnimatedProp[] TakeAll()
+    internal List<FurniturePlacementAnimatedProp> TakeAll()
     {
-        FurniturePlacementAnimatedProp[] all = [.. Seated];
-        foreach (var sitter in all) RemoveCharacterFromFurniture(sitter);
+        var all = GetCharacterProps();
+        foreach (var sitter in all) RemoveCharacterFromFurniture(sitter, saveData: true);
         return all;
     }
 
     /// <summary>After the furniture was moved.</summary>
-    internal void UpdateCharacterPlacement()
+    public void UpdateCharacterPlacement()
     {
-        foreach (var sitter in _slots)
-            if (sitter != null) sitter.StayOnSeat();
+        foreach (var slot in _characterSlots)
+            if (slot.Character is { } sitter && sitter != null) sitter.StayOnSeat();
     }
 
     // ---- How it looks ----
 
-    internal void EnableHighlightEffects(bool isEnabled) => Prop?.SetPulse(isEnabled);
+    public void EnableHighlightEffects(bool isEnabled)
+    {
+        if (_highlightEffects != HighlightEffects.Outline) Prop?.SetPulse(isEnabled);
+        if (_highlightEffects != HighlightEffects.Pulse && _outline != null) _outline.SetStatus(isEnabled);
+    }
 
-    internal void TriggerAnimation(FurniturePlacementAnimatedProp character)
+    public void TriggerAnimation(FurniturePlacementAnimatedProp character)
     {
         if (_anchoringAnimationDatas.Count > 0) character.SetAnimationTrigger(Dice.Pick(_anchoringAnimationDatas).AnchorTriggerParameter.Name);
     }
 
     // ---- What is stored ----
 
-    private string KeyOf(int slot) => $"{Prop?.Proxy?.ID.ToString() ?? Object.Name}_slot{slot}";
+    public string GetFormattedSlotSaveKey(int index) => $"{_uniqueID ?? Prop?.Proxy?.ID.ToString() ?? Object.Name}_slot{index}";
 
-    private void Store(int slot)
+    private void Store(CharacterSlot slot) => SaveFurnitureSlotData(slot.Index, slot.Character?.FurniturePlacementID ?? EmptySlotID);
+
+    public void SaveFurnitureSlotData(int index, string id)
     {
         if (CoreServices.Get<IDollhousePropService>() is { CanSaveData: false }) return;
-        SaveManager.Instance.Save(KeyOf(slot), _slots[slot]?.FurniturePlacementID ?? EmptySlotID, allowICloud: true);
+        SaveManager.Instance.Save(GetFormattedSlotSaveKey(index), id, allowICloud: true);
         Preferences.Save();
     }
 
     /// <summary>Also who sat down while nothing was stored.</summary>
     public void SaveSlotData()
     {
-        for (int i = 0; i < _slots.Length; i++) Store(i);
+        foreach (var slot in _characterSlots) Store(slot);
     }
 
     /// <summary>Those who sat here when the child left sit here again, if they are in the room and nobody else has them.</summary>
@@ -119,16 +151,16 @@ public class CharacterPropFurniture : Component
     {
         var characters = new List<SceneObject>();
         PropTags.CharacterProp.GetElements(characters, static character => character.ActiveInHierarchy);
-        for (int i = 0; i < _slots.Length; i++)
+        foreach (var slot in _characterSlots)
         {
-            var id = SaveManager.Instance.Load(KeyOf(i), EmptySlotID);
-            if (id == EmptySlotID || _slots[i] is not null) continue;
+            var id = SaveManager.Instance.Load(GetFormattedSlotSaveKey(slot.Index), EmptySlotID);
+            if (id == EmptySlotID || slot.IsOccupied) continue;
             var sitter = characters.Select(static character => character.Get<FurniturePlacementAnimatedProp>()).FirstOrDefault(character => character is { IsSeated: false } && character.FurniturePlacementID == id);
-            if (sitter is not null) CharacterDroppedOnFurniture(_characterAnchors[i].Position, sitter, automaticDrop: true);
+            if (sitter is not null) CharacterDroppedOnFurniture(slot.Anchor.Position, sitter, automaticDrop: true);
         }
     }
 
-    private static void Report(string characterId)
+    private static void ReportCharacterPlacementTelemetry(string characterId)
     {
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
         telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_DH_CHARACTER_PROP_ANIMATIONS);

@@ -288,13 +288,18 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (Proxy is not { } proxy) return;
         int count = _possibleOrientations.Count, now = SanitizeIndex(proxy.OrientationIndex);
         for (int i = 1; i < count; i++)
-        {
-            int next = (now + i) % count;
-            if (!IsFree(Transform.Position, HeadingOf(_possibleOrientations[next] - _possibleOrientations[now]))) continue;
-            SetOrientation(next);
-            SaveData();
-            return;
-        }
+            if (TryRotateTo((now + i) % count)) return;
+    }
+
+    /// <summary>False where it would stand in something.</summary>
+    public bool TryRotateTo(int orientationIndex)
+    {
+        if (Proxy is not { } proxy) return false;
+        float way = _possibleOrientations[SanitizeIndex(orientationIndex)] - _possibleOrientations[SanitizeIndex(proxy.OrientationIndex)];
+        if (!IsFree(Transform.Position, HeadingOf(way))) return false;
+        SetOrientation(orientationIndex);
+        SaveData();
+        return true;
     }
 
     public void SetOrientation(int index)
@@ -365,12 +370,12 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         Proxy.SaveData();
         foreach (var surface in StackingSurfaces)
             foreach (var rider in surface.ParentedProps) rider.SaveData();
-        foreach (var sitter in CharacterPropFurniture?.Seated ?? []) sitter.SaveData();
+        foreach (var sitter in CharacterPropFurniture?.GetCharacterProps() ?? []) sitter.SaveData();
     }
 
     /// <summary>While it is held: whoever stands and sits on it, and itself.</summary>
     public IEnumerable<EditModeProp> WithAllOnIt() =>
-        StackingSurfaces.SelectMany(static surface => surface.ParentedProps).Concat(CharacterPropFurniture?.Seated ?? []).SelectMany(static rider => rider.WithAllOnIt()).Append(this);
+        StackingSurfaces.SelectMany(static surface => surface.ParentedProps).Concat(CharacterPropFurniture?.GetCharacterProps() ?? []).SelectMany(static rider => rider.WithAllOnIt()).Append(this);
 
     // ---- Back into its tray ----
 
@@ -418,10 +423,13 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (CoreServices.Get<IDollhousePropService>() is { CanSaveData: true }) ItemCollection.Save(collection);
     }
 
-    private ItemCollection? GetItemCollection()
+    /// <summary>To which tray an item belongs.</summary>
+    public static string? FindCollectionID(string id) => (CoreServices.Get<IInventoryService>()?.GetDefinition(id) as VelloxItemDefinition<OrderedItem>)?.CollectionID;
+
+    public ItemCollection? GetItemCollection()
     {
         if (CoreServices.Get<IInventoryService>() is not { } inventory) return null;
-        if ((inventory.GetDefinition(Id) as VelloxItemDefinition<OrderedItem>)?.CollectionID is { Length: > 0 } collectionId) return inventory.GetCollection(collectionId);
+        if (FindCollectionID(Id) is { Length: > 0 } collectionId) return inventory.GetCollection(collectionId);
         Log.Warning($"No collectionID found for object ID {Id}");
         return null;
     }

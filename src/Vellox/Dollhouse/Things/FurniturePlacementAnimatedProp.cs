@@ -65,7 +65,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         if (!IsSeated) return;
         IsSeated = false;
         Object.Layer = _standing;
-        _furniture!.RemoveCharacterFromFurniture(this);
+        _furniture!.RemoveCharacterFromFurniture(this, saveData: true);
         (_furniture, _anchor, _share) = (null, null, 0);
     }
 
@@ -81,18 +81,14 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     private void FindSeat()
     {
         var before = _furniture;
-        (_furniture, _anchor) = LookForSeat() is var (furniture, slot) ? (furniture, furniture.AnchorOf(slot)) : (null, _anchor);
+        (_furniture, _anchor) = LookForSeat() is var (furniture, slot) ? (furniture, slot.Anchor) : (null, _anchor);
         if (ReferenceEquals(before, _furniture)) return;
         if (before != null) before.EnableHighlightEffects(false);
         if (_furniture is null) base.OnPickedUp();
-        else
-        {
-            _furniture.EnableHighlightEffects(true);
-            _furniture.TriggerAnimation(this);
-        }
+        else _furniture.CharacterHoveredOnFurniture(this);
     }
 
-    private (CharacterPropFurniture Furniture, int Slot)? LookForSeat()
+    private (CharacterPropFurniture Furniture, CharacterPropFurniture.CharacterSlot Slot)? LookForSeat()
     {
         if (DraggableComponent.AssignedCamera is not { } camera || camera == null) return null;
         foreach (float grip in grips)
@@ -100,7 +96,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
             var ray = camera.ScreenRay(camera.WorldToScreen(Transform.Position + new Vector3(0, grip, 0)).XY());
             int count = Physics.RaycastAll(ray, _under, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
             for (int i = 0; i < count; i++)
-                if (_under[i].Collider.Object.Get<CharacterPropFurniture>() is { } furniture && furniture.FindNearestAvailableSlot(_under[i].Point) is >= 0 and var slot) return (furniture, slot);
+                if (_under[i].Collider.Object.Get<CharacterPropFurniture>() is { } furniture && furniture.FindNearestAvailableSlot(_under[i].Point) is { } slot) return (furniture, slot);
         }
         return null;
     }

@@ -83,6 +83,13 @@ public sealed class ShimmerSplineSetManager : Component
     /// <summary>Forces the next draw, once; -1 leaves it to chance.</summary>
     public static int DebugPathIndex { get; set; } = -1;
 
+    /// <summary>What the ways are called, for those who want to choose one.</summary>
+    public static List<string> GetDebugPaths(IEnumerable<ShimmerSplineSet> collections)
+    {
+        ArgumentNullException.ThrowIfNull(collections);
+        return [.. collections.Select(static set => set.Name).Order(StringComparer.Ordinal)];
+    }
+
     public void InitializeSplines(ELocationID currentLocation)
     {
         if (isInitialized) return;

@@ -1,0 +1,76 @@
+using System.Globalization;
+using Kestry.Inventory;
+
+namespace Kestry.Vellox.Dollhouse.UI;
+
+/// <summary>
+/// One item in a tray that somebody else fills. A finger that presses it and leaves it takes the item along; one that stays on it moves the tray.
+/// </summary>
+public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExitHandler, IPointerUpHandler, IDragHandler, IBeginDragHandler, IEndDragHandler
+{
+    [Authored] private SceneObject? _counterBacking = null;
+    [Authored] private Text? _counterText = null, _debugIDText = null;
+    [Authored] private Image? _itemImage = null;
+
+    private Action<EditBarButton>? _onDragOutCallback;
+    private ScrollRect? _scrollRectParent;
+    private Handle<Texture>? _textureHandle;
+    private bool _touchedDown;
+
+    public IItem? LinkedItem { get; private set; }
+    public Image? ItemImage => _itemImage;
+
+    /// <param name="assetGroupRootPath">Where its picture lies, by its id; without one it shows the id.</param>
+    public void Initialize(IItem linkedItem, ScrollRect scrollRectParent, Action<EditBarButton> onDragOutCallback, string? assetGroupRootPath)
+    {
+        ArgumentNullException.ThrowIfNull(linkedItem);
+        ArgumentNullException.ThrowIfNull(scrollRectParent);
+        ArgumentNullException.ThrowIfNull(onDragOutCallback);
+        Cleanup();
+        (LinkedItem, _scrollRectParent, _onDragOutCallback) = (linkedItem, scrollRectParent, onDragOutCallback);
+        ShowId(string.IsNullOrEmpty(assetGroupRootPath));
+        if (!string.IsNullOrEmpty(assetGroupRootPath))
+        {
+            _textureHandle = Content.Load<Texture>(AssetReference.To(assetGroupRootPath + linkedItem.ID));
+            _textureHandle.Completed += OnTextureLoaded;
+        }
+        _counterBacking?.SetActive(linkedItem.Quantity > 1);
+        if (_counterText != null) _counterText.Value = linkedItem.Quantity.ToString(CultureInfo.CurrentCulture);
+    }
+
+    private void OnTextureLoaded(Handle<Texture> loaded)
+    {
+        if (IsMissing(this) || !ReferenceEquals(loaded, _textureHandle)) return;
+        if (loaded.Result is { } picture && _itemImage != null) _itemImage.Sprite = Sprite.Of(picture);
+        ShowId(loaded.Result is null);
+    }
+
+    private void ShowId(bool isShown)
+    {
+        if (_debugIDText == null) return;
+        _debugIDText.Object.SetActive(isShown);
+        _debugIDText.Value = LinkedItem!.ID ?? "";
+    }
+
+    public void Cleanup()
+    {
+        _textureHandle?.Release();
+        _textureHandle = null;
+    }
+
+    protected override void OnDestroyed() => Cleanup();
+
+    // ---- A finger ----
+
+    public void OnPointerDown(PointerEvent e) => _touchedDown = true;
+    public void OnPointerUp(PointerEvent e) => _touchedDown = false;
+
+    public void OnPointerExit(PointerEvent e)
+    {
+        if (_touchedDown) _onDragOutCallback?.Invoke(this);
+    }
+
+    public void OnBeginDrag(PointerEvent e) => _scrollRectParent?.OnBeginDrag(e);
+    public void OnDrag(PointerEvent e) => _scrollRectParent?.OnDrag(e);
+    public void OnEndDrag(PointerEvent e) => _scrollRectParent?.OnEndDrag(e);
+}
