@@ -14,6 +14,8 @@ public sealed class EditBarTabButton : Component
 
     [Authored] private KUICarousel? _carousel = null;
     [Authored] private EditBarTabBadge? _badge = null;
+    /// <summary>Where the bar finds its colour in the ramp.</summary>
+    [Authored] private float _colorRampValue = 0;
     [Authored] private float _activeYPosition = 0, _inactiveYPosition = 0;
 
     private bool _isInitialized;
@@ -22,6 +24,7 @@ public sealed class EditBarTabButton : Component
 
     public KUICarousel Carousel => _carousel!;
     public string TabInventoryId => _carousel!.Settings!.CollectionId;
+    public float ColorRampValue => _colorRampValue;
     public int NumItemsInCarousel => _carousel!.ItemManager.NumItems;
 
     protected override void OnEnabled()

@@ -2,12 +2,10 @@ using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.UI;
-using Kestry.Vellox.Audio;
 using Kestry.Vellox.CrystalLumenhall;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.UI.Carousel;
-using Kestry.Vellox.WorldMap;
 using Kestry.Voiceovers;
 using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
 
@@ -21,31 +19,25 @@ public sealed class EditModeUI : Component
 {
     public const string CharacterTabInventoryId = "Character", FurnitureTabInventoryId = "Furniture", TextureTabInventoryId = "Texture";
 
-    [Authored] private EditBarTabButton[] _tabs = [];
-    [Authored] private KUIPanel? _editBarPanel = null, _editButtonPanel = null, _cancelPanel = null;
+    [Authored] private EditModeUIAnimator? _animator = null;
     [Authored] private KUIButton? _editButton = null, _closeButton = null;
     /// <summary>They lead away from the room.</summary>
     [Authored] private KUIButton[] _exitButtons = [];
-    [Authored] private WorldMapPanel? _mainMenuPanel = null;
-    [Authored] private EditButtonBadge? _editButtonBadge = null;
     [Authored] private EditModePropDragHandler? _editModePropDragHandler = null;
     [Authored] private EditModeBrushDragHandler? _editModeBrushDragHandler = null;
     [Authored] private DollhouseKUIDropZone? _propDropZone = null;
-    /// <summary>For the lesson's pointers.</summary>
-    [Authored] private Transform? _trayCentreTarget = null, _trayDragOutTarget = null, _editButtonCentreTarget = null, _textureTabCentreTarget = null;
-    [Authored] private AudioClip? _sfxUITabsIn = null, _sfxUITabsOut = null, _sfxUITabSelect = null;
 
     private readonly EditPeriod _period = new();
     private IDollhouseService? _dollhouseService;
-    private EditBarTabButton _activeTab = null!;
     private (ItemCollection Tray, IItem? Item)? _taken;      // on its way into the room; of friends there are always more
-    private bool _editBarOpen, _isMenuHidden;
+    private bool _editBarOpen;
 
     private static IFtuxDollhouseService? Lesson => CoreServices.Get<IFtuxDollhouseService>();
     private static bool IsFtuxComplete => Lesson?.IsFtuxCompleted ?? !CrystalLumenhallStage.IsFtuxIncomplete;
     /// <summary>The lesson offers one thing at a time.</summary>
     private static bool Allows(FtuxStep step) => IsFtuxComplete || Lesson?.ActiveFtuxStep == step;
 
+    private EditBarTabButton ActiveTab => _animator!.ActiveTab;
     private static ItemCollection? CollectionOf(EditBarTabButton tab) => CoreServices.Get<IInventoryService>()?.GetCollection(tab.TabInventoryId);
 
     // ---- Life ----
@@ -53,8 +45,8 @@ public sealed class EditModeUI : Component
     protected override void OnWake()
     {
         DollhouseTags.DollhouseUIManager.Add(this);
-        foreach (var panel in (KUIPanel[])[_editBarPanel!, _editButtonPanel!, _cancelPanel!]) panel.Hide(null, snap: true);
-        foreach (var tab in _tabs)
+        _animator!.Initialize();
+        foreach (var tab in _animator.TabBarButtons)
         {
             tab.ButtonPressed += OnTabButtonPressed;
             tab.Carousel.OnItemDraggedOut += TakeOut;
@@ -80,7 +72,6 @@ public sealed class EditModeUI : Component
         _dollhouseService.PropDragged += OnDragStarted;
         _dollhouseService.PropReleased += OnItemReleased;
         _dollhouseService.BrushReleased += OnItemReleased;
-        _activeTab = _tabs[0];
         if (IsFtuxComplete) Open();
         else BeginLesson();
     }
@@ -104,10 +95,10 @@ public sealed class EditModeUI : Component
 
     private void BeginLesson()
     {
-        _activeTab = Array.Find(_tabs, static tab => tab.TabInventoryId == FurnitureTabInventoryId)!;
+        SimulateTabChange(FurnitureTabInventoryId);
         if (Lesson is { } lesson)
         {
-            lesson.DefineTrayPositions(_trayCentreTarget!, _trayDragOutTarget!, _editButtonCentreTarget!, _textureTabCentreTarget!);
+            lesson.DefineTrayPositions(_animator!.TrayCentreTarget, _animator.TrayDragOutTarget, _animator.EditButtonCentreTarget, _animator.TextureTabCentreTarget);
             lesson.FtuxComplete += OnFtuxComplete;
         }
         _dollhouseService!.SetStatus(false);
@@ -124,7 +115,7 @@ public sealed class EditModeUI : Component
             room.SaveProxiesAndData();
         }
         SaveCollections();
-        SwitchTo(_tabs[0]);
+        SimulateTabChange(CharacterTabInventoryId);
         Arrange();
     }
 
@@ -143,8 +134,7 @@ public sealed class EditModeUI : Component
         _period.Start();
         _dollhouseService!.SetStatus(true);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += OnCloseButtonPressed;
-        _activeTab.SetTabActive(true);
-        PlayUISFX(_sfxUITabsIn);
+        _animator!.PlaySlideTabsSFX(isTabsIn: true);
         Arrange();
     }
 
@@ -164,59 +154,33 @@ public sealed class EditModeUI : Component
         CoreServices.Get<IDollhousePropService>()?.SaveProxiesAndData();
         SaveCollections();
         _period.Report(_dollhouseService);
-        PlayUISFX(_sfxUITabsOut);
+        _animator!.PlaySlideTabsSFX(isTabsIn: false);
         Arrange();
     }
 
     private void SaveCollections()
     {
         if (!IsFtuxComplete) return;
-        foreach (var tab in _tabs)
+        foreach (var tab in _animator!.TabBarButtons)
             if (CollectionOf(tab) is { } collection) ItemCollection.Save(collection);
     }
 
     private void OnTabButtonPressed(EditBarTabButton pressed)
     {
         bool isTexture = pressed.TabInventoryId == TextureTabInventoryId;
-        if (pressed == _activeTab || !IsFtuxComplete && !(isTexture && Allows(FtuxStep.TextureTab))) return;
-        SwitchTo(pressed);
-        PlayUISFX(_sfxUITabSelect);
+        if (pressed == ActiveTab || !IsFtuxComplete && !(isTexture && Allows(FtuxStep.TextureTab))) return;
+        _animator!.ChangeTab(pressed, playAudio: true);
         if (isTexture) Lesson?.OnTextureTabOpened();
     }
 
-    private void SwitchTo(EditBarTabButton tab)
-    {
-        _activeTab.SetTabActive(false);
-        _activeTab = tab;
-        tab.SetTabActive(_editBarOpen);
-    }
+    private void SimulateTabChange(string inventoryId) => _animator!.ChangeTab(_animator.TabBarButtons.First(tab => tab.TabInventoryId == inventoryId), playAudio: false);
 
     /// <summary>Whatever has happened, what belongs on the screen now slides in, and all else out.</summary>
     private void Arrange()
     {
         bool isCarrying = _editBarOpen && (_dollhouseService!.HeldProps > 0 || _dollhouseService.PaintingActive);
-        if (_editBarOpen && !isCarrying) _editBarPanel!.Show(null, snap: false);
-        else _editBarPanel!.Hide(PutTrayAway, snap: false);
-        Slide(_cancelPanel!, isCarrying && IsFtuxComplete);
-        if (!_editBarOpen) _editButtonBadge!.Refresh();
-        Slide(_editButtonPanel!, !_editBarOpen);
-        bool isMenuHidden = isCarrying || !IsFtuxComplete;
-        if (isMenuHidden == _isMenuHidden) return;
-        _isMenuHidden = isMenuHidden;
-        if (isMenuHidden) _mainMenuPanel!.Hide();
-        else _mainMenuPanel!.Show();
-
-        static void Slide(KUIPanel panel, bool isIn)
-        {
-            if (isIn) panel.Show(null, snap: false);
-            else panel.Hide(null, snap: false);
-        }
-    }
-
-    /// <summary>While something is carried it keeps its pictures.</summary>
-    private void PutTrayAway()
-    {
-        if (!_editBarOpen) _activeTab.SetTabActive(false);
+        _animator!.PerformSlide(editBarIn: _editBarOpen && !isCarrying, editButtonIn: !_editBarOpen, cancelIn: isCarrying && IsFtuxComplete, isInstant: false);
+        _animator.ToggleWorldMapButtonVisibility(!isCarrying && IsFtuxComplete);
     }
 
     // ---- Things come out, and are put down ----
@@ -227,7 +191,7 @@ public sealed class EditModeUI : Component
         if (!_editBarOpen || !_dollhouseService!.IsTrayInteractable || _editModeBrushDragHandler!.BrushActive) return;
         var reference = new AssetReference(tile.ItemGuid);
         if (!reference.KeyIsValid) Log.Warning($"nobody knows what {tile.Id} looks like; it stays in its tray");
-        else if (_activeTab.TabInventoryId != TextureTabInventoryId) BringProp(tile.Id, reference, e);
+        else if (ActiveTab.TabInventoryId != TextureTabInventoryId) BringProp(tile.Id, reference, e);
         else if (e is not null)
         {
             _editModeBrushDragHandler.Carry(tile.Id, reference, e);
@@ -238,14 +202,14 @@ public sealed class EditModeUI : Component
     private void BringProp(string id, AssetReference reference, PointerEvent? e)
     {
         if (!Allows(FtuxStep.FurnitureDrag)) return;
-        bool isFriend = _activeTab.TabInventoryId == CharacterTabInventoryId;
-        if (CoreServices.Get<IDollhousePropService>() is not { } room || CollectionOf(_activeTab) is not { } collection || collection.Get(id) is not { } item) return;
+        bool isFriend = ActiveTab.TabInventoryId == CharacterTabInventoryId;
+        if (CoreServices.Get<IDollhousePropService>() is not { } room || CollectionOf(ActiveTab) is not { } collection || collection.Get(id) is not { } item) return;
         if (!isFriend && !collection.Remove(item)) return;
         _taken = (collection, isFriend ? null : item);
         if (!VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop();
         var proxy = room.Bring(id, reference, isUnique: isFriend);
         _editModePropDragHandler!.Carry(proxy, e);
-        _activeTab.Carousel.RefreshContent();
+        ActiveTab.Carousel.RefreshContent();
     }
 
     private void OnPropLoaded(EditModeProp prop)
@@ -266,7 +230,7 @@ public sealed class EditModeUI : Component
         _taken = null;
         if (item is not null) tray.Add(item);
         if (failed != null) CoreServices.Get<IDollhousePropService>()?.RemoveProxy(failed);
-        if (_editBarOpen) _activeTab.Carousel.RefreshContent();
+        if (_editBarOpen) ActiveTab.Carousel.RefreshContent();
     }
 
     /// <summary>The room is stored first, then the tray: whoever ends the program in between has the thing twice rather than not at all.</summary>
@@ -278,9 +242,7 @@ public sealed class EditModeUI : Component
             CoreServices.Get<IDollhousePropService>()?.SaveList();
             if (IsFtuxComplete) ItemCollection.Save(tray);
         }
-        if (_editBarOpen) _activeTab.Carousel.RefreshContent();
+        if (_editBarOpen) ActiveTab.Carousel.RefreshContent();
         Arrange();
     }
-
-    private static void PlayUISFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
 }
