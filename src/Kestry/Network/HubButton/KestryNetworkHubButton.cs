@@ -13,15 +13,30 @@ public enum eKestryNetworkHubButtonStatus
     UNKOWN = 0, DISPLAYED = 1, HIDDEN = 2, WILL_DISPLAY = 3, SLIDING_OUT = 4, SLIDING_IN = 5, ACTIVE = 6, IN_ACTIVE = 7, INTERNAL_ERROR = 8, NO_APP_ICONS_FOUND = 9, SWITCH_ICON = 10
 }
 
-/// <summary>Slides in and out, and shows one toy after the other. An effect says in its middle when the next one's picture comes.</summary>
-public sealed class KestryNetworkHubButton : Component
+/// <summary>What a button is doing, for all who want to know.</summary>
+public sealed class KestryNetworkHubButtonService
+{
+    public event Action<eKestryNetworkHubButtonStatus>? StatusChanged;
+
+    public eKestryNetworkHubButtonStatus CurrentStatus { get; private set; }
+
+    public void SetKestryNetworkHubButtonStatus(eKestryNetworkHubButtonStatus status)
+    {
+        CurrentStatus = status;
+        StatusChanged?.Invoke(status);
+    }
+}
+
+/// <summary>
+/// Slides in and out, and shows one toy after the other. An effect says in its middle when the next one's picture comes. This one stands in the world.
+/// </summary>
+public class KestryNetworkHubButton : Component
 {
     private const string PositionKey = "KestryNetworkHubButtonAppPosition", OwnIcon = "kestryicon";
 
     private static int s_index;                              // the next button goes on where the last one stopped
 
-    [Authored] private KUIButton? _button = null;
-    [Authored] private KUIImage? _image = null;
+    [Authored] private Renderer? _renderer = null;
     [Authored] private KestryNetworkHubButtonUIPanel? _panel = null;
     [Authored] private KestryNetworkHubButtonUIEffect? _effect = null;
 
@@ -32,12 +47,27 @@ public sealed class KestryNetworkHubButton : Component
 
     static KestryNetworkHubButton() => Statics.Resetting += static () => s_index = 0;
 
-    public event Action<eKestryNetworkHubButtonStatus>? StatusChanged;
+    [Authored] public UIButton? Button { get; private set; }
+    [Authored] public Collider? ButtonCollider { get; private set; }
+    public KestryNetworkHubButtonUIPanel? KestryNetworkHubButtonUIPanel => _panel;
 
-    public eKestryNetworkHubButtonStatus CurrentStatus { get; private set; }
+    public KestryNetworkHubButtonService Service { get; } = new();
+    public eKestryNetworkHubButtonStatus CurrentStatus => Service.CurrentStatus;
     public string LocationName { get; private set; } = "";
-    public bool IsVisible { get; private set; }
-    public float ButtonColliderWidth => _button?.Transform is LayoutRect rect ? rect.Rect.Width : 0;
+
+    /// <summary>Only then it can be tapped: during the slide it would be a tap on something else a moment later.</summary>
+    public bool IsVisible
+    {
+        get;
+        set
+        {
+            field = value;
+            Button?.SetActive(value);
+        }
+    }
+
+    /// <summary>Somebody may have switched it off.</summary>
+    public virtual bool IsButtonEnabled => Button is not { IsEnabled: false };
 
     private static KestryNetworkHubButtonManager Manager => KestryNetworkHubButtonManager.Instance;
     private static IReadOnlyList<string> Apps => Manager.Configuration?.Apps ?? [];
@@ -52,14 +82,12 @@ public sealed class KestryNetworkHubButton : Component
         if (_panel == null) return;
         _panel.HiddenPositionDiff += _panel.SlideAxis == KestryNetworkHubButtonUIPanel.eSlideAxis.VERTICAL ? shift with { X = 0 } : shift with { Y = 0 };
         _panel.StatusChanged += SetCurrentStatus;
-        if (_button != null) _button.Click.Add(OnFired);
     }
 
     public void SetCurrentStatus(eKestryNetworkHubButtonStatus status)
     {
-        CurrentStatus = status;
         IsVisible = status is eKestryNetworkHubButtonStatus.DISPLAYED || IsVisible && status == eKestryNetworkHubButtonStatus.SWITCH_ICON;
-        StatusChanged?.Invoke(status);
+        Service.SetKestryNetworkHubButtonStatus(status);
         if (status == eKestryNetworkHubButtonStatus.SWITCH_ICON) FlipImage();
     }
 
@@ -118,12 +146,36 @@ public sealed class KestryNetworkHubButton : Component
         Objects.Destroy(_texture);
     }
 
-    // During the slide it would be a tap on something else a moment later.
-    private void OnFired()
+    internal static void OnFired()
     {
-        if (!IsVisible || AdvertisementHelper.IsAttemptingToShowAd) return;
         Manager.OpenKestryNetworkHub();
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();
+    }
+
+    // ---- What it is drawn by ----
+
+    public virtual float ButtonColliderWidth => ButtonCollider != null ? ButtonCollider.Bounds.Size.X : 0;
+    public virtual Material? ButtonRendererMaterial => _renderer != null ? _renderer.Material : null;
+
+    public virtual void AssignRenderer()
+    {
+        if (_renderer == null && Button != null) _renderer = Button.Get<Renderer>();
+    }
+
+    /// <summary>The material has new pictures.</summary>
+    public virtual void RefreshRenderer() { }
+
+    /// <summary>The picture that was there before is given up.</summary>
+    public static void SetTextures(Material material, Texture? texture, Texture? mask, Texture? outline)
+    {
+        ArgumentNullException.ThrowIfNull(material);
+        if (texture is not null)
+        {
+            if (material.MainTexture != texture) Objects.Destroy(material.MainTexture);
+            material.MainTexture = texture;
+        }
+        if (mask is not null) material.Set("_MaskTex", mask);
+        if (outline is not null) material.Set("_OutlineTex", outline);
     }
 
     // ---- One toy after the other ----
@@ -137,13 +189,11 @@ public sealed class KestryNetworkHubButton : Component
 
     private void ShowImage(string app)
     {
-        if (_image == null || KestryNetworkHubButtonManager.GetTexture(app) is not { } texture) return;
-        Objects.Destroy(_texture);
+        AssignRenderer();
+        if (ButtonRendererMaterial is not { } material || KestryNetworkHubButtonManager.GetTexture(app) is not { } texture) return;
+        SetTextures(material, texture, Manager.GetMaskTexture(), Manager.GetOutlineTexture());
         _texture = texture;
-        _image.Sprite = texture.SpriteFromTexture();
-        if (_image.Material is not { } material) return;
-        if (Manager.GetMaskTexture() is { } mask) material.Set("_MaskTex", mask);
-        if (Manager.GetOutlineTexture() is { } outline) material.Set("_OutlineTex", outline);
+        RefreshRenderer();
     }
 
     private IEnumerator WaitAndFlipImage()
@@ -179,6 +229,45 @@ public sealed class KestryNetworkHubButton : Component
     private static void SaveCycleSettings()
     {
         if (Manager.Configuration?.CycleType == KestryNetworkHubCycle.eType.ResumeCycle) SaveManager.Instance.Save(PositionKey, s_index);
+    }
+}
+
+/// <summary>One on a canvas.</summary>
+public sealed class KestryNetworkHubButtonImageUI : KestryNetworkHubButton
+{
+    [Authored] private KUIButton? _face = null;
+    [Authored] private KUIImage? _image = null;
+
+    [Authored] public Collider2D? ButtonCollider2D { get; private set; }
+
+    public override bool IsButtonEnabled => _face is not { Interactable: false };
+    public override float ButtonColliderWidth => ButtonCollider2D != null ? ButtonCollider2D.Bounds.Size.X : 0;
+    public override Material? ButtonRendererMaterial => _image != null ? _image.Material : null;
+
+    protected override void OnWake() => _face?.Click.Add(() =>
+    {
+        if (IsVisible && !AdvertisementHelper.IsAttemptingToShowAd) OnFired();
+    });
+
+    public override void AssignRenderer()
+    {
+        if (_image == null && _face != null) _image = _face.Get<KUIImage>();
+    }
+
+    public override void RefreshRenderer()
+    {
+        if (_image is { Material.MainTexture: { } texture }) _image.Sprite = texture.SpriteFromTexture();
+    }
+}
+
+/// <summary>What is tapped in the world.</summary>
+public sealed class KestryNetworkHubButtonUI : UIButton
+{
+    public override void OnButtonFire()
+    {
+        if (AdvertisementHelper.IsAttemptingToShowAd) return;
+        base.OnButtonFire();
+        KestryNetworkHubButton.OnFired();
     }
 }
 

@@ -92,16 +92,34 @@ public sealed class KestryNetworkHubButtonUIBlurbWave : KestryNetworkHubButtonUI
 }
 
 /// <summary>It flashes, and at the brightest moment the picture changes.</summary>
-public sealed class KestryNetworkHubButtonUISparkle : KestryNetworkHubButtonUIEffect
+public class KestryNetworkHubButtonUISparkle : KestryNetworkHubButtonUIEffect
 {
     private const float Brightest = 0.7f, Enough = 0.6f;
 
-    [Authored] private KUIImage? _image = null;
+    [Authored] private MeshRenderer? _renderer = null;
     [Authored] private ParticleSystem? _particles = null;
     [Authored] private float _shiningTime = 0.5f;
 
     private float _shine;
     private bool _hasSwitched;
+
+    public virtual Material? RendererMaterial
+    {
+        get => _renderer != null ? _renderer.Material : null;
+        set
+        {
+            if (_renderer != null) _renderer.Material = value;
+        }
+    }
+
+    /// <summary>Each flashes by itself.</summary>
+    protected override void OnWake()
+    {
+        base.OnWake();
+        RendererMaterial = RendererMaterial?.Copy();
+    }
+
+    protected override void OnDestroyed() => RendererMaterial = null;
 
     public override bool CanSwitchIcon() => _shine is >= Enough and <= Brightest && !_hasSwitched;
 
@@ -130,9 +148,21 @@ public sealed class KestryNetworkHubButtonUISparkle : KestryNetworkHubButtonUIEf
         _hasSwitched = true;                                 // once is enough: each time costs a picture
     }
 
-    private void Flash(float amount)
+    private void Flash(float amount) => RendererMaterial?.Set("_FlashAmount", amount);
+}
+
+/// <summary>One for a canvas.</summary>
+public sealed class KestryNetworkHubButtonImageUISparkle : KestryNetworkHubButtonUISparkle
+{
+    [Authored] private KUIImage? _image = null;
+
+    public override Material? RendererMaterial
     {
-        if (_image is { Material: { } material }) material.Set("_FlashAmount", amount);
+        get => _image != null ? _image.Material : null;
+        set
+        {
+            if (_image != null) _image.Material = value;
+        }
     }
 }
 

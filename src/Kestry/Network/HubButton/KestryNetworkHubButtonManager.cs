@@ -208,7 +208,12 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         if (_view == null || FlowManager.Instance.CurrentView != _view) return;
         if (_button == null) _button = CreateKestryNetworkHubButton();
-        if (_button != null) _button.ShowButton();
+        if (_button is { IsButtonEnabled: false })
+        {
+            _button.SetCurrentStatus(eKestryNetworkHubButtonStatus.IN_ACTIVE);
+            _button.HideImmediately();
+        }
+        else if (_button != null) _button.ShowButton();
     }
 
     private KestryNetworkHubButton? CreateKestryNetworkHubButton()
@@ -225,7 +230,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             if (!Resources.Exists(path) || Resources.Load<SceneObject>(path) is not { } template) continue;
             _screen = Objects.Copy(template, _parent != null ? _parent : Transform);
             if (_screen.InChildren<KestryNetworkHubButton>(inactive: true) is not { } button) break;
-            button.StatusChanged += status => OnKestryNetworkHubButtonStatusChanged?.Invoke(status);
+            button.Service.StatusChanged += status => OnKestryNetworkHubButtonStatusChanged?.Invoke(status);
             button.InitializeButton(_entry, _location);
             return button;
         }

@@ -1,0 +1,52 @@
+using Kestry.Core;
+using Kestry.Hardware;
+using Kestry.KestryNetwork;
+using Kestry.Tests.Content.Downloads;
+
+namespace Kestry.Tests.Network;
+
+public sealed class HubButtonTests : IDisposable
+{
+    private readonly OtherToys _toys = new();
+
+    public void Dispose() => _toys.Dispose();
+
+    private static WebAnswer Picture(WebCall call) => call.Address.AbsolutePath switch
+    {
+        "/CCO_icon.png" => new(200, new Texture(4, 4).EncodePng()), "/LLO_icon.png" => new(200, new Texture(8, 8).EncodePng()), _ => WebAnswer.NotFound
+    };
+
+    [Fact]
+    public void In_the_world_it_shows_one_toy_after_the_other_and_is_touched_only_while_it_stands()
+    {
+        CoreServices.Set<IHardwareService>(new Drive());
+        WebHosts.Serve("toys.example", Picture);
+        foreach (var toy in (string[])["CCO", "LLO"]) KestryNetworkHubAdService.Media!.Download($"https://toys.example/{toy}_icon.png");
+        _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 2, seconds: 5);
+        _toys.Write("Configs/KestryNetworkHubButton", """{"Apps": ["BBA", "CCO", "LLO"]}""");
+        _toys.Write("Look.asset", """{"type": "Material", "shaderName": "Masked Icon"}""");
+        _toys.Write("Button.template", """
+            {"name": "Button", "position": [200, 0, 0], "components": [
+                {"type": "KestryNetworkHubButtonUIPanel", "HiddenPositionDiff": [50, 0, 0], "AnimationDuration": 0.5, "ShouldHideOnStart": true},
+                {"type": "KestryNetworkHubButton", "Button": "#Face", "ButtonCollider": "#Face", "_panel": "#", "_effect": "#"}, {"type": "KestryNetworkHubButtonUISparkle", "_renderer": "#Face"}],
+             "children": [{"name": "Face", "components": [{"type": "MeshRenderer", "materials": ["Look"]}, {"type": "BoxCollider", "Size": [30, 20, 1]}, {"type": "KestryNetworkHubButtonUI"}]}]}
+            """);
+        KestryNetworkHubButtonManager.Instance.Initialize(true);
+        var button = Objects.Copy(Resources.Load<SceneObject>("Button")!).Get<KestryNetworkHubButton>()!;
+        var told = new List<string>();
+        button.Service.StatusChanged += status => told.Add($"{status} {button.Button!.IsActive}");
+        button.InitializeButton(KestryNetworkHubButtonConfig.LocationEntry.FromHashtable(new() { ["AppCycleTimeInSecs"] = 2, ["CycleStartDelayInSecs"] = 1, ["ButtonOffsetPercentage"] = "10,0" }), "Map");
+        Assert.Equal((180, 30), (button.Transform.LocalPosition.X, button.ButtonColliderWidth));
+        _toys.Play.Step(2);
+        told.Clear();
+
+        button.ShowButton();
+        _toys.Play.StepFor(2);
+        Assert.Equal((4, "CCO"), (button.ButtonRendererMaterial!.MainTexture!.Width, button.GetCurrentImage()));
+        _toys.Play.StepFor(2);
+        Assert.Equal((8, "LLO"), (button.ButtonRendererMaterial!.MainTexture!.Width, button.GetCurrentImage()));
+        button.Hide();
+        _toys.Play.StepFor(1);
+        Assert.Equal("WILL_DISPLAY False, SLIDING_IN False, DISPLAYED True, SWITCH_ICON True, SLIDING_OUT False, HIDDEN False", string.Join(", ", told));
+    }
+}
