@@ -5,7 +5,7 @@ public sealed class HoofprintTests : IDisposable
 {
     private const string Mission = "TansySkillActivityManager", Owner = "Hoofprints/Owner", Ahead = "Ahead(Clone)", Vase = "Hoofprints/Piece", WayBack = "WayBack(Clone)";
 
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

@@ -197,10 +197,14 @@ internal sealed class PlayedProgram : IDisposable
 
     public void LeaveShow()
     {
-        Tap("Quit(Clone)/Panel");
-        Tap("Leave");
-        AwaitScreen("SALTMEREBAY_STAGE");
-        Await("loading screen: hidden");
+        Await(() =>
+        {
+            if (Last("screen") == "SALTMEREBAY_STAGE" && Last("loading screen") == "hidden") return true;
+            if (!IsStill(Sees("Leave") ? "Leave" : "Quit(Clone)/Panel")) return false;
+            PointTo(seen!);                                  // again, if the show had no time for the first tap
+            Hand("click", "1");
+            return false;
+        }, "nobody left the show", PatienceOnTheWay);
     }
 
     /// <summary>Takes another friend out of the tray, which opens and closes by itself, too.</summary>
@@ -491,9 +495,10 @@ internal sealed class PlayedProgram : IDisposable
 
     private InvalidOperationException Failure(string what)
     {
-        Keep("failed");
-        lock (lines) File.WriteAllLines(Path.Combine(Out(), "failed.txt"), lines);
-        lock (lines) return new($"{what}; see {Path.Combine(Out(), "failed.png")}. The last lines:\n{string.Join('\n', lines.TakeLast(25))}");
+        string name = "failed" + display.Replace(':', '-');  // several may play side by side
+        Keep(name);
+        lock (lines) File.WriteAllLines(Path.Combine(Out(), name + ".txt"), lines);
+        lock (lines) return new($"{what}; see {Path.Combine(Out(), name + ".png")}. The last lines:\n{string.Join('\n', lines.TakeLast(25))}");
     }
 
     private static string Out() => Directory.CreateDirectory(Path.Combine(root, "out")).FullName;

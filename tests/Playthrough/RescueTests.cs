@@ -5,7 +5,7 @@ public sealed class RescueTests : IDisposable
 {
     private const string Gull = "Guide(Clone)", Hay = "Hay(Clone)";
 
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

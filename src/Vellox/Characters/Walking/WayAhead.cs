@@ -7,7 +7,9 @@ namespace Kestry.Characters;
 public sealed class WayAhead
 {
     /// <summary>Metres along the way. Somebody may stand there, who would take the finger, or hide the ground.</summary>
-    private static readonly float[] reaches = [3, 2.2f, 1.4f, 0.8f];
+    private static readonly float[] reaches = [3, 2.2f, 1.4f, Step, 4, 5.5f];
+    /// <summary>While a tray lies over everything a tap beside the friend closes it. Further away there may be a button.</summary>
+    private const float Step = 0.8f;
     /// <summary>Who comes so near to the end is there.</summary>
     private const float Aside = 0.6f;
     private const int Sides = 8;
@@ -29,7 +31,7 @@ public sealed class WayAhead
         if (corners.Count == 0) return false;
         Metres = 0;
         for (int i = 1; i < corners.Count; i++) Metres += Vector3.Distance(corners[i - 1], corners[i]);
-        Finger = PlacesOn(corners).Select(place => (place, point: camera.WorldToScreen(place).XY())).FirstOrDefault(spot => IsOpen(camera, spot.place, spot.point), (default, camera.WorldToScreen(corners[^1]).XY())).point;
+        Finger = PlacesOn(corners).Select(place => (place, point: camera.WorldToScreen(place).XY())).FirstOrDefault(spot => IsOpen(camera, spot.place, spot.point), (default, camera.WorldToScreen(Along(corners, Step)).XY())).point;
         return true;
     }
 
