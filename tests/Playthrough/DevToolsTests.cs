@@ -78,7 +78,13 @@ public sealed class DevToolsTests : IDisposable
                 PlayedProgram.Pause(2);
                 return false;
             }, "the panel does not open");
-            play.Tap("TabChoice");
+            play.Await(() =>
+            {
+                if (play.Sees("Options/" + tab)) return true;
+                play.Tap("TabChoice");
+                PlayedProgram.Pause(2);
+                return false;
+            }, "the list of tabs does not open");
             play.Tap("Options/" + tab);
         }
     }

@@ -44,7 +44,7 @@ public sealed class KestrySettingsNavigationLayout : NavigationLayout
     {
         _activeGroups.Clear();
         foreach (var group in _navigationGroups)
-            if (group != null && group!.Object.ActiveSelf) _activeGroups.Add(group);
+            if (group != null && group.Object.ActiveSelf) _activeGroups.Add(group);
         foreach (var group in _activeGroups) group.UpdateNavigationLinks();
         for (int i = 0; i < _activeGroups.Count; i++)
             foreach (var selectable in _activeGroups[i].Selectables)

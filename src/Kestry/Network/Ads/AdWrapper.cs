@@ -290,7 +290,7 @@ public abstract class AdWrapper
         foreach (var entry in sortedAds)
             if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastShown[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();
 
-        void Display() => NewHandler().ManageAd(sortedAds, callback, Configuration!.TestModeEnabled);
+        void Display() => NewHandler().ManageAd(sortedAds, callback, Configuration.TestModeEnabled);
     }
 
     // ---- To have something ready ----

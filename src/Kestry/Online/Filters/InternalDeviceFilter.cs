@@ -28,7 +28,7 @@ public sealed class InternalDeviceFilter : ConfigurationFilter
     private void OnUpdated(IAuthenticationService service)
     {
         _authentication!.Updated -= OnUpdated;
-        if (_configuration != null && service.IsAuthenticated != _previousInternalDeviceState) _configuration!.Load();
+        if (_configuration != null && service.IsAuthenticated != _previousInternalDeviceState) _configuration.Load();
         _configuration = null;
     }
 }

@@ -132,7 +132,7 @@ public class AgeGate : Component
     public void SetChallengeType(AgeGateChallengeType type)
     {
         _challengeType = type;
-        if (_ui != null) _ui!.ShowNumbers();
+        if (_ui != null) _ui.ShowNumbers();
         Challenge = CreateChallenge(type);
         InitializeChallenge();
     }
@@ -183,7 +183,7 @@ public class AgeGate : Component
         if (Challenge is { } challenge)
         {
             challenge.Reset();
-            if (_ui != null) _ui!.ShowQuestion(challenge);
+            if (_ui != null) _ui.ShowQuestion(challenge);
             if (Keypad is { } keypad) (keypad.EnableOkButton, keypad.EnableResetInputButton) = (challenge.EnableOkButton, challenge.EnableResetInputButton);
             if (Labels is { } labels) (labels.ChallengePrompt, labels.Title, labels.TopTitle, labels.MiddleTitle) = (challenge.Prompt, challenge.Title, challenge.TopTitle, challenge.MiddleTitle);
         }
@@ -294,7 +294,7 @@ public class AgeGate : Component
     private void Say(string verdict)
     {
         if (Labels is not { } labels) return;
-        if (_ui == null || _ui!.HasInputField) labels.UserInput = verdict;
+        if (_ui == null || _ui.HasInputField) labels.UserInput = verdict;
         else if (labels.Title.Length > 0) labels.Title = verdict;
     }
 

@@ -88,7 +88,7 @@ public abstract class AgeGateChallenge
 
     protected static void ChangeLayers(AgeGateViewUi? ui, Dictionary<string, object?>? parameters)
     {
-        if (ui != null && parameters?.GetValueOrDefault(AgeGateChallengeParameters.Layer) is string layer) ChangeLayers(ui!.Transform, layer);
+        if (ui != null && parameters?.GetValueOrDefault(AgeGateChallengeParameters.Layer) is string layer) ChangeLayers(ui.Transform, layer);
     }
 }
 

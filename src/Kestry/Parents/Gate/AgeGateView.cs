@@ -50,7 +50,7 @@ public class AgeGateView : KUIView
     {
         base.OnViewLoaded(parameters);
         _isLoaded = true;
-        if (_ageGate != null) _ageGate!.ChooseChallenge();
+        if (_ageGate != null) _ageGate.ChooseChallenge();
         Take(parameters ?? []);
         KestryTelemetry.LogEvent($"{(_firingLocation.Length > 0 ? _firingLocation + "." : "")}AgeGate.{_ageGate?.CurrentChallengeType}.Open", null, ignoreWhitelist: true);
         RegisterDelegates();
@@ -66,7 +66,7 @@ public class AgeGateView : KUIView
     public override void CloseView(Dictionary<string, object?>? parameters)
     {
         base.CloseView(parameters);
-        End(_ageGate != null ? _ageGate!.Result : AgeGateChallengeResult.Cancelled);
+        End(_ageGate != null ? _ageGate.Result : AgeGateChallengeResult.Cancelled);
     }
 
     /// <summary>The game below may be awake again within this step.</summary>
@@ -122,10 +122,10 @@ public class AgeGateView : KUIView
         _firingLocation = (given.GetValueOrDefault(AgeGateParameters.FiringLocation) as string ?? "").ToUpperInvariant();
         if (_ageGate == null) return;
 
-        Switch(AgeGateParameters.SaveBirthYear, isSaved => _ageGate!.SaveBirthYear = isSaved);
-        Switch(AgeGateParameters.ShowResultMessage, isShown => _ageGate!.ShowResultMessage = isShown);
-        if (given.TryGetValue(AgeGateParameters.ChallengeParameters, out var more)) _ageGate!.ChallengeParameters = more as Dictionary<string, object?>;
-        if (_ageGate!.Labels is { } labels) labels.BottomTitle = GetNote(given);
+        Switch(AgeGateParameters.SaveBirthYear, isSaved => _ageGate.SaveBirthYear = isSaved);
+        Switch(AgeGateParameters.ShowResultMessage, isShown => _ageGate.ShowResultMessage = isShown);
+        if (given.TryGetValue(AgeGateParameters.ChallengeParameters, out var more)) _ageGate.ChallengeParameters = more as Dictionary<string, object?>;
+        if (_ageGate.Labels is { } labels) labels.BottomTitle = GetNote(given);
 
         // The wish of whoever asks comes before that of the place, and the number of attempts belongs to the question that is asked in the end.
         var type = ParseChallengeType(given.GetValueOrDefault(AgeGateParameters.ChallengeType));
@@ -167,7 +167,7 @@ public class AgeGateView : KUIView
 
     private void RegisterDelegates()
     {
-        if (_ageGate != null) _ageGate!.ResultReceived += OnAgeGateResultReceived;
+        if (_ageGate != null) _ageGate.ResultReceived += OnAgeGateResultReceived;
         if (UI is { } ui) ui.CloseButtonAction += OnCloseButtonReleased;
     }
 

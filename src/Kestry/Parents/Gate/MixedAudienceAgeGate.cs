@@ -28,7 +28,7 @@ public sealed class MixedAudienceAgeGate : AgeGate
     {
         base.OnWake();
         if (_validateButton != null && _validateButtonImage != null)
-            (_plainUnpressedSprite, _plainPressedSprite, _plainUnpressedColor) = (_validateButtonImage!.Sprite, _validateButton!.Sprites.Pressed, _validateButtonImage.Color);
+            (_plainUnpressedSprite, _plainPressedSprite, _plainUnpressedColor) = (_validateButtonImage.Sprite, _validateButton.Sprites.Pressed, _validateButtonImage.Color);
         _validAgeTimer.OnDone = SetValidateButtonActive;
     }
 
@@ -42,16 +42,16 @@ public sealed class MixedAudienceAgeGate : AgeGate
     {
         base.RegisterDelegates();
         if (Keypad is { } keypad) keypad.ButtonReleased += OnKeyboardRelease;
-        if (_clearButton != null) _clearButton!.Released += OnClearButtonReleased;
-        if (_validateButton != null) _validateButton!.Released += OnValidateButtonReleased;
+        if (_clearButton != null) _clearButton.Released += OnClearButtonReleased;
+        if (_validateButton != null) _validateButton.Released += OnValidateButtonReleased;
     }
 
     protected override void UnregisterDelegates()
     {
         base.UnregisterDelegates();
         if (Keypad is { } keypad) keypad.ButtonReleased -= OnKeyboardRelease;
-        if (_clearButton != null) _clearButton!.Released -= OnClearButtonReleased;
-        if (_validateButton != null) _validateButton!.Released -= OnValidateButtonReleased;
+        if (_clearButton != null) _clearButton.Released -= OnClearButtonReleased;
+        if (_validateButton != null) _validateButton.Released -= OnValidateButtonReleased;
     }
 
     protected override void UpdateTimers()
@@ -106,8 +106,8 @@ public sealed class MixedAudienceAgeGate : AgeGate
     private void Show(Sprite? unpressed, Sprite? pressed, Color color)
     {
         if (_validateButton == null || _validateButtonImage == null) return;
-        _validateButton!.Sprites = _validateButton.Sprites with { Pressed = pressed };
-        (_validateButtonImage!.Sprite, _validateButtonImage.Color) = (unpressed, color);
+        _validateButton.Sprites = _validateButton.Sprites with { Pressed = pressed };
+        (_validateButtonImage.Sprite, _validateButtonImage.Color) = (unpressed, color);
     }
 
     // ---- The verdict ----

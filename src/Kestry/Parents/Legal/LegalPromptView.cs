@@ -26,7 +26,7 @@ public sealed class LegalPromptView : DialogPromptView
         if (parameters?.GetValueOrDefault(LegalConfig) is LegalPopupConfiguration popup)
         {
             SetupElements(popup.Links, _linksParent, _linksAnchor, _linkTemplate);
-            if (_esrbLogo != null) _esrbLogo!.SetActive(popup.ESRB.Show);
+            if (_esrbLogo != null) _esrbLogo.SetActive(popup.ESRB.Show);
         }
         _multiTouch = Input.MultiTouch;
     }
@@ -41,11 +41,11 @@ public sealed class LegalPromptView : DialogPromptView
 
     private static void SetupElements(IReadOnlyList<PopupItem> items, SceneObject? parent, Transform? anchor, SceneObject? template)
     {
-        if (items.Count == 0 && parent != null) parent!.SetActive(false);
+        if (items.Count == 0 && parent != null) parent.SetActive(false);
         if (anchor == null || template == null) return;
         foreach (var item in items)
         {
-            var row = Objects.Copy(template!, anchor!);
+            var row = Objects.Copy(template, anchor);
             row.SetActive(true);
             row.Get<ILegalPopupUIElement>()?.Setup(item);
         }

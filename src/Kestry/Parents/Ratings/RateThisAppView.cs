@@ -21,8 +21,8 @@ public sealed class RateThisAppView : View
     {
         base.OnWake();
         if (_starContainer == null) return;
-        _starContainer!.SetActive(false);
-        if (_message != null) _message!.Transform.LocalPosition = _newMessagePosition;
+        _starContainer.SetActive(false);
+        if (_message != null) _message.Transform.LocalPosition = _newMessagePosition;
     }
 
     protected override void OnViewOpened()
@@ -58,6 +58,6 @@ public sealed class RateThisAppPromptStars : Component, IKUIStylable
         _style = style;
         if (style == null) return;
         foreach (var star in _stars)
-            if (star != null) star.CrossFade(style!.PrimaryColor, 0);
+            if (star != null) star.CrossFade(style.PrimaryColor, 0);
     }
 }

@@ -106,6 +106,6 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     public static void SetEnabled(IEnumerable<Component?> behaviours, bool isEnabled)
     {
         foreach (var behaviour in behaviours)
-            if (behaviour != null) behaviour!.Enabled = isEnabled;
+            if (behaviour != null) behaviour.Enabled = isEnabled;
     }
 }

@@ -25,7 +25,7 @@ public sealed class AndroidNativeDialog : INativeDialog
 
     public void Hide()
     {
-        if (_panel != null) _panel!.Close();
+        if (_panel != null) _panel.Close();
     }
 
     public void OnButtonPressed(int index) => _buttons.GetValueOrDefault(index)?.Action?.Invoke();

@@ -17,9 +17,9 @@ public sealed class BenchmarkingService : IBenchmarkingService
     {
         set
         {
-            if (_splashScreen != null) _splashScreen!.Destroy();
-            _splashScreen = value == null ? null : Objects.Copy(value!);
-            if (_splashScreen != null) _splashScreen!.Hide();
+            if (_splashScreen != null) _splashScreen.Destroy();
+            _splashScreen = value == null ? null : Objects.Copy(value);
+            if (_splashScreen != null) _splashScreen.Hide();
         }
     }
 
@@ -87,7 +87,7 @@ public sealed class BenchmarkingService : IBenchmarkingService
 
     private void OnStarted(IBenchmark benchmark)
     {
-        if (_splashScreen != null && benchmark is BenchmarkSceneAsset) _splashScreen!.Show();
+        if (_splashScreen != null && benchmark is BenchmarkSceneAsset) _splashScreen.Show();
     }
 
     private void OnEnded(IBenchmark benchmark) => RunNext();

@@ -45,6 +45,6 @@ public sealed class BenchmarksSummary : Component
     {
         _isShown = true;
         if (_template == null) return;
-        foreach (var benchmark in service.Benchmarks) Objects.Copy(_template!, _parent).Value = $"<b>{benchmark.ID}</b>: {benchmark.Score} {benchmark.Units} ({benchmark.PerformanceLevel})";
+        foreach (var benchmark in service.Benchmarks) Objects.Copy(_template, _parent).Value = $"<b>{benchmark.ID}</b>: {benchmark.Score} {benchmark.Units} ({benchmark.PerformanceLevel})";
     }
 }

@@ -42,8 +42,8 @@ public sealed class EventSender : IAmplitudeSdk
 
     public void SetOnceUserProperty(string name, string value) => Tell("once", name, value);
     public void AddUserProperty(string name, int value) => Tell("add", name, value);
-    public void AddUserProperty(string name, Dictionary<string, object> values) => Tell("add", name, values!);
-    public void AppendUserProperty(string name, Dictionary<string, object> values) => Tell("append", name, values!);
+    public void AddUserProperty(string name, Dictionary<string, object> values) => Tell("add", name, values);
+    public void AppendUserProperty(string name, Dictionary<string, object> values) => Tell("append", name, values);
 
     public void SetUserProperties(Dictionary<string, object> properties)
     {

@@ -38,7 +38,7 @@ public sealed class Attention : Component
     private (float Aside, float Up) DirectionTo(Transform? other)
     {
         if (other == null) return default;
-        var towards = Transform.DirectionToLocal(other!.Position + new Vector3(0, HeadHeight, 0) - _head!.Position);
+        var towards = Transform.DirectionToLocal(other.Position + new Vector3(0, HeadHeight, 0) - _head!.Position);
         float heading = MathF.Atan2(towards.X, towards.Z) * Maths.ToDegrees;
         if (Math.Abs(heading) > Widest * 1.8f) return default;
         float climb = MathF.Atan2(towards.Y, new Vector2(towards.X, towards.Z).Length()) * Maths.ToDegrees;

@@ -23,7 +23,7 @@ public sealed class LegacyAgeGateKeypad : SubjectObserver, IAgeGateKeypad
         set
         {
             field = value;
-            if (OkButton != null) OkButton!.Object.SetActive(value);
+            if (OkButton != null) OkButton.Object.SetActive(value);
         }
     }
 
@@ -93,12 +93,12 @@ public sealed class LegacyAgeGateLabels : Component, IAgeGateLabels
     public string MiddleTitle { get => ""; set { } }
     public string BottomTitle { get => ""; set { } }
 
-    private static string Read(TextMesh? text) => text != null ? text!.Value : "";
+    private static string Read(TextMesh? text) => text != null ? text.Value : "";
 
     private static void Write(TextMesh? text, string? value)
     {
         if (text == null) return;
-        text!.Object.SetActive(!string.IsNullOrEmpty(value));
+        text.Object.SetActive(!string.IsNullOrEmpty(value));
         text.Value = value ?? "";
     }
 }
@@ -115,7 +115,7 @@ public sealed class LegacyAgeGateViewUi : Observer, IAgeGateViewUi
     public SceneObject? ChallengeMessage { get; set; }
 
     public bool ShowChallengeMessage { get; set => SetActive(ChallengeMessage, field = value); } = true;
-    public bool ShowCloseButton { get; set => SetActive(CloseButton != null ? CloseButton!.Object : null, field = value); } = true;
+    public bool ShowCloseButton { get; set => SetActive(CloseButton != null ? CloseButton.Object : null, field = value); } = true;
     public bool ShowLeavingAppDisclaimer { get; set => SetActive(LeavingAppDisclaimerText, field = value); } = true;
     public bool ShowTitle { get; set => SetActive(Title, field = value); } = true;
 
@@ -125,13 +125,13 @@ public sealed class LegacyAgeGateViewUi : Observer, IAgeGateViewUi
         set
         {
             field = value;
-            if (FullScreenCloseButton != null) FullScreenCloseButton!.SetEnabled(value);
+            if (FullScreenCloseButton != null) FullScreenCloseButton.SetEnabled(value);
         }
     } = true;
 
     private static void SetActive(SceneObject? part, bool isActive)
     {
-        if (part != null) part!.SetActive(isActive);
+        if (part != null) part.SetActive(isActive);
     }
 
     protected override void OnEnabled() => Observe(true);
@@ -148,8 +148,8 @@ public sealed class LegacyAgeGateViewUi : Observer, IAgeGateViewUi
     {
         foreach (var button in (UIButton?[])[CloseButton, FullScreenCloseButton])
             if (button == null) continue;
-            else if (isObserving) button!.RegisterObserver(this);
-            else button!.UnregisterObserver(this);
+            else if (isObserving) button.RegisterObserver(this);
+            else button.UnregisterObserver(this);
     }
 
     public override void OnNotify(ISubject subject, object? args)

@@ -24,7 +24,7 @@ public sealed class BirthYearChallenge : AgeGateChallenge
 
     private static void SetupUi(AgeGateViewUi? ui)
     {
-        if (ui != null && ui!.ChallengePromptText != null) ui.ChallengePromptText!.SetActive(false);
+        if (ui != null && ui.ChallengePromptText != null) ui.ChallengePromptText.SetActive(false);
     }
 
     public override void Reset() => Title = AgeGateUtilities.GetLocalizedText("AGEGATE_YOB");

@@ -24,7 +24,7 @@ public class ExitGateChallenge : AgeGateChallenge
     public ExitGateChallenge(AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages) : this("ExitGate", ui, configuredImages)
     {
         if (ui == null) return;
-        ui!.ShowShirts();
+        ui.ShowShirts();
         ui.Lower();
         SetupButtons(ui);
         Reset();
@@ -52,7 +52,7 @@ public class ExitGateChallenge : AgeGateChallenge
         for (int i = 0; i < shown.Length; i++)
         {
             var button = ChallengeButtons[i];
-            if (button.Text != null) button.Text!.Value = shown[i].ToString();
+            if (button.Text != null) button.Text.Value = shown[i].ToString();
             if (button.Object.InChildren<ExitGateShirtGraphic>() is not { } graphic || Resources.Load<Texture>($"Sprites/ExitGate/{shown[i]}") is not { } texture) continue;
             graphic.SetSprite(texture);
             _challengeGraphics.Add(graphic);
@@ -104,7 +104,7 @@ public class ExitGateChallenge : AgeGateChallenge
 
     public override bool IsValidResponse(string input)
     {
-        if (input != Answer && _ui != null) _ui!.DoFailFeedback();
+        if (input != Answer && _ui != null) _ui.DoFailFeedback();
         foreach (var graphic in _challengeGraphics) graphic.SetAlpha(DimmedAlpha);
         return input == Answer;
     }
@@ -122,7 +122,7 @@ public sealed class ExitGateImageChallenge : ExitGateChallenge
         MessageDisplayDelayDuration = _app.MessageDelay ?? UsualDelay;
         ChangeLayers(ui, challengeParameters);
         if (ui == null) return;
-        _title = ui!.ExitGateTitle;
+        _title = ui.ExitGateTitle;
         ui.ShowShirtsBesideImage(_app);
         SetupButtons(ui);
         Reset();
@@ -130,7 +130,7 @@ public sealed class ExitGateImageChallenge : ExitGateChallenge
 
     public static void SetShowESRBLogoInExitGate(AgeGateViewUi? ui, bool visible)
     {
-        if (ui != null) ui!.ShowExitGateESRBLogo = visible;
+        if (ui != null) ui.ShowExitGateESRBLogo = visible;
     }
 
     protected override void SetQuestion(ChallengeGraphic picture) => SetLocalizedChallengeGraphicQuestion(picture);
@@ -139,10 +139,10 @@ public sealed class ExitGateImageChallenge : ExitGateChallenge
     {
         if (_title == null) return;
         if (_app.AppName.Length > 0)
-            _title!.SetText(
+            _title.SetText(
                 AgeGateUtilities.GetLocalizedText("EXIT_GATE_TO_DOWNLOAD"), _app.AppName, AgeGateUtilities.GetLocalizedText("EXIT_GATE_TAP_THE_BLURB"),
                 AgeGateUtilities.GetLocalizedText("EXIT_GATE_WITH") + AgeGateUtilities.GetLocalizedText($"EXIT_GATE_{picture}"));
-        else _title!.SetText("", "", "", GetPlainQuestion(picture));
+        else _title.SetText("", "", "", GetPlainQuestion(picture));
         _title.Object.SetActive(true);
     }
 }

@@ -21,8 +21,8 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     {
         ChangeLayers(ui, challengeParameters);
         if (ui == null) return;
-        SetupUi(ui!);
-        SetupButtons(ui!);
+        SetupUi(ui);
+        SetupButtons(ui);
         Reset();
     }
 
@@ -64,7 +64,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
 
     private static void Show(KUIButton button, string name, Shapes shape, Colours colour)
     {
-        if (button.Text != null) button.Text!.Value = name;
+        if (button.Text != null) button.Text.Value = name;
         if (button.TargetGraphic is not KUIImage image) return;
         image.Sprite = Resources.Load<Sprite>($"Sprites/{shape}");
         button.Object.InChildren<ShapeSeam>()?.Follow(shape);
@@ -96,7 +96,7 @@ public sealed class ShapeImageChallenge : ShapeChallenge
         var given = AppPicture.From(challengeParameters);
         MessageDisplayDelayDuration = given.MessageDelay ?? UsualDelay;
         if (ui == null) return;
-        ui!.ShowShapesOverImage(given);
+        ui.ShowShapesOverImage(given);
         SetupButtons(ui);
         Reset();
     }

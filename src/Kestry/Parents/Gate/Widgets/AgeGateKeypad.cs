@@ -25,7 +25,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
         {
             field = value;
             foreach (var button in AllButtons)
-                if (button != null) button!.Interactable = value;
+                if (button != null) button.Interactable = value;
         }
     } = true;
 
@@ -36,7 +36,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
 
     private static void SetActive(KUIButton? button, bool isActive)
     {
-        if (button != null) button!.Object.SetActive(isActive);
+        if (button != null) button.Object.SetActive(isActive);
     }
 
     /// <summary>Each language has its own digits.</summary>
@@ -49,17 +49,17 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
     protected override void OnEnabled()
     {
         foreach (var button in _buttons)
-            if (button != null) button!.Released += OnButtonReleased;
-        if (_okButton != null) _okButton!.Released += OnOkButtonReleased;
-        if (_resetButton != null) _resetButton!.Released += OnResetButtonReleased;
+            if (button != null) button.Released += OnButtonReleased;
+        if (_okButton != null) _okButton.Released += OnOkButtonReleased;
+        if (_resetButton != null) _resetButton.Released += OnResetButtonReleased;
     }
 
     protected override void OnDisabled()
     {
         foreach (var button in _buttons)
-            if (button != null) button!.Released -= OnButtonReleased;
-        if (_okButton != null) _okButton!.Released -= OnOkButtonReleased;
-        if (_resetButton != null) _resetButton!.Released -= OnResetButtonReleased;
+            if (button != null) button.Released -= OnButtonReleased;
+        if (_okButton != null) _okButton.Released -= OnOkButtonReleased;
+        if (_resetButton != null) _resetButton.Released -= OnResetButtonReleased;
     }
 
     /// <summary>A keyboard has the same digits.</summary>

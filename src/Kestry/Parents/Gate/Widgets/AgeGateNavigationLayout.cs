@@ -12,10 +12,10 @@ public sealed class AgeGateNavigationLayout : NavigationLayout
     {
         foreach (var group in _navigationGroups)
         {
-            if (group == null || !group!.Object.ActiveInHierarchy) continue;
+            if (group == null || !group.Object.ActiveInHierarchy) continue;
             group.UpdateNavigationLinks();
             if (_closeButton == null) continue;
-            var links = _closeButton!.Navigation.Clone();
+            var links = _closeButton.Navigation.Clone();
             links.Mode = NavigationMode.Explicit;
             links.Down = _closeButton.FindNearestSelectable(group.Selectables);
             _closeButton.Navigation = links;
@@ -42,7 +42,7 @@ public sealed class AgeGateEventSystemInitializer : Component
     public void Initialize(AgeGateChallengeType type)
     {
         if (_eventSystem == null) return;
-        _eventSystem!.FirstSelected = type == AgeGateChallengeType.Shape ? _firstSelectedShape : _firstSelected;
+        _eventSystem.FirstSelected = type == AgeGateChallengeType.Shape ? _firstSelectedShape : _firstSelected;
         if (_eventSystem.FirstSelected != null) _eventSystem.Select(_eventSystem.FirstSelected);
     }
 }

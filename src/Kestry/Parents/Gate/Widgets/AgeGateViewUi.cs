@@ -42,10 +42,10 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     public ExitGateTitleText? ExitGateTitle => _exitGateTitle;
 
     /// <summary>The keys of the question at hand.</summary>
-    public IEnumerable<KUIButton> ShownButtons => _keypad == null ? [] : _keypad!.Buttons.OfType<KUIButton>().Where(static button => button != null && button.Object.ActiveInHierarchy);
+    public IEnumerable<KUIButton> ShownButtons => _keypad == null ? [] : _keypad.Buttons.OfType<KUIButton>().Where(static button => button != null && button.Object.ActiveInHierarchy);
 
     /// <summary>Somebody can see there what was typed, and whether it was right.</summary>
-    public bool HasInputField => _userInputField != null && _userInputField!.ActiveInHierarchy;
+    public bool HasInputField => _userInputField != null && _userInputField.ActiveInHierarchy;
 
     // ---- Switches ----
 
@@ -62,22 +62,22 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         set
         {
             field = value;
-            if (_fullScreenCloseButton != null) _fullScreenCloseButton!.Enabled = value;
+            if (_fullScreenCloseButton != null) _fullScreenCloseButton.Enabled = value;
         }
     } = true;
 
-    private SceneObject? NotePart => _leavingAppDisclaimerText != null ? _leavingAppDisclaimerText!.Transform.Parent?.Object : null;
+    private SceneObject? NotePart => _leavingAppDisclaimerText != null ? _leavingAppDisclaimerText.Transform.Parent?.Object : null;
 
-    private static SceneObject? ObjectOf(Component? part) => part != null ? part!.Object : null;
+    private static SceneObject? ObjectOf(Component? part) => part != null ? part.Object : null;
 
     private static void SetActive(SceneObject? part, bool isActive)
     {
-        if (part != null) part!.SetActive(isActive);
+        if (part != null) part.SetActive(isActive);
     }
 
     private static void SetShown(KUIImage? image, bool isShown)
     {
-        if (image != null) image!.Enabled = isShown;
+        if (image != null) image.Enabled = isShown;
     }
 
     // ---- Faces ----
@@ -89,7 +89,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         foreach (var part in (SceneObject?[])[_keypadShapes, _keypadTShirt, _exitGateContent]) SetActive(part, false);
         SetActive(ObjectOf(_closeButton), ShowCloseButton);
         SetActive(ObjectOf(_backgroundGrayscaleImage), true);
-        if (_background != null) (_background!.AnchorMin, _background.AnchorMax) = _usualAnchors;
+        if (_background != null) (_background.AnchorMin, _background.AnchorMax) = _usualAnchors;
     }
 
     public void ShowShapes()
@@ -106,17 +106,17 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         Dye(_backgroundGrayscaleImage, new(255, 255, 255, 1));
         if (_keypadBackground != null)
         {
-            _keypadBackground!.Enabled = true;
+            _keypadBackground.Enabled = true;
             if (KUIStyle.Instance?.Style is { } style) Dye(_keypadBackground, style.GrayscaleColors.BaseColor);
         }
         if (_labels != null)
         {
-            if (_labels!.TitleText != null) _labels.TitleText!.FontStyle = FontStyle.Bold;
-            if (_leavingAppDisclaimerText != null && _labels.TopTitleText != null) _leavingAppDisclaimerText!.Color = _labels.TopTitleText!.Color;
+            if (_labels.TitleText != null) _labels.TitleText.FontStyle = FontStyle.Bold;
+            if (_leavingAppDisclaimerText != null && _labels.TopTitleText != null) _leavingAppDisclaimerText.Color = _labels.TopTitleText.Color;
         }
         SetActive(NotePart, true);
-        if (_rightTextVerticalLayout != null) _rightTextVerticalLayout!.ChildAlignment = Alignment.MiddleCenter;
-        if (_closeButtonGraphic != null) _closeButtonGraphic!.AnchoredPosition = s_closeButtonOverImage;
+        if (_rightTextVerticalLayout != null) _rightTextVerticalLayout.ChildAlignment = Alignment.MiddleCenter;
+        if (_closeButtonGraphic != null) _closeButtonGraphic.AnchoredPosition = s_closeButtonOverImage;
     }
 
     public void ShowShirts()
@@ -146,14 +146,14 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     public void Lower()
     {
         if (_background == null) return;
-        _background!.AnchorMin = new(_background.AnchorMin.X, LowBottom);
+        _background.AnchorMin = new(_background.AnchorMin.X, LowBottom);
         _background.AnchorMax = new(_background.AnchorMax.X, LowTop);
     }
 
     private static void ShowPicture(KUIImage? image, AppPicture app)
     {
         if (image == null || app.Picture == null) return;
-        image!.SetTexture(app.Picture);
+        image.SetTexture(app.Picture);
         if (image.Material is { } material)
         {
             image.Material = material = material.Copy();         // the picture belongs to this gate alone
@@ -165,7 +165,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 
     private static void Dye(KUIGrayscaleImage? image, Color color)
     {
-        if (image == null || image!.Material is not { } material) return;
+        if (image == null || image.Material is not { } material) return;
         image.Material = material = material.Copy();
         KUIStyleResource.SetColor(material, GrayscaleBaseColor, color);
     }
@@ -182,25 +182,25 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 
     public void ShowQuestion(AgeGateChallenge challenge)
     {
-        if (_debugPromptText != null) _debugPromptText!.SetDebugDisplay(challenge);
-        if (_keypad != null) _keypad!.LocalizeDigits();
+        if (_debugPromptText != null) _debugPromptText.SetDebugDisplay(challenge);
+        if (_keypad != null) _keypad.LocalizeDigits();
     }
 
     protected override void OnWake()
     {
-        if (_background != null) _usualAnchors = (_background!.AnchorMin, _background.AnchorMax);
+        if (_background != null) _usualAnchors = (_background.AnchorMin, _background.AnchorMax);
     }
 
     protected override void OnEnabled()
     {
         foreach (var button in (KUIButton?[])[_closeButton, _exitGateBackButton, _fullScreenCloseButton])
-            if (button != null) button!.Released += OnCloseButtonReleased;
+            if (button != null) button.Released += OnCloseButtonReleased;
     }
 
     protected override void OnDisabled()
     {
         foreach (var button in (KUIButton?[])[_closeButton, _exitGateBackButton, _fullScreenCloseButton])
-            if (button != null) button!.Released -= OnCloseButtonReleased;
+            if (button != null) button.Released -= OnCloseButtonReleased;
     }
 
     private void OnCloseButtonReleased(IKUIButton button) => CloseButtonAction?.Invoke();

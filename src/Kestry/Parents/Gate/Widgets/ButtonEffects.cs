@@ -13,9 +13,9 @@ public sealed class PressedButtonEffect : PressedEffect
 
     protected override void Show(bool isPressed)
     {
-        if (_image == null || isPressed == _isLighter || isPressed && !IsBlack(_image!.Color)) return;
+        if (_image == null || isPressed == _isLighter || isPressed && !IsBlack(_image.Color)) return;
         _isLighter = isPressed;
-        _image!.Color = isPressed ? _highlightedColor : Color.Black;
+        _image.Color = isPressed ? _highlightedColor : Color.Black;
     }
 
     private static bool IsBlack(Color color) => Vector4.DistanceSquared(color.AsVector, Color.Black.AsVector) < Nearness;

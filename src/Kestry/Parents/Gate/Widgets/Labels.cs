@@ -17,12 +17,12 @@ public sealed class AgeGateLabels : Component, IAgeGateLabels
     public string BottomTitle { get => Read(_bottomTitle); set => Write(_bottomTitle, value); }
     public string UserInput { get => Read(_userInput); set => Write(_userInput, value); }
 
-    private static string Read(KUIText? text) => text != null ? text!.Value : "";
+    private static string Read(KUIText? text) => text != null ? text.Value : "";
 
     private static void Write(KUIText? text, string? value)
     {
         if (text == null) return;
-        text!.Object.SetActive(!string.IsNullOrEmpty(value));
+        text.Object.SetActive(!string.IsNullOrEmpty(value));
         text.Value = value ?? "";
     }
 }
@@ -44,7 +44,7 @@ public sealed class ExitGateTitleText : Component
 
     private static void Write(KUIText? text, string value)
     {
-        if (text != null) text!.Value = value;
+        if (text != null) text.Value = value;
     }
 }
 
@@ -62,7 +62,7 @@ public sealed class ChallengePromptDebugUI : Component
         if (!Object.ActiveInHierarchy) return;
         if (challenge is not AccessCodeChallenge && challenge is IAnswerableChallenge { Answer: { Length: > 0 } answer })
         {
-            if (_text != null) _text!.Value = answer;
+            if (_text != null) _text.Value = answer;
         }
         else Object.SetActive(false);
     }

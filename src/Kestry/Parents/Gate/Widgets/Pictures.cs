@@ -12,13 +12,13 @@ public sealed class ExitGateShirtGraphic : Component
     public void SetSprite(Texture? texture)
     {
         if (_targetImage == null) return;
-        _targetImage!.SetTexture(texture);
+        _targetImage.SetTexture(texture);
         SetAlpha(FullAlpha);
     }
 
     public void SetAlpha(float alpha)
     {
-        if (_targetImage != null) _targetImage!.Color = _targetImage.Color.WithAlpha(alpha);
+        if (_targetImage != null) _targetImage.Color = _targetImage.Color.WithAlpha(alpha);
     }
 }
 

@@ -15,13 +15,13 @@ public sealed class PressedImageButtonEffect : PressedEffect
     protected override void OnWake()
     {
         base.OnWake();
-        if (_image != null) _normalSprite = _image!.Sprite;
-        if (_pressedTexture != null) _pressedSprite = _pressedTexture!.ToSprite();
+        if (_image != null) _normalSprite = _image.Sprite;
+        if (_pressedTexture != null) _pressedSprite = _pressedTexture.ToSprite();
     }
 
     protected override void Show(bool isPressed)
     {
-        if (_image != null) _image!.Sprite = isPressed ? _pressedSprite : _normalSprite;
+        if (_image != null) _image.Sprite = isPressed ? _pressedSprite : _normalSprite;
     }
 }
 

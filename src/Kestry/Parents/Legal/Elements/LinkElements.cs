@@ -17,9 +17,9 @@ namespace Kestry.Legal
 
         public void Setup(PopupItem item)
         {
-            if (_linkText != null) _linkText!.LocalizationKey = item.TextKey;
+            if (_linkText != null) _linkText.LocalizationKey = item.TextKey;
             if (_linkEffect == null) return;
-            _linkEffect!.Url = item.UrlMap.Url;
+            _linkEffect.Url = item.UrlMap.Url;
             _linkEffect.UseAgeGate = item.UseAgeGate;
         }
     }
@@ -51,7 +51,7 @@ namespace Kestry.Legal
             NativeWebViewManager.Instance.OpenNativeWebView(Url);
         }
 
-        protected virtual void LogTelemetry() => LegalPopupTelemetry.LogEvent("Link", new() { ["Link"] = _linkText != null ? _linkText!.Value : "" });
+        protected virtual void LogTelemetry() => LegalPopupTelemetry.LogEvent("Link", new() { ["Link"] = _linkText != null ? _linkText.Value : "" });
     }
 }
 

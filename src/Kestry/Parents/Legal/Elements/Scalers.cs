@@ -22,7 +22,7 @@ public sealed class RelativeHeightScaler : Component
 
     protected override void OnRectChanged()
     {
-        if (_container != null && Transform is LayoutRect rect) rect.SizeDelta = rect.SizeDelta with { Y = _container!.SizeDelta.Y * _share };
+        if (_container != null && Transform is LayoutRect rect) rect.SizeDelta = rect.SizeDelta with { Y = _container.SizeDelta.Y * _share };
     }
 }
 
@@ -46,8 +46,8 @@ public sealed class UnderlineResizer : Component
     protected override void OnRectChanged()
     {
         if (_text == null || _underline == null) return;
-        float half = MathF.Min(_text!.Rect.Size.X, _text.SizesAlong(0).Preferred * Overhang) / 2;
-        _underline!.SetPoints([new(-half, 5, -1), new(half, 5, -1)]);
+        float half = MathF.Min(_text.Rect.Size.X, _text.SizesAlong(0).Preferred * Overhang) / 2;
+        _underline.SetPoints([new(-half, 5, -1), new(half, 5, -1)]);
     }
 }
 
@@ -73,6 +73,6 @@ public sealed class AdjustTextBasedOnLocale : Component
         if (_text == null || CoreServices.Get<ILocalizationService>()?.Locale is not { } locale) return;
         var orientation = OrientationSpecificScaler.IsEqualToScreenOrientation(Orientation.Portrait) ? TextOrientationOptions.Portrait : TextOrientationOptions.Landscape;
         if (_overrides.FirstOrDefault(data => data.LocaleId == locale.ID && data.Orientation == orientation) is not { } found) return;
-        (_text!.Size, _text.MinSize, _text.MaxSize) = (found.FontSize, found.MinTextSize, found.MaxTextSize);
+        (_text.Size, _text.MinSize, _text.MaxSize) = (found.FontSize, found.MinTextSize, found.MaxTextSize);
     }
 }

@@ -21,7 +21,7 @@ public sealed class FrameRateStatisticsUI : BenchmarkDisplay
     protected override void Update()
     {
         if (_source == null) return;
-        Show(_average, "Average", _source!.AverageFrameRate);
+        Show(_average, "Average", _source.AverageFrameRate);
         Show(_instantaneous, "Instantaneous", _source.InstantaneousFrameRate);
     }
 
@@ -37,7 +37,7 @@ public sealed class VertexCountBenchmarkBehaviourUI : BenchmarkDisplay
     protected override void Update()
     {
         if (_source == null) return;
-        Show(_meshes, "Meshes", _source!.MeshCount);
+        Show(_meshes, "Meshes", _source.MeshCount);
         Show(_vertices, "Vertices", _source.VertexCount);
     }
 }
@@ -49,6 +49,6 @@ public sealed class ParticleCountBenchmarkBehaviourUI : BenchmarkDisplay
 
     protected override void Update()
     {
-        if (_source != null) Show(_particles, "Particles", (int)_source!.Score);
+        if (_source != null) Show(_particles, "Particles", (int)_source.Score);
     }
 }
