@@ -1,3 +1,4 @@
+using NVorbis;
 using Raylib_cs;
 
 namespace Desktop;
@@ -5,7 +6,7 @@ namespace Desktop;
 /// <summary>Decodes the engine's sound files. Works without a sound card, and on any thread.</summary>
 public static unsafe class SoundDecoder
 {
-    public static void PlugIn() => SoundFile.Decoder = Decode;
+    public static void PlugIn() => (SoundFile.Decoder, SoundFile.Opener) = (Decode, Open);
 
     private static Recording? Decode(byte[] file)
     {
@@ -17,5 +18,32 @@ public static unsafe class SoundDecoder
         var made = new Recording(samples, (int)wave.Channels, (int)wave.SampleRate);
         Raylib.UnloadWave(wave);
         return made;
+    }
+
+    /// <summary>The drawing library decodes twice as fast, but only whole files.</summary>
+    private static LongSound? Open(byte[] file)
+    {
+        try
+        {
+            return new LongSound(new VorbisReader(new MemoryStream(file)));
+        }
+        catch (Exception e) when (e is ArgumentException or InvalidDataException)
+        {
+            return null;
+        }
+    }
+
+    private sealed class LongSound(VorbisReader file) : ISoundReader
+    {
+        private readonly float[] taken = new float[4096];
+
+        public void Read(Span<short> samples)
+        {
+            while (samples.Length > 0 && file.ReadSamples(taken, 0, Math.Min(taken.Length, samples.Length)) is > 0 and var count)
+            {
+                for (int i = 0; i < count; i++) samples[i] = (short)Math.Clamp(MathF.Round(taken[i] * 32768), short.MinValue, short.MaxValue);
+                samples = samples[count..];
+            }
+        }
     }
 }

@@ -1,12 +1,15 @@
 namespace Engine;
 
-/// <summary>What a clip holds once it is decoded: 16-bit samples, or plain silence.</summary>
+/// <summary>What a clip holds once it is decoded: 16-bit samples, or plain silence. Of a long one only the beginning is there before it plays.</summary>
 public sealed class Recording
 {
     public static readonly Recording Nothing = Silence(0, 1, AudioClock.SampleRate);
 
     /// <summary>None for silence.</summary>
     internal readonly short[]? Samples;
+    /// <summary>For long ones.</summary>
+    internal readonly Func<ISoundReader>? Open;
+    internal readonly Piece Beginning;
 
     public int Frames { get; }
     public int Channels { get; }
@@ -14,6 +17,15 @@ public sealed class Recording
 
     /// <param name="samples">Those of all channels (1 or 2) at one moment stand side by side.</param>
     public Recording(short[] samples, int channels, int frequency) : this(samples.Length / channels, channels, frequency) => Samples = samples;
+
+    /// <summary>One that is decoded while it plays. Its first second is kept: meanwhile even a busy machine has decoded the next ones.</summary>
+    /// <param name="open">Each who plays it needs a reader of his own.</param>
+    internal Recording(Recording outline, ISoundReader reader, Func<ISoundReader> open) : this(outline.Frames, outline.Channels, outline.Frequency)
+    {
+        Open = open;
+        Beginning = new(new short[Frequency * Channels], 0, Frequency);
+        reader.Read(Beginning.Samples);
+    }
 
     private Recording(int frames, int channels, int frequency)
     {

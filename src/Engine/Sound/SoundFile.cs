@@ -14,6 +14,11 @@ public sealed class SoundFile
     /// </summary>
     public static Func<byte[], Recording?>? Decoder { get; set; }
 
+    /// <summary>Opens a long file, such as a piece of music, to be decoded while it plays; null when it is broken. Without one it is decoded whole.</summary>
+    public static Func<byte[], ISoundReader?>? Opener { get; set; }
+
+    private const float Long = 15;                          // seconds
+
     private readonly ContentFile file;
     private readonly byte[] bytes;                          // small beside what they are decoded to
     private Recording? decoded;                             // until somebody takes it
@@ -22,7 +27,7 @@ public sealed class SoundFile
     /// <summary>Silence of the sound's length.</summary>
     public Recording Outline { get; }
 
-    static SoundFile() => Statics.Resetting += static () => Decoder = null;
+    static SoundFile() => Statics.Resetting += static () => (Decoder, Opener) = (null, null);
 
     private SoundFile(ContentFile file, byte[] bytes, Recording outline) => (this.file, this.bytes, Outline) = (file, bytes, outline);
 
@@ -41,7 +46,11 @@ public sealed class SoundFile
     {
         if (Interlocked.Exchange(ref decoded, null) is { } ready) return ready;
         if (Decoder is not { } decode || Outline.Frames == 0) return Outline;
-        if (decode(bytes) is { } made) return made;
+        if (Opener is { } open && Outline.Frames > Long * Outline.Frequency)
+        {
+            if (open(bytes) is { } reader) return new Recording(Outline, reader, () => open(bytes)!);
+        }
+        else if (decode(bytes) is { } made) return made;
         Log.Error($"{file}: cannot be decoded; it is silent");
         return Recording.Nothing;
     }

@@ -30,4 +30,29 @@ public sealed class SoundDecoderTests
             return heard;
         }
     }
+
+    [Theory, InlineData(0), InlineData(500_123), InlineData(1_200_000)]
+    public void Music_that_is_decoded_while_it_plays_sounds_like_the_whole_file(int start)
+    {
+        using var play = new Play();
+        FrameLoop.WaitsForWork = AudioOutput.HasDevice = true;
+        SoundDecoder.PlugIn();
+        var bitByBit = Listen();
+        SoundFile.Opener = null;
+        Assert.InRange(Listen().Zip(bitByBit, static (one, other) => Math.Abs(one - other)).Max(), 0, 1e-4f);
+
+        float[] Listen()
+        {
+            var source = Objects.New("Speaker").Add<AudioSource>();
+            source.Clip = Resources.Load<AudioClip>("Audio/Music/MusicBox");
+            source.Loop = true;
+            source.TimeSamples = start;
+            source.Play();
+            var heard = new float[960_000];
+            AudioOutput.Pull(heard);
+            source.Clip!.Unload();
+            AudioOutput.Pull(new float[960]);                // it fades
+            return heard;
+        }
+    }
 }

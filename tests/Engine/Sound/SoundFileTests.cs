@@ -39,6 +39,43 @@ public sealed class SoundFileTests
         Assert.Equal(1, decoded);
     }
 
+    [Theory, InlineData(0, 1), InlineData(1_440_000 - 300_000, 1), InlineData(123_456, 1.5f)]
+    public void A_long_sound_is_decoded_while_it_plays_and_begins_anew_without_a_gap(int start, float pitch)
+    {
+        using var play = new Play();
+        FrameLoop.WaitsForWork = true;                       // as if the other thread were always quick enough
+        SoundFile.Decoder = static _ => throw new InvalidOperationException("it is too long to be decoded whole");
+        SoundFile.Opener = static _ => new Counting();
+        var ear = new Ear();
+        var source = Objects.New("Speaker").Add<AudioSource>();
+        source.Clip = Resources.Load<AudioClip>("Audio/Music/Trot");
+        source.Loop = true;
+        source.Pitch = pitch;
+        source.TimeSamples = start;
+        source.Play();
+        if (start > 0) ear.Listen(480);                      // who comes in the middle fades in
+        int first = start > 0 ? 480 : 0;
+        var heard = ear.ListenLeft(600_000);
+        Assert.All(heard.Index(), moment =>
+        {
+            double at = (start + (first + moment.Index) * (double)pitch) % source.Clip!.Samples;
+            Assert.InRange(moment.Item, Counting.At((int)at) - 1, Counting.At((int)at) + 2);
+        });
+    }
+
+    /// <summary>Tells where it is, in small steps.</summary>
+    private sealed class Counting : ISoundReader
+    {
+        private int next;
+
+        public static int At(int frame) => Math.Abs(frame % 40_000 - 20_000);
+
+        public void Read(Span<short> samples)
+        {
+            for (int i = 0; i < samples.Length; i += 2, next++) samples[i] = samples[i + 1] = (short)At(next);
+        }
+    }
+
     [Theory, InlineData(0), InlineData(20), InlineData(200), InlineData(-1)]
     public void A_broken_sound_is_one_error_and_silence_of_no_length(int bytesLeft)
     {

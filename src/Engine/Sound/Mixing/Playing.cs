@@ -9,6 +9,7 @@ namespace Engine;
 internal sealed class Playing(AudioClip clip, double start)
 {
     private readonly Recording recording = clip.Recording;
+    private readonly Tape? tape = clip.Recording is { Open: not null } large ? new(large, (int)start) : null;
     private double position = start;
     private volatile bool isOver, hasSounded;
     private float level;                                    // 0 while silent; rises and falls within a block, so that nothing clicks
@@ -49,6 +50,7 @@ internal sealed class Playing(AudioClip clip, double start)
             isOver = MustEnd;
             return false;
         }
+        tape?.Pass((int)position);
         long endAt = EndAt;
         int from = (int)Math.Clamp(StartAt - now, 0, frames), to = (int)Math.Clamp(endAt - now, from, frames);
         // A clip begins as it was made; whoever comes in the middle of one fades in.
@@ -70,7 +72,7 @@ internal sealed class Playing(AudioClip clip, double start)
             }
             isOver = next >= recording.Frames || endAt <= now + frames;
         }
-        return from < to && recording.Samples is not null;
+        return from < to && (tape is not null || recording.Samples is not null);
     }
 
     /// <summary>Gives the position after the last sample; that is the end of the recording when it has run out.</summary>
@@ -82,13 +84,15 @@ internal sealed class Playing(AudioClip clip, double start)
         float rise = (endLevel / 32768 - level) / frames;
         for (int done = 0; done < frames && at < length;)
         {
-            // Up to the end of the recording at a time: only there a loop has something to decide.
-            int count = (int)Math.Min(frames - done, step > 0 ? Math.Ceiling((length - at) / step) : int.MaxValue);
-            if (recording.Samples is { } samples)
+            // Up to the end of what is decoded at a time: at that of the recording a loop has something to decide.
+            var piece = tape?.At((int)at) ?? new Piece(recording.Samples, 0, length);
+            double end = piece.Frames > 0 ? piece.End : length;
+            int count = (int)Math.Min(frames - done, step > 0 ? Math.Ceiling((end - at) / step) : int.MaxValue);
+            if (piece.Samples is { } samples)
             {
                 var part = block.Slice(2 * done, 2 * count);
-                if (step == 1) AddPlain(part, samples, (int)at, level, rise);
-                else AddStretched(part, samples, at, step, level, rise);
+                if (step == 1) AddPlain(part, samples, (int)at - piece.From, level, rise);
+                else AddStretched(part, samples, at - piece.From, step, level, rise);
             }
             level += count * rise;
             done += count;
@@ -117,10 +121,10 @@ internal sealed class Playing(AudioClip clip, double start)
     /// <summary>At another pitch or frequency: straight lines between the samples.</summary>
     private void AddStretched(Span<float> block, short[] samples, double at, double step, float level, float rise)
     {
-        int channels = recording.Channels, last = recording.Frames - 1;
+        int channels = recording.Channels, last = samples.Length / channels - 1;
         for (int i = 0; i + 1 < block.Length; i += 2, level += rise, at += step)
         {
-            int here = Math.Min((int)at, last), there = here < last ? here + 1 : Loops ? 0 : here;
+            int here = Math.Min((int)at, last), there = here < last ? here + 1 : Loops && tape is null ? 0 : here;
             float share = (float)(at - here);
             int a = here * channels, b = there * channels;
             float left = samples[a] + (samples[b] - samples[a]) * share;
