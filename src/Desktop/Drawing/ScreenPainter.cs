@@ -136,6 +136,7 @@ internal sealed unsafe class ScreenPainter : Painter
         brush.Draw(view, setting);
         if (camera.CullingMask.Has(0))
             for (int i = 0; i < copyCount; i++) brush.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, view, setting);
+        view.LetGo();
         if (isApart)
         {
             Begin(target, area);
@@ -201,6 +202,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Screen.Begin();
         GpuTarget.ClearDepth();
         brush.Draw(view, new Setting(viewProjection, new(0, 0, -Faraway), Vector3.UnitX, Vector3.UnitY, 1 / Faraway, new Daylight(null), null, WoolShells: 0, PlainFrom: float.PositiveInfinity));
+        view.LetGo();
     }
 
     // ---- Filters ----

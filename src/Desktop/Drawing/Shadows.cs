@@ -41,6 +41,7 @@ internal sealed class Shadows
             still.Begin();
             GpuTarget.Clear(Color.White);
             brush.DrawShadows(view, Sun);
+            view.LetGo();
             SetAll(patches, size);
             isDue = true;
         }
@@ -58,6 +59,7 @@ internal sealed class Shadows
         foreach (var (renderer, _) in view.Items) Mark(renderer, size);
         all.Begin();
         brush.DrawShadows(view, Sun);
+        view.LetGo();
         Map = all.Depth;
     }
 

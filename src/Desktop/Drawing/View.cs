@@ -82,6 +82,14 @@ internal sealed class View
         buffer.Load(instances.AsSpan(0, itemCount));
     }
 
+    /// <summary>Once all is drawn: or what belongs to a place or screen that ends meanwhile would stay in memory until as much is seen again.</summary>
+    public void LetGo()
+    {
+        Array.Clear(items, 0, itemCount);
+        Array.Clear(batches, 0, batchCount);
+        itemCount = batchCount = 0;
+    }
+
     private void Add(Renderer renderer, Mesh mesh, float far, float end, bool isShadow, bool isOpen)
     {
         var materials = renderer.SharedMaterials;
