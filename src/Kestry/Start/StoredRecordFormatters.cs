@@ -36,7 +36,7 @@ public sealed class ProxyEntryFormatter3493849639() : RecordFormatter<ProxyEntry
     new Member<string?>("AssemblyName", r => r.AssemblyName, (r, v) => r.AssemblyName = v),
     new Member<string?>("ID", r => r.ID, (r, v) => r.ID = v));
 
-public sealed class StageDataFormatter838878632() : RecordFormatter<StageData>(new Member<List<ProxyEntry>?>("Proxies", r => r.Proxies, (r, v) => r.Proxies = v!));
+public sealed class StageDataFormatter838878632() : RecordFormatter<StageData>(new Member<List<ProxyEntry>?>("Proxies", r => r.Proxies, (r, v) => r.Proxies = v));
 
 public sealed class DataFormatter2281185697() : RecordFormatter<ProxyResetConfiguration.Data>(
     new Member<ProxyResetConfiguration.Request[]?>("Requests", r => r.Requests, (r, v) => r.Requests = v));

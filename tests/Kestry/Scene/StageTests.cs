@@ -136,6 +136,20 @@ public class StageTests
         Assert.True(bay.Proxy("Bench").HasFailed);
     }
 
+    [Fact]
+    public void A_stored_stage_without_a_list_takes_new_things()
+    {
+        using var bay = new SmallBay();
+        Directory.CreateDirectory(Path.GetDirectoryName(StageDataSerializer.GetFilePath("Bay"))!);
+        File.WriteAllBytes(StageDataSerializer.GetFilePath("Bay"), [0x81, 0xA7, .. "Proxies"u8, 0xC0]);
+        bay.Enter();
+        bay.AddBall(new(1, 0, 1));
+        bay.Leave();
+        bay.Play.Restart();
+        bay.Enter();
+        Assert.NotNull(bay.FindAdded());
+    }
+
     /// <summary>Its assets never come, and never fail.</summary>
     public sealed class EndlessProxy : ObjectProxy<ObjectProxyData>
     {

@@ -19,7 +19,7 @@ public sealed class StoredBytesTests
     public static TheoryData<object, string> Records() => new()
     {
         { new StageData(), Hex(0x81, 0xA7, "Proxies", 0x90) },
-        { new StageData { Proxies = null! }, Hex(0x81, 0xA7, "Proxies", 0xC0) },
+        { new StageData { Proxies = null }, Hex(0x81, 0xA7, "Proxies", 0xC0) },
         { new SceneLoadSettings(), Hex(0x84, 0xAE, "ActivateOnLoad", 0xC3, 0xA3, "Key", 0xC0, 0xA8, "LoadMode", 0, 0xA8, "Priority", 0x64) },
         { new ProxyEntry(), Hex(0x83, 0xAF, "ProxyObjectType", 0xC0, 0xAC, "AssemblyName", 0xC0, 0xA2, "ID", 0xC0) },
         { new SerializableGuid("{0F8FAD5B-D9CB-469F-A165-70867728950E}"), Hex(0x81, 0xA5, "Value", 0xD9, 0x24, "0f8fad5b-d9cb-469f-a165-70867728950e") },

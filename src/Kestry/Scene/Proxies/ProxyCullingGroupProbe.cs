@@ -124,13 +124,13 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 
     private void RefreshStatus()
     {
-        var status = new ProxyProbeStatus { IsKnown = true };
         if (_proxyGroup == null || !_proxyGroup.IsActiveAndEnabled)
         {
-            Status = status;                                 // nobody will ever come
+            Status = new() { IsEmpty = true };
             return;
         }
         if (_proxyGroup.Proxies is not { } proxies) return;
+        var status = new ProxyProbeStatus { IsEmpty = proxies.Length == 0 };
         int exempt = 0;
         for (int i = 0; i < proxies.Length; i++)
         {
@@ -148,7 +148,11 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
                 exempt++;
                 continue;
             }
-            status.IsKnown &= !proxy.IsAwaitingData;
+            if (proxy.IsAwaitingData)
+            {
+                status.ExpectedLoadedCount++;                // it may belong here
+                continue;
+            }
             if (proxy.HasFailed || band > Far) continue;
             if (band == Near) status.ExpectedActiveCount++;
             else status.ExpectedLoadedCount++;

@@ -78,7 +78,7 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
         ArgumentNullException.ThrowIfNull(probes);
         ArgumentNullException.ThrowIfNull(graph);
         ArgumentNullException.ThrowIfNull(nearest);
-        var status = new ProxyProbeStatus { IsKnown = true, TotalCount = graph.Items.Count };
+        var status = new ProxyProbeStatus { TotalCount = graph.Items.Count };
         int source = graph.GetNodeIndex(nearest);
         foreach (var proxy in graph.Items)
         {

@@ -5,11 +5,11 @@ public record struct ProxyProbeStatus
 {
     public int ActiveCount, ExpectedActiveCount, ExpectedLoadedCount, ExpectedIdleCount, LoadedCount, LoadingCount, TotalCount, UnloadingCount;
 
-    /// <summary>It is known of all proxies where they belong. Until then nothing can be said.</summary>
-    public bool IsKnown;
+    /// <summary>There is nobody to wait for, and never will be. Without it, zeros only say that nobody has counted yet.</summary>
+    public bool IsEmpty;
 
-    /// <summary>All that should be there is there; so it is where there is nothing.</summary>
-    public readonly bool IsLoaded => IsKnown && ActiveCount == ExpectedActiveCount && LoadedCount == ExpectedLoadedCount;
+    /// <summary>All that should be there is there.</summary>
+    public readonly bool IsLoaded => (TotalCount > 0 || IsEmpty) && ActiveCount == ExpectedActiveCount && LoadedCount == ExpectedLoadedCount;
 }
 
 public interface IProxyProbe

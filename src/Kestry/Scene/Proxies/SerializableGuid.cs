@@ -9,7 +9,7 @@ namespace Kestry.Proxies;
 /// "Beach/RedBucket": it always makes the same identifier.
 /// </summary>
 [Known, DataContract]
-public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable<SerializableGuid>
+public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable<SerializableGuid>, IComparable
 {
     [DataMember] private int _hashCode;
     private string _value = "";
@@ -50,5 +50,6 @@ public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable
     public override bool Equals(object? other) => Equals(other as SerializableGuid);
     public override int GetHashCode() => _hashCode;
     public int CompareTo(SerializableGuid? other) => string.CompareOrdinal(_value, other?._value);
+    int IComparable.CompareTo(object? other) => CompareTo(other as SerializableGuid);
     public override string ToString() => _value;
 }

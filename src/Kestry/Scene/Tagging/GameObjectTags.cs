@@ -42,10 +42,11 @@ public sealed class GameObjectTags : Component
         TagAdded?.Invoke(this, tag);
     }
 
-    public void Add(IEnumerable<Tag> tags)
+    public void Add(IEnumerable<Tag?> tags)
     {
         ArgumentNullException.ThrowIfNull(tags);
-        foreach (var tag in tags) Add(tag);
+        foreach (var tag in tags)
+            if (tag is not null) Add(tag);
     }
 
     public void Remove(Tag tag)
@@ -56,10 +57,11 @@ public sealed class GameObjectTags : Component
         TagRemoved?.Invoke(this, tag);
     }
 
-    public void Remove(IEnumerable<Tag> tags)
+    public void Remove(IEnumerable<Tag?> tags)
     {
         ArgumentNullException.ThrowIfNull(tags);
-        foreach (var tag in tags.ToArray()) Remove(tag);
+        foreach (var tag in tags.ToArray())
+            if (tag is not null) Remove(tag);
     }
 
     public void Clear() => Remove(_tags);

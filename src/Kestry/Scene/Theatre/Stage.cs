@@ -87,7 +87,7 @@ public partial class Stage : Component, IStage, IStageSerializable
     /// <summary>Makes anew what was added in an earlier game. Where it stands and what it is, each thing reads from its own file.</summary>
     private void Build(StageData data)
     {
-        foreach (var entry in data.Proxies)
+        foreach (var entry in data.Proxies ?? [])
         {
             if (entry?.ID is not { } id || !Guid.TryParse(id, out var guid) || entry.GetProxyObjectType() is not { } type) continue;
             if (_stageCompositions.Exists(composition => composition.GetProxyByID(id) is not null)) continue;

@@ -18,21 +18,23 @@ public sealed class ProxyEntry
 [Known]
 public sealed class StageData
 {
-    public List<ProxyEntry> Proxies { get; set; } = [];
+    /// <summary>A file may say that there is no list.</summary>
+    public List<ProxyEntry>? Proxies { get; set; } = [];
 
     public void Add(ObjectProxy proxy) =>
-        Proxies.Add(new() { ProxyObjectType = proxy.GetType().FullName, AssemblyName = proxy.GetType().Assembly.FullName, ID = proxy.ID.ToString() });
+        (Proxies ??= []).Add(new() { ProxyObjectType = proxy.GetType().FullName, AssemblyName = proxy.GetType().Assembly.FullName, ID = proxy.ID.ToString() });
 
     /// <summary>Of several with that identifier, the last one.</summary>
     public void Remove(ObjectProxy proxy)
     {
-        if (Proxies.FindLastIndex(entry => entry?.ID == proxy.ID.ToString()) is >= 0 and var index) Proxies.RemoveAt(index);
+        if (Proxies?.FindLastIndex(entry => entry?.ID == proxy.ID.ToString()) is >= 0 and var index) Proxies.RemoveAt(index);
     }
 
     /// <summary>Puts behind its own what is not among them.</summary>
     public void Include(StageData other)
     {
-        foreach (var entry in other.Proxies)
-            if (!Proxies.Exists(known => known?.ID == entry.ID)) Proxies.Add(entry);
+        var all = Proxies ??= [];
+        foreach (var entry in other.Proxies ?? [])
+            if (!all.Exists(known => known?.ID == entry.ID)) all.Add(entry);
     }
 }

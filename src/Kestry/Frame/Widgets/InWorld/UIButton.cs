@@ -220,6 +220,15 @@ public class UIButton : BaseTouchable, IButton
     public bool IsCanceled(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonCancel;
 }
 
+/// <summary>The same questions for an observer that may have no button.</summary>
+public static class UIButtonExtensions
+{
+    public static bool IsFired(this UIButton? button, ISubject subject, object? args) => button?.IsFired(subject, args) == true;
+    public static bool IsDown(this UIButton? button, ISubject subject, object? args) => button?.IsDown(subject, args) == true;
+    public static bool IsUp(this UIButton? button, ISubject subject, object? args) => button?.IsUp(subject, args) == true;
+    public static bool IsCanceled(this UIButton? button, ISubject subject, object? args) => button?.IsCanceled(subject, args) == true;
+}
+
 /// <summary>Leads to another screen.</summary>
 public class ActionUIButton : UIButton
 {

@@ -54,6 +54,7 @@ public class UIDirectionalButton : BaseTouchable, ITouchable
         var bounds = Object.Need<Collider>().Bounds;
         var direction = !bounds.Contains(point.WithZ(bounds.Center.Z)) ? UIButtonDirection.None : point.X < bounds.Center.X ? UIButtonDirection.Left : UIButtonDirection.Right;
         if (direction == CurrentDirection) return;
+        Log.Info($"Dir: {direction}");
         if (direction == UIButtonDirection.Left) ButtonLeft!.OnButtonDown();
         else ButtonLeft!.OnButtonCancel();
         if (direction == UIButtonDirection.Right) ButtonRight!.OnButtonDown();

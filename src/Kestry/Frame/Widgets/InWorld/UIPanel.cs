@@ -9,6 +9,9 @@ public delegate void PanelAnimationCompleteDelegate(bool isHidden);
 /// <summary>A part of the interface that slides out of sight and back.</summary>
 public class UIPanel : Observer
 {
+    /// <summary>The two ways to begin hidden, by name.</summary>
+    public const string HiddenAtStart = nameof(IsHiddenAtStart), HideOnStart = nameof(ShouldHideOnStart);
+
     /// <summary>From where it is seen to where it hides.</summary>
     [Authored] public Vector3 HiddenPositionDiff;
     [Authored] public float AnimationDuration = 0.3f;
