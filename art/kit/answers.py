@@ -2,7 +2,10 @@
 
 THINGS = {"Frog": answer(.6, .32, "Hop", "Croak"), "ChairLog": seat(.42), "Pumpkin": carried(.27, mass=1.2), ...}
 """
-from arrange import tidy
+import uuid
+from collections import Counter
+
+from arrange import SOLID, tidy
 from motion import ANSWERS, motion_of
 
 NEAR = {"_playerTag": "PlayerCharacter", "_startVolume": {"type": "SphereBoundingVolume", "_radius": 0}}
@@ -27,11 +30,16 @@ def _answer(name, model, collider, tap, sound, near, burst, over, tags):
         parts += [{"type": "KestryAnimator", "_defaultAnimations": [f"{model}:Idle"]}, {"type": "TapPropAnimation", "_animator": "#", "_tapAnimation": tap}]
     children = []
     if model:
-        moves = [{"type": "Animator", "Controller": model}] if own else [{"type": "ClipPlayer", "Automatic": "Idle"}] if motion_of(name) else []
-        children.append({"name": "Root", "template": model} | ({"components": moves} if moves else {}))
+        children.append({"name": "Root", "template": model} | ({"layer": "Detection"} if any(kind in name for kind in SOLID) else {}))
+        if own:
+            children[0]["components"] = [{"type": "Animator", "Controller": model}]
+        elif motion_of(name):
+            children[0]["components"] = [{"type": "ClipPlayer", "Automatic": "Idle"}]
+        if "layer" in children[0]:
+            children[0].setdefault("components", []).append({"type": "MeshCollider"})  # one is seen through it
     if near:
         close = NEAR | {"_enterVolume": {"type": "SphereBoundingVolume", "_radius": near}}
-        parts += [{"type": "ProximityPropAnimation", **close, "_animator": "#", "_animation": tap}, {"type": "ProximityParticleHotspot", **close, "_particleAudioClipOneShot": f"Audio/SFX/{sound}"}]
+        parts += [{"type": "ProximityPropAnimation", **close, "_animator": "#", "_animation": tap}, {"type": "ProximityParticleHotspot", **close, "_particleAudioClipOneShot": f"Audio/SFX/{sound}", **({"_particleSystems": ["#Burst"]} if burst else {})}]
     if tags:
         parts.append({"type": "GameObjectTags", "_tags": list(tags)})
     if burst:
@@ -52,7 +60,7 @@ def _seat(name, model, high, places, before, size, tap):
     moves = isinstance(places[0], str)
     seats = [] if moves else [{"name": f"Seat{i + 1}", "position": [x, high, z]} for i, (x, z) in enumerate(places)]
     parts = [{
-        "type": "CharacterAnchorHotspotProp", "_hotspot": "#", "_navigationAnchor": "#Before", "_characterAnchors": [f"#{at}" for at in (places if moves else [one["name"] for one in seats])],
+        "type": "CharacterAnchorHotspotProp", "_hotspot": "#", "_navigationAnchor": "#Before", "_markerTarget": "#FreeSeat", "_characterAnchors": [f"#{at}" for at in (places if moves else [one["name"] for one in seats])],
         "_anchoringAnimationDatas": [{"_anchoringAnimationClip": "Models/tansy:SitDown", "_deanchoringAnimationClip": "Models/tansy:GetUp"}], **({"_takesGuestsAlong": True} if moves else {})
     }, {"type": "Hotspot", **NEAR, "_startVolume": {"type": "SphereBoundingVolume", "_radius": 1.2}, "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 2.5}},
         {"type": "BoxCollider", "Center": [0, size[1] / 2, 0], "Size": size}]
@@ -60,20 +68,45 @@ def _seat(name, model, high, places, before, size, tap):
     if tap:
         root["components"] = [{"type": "Animator", "Controller": model}]
         parts += [{"type": "KestryAnimator", "_defaultAnimations": [f"{model}:Idle"]}, {"type": "TapPropAnimation", "_animator": "#", "_tapAnimation": tap}, {"type": "TapPropAudio", "_audioClip": "Audio/SFX/Creak"}]
-    return {"name": name, "active": False, "components": parts, "children": [root, {"name": "Before", "position": [before[0], 0, before[1]]}, *seats]}
+    return {"name": name, "active": False, "components": parts, "children": [root, {"name": "FreeSeat", "template": "Props/FreeSeat"}, {"name": "Before", "position": [before[0], 0, before[1]]}, *seats]}
 
 
-def carried(high, wide=None, mass=1.0, bounce=.2):
-    """Can be taken, put down and pushed about: round, or with a `wide` (x, z) a box."""
-    return lambda name, model: _carried(name, model, high, wide, mass, bounce)
+def carried(high, wide=None, mass=1.0, bounce=.2, stacks=False):
+    """Can be taken, put down and pushed about: round, or with a `wide` (x, z) a box. What `stacks` stands on others of its kind, too."""
+    return lambda name, model: _carried(name, model, high, wide, mass, bounce, stacks)
 
 
-def _carried(name, model, high, wide, mass, bounce):
+def _carried(name, model, high, wide, mass, bounce, stacks):
     collider = {"type": "BoxCollider", "Center": [0, high / 2, 0], "Size": [wide[0], high, wide[1]]} if wide else {"type": "SphereCollider", "Center": [0, high, 0], "Radius": high}
-    parts = [{"type": "AdventureModeProp", "CheckForNearestPlacement": True, "OrientationResetMask": [0, 1, 0], "_placementIndicator": "#Spot", "_indicatorRenderer": "#Spot",
+    parts = [{"type": "StackableNavMeshProp" if stacks else "AdventureModeProp", "CheckForNearestPlacement": True, "OrientationResetMask": [0, 1, 0], "_placementIndicator": "#Spot", "_indicatorRenderer": "#Spot",
               "_validPlacementMaterial": "Props/SpotFree", "_invalidPlacementMaterial": "Props/SpotTaken"}, collider, {"type": "Rigidbody", "Mass": mass, "Bounce": bounce},
              {"type": "PropAudioReaction", "_playOnTap": True, "_onTapClip": ["Audio/SFX/Lift"], "_playOnRelease": True, "_onReleaseClip": ["Audio/SFX/PutDown"]}]
+    if stacks:
+        parts[0]["_navMeshObstacle"] = "#"
+        parts.append({"type": "NavigationObstacle", "Center": [0, high / 2, 0], "Size": [wide[0], high, wide[1]]})
     return {"name": name, "active": False, "template": model, "components": parts, "children": [{"name": "Spot", "template": "Props/Spot"}]}
+
+
+def toggled(make, loop):
+    """A tap switches its music on, with notes that fly, and the next one off."""
+    def template(name, model):
+        made = make(name, model)
+        for part in made["components"]:
+            part |= {"TapPropAudio": {"_audioClip": f"Audio/SFX/{loop}", "_toggleAudio": True}, "TapPropParticles": {"_toggleParticles": True}}.get(part["type"], {})
+        made["children"][-1]["set"][":ParticleSystem"] |= {"Loops": True, "Rate": 3, "Bursts": []}
+        return made
+
+    return template
+
+
+def bumped(make, clip):
+    """It also answers whatever bumps into it."""
+    def template(name, model):
+        made = make(name, model)
+        made.setdefault("components", []).append({"type": "CollisionReactionAnimation", "_animator": "#", "_clip": f"{model}:{clip}" if motion_of(name, ANSWERS) else f"Props/Moves/{clip}"})
+        return made
+
+    return template
 
 
 def _column(high, wide, foot):
@@ -87,3 +120,58 @@ def write_answers(folder, things, model_of):
         old.unlink()
     for name, make in things.items():
         (folder / f"{name}.template.json").write_text(tidy(make(name, model_of(name))))
+
+
+def humming(make, loop, far=7):
+    """It is heard where it stands, as long as it is there."""
+    def template(name, model):
+        made = make(name, model)
+        made["children"].append({"name": "Hum", "components": [
+            {"type": "AudioSource3DHandler", "_maxDistance": far}, {"type": "Prop3DAudio", "_owner": "#", "_audioSource3DHandler": "#", "_loopClipLoop": f"Audio/SFX/{loop}"}]})
+        return made
+
+    return template
+
+
+def visited(high, wide, sound, before=(0, -.8)):
+    """A tap sends the friend there; it sounds when they have come."""
+    def template(name, model):
+        near = {"_startVolume": {"type": "SphereBoundingVolume", "_radius": 1.1}, "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 1.8}}
+        return {"name": name, "active": False, "components": [
+            {"type": "NavigatableHotspotProp", "_hotspot": "#", "_navigationAnchor": "#Before"}, {"type": "Hotspot", "_playerTag": "PlayerCharacter", **near}, _column(high, wide, 0),
+            {"type": "PropAudioReaction", "_playOnCharacterInteract": True, "_onCharacterInteractClip": [f"Audio/SFX/{sound}"], "_playOnTap": True, "_onTapClip": ["Audio/SFX/Tap"]}],
+            "children": [{"name": "Root", "template": model}, {"name": "Before", "position": [before[0], 0, before[1]]}]}
+
+    return template
+
+
+def pin(make):
+    """One of several that sound together when a ball goes among them."""
+    def template(name, model):
+        made = make(name, model)
+        made["components"].append({"type": "BowlingPinsCollisionAudioHandler", "_excludedCollisionLayers": ["Terrain"],
+                                   "_onHitClipsSingle": [f"Audio/SFX/Skittle{i}" for i in (1, 2, 3)], "_onHitClipsGroup": ["Audio/SFX/Skittles"]})
+        return made
+
+    return template
+
+
+def set_out(folder, place, things, spots, model_of):
+    """Write the place's things, and where each stands. `spots`: (name, x, z, face, size, high); what has no line in `things` is one of Props."""
+    write_answers(folder / f"Props/{place}", things, model_of)
+    children, counts = [], Counter()
+    for name, x, z, face, size, high in spots:
+        counts[name] += 1
+        own = things[name](name, model_of(name)) if name in things else None
+        data = {"AssetReference": f"Props/{place}/{name}" if own else f"Props/{name}"}
+        if name in CARRIED or any(part["type"] in ("AdventureModeProp", "StackableNavMeshProp") for part in (own or {}).get("components", [])):
+            proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"{place}/{name}/{x}/{z}")), "_data": data}
+        else:
+            proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 3, 3]}}
+        thing = {"name": f"{name}{counts[name]}", "position": [x, high, z], "rotation": (180 - face) % 360, "components": [proxy]}
+        children.append(thing | ({"scale": size} if size != 1 else {}))
+    group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}
+    (folder / f"Scenery/{place}/Things.template.json").write_text(tidy({"name": "Things", "components": [group], "children": children}))
+
+
+CARRIED = "Crate", "Barrel", "Bucket", "ToyBall"  # of content/props

@@ -91,13 +91,6 @@ def chimney(height=.9, smoking=False):
     return join(stack, smoke().move(.04, 0, height + .24)) if smoking else stack
 
 
-def letterbox():
-    return join(
-        lathe([(.2, 0), (.21, .04), (.17, .08), (.17, .72), (.2, .76), (.2, .82), (.13, .95), (0, 1.0)], "coral",
-              ENAMEL, 14),
-        box(.2, .04, .045, "cream", ENAMEL, .01).move(0, -.17, .62))
-
-
 def gable(width=2.7, deep=2.6, wall=2.2, colour="cream", tiles="teal", pitch=50, crown="curl", trim=None):
     """A tall house that turns its gable to the street, with a cut-out front board."""
     half, rise = width / 2, width / 2 * math.tan(math.radians(pitch))
@@ -153,8 +146,7 @@ def post():
                 door("coral").move(-.55, front, .08),
                 letter_sign().scale(1.1).move(-.55, front - .1, 1.84 - .16),
                 join(window(.6, .7),
-                     flower_box("coral").move(0, -.14, -.28)).move(.72, front, .62),
-                letterbox().move(1.15, front - .55))
+                     flower_box("coral").move(0, -.14, -.28)).move(.72, front, .62))
 
 
 def toy_shop():

@@ -150,7 +150,7 @@ def fountain():
     stem = lathe([(.36, .2), (.3, .5), (.16, .65), (.2, .9), (.5, 1.08), (.72, 1.16), (.74, 1.24), (.62, 1.22)],
                  "E9D6C2", WOOD, 20)
     return join(rim, shells, water(1.42, .34), stem, water(.62, 1.18), [fall(i * 60 + 30) for i in range(6)],
-                fish("coral", 1.0).turn(y=14, z=-14).move(-.3, 0, 1.72),
+                fish("coral", 1.0).turn(y=14, z=-14).move(-.3, 0, 1.72).bone("fish"),
                 lathe([(.2, 1.18), (.16, 1.3), (.08, 1.46), (.1, 1.5)], "honey", ENAMEL, 12))
 
 
@@ -164,7 +164,7 @@ def well():
     bucket = join(lathe([(.13, 0), (.17, .26), (.15, .26), (.12, .08)], "coral"),
                   tube([(0, 0, .2), (0, 0, .62)], .018, "cream", FELT, 5))
     return join(ring, posts, roof,
-                roof.copy().turn(z=180), tube([(-.8, 0, 1.5), (.95, 0, 1.5)], .07, "birch"), bucket.move(0, 0, .9),
+                roof.copy().turn(z=180), tube([(-.8, 0, 1.5), (.95, 0, 1.5)], .07, "birch"), bucket.move(0, 0, .9).bone("bucket"),
                 tube([(-.95, 0, 2.2), (.95, 0, 2.2)], .06, mix("teal", "ink", .25)),
                 lathe([(.55, .4), (.5, .42)], "sea", PAPER))
 

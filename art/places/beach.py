@@ -16,11 +16,13 @@ import numpy as np
 HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 from animals import gull
+from answers import answer, bumped, carried, humming, pin, seat, set_out, visited
 from arrange import check, footprints, scenery, tidy, ways
 from errands import errands
 from glb import shade, trim, write
 from harbour import rowboat
 from motion import write_toy
+from port import caller, goal, shell_post, skittle
 from seaside import *
 
 LEVEL = -.26  # of the calm sea
@@ -112,6 +114,10 @@ MODELS = {
     "Islet": islet,
     "SwimDeck": swim_deck,
     "Washing": washing,
+    "Skittle": skittle,
+    "SkittleTeal": lambda: skittle("teal"),
+    "Goal": goal,
+    "ShellPost": shell_post,
 }
 
 # ---- what stands where: model, x, z, face, size -----------------------------------------------------------
@@ -131,6 +137,9 @@ def walkway(points, piece=4.0):
             out.append((BEACH + "Planks", x, z, -math.degrees(math.atan2(way[0], way[1])) + dice.uniform(-2, 2),
                         far / count / piece))
     return out
+
+
+CALLERS = {"HutSea": "CallerHoney", "HutCoral": "CallerTeal", "HutTeal": "CallerHoney", "HutHoney": "CallerCoral", "HutRose": "CallerDeep"}
 
 
 def scatter(models, count, inside, seed, size=(.8, 1.2)):
@@ -198,6 +207,8 @@ def things():
     town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -11.7, 1.7, 0), ("ParasolSea", -14.1, -3.4, 20),
             ("DeckChairTeal", -13.6, -5.3, 30), ("DeckChairCoral", -15.1, -4.7, 8), ("TowelSea", -16.6, -1.2, 70),
             ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0)]
+    games = [("Skittle" if i % 2 else "SkittleTeal", 1.9 + x * .46, 5.3 + z * .42, 170 + 20 * (i % 3)) for i, (x, z) in enumerate(((0, 0), (-.5, 1), (.5, 1), (-1, 2), (0, 2), (1, 2)))]
+    games += [("Goal", 8.7, -7.7, 90), ("ShellPost", -5.4, 5.4, 10)]
     sea = [
         ("Raft", 2.6, 15.4, 25, 1, -.12),
         ("Buoy", -2.2, 14.8, 0, 1, -.15),
@@ -210,7 +221,7 @@ def things():
         ("SwanBoat", -12.9, 16.0, 74, 1, -.30),
     ]
     out = [(BEACH + name, *rest)
-           for name, *rest in huts + jetty + centre + cove + kiosk + grove + booth + fences + town + sea]
+           for name, *rest in huts + jetty + centre + cove + kiosk + grove + booth + fences + town + games + sea]
     out += walkway([(-27.5, .6), (-24.4, -2.2), (-20.9, -5.4), (-16.6, -8.2), (-9.4, -9.0), (-1.2, -9.4), (6.4, -10.2)])
     out += walkway([(-8.8, -8.2), (-8.6, -2), (-9.4, 3.6), (-9.6, 8.4)])
     out += [
@@ -249,6 +260,8 @@ def things():
     def clear(x, z, far=1.2):
         return all(math.dist((x, z), spot) > far for spot in taken) and coast_distance([x], [z])[0] > 2
 
+    for name, x, z, face, *_ in [spot for spot in out if "/Hut" in spot[0]]:
+        out.append((PROP + "Saltmere/" + CALLERS[name.split("/")[-1]], x + .83 * sin(radians(face)), z - .83 * cos(radians(face)), face, .9, .12))
     dunes = scatter(("DuneGrass", "DuneGrassPale", "DuneGrass"), 170,
                     lambda x, z: clear(x, z) and not inside(x, z, .2) and x > -29, 3)
     tufts = scatter(("DuneGrass", "DuneGrassPale"), 16,
@@ -434,7 +447,8 @@ BORROWED = {
     "RowboatHoney": rowboat,
     "SailTeal": boat,
     "SailHoney": boat,
-    "SailCoral": boat
+    "SailCoral": boat,
+    **{name: caller for name in CALLERS.values()}
 }
 
 
@@ -465,7 +479,7 @@ def pieces(folder, props):
 # ---- for the game: where one may walk, sit, arrive and leave ----------------------------------------------
 
 UNDERFOOT = ("Towel", "Hoofprints", "Drawing", "Planks", "Pier", "Jetty", "Scallop", "Shells", "TurretShell",
-             "Starfish", "DuneGrass", "Thrift", "GullFlying", "Crab", "Sand", "Sea", "Surf"
+             "Starfish", "DuneGrass", "Thrift", "GullFlying", "Crab", "Caller", "Sand", "Sea", "Surf"
              )  # nobody minds walking over these
 
 
@@ -473,7 +487,8 @@ def obstacles(props):
     """What stands in a walker's way, as outlines."""
     out = []
     for model, x, z, face, size, y in props:
-        if inside(x, z, -.6) and y > -.1 and not model.split("/")[-1].startswith(UNDERFOOT):
+        name = model.split("/")[-1]
+        if inside(x, z, -.6) and y > -.1 and name not in LOOSE and not name.startswith(UNDERFOOT):
             for foot in footprints(shape_of(model)):
                 a, spots = radians(face), foot * size
                 out.append(
@@ -554,6 +569,38 @@ def game(props):
     }
 
 
+SANDY, DROPS, SPARKS = ("E8C48A", "F7E1B6"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("F6A04D", "FFD070", "E5705C")
+SANDS = {name: answer(.8, .8, "Squash", "Puff", burst=SANDY) for name in ("SandCastle", "LittleCastle")}
+THINGS = SANDS | {  # whatever answers; the rest is scenery
+    **{name: answer(1.2, .38, "Open", "KnockKnock") for name in ("CallerTeal", "CallerCoral", "CallerHoney", "CallerDeep")},
+    **{name: answer(2.4, .35, "Turn", "Puff") for name in MODELS if name.startswith("Parasol")}, "FoldedParasol": answer(2, .3, "Wobble", "Flutter"),
+    **{name: seat(.42, before=(0, 1.05), size=(.8, 1, 1)) for name in MODELS if name.startswith("DeckChair")}, "Hammock": seat(.55, before=(0, 1.0), size=(2.6, 1, .8), tap="Swing"),
+    **{name: answer(.25, .3, "Hop", "Stars") for name in ("Shells", "Scallop", "TurretShell")}, **{name: answer(.2, .35, "Turn", "Stars") for name in MODELS if name.startswith("Starfish")},
+    "RockPool": humming(answer(.4, .9, "Shake", "Splash", burst=DROPS, over=.4), "QuayWater", 5), "Crab": answer(.35, .35, "Scuttle", "Clack", near=1.2), "Stone": answer(.4, .35, "Hop", "KnockWood"),
+    **{name: answer(2.8, .4, "Shake", "Rustle") for name in ("Palm", "PalmSmall")}, **{name: answer(1.8, .35, "Wobble", "Squeak2") for name in MODELS if name.startswith("Surfboard")},
+    "RowingBoat": answer(.8, .9, "Wobble", "Creak"), **{name: answer(1.2, .9, "Rock", "Splash") for name in ("Raft", "SwanBoat", "SailTeal", "SailHoney", "SailCoral", "RowboatHoney")},
+    "Buoy": answer(1.2, .5, "Ring", "HarbourBell"), **{name: answer(.3, .5, "Hop", "Squeak3") for name in ("SwimRing", "SwimRingTeal", "AfloatRing")}, "Whale": answer(1.4, 1.3, "Dive", "Gush", burst=DROPS, over=1.5),
+    "SwimDeck": answer(.5, 1.2, "Wobble", "Splash"), "Cafe": answer(2.6, 1.5, "Wobble", "Jingle", burst=("F4B6C8", "BFE0F0", "F6D98A"), over=2.2), **{name: answer(.5, .28, "Turn", "Squeak1") for name in ("Stool", "StoolTeal")},
+    **{name: answer(1, .5, "Wobble", "Clatter") for name in ("CafeTable", "CafeTableTeal")}, "Net": answer(1.9, .5, "Shake", "Puff"), **{name: answer(3.2, .6, "Loop", "Flutter") for name in ("Kite", "KiteTeal")},
+    "Campfire": humming(answer(.9, .55, "Blaze", "Puff", near=1.6, burst=SPARKS, over=.6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), "Driftwood": answer(.4, .6, "Wobble", "KnockWood"),
+    **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Bunting": answer(2.4, .6, "Flap", "Flutter"), **{name: answer(1.7, 1, "Wobble", "Flutter") for name in ("TentCoral", "TentSea")},
+    "PuppetBooth": answer(2.1, .8, "Play", "Jingle"), "LobsterPot": answer(.5, .45, "Hop", "Creak"), "Washing": answer(1.9, .9, "Flap", "Flutter"), "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1),
+    "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", tags=["SoccerNetProp"]), "Shake"),
+    **{name: pin(carried(.62, (.17, .17), .18, .3)) for name in ("Skittle", "SkittleTeal")}, "BucketTeal": carried(.4, (.44, .44), 1, .1, stacks=True)
+}
+OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "toy_ball": "ToyBall", "BucketCoral": "Bucket"}  # stand there as they are in all places
+LOOSE = (*OF_PROPS, "BucketTeal", "Skittle", "SkittleTeal")  # makes room for itself
+
+
+def answers(model, x, z, *_):
+    name = model.split("/")[-1]
+    return (name in THINGS or name in OF_PROPS) and abs(x) < 25 and -20 < z < 26
+
+
+def model_of(name):
+    return BEACH + name if name in MODELS else PROP + (name if name in ("lantern", "boat") else f"Saltmere/{name}")
+
+
 SHIMMER = [  # to the café and the castles; out to the end of the jetty; to the rock pool and the camp
     [(6, [(-15.6, -7.9), (-12.4, -8.3), (-9, -8.4)]), (6, [(-6.8, -6.1), (-3, -5.9), (.4, -5.9)]), (6, [(.2, -2.8), (-1.6, 1.4), (-.4, 4.4)])],
     [(8, [(-.8, -3.2), (-4.4, -1.4), (-7.4, .4), (-7.6, 5.2)]), (10, [(-9.5, 8.4), (-9.5, 14), (-9.5, 20)])],
@@ -592,7 +639,8 @@ def make(folder, wanted):
     else:
         before = json.loads(listed.read_text())["models"]
         ground = [thing for thing in before if thing["model"].rstrip("0123456789") in GROUND]
-    plan = {"models": ground + placed(props), "obstacles": obstacles(props), **game(props)}
+    set_out(folder, "Beach", THINGS, [(OF_PROPS.get(name, name), x, z, face, 1 if name in LOOSE else size, y) for name, x, z, face, size, y in ((model.split("/")[-1], *rest) for model, *rest in props if answers(model, *rest))], model_of)
+    plan = {"models": ground + placed([spot for spot in props if not answers(*spot)]), "obstacles": obstacles(props), **game(props)}
     lists, reachable = errands([way["at"][::2] for way in plan["waysOut"].values()], QUESTS, TRAILS, SHIMMER, [])
     plan |= {"quests": lists["quests"], "trails": lists["trails"], "shimmer": lists["shimmer"]}
     spots = [spot["at"][::2] for key in ("spawnPoints", "waysOut") for spot in plan[key].values()]

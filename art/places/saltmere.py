@@ -11,9 +11,10 @@ from pathlib import Path
 
 from mathutils.kdtree import KDTree
 
-HERE = Path(__file__).resolve().parent
-sys.path.insert(0, str(HERE.parent / "kit"))
-from glb import trim, write, write_jointed
+PLANS = Path(__file__).resolve().parent
+sys.path.insert(0, str(PLANS.parent / "kit"))
+from answers import answer, bumped, carried, seat, set_out, toggled
+from glb import trim, write
 from ground import *
 from animals import *
 from arrange import check, footprints, scenery, tidy, ways
@@ -21,7 +22,9 @@ from errands import errands
 from harbour import *
 from houses import *
 from landmarks import *
-from motion import motion_of
+from motion import write_toy
+from port import *
+from seaside import pinwheel
 from places import cabin, castle, cloud, crystal, hive, mushroom, palm, parasol, picket, starfish, towel, vegetables, \
     windwheel
 from street import *
@@ -31,7 +34,7 @@ PINE, PINK = ("pine", "moss"), ("coral", "rose")
 # ---- models ---------------------------------------------------------------------------------------------
 
 SHARED = {  # these stand in content/props
-    "bench": bench, "lantern": lantern, "gazebo": gazebo, "crate": crate, "barrel": barrel, "tree": tree,
+    "bench": bench, "lantern": lantern, "gazebo": gazebo, "crate": crate, "barrel": barrel, "tree": tree, "Table": table,
 }
 
 
@@ -184,6 +187,20 @@ MODELS = {
     "Duck": duck,
     "Hill": hill,
     "HillMoss": partial(hill, "moss"),
+    # what waits for somebody to touch it
+    "CallerTeal": caller,
+    "CallerCoral": partial(caller, "coral", "C9D8E8", "teal"),
+    "CallerHoney": partial(caller, "honey", "EFAFA6", "coral"),
+    "CallerPlum": partial(caller, "plum", "FBDDB8", "moss"),
+    "CallerDeep": partial(caller, "deep", "B9A2CF", "honey"),
+    "QuayBell": quay_bell,
+    "LetterBox": letter_box,
+    "Weathercock": weathercock,
+    "MusicBox": music_box,
+    "Tumbler": tumbler,
+    "LeafHeap": leaf_heap,
+    "Pinwheel": pinwheel,
+    "PinwheelTeal": partial(pinwheel, "teal"),
 }
 
 PROPS_BY_NAME = SHARED | MODELS
@@ -232,8 +249,8 @@ def quay():
     put("Rope", *[(5.45, y) for y in np.arange(-8.2, 7.4, 2.2) if not -6.2 < y < -3.9])
     put("crate", (4.45, 1.45, 8, 1.03), (4.47, 1.42, 32, .78, .74))
     put("CrateApricot", (4.4, .62, -20))
-    put("barrel", (4.85, -1.1))
-    put("BarrelCoral", (4.3, -1.6))
+    put("barrel", (4.9, -2.7))
+    put("BarrelCoral", (4.4, -3.2))
     put("LifeRing", (5.1, 7.3, -40))
     put("SailCoral", (6.9, 1.4, 20, 1, -.45))
     put("SailHoney", (8.0, 5.4, -35, 1, -.45))
@@ -281,7 +298,7 @@ def street():
     put("Planter", (-12.6, -2.8, -2), (-20.4, -2.7, 2))
     put("PotCoral", (-12.5, 3.9), (-20.0, 3.8))
     put("PotCream", (-17.0, 3.8))
-    put("bench", (-18.9, 3.3, 2), (-14.5, -2.5, 180))
+    put("bench", (-17.2, -2.5, 180), (-14.5, -2.5, 180))
     put("Signpost", (-8.3, -3.3, 10))
     put("Laundry", (-18.4, 8.4, 4), (-11.4, 8.8, -6))
     put("TreePine", (-9.2, 8.4, 0, .8), (-21.8, 8.6, 0, .85))
@@ -303,7 +320,7 @@ def flight_ground():
     put("PennantTeal", (-21.6, -17.4), (-10.2, -18.8))
     put("PennantHoney", (-18.6, -19.4), (-13.8, -19.9))
     put("KiteTeal", (-24.6, -5.4))
-    put("crate", (-22.4, -12.4, 30, .8))
+    put("crate", (-22.9, -11.4, 30, .8))
     put("Picket", *[(x, -20.9, 2 * sin(x)) for x in np.arange(-23.4, -7, 3.05)])
 
 
@@ -320,8 +337,8 @@ def market():
     put("bench", (-2.9, -16.6, 156), (3.4, -16.6, 204))
     put("Cart", (-6.2, -15.4, 30))
     put("PotCoral", (-1.3, -17.2), (1.8, -17.2), (5.0, -8.2))
-    put("crate", (-4.4, -9.7, 20, .7), (5.3, -9.5, 50, .7), (-7.6, -10.6, 10, .8))
-    put("BarrelCoral", (-8.0, -11.2))
+    put("crate", (-4.4, -9.7, 20, .7), (-7.3, -10.4, 10, .8))
+    put("BarrelCoral", (-7.2, -11.4))
     put("Gull", (1.5, -11.5, 30, 1, .56), (-1.9, -14.6, -60), (-2.3, -14.9, 20, .85))
     put("Hedge", (-4.4, -19.0, 2), (4.6, -19.0, -2))
     put("BushCream", (-2.4, -19.2), (2.6, -19.2))
@@ -369,10 +386,10 @@ def palace_way():
     put("Topiary", (-2.0, 15.8), (2.0, 15.8), (-2.3, 21), (2.3, 21), (-2.3, 23.6), (2.3, 23.6))
     put("Hedge", *[(s * x, 18.1) for s in (-1, 1) for x in (5.2, 8.0)])
     put("PlanterLilac", (-4.0, 11.7, 52), (4.0, 11.7, -52))
-    put("bench", (-5.0, 13.7, 84), (5.0, 13.7, -84))
-    put("lantern", (-4.7, 12.3), (4.7, 12.3))
+    put("bench", (-5.0, 13.7, 84), (5.0, 14.5, -84))
+    put("lantern", (-4.7, 12.3), (4.5, 12.3))
     put("TreePink", (-7.3, 15.4), (7.3, 15.4))
-    put("PotRose", (-5.0, 15.2), (5.0, 15.2))
+    put("PotRose", (-5.0, 15.2), (5.1, 15.8))
 
 
 def garden_way():
@@ -425,6 +442,29 @@ def animals():
     put("Duck", (7.2, -1.9, 30, 1, -.42), (7.7, -2.5, 50, .7, -.42), (8.2, -2.9, 40, .7, -.42))
 
 
+DOORS = {  # of houses: who opens, and where the door is painted
+    "Bakery": ("CallerTeal", 0, -1.15), "Post": ("CallerCoral", -.55, -1.3), "ToyShop": ("CallerHoney", -.85, -1.3), "TeaHouse": ("CallerTeal", 0, -1.34),
+    "CottageHoney": ("CallerPlum", 0, -1.1), "CottageSky": ("CallerHoney", 0, -1.1), "TallLilac": ("CallerHoney", -.5, -1.25), "TallMint": ("CallerCoral", -.5, -1.25), "TallApricot": ("CallerDeep", -.5, -1.25)
+}
+
+
+def answering():
+    """What is there only to be touched."""
+    for house_, x, y, turn, *_ in [placed for placed in PLACED if placed[0] in DOORS]:
+        door_, aside, front = DOORS[house_]
+        way = math.radians(turn)
+        put(door_, (x + aside * cos(way) - front * sin(way), y + aside * sin(way) + front * cos(way), turn, 1, .08))
+    put("QuayBell", (4.55, -.75, 8))
+    put("LetterBox", (-.27, 3.6, 2))
+    put("Pinwheel", (3.15, 3.45, 10))
+    put("PinwheelTeal", (3.5, 3.8, -15, .85))
+    put("Weathercock", (-7.2, .2))
+    put("Tumbler", (2.7, -5.7), (-8.9, -8.0), (16.0, 12.0))
+    put("LeafHeap", (-5.2, -4.3), (-9.0, -3.6), (-11.2, 13.6))
+    put("MusicBox", (4.4, -12.6, -20))
+    put("Table", (-4.2, -11.6))
+
+
 def surroundings():
     """Woods and hills in the haze."""
     woods = "tree", "TreePine", "tree", "TreeApple"
@@ -444,7 +484,7 @@ def surroundings():
 
 dice.seed("places")
 for area in (square, quay, street, flight_ground, market, beach_way, palace_way, garden_way, sky_way, animals,
-             surroundings):
+             answering, surroundings):
     area()
 
 # ---- what the game needs to know ------------------------------------------------------------------------
@@ -470,7 +510,7 @@ WAYS = {
     "FlightShow": (-13.6, -8.9)
 }
 STROLL = [  # where the crowd likes to go
-    (1.7, -2.2), (-2.2, 2.2), (2.6, 1.6), (-.6, -5.6), (4.4, -3.2), (4.5, 3.6), (4.6, 6.2), (8.6, -4.6), (15.2, -3.4),
+    (1.7, -2.2), (-2.2, 2.2), (2.6, 1.6), (-.6, -5.6), (4.3, -4.7), (4.5, 3.6), (4.6, 6.2), (8.6, -4.6), (15.2, -3.4),
     (-6.9, 2.4), (-8.6, 1.2), (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-16, 5.4), (-16, 10.4), (-10, 11),
     (-16, 15.6), (-2.0, 12.4), (1.2, 13.2), (.2, 16.4), (8.6, 12.0), (14.6, 12.9), (18.2, 13.4), (-2.6, -11.0),
     (2.9, -11.2), (.4, -16.2), (-4.4, -13.6), (8.6, -14), (13.2, -13.8), (16.4, -15.4), (-13.4, -13.4), (-18.2, -17.6),
@@ -544,7 +584,7 @@ def shapes():
     """Everything placed, in its place: the ground takes its soft shade from it."""
     made, out = {}, []
     for model, x, y, turn, size, high in PLACED:
-        if abs(x) > 28 or abs(y) > 25 or high > 1 or model.startswith(("Hill", "Cloud", "Bunting")):
+        if abs(x) > 28 or abs(y) > 25 or high > 1 or model.startswith(("Hill", "Cloud", "Bunting", *LOOSE)):
             continue
         if model not in made:
             dice.seed(model)
@@ -735,17 +775,7 @@ def make(folder, wanted):
             dice.seed(name)
             floats = name.startswith(("Cloud", "Bunting", "GullF", "Whale", "Butterfly", "Hill", "SleepingMoon"))
             shape = trim(shade(build(), ground=not floats))
-            if motion := motion_of(name):
-                seconds, joints = motion
-                shape = shape.bone("all") if "all" in joints else shape
-                write_jointed(
-                    models / f"{name}.glb", shape,
-                    {joint: (parent, place) for joint, (parent, place, _) in joints.items()}, {
-                        "Idle": (seconds,
-                                 lambda time: {joint: mover(time / seconds) for joint, (*_, mover) in joints.items()})
-                    })
-            else:
-                write(models / f"{name}.glb", shape)
+            write_toy(models / f"{name}.glb", shape)
     grounds = None
     if not wanted or "Ground" in wanted:
         grounds = []
@@ -775,7 +805,42 @@ def make(folder, wanted):
 
 
 SOFT = ("Songbird", "Crab", "Snail", "Butterfly", "Duck", "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud",
-        "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan")  # nobody stumbles over these
+        "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan", "Caller", "LeafHeap", "Tumbler")  # nobody stumbles over these
+
+WOOL, DROPS, LEAVES = ("F4B6C8", "BFE0F0", "F6D98A"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("EDB54A", "F09A5B", "E5705C")
+GREEN, NOTES = ("A3BC5C", "74944E", "F7EBD3"), ("E5705C", "EDB54A", "3C8F86")
+THINGS = {  # whatever answers; the rest is scenery
+    **{name: answer(1.35, .42, "Open", "KnockKnock") for name in MODELS if name.startswith("Caller")},
+    "QuayBell": answer(1.9, .55, "Ring", "HarbourBell"), "LetterBox": answer(1.1, .3, "Post", "LetterFlap"), "Weathercock": answer(2.4, .4, "Spin", "Creak", near=1.5),
+    **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Tumbler": bumped(answer(1.1, .36, "Rock", "Tumbler"), "Rock"),
+    "LeafHeap": answer(.45, .6, "Squash", "Rustle", near=.95, burst=LEAVES, over=.3), "MusicBox": toggled(answer(1.3, .4, "Play", "", burst=NOTES, over=1.3), "MusicBox"),
+    "lantern": answer(2.5, .3, "Wobble", "BellFlower1"), "Fountain": answer(2.3, 1.6, "Leap", "Gush", near=3.4, burst=DROPS, over=1.4), "Well": answer(1.4, .75, "Draw", "Splash"),
+    "Signpost": answer(2, .4, "Turn", "Creak"), "Cart": answer(.95, .75, "Shake", "Rustle", burst=WOOL, over=.8), "Balloons": answer(2.2, .5, "Bob", "Squeak2"), "Laundry": answer(1.9, .9, "Flap", "Flutter"),
+    "IceCream": answer(2.2, .9, "Wobble", "Jingle", burst=WOOL, over=1.9), **{name: answer(2.2, .85, "Wobble", "Clatter") for name in ("CafeCoral", "CafeTeal")},
+    **{name: answer(2.3, 1.2, "Wobble", "Puff", burst=tones, over=1.2) for name, tones in (("FruitStall", LEAVES), ("YarnStall", WOOL), ("CakeStall", WOOL), ("FlowerStall", NOTES), ("FishStall", DROPS))},
+    **{name: answer(1, .3, "Wobble", "Rustle") for name in ("PotCoral", "PotCream", "PotRose")}, **{name: answer(.75, .7, "Shake", "Rustle", burst=WOOL) for name in ("Planter", "PlanterLilac")},
+    **{name: answer(.9, .55, "Squash", "Rustle", burst=GREEN) for name in ("BushRose", "BushCream", "BushHoney")}, "Topiary": answer(1.9, .4, "Squash", "Squeak3"),
+    **{name: answer(1.9, .35, "Wobble", "Rustle") for name in ("SunflowerCoral", "SunflowerRose", "SunflowerHoney", "SunflowerLilac")},
+    **{name: answer(2.6, .7, "Shake", "Rustle", burst=GREEN, over=1.9) for name in ("TreePink", "TreeApple")}, "Palm": answer(2.8, .4, "Shake", "Rustle"),
+    "Bollard": answer(.62, .26, "Squash", "Squeak1"), "Coil": answer(.3, .4, "Squash", "Squeak1"), "LifeRing": answer(1.6, .4, "Wobble", "Squeak2"), "Anchor": answer(2, .7, "Wobble", "BellFlower1"), "LobsterPot": answer(.5, .45, "Hop", "Creak"),
+    "Crane": answer(3.2, 1, "Lift", "Creak"), "Trawler": answer(2.4, 1.2, "Rock", "ShipHorn"), "Whale": answer(1.4, 1.3, "Dive", "Gush", burst=DROPS, over=1.5), "Buoy": answer(1.2, .5, "Ring", "HarbourBell"),
+    **{name: answer(1.8, .8, "Rock", "Splash") for name in ("SailCoral", "SailHoney", "SailTeal", "Rowboat", "RowboatHoney")},
+    "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1), **{name: answer(.4, .3, "Fly", "Chirp") for name in ("Songbird", "SongbirdTeal")}, **{name: answer(1.1, .4, "Fly", "Stars", near=.9) for name in ("Butterfly", "ButterflyTeal")},
+    "Duck": answer(.45, .3, "Dive", "Quack"), "Crab": answer(.35, .35, "Scuttle", "Clack", near=1.2), "Snail": answer(.4, .35, "Hurry", "Dash"),
+    "Shell": answer(.3, .35, "Hop", "Stars"), "Starfish": answer(.2, .35, "Turn", "Stars"), **{name: answer(1.8, .35, "Wobble", "Squeak2") for name in ("Surfboard", "SurfboardHoney")}, "Castle": answer(.8, .9, "Squash", "Puff", burst=("E8C48A",)),
+    **{name: seat(.42, before=(0, 1.05), size=(.8, 1, 1)) for name in ("DeckChair", "DeckChairCoral")}, **{name: answer(2.6, .3, "Flap", "Flutter") for name in ("PennantCoral", "PennantTeal", "PennantHoney", "PennantLilac")},
+    "Plane": answer(1.2, .9, "Start", "Whirr"), "Windsock": answer(3, .4, "Blow", "Whirr"), "Windwheel": answer(2.9, .6, "Spin", "Whirr", near=1.8), **{name: answer(2.4, .9, "Turn", "Stars") for name in ("FlightHoop", "FlightHoopTeal")},
+    **{name: answer(1.6, .35, "Squash", "BellFlower3") for name in ("CrystalMint", "CrystalRose")}, "Mushroom": answer(.7, .4, "Squash", "Squeak3"), "Hive": answer(1.2, .5, "Shake", "Buzz"), "Scarecrow": answer(1.8, .45, "Wobble", "Rustle"),
+    "WateringCan": answer(.6, .35, "Wobble", "Drip", burst=DROPS), "SkyBalloon": answer(4.6, 1.2, "Breathe", "Burner"), "Telescope": answer(1.4, .4, "Turn", "Swivel"), "Haystack": answer(1.3, .9, "Squash", "Rustle", burst=LEAVES),
+    "CrateApricot": carried(.61, (.58, .58), 3, .05, stacks=True), "BarrelCoral": carried(.8, (.62, .62), 4, .05, stacks=True)
+}
+OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "Table": "Table", "Bucket": "Bucket"}  # stand there as they are in all places
+LOOSE = (*OF_PROPS, "CrateApricot", "BarrelCoral")  # makes room for itself
+
+
+def answers(name, x, y):
+    return (name in THINGS or name in OF_PROPS) and abs(x) < 26 and abs(y) < 22
+
 
 SHIMMER = [  # to the fountain, the ice cream and the jetty; past the bakery to the well and the garden; to the market, along the quay and to the palace
     [(7, [(.4, -3.6), (.2, -6.6), (.3, -10.2)]), (5, [(2.8, -14.8), (6, -14.9), (9.4, -14.3)]), (6, [(4.2, -4.6), (8, -4.7), (11.4, -4.7)])],
@@ -786,7 +851,7 @@ SHIMMER = [  # to the fountain, the ice cream and the jetty; past the bakery to 
 
 def laid_before():
     """The pieces of ground as they were made last."""
-    models = json.loads((HERE / "saltmere.json").read_text())["models"]
+    models = json.loads((PLANS / "saltmere.json").read_text())["models"]
     pieces = [(entry["model"].split("/")[-1], entry["at"][0], entry["at"][2]) for entry in models]
     return [piece for piece in pieces if piece[0] not in PROPS_BY_NAME and piece[0] != "SeaFar"]
 
@@ -799,14 +864,17 @@ def arrange(folder, grounds):
     models = [{
         "model": f"Models/{'' if name in SHARED else 'Saltmere/'}{name}", "at": [x, high, y],
         "turn": (180 - turn) % 360, "size": size
-    } for name, x, y, turn, size, high in laid + ocean + PLACED]
+    } for name, x, y, turn, size, high in laid + ocean + [placed for placed in PLACED if not answers(*placed[:3])]]
+    set_out(folder, "SaltmereBay", THINGS, [(OF_PROPS.get(name, name), x, y, turn, 1 if name in LOOSE else size, high) for name, x, y, turn, size, high in PLACED if answers(name, x, y)],
+          lambda name: f"Models/{'' if name in SHARED else 'Saltmere/'}{name}")
 
-    obstacles, seats, made = list(YARDS), [], {}
+    obstacles, seats, fronts, made = list(YARDS), [], [], {}
     for name, x, y, turn, size, high in PLACED:
         way = math.radians(turn)
         if name == "bench":
             seats += [{"at": [x + s * cos(way), 0, y + s * sin(way)], "turn": (180 - turn) % 360} for s in (-.38, .38)]
-        if not name.startswith(SOFT) and high < 1 and abs(x) < 26 and abs(y) < 22:
+            fronts.append((x + .95 * sin(way), y - .95 * cos(way)))
+        if not name.startswith((*SOFT, *LOOSE)) and high < 1 and abs(x) < 26 and abs(y) < 22:
             if name not in made:
                 dice.seed(name)
                 made[name] = list(footprints(PROPS_BY_NAME[name]()))
@@ -815,7 +883,7 @@ def arrange(folder, grounds):
                 if inside(there, WALK).any():
                     obstacles.append(there.tolist())
     lists, reachable = errands([way[:2] for way in WAYS.values()], QUESTS, TRAILS, SHIMMER, [])
-    check(WALK, obstacles, SPAWNS["TownCenterSpawnPoint"], [*SPAWNS.values(), *WAYS.values(), *STROLL, *reachable])
+    check(WALK, obstacles, SPAWNS["TownCenterSpawnPoint"], [*SPAWNS.values(), *WAYS.values(), *STROLL, *reachable, *fronts])
 
     def spots(table):
         return {name: {"at": [x, 0, y], "turn": turn[0] if turn else 0} for name, (x, y, *turn) in table.items()}
@@ -825,7 +893,7 @@ def arrange(folder, grounds):
         "waysOut": spots(WAYS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
         "stroll": STROLL, "quests": lists["quests"], "trails": lists["trails"], "shimmer": lists["shimmer"]
     }
-    (HERE / "saltmere.json").write_text(tidy(plan))
+    (PLANS / "saltmere.json").write_text(tidy(plan))
     ways(folder, "SaltmereBay", plan)
     scenery(folder, "SaltmereBay", models, area_of)
 

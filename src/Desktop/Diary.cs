@@ -16,7 +16,7 @@ namespace Desktop;
 /// It also answers questions, each a line on the standard input. "where Tray/Tansy" asks where somebody sees the thing of that name, which may stand
 /// below another one, and how large; "way Bench" asks where the ground lies that leads there, and how many metres are left; "read Title" asks what is
 /// written there, or which picture is there; "things all" what stands in the child's room, and where. Places and sizes are parts of the picture, from its
-/// upper left corner.
+/// upper left corner. "lies Crate1" asks for a place of the world: metres to the right, up and away.
 /// </summary>
 internal sealed class Diary
 {
@@ -54,6 +54,8 @@ internal sealed class Diary
         bool moves = Vector3.Distance(friend.Transform.Position, place) > 0.002f;
         place = friend.Transform.Position;
         still = moves ? 0 : still + 1;
+        Note("seat", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: true } ? "taken" : "left");
+        Note("holds", Kestry.Vellox.Props.DraggableProp.Held?.Transform.Parent?.Name ?? "nothing");
         if (moves) Note("step", "walks");
         else if (still == 10) Note("step", "stands");
     }
@@ -79,6 +81,7 @@ internal sealed class Diary
         ["way", var name] when Find(name) is { } thing => TellWay(thing),
         ["read", var name] => Find(name) is { } thing ? thing.Get<Text>()?.Value ?? thing.Get<Image>()?.Sprite?.Texture?.Name : null,
         ["things", _] => string.Join(", ", Objects.FindActive<EditModeProp>().Select(static thing => $"{thing.Id} {thing.Transform.Position.X:0.0} {thing.Transform.Position.Y:0.0} {thing.Transform.Position.Z:0.0}").Order()),
+        ["lies", var name] when Find(name)?.Transform is { ChildCount: > 0 } proxy => proxy.Child(0).Position is var at ? $"{at.X:0.00} {at.Y:0.00} {at.Z:0.00}" : null,
         _ => null
     };
 

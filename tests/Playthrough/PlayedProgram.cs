@@ -297,6 +297,51 @@ internal sealed class PlayedProgram : IDisposable
         Await(() => IsStill("CloseButton"), $"\"{name}\" was not put down");
     }
 
+    /// <summary>Takes a thing and lets it go over another one.</summary>
+    public void Put(string name, string onto)
+    {
+        AwaitStill(onto);
+        Take(name);
+        var there = Ask("where", onto)!;                     // the hand holds it by its middle, and it is its foot that counts
+        PointTo(there with { Y = there.Y - there.More * 0.42 });
+        Pause(0.7);
+        Hand("mouseup", "1");
+        Await(() => Last("holds") == "nothing", $"\"{name}\" was not let go");
+    }
+
+    /// <summary>The ground on this side of it.</summary>
+    public void TapBefore(string name)
+    {
+        AwaitStill(name);
+        var there = Ask("where", name)!;
+        PointTo(there with { Y = there.Y + there.More * 1.4 });
+        Hand("click", "1");
+    }
+
+    /// <summary>Somebody may walk by just then, and is touched instead: they are let go, and it begins anew.</summary>
+    public void Take(string name) => Await(() =>
+    {
+        Hand("mouseup", "1");
+        AwaitStill(name);
+        Hand("mousedown", "1");
+        for (int i = 0; i < 20 && Last("holds") != name; i++) Pause(0.1);
+        return Last("holds") == name;
+    }, $"\"{name}\" could not be taken");
+
+    /// <summary>Where something lies in the world, in metres, as soon as it has come to rest.</summary>
+    public Vector3 Place(string name)
+    {
+        string before = "", now = "";
+        Await(() =>
+        {
+            (before, now) = (now, AskFor("lies", name));
+            Pause(0.4);
+            return now == before && now != "nowhere";
+        }, $"\"{name}\" lies nowhere");
+        float[] numbers = [.. now.Split(' ').Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
+        return new(numbers[0], numbers[1], numbers[2]);
+    }
+
     /// <summary>Metres that the friend would have to walk.</summary>
     public double Distance(string name) => Ask("way", name)?.More ?? throw Failure($"no way leads to \"{name}\"");
 

@@ -1,9 +1,12 @@
+using Kestry.Proxies;
 using Kestry.Vellox.Activities.TreasureHunt;
 
 namespace Kestry.Vellox.Tests;
 
 public sealed class PlacesTests
 {
+    private const float HalfOfWay = 0.55f;                  // metres; nobody is stuck in it, and a finger finds the ground
+
     /// <summary>Of each place that says where one can walk.</summary>
     public static TheoryData<string> Ways => [.. Files.All.Where(file => file.Path.EndsWith("/Ways", StringComparison.Ordinal)).Select(file => file.Path)];
 
@@ -21,6 +24,37 @@ public sealed class PlacesTests
         var unreachable = arrivals.Concat(Below(ways, "WaysOut")).Concat(Below(ways, "Stroll"))
             .Where(spot => !walker.ComputePath(spot.Position, route) || route.Status != PathStatus.Complete || Vector3.Distance(route.Corners[^1], spot.Position) > 0.3f);
         Assert.Empty(unreachable.Select(spot => $"{spot.Parent!.Name}/{spot.Name}"));
+    }
+
+    /// <summary>What stands about, to be touched or carried, leaves wide ways to all spots of a place.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach")]
+    public void Things_close_no_way(string place)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
+        ways.Object.Get<NavigationMesh>()!.WalkerRadius = HalfOfWay;
+        var walker = Objects.New("Walker").Add<Navigator>();
+        walker.Transform.Position = Below(ways, "SpawnPoints")[0].Position;
+        play.Step();
+        var open = Spots().Where(IsReached).ToList();
+
+        var standing = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Things")!).AllInChildren<ObjectProxy>().Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
+        play.StepUntil(() => standing.TrueForAll(static thing => thing.IsDone));
+        foreach (var thing in standing) thing.Result!.SetActive(true);
+        play.Step();
+        Assert.Equal("", string.Join(" ", open.Where(spot => !IsReached(spot)).Select(static spot => $"{spot.X},{spot.Z}")));
+
+        IEnumerable<Vector3> Spots()
+        {
+            for (int x = -24; x <= 24; x++)
+                for (int z = -20; z <= 20; z++) yield return new(x, 0, z);
+        }
+
+        bool IsReached(Vector3 spot)
+        {
+            var route = new NavigationPath();
+            return Navigation.Nearest(spot, 0.1f, Navigation.AllAreas, out _) && walker.ComputePath(spot, route) && Vector3.Distance(route.Corners[^1], spot) < 1.2f;     // something may stand right there
+        }
     }
 
     /// <summary>Who has lost something stops whoever comes nearer than 1.6 m: nobody who is only on the way out should.</summary>

@@ -168,8 +168,8 @@ internal sealed class View
 
     /// <summary>
     /// By queue. Opaque things then the nearest first, since they spare what lies behind them: the ground, which reaches far, comes late. At last those
-    /// through whose holes the others are seen. Transparent ones by layer, order and distance, the
-    /// farthest first, of equal ones the older, and its parts one after the other.
+    /// through whose holes the others are seen. Transparent ones by layer, order and distance, the farthest first, of equal ones the older, and its parts
+    /// one after the other.
     /// </summary>
     private static UInt128 OrderOf(in Batch batch)
     {

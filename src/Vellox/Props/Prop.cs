@@ -7,6 +7,8 @@ public sealed class PropTags(string value) : Tag(value)
 {
     public static readonly PropTags DraggableProp = new("DraggableProp");
     public static readonly PropTags SoccerNetProp = new("SoccerNetProp");
+    /// <summary>Things sound differently when they are put on it.</summary>
+    public static readonly PropTags Wooden = new("Wooden");
     /// <summary>A friend as a figure in the room.</summary>
     public static readonly PropTags CharacterProp = new("CharacterProp");
     /// <summary>Shimmer may jump out of it at a tap, at a bump, or while it is dragged.</summary>

@@ -2,7 +2,9 @@ using Kestry.Animations;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.TouchInput;
+using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Props.Audio;
 
 namespace Kestry.Vellox.Tests;
 
@@ -61,7 +63,9 @@ public sealed class EveryTapTests : IDisposable
 
     private static string? Touched => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Name;
 
-    private static bool ThingAnswers => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Object.Get<TapReaction>() is not null;
+    // What can be carried is heard as it is taken, and so many taps on things may bring a gift, which any tap opens a little.
+    private static bool ThingAnswers => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Object is { } thing
+        && (thing.Get<TapReaction>() is not null || thing.Get<PropAudioReaction>() is not null || thing.Get<TapToOpenInteraction>() is not null);
 
     private static bool IsOverButton(Vector2 point)
     {

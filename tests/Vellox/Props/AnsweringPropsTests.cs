@@ -42,13 +42,13 @@ public sealed class AnsweringPropsTests
         }
     }
 
-    /// <summary>Of each thing two stand side by side, and one of them is touched.</summary>
+    /// <summary>Of each thing two stand there, out of each other's reach, and one of them is touched.</summary>
     [Fact]
     public void Whatever_is_to_move_at_a_tap_does()
     {
         using var play = new Play();
         var things = Files.Below("Props").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!).Where(static thing => thing.Get<TapPropAnimation>() is not null)
-            .Select(static thing => (thing.Name, Touched: Objects.Copy(thing), Other: Objects.Copy(thing))).Where(static pair => pair.Touched.InChildren<Renderer>(inactive: true) is not null).ToList();
+            .Select(static (thing, i) => (thing.Name, Touched: Objects.Copy(thing, Spot(i, 0)), Other: Objects.Copy(thing, Spot(i, 20)))).Where(static pair => pair.Touched.InChildren<Renderer>(inactive: true) is not null).ToList();
         foreach (var (_, touched, other) in things)
         {
             touched.SetActive(true);
@@ -63,6 +63,13 @@ public sealed class AnsweringPropsTests
                 if (touched.AllInChildren<Transform>().Zip(other.AllInChildren<Transform>()).Any(static pair => DiffersFrom(pair.First, pair.Second))) still.Remove(name);
         Assert.NotEmpty(things);
         Assert.Empty(still);
+
+        static Transform Spot(int i, float z)
+        {
+            var spot = Objects.New("Spot").Transform;
+            spot.Position = new(i * 20, 0, z);
+            return spot;
+        }
 
         static bool DiffersFrom(Transform one, Transform other) => Vector3.Distance(one.LocalPosition, other.LocalPosition) > 0.01f
             || Vector3.Distance(one.LocalScale, other.LocalScale) > 0.01f || MathF.Abs(Quaternion.Dot(one.LocalRotation, other.LocalRotation)) < 0.9999f;

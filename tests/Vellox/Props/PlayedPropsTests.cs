@@ -25,15 +25,15 @@ public sealed class PlayedPropsTests : IDisposable
     private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
     private static Vector3 Up(float height) => new(0, height, 0);
 
-    [Fact]
-    public void A_friend_sits_down_on_a_bench_and_gets_up_to_go_elsewhere()
+    [Theory, InlineData("SquareBench", 1.2f, -2.2f), InlineData("GazeboBench", -1.8f, -1.2f)]
+    public void A_friend_sits_down_on_a_bench_and_gets_up_to_go_elsewhere(string bench, float x, float z)
     {
-        play.Hand.Tap(OnScreen(Thing("SquareBench").Position + Up(0.5f)));
+        play.Hand.Tap(OnScreen(Thing(bench).Position + Up(0.5f)));
         play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
         play.StepFor(2);
-        Assert.InRange((Tansy.Position - Thing("SquareBench").Position).WithY(0).Length(), 0, 0.6f);
+        Assert.InRange((Tansy.Position - Thing(bench).Position).WithY(0).Length(), 0, 0.6f);
 
-        var goal = new Vector3(1.2f, 0, -2.2f);
+        var goal = new Vector3(x, 0, z);
         play.Hand.Tap(OnScreen(goal));
         play.StepFor(6);
         Assert.InRange(Vector3.Distance(Tansy.Position, goal), 0, 0.4f);
@@ -61,6 +61,22 @@ public sealed class PlayedPropsTests : IDisposable
         play.Hand.Tap(OnScreen(before + Vector3.Normalize((before - Tansy.Position).WithY(0)) * 0.8f));
         play.StepFor(4);
         Assert.InRange((Thing("SquareBall").Position - before).WithY(0).Length(), 0.3f, 10);
+    }
+
+    [Fact]
+    public void A_ball_bowls_skittles_over()
+    {
+        play.Travel("Beach");
+        play.StepFor(2);
+        foreach (var somebody in Objects.FindActive<Trotlings.Stroller>()) somebody.Object.SetActive(false);          // or they play, too
+        Transform[] pins = [.. Enumerable.Range(1, 3).SelectMany(i => new[] { Thing("Skittle" + i), Thing("SkittleTeal" + i) })];
+        Assert.All(pins, pin => Assert.InRange(Maths.Angle(pin.Up, Vector3.UnitY), 0, 5));
+        var ball = Thing("SandBall");
+        var first = pins.MinBy(pin => pin.Position.Z)!.Position;
+        ball.Position = first + new Vector3(0, 0, -0.8f);
+        play.Step(2);
+        ball.Object.Get<Rigidbody>()!.AddImpulse(new(0, 0, 2.6f), ball.Position + Up(0.28f));
+        play.StepUntil(() => pins.Count(static pin => Maths.Angle(pin.Up, Vector3.UnitY) > 50) >= 2, seconds: 4);
     }
 
     [Fact]

@@ -17,6 +17,10 @@ public class DraggableProp : Prop
     public Rigidbody? Rigidbody => _rigidbody == null ? null : _rigidbody;
     /// <summary>From the touch to its end.</summary>
     public bool IsHeld { get; private set; }
+    /// <summary>What was taken last of all that is held now.</summary>
+    public static DraggableProp? Held { get; private set; }
+
+    static DraggableProp() => Statics.Resetting += static () => Held = null;
 
     protected override void OnReset()
     {
@@ -66,6 +70,8 @@ public class DraggableProp : Prop
     {
         if (isDragged == IsHeld) return;
         IsHeld = isDragged;
+        if (isDragged) Held = this;
+        else if (ReferenceEquals(Held, this)) Held = null;
         foreach (var collider in Colliders)
             if (collider != null) collider.IsTrigger = isDragged;
         if (Rigidbody is not { } body) return;

@@ -1,0 +1,62 @@
+namespace Playthrough.Tests;
+
+/// <summary>A child plays with what stands about in the town, and finds it again the next day.</summary>
+public sealed class ThingsTests : IDisposable
+{
+    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+
+    public void Dispose() => Directory.Delete(player, true);
+
+    [Fact]
+    public void Things_roll_are_piled_up_and_stay_where_they_were_put()
+    {
+        Vector3 below, above;
+        using (var play = new PlayedProgram(player))
+        {
+            play.AwaitScreen("VIDEO_PLAYER");
+            play.Press("Escape");
+            GoOut(play);
+            var ball = play.Place("SquareBall");
+            play.Walk("SquareBall", near: 0.2);
+            Assert.True(Vector3.Distance(play.Place("SquareBall"), ball) > 0.3f, "the ball did not roll");
+
+            play.Put("SquareCrate3", onto: "SquareCrate2");
+            play.Put("SquareCrate1", onto: "SquareBench");   // where it has no room: it comes down beside
+            play.Keep("pile");
+            (below, above) = (play.Place("SquareCrate2"), play.Place("SquareCrate3"));
+            Assert.InRange(above.Y - below.Y, 0.65f, 0.8f);
+            Assert.InRange(play.Place("SquareCrate1").Y, -0.1f, 0.15f);
+
+            play.Tap("SquareBench");
+            play.Await("seat: taken");
+            play.Keep("seated");
+            play.TapBefore("SquareCrate2");
+            play.Await("seat: left");
+            play.Await("step: stands");
+
+            play.Take("BarrelCoral1");
+            play.End();
+        }
+        using (var play = new PlayedProgram(player))
+        {
+            GoOut(play);
+            AssertAt(below, play, "SquareCrate2");
+            AssertAt(above, play, "SquareCrate3");
+            Assert.InRange(play.Place("BarrelCoral1").Y, -0.1f, 0.15f);
+            play.CheckForErrors();
+        }
+    }
+
+    private static void GoOut(PlayedProgram play)
+    {
+        play.AwaitScreen("LANDING_PAGE");
+        play.Tap("Play");
+        play.AwaitPlace("SaltmereBay");
+        play.Tap("FriendTray/Tansy");
+        play.Await("friend: Tansy");
+        play.Await("step: stands");
+    }
+
+    private static void AssertAt(Vector3 place, PlayedProgram play, string name) =>
+        Assert.True(Vector3.Distance(place, play.Place(name)) < 0.15f, $"{name} lies at {play.Place(name)} and not at {place}");
+}
