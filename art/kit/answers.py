@@ -110,7 +110,9 @@ def bumped(make, clip):
 
 
 def _column(high, wide, foot):
-    return {"type": "CapsuleCollider", "Center": [0, foot + high / 2, 0], "Radius": wide, "Height": max(high, 2 * wide)}
+    tall = max(high, 2 * wide)
+    top = min(tall, high + .25)  # small fingers may miss it by as much; what is wide and low has its lower half in the ground
+    return {"type": "CapsuleCollider", "Center": [0, round(foot + top - tall / 2, 3), 0], "Radius": wide, "Height": tall}
 
 
 def write_answers(folder, things, model_of):

@@ -3,7 +3,7 @@ namespace Playthrough.Tests;
 /// <summary>A child plays with what stands about in the town, and finds it again the next day.</summary>
 public sealed class ThingsTests : IDisposable
 {
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

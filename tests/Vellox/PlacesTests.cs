@@ -1,11 +1,14 @@
 using Kestry.Proxies;
+using Kestry.Splines;
 using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
 public sealed class PlacesTests
 {
     private const float HalfOfWay = 0.55f;                  // metres; nobody is stuck in it, and a finger finds the ground
+    private static readonly Vector3 Aside = new(0.5f, 0, 0);    // as far a friend may stop from shimmer that she takes
 
     /// <summary>Of each place that says where one can walk.</summary>
     public static TheoryData<string> Ways => [.. Files.All.Where(file => file.Path.EndsWith("/Ways", StringComparison.Ordinal)).Select(file => file.Path)];
@@ -38,10 +41,7 @@ public sealed class PlacesTests
         play.Step();
         var open = Spots().Where(IsReached).ToList();
 
-        var standing = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Things")!).AllInChildren<ObjectProxy>().Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
-        play.StepUntil(() => standing.TrueForAll(static thing => thing.IsDone));
-        foreach (var thing in standing) thing.Result!.SetActive(true);
-        play.Step();
+        SetOut(place, play);
         Assert.Equal("", string.Join(" ", open.Where(spot => !IsReached(spot)).Select(static spot => $"{spot.X},{spot.Z}")));
 
         IEnumerable<Vector3> Spots()
@@ -55,6 +55,33 @@ public sealed class PlacesTests
             var route = new NavigationPath();
             return Navigation.Nearest(spot, 0.1f, Navigation.AllAreas, out _) && walker.ComputePath(spot, route) && Vector3.Distance(route.Corners[^1], spot) < 1.2f;     // something may stand right there
         }
+    }
+
+    /// <summary>A finger that means the shimmer must not meet a stall that stands before it.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach")]
+    public void Nothing_that_answers_hides_shimmer(string place)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
+        SetOut(place, play);
+        var view = Resources.Load<SceneObject>("Places/Rig")!.Transform.FindBelow("StageCamera")!.Forward;
+        var hits = new Hit[16];
+        Assert.Equal("", string.Join(" ", ways.FindBelow("Shimmer")!.Object.AllInChildren<SplineBehaviour>().SelectMany(static line => Enumerable.Range(0, 13).Select(i => line.GetPoint(i / 12f).Position))
+            .Where(spot => IsHidden(spot) && IsHidden(spot - Aside) && IsHidden(spot + Aside)).Select(static spot => $"{spot.X:0.0},{spot.Z:0.0}").Distinct()));
+
+        bool IsHidden(Vector3 spot)
+        {
+            int count = Physics.RaycastAll(new Ray(spot - view * 16, view), hits, 16);
+            return Array.Exists(hits[..count], static hit => hit.Collider.Object.Get<Prop>() is not null and not DraggableProp);
+        }
+    }
+
+    private static void SetOut(string place, Play play)
+    {
+        var standing = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Things")!).AllInChildren<ObjectProxy>().Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
+        play.StepUntil(() => standing.TrueForAll(static thing => thing.IsDone));
+        foreach (var thing in standing) thing.Result!.SetActive(true);
+        play.Step();
     }
 
     /// <summary>Who has lost something stops whoever comes nearer than 1.6 m: nobody who is only on the way out should.</summary>

@@ -180,8 +180,8 @@ internal static class Simulation
             if (a is not IShape { Collider: { IsTrigger: false, Body: { } bodyA } } || b is not IShape { Collider: { IsTrigger: false, Body: { } bodyB } }) return false;
             if (!bodyA.IsDynamic && !bodyB.IsDynamic) return false;
             if (a is not Surface && b is not Surface) return true;
-            // Ground finds its contacts itself.
-            if ((a as Solid ?? b as Solid) is { } solid) (a as Surface ?? (Surface)b).Touch(solid);
+            // Ground finds its contacts itself. What sleeps on it keeps those that it has.
+            if ((a as Solid ?? b as Solid) is { } solid && (a as Surface ?? (Surface)b) is var ground && (solid.RigidBody.IsActive || ground.RigidBody.MotionType != MotionType.Static)) ground.Touch(solid);
             return false;
         }
     }
