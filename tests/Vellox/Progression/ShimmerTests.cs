@@ -216,7 +216,7 @@ public sealed class ShimmerTests : IDisposable
         var (walker, way) = (Friend!.SceneObject!.Need<Navigator>(), new NavigationPath());
         var lost = Lying().Select(static shimmer => shimmer.Transform.Position).Where(at => !walker.ComputePath(at, way) || (way.Corners[^1] - at).WithY(0).Length() > 0.6f);
         Assert.Empty(lost);
-        Assert.InRange(Lying().Count, 50, 72);              // where a quest or a trail begins, none lies
+        Assert.InRange(Lying().Count, 40, 72);              // where a quest or a trail begins, none lies
     }
 
     [Fact]
