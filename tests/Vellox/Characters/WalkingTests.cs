@@ -44,11 +44,11 @@ public sealed class WalkingTests : IDisposable
     [Fact]
     public void A_touch_on_a_thing_means_the_ground_before_it()
     {
-        var gazebo = Objects.Find("gazebo")!.Transform.Position;
-        play.Hand.Tap(OnScreen(gazebo));
+        var house = Objects.Find("Post")!.Transform.Position;
+        play.Hand.Tap(OnScreen(house + new Vector3(0.5f, 0, 0)));
         play.StepFor(4);
-        Assert.InRange(Vector3.Distance(Place, gazebo), 1.5f, 4);
-        Assert.True(Place.Z < gazebo.Z);
+        Assert.InRange(Vector3.Distance(Place, house), 1.5f, 4);
+        Assert.True(Place.Z < house.Z);
     }
 
     [Fact]
