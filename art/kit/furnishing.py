@@ -53,9 +53,11 @@ def collider(low, high, share=1.0, top=None):
     return {"type": "BoxCollider", "Center": [(low[0] + high[0]) / 2, top / 2, (low[2] + high[2]) / 2], "Size": [(high[0] - low[0]) * share, top, (high[2] - low[2]) * share]}
 
 
-def on_and_off(sound="Toggle", first=(), second=(), **more):
-    """A thing that is in the first state when the room begins, and changes at each tap."""
-    return {"type": "EditModeToggleProp", **more, "_togglePropStateDatas": [{"_behavioursToEnable": list(first)}, {"_behavioursToEnable": list(second), "_particlePlayedSFX": f"Audio/SFX/{sound}"}]}
+def on_and_off(running, is_on, **more):
+    """A thing in which something runs, or not, when the room begins, and that changes at each tap."""
+    off, on = "EditModeTogglePropStateData", "EditModeTogglePropStateData_Behaviour"
+    return [{"type": off}, {"type": on, "_behavioursToEnable": running}, {"type": "EditModeToggleProp", **more, "_togglePropStateDatas": [f"#:{on}", f"#:{off}"] if is_on else [f"#:{off}", f"#:{on}"]},
+            {"type": "EditModeTapAnimationProp", "_onTapSFX": "Audio/SFX/Toggle"}]
 
 
 def sounds():
@@ -88,10 +90,10 @@ def thing(name, model, has_cloth):
             children += fish
             parts.append({"type": "MagicLanternProp", "_pictures": [f"#{one['name']}" for one in fish]})
             running += ["#Look:ClipPlayer", "#:MagicLanternProp"]
-        parts.append(on_and_off(first=running, _isFurniture=not is_decor))
+        parts += on_and_off(running, is_on=True, _isFurniture=not is_decor)
     if name in PLAYERS:
         look["components"] = [{"type": "ClipPlayer", "enabled": False, "Automatic": "Play"}]
-        parts += [{"type": "MusicPlayerAudioHandler", "enabled": False, "_toggleProp": "#", "_musicLoop": f"Audio/Music/{PLAYERS[name]}"}, on_and_off(second=["#:MusicPlayerAudioHandler", "#Look:ClipPlayer"])]
+        parts += [{"type": "MusicPlayerAudioHandler", "enabled": False, "_toggleProp": "#", "_musicLoop": f"Audio/Music/{PLAYERS[name]}"}, *on_and_off(["#:MusicPlayerAudioHandler", "#Look:ClipPlayer"], is_on=False)]
     if name == "Furniture_Credenza_01":
         look["components"] = [{"type": "Animator", "Controller": "Room/Moves/Doors"}]
         parts.append({"type": "MultiStateAnchorProp", "_animator": "#Look", "_openingSFX": "Audio/SFX/Creak", "_closingSFX": "Audio/SFX/KnockKnock"})
@@ -101,7 +103,7 @@ def thing(name, model, has_cloth):
     if name == "Furniture_Telescope":
         children.append({"name": "Eye", "position": [0, 1.36, .63], "rotation": [55, 0, 0], "template": "Models/Lumenhall/Eye"})
         parts.append({"type": "TelescopeProp", "_furniture": "#", "_eye": "#Eye"})
-    if not any(part["type"] in ("EditModeToggleProp", "EditModeTapAnimationProp", "MultiStateAnchorProp") for part in parts):
+    if not any(part["type"] in ("EditModeTapAnimationProp", "MultiStateAnchorProp") for part in parts):
         parts.append({"type": "EditModeTapAnimationProp", "_onTapSFX": "Audio/SFX/Squeak1" if "Pigasus" in name else "Audio/SFX/Swivel"})
     return {"name": name, "active": False, "components": parts, "children": [look, *children]}
 

@@ -92,6 +92,21 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
+    public void The_view_stays_while_a_thing_is_held_over_the_chest()
+    {
+        Open("Furniture");
+        Pull("Furniture", "Furniture_Stool_01", new(0, 0, 4), lift: false);
+        float before = Camera.Main!.Transform.Position.X;
+        _play.Hand.Move(new(110, 110));
+        _play.StepFor(3);
+        Assert.Equal(before, Camera.Main.Transform.Position.X, 0.1f);
+        _play.Hand.Move(new(30, 400));                       // beside it the room goes on
+        _play.StepFor(3);
+        Assert.True(Camera.Main.Transform.Position.X < before - 1, $"{Camera.Main.Transform.Position.X}");
+        _play.Hand.Lift();
+    }
+
+    [Fact]
     public void A_mouse_is_a_finger()
     {
         Open("Furniture");
@@ -139,7 +154,7 @@ public sealed class EditorTests : IDisposable
         _play.StepFor(2);
         Assert.Equal((had, 0), (Things("Furniture_Sofa_01").Length + Owned("Furniture").GetQuantity("Furniture_Sofa_01"), Room.HeldProps));
         Assert.Equal(how is "flick" or "lost", IsIn("EditBar"));
-        if (IsIn("EditBar")) Pull("Furniture", "Furniture_CoffeeTable_01", new(-3, 0, 2));       // and it goes on
+        if (IsIn("EditBar")) Pull("Furniture", "Furniture_CoffeeTable_01", new(-2.5f, 0, 4));       // and it goes on
         else Assert.False(Room.IsEnabled);
     }
 
@@ -250,7 +265,7 @@ public sealed class EditorTests : IDisposable
     {
         Open("Furniture");
         Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
-        Pull("Furniture", "Furniture_Stool_01", new(-3, 0, 2));
+        Pull("Furniture", "Furniture_Stool_01", new(-2.5f, 0, 4));
         var place = Things("Furniture_Sofa_01").Single().Transform.Position;
         var (trays, things) = (Trays(), Objects.FindActive<EditModeProp>().Length);
         _play.Crash();                                       // while the bar is open
@@ -278,7 +293,7 @@ public sealed class EditorTests : IDisposable
         var diary = new Diary();
         KestryTelemetry.AddEventHandler(diary);
         Open("Furniture");
-        Pull("Furniture", "Furniture_Stool_01", new(-3, 0, 2));
+        Pull("Furniture", "Furniture_Stool_01", new(-2.5f, 0, 4));
         Pull("Furniture", "Furniture_SideTable_01", new(3, 0, 2));
         var grip = OnScreen(Things("Furniture_SideTable_01").Single().Get<Collider>()!.Bounds.Center);
         _play.Hand.Drag(grip, new(110, 110));

@@ -223,6 +223,7 @@ public sealed class FurnishingTests : IDisposable
         Assert.InRange(seen.Length, 4, 8);
         Assert.All(seen, static one => Assert.True(Math.Abs(one.Position.X) > 5.8f || one.Position.Z > 5.8f, $"{one.Position}"));
         _play.Hand.Tap(Middle(lantern));
+        _play.Step();
         Assert.DoesNotContain(fish, static one => one.Object.ActiveSelf);
     }
 
@@ -304,8 +305,10 @@ public sealed class FurnishingTests : IDisposable
         var component = (part.Length == 0 ? thing.Transform : thing.Transform.Find(part)!).Object.GetAll<Component>().First(component => component.GetType().Name == type);
         bool wasOn = component.Enabled;
         _play.Hand.Tap(Middle(thing));
+        _play.Step();
         Assert.Equal(!wasOn, component.Enabled);
         _play.Hand.Tap(Middle(thing));
+        _play.Step();
         Assert.Equal(wasOn, component.Enabled);
         AssertAt(new(0, 0, 3), thing);
     }
@@ -316,6 +319,7 @@ public sealed class FurnishingTests : IDisposable
         var (gramophone, box) = (Put("Decor_MusicPlayer_01", new(-1, 0, 3)), Put("Decor_MusicPlayer_02", new(1, 0, 3)));
         _play.Hand.Tap(Middle(gramophone));
         _play.Hand.Tap(Middle(box));
+        _play.Step(2);
         Assert.False(gramophone.Get<MusicPlayerAudioHandler>()!.Enabled);
         Assert.True(box.Get<MusicPlayerAudioHandler>()!.Enabled);
     }

@@ -25,19 +25,36 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     /// <summary>Each thing that went in, with those that came along.</summary>
     public event Action<EditModeProp>? PropDropped;
 
+    private static DollhouseVirtualCameraManager? VirtualCameraManager => (CoreServices.Get<IDollhouseCameraService>() as DollhouseCameraService)?.VirtualCameraManager;
+
+    // ---- How it looks ----
+
     /// <summary>It opens for what is held over it.</summary>
     public void SetOpen(bool isOpen)
     {
-        var look = isOpen ? _openedSprite : _closedSprite;
-        if (_image!.Sprite == look) return;
-        _image.Sprite = look;
-        _pulse?.Kill();
-        _image.Transform.LocalScale = Vector3.One;
-        if (isOpen) (_pulse = Pulse(_image.Transform)).Loops(-1);
+        if (_image!.Sprite == (isOpen ? _openedSprite : _closedSprite)) return;
+        CloseImage(!isOpen);
+        SetPulseEnabled(isOpen);
     }
 
-    private static Sequence Pulse(Transform image) =>
-        new Sequence().Append(image.ScaleTo(new Vector3(PulseScale), PulseDuration / 2)).Append(image.ScaleTo(Vector3.One, PulseDuration / 2)).AppendInterval(PulseDelay);
+    public void CloseImage(bool isClosed) => _image!.Sprite = isClosed ? _closedSprite : _openedSprite;
+
+    public void SetPulseEnabled(bool isEnabled)
+    {
+        _pulse?.Kill();
+        _image!.Transform.LocalScale = Vector3.One;
+        if (isEnabled) _pulse = CreatePulseScaleSequence(_image.Transform, PulseScale, PulseDuration, PulseDelay);
+    }
+
+    /// <summary>It swells, shrinks and rests, for ever.</summary>
+    public static Sequence CreatePulseScaleSequence(Transform transform, float scale, float duration, float delay)
+    {
+        var pulse = new Sequence();
+        pulse.Append(transform.ScaleTo(new Vector3(scale), duration / 2)).Append(transform.ScaleTo(Vector3.One, duration / 2)).AppendInterval(delay).Loops(-1);
+        return pulse;
+    }
+
+    // ---- Something is held over it ----
 
     /// <summary>The room is asked, not what lies under the finger: a thing may have followed it only afterwards.</summary>
     protected override IDraggable? FindHeld(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.Finger == touch.FingerId);
@@ -51,9 +68,21 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     protected override void OnEntered(IDraggable item)
     {
         SetOpen(true);
-        var thing = (EditModeProp)item;
-        thing.IsPreventRedTint = true;
-        foreach (var part in thing.WithAllOnIt())
+        PausePropPlacement((EditModeProp)item);
+    }
+
+    protected override void OnLeft(IDraggable item)
+    {
+        SetOpen(false);
+        ResumePropPlacement((EditModeProp)item);
+    }
+
+    /// <summary>It slips in, and the view stays: it does not want to see more of the room.</summary>
+    private void PausePropPlacement(EditModeProp prop)
+    {
+        VirtualCameraManager?.SetObjectCameraFollowTarget(null);
+        prop.IsPreventRedTint = true;
+        foreach (var part in prop.WithAllOnIt())
             if (part.Model is { } model)
             {
                 Tweens.Kill(model, complete: true);          // it may still come out
@@ -62,10 +91,10 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
             }
     }
 
-    protected override void OnLeft(IDraggable item)
+    private void ResumePropPlacement(EditModeProp prop)
     {
-        SetOpen(false);
-        ((EditModeProp)item).IsPreventRedTint = false;
+        if (prop.IsHeld) VirtualCameraManager?.SetObjectCameraFollowTarget(prop.Transform);
+        prop.IsPreventRedTint = false;
         foreach (var (model, scale) in _slipped)
         {
             if (model == null) continue;

@@ -7,12 +7,10 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// <summary>A brush with a pattern. Whatever it is held over shows how it would look, and keeps the pattern when the finger is lifted there.</summary>
 public sealed class EditModeBrushDragHandler : Component
 {
-    private static readonly int _floor = Layers.Mask(["Terrain"]), _paintable = Layers.Mask(["Default", "Terrain", "PaintTarget", "PropTouchInteraction"]);
+    private static readonly int _paintable = Layers.Mask(["Default", "Terrain", "PaintTarget", "PropTouchInteraction"]);
 
     [Authored] private EditModeDragHandler? _finger = null;
-    [Authored] private DollhouseKUIDropZone? _dropZone = null;
-    [Authored] private LayoutRect? _brush = null;
-    [Authored] private Image? _paintPattern = null;
+    [Authored] private TexturePaintbrush? _brush = null;
     [Authored] private AudioClip? _onItemPaintedSFX = null;
 
     private readonly Hit[] _hits = new Hit[32];
@@ -20,10 +18,9 @@ public sealed class EditModeBrushDragHandler : Component
     private AssetReference? _activeTextureAssetReference;
     private Handle<Texture>? _activePattern;
     private PaintableTarget? _paintableTarget;
-    private Transform? _cameraTarget;
 
     /// <summary>With the id of the paint.</summary>
-    public event Action<string>? TargetPainted;
+    public event Action<string, PaintableTarget>? TargetPainted;
 
     public bool BrushActive => _activePattern is not null;
 
@@ -32,10 +29,9 @@ public sealed class EditModeBrushDragHandler : Component
         (_patternId, _activeTextureAssetReference) = (id, pattern);
         _activePattern = Content.Load<Texture>(pattern);
         _finger!.Follow(e);
-        _cameraTarget ??= Objects.New("BrushTarget").Transform;
-        PlaceBrush();
+        _brush!.MoveTo(e.Position);
         CoreServices.Get<IDollhouseService>()!.PaintingActive = true;
-        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(_cameraTarget);
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(_brush.CameraTargetTransform);
     }
 
     protected override void OnDisabled() => GiveUp();
@@ -46,8 +42,6 @@ public sealed class EditModeBrushDragHandler : Component
         if (BrushActive) DeactivateBrush(false);
     }
 
-    protected override void OnDestroyed() => Objects.Destroy(_cameraTarget?.Object);
-
     protected override void LateUpdate()
     {
         if (_activePattern is not { IsDone: true } loaded) return;                              // it may be let go before, and still paints
@@ -57,28 +51,17 @@ public sealed class EditModeBrushDragHandler : Component
             DeactivateBrush(false);
             return;
         }
-        PlaceBrush();
-        _paintPattern!.Sprite ??= Sprite.Of(pattern);
-        _brush!.Object.SetActive(true);
-        SelectPaintableTarget(pattern);
-        if (_finger!.IsFollowing) return;
+        var point = _finger!.LastTouchEvent.Position;
+        _brush!.SetTexture(pattern);
+        _brush.MoveTo(point);
+        Preview(_brush.InDropZone ? null : RaycastPaintableTarget(point), pattern);
+        if (_finger.IsFollowing) return;
         if (_paintableTarget is { } target) Paint(target, pattern);
         DeactivateBrush(_paintableTarget is not null);
     }
 
-    /// <summary>Under the finger, and on the floor below for the view to follow.</summary>
-    private void PlaceBrush()
+    private void Preview(PaintableTarget? target, Texture pattern)
     {
-        var point = _finger!.LastTouchEvent.Position;
-        if (LayoutRect.ScreenToLocal(_brush!.ParentRect!, point, Object.InParents<Canvas>()!.Root.Camera, out var at)) _brush.LocalPosition = new(at, 0);
-        if (Physics.Raycast(Camera.Main!.ScreenRay(point), out var hit, mask: _floor)) _cameraTarget!.Position = hit.Point;
-    }
-
-    private void SelectPaintableTarget(Texture pattern)
-    {
-        bool isOverZone = _dropZone!.Contains(_finger!.LastTouchEvent.Position);
-        _dropZone.SetOpen(isOverZone);
-        var target = isOverZone ? null : FindPaintableTarget();
         if (target == _paintableTarget) return;
         if (_paintableTarget != null) _paintableTarget.ClearPreview();
         target?.PreviewPattern(pattern);
@@ -86,9 +69,10 @@ public sealed class EditModeBrushDragHandler : Component
     }
 
     /// <summary>The first that can be painted, whatever stands before it.</summary>
-    private PaintableTarget? FindPaintableTarget()
+    public PaintableTarget? RaycastPaintableTarget(Vector2 touchPosition)
     {
-        int count = Physics.RaycastAll(Camera.Main!.ScreenRay(_finger!.LastTouchEvent.Position), _hits, mask: _paintable);
+        if (Camera.Main is not { } camera) return null;
+        int count = Physics.RaycastAll(camera.ScreenRay(touchPosition), _hits, mask: _paintable);
         PaintableTarget? nearest = null;
         float distance = float.PositiveInfinity;
         for (int i = 0; i < count; i++)
@@ -99,7 +83,7 @@ public sealed class EditModeBrushDragHandler : Component
     private void Paint(PaintableTarget target, Texture pattern)
     {
         target.SetPattern(pattern, _activeTextureAssetReference!);
-        TargetPainted?.Invoke(_patternId);
+        TargetPainted?.Invoke(_patternId, target);
         CoreServices.Get<IAudioService>()?.PlaySFX(_onItemPaintedSFX, isStageSFX: false);
     }
 
@@ -108,10 +92,8 @@ public sealed class EditModeBrushDragHandler : Component
         if (_paintableTarget != null) _paintableTarget.ClearPreview();
         _activePattern!.Release();
         (_activePattern, _paintableTarget) = (null, null);
-        _brush!.Object.SetActive(false);
-        _paintPattern!.Sprite = null;
-        _dropZone!.SetOpen(false);
-        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(_cameraTarget!, false);
+        _brush!.SetNone();
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(_brush.CameraTargetTransform, false);
         CoreServices.Get<IDollhouseService>()?.ReleaseBrush(paintingSuccess);
     }
 }

@@ -9,6 +9,8 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// </summary>
 public sealed class EditModeDragHandler : Component, ITouchable
 {
+    private static readonly int _floor = Layers.Mask(["Terrain"]);
+
     private TouchableComponent? _touchComponent;
     private int? _finger;
 
@@ -38,6 +40,10 @@ public sealed class EditModeDragHandler : Component, ITouchable
         _finger = _touchComponent!.TouchHandler.ClaimedTouches.ContainsKey(finger) ? finger : null;
         LastTouchEvent = new(finger, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved);
     }
+
+    /// <summary>Which point of the room's floor a finger means. Null when it is beside that.</summary>
+    public static Vector3? GetTouchWorldPosition(Vector2 touchPosition) =>
+        Camera.Main is { } camera && Physics.Raycast(camera.ScreenRay(touchPosition), out var hit, mask: _floor) ? hit.Point : null;
 
     public bool OnTouchBegan(TouchEvent touch) => true;
 

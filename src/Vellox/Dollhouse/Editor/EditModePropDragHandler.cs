@@ -9,8 +9,6 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// <summary>Puts what came out of a tray under the finger as soon as it is there, and carries it on as if it had been taken in the room.</summary>
 public sealed class EditModePropDragHandler : Component
 {
-    private static readonly int _floor = Layers.Mask(["Terrain"]);
-
     [Authored] private EditModeDragHandler? _finger = null;
 
     private EditModePropProxy? _draggedProxy;                // on its way
@@ -79,8 +77,8 @@ public sealed class EditModePropDragHandler : Component
 
     private static Vector3 FindFloor(Camera camera, Vector2 point)
     {
+        if (EditModeDragHandler.GetTouchWorldPosition(point) is { } floor) return floor;
         var ray = camera.ScreenRay(point);
-        if (Physics.Raycast(ray, out var hit, mask: _floor)) return hit.Point;
         // Below the trays there is none any more: the nearest that there is.
         var below = ray.Meets(new Plane(Vector3.UnitY, 0), out float distance) ? ray.At(distance) : default;
         return Navigation.Nearest(below, float.MaxValue, Navigation.AllAreas, out var ground) ? ground.Point : below;

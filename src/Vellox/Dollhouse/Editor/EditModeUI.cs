@@ -3,6 +3,7 @@ using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.UI;
 using Kestry.Vellox.CrystalLumenhall;
+using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.UI.Carousel;
@@ -119,7 +120,7 @@ public sealed class EditModeUI : Component
         Arrange();
     }
 
-    private void OnTargetPainted(string id)
+    private void OnTargetPainted(string id, PaintableTarget target)
     {
         _period.Place(id);
         Lesson?.OnTexturePainted();

@@ -1,58 +1,45 @@
 using Kestry.Core;
 using Kestry.Audio;
+using Kestry.States;
+using Kestry.Vellox.Events;
 using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>What is so in one state of a thing: what is seen, what runs, and what is heard and seen once when it begins.</summary>
-[Known]
-public sealed class EditModeTogglePropStateData
-{
-    [Authored] private List<SceneObject> _objectsToShow = [], _objectsToHide = [];
-    [Authored] private List<Component> _behavioursToEnable = [];
-    [Authored] private Animator? _animator = null;
-    [Authored] private string _enterTrigger = "", _exitTrigger = "";
-    [Authored] private List<ParticleSystem> _particlesToPlay = [];
-    [Authored] private AudioClip? _particlePlayedSFX = null;
-
-    public void OnEnter()
-    {
-        foreach (var shown in _objectsToShow) shown.SetActive(true);
-        foreach (var hidden in _objectsToHide) hidden.SetActive(false);
-        if (_enterTrigger.Length > 0) _animator?.SetTrigger(_enterTrigger);
-        foreach (var behaviour in _behavioursToEnable) behaviour.Enabled = true;
-        foreach (var particles in _particlesToPlay) particles.Play();
-        if (_particlePlayedSFX is { } sound && !AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(sound);
-    }
-
-    public void OnExit()
-    {
-        if (_exitTrigger.Length > 0) _animator?.SetTrigger(_exitTrigger);
-        foreach (var behaviour in _behavioursToEnable) behaviour.Enabled = false;
-    }
-}
-
 /// <summary>Goes on to its next state with each tap, and from the last one back to the first. In that one it is whenever the room begins.</summary>
 public sealed class EditModeToggleProp : Component
 {
+    private const string StateName = "ToggleState_";
+
+    [Authored] private EditModeProp? _prop = null;
     [Authored] private List<EditModeTogglePropStateData> _togglePropStateDatas = [];
     [Authored] private bool _isFurniture = false;
 
-    private int _state;
+    private readonly EventWrapper _toggleEvent = new();
+    private readonly StateMachine _stateMachine = new() { Name = nameof(EditModeToggleProp) };
+
+    protected override void OnFieldsRestored() => _prop ??= Get<EditModeProp>();
 
     protected override void OnWake()
     {
-        Object.Need<EditModeProp>().OnEditModeTap += PropTapped;
-        _togglePropStateDatas.FirstOrDefault()?.OnEnter();
+        if (_prop == null) throw new NullReferenceException("Missing reference to an EditModeProp. Please assign a reference in the Inspector.");
+        int count = _togglePropStateDatas.Count;
+        for (int i = 0; i < count; i++) _stateMachine.Add(new EditModeTogglePropState(StateName + i, StateName + (i + 1) % count, _toggleEvent, _togglePropStateDatas[i]));
+        if (count > 0) _stateMachine.SetState(StateName + 0);
+        _prop.OnEditModeTap += PropTapped;
+    }
+
+    protected override void Update() => _stateMachine.Update();
+
+    protected override void OnDestroyed()
+    {
+        if (_prop is not null) _prop.OnEditModeTap -= PropTapped;
     }
 
     public void PropTapped()
     {
         CountInteraction(_isFurniture);
-        if (_togglePropStateDatas.Count < 2) return;
-        _togglePropStateDatas[_state].OnExit();
-        _state = (_state + 1) % _togglePropStateDatas.Count;
-        _togglePropStateDatas[_state].OnEnter();
+        _toggleEvent.Invoke();
     }
 
     internal static void CountInteraction(bool isFurniture)
@@ -62,6 +49,42 @@ public sealed class EditModeToggleProp : Component
         telemetry.IncrementIntValue(TelemetryService.SESSION_NB_DH_PROP_INTERACTIONS);
         if (isFurniture) telemetry.FurnitureInteractionCount++;
     }
+}
+
+/// <summary>Lasts until the next tap; several within one frame are one.</summary>
+public sealed class EditModeTogglePropState : State
+{
+    private readonly string _stateToChangeTo;
+    private readonly EventWrapper _stateChangeEvent;
+    private readonly IEditModeTogglePropStateData _stateChangeData;
+    private bool _stateWasChanged;
+
+    public EditModeTogglePropState(string name, string stateToChangeTo, EventWrapper stateChangeEvent, IEditModeTogglePropStateData stateChangeData) : base(name)
+    {
+        ArgumentException.ThrowIfNullOrEmpty(stateToChangeTo);
+        ArgumentNullException.ThrowIfNull(stateChangeEvent);
+        ArgumentNullException.ThrowIfNull(stateChangeData);
+        (_stateToChangeTo, _stateChangeEvent, _stateChangeData) = (stateToChangeTo, stateChangeEvent, stateChangeData);
+    }
+
+    public override void Enter()
+    {
+        base.Enter();
+        _stateChangeData.OnEnter();
+        _stateWasChanged = false;
+        _stateChangeEvent.Invoked += StateChangeTriggered;
+    }
+
+    public override void Exit()
+    {
+        _stateChangeEvent.Invoked -= StateChangeTriggered;
+        _stateChangeData.OnExit();
+        base.Exit();                                         // the next one begins with this
+    }
+
+    public override string? Update() => _stateWasChanged ? _stateToChangeTo : base.Update();
+
+    public void StateChangeTriggered() => _stateWasChanged = true;
 }
 
 /// <summary>Furniture with doors. A tap opens or closes it.</summary>

@@ -1,0 +1,51 @@
+namespace Kestry.Vellox.Dollhouse.UI;
+
+/// <summary>The brush in the child's hand, with its pattern.</summary>
+public sealed class TexturePaintbrush : Component
+{
+    public enum PaintMode { None = 0, Painting = 1 }
+
+    [Authored] private Image? _paintPattern = null;
+    [Authored] private DollhouseKUIDropZone? _dropZone = null;
+    private Transform? _cameraTarget;
+
+    public PaintMode Mode { get; private set; }
+    public Texture? ActivePattern { get; private set; }
+    /// <summary>It is held over what takes it back.</summary>
+    public bool InDropZone { get; private set; }
+    /// <summary>On the floor below it, for the view to follow.</summary>
+    public Transform CameraTargetTransform => _cameraTarget ??= Objects.New("BrushTarget").Transform;
+
+    protected override void OnDestroyed() => Objects.Destroy(_cameraTarget?.Object);
+
+    public void SetTexture(Texture texture)
+    {
+        if (ReferenceEquals(ActivePattern, texture)) return;
+        (ActivePattern, Mode) = (texture, PaintMode.Painting);
+        _paintPattern!.Sprite = Sprite.Of(texture);
+        Object.SetActive(true);
+    }
+
+    public void SetNone()
+    {
+        (ActivePattern, Mode) = (null, PaintMode.None);
+        _paintPattern!.Sprite = null;
+        Object.SetActive(false);
+        SetInDropZone(false);
+    }
+
+    /// <summary>Under the finger.</summary>
+    public void MoveTo(Vector2 screenPoint)
+    {
+        var brush = (LayoutRect)Transform;
+        if (LayoutRect.ScreenToLocal(brush.ParentRect!, screenPoint, Object.InParents<Canvas>()!.Root.Camera, out var at)) brush.LocalPosition = new(at, 0);
+        if (EditModeDragHandler.GetTouchWorldPosition(screenPoint) is { } floor) CameraTargetTransform.Position = floor;
+        SetInDropZone(Mode == PaintMode.Painting && _dropZone!.Contains(screenPoint));
+    }
+
+    private void SetInDropZone(bool isIn)
+    {
+        InDropZone = isIn;
+        _dropZone!.SetOpen(isIn);
+    }
+}
