@@ -296,6 +296,23 @@ public sealed class FurnishingTests : IDisposable
         Assert.False(Wall().IsPainted);
     }
 
+    [Fact]
+    public void What_the_child_paints_stays_though_an_older_pattern_comes_late()
+    {
+        AssetReference stored = AssetReference.To("Room/Paint/T_Pattern_Hearts_02"), chosen = AssetReference.To("Room/Paint/T_Pattern_NightSky_03");
+        var pattern = Content.Load<Texture>(chosen).WaitForCompletion()!;
+        var wall = Objects.FindActive<PaintableSurfaceTarget>()[0];
+        var sofa = Put("Furniture_Sofa_01", new(0, 0, 4));
+        foreach (var painted in (IPaintable[])[wall, sofa]) painted.SetPaintByAssetReference(stored, applyTexture: true);
+        foreach (var target in (PaintableTarget[])[wall, sofa.Get<PaintableTarget>()!])
+        {
+            target.SetPattern(pattern, chosen);
+            _play.StepFor(1);
+            Assert.Same(pattern, (target.Get<Renderer>() ?? target.Object.AllInChildren<Renderer>().First(static part => part.Name == "Cloth")).Material!.Get<Texture>(target.GetMaterialTextureReference()));
+        }
+        Assert.Equal((chosen.AssetGUID, chosen.AssetGUID), (wall.Proxy!.PaintTextureAssetReference!.AssetGUID, sofa.Proxy!.PaintTextureAssetReference!.AssetGUID));
+    }
+
     [Theory, InlineData("Decor_DeskLamp_02", "Shine:Light"), InlineData("Decor_MusicPlayer_01", ":MusicPlayerAudioHandler")]
     public void Some_things_answer_while_nobody_furnishes(string id, string running)
     {

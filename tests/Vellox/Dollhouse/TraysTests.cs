@@ -136,6 +136,45 @@ public sealed class TraysTests : IDisposable
         Assert.Equal("Furniture_Stool_01 tapped", string.Join(", ", _out));
     }
 
+    [Theory, InlineData(3000, 30), InlineData(-3000, 30), InlineData(3000, 0)]
+    public void A_tray_runs_by_itself_to_a_card(float speed, int index)
+    {
+        Inventory.Redeem(Inventory.GetCollection("Texture"), Inventory.GetPack("CLLRPaintTray")!);
+        var rect = Open("Texture").CarouselRect;
+        rect.OnAutoScrollCompleted += () => _out.Add("there");
+        var card = (LayoutRect)rect.Content!.Child(index);
+        rect.InitializeAutoScroll(0, index, speed);
+        float before = card.Position.X;
+        rect.StartAutoScroll();
+        _stage.Play.Step(6);
+        if (index > 0 && speed > 0) Assert.True(card.Position.X < before);
+        _stage.Play.StepUntil(() => _out.Count > 0, seconds: 10);
+        Assert.Equal(104, Play.PointOf(card.Object).X, 2);
+        Assert.False(rect.IsAutoScrolling);
+
+        rect.InitializeAutoScroll(0, 30, speed);
+        rect.StartAutoScroll();
+        _stage.Play.Step();
+        rect.KillAutoScroll(complete: false);
+        _stage.Play.StepFor(1);
+        Assert.Equal("there", Assert.Single(_out));
+    }
+
+    [Fact]
+    public void A_simple_button_gives_its_thing_to_a_finger_that_leaves_it()
+    {
+        var tray = _stage.New<ScrollRect>("Tray", 0, 0, 600, 100);
+        var button = _stage.New<Image>("Button", 100, 0, 100, 100).Object.Add<EditBarButton>();
+        var sofa = Inventory.CreateItem("Furniture_Sofa_01", 1)!;
+        button.Initialize(sofa, tray, taken => _out.Add(taken.LinkedItem!.ID!), null);
+        _stage.Hand.Press(new(150, 50));
+        _stage.Hand.Move(new(160, 60));
+        Assert.Empty(_out);
+        _stage.Hand.Move(new(150, 160));
+        _stage.Hand.Lift();
+        Assert.Equal("Furniture_Sofa_01", Assert.Single(_out));
+    }
+
     [Fact]
     public void A_long_tray_goes_round_without_a_hole_and_holds_few_pictures()
     {
