@@ -244,6 +244,22 @@ public sealed class EditorTests : IDisposable
         Assert.False(IsSeen("EditNews"));
     }
 
+    [Fact]
+    public void When_all_is_in_the_room_the_tray_says_so()
+    {
+        var things = Owned("Decoration");
+        var inventory = CoreServices.Get<IInventoryService>()!;
+        inventory.Redeem(things, inventory.GetPack("CLLRDecorTray")!);
+        foreach (var item in things) item.Quantity = 0;
+        things.First().Quantity = 1;
+        Open("Decorations");
+        Assert.Null(Objects.Find("AllOut"));
+        Pull("Decoration", things.First().ID!, new(0, 0, 4));
+        Assert.NotNull(Objects.Find("AllOut"));
+        _play.Tap("Furniture");
+        Assert.Null(Objects.Find("AllOut"));
+    }
+
     /// <summary>Somebody has drawn it up, and nobody has made it.</summary>
     public sealed class GhostDefinition() : VelloxItemDefinition<OrderedItem>("Furniture_Ghost", "00000000000000000000000000000001");
 

@@ -62,7 +62,7 @@ public class KUIDropZone : Component, IDropZone
         {
             if (touch.FingerId == _finger && !isOver) Leave();
         }
-        else if (isOver && FindHeld(touch) is { } item)
+        else if (isOver && GetFirstDraggableItem(touch) is { } item)
         {
             (DraggedItem, _finger) = (item, touch.FingerId);
             OnEntered(item);
@@ -96,7 +96,7 @@ public class KUIDropZone : Component, IDropZone
         Transform is LayoutRect rect && LayoutRect.ScreenToLocal(rect, screenPoint, Object.InParents<Canvas>()?.Root.Camera, out var at) && rect.Rect.Contains(at);
 
     /// <summary>What the finger has.</summary>
-    protected virtual IDraggable? FindHeld(TouchEvent touch)
+    public virtual IDraggable? GetFirstDraggableItem(TouchEvent touch)
     {
         if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return null;
         foreach (var hit in hits)

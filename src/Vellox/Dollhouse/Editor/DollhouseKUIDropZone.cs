@@ -57,7 +57,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     // ---- Something is held over it ----
 
     /// <summary>The room is asked, not what lies under the finger: a thing may have followed it only afterwards.</summary>
-    protected override IDraggable? FindHeld(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.Finger == touch.FingerId);
+    public override IDraggable? GetFirstDraggableItem(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.Finger == touch.FingerId);
 
     /// <summary>The program was paused, or the window lost.</summary>
     protected override void Update()

@@ -231,7 +231,9 @@ public sealed class EditModeUI : Component
         _taken = null;
         if (item is not null) tray.Add(item);
         if (failed != null) CoreServices.Get<IDollhousePropService>()?.RemoveProxy(failed);
-        if (_editBarOpen) ActiveTab.Carousel.RefreshContent();
+        if (!_editBarOpen) return;
+        ActiveTab.Carousel.RefreshContent();
+        _animator!.SetupCurrentBar();
     }
 
     /// <summary>The room is stored first, then the tray: whoever ends the program in between has the thing twice rather than not at all.</summary>

@@ -15,6 +15,8 @@ public sealed class EditModeUIAnimator : Component
     [Authored] private EditButtonBadge? _editButtonBadge = null;
     [Authored] private EditBarTabButton[] _tabBarButtons = [];
     [Authored] private Image? _tabBarBase = null;
+    /// <summary>All that belongs into the tray is in the room.</summary>
+    [Authored] private SceneObject? _noItemIcon = null;
     /// <summary>For the lesson's pointers.</summary>
     [Authored] private Transform? _trayCentreTarget = null, _trayDragOutTarget = null, _editButtonCentreTarget = null, _textureTabCentreTarget = null;
     [Authored] private AudioClip? _sfxUITabsIn = null, _sfxUITabsOut = null, _sfxUITabSelect = null;
@@ -43,6 +45,7 @@ public sealed class EditModeUIAnimator : Component
         if (editBarIn)
         {
             ActiveTab.SetTabActive(true);
+            SetupCurrentBar();
             _editBarPanel!.Show(null, isInstant);
         }
         else _editBarPanel!.Hide(editButtonIn ? PutTrayAway : null, isInstant);               // while something is carried it keeps its pictures
@@ -76,9 +79,13 @@ public sealed class EditModeUIAnimator : Component
         ActiveTab.SetTabActive(false);
         LastActiveTab = index;
         pressedButton.SetTabActive(_editBarPanel!.IsShown);
+        SetupCurrentBar();
         ShowColour();
         if (playAudio) PlayUISFX(_sfxUITabSelect);
     }
+
+    /// <summary>Again when something has come into the tray.</summary>
+    public void SetupCurrentBar() => _noItemIcon!.SetActive(ActiveTab.NumItemsInCarousel == 0);
 
     /// <remarks>The colours count from where the picture of the bar lies among all others.</remarks>
     private void ShowColour()
