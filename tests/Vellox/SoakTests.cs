@@ -24,7 +24,7 @@ public sealed class SoakTests
             TravelFromWhereverWeAre(play);
             if (minute == 4) early = MemoryAtTheBeach(play); // most places have been seen, and keep what they need at each visit
         }
-        Assert.InRange(MemoryAtTheBeach(play) - early, long.MinValue, 30);         // a single place that stays behind takes twice as much
+        Assert.InRange(MemoryAtTheBeach(play) - early, long.MinValue, 15);         // a single place that stays behind takes four times as much
     }
 
     /// <summary>In megabytes, without what only waits to be used again. Each place needs its own, so it is always taken at the same one.</summary>

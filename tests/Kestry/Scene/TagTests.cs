@@ -39,6 +39,17 @@ public class TagTests
         Assert.Null(new TaggedComponentLocator().GetNearest<GameObjectTags>(BayTags.Pier, Vector3.Zero));
     }
 
+    [Fact]
+    public void Whoever_has_ended_is_forgotten()
+    {
+        using var play = new Play();
+        var gone = Objects.New("Gone");
+        BayTags.Pier.Add(gone);
+        Objects.DestroyNow(gone);
+        BayTags.Pier.Add(Objects.New("New"));
+        Assert.Single(BayTags.Pier);
+    }
+
     /// <summary>Files are older than the program.</summary>
     [Fact]
     public void A_stored_tag_that_nobody_declares_any_more_is_left_out()

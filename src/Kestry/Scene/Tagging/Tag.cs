@@ -112,11 +112,12 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     [JsonIgnore] public int Count => Carriers.Count;
 
-    /// <summary>Once for each object.</summary>
+    /// <summary>Once for each object. Whoever has ended without a word is forgotten.</summary>
     public void Add(EngineObject item)
     {
         ThrowIfReadOnly();
         if (!s_tagToObjects.TryGetValue(Value, out var carriers)) s_tagToObjects[Value] = carriers = [];
+        carriers.RemoveAll(static carrier => carrier == null);
         if (!carriers.Contains(item)) carriers.Add(item);
     }
 

@@ -37,6 +37,7 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
     public void Dispose()
     {
         foreach (var proxies in (List<ObjectProxy>[])[_tappedProxies, _collideableProxies, _draggableProxies]) proxies.Clear();
+        Objects.Destroy(_configuration);
     }
 
     // ---- Which ones ----
