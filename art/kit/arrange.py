@@ -85,7 +85,7 @@ def ways(folder, place, plan):
             hotspot["_spawnPointTag"] = f"{place}AccessSpawnPoint"
         elif destination in ("Beach", "Garden", "NimbrelHeights"):
             hotspot["_spawnPointTag"] = f"{destination}TownAccessSpawnPoint"
-        return {"template": "Places/WayOut", "set": {":StageHotspot": hotspot}}
+        return {"template": "Places/WayOut", "set": {":StageHotspot": hotspot, "News:MarkerTarget": {"_offScreenMarkerAssetReference": f"Marks/Way{destination}"}}}
 
     def numbered(name, key):
         places = [spot if isinstance(spot, dict) else {"at": [spot[0], 0, spot[1]]} for spot in plan[key]]

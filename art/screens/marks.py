@@ -93,6 +93,58 @@ def news():
     return p
 
 
+def way_beach():
+    """What is new lies on the beach: a parasol."""
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: p.round(124, 74, 8, 88, 4), "birch", "wood", thick=2)
+
+    def shade(begin, end):
+        p.c.new_sub_path()
+        p.c.move_to(128, 116)
+        p.c.arc(128, 116, 52, math.pi * (1 + begin), math.pi * (1 + end))
+        p.c.close_path()
+    p.piece(lambda: shade(0, 1), "cream", thick=4)
+    for begin in (0, .4, .8):
+        p.piece(lambda begin=begin: shade(begin, begin + .2), "coral", thick=0)
+    return p
+
+
+def way_garden():
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: p.round(124, 110, 8, 56, 4), "leaf", thick=2)
+    for i in range(5):
+        a = i * math.tau / 5 - math.pi / 2
+        p.piece(lambda a=a: p.disc(128 + 25 * math.cos(a), 96 + 25 * math.sin(a), 18), "rose", thick=2)
+    p.piece(lambda: p.disc(128, 96, 14), "honey", "paper", thick=2)
+    return p
+
+
+def way_nimbrel_heights():
+    """A tower on a cloud."""
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: p.round(112, 88, 32, 44, 3), "cream", "paper", thick=3)
+    p.piece(lambda: p.poly(((128, 50), (154, 92), (102, 92))), "lilac", "paper", thick=3)
+    for x, y, r in ((96, 136, 19), (162, 136, 18), (142, 126, 22), (116, 126, 22), (128, 140, 19)):
+        p.piece(lambda x=x, y=y, r=r: p.disc(x, y, r), "white", thick=2)
+    return p
+
+
+def way_crystal_lumenhall():
+    p = Paper(256, 256, GRAIN)
+    for low, high, top, tone in ((92, 118, 84, "lilac"), (138, 164, 96, "sky"), (108, 148, 56, "rose")):
+        middle = (low + high) / 2
+        p.piece(lambda low=low, high=high, top=top, middle=middle: p.poly(((middle, top), (high, top + 24), (high, 156), (low, 156), (low, top + 24))), tone, "paper", thick=3)
+    return p
+
+
+def way_saltmere_bay():
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: p.round(92, 104, 72, 52, 3), "cream", "paper", thick=3)
+    p.piece(lambda: p.poly(((128, 58), (176, 108), (80, 108))), "coral", "paper", thick=4)
+    p.piece(lambda: p.round(117, 122, 22, 34, 8), "teal", "wood", thick=2)
+    return p
+
+
 def talk():
     """A bubble of cream felt; its tip is at the lower edge."""
     p = Paper(192, 160, GRAIN)
@@ -226,5 +278,5 @@ def clockred():
 
 
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, wool, pointer, button, news, speech, speech_ball, speech_cake, speech_boat, speech_flower, speech_sun, search, rays, clock, clockred):
+for draw in (mark, glow, wool, pointer, button, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, speech, speech_ball, speech_cake, speech_boat, speech_flower, speech_sun, search, rays, clock, clockred):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.title().replace('_', '')}.png"))
