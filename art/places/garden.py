@@ -298,10 +298,10 @@ def way_distance(x, z, line):
     return np.linalg.norm(points[:, None] - path[None], axis=2).min(axis=1).reshape(np.shape(x))
 
 
-LAWN = "C3D187", "B4C87C", "D2DA9C", "BFD39A"
+LAWN = "AECB6C", "9CBF60", "C2D27E", "A6C97E"
 
 
-TINTS = [((-16.6, -15.2), (7.2, 5.4), "DDD49A", .75), ((-15.3, 13.6), (3.9, 3.6), "9DBE7C", .8), ((16.4, 14.8), (7.4, 5.4), "B3CC78", .6), ((-15.6, .4), (5.6, 4.4), "B4D3A2", .7)]  # straw, moss, long grass, damp
+TINTS = [((-16.6, -15.2), (7.2, 5.4), "D3CB84", .75), ((-15.3, 13.6), (3.9, 3.6), "84AE60", .8), ((16.4, 14.8), (7.4, 5.4), "9BBF58", .6), ((-15.6, .4), (5.6, 4.4), "98C584", .7)]  # straw, moss, long grass, damp
 
 
 def quilt(x, z):
@@ -372,8 +372,8 @@ def lawn_():
     u, v = quilt(x, z)
     kind = (np.floor(u) * 3 + np.floor(v) * 5) % 4  # mown this way or that, checked, or left alone
     mown = np.select([kind == 0, kind == 2, kind == 3], [np.sin(5 * pi * u), np.sin(5 * pi * v), np.sin(5 * pi * u) * np.sin(5 * pi * v)], 0)
-    tone = tone * (1 + .02 * np.where((np.floor(u) + np.floor(v)) % 2, 1, -1) + .045 * np.clip(mown * 2.5, -1, 1) * (np.abs(y) < .05))[..., None]
-    tone = blend(tone, "A9C46A", smoothstep(y, .1, 1.2) * .6)
+    tone = tone * (1 + .02 * np.where((np.floor(u) + np.floor(v)) % 2, 1, -1) + .06 * np.clip(mown * 2.5, -1, 1) * (np.abs(y) < .05))[..., None]
+    tone = blend(tone, "96B855", smoothstep(y, .1, 1.2) * .6)
     tone = blend(tone, "5C8F94", smoothstep(pond(x, z), 0, .06))
     ground.colours = tone.reshape(-1, 3).copy()
     return ground
