@@ -74,7 +74,7 @@ public sealed class LocalizationServiceTests : IDisposable
     [Fact]
     public void Texts_come_from_all_rooms_and_the_nearest_language()
     {
-        Write("Localization", "\"en\", \"fr\"", """, "CustomFallbacks": {"fr": "en"}""");
+        Write("Localization", "\"en\", \"fr\"", """, "LocaleFallbacks": null, "CustomFallbacks": {"fr": "en"}""");
         content.Write("texts/Configs/LocalizationOverrides.json", """{"fr": {"CHANGED": "nouveau"}, ":hash": "1", "en": {"CHANGED": "new"}}""");
         content.Write("texts/Configs/Localization/en/strings.json", """{"ONLY_ENGLISH": "hello", "BOTH": "both", "CHANGED": "old"}""");
         content.Write("beach/Configs/Localization/en/strings.json", """{"BEACH": "sand"}""");

@@ -52,7 +52,7 @@ public sealed class AnalyticsTests : IDisposable
         var staff = new AndroidInternalAppAuthenticationService();
         staff.Refresh();
         CoreServices.Set<IAuthenticationService>(staff);
-        Start("""{"Enabled": true, "UseID": false, "ApiKey": "all", "InternalDevApiKey": "staff", "TrackingOptions": {"disableCity": false, "disableCarrier": "nonsense"}}""");
+        Start("""{"Enabled": true, "UseID": false, "ApiKey": "all", "InternalDevApiKey": "staff", "TelemetryBlacklist": null, "TrackingOptions": {"disableCity": false, "disableCarrier": "nonsense"}}""");
         Assert.Equal(("staff", null, true), (sdk.Key, sdk.User, sdk.IsForChildren));
         Assert.Equal(["disableCity"], sdk.Options!.Where(option => !option.Value).Select(option => option.Key));
     }

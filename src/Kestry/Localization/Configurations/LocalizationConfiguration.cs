@@ -34,9 +34,9 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document)
     {
         DefaultLocale = Parse(document.Read("DefaultLocale", English)) ?? Locale.Parse(English);
-        SupportedLocales = [.. document.Read("SupportedLocales", new ArrayList { English })!.Cast<object?>().Select(Parse)];
-        LocaleFallbacks = Texts(document.Read("LocaleFallbacks", new Hashtable())!);
-        CustomFallbacks = Texts(document.Read("CustomFallbacks", new Hashtable())!);
+        SupportedLocales = [.. (document.Read("SupportedLocales", new ArrayList { English }) ?? [English]).Cast<object?>().Select(Parse)];
+        LocaleFallbacks = Texts(document.Read("LocaleFallbacks", new Hashtable()) ?? []);
+        CustomFallbacks = Texts(document.Read("CustomFallbacks", new Hashtable()) ?? []);
     }
 
     internal static Dictionary<string, string> Texts(Hashtable table) =>

@@ -34,16 +34,16 @@ public sealed class AmplitudeConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document)
     {
         Enabled = document.Read("Enabled", false);
-        ApiKey = document.Read("ApiKey", "")!;
-        InternalDevApiKey = document.Read("InternalDevApiKey", "")!;
+        ApiKey = document.Read("ApiKey", "") ?? "";
+        InternalDevApiKey = document.Read("InternalDevApiKey", "") ?? "";
         DebugLogging = document.Read("DebugLogging", false);
         TrackSessionEvents = document.Read("TrackSession", false);
         TelemetryEnabled = document.Read("TelemetryEnabled", false);
         UseId = document.Read("UseID", true);
-        TelemetryWhitelist = [.. document.Read("TelemetryWhitelist", new ArrayList())!.OfType<string>()];
-        TelemetryBlacklist = [.. document.Read("TelemetryBlacklist", new ArrayList())!.OfType<string>()];
-        ServerUrlOverride = document.Read("ServerUrlOverride", UsualUrl)!;
-        var options = document.Read("TrackingOptions", new Hashtable())!;
+        TelemetryWhitelist = [.. (document.Read("TelemetryWhitelist", new ArrayList()) ?? []).OfType<string>()];
+        TelemetryBlacklist = [.. (document.Read("TelemetryBlacklist", new ArrayList()) ?? []).OfType<string>()];
+        ServerUrlOverride = document.Read("ServerUrlOverride", UsualUrl) ?? UsualUrl;
+        var options = document.Read("TrackingOptions", new Hashtable()) ?? [];
         foreach (string option in options.Keys)
             if (option.Length > 0) TrackingOptions[option] = options.GetValue(option, true);
     }
