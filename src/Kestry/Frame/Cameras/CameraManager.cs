@@ -13,14 +13,14 @@ public sealed class CameraManager : Component
     static CameraManager() => Statics.Resetting += static () =>
     {
         s_instance = null;
-        OnOrthograpicCameraSizeChanged = PreAwake = PostAwake = PreDestroy = PostDestroy = null;
+        OnOrthograpicCameraSizeChanged = null;
     };
 
     public static event Action? OnOrthograpicCameraSizeChanged;
-    public static event Action? PreAwake;
-    public static event Action? PostAwake;
-    public static event Action? PreDestroy;
-    public static event Action? PostDestroy;
+    public event Action? PreAwake;
+    public event Action? PostAwake;
+    public event Action? PreDestroy;
+    public event Action? PostDestroy;
 
     public static bool IsInstanceNull => s_instance == null;
 

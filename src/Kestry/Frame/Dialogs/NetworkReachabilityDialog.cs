@@ -5,7 +5,7 @@ namespace Kestry.UI;
 /// <summary>Stands before what needs the internet, and says so when there is none.</summary>
 public static class NetworkReachabilityDialog
 {
-    private static class LocalizationKeys
+    public static class LocalizationKeys
     {
         public const string DialogConfirmButton = "CONFIRM_BUTTON_MSG";
         public const string NetworkUnreachableDialogMessage = "NO_INTERNET2_POPUP_MSG_2", NetworkUnreachableDialogTitle = "NO_INTERNET2_POPUP_MSG";

@@ -52,7 +52,7 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
         else if (!ShowInsufficientFreeSpaceDialog(settings, OnFailure)) Fail("Too little free space, and no dialog to say so.");
     }
 
-    private static Platforms.IButton CreateBackButton()
+    public static Platforms.IButton CreateBackButton()
     {
         var button = BackButton.Create();
         button.Object.KeepAcrossScenes();

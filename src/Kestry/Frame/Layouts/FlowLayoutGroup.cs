@@ -21,9 +21,9 @@ public class FlowLayoutGroup : LayoutGroup
         SetInput(GetMaxMinChildWidth() + Padding.Along(0), -1, -1, 0);
     }
 
-    public override void CalculateLayoutInputVertical() => _layoutHeight = SetLayout(axis: 1, layoutInput: true);
-    public override void SetLayoutHorizontal() => SetLayout(axis: 0, layoutInput: false);
-    public override void SetLayoutVertical() => SetLayout(axis: 1, layoutInput: false);
+    public override void CalculateLayoutInputVertical() => _layoutHeight = SetLayout(Rect.Size.X, axis: 1, layoutInput: true);
+    public override void SetLayoutHorizontal() => SetLayout(Rect.Size.X, axis: 0, layoutInput: false);
+    public override void SetLayoutVertical() => SetLayout(Rect.Size.X, axis: 1, layoutInput: false);
 
     public float GetMaxMinChildWidth()
     {
@@ -33,7 +33,8 @@ public class FlowLayoutGroup : LayoutGroup
     }
 
     /// <summary>Goes through the rows, and places them unless only their height is asked for, which comes back.</summary>
-    public float SetLayout(int axis, bool layoutInput)
+    /// <param name="width">Not looked at: the group is as wide as it is.</param>
+    public float SetLayout(float width, int axis, bool layoutInput)
     {
         float groupHeight = Rect.Size.Y, room = Rect.Size.X - Padding.Along(0);
         float y = IsLowerAligned ? Padding.Bottom : Padding.Top, rowWidth = 0, rowHeight = 0;
@@ -41,8 +42,8 @@ public class FlowLayoutGroup : LayoutGroup
         for (int i = 0; i < Children.Count; i++)
         {
             var child = Children[IsLowerAligned ? Children.Count - 1 - i : i];
-            float width = Math.Min(Layout.SizesOf(child, 0).Preferred, room);
-            if (rowWidth + width > room)
+            float childWidth = Math.Min(Layout.SizesOf(child, 0).Preferred, room);
+            if (rowWidth + childWidth > room)
             {
                 if (!layoutInput) LayoutRow(_rowList, rowWidth - _spacing.X, rowHeight, room, Padding.Left, CalculateRowVerticalOffset(groupHeight, y, rowHeight), axis);
                 _rowList.Clear();
@@ -50,7 +51,7 @@ public class FlowLayoutGroup : LayoutGroup
                 rowWidth = rowHeight = 0;
             }
             _rowList.Add(child);
-            rowWidth += width;
+            rowWidth += childWidth;
             rowHeight = Math.Max(rowHeight, Layout.SizesOf(child, 1).Preferred);
             if (i < Children.Count - 1) rowWidth += _spacing.X;
         }

@@ -53,6 +53,8 @@ public class KUIText : Text, ICanvasElement
     public static string? GetLocalizedText(string key, string? defaultValue) =>
         CoreServices.Get<ILocalizationService>() is { } service ? service.GetText(key, defaultValue) : defaultValue;
 
+    public static void SafeInvoke<T>(Action<T>? action, T value) => action?.Invoke(value);
+
     // ---- How it looks ----
 
     public FontStyle FontStyle { get => GetStyle(); set => SetStyle(value); }
@@ -131,7 +133,7 @@ public class KUIText : Text, ICanvasElement
         _service = null;
     }
 
-    protected virtual void OnLocaleUpdated(Locale locale) => UpdateLocalization();
+    public virtual void OnLocaleUpdated(Locale locale) => UpdateLocalization();
 
     // ---- Line ends: set right in the layout pass, when the rectangle has its size ----
 

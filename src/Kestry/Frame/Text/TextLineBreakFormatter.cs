@@ -49,5 +49,39 @@ public static class TextLineBreakFormatter
         return indexToSearchFrom;
     }
 
+    // ---- To see why a text breaks as it does ----
+
+    /// <summary>Settings are a value: whoever is handed them has a copy.</summary>
+    public static TextSettings CopyFrom(TextSettings settings) => settings;
+
+    public static void PrintTextGenerator(TextLayout generator)
+    {
+        Log.Info("<color=yellow>===PRINTING TEXT GENERATOR INFO===</color>");
+        Log.Info($"Line count: {generator.LineStarts.Count}");
+        Log.Info($"Line starts: {string.Join(", ", generator.LineStarts)}");
+        Log.Info($"Size: {generator.Size}");
+        Log.Info($"Font size used for best fit: {generator.FittedSize}");
+    }
+
+    public static void PrintTextGenerationSettings(TextSettings settings)
+    {
+        Log.Info("<color=yellow>===PRINTING TEXT GENERATOR SETTINGS INFO===</color>");
+        Log.Info($"Font: {settings.Font?.Name}");
+        Log.Info($"Color: {settings.Color}");
+        Log.Info($"Font size: {settings.Size}");
+        Log.Info($"Line spacing: {settings.LineSpacing}");
+        Log.Info($"Rich text: {settings.RichText}");
+        Log.Info($"Scale factor: {settings.ScaleFactor}");
+        Log.Info($"Font style: {settings.Style}");
+        Log.Info($"Text anchor: {settings.Alignment}");
+        Log.Info($"Align by geometry: {settings.AlignByGeometry}");
+        Log.Info($"Best fit: {settings.BestFit}, {settings.MinSize} to {settings.MaxSize}");
+        Log.Info($"Update bounds: {settings.UpdateBounds}");
+        Log.Info($"Overflow: {settings.HorizontalOverflow}, {settings.VerticalOverflow}");
+        Log.Info($"Extents: {settings.Extents}");
+        Log.Info($"Pivot: {settings.Pivot}");
+        Log.Info($"Generate out of bounds: {settings.GenerateOutOfBounds}");
+    }
+
     private static bool MustNotLead(char c) => AvoidAtStartOfLine.Contains(c);
 }

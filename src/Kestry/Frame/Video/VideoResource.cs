@@ -12,7 +12,7 @@ public static class ErrorCodes
 /// <summary>A film: where it comes from, how it plays, and what a viewer may do meanwhile.</summary>
 public class VideoResource : SettingsAsset
 {
-    private const string ViewCountKeyFormat = "{0}_ViewCount";
+    public const string ViewCountKeyFormat = "{0}_ViewCount";
 
     [Authored] private VideoAudioTrackData[] _audioTracks = [];
     [Authored] private ushort _controlledAudioTrackCount = 1;

@@ -17,6 +17,8 @@ public class AnimatorList : List<Animator>, IAnimatorCollection
     public AnimatorList(IEnumerable<Animator> collection) : base(collection) { }
     public AnimatorList(int capacity) : base(capacity) { }
 
+    public virtual bool IsReadOnly => false;
+
     public virtual void ResetTrigger(int id)
     {
         foreach (var animator in this)

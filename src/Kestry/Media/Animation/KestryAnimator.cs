@@ -13,6 +13,8 @@ public partial class KestryAnimator : Subject
     public const string OnAnimationEnded = "ON_ANIMATION_ENDED";
     public const string OnAnimationDestroyed = "ON_ANIMATION_DESTROYED";
     public const string SpeedParameterId = "__Speed__";
+    /// <summary>What clips call on their way, at their beginning and at their end.</summary>
+    public const string OnAnimationStartCallbackName = nameof(OnAnimationClipStart), OnAnimationEndCallbackName = nameof(OnAnimationClipEnd);
 
     /// <summary>Are played when there is nothing else to do.</summary>
     [Authored] private List<Clip?> _defaultAnimations = [];

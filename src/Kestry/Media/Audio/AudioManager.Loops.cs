@@ -22,7 +22,7 @@ public sealed partial class AudioManager
     public void PlayLoopingSFX(string sfxTag, AudioClip? loopClip, float volume, bool fadeIn = true) => PlayLoopingSFX(sfxTag, null, loopClip, null, volume, fadeIn);
     public void PlayLoopingSFX(string sfxTag, string path, float volume) => PlayLoopingSFX(sfxTag, path, volume, true);
     public void PlayLoopingSFX(string sfxTag, string path, float volume, bool fadeIn) => PlayLoopingSFX(sfxTag, null, FindSFX(path), null, volume, fadeIn);
-    public void PlayLoopingSFX(string sfxTag, string beginPath, string loopPath, string endPath, float volume = 1, bool fadeIn = false) =>
+    public void PlayLoopingSFX(string sfxTag, string? beginPath, string? loopPath, string? endPath, float volume = 1, bool fadeIn = false) =>
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
     /// <param name="sfxTag">One that plays already begins again, with its own clips.</param>

@@ -138,7 +138,7 @@ public sealed partial class AudioManager
     public AudioClip? LoadSFXClip(string path, bool isLocalized = false) =>
         (isLocalized ? LoadLocalizedResource<AudioClip>(DefaultSFXPath + "{0}/" + path) : null) ?? FindSFX(path);
 
-    public AudioClip? FindSFX(string path) => Resources.Load<AudioClip>(DefaultSFXPath + path) ?? Resources.Load<AudioClip>(path);
+    public AudioClip? FindSFX(string? path) => path is null ? null : Resources.Load<AudioClip>(DefaultSFXPath + path) ?? Resources.Load<AudioClip>(path);
 
     /// <summary>In the player's language, or in the next one that has it.</summary>
     /// <param name="pathFormat">With "{0}" where the language stands.</param>

@@ -280,7 +280,9 @@ public sealed partial class AudioManager : Component
     }
 
     /// <summary>Also while it is paused in the middle of its clip.</summary>
-    public static bool IsAudioSourcePlaying(AudioSource? source)
+    public bool IsAudioSourcePlaying(AudioSource? source) => IsUnderWay(source);
+
+    internal static bool IsUnderWay(AudioSource? source)
     {
         if (source == null) return false;
         return source.IsPlaying || source.Time > 0 && source.Time != source.Clip?.Length;

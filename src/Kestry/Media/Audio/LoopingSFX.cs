@@ -11,7 +11,7 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     public float Volume { get; set; } = volume;
 
     /// <summary>Also while it is paused in the middle.</summary>
-    internal bool IsSounding => AudioManager.IsAudioSourcePlaying(BeginAudioSource) || AudioManager.IsAudioSourcePlaying(LoopAudioSource) || AudioManager.IsAudioSourcePlaying(EndAudioSource);
+    internal bool IsSounding => AudioManager.IsUnderWay(BeginAudioSource) || AudioManager.IsUnderWay(LoopAudioSource) || AudioManager.IsUnderWay(EndAudioSource);
 
     public void Play()
     {

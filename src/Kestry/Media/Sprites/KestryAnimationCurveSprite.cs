@@ -3,7 +3,7 @@ namespace Kestry.Sprites;
 /// <summary>A sprite whose picture, alpha and visibility follow numbers that a clip writes.</summary>
 public class KestryAnimationCurveSprite : KestrySprite
 {
-    private const float EnabledThreshold = 0.5f;
+    public const float EnabledThreshold = 0.5f;
 
     [Authored] private bool _isAnimatingSpriteId;
     [Authored] private float _animationSpriteId;

@@ -8,7 +8,7 @@ namespace Kestry.Sprites;
 /// </summary>
 public class KestrySprite : Component
 {
-    private const float DefaultDpi = 132;
+    public const float DefaultDpi = 132, DefaultScreenScale = 1;
 
     private static readonly Dictionary<string, Shader> s_shaderMap = [];
     private static float s_customScreenScale = -1;
@@ -225,7 +225,7 @@ public class KestrySprite : Component
     public static float ScreenScale
     {
         get => s_customScreenScale > 0 ? s_customScreenScale
-            : Device.Model.Contains("iPhone4", StringComparison.OrdinalIgnoreCase) ? 1 : Display.Main.Dpi / DefaultDpi;
+            : Device.Model.Contains("iPhone4", StringComparison.OrdinalIgnoreCase) ? DefaultScreenScale : Display.Main.Dpi / DefaultDpi;
         set
         {
             if (value <= 0 || value == s_customScreenScale) return;

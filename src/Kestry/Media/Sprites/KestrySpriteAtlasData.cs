@@ -3,7 +3,7 @@ namespace Kestry.Sprites;
 /// <summary>An atlas: sprites by name, in resolutions from the largest to the smallest. The smallest is the usual one.</summary>
 public class KestrySpriteAtlasData : Component
 {
-    private const int InvalidResolutionIndex = -1;
+    public const int InvalidResolutionIndex = -1;
 
     [Authored] private List<AtlasDataResolution> _resolutions = [];
     [Authored] private List<string> _sprites = [];

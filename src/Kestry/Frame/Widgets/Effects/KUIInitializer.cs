@@ -5,7 +5,7 @@ namespace Kestry.UI;
 /// <summary>Loads the configuration of the widgets before the first scene, and tells all effects of its changes.</summary>
 public static class KUIInitializer
 {
-    private const string OverrideConfigPath = "DynamicConfigs/KestryUI";
+    public const string OverrideConfigPath = "DynamicConfigs/KestryUI";
 
     static KUIInitializer() => Statics.Resetting += static () =>
     {

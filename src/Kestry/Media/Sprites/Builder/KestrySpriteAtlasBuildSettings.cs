@@ -13,7 +13,7 @@ public enum KestrySpriteTextureCompression { Uncompressed, Reduced16Bit, Compres
 /// <summary>How an atlas is made of single pictures.</summary>
 public sealed class KestrySpriteAtlasBuildSettings
 {
-    private const string DebugTag = "KestrySpriteAtlasBuildSettings";
+    public const string DebugTag = "KestrySpriteAtlasBuildSettings";
     public const int DefaultPvrtcExtraPadding = 9, DefaultMaxVerticesCount = 2, DefaultTextureMaximumSize = 1024;
     public const float DefaultColorTolerance = 0.02f, DefaultAlphaTolerance = 0.05f;
 

@@ -30,6 +30,12 @@ public sealed class AtlasBuilderResolution : AssetResolution
 /// </summary>
 public sealed class KestrySpriteAtlasBuilder : Component
 {
+    public const int DefaultPvrtcExtraPadding = KestrySpriteAtlasBuildSettings.DefaultPvrtcExtraPadding;
+    public const int DefaultMaxVerticesCount = KestrySpriteAtlasBuildSettings.DefaultMaxVerticesCount;
+    public const int DefaultTextureMaximumSize = KestrySpriteAtlasBuildSettings.DefaultTextureMaximumSize;
+    public const float DefaultColorTolerance = KestrySpriteAtlasBuildSettings.DefaultColorTolerance;
+    public const float DefaultAlphaTolerance = KestrySpriteAtlasBuildSettings.DefaultAlphaTolerance;
+
     [Authored] private KestrySpriteAtlasBuilderTextureListContainer _textureInfoContainer = new();
     [Authored] private List<KestrySpriteAtlasBuilderTextureListContainer> _textureGroupInfoContainers = [new()];
     [Authored] private List<AtlasBuilderResolution> _resolutions = [];
@@ -44,13 +50,13 @@ public sealed class KestrySpriteAtlasBuilder : Component
     [Authored] public float ScaleFactor = 1;
     [Authored] public KestrySpritePackingAlgorithm PackAlgorithms = KestrySpritePackingAlgorithm.BottomLeftRule;
     [Authored] public bool UsePvrtcExtraPadding;
-    [Authored] public int PvrtcExtraPadding = KestrySpriteAtlasBuildSettings.DefaultPvrtcExtraPadding;
+    [Authored] public int PvrtcExtraPadding = DefaultPvrtcExtraPadding;
     [Authored] public bool UseDicing;
     [Authored] public bool NormalizeVertices;
-    [Authored] public int MaxVerticesCount = KestrySpriteAtlasBuildSettings.DefaultMaxVerticesCount;
+    [Authored] public int MaxVerticesCount = DefaultMaxVerticesCount;
     [Authored] public bool DetectIdentical;
-    [Authored] public float ColorTolerance = KestrySpriteAtlasBuildSettings.DefaultColorTolerance;
-    [Authored] public float AlphaTolerance = KestrySpriteAtlasBuildSettings.DefaultAlphaTolerance;
+    [Authored] public float ColorTolerance = DefaultColorTolerance;
+    [Authored] public float AlphaTolerance = DefaultAlphaTolerance;
     [Authored] public bool CanCreateMultipleAtlases = true;
     [Authored] public KestrySpriteTextureCompression AtlasCompression;
     [Authored] public bool AutoSyncFiles = true;

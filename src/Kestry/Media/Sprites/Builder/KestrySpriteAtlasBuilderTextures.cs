@@ -79,6 +79,7 @@ public sealed partial class KestrySpriteAtlasBuilderTextureListContainer
         return string.Compare(GetNaturalString(runs1, longest), GetNaturalString(runs2, longest), StringComparison.CurrentCulture);
     }
 
-    private static string GetNaturalString(MatchCollection matches, int length) =>
+    /// <param name="length">So many digits each number is written with.</param>
+    public static string GetNaturalString(MatchCollection matches, int length) =>
         string.Concat(matches.Select(run => int.TryParse(run.Value, out int number) ? number.ToString("D" + length) : run.Value));
 }
