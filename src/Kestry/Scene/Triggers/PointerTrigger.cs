@@ -102,21 +102,21 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
 
     // ---- Passing on ----
 
-    private bool TryForward(PointerEvent e, PointerTriggerEventFlags flags, EventKind kind, out PointerEvent? forwarded)
+    private bool TryForward(PointerEvent eventData, PointerTriggerEventFlags flags, EventKind kind, out PointerEvent? forwarded)
     {
-        ArgumentNullException.ThrowIfNull(e);
+        ArgumentNullException.ThrowIfNull(eventData);
         forwarded = null;
-        if ((_forwardingEventMask & flags) == 0 || !TryGetNext(Object, e, kind, out var next)) return false;
+        if ((_forwardingEventMask & flags) == 0 || !TryGetNext(Object, eventData, kind, out var next)) return false;
         forwarded = new PointerEvent(EventSystem.Current);
-        Send(forwarded, e, next.Object!, kind);
+        Send(forwarded, eventData, next.Object!, kind);
         return true;
     }
 
-    private bool TryForwardDrag(PointerEvent e, PointerTriggerEventFlags flag, EventKind kind)
+    private bool TryForwardDrag(PointerEvent eventData, PointerTriggerEventFlags flag, EventKind kind)
     {
-        ArgumentNullException.ThrowIfNull(e);
+        ArgumentNullException.ThrowIfNull(eventData);
         if ((_forwardingEventMask & flag) == 0 || _dragEventData is not { DragObject: { } target } held) return false;
-        Send(held, e, target, kind);
+        Send(held, eventData, target, kind);
         return true;
     }
 

@@ -54,9 +54,9 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
         Raise(new EventData(system), SelectionTriggerEventFlags.Supplanted, _supplanted);
     }
 
-    private void Raise(EventData e, SelectionTriggerEventFlags flag, Listeners<ISelectionTrigger, EventData> told)
+    private void Raise(EventData eventData, SelectionTriggerEventFlags flag, Listeners<ISelectionTrigger, EventData> told)
     {
-        ArgumentNullException.ThrowIfNull(e);
-        if ((_eventMask & flag) != 0) told.Invoke(this, e);
+        ArgumentNullException.ThrowIfNull(eventData);
+        if ((_eventMask & flag) != 0) told.Invoke(this, eventData);
     }
 }

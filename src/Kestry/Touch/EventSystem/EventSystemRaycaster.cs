@@ -11,14 +11,14 @@ public abstract class EventSystemRaycaster : Raycaster
 
     protected override void OnFieldsRestored() => _eventReceiver ??= Object;
 
-    public override void Raycast(PointerEvent e, List<RayResult> results)
+    public override void Raycast(PointerEvent eventData, List<RayResult> results)
     {
-        ArgumentNullException.ThrowIfNull(e);
+        ArgumentNullException.ThrowIfNull(eventData);
         ArgumentNullException.ThrowIfNull(results);
         // Between two places there may be no camera for a moment.
-        if (_eventReceiver == null || Camera is not { } camera || !TryGetEventPosition(camera, e, out var position, out int display) || !camera.PixelRect.Contains(position.XY())) return;
+        if (_eventReceiver == null || Camera is not { } camera || !TryGetEventPosition(camera, eventData, out var position, out int display) || !camera.PixelRect.Contains(position.XY())) return;
         if (TryMeet(camera, camera.ScreenRay(position.XY()), out var hit))
-            results.Add(hit with { Object = _eventReceiver, Raycaster = this, Index = results.Count, ScreenPosition = e.Position, DisplayIndex = display });
+            results.Add(hit with { Object = _eventReceiver, Raycaster = this, Index = results.Count, ScreenPosition = eventData.Position, DisplayIndex = display });
     }
 
     /// <summary>What the ray meets, with its place in the order of all hits.</summary>

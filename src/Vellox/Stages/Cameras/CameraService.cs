@@ -58,10 +58,10 @@ public sealed class CameraService : ICameraService, IDisposable
 
     // ---- The picture ----
 
-    public void SwitchTo(VirtualCamera virtualCamera)
+    public void SwitchTo(VirtualCamera camera)
     {
-        ArgumentNullException.ThrowIfNull(virtualCamera);
-        _brainController?.SwitchToVirtualCamera(virtualCamera);
+        ArgumentNullException.ThrowIfNull(camera);
+        _brainController?.SwitchToVirtualCamera(camera);
     }
 
     public VirtualCamera? GetActiveVirtualCamera() => _brainController?.LiveCamera;

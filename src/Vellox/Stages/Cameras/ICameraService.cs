@@ -26,5 +26,5 @@ public interface ICameraService
     /// <summary>Off: the picture stays with its camera, wherever the child walks.</summary>
     void SetZonesCanGrabControl(bool canGrabControl);
     void StopCameraFollow();
-    void SwitchTo(VirtualCamera virtualCamera);
+    void SwitchTo(VirtualCamera camera);
 }
