@@ -5,6 +5,7 @@ using Kestry.Flow;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>A small child at the mouse, many times faster than real: taps anywhere, holds, presses Escape, closes the game and comes back.</summary>
+[Trait("Length", "Long")]
 public sealed class SoakTests
 {
     private readonly Queue<string> lately = [];

@@ -10,6 +10,7 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The child furnishes the room out of the trays.</summary>
+[Trait("Length", "Long")]
 public sealed class EditorTests : IDisposable
 {
     private readonly Play _play = new();

@@ -9,6 +9,7 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The child's own room, while it is furnished.</summary>
+[Trait("Length", "Long")]
 public sealed class FurnishingTests : IDisposable
 {
     private readonly Play _play = new();

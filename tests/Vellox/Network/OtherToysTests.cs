@@ -11,6 +11,7 @@ using Servers;
 namespace Kestry.Vellox.Tests.Network;
 
 /// <summary>The whole game with all that its maker serves.</summary>
+[Trait("Length", "Long")]
 public sealed class OtherToysTests : IDisposable, IEventHandler
 {
     private readonly string source = Directory.CreateTempSubdirectory("served-").FullName, usual = TrialServers.Folder;

@@ -5,6 +5,7 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Who walks about in the places that have narrow ways.</summary>
+[Trait("Length", "Long")]
 public sealed class PathTests
 {
     [Theory]
