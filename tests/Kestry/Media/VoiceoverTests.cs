@@ -214,6 +214,18 @@ public sealed class VoiceoverTests : IDisposable
         Assert.Equal("A starts, there was none, A ends, heard A end", string.Join(", ", _told));
     }
 
+    [Fact]
+    public void Who_is_told_of_a_line_knows_it_again()
+    {
+        VoiceoverResource asked = Line<AddressableVoiceover>("A"), other = Line<AddressableVoiceover>("B");
+        VoiceoverResource? told = null;
+        Narrator.Play(asked, line => told = line);
+        _hall.Wait(0.1f);
+        Assert.True(told == asked && told != other && told != null);
+        Objects.DestroyNow(asked);
+        Assert.True(asked == null && told != asked);
+    }
+
     /// <summary>Speaks Mexican Spanish, then any Spanish, then English.</summary>
     private sealed class Speaker : ILocalizationService
     {

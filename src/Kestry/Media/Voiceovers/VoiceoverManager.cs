@@ -254,7 +254,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         voiceover.OnEnd?.Invoke(voiceover.Resource);
         // Whoever asks for a random line while it speaks is ignored, and must not take its sound away.
-        if (!_activeVoiceovers.Exists(active => active.Resource == voiceover.Resource)) voiceover.Resource.OnEnded();
+        if (!_activeVoiceovers.Exists(active => ReferenceEquals(active.Resource, voiceover.Resource))) voiceover.Resource.OnEnded();
         VoiceoverEnded?.Invoke(voiceover);
     }
 

@@ -6,7 +6,9 @@ namespace Kestry.Voiceovers;
 public enum VoiceoverInterruptPriority { VeryLow = -2000, Low = -1000, Default = 0, Medium = 0, High = 1000, VeryHigh = 2000 }
 
 /// <summary>A line that can be said: where its sound comes from, and what it does when others speak.</summary>
+#pragma warning disable CS0660, CS0661 // as a key an asset stands for itself alone
 public abstract class VoiceoverResource : SettingsAsset
+#pragma warning restore CS0660, CS0661
 {
     [Authored] private float _delayDuration, _disableDuration, _postPlaybackDelayDuration, _playbackDuration;
     [Authored] private bool _isForced, _isQueueable;
@@ -44,6 +46,10 @@ public abstract class VoiceoverResource : SettingsAsset
     public virtual bool Equals(VoiceoverResource? other) =>
         other is not null && Name == other.Name && DelayDuration == other.DelayDuration && DisableDuration == other.DisableDuration
         && IsQueueable == other.IsQueueable && Priority == other.Priority;
+
+    /// <summary>Whoever hears of a line is handed a copy, and knows it again.</summary>
+    public static bool operator ==(VoiceoverResource? a, VoiceoverResource? b) => IsMissing(a) ? IsMissing(b) : !IsMissing(b) && a.Equals(b);
+    public static bool operator !=(VoiceoverResource? a, VoiceoverResource? b) => !(a == b);
 
     /// <summary>As if it had never been said.</summary>
     public virtual void Reset() { }
