@@ -6,6 +6,7 @@ using Kestry.LoadingScreens;
 using Kestry.Rewards;
 using Kestry.Saving.Experimental;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Rewards;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
@@ -43,6 +44,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Attempt(static () => CoreServices.Set<ITrayIconMappingService>(new TrayIconMappingService()));
         Attempt(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
         Attempt(static () => CoreServices.Set<IAudioService>(new AudioService()));
+        Attempt(static () => CoreServices.Set<IFtuxService>(new FtuxService()));
         Attempt(SetQualityLevel);
     }
 

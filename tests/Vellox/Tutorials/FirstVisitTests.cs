@@ -24,7 +24,6 @@ public sealed class FirstVisitTests : IDisposable
         Preferences.Set("Intro_WasShown", 1);
         play.Begin();
         play.AwaitScreen("LandingPage");
-        CoreServices.Set<IFtuxService>(new FtuxService());  // not yet there for players
         play.Tap("Play");
         play.Arrive("SaltmereBay");
     }
