@@ -540,7 +540,7 @@ TRAILS = {  # where somebody waits, the turn, and on which side something stands
            [(-18.8, -18), (-16, -16.6), (-16.9, -13.6), (-18, -11.4), (-18.2, -7.6), (-18.8, -5.2), (-21, -5), (-23, -4.9)]])],
     "FirstVisit": [
         ((-17.5, 0.6, -20, 180), [
-           [(-16.2, 1.4), (-16, 4.6), (-16.1, 8.4), (-15.4, 10.5), (-14, 11)]])]
+           [(-16.2, 1.4), (-16, 4.6), (-16.1, 8.4), (-16.4, 12.2)]])]
 }
 
 AREAS = [["FlightGround", "Market", "BeachWay"], ["Street", "Square", "Harbour"], ["GardenWay", "PalaceWay",

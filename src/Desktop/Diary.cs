@@ -89,8 +89,16 @@ internal sealed class Diary
     {
         var names = path.Split('/');
         var found = Objects.Find(names[0])?.Transform;
-        foreach (var name in names[1..]) found = found?.FindBelow(name);
-        return found is { Object.ActiveInHierarchy: true } ? found.Object : null;
+        foreach (var name in names[1..]) found = found is null ? null : FindBelow(found, name);
+        return found?.Object;
+    }
+
+    /// <summary>Of several the first that is there: others may have been taken already.</summary>
+    private static Transform? FindBelow(Transform above, string name)
+    {
+        for (int i = 0; i < above.ChildCount; i++)
+            if (above.Child(i) is { Object.ActiveSelf: true } child && (child.Object.Name == name ? child : FindBelow(child, name)) is { } found) return found;
+        return null;
     }
 
     private static string? TellPlace(SceneObject thing) => Sight.Of(thing) is var (at, size) ? Tell(at, size / Display.Main.RenderingSize.Y) : null;

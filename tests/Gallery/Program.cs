@@ -8,7 +8,8 @@
 //   clip=Walk time=0.3 poses it, dye=C9D8E8,7C4A6B,FFFFFF (coat, mane, cloth), with=Models/Crowd/mare-coils,... hangs parts on it,
 //   language=de says the texts of a screen, size=1280x720, level=High, frames=3 lets so many frames pass first.
 // art/film/intro.json intro.avi shoots a film after a screenplay; into a .png it draws some pictures of each shot, or of shot=2 alone.
-// visit strip.png does="go=SaltmereBay tap=0.06,0.9 3 photo go=Beach 3 photo" plays the game and photographs it (see Visit.cs).
+// visit strip.png does="go=SaltmereBay tap=0.06,0.9 3 photo go=Beach 3 photo" plays the game and photographs it (see Visit.cs);
+//   new=yes is somebody whom nobody has shown around the town yet.
 // film="RunSpeed=0.4@0.5 MoveSpeed=1@0.5 HoofBrakeTrigger@2" length=4 makes a strip of pictures of the model in motion (see Film.cs).
 using System.Globalization;
 using System.Reflection;

@@ -3,7 +3,7 @@ namespace Playthrough.Tests;
 /// <summary>Somebody who looks for a fault opens the panel over the game.</summary>
 public sealed class DevToolsTests : IDisposable
 {
-    private readonly string player = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string player = PlayedProgram.NewPlayer();
 
     public void Dispose() => Directory.Delete(player, true);
 

@@ -26,12 +26,38 @@ public sealed class FirstVisitTests : IDisposable
             play.AwaitScreen("LANDING_PAGE");
             play.Tap("Play");
             play.AwaitPlace("SaltmereBay");
+            play.Await("voice: VO_FTUX_FLYBY");              // nothing is left of the first time
             play.Await("voice: VO_FTUX_LEARNTAP");
             play.Tap("Hint/Halo");
             play.Await("voice: VO_FTUX_LEARNSHIMMER");
             play.Keep("first-shimmer");
-            while (play.Last("shimmers") != "6") play.Walk("FirstShimmer/Shimmer(Clone)", near: 0.4);
-            play.Walk("Owner", until: "mission: TansySkillActivityManager");
+            play.Walk("FirstShimmer/Shimmer(Clone)", until: "shimmers: 6");
+            play.Await("voice: VO_FTUX_HOTSPOT_REMINDER");
+            play.Keep("first-guide");
+            play.Walk("Hoofprints/Owner", until: "mission: TansySkillActivityManager");
+            play.AwaitWay("Ahead(Clone)");
+            play.Keep("first-trail");
+            play.Walk("Ahead(Clone)", until: () => play.HasWay("Hoofprints/Piece") || play.Last("mission") == "none");
+            play.Walk("Hoofprints/Piece", until: "mission: none");
+            play.Await("voice: VO_FTUX_FIRSTGIFT");
+            play.Await("gift: shown");
+            play.Keep("first-gift");
+            play.Await("voice: VO_FTUX_RESTORE");
+            play.StepTowards("TownCenterSpawnPoint");
+            play.Keep("first-freedom");
+            play.Travel("Beach");
+            play.CheckForErrors();
+        }
+
+        using (var play = new PlayedProgram(player))
+        {
+            play.AwaitScreen("LANDING_PAGE");
+            play.Tap("Play");
+            play.AwaitPlace("SaltmereBay");
+            play.Tap("FriendTray/Tansy");                    // who has been shown around chooses herself
+            play.Await("friend: Tansy");
+            play.Await("step: stands");
+            play.OpenMap();
             play.CheckForErrors();
         }
     }

@@ -41,7 +41,11 @@ public sealed class FirstVisitTests : IDisposable
         play.Step(6);
     }
 
-    private void WatchFilmAndWalkToMat()
+    private static bool IsInPicture(Vector3 place) => Camera.Main!.WorldToScreen(place) is var at && at.X > 0 && at.Y > 0 && at.X < Display.Main.RenderingSize.X && at.Y < Display.Main.RenderingSize.Y;
+
+    private void WatchFilmAndWalkToMat() => WalkTo(WatchFilm());
+
+    private FtuxNavigatableProp WatchFilm()
     {
         play.StepFor(3);
         Assert.True(CharacterUtilities.IsControlsLocked);
@@ -50,6 +54,11 @@ public sealed class FirstVisitTests : IDisposable
         play.StepUntil(() => mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 18);
         play.StepFor(1.5f);                                 // the picture has come down to her
         Assert.Equal("Tansy", Tansy.ID);
+        return mat;
+    }
+
+    private void WalkTo(FtuxNavigatableProp mat)
+    {
         play.Hand.Tap(Play.PointOf(mat.Transform.FindBelow("Halo")!.Object));
         play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 12);
     }
@@ -91,6 +100,19 @@ public sealed class FirstVisitTests : IDisposable
 
         play.Restart();
         Assert.True(new FtuxService().IsAdventureFtuxCompleted);
+    }
+
+    [Fact]
+    public void What_a_child_has_to_find_stays_in_the_picture()
+    {
+        var mat = WatchFilm();
+        play.StepFor(20);                                   // she thinks it over
+        foreach (int side in (int[])[-1, 1]) Assert.True(IsInPicture(mat.Transform.Position + new Vector3(side, 0, 0)));
+        WalkTo(mat);
+        play.StepFor(2);
+        GoTo(new(-22, 0, 1));                               // past all of it
+        play.StepFor(3);
+        Assert.All(Shimmers, static shimmer => Assert.True(IsInPicture(shimmer.Transform.Position)));
     }
 
     [Fact]

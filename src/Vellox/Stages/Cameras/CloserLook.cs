@@ -1,3 +1,6 @@
+using Kestry.Core;
+using Kestry.Vellox.Stages;
+
 namespace Kestry.Vellox.Cameras;
 
 /// <summary>Who only watches for a while sees the friend from nearer by. With the next touch the whole view is there again.</summary>
@@ -19,7 +22,8 @@ public sealed class CloserLook : Component
     protected override void Update()
     {
         _idle = Input.TouchCount > 0 || Input.MouseHeld(0) ? 0 : _idle + Clock.Delta;
-        bool isWatching = _idle >= _patience;
+        // Who is being shown around needs the whole view: what to tap may lie at its edge.
+        bool isWatching = _idle >= _patience && CoreServices.Get<IStageGuide>() is not { IsLeading: true };
         if (!isWatching && _nearness == 0) return;
         if (!ReferenceEquals(_brain?.Live?.Framing, _framing))
         {
