@@ -34,7 +34,7 @@ internal sealed class Visit(Wishes wishes, Window window)
             Kestry.Debugging.Dashboard.DashboardActivator.Allow("12345");
             Dice.Seed((int)wishes.Number("chance", 1));
             if (!wishes.Has("film")) Preferences.Set("Intro_WasShown", 1);
-            if (!wishes.Has("new")) Preferences.Set("FtuxCompleted", 1);
+            if (!wishes.Has("new")) foreach (var lesson in (string[])["FtuxCompleted", "FtuxDollhouseCompleted"]) Preferences.Set(lesson, 1);
             FrameLoop.Draw = null;                           // on the way there nobody looks
             Scene.LoadAsync("0");
             StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
