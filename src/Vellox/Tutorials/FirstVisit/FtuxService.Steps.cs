@@ -1,4 +1,5 @@
 using Kestry.Core;
+using Kestry.LoadingScreens;
 using Kestry.Rewards;
 using Kestry.Timing;
 using Kestry.UI;
@@ -54,7 +55,15 @@ public sealed partial class FtuxService
             cameras.CancelCameraBlends();
         }
         director.Stopped += OnCinematicCompleted;
-        director.Play();
+        // Under a loading screen its first seconds would be lost.
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.LoadingScreenHidden += OnTownSeen;
+        else director.Play();
+    }
+
+    private void OnTownSeen(ILoadingScreensService screens, ILoadingScreen? screen)
+    {
+        screens.LoadingScreenHidden -= OnTownSeen;
+        _cinematicHandle?.Result?.InChildren<Director>()?.Play();
     }
 
     private void OnCinematicCompleted(Director director)
@@ -303,6 +312,7 @@ public sealed partial class FtuxService
 
     private void ForgetSteps()
     {
+        CoreServices.Get<ILoadingScreensService>()?.LoadingScreenHidden -= OnTownSeen;
         _dampenTimer?.Dispose();
         if (_tansySkill is { } trail)
         {
