@@ -26,7 +26,7 @@ public sealed class HoofprintTests : IDisposable
         play.Visit(Owner, near: 1.5, "SaltmereBay", otherPlace: "Beach");      // Brisa can't help, and the faces open
         play.Keep("trail-hint");
         play.Change("Brisa", "Tansy");
-        play.Await("mission: " + Mission);
+        play.WalkIntoMission(Mission, Owner, "SaltmereBay", otherPlace: "Beach");      // a tap beside the tray may have led them away
         Follow();
         play.Keep("trail-vase");
         play.Await("gift: shown");                           // the ring of shimmer is worth a first one
