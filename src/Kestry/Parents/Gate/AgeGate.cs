@@ -8,10 +8,8 @@ namespace Kestry.AgeGates;
 /// Runs the question at the door: asks, collects what is typed or tapped, shows the verdict for a moment, and then asks anew or reports how it
 /// ended. Whoever opened it closes it.
 /// </summary>
-public class AgeGate : Component
+public partial class AgeGate : Component
 {
-    private const int DefaultAdulthoodAge = 18;
-
     private static UserInfo? s_userInfo;
 
     [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Sequence;
@@ -100,97 +98,6 @@ public class AgeGate : Component
     }
 
     private void OnConfigurationUpdated(AgeGateConfiguration? configuration) => Configuration = configuration ?? Configuration;
-
-    // ---- The question ----
-
-    /// <summary>By its exact name. Other names, also those of questions that only code may ask, mean the usual one.</summary>
-    public static AgeGateChallengeType GetChallengeType(string? name) => name switch
-    {
-        "AccessCode" => AgeGateChallengeType.AccessCode,
-        "Multiplication" => AgeGateChallengeType.Multiplication,
-        "Shape" => AgeGateChallengeType.Shape,
-        "BirthYear" => AgeGateChallengeType.BirthYear,
-        "Sequence" => AgeGateChallengeType.Sequence,
-        "ShapeImage" => AgeGateChallengeType.ShapeImage,
-        "ExitGate" => AgeGateChallengeType.ExitGate,
-        "ExitShapeImage" => AgeGateChallengeType.ExitShapeImage,
-        _ => AgeGateChallengeType.Default
-    };
-
-    public static int GetAdulthoodAge(UserInfo info, int defaultValue)
-    {
-        ArgumentNullException.ThrowIfNull(info);
-        return info.AdulthoodAge >= 1 ? info.AdulthoodAge : defaultValue;
-    }
-
-    /// <summary>The usual question, unless there is one already.</summary>
-    public void ChooseChallenge()
-    {
-        if (Challenge is null) SetChallengeType(Configuration?.AgeGateChallengeType ?? _challengeType);
-    }
-
-    public void SetChallengeType(AgeGateChallengeType type)
-    {
-        _challengeType = type;
-        if (_ui != null) _ui.ShowNumbers();
-        Challenge = CreateChallenge(type);
-        InitializeChallenge();
-    }
-
-    /// <summary>One that has been asked already.</summary>
-    public void SetChallenge(AgeGateChallenge challenge)
-    {
-        Challenge = challenge;
-        IsJudged = false;
-        ClearUserInput();
-    }
-
-    /// <summary>A place in the game can have a question of its own.</summary>
-    public void CheckOverrideLocation(string location)
-    {
-        if (Configuration?.GetLocationOverride(location) is { } type && type != _challengeType) SetChallengeType(type);
-    }
-
-    protected virtual AgeGateChallenge CreateChallenge(AgeGateChallengeType type)
-    {
-        var images = Configuration?.ExitGateImages;
-        switch (type)
-        {
-            case AgeGateChallengeType.Age:
-                var age = new MixedAudienceChallenge();
-                if (Configuration is { } ages) (age.MinAge, age.MaxAge) = (ages.MinimumAge, ages.MaximumAge);
-                return age;
-            case AgeGateChallengeType.BirthYear:
-                var year = new BirthYearChallenge(_ui) { MixedAudienceChallenge = SaveBirthYear };
-                if (Configuration is { } years) (year.AdultAge, year.MinAge, year.MaxAge) = (GetAdulthoodAge(UserInfo, DefaultAdulthoodAge), years.MinimumAge, years.MaximumAge);
-                return year;
-            case AgeGateChallengeType.Multiplication: return new MultiplicationChallenge();
-            case AgeGateChallengeType.AccessCode: return new AccessCodeChallenge();
-            case AgeGateChallengeType.Shape: return new ShapeChallenge(_ui, ChallengeParameters);
-            case AgeGateChallengeType.ShapeImage: return new ShapeImageChallenge(_ui, ChallengeParameters);
-            case AgeGateChallengeType.ExitGate: return new ExitGateChallenge(_ui, images);
-            case AgeGateChallengeType.ExitShapeImage:
-                var exit = new ExitGateImageChallenge(_ui, images, ChallengeParameters);
-                if (Configuration is { ShowESRBLogoInExitGate: true }) ExitGateImageChallenge.SetShowESRBLogoInExitGate(_ui, true);
-                return exit;
-            default: return new SequenceChallenge(_ui, ChallengeParameters);
-        }
-    }
-
-    /// <summary>Asks anew.</summary>
-    public void InitializeChallenge()
-    {
-        if (Challenge is { } challenge)
-        {
-            challenge.Reset();
-            if (_ui != null) _ui.ShowQuestion(challenge);
-            if (Keypad is { } keypad) (keypad.EnableOkButton, keypad.EnableResetInputButton) = (challenge.EnableOkButton, challenge.EnableResetInputButton);
-            if (Labels is { } labels) (labels.ChallengePrompt, labels.Title, labels.TopTitle, labels.MiddleTitle) = (challenge.Prompt, challenge.Title, challenge.TopTitle, challenge.MiddleTitle);
-        }
-        IsJudged = false;
-        ClearUserInput();
-        UnlockKeypad();
-    }
 
     // ---- What is typed and tapped ----
 

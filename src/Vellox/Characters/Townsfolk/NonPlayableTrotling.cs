@@ -1,18 +1,12 @@
 using Kestry.Animations;
-using Kestry.Core;
-using Kestry.Tagging;
 using Kestry.Triggers;
 using Kestry.Triggers.Behaviours;
-using Kestry.Vellox.Activities;
-using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Trotlings;
 
 /// <summary>One of those who live here: stands or sits about, and says something to the child who comes by.</summary>
-public sealed class NonPlayableTrotling : Component
+public sealed partial class NonPlayableTrotling : Component
 {
-    /// <summary>Seconds from one line to the next.</summary>
-    private const float Cooldown = 5;
     private const float SecondsToSeatTry = 0.5f, SeatReach = 0.5f;
 
     private static readonly Collider[] _colliderBuffer = new Collider[5];
@@ -26,7 +20,6 @@ public sealed class NonPlayableTrotling : Component
 
     private TrotlingAnimator? _animator;
     private TrotlingSpeech? _speech;
-    private double? _interactionTimestamp;
     private TrotlingPoseType _idlePose;
     private bool _playIdlePoseOnEnabled, _isLookingForAnchor;
     private AnimatorParameter? _anchorTrigger;
@@ -115,42 +108,5 @@ public sealed class NonPlayableTrotling : Component
             if (_anchorTrigger is { } sits) _animator?.SetTrigger(sits);
             return;
         }
-    }
-
-    // ---- Somebody comes by ----
-
-    /// <summary>A ball that rolls past isn't greeted.</summary>
-    private void OnEntered(IIntersectionTrigger trigger, SceneObject other)
-    {
-        if (other.Get<GameObjectTags>()?.Contains(StageTags.PlayerCharacter) == true) Interact();
-    }
-
-    public void Interact()
-    {
-        if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;
-        if (CoreServices.Get<IActivitiesService>() is { IsMissionActive: true }) return;
-        _speech?.StartSpeaking();
-    }
-
-    /// <summary>Who was drowned out may greet again at once.</summary>
-    private void OnSpeechStarted(TrotlingSpeech speech)
-    {
-        _interactionTimestamp = Clock.Time;
-        _animator?.StartSpeaking();
-        if (_emotes != null) _emotes.ShowSpeechBubble();
-    }
-
-    private void OnSpeechStopped(TrotlingSpeech speech)
-    {
-        _animator?.StopSpeaking();
-        if (_emotes != null) _emotes.HideSpeechBubble();
-    }
-
-    private void ForgetSpeech()
-    {
-        if (_speech is null) return;
-        _speech.Started -= OnSpeechStarted;
-        _speech.Stopped -= OnSpeechStopped;
-        _speech = null;
     }
 }

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Cameras;
 /// Stands on the camera of a place and leads it from zone to zone: the virtual camera with the highest priority is seen. When the child takes
 /// another character the picture glides there through a camera of its own, and then belongs to that character's zone.
 /// </summary>
-public sealed class CameraBrainController : Component
+public sealed partial class CameraBrainController : Component
 {
     private const string CharacterSwitchBlendTag = "CharacterSwitchBlend";
 
@@ -114,55 +114,6 @@ public sealed class CameraBrainController : Component
         {
             if (_brain != null) _brain.Enabled = true;
         });
-    }
-
-    // ---- Another character ----
-
-    private void OnCharacterActivated(ICharactersService characters, ICharacter character)
-    {
-        if (character.SceneObject?.Transform is not { } target) return;
-        if (Get<KeepInSight>() is { } sight) sight.Target = target;
-        var previousZone = GetActiveZone();
-        if (_characterSwitchCameraConfiner != null && previousZone != null) _characterSwitchCameraConfiner.Volume = previousZone.Confiner;
-        if (_characterSwitchCamera == null) return;
-        DelayCall.CancelWithTag(CharacterSwitchBlendTag);    // the way to somebody before whom the child has thought again
-        _switchTarget = target;
-        if (UseRegularCharacterSwitching)
-        {
-            _characterSwitchCamera.Follow = target;
-            _characterSwitchCamera.InvalidatePrevious();
-            _characterSwitchCamera.Enabled = true;
-        }
-        // The way there begins with the next picture; only then is it known how long it takes.
-        DelayCall.ByOneFrame(() =>
-        {
-            if (IsMissing(this) || !ReferenceEquals(_switchTarget, target)) return;
-            float duration = ActiveBlendDuration;
-            DelayCall.BySeconds(duration, () => OnCharacterSwitchBlendCompleted(target), CharacterSwitchBlendTag);
-            if (UseRegularCharacterSwitching) DelayCall.BySeconds(duration, RefreshTouchHandler);
-        });
-    }
-
-    private void OnCharacterSwitchBlendCompleted(Transform target)
-    {
-        if (IsMissing(this)) return;
-        if (_characterSwitchCamera != null) _characterSwitchCamera.Enabled = false;
-        if (IsMissing(target)) return;
-        foreach (var zone in _cameraZones) zone.SetFollowTarget(target);
-        if (UseRegularCharacterSwitching && CoreServices.Get<ICameraService>()?.GetZoneContaining(target)?.VirtualCamera is { } camera) SwitchToVirtualCamera(camera);
-    }
-
-    internal void InstantSwitchCameraToCharacter(ICharacter character)
-    {
-        DelayCall.CancelWithTag(CharacterSwitchBlendTag);
-        if (character.SceneObject is { } there) OnCharacterSwitchBlendCompleted(there.Transform);
-    }
-
-    private CameraZone? GetActiveZone() => LiveCamera is { } live ? _cameraZones.Find(zone => ReferenceEquals(zone.VirtualCamera, live)) : null;
-
-    internal void RefreshTouchHandler()
-    {
-        if (_cameraTouchHandler != null) _cameraTouchHandler.RefreshCollider();
     }
 
     // ---- The same width on every screen ----

@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Stages;
 /// <summary>A spot that leads away from a place.</summary>
 public interface IStageExit
 {
-    /// <summary>While it is hidden, nobody can leave here.</summary>
+    /// <summary>While it is hidden, nobody can leave here: <see cref="AdventureStage"/> hides all of them as long as a quest runs.</summary>
     void ToggleHotspotVisibility(bool visible);
 }
 

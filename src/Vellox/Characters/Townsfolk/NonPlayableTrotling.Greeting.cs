@@ -1,0 +1,51 @@
+using Kestry.Core;
+using Kestry.Tagging;
+using Kestry.Triggers;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Stages;
+
+namespace Kestry.Vellox.Trotlings;
+
+// Somebody comes by, and is greeted.
+public sealed partial class NonPlayableTrotling
+{
+    /// <summary>Seconds from one line to the next.</summary>
+    private const float Cooldown = 5;
+
+    private double? _interactionTimestamp;
+
+    /// <summary>A ball that rolls past isn't greeted.</summary>
+    private void OnEntered(IIntersectionTrigger trigger, SceneObject other)
+    {
+        if (other.Get<GameObjectTags>()?.Contains(StageTags.PlayerCharacter) == true) Interact();
+    }
+
+    public void Interact()
+    {
+        if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;
+        if (CoreServices.Get<IActivitiesService>() is { IsMissionActive: true }) return;
+        _speech?.StartSpeaking();
+    }
+
+    /// <summary>Who was drowned out may greet again at once.</summary>
+    private void OnSpeechStarted(TrotlingSpeech speech)
+    {
+        _interactionTimestamp = Clock.Time;
+        _animator?.StartSpeaking();
+        if (_emotes != null) _emotes.ShowSpeechBubble();
+    }
+
+    private void OnSpeechStopped(TrotlingSpeech speech)
+    {
+        _animator?.StopSpeaking();
+        if (_emotes != null) _emotes.HideSpeechBubble();
+    }
+
+    private void ForgetSpeech()
+    {
+        if (_speech is null) return;
+        _speech.Started -= OnSpeechStarted;
+        _speech.Stopped -= OnSpeechStopped;
+        _speech = null;
+    }
+}
