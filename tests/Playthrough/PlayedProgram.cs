@@ -42,12 +42,12 @@ internal sealed class PlayedProgram : IDisposable
     private string seenName = "";
     private Spot? seen;
 
-    /// <summary>The folder of a player whom nobody has to show the town and the room any more.</summary>
-    public static string NewPlayer()
+    /// <summary>The folder of a player whom nobody has to show the town any more, nor mostly the room.</summary>
+    public static string NewPlayer(bool knowsRoom = true)
     {
         var player = Directory.CreateTempSubdirectory("player-").FullName;
         var files = Directory.CreateDirectory(Path.Combine(player, App.ProductName, "files")).FullName;
-        File.WriteAllText(Path.Combine(files, "Preferences.json"), """{"Whole": {"FtuxCompleted": 1, "FtuxDollhouseCompleted": 1}, "Numbers": {}, "Texts": {}}""");
+        File.WriteAllText(Path.Combine(files, "Preferences.json"), """{"Whole": {"FtuxCompleted": 1, "FtuxDollhouseCompleted": """ + (knowsRoom ? 1 : 0) + """}, "Numbers": {}, "Texts": {}}""");
         return player;
     }
 
@@ -269,15 +269,7 @@ internal sealed class PlayedProgram : IDisposable
     {
         Await(() =>
         {
-            Hand("mouseup", "1");                            // a tray that still runs along takes no finger
-            AwaitStill(name);
-            var grip = seen!;
-            Hand("mousedown", "1");
-            for (int i = 1; i <= 6; i++)
-            {
-                PointTo(grip with { Y = grip.Y - 0.02 * i });
-                Ask("where", name);                          // each answer is a frame
-            }
+            PullUp(name);
             for (int i = 0; i < 40; i++)
                 if (IsStill("Chest")) return true;
             return false;
@@ -340,6 +332,35 @@ internal sealed class PlayedProgram : IDisposable
         }, $"\"{name}\" lies nowhere");
         float[] numbers = [.. now.Split(' ').Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
         return new(numbers[0], numbers[1], numbers[2]);
+    }
+
+    /// <summary>Pulls something over another thing and lets go, as often as it takes until the diary tells that it was right.</summary>
+    public void Pull(string name, string onto, string until) =>
+        Await(() =>
+        {
+            PullUp(name);
+            PointTo(Ask("where", onto)!);
+            for (int i = 0; i < 10; i++) Ask("where", onto);
+            Hand("mouseup", "1");
+            for (int i = 0; i < 50; i++)                     // it may still be on its way into the room
+            {
+                if (Hears(until)) return true;
+                Pause(0.1);
+            }
+            return false;
+        }, $"\"{name}\" on \"{onto}\" did not lead to \"{until}\"");
+
+    private void PullUp(string name)
+    {
+        Hand("mouseup", "1");                                // a tray that still runs along takes no finger
+        AwaitStill(name);
+        var grip = seen!;
+        Hand("mousedown", "1");
+        for (int i = 1; i <= 6; i++)
+        {
+            PointTo(grip with { Y = grip.Y - 0.02 * i });
+            Ask("where", name);                              // each answer is a frame
+        }
     }
 
     /// <summary>Metres that the friend would have to walk.</summary>
