@@ -18,7 +18,6 @@ public sealed class LessonTests : IDisposable
     private void Come()
     {
         _play.Start();
-        CoreServices.Set<IFtuxService>(new FtuxService());  // not yet there for players
         CoreServices.Get<IFtuxService>()!.SetDollhouseFtuxCompleted(false);
         _play.Tap("Play");
         _play.Arrive("SaltmereBay");
