@@ -60,6 +60,10 @@ public sealed class CritterRescueTests : IDisposable
         return until();
     }, seconds: 30);
 
+    /// <summary>Where one can stand, too far from the gull, whichever way it has taken.</summary>
+    private static Vector3 FarFrom(Vector3 gull) =>
+        Enumerable.Range(0, 16).Select(i => gull + Vector3.Transform(Vector3.UnitZ * 9, Maths.Turn(i * 22.5f, Vector3.UnitY))).First(static place => Navigation.Nearest(place, 0.5f, Navigation.AllAreas, out _));
+
     private void FreeWhoIsStuck()
     {
         RunAfterGull(static () => !Rescue.CanCritterMove);
@@ -90,7 +94,7 @@ public sealed class CritterRescueTests : IDisposable
         var waited = Gull;
         play.StepFor(4);
         Assert.Equal(waited, Gull);
-        Legs.SetPosition(waited + Vector3.Normalize((Friend!.SceneObject!.Transform.Position - waited) with { Y = 0 }) * 9);
+        Legs.SetPosition(FarFrom(waited));
         play.StepUntil(static () => IsLedBack, seconds: 1);
         RunAfterGull(() => !IsCalling && Gull != waited);
         Assert.False(IsLedBack);
