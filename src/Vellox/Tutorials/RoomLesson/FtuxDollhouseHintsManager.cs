@@ -27,7 +27,6 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 
     public void Dispose()
     {
-        _hint = null;
         _voTimer.Dispose();
         _hintContainerHandle?.Release();
     }
