@@ -43,6 +43,12 @@ public sealed class ThingsTests : IDisposable
             AssertAt(below, play, "SquareCrate2");
             AssertAt(above, play, "SquareCrate3");
             Assert.InRange(play.Place("BarrelCoral1").Y, -0.1f, 0.15f);
+
+            play.Travel("Beach");
+            var skittle = play.Place("Skittle1");
+            play.Visit("Skittle1", near: 0.15, "Beach", otherPlace: "SaltmereBay");
+            Assert.True(Vector3.Distance(play.Place("Skittle1"), skittle) > 0.1f, "the skittle stands as before");
+            play.Keep("skittles");
             play.CheckForErrors();
         }
     }

@@ -78,6 +78,8 @@ public class TouchableProp : Prop
 
     public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true);
 
+    public override bool OnTouchBegan(TouchEvent touch) => !this.IsHidden(touch) && base.OnTouchBegan(touch);
+
     protected override void OnEnabled() => Register(TouchableComponent, _touchPriority);
     protected override void OnDisabled() => Unregister(TouchableComponent);
 }

@@ -39,6 +39,17 @@ public sealed class PlayedPropsTests : IDisposable
         Assert.InRange(Vector3.Distance(Tansy.Position, goal), 0, 0.4f);
     }
 
+    [Theory, InlineData("ToyShop", 1, 1, "")]                // behind its wall grows a bush
+    [InlineData("LetterBox1", 0, 0.5f, "LetterBox(Clone)")]
+    [InlineData("GazeboBench", 0, 0.4f, "GazeboBench(Clone)")]                             // through the railing
+    public void A_finger_means_what_it_sees(string on, float right, float up, string meant)
+    {
+        var touched = "";
+        foreach (var prop in Objects.FindActive<Kestry.Vellox.Props.Prop>()) prop.TouchBegan += one => touched += one.Name;
+        play.Hand.Tap(OnScreen(Objects.Find(on)!.Transform.Position + new Vector3(right, up, 0)));
+        Assert.Equal(meant, touched);
+    }
+
     [Fact]
     public void Somebody_to_whom_a_ball_rolls_kicks_it_back()
     {

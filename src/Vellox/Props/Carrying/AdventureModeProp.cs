@@ -45,7 +45,7 @@ public class AdventureModeProp : StageModeProp
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (CharacterUtilities.IsControlsLocked) return false;
+        if (CharacterUtilities.IsControlsLocked || this.IsHidden(touch)) return false;
         StopWaiting();
         CoreServices.Get<TelemetryService>()?.IncrementCurrentObjectInteractionsAmount();
         return base.OnTouchBegan(touch);

@@ -100,7 +100,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (IsEditMode || GetActiveCharacterNavigator() is { } seated && IsCharacterOnHotspot(seated)) return false;       // who sits here stays
-        base.OnTouchBegan(touch);
+        if (!base.OnTouchBegan(touch)) return false;
         if (CharacterNavigator is not { Agent.Enabled: true } guest || !guest.IsControllable && !OverrideControlLock) return true;
         _anchoringRequested = true;
         guest.DestinationUpdated -= CancelAnchoring;

@@ -47,6 +47,7 @@ public class NavigatableHotspotProp : Prop
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
+        if (this.IsHidden(touch)) return false;
         CharacterNavigator = GetActiveCharacterNavigator();
         if (CharacterNavigator is { } navigator) NavigateToProp(navigator);
         return base.OnTouchBegan(touch);
