@@ -54,7 +54,8 @@ public static class Things
         _ = TouchManager.Instance;
         var load = Scene.LoadAsync("Trays");
         while (!load.IsDone) FrameLoop.Step(1 / 60f);
-        Objects.Find("Example")!.SetActive(false);           // it writes down what happens, which is its own affair
+        Objects.Find("Example")!.SetActive(false);           // it writes down what happens, and the names roll on: their own affair
+        Objects.FindFirst<Kestry.UI.Components.Text.Credits>()!.Object.SetActive(false);
         var list = Objects.Find("Tray")!.Get<ScrollItemController>()!;
         var toys = list.ScrollData!;
         for (int i = toys.ComponentList.Count, kinds = i; i < 200; i++) Objects.Copy(toys.Transform.Child(i % kinds).Object, toys.Transform).Name = $"Toy{i:000}";
@@ -70,6 +71,6 @@ public static class Things
             FrameLoop.Step(1 / 60f);
         }, times: 1000, warmUp: 500);
         Measurements.Say("things: a tray of 200 scrolls", scrolling - still, "ms", 0.2);
-        Measurements.Say("things: garbage of such a frame", bytes, "bytes", 200);     // a toy that comes into sight becomes touchable then, and a name comes up
+        Measurements.Say("things: garbage of such a frame", bytes, "bytes", 100);     // a toy that comes into sight can be touched from then on
     }
 }

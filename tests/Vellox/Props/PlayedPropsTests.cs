@@ -39,6 +39,19 @@ public sealed class PlayedPropsTests : IDisposable
         Assert.InRange(Vector3.Distance(Tansy.Position, goal), 0, 0.4f);
     }
 
+    [Fact]
+    public void A_friend_finds_room_beside_somebody_of_the_town()
+    {
+        var bench = Thing("Bench2").Position;
+        var neighbour = Thing("OnTheBench");
+        play.StepUntil(() => neighbour.Position.Y > 0.3f);
+        play.Hand.Tap(OnScreen(bench + Up(0.2f)));
+        play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
+        play.StepFor(2);
+        Assert.InRange(Vector3.Distance(Tansy.Position, bench), 0, 0.8f);
+        Assert.InRange(Vector3.Distance(Tansy.Position, neighbour.Position), 0.6f, 1);
+    }
+
     [Theory, InlineData("ToyShop", 1, 1, "")]                // behind its wall grows a bush
     [InlineData("LetterBox1", 0, 0.5f, "LetterBox(Clone)")]
     [InlineData("GazeboBench", 0, 0.4f, "GazeboBench(Clone)")]                             // through the railing
