@@ -206,7 +206,7 @@ def things():
                                                              (6.4, -2), (12.8, 3), (16.8, -3), (20.8, 2))]
     town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -11.7, 1.7, 0), ("ParasolSea", -14.1, -3.4, 20),
             ("DeckChairTeal", -13.6, -5.3, 30), ("DeckChairCoral", -15.1, -4.7, 8), ("TowelSea", -16.6, -1.2, 70),
-            ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0)]
+            ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0), ("BucketCoral", -16.4, -2.6, 30)]
     games = [("Skittle" if i % 2 else "SkittleTeal", 1.9 + x * .46, 5.3 + z * .42, 170 + 20 * (i % 3)) for i, (x, z) in enumerate(((0, 0), (-.5, 1), (.5, 1), (-1, 2), (0, 2), (1, 2)))]
     games += [("Goal", 8.7, -7.7, 90), ("ShellPost", -5.4, 5.4, 10)]
     sea = [
@@ -239,7 +239,7 @@ def things():
                             ("lantern", -11.3, 8.3, 0), ("bench", -12.0, -10.6, 200), ("bench", -4.4, -8.0, 10),
                             ("barrel", -7.9, 20.4, 0), ("barrel", -8.1, 19.6, 0,
                                                         .85), ("crate", -11.2, 20.4, 12), ("crate", 5.3, -11.4, 20, .8),
-                            ("toy_ball", 1.6, -2.9, 0, 1.3), ("toy_ball", -6.6, -14.4, 0), ("house", -30.6, 5.4, 24),
+                            ("toy_ball", 1.6, -2.9, 0, 1.3), ("toy_ball", -6.6, -14.4, 0), ("toy_ball", 12.4, -1.2, 0), ("house", -30.6, 5.4, 24),
                             ("house", -34.5, 1.8, 36), ("house", -31.0, -6.8, 48), ("house", -35.5, -10.5,
                                                                                     40), ("house", -37.5, 7.0, 30),
                             *(("tree", x, z, 0, size)

@@ -2,6 +2,7 @@ using Kestry.Animations;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.TouchInput;
+using Kestry.Vellox.Minigames.Posters;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Props.Audio;
@@ -65,7 +66,7 @@ public sealed class EveryTapTests : IDisposable
 
     // What can be carried is heard as it is taken, and so many taps on things may bring a gift, which any tap opens a little.
     private static bool ThingAnswers => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Object is { } thing
-        && (thing.Get<TapReaction>() is not null || thing.Get<PropAudioReaction>() is not null || thing.Get<TapToOpenInteraction>() is not null);
+        && (thing.Get<TapReaction>() is not null || thing.Get<PropAudioReaction>() is not null || thing.Get<TapToOpenInteraction>() is not null || thing.Get<PosterInteractable>() is not null);
 
     private static bool IsOverButton(Vector2 point)
     {
