@@ -67,19 +67,6 @@ public sealed class MessagePackSerializerTestsDataContractFormatter2044987320() 
     new Member<int[]?>("IntArray", r => r.IntArray, (r, v) => r.IntArray = v),
     new Member<List<string>?>("ListString", r => r.ListString, (r, v) => r.ListString = v));
 
-/// <summary>Records that are built from their values: these are collected first.</summary>
-public abstract class BuiltRecordFormatter<TRecord, TValues>(RecordFormatter<TValues> values) : IMessagePackFormatter<TRecord?> where TRecord : class where TValues : class
-{
-    public void Serialize(ref MessagePackWriter writer, TRecord? value, MessagePackSerializerOptions options) =>
-        values.Serialize(ref writer, value is null ? null : TakeApart(value), options);
-
-    public TRecord? Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options) =>
-        values.Deserialize(ref reader, options) is { } read ? Build(read) : null;
-
-    protected abstract TValues TakeApart(TRecord record);
-    protected abstract TRecord Build(TValues values);
-}
-
 public sealed class SerializableGuidFormatter1212472134() : BuiltRecordFormatter<SerializableGuid, SerializableGuidFormatter1212472134.Values>(new ValuesFormatter())
 {
     public sealed class Values

@@ -25,6 +25,9 @@ public sealed class StoredBytesTests
         { new SerializableGuid("{0F8FAD5B-D9CB-469F-A165-70867728950E}"), Hex(0x81, 0xA5, "Value", 0xD9, 0x24, "0f8fad5b-d9cb-469f-a165-70867728950e") },
         { new AssetReference("0123456789abcdef0123456789abcdef"), Hex(0x81, 0xA9, "AssetGUID", 0xD9, 0x20, "0123456789abcdef0123456789abcdef") },
         { new AssetReference(null), Hex(0x81, 0xA9, "AssetGUID", 0xC0) },
+        { new Vector2Int(300, -2), Hex(0x92, 0xCD, 1, 0x2C, 0xFE) },
+        { new Color32(1, 2, 3, 200), Hex(0x94, 1, 2, 3, 0xCC, 0xC8) },
+        { new ColorKey(default, 2), Hex(0x92, 0x94, 0xCA, 0, 0, 0, 0, 0xCA, 0, 0, 0, 0, 0xCA, 0, 0, 0, 0, 0xCA, 0, 0, 0, 0, 0xCA, 0x40, 0, 0, 0) },
         { new SaveKeyMetadata { Tags = { "not stored" } }, Hex(0x83, 0xAB, "Description", 0xC0, 0xA3, "Key", 0xC0, 0xAC, "LastSaveDate", 0xC0) }
     };
 
@@ -61,6 +64,19 @@ public sealed class StoredBytesTests
     [InlineData("93010203")]                                 // no map
     [InlineData("81A24944")]                                 // breaks off
     public void What_is_no_such_record_is_an_error(string bytes) => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<ObjectProxyData>(Convert.FromHexString(bytes)));
+
+    // Its reader does not know how long it is, and takes it in pieces.
+    private sealed class FromAfar(byte[] bytes) : MemoryStream(bytes)
+    {
+        public override bool CanSeek => false;
+    }
+
+    [Fact]
+    public void Of_a_large_file_every_value_comes_back_wherever_its_pieces_end()
+    {
+        var stored = serializer.ToBytes(new StageData { Proxies = [.. Enumerable.Range(0, 3000).Select(i => new ProxyEntry { ProxyObjectType = new('x', i % 50), AssemblyName = "a", ID = "b" })] });
+        Assert.Equal(stored, serializer.ToBytes(serializer.ReadObject<StageData>(new FromAfar(stored))!));
+    }
 
     [Fact]
     public void A_tag_needs_a_value() => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Tag>([0x80]));

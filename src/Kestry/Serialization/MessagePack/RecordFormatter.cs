@@ -1,3 +1,4 @@
+using System.Buffers;
 using System.Text;
 using global::MessagePack;
 using global::MessagePack.Formatters;
@@ -10,6 +11,8 @@ namespace Kestry.Serialization.MessagePack;
 /// </summary>
 public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : class
 {
+    private const int LongestKey = 31;
+
     private readonly byte[][] stringByteKeys;
     private readonly Member[] members;
 
@@ -53,12 +56,9 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
 
     private Member? FindKey(ref MessagePackReader reader)
     {
-        if (reader.TryReadNil()) return null;
-        if (!reader.TryReadStringSpan(out var key))
-        {
-            reader.Skip();                                   // a key in pieces is longer than any of ours
-            return null;
-        }
+        if (reader.ReadStringSequence() is not { Length: <= LongestKey } stored) return null;
+        Span<byte> key = stackalloc byte[(int)stored.Length];
+        stored.CopyTo(key);                                  // a large file comes in pieces, which may end within a key
         for (int i = 0; i < stringByteKeys.Length; i++)
             if (key.SequenceEqual(stringByteKeys[i].AsSpan(1))) return members[i];
         return null;
@@ -78,4 +78,17 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
         public override void Read(ref MessagePackReader reader, T record, MessagePackSerializerOptions options) =>
             set(record, options.Resolver.GetFormatterWithVerify<TValue>().Deserialize(ref reader, options));
     }
+}
+
+/// <summary>Records that are built from their values: these are collected first.</summary>
+public abstract class BuiltRecordFormatter<TRecord, TValues>(RecordFormatter<TValues> values) : IMessagePackFormatter<TRecord?> where TRecord : class where TValues : class
+{
+    public void Serialize(ref MessagePackWriter writer, TRecord? value, MessagePackSerializerOptions options) =>
+        values.Serialize(ref writer, value is null ? null : TakeApart(value), options);
+
+    public TRecord? Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options) =>
+        values.Deserialize(ref reader, options) is { } read ? Build(read) : null;
+
+    protected abstract TValues TakeApart(TRecord record);
+    protected abstract TRecord Build(TValues values);
 }
