@@ -6,9 +6,10 @@ namespace Engine;
 /// Names an asset by a GUID of 32 hexadecimal digits, which stays when the file moves, and loads it when somebody wants it. Content writes the
 /// asset's path or its GUID. References to one kind of asset may derive from it, with a constructor that takes nothing.
 /// </summary>
+[Serializable]
 public class AssetReference : ICopied
 {
-    private Handle? asset;
+    [NonSerialized] private Handle? asset;
 
     public AssetReference() { }
     public AssetReference(string? guid) => AssetGUID = guid;

@@ -13,7 +13,8 @@ public static class RecordTypes
         typeof(object), typeof(string), typeof(bool), typeof(char), typeof(byte), typeof(sbyte), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(long),
         typeof(ulong), typeof(float), typeof(double), typeof(decimal), typeof(Guid), typeof(DateTime), typeof(TimeSpan), typeof(List<>), typeof(Dictionary<,>), typeof(HashSet<>),
         typeof(KeyValuePair<,>), typeof(Nullable<>), typeof(Hashtable), typeof(ArrayList), typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion),
-        typeof(Vector2Int), typeof(Vector3Int), typeof(Color), typeof(Color32), typeof(Rect), typeof(Box), typeof(AssetReference)
+        typeof(Vector2Int), typeof(Vector3Int), typeof(Color), typeof(Color32), typeof(Rect), typeof(Box), typeof(Matrix4x4), typeof(CurveKey), typeof(ColorKey),
+        typeof(AlphaKey), typeof(AssetReference)
     }.ToDictionary(type => type.FullName!);
 
     /// <summary>The full name, a comma, a space and the module's simple name.</summary>

@@ -48,10 +48,12 @@ public sealed class JsonTests
     {
         KnownTypes.Add(typeof(ObjectProxyData).Assembly);
         var serializer = new JsonSerializer();
-        var one = new ObjectProxyData { Name = "one", Position = new(1, 2, 3) };
-        var read = serializer.FromBytes<List<ObjectProxyData>>(serializer.ToBytes(new List<ObjectProxyData> { one, one }))!;
-        Assert.Equal(("one", one.Position, one.Bounds, one.ID), (read[0].Name, read[0].Position, read[0].Bounds, read[0].ID));
+        var one = new ObjectProxyData { Name = "one", Position = new(1, 2, 3), AssetReference = new("0123456789abcdef0123456789abcdef") };
+        var text = serializer.ToBytes(new List<ObjectProxyData> { one, one });
+        var read = serializer.FromBytes<List<ObjectProxyData>>(text)!;
+        Assert.Equal(("one", one.Position, one.Bounds, one.ID, one.AssetReference.AssetGUID), (read[0].Name, read[0].Position, read[0].Bounds, read[0].ID, read[0].AssetReference!.AssetGUID));
         Assert.Same(read[0], read[1]);
+        Assert.Equal(text, serializer.ToBytes(read));
         var request = new ProxyResetConfiguration.Data { Requests = [new() { ID = "one" }] };
         Assert.Equal("one", ((ProxyResetConfiguration.Data)serializer.FromBytes<object>(serializer.ToBytes<object>(request))!).Requests![0].ID);
     }

@@ -25,22 +25,25 @@ public sealed class JsonSerializer : ISerializer
         Culture = System.Globalization.CultureInfo.InvariantCulture
     };
 
-    private readonly Newtonsoft.Json.JsonSerializer _serializer;
+    private readonly JsonSerializerSettings _settings;
 
     public JsonSerializer() : this(s_defaultSettings) { }
 
     public JsonSerializer(JsonSerializerSettings settings)
     {
         ArgumentNullException.ThrowIfNull(settings);
-        _serializer = Newtonsoft.Json.JsonSerializer.Create(settings);
+        _settings = settings;
     }
+
+    // A new one each time: it would go on counting objects where the last text ended.
+    private Newtonsoft.Json.JsonSerializer Mapper => Newtonsoft.Json.JsonSerializer.Create(_settings);
 
     public object? ReadObject(Type type, Stream stream)
     {
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(stream);
         using var reader = new JsonTextReader(new StreamReader(stream, Encoding.UTF8));
-        return _serializer.Deserialize(reader, type);
+        return Mapper.Deserialize(reader, type);
     }
 
     public void WriteObject(Type type, Stream stream, object? graph)
@@ -48,7 +51,7 @@ public sealed class JsonSerializer : ISerializer
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(stream);
         using var writer = new StreamWriter(stream, new UTF8Encoding(false));
-        _serializer.Serialize(writer, graph, type);
+        Mapper.Serialize(writer, graph, type);
     }
 
     public object? FromBytes(Type type, byte[] bytes)
