@@ -11,8 +11,8 @@ public sealed partial class SaveManager
     public static EncryptedSaveFile? LoadEncryptedSaveFile()
     {
         foreach (var folder in (string?[])[AndroidFileStorage.GetInternalFilesPath(), AndroidFileStorage.GetExternalFilesPath()])
-            if (!string.IsNullOrEmpty(folder) && AndroidFileStorage.FileExists(Path.Combine(folder, SharedSaveFile.DirectoryName, SharedSaveFile.FileName + EncryptedSaveFile.FileExtension)))
-                return new(SharedSaveFile.DirectoryName, SharedSaveFile.FileName);
+            if (!string.IsNullOrEmpty(folder) && AndroidFileStorage.FileExists(Path.Combine(folder, SaveFileDirectoryName, EncryptedSaveFileName + EncryptedSaveFileExtension)))
+                return new(SaveFileDirectoryName, EncryptedSaveFileName);
         return null;
     }
 

@@ -15,6 +15,8 @@ namespace Kestry.Saving;
 /// </summary>
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
 {
+    public const string SaveFileDirectoryName = "SaveManager", EncryptedSaveFileName = "appSaveFile", EncryptedSaveFileExtension = EncryptedSaveFile.FileExtension,
+        SignedSaveFileExtension = ".ssf", SignedSaveFileBackupExtension = ".ssfbackup";
     private const double SecondsUntilSaved = 30;
 
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);

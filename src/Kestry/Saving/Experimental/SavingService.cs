@@ -30,6 +30,7 @@ public class SavingService : ISavingService
         LoadMetadata();
     }
 
+    public static bool IsProductionBuild => false;
     public List<IKeyValueStorage?> Stores { get; protected set; } = [];
     public bool IsFirstLaunch => GetStorage<PlayerPrefsStorage>()?.IsFirstLaunch ?? true;
 

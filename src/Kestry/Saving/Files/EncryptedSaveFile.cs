@@ -80,7 +80,7 @@ public class EncryptedSaveFile : ISaveFile
         var text = "";
         if (File.Exists(FilePath)) Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(FilePath));
         if (text.Length > 0 || AndroidFileStorage.GetExternalFilesPath() is not { } external) return text;
-        var folder = Path.Combine(external, SharedSaveFile.DirectoryName);
+        var folder = Path.Combine(external, SaveManager.SaveFileDirectoryName);
         Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(Path.Combine(folder, _filename)));
         if (text.Length > 0) m_ExternalFilePath = folder;
         return text;
@@ -96,6 +96,9 @@ public class EncryptedSaveFile : ISaveFile
         if (File.Exists(HashPath)) Try(SavingTelemetryEventType.HashReadException, () => hash = File.ReadAllBytes(HashPath));
         return hash;
     }
+
+    /// <summary>Such as "0F A0", for those who look at a hash.</summary>
+    public static string BytesToString(byte[] bytes) => BitConverter.ToString(bytes).Replace('-', ' ');
 
     public static bool HashesAreEqual(byte[]? a, byte[]? b) => a is null || b is null ? a == b : a.AsSpan().SequenceEqual(b);
 

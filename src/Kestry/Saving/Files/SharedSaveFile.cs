@@ -8,14 +8,14 @@ namespace Kestry.Saving.FileStorage;
 /// </summary>
 internal static class SharedSaveFile
 {
-    public const string DirectoryName = "SaveManager", FileName = "appSaveFile", Extension = ".ssf", BackupExtension = ".ssfbackup", LogType = "SignedSaveFile";
+    public const string LogType = "SignedSaveFile";
 
     private static readonly Dictionary<string, SignedSaveFile> open = [];
 
     static SharedSaveFile() => Statics.Resetting += open.Clear;
 
     public static string? Location => Android.AndroidFileStorage.GetDataDirectoryPath() is null ? null
-        : Path.Combine(Android.AndroidFileStorage.GetInternalFilesPath(), DirectoryName, FileName + Extension);
+        : Path.Combine(Android.AndroidFileStorage.GetInternalFilesPath(), SaveManager.SaveFileDirectoryName, SaveManager.EncryptedSaveFileName + SaveManager.SignedSaveFileExtension);
 
     /// <summary>From the file or its backup; null when what is there cannot be used.</summary>
     public static SignedSaveFile? Open()
@@ -24,7 +24,7 @@ internal static class SharedSaveFile
         var file = Attempt(Location);
         if (file is not { IsTrusted: true })
         {
-            var backup = Path.ChangeExtension(Location, BackupExtension);
+            var backup = Path.ChangeExtension(Location, SaveManager.SignedSaveFileBackupExtension);
             file = RestoreBackup(Location, backup) ? Attempt(Location) : Attempt(Location, backup);
         }
         if (file is null) Log.WarnOnce($"{Location} cannot be used, and it has no good backup: it stays as it is, and what is saved meanwhile lies among the preferences");
@@ -40,7 +40,7 @@ internal static class SharedSaveFile
 
     public static void WriteBackup(SignedSaveFile file)
     {
-        if (File.Exists(file.FilePath)) SafeFile.Write(Path.ChangeExtension(file.FilePath, BackupExtension), File.ReadAllBytes(file.FilePath));
+        if (File.Exists(file.FilePath)) SafeFile.Write(Path.ChangeExtension(file.FilePath, SaveManager.SignedSaveFileBackupExtension), File.ReadAllBytes(file.FilePath));
     }
 
     private static SignedSaveFile? Attempt(string? path, string? copy = null)

@@ -38,6 +38,7 @@ public sealed class UniqueProjectIdentifier : SettingsAsset
 {
     [Authored] private string? _uniqueIdentifier = null;
 
-    public string Identifier => _uniqueIdentifier ?? "";
+    /// <summary>Comes from the file alone: a running program stays the project that it is, whatever is set.</summary>
+    public string Identifier { get => _uniqueIdentifier ?? ""; set { } }
     public static string GlobalIdentifier => Resources.Load<UniqueProjectIdentifier>("ProjectNaming/UniqueProjectIdentifier")?.Identifier ?? "";
 }
