@@ -135,7 +135,7 @@ public static class CloudRequest
         request.Send();
     }
 
-    private static void SendOperationTelemetry(double duration, string operation, bool success) => KestryTelemetry.LogEvent("CloudSavingOperation", new()
+    public static void SendOperationTelemetry(double duration, string operation, bool success) => KestryTelemetry.LogEvent("CloudSavingOperation", new()
     {
         ["duration"] = duration.ToString(CultureInfo.InvariantCulture), ["operation"] = operation, ["success"] = success.ToString()
     });

@@ -24,6 +24,8 @@ public sealed class AssetDeliveryConfiguration
         AddressableGroupPacks.AddRange((Decode(GroupsPath) as ArrayList ?? []).OfType<string>().Select(static name => name.ToLowerInvariant()));
     }
 
+    public AssetDeliveryWorker CreateWorker() => new GooglePlayWorker(this);
+
     public List<string> GetPacksOfDeliveryMode(BundleMode mode) => [.. AssetPacks.Where(pack => pack.Value == mode).Select(static pack => pack.Key)];
     public bool IsAddressableGroup(string groupName) => AddressableGroupPacks.Contains(groupName);
 

@@ -11,7 +11,7 @@ public sealed class AssetDeliveryService : Component, IAssetDeliveryService
     protected override void OnWake()
     {
         _config = new AssetDeliveryConfiguration();
-        _worker = new GooglePlayWorker(_config);
+        _worker = _config.CreateWorker();
     }
 
     public IEnumerator DownloadAssetPacks() => _worker!.DownloadAssetPacks();

@@ -62,3 +62,23 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
         return null;
     }
 }
+
+/// <summary>Where no store delivers anything: each pack is a folder that came with the program.</summary>
+public sealed class DefaultWorker(AssetDeliveryConfiguration config) : AssetDeliveryWorker(config)
+{
+    public override IEnumerator DownloadAssetPacks()
+    {
+        yield return null;
+    }
+
+    public override Bundle? GetAssetBundle(string packName, string bundleName) =>
+        AssetPacks.Retrieve(packName).GetAssetLocation(bundleName) is { } file ? Bundle.Load(file.Path, file.Offset) : null;
+
+    public override IEnumerator GetAssetBundleAsync(string packName, string bundleRelativePath, Action<Bundle?> onLoaded)
+    {
+        yield return null;
+        var opening = AssetPacks.Retrieve(packName).LoadAssetBundleAsync(bundleRelativePath);
+        if (opening is not null) yield return opening;
+        onLoaded(opening?.Bundle);
+    }
+}

@@ -13,7 +13,7 @@ public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, D
 /// Brings one file of the content to this device, unless the right one is here. Only a whole and checked file takes the place of an old one. Each run
 /// ends once, well or not, and then lets its listeners go: who subscribes from then on waits for another try. A task can wait for it.
 /// </summary>
-public abstract class AssetDownloadRequest(string relativePath) : IWait, IDisposable
+public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest, IWait, IDisposable
 {
     private sealed class Listeners
     {
@@ -29,9 +29,21 @@ public abstract class AssetDownloadRequest(string relativePath) : IWait, IDispos
     private string _serverHash = "";
 
     /// <summary>Below the content's folder, here and on the server.</summary>
-    public virtual string RelativePath => relativePath;
-    public string RemoteUri => AssetLocator.GetRemoteUri(RelativePath);
-    public string PersistentUri => Files.PersistentAssets.RelativeToAbsolutePath(RelativePath);
+    public virtual string RelativePath { get; set; } = relativePath;
+    public string RemoteUri => GetRemoteUri();
+    public string PersistentUri => GetPersistentUri();
+
+    /// <summary>Where it is on the server, where a downloaded copy lies, and where one that came with the program would.</summary>
+    public virtual string GetRemoteUri() => AssetLocator.GetRemoteUri(RelativePath);
+    public virtual string GetPersistentUri() => Files.PersistentAssets.RelativeToAbsolutePath(RelativePath);
+    public virtual string GetStreamingUri() => Files.StreamingAssets.RelativeToAbsolutePath(RelativePath);
+
+    /// <summary>Of the kind that fits to the file.</summary>
+    public static AssetDownloadRequest CreateRequest(string relativePath) => RequestFactory.CreateRequest(relativePath);
+
+    /// <summary>A new one of the same kind, which nobody listens to yet.</summary>
+    public AssetDownloadRequest Clone() => Clone(RelativePath);
+    public abstract AssetDownloadRequest Clone(string relativePath);
 
     // ---- What it is doing ----
 
@@ -42,6 +54,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IWait, IDispos
     public FailReason FailReason { get; private set; }
     public bool Failed => FailReason != FailReason.None;
     public bool IsComplete => HasStarted && !IsDownloading && !Failed;
+    /// <summary>Itself, when it has failed.</summary>
+    public virtual AssetDownloadRequest? GetFailingRequest() => Failed ? this : null;
     /// <summary>From 0 to 1.</summary>
     public float Progress { get; private set; }
     /// <summary>Seconds without any progress, or of very slow one, after which it fails.</summary>
@@ -75,6 +89,13 @@ public abstract class AssetDownloadRequest(string relativePath) : IWait, IDispos
         return this;
     }
 
+    /// <summary>Loads nothing: it only makes sure that everything is here to be loaded.</summary>
+    public void LoadAll()
+    {
+        if (IsDownloading) throw new InvalidOperationException("The bundle requests have not completed downloading so we are unable to load all");
+        if (!HasStarted) throw new InvalidOperationException("The bundle requests have not started so there is no bundles to load");
+    }
+
     internal IEnumerator ProcessRequest()
     {
         (HasStarted, IsDownloading, IsCancelled, FailReason, Progress) = (true, true, false, FailReason.None, 0);
@@ -98,6 +119,15 @@ public abstract class AssetDownloadRequest(string relativePath) : IWait, IDispos
     {
         Tracewell.LogWarningFormat(LogTag, "Download failed ({0}): {1}", RemoteUri, reason);
         End(reason);
+    }
+
+    /// <summary>True when it was on its way.</summary>
+    public bool AbortRequest(AssetDownloader owner)
+    {
+        ArgumentNullException.ThrowIfNull(owner);
+        bool wasDownloading = IsDownloading;
+        owner.AbortRequest(this);
+        return wasDownloading;
     }
 
     internal virtual void OnRequestAborted()
@@ -206,10 +236,12 @@ public abstract class AssetDownloadRequest(string relativePath) : IWait, IDispos
     });
 
     /// <summary>Empty without an answer.</summary>
-    public IEnumerator RequestHeader(RequestHeader header, Action<string> callback)
+    public IEnumerator RequestHeader(RequestHeader header, Action<string> callback) => RequestHeader(RequestHeaderHelper.EnumToString(header), callback);
+
+    public IEnumerator RequestHeader(string header, Action<string> callback)
     {
         var value = "";
-        yield return RequestHeaders(all => value = all.GetValueOrDefault(RequestHeaderHelper.EnumToString(header), ""));
+        yield return RequestHeaders(all => value = all.GetValueOrDefault(header, ""));
         callback(value);
     }
 
@@ -217,9 +249,11 @@ public abstract class AssetDownloadRequest(string relativePath) : IWait, IDispos
         RequestHeader(Downloads.RequestHeader.ContentLength, text => callback(long.TryParse(text, CultureInfo.InvariantCulture, out long length), length));
 
     /// <summary>The server's tag of a file is its hash.</summary>
+    public TaskHandle RequestServerHash(Action<string> callback) => AssetDownloader.Instance.RequestServerHash(this, callback);
     public IEnumerator RequestServerHashAsync(Action<string> callback) => RequestHeader(Downloads.RequestHeader.ETag, tag => callback(tag.Trim('"')));
 
     /// <summary>True: this device has none, or another one.</summary>
+    public TaskHandle ValidateUpToDate(Action<bool> callback) => AssetDownloader.Instance.ValidateUpToDate(this, callback);
     public IEnumerator ValidateUpToDateAsync(Action<bool> callback)
     {
         string local = "", server = "";

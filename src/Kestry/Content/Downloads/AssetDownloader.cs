@@ -182,10 +182,14 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     public TaskHandle RequestServerHash(AssetDownloadRequest request, Action<string> callback) => StartTask(request.RequestServerHashAsync(callback));
 
     /// <summary>Whether it answers, and knows the file.</summary>
-    public TaskHandle ValidateServer(AssetDownloadRequest request, Action<bool> callback) => StartTask(request.Ask(answer => callback(answer is { Result: WebResult.Success })));
+    public TaskHandle ValidateServer(AssetDownloadRequest request, Action<bool> callback) => StartTask(ValidateServerAsync(request, callback));
+    public static IEnumerator ValidateServerAsync(AssetDownloadRequest request, Action<bool> callback) => request.Ask(answer => callback(answer is { Result: WebResult.Success }));
 
     /// <summary>True: this device has none, or another one.</summary>
     public TaskHandle ValidateUpToDate(AssetDownloadRequest request, Action<bool> callback) => StartTask(request.ValidateUpToDateAsync(callback));
+
+    /// <inheritdoc cref="ErrorMessages.GetDownloadFailureErrorMessage"/>
+    public static string GetDownloadFailureErrorMessage(FailReason failReason) => ErrorMessages.GetDownloadFailureErrorMessage(failReason);
 
     // ---- Files ----
 

@@ -16,11 +16,11 @@ public abstract class FilterableConfiguration : DynamicConfiguration
     // Documents come from afar: they choose among these, and make nothing else.
     private static readonly Dictionary<string, Func<IFilter>> s_filters = new()
     {
-        [nameof(DateTimeFilter)] = static () => new DateTimeFilter(),
-        [nameof(OSVersionFilter)] = static () => new OSVersionFilter(),
-        [nameof(RegionFilter)] = static () => new RegionFilter(),
-        [nameof(SaveManagerFilter)] = static () => new SaveManagerFilter(),
-        [nameof(InternalDeviceFilter)] = static () => new InternalDeviceFilter()
+        [typeof(DateTimeFilter).FullName!] = static () => new DateTimeFilter(),
+        [typeof(OSVersionFilter).FullName!] = static () => new OSVersionFilter(),
+        [typeof(RegionFilter).FullName!] = static () => new RegionFilter(),
+        [typeof(SaveManagerFilter).FullName!] = static () => new SaveManagerFilter(),
+        [typeof(InternalDeviceFilter).FullName!] = static () => new InternalDeviceFilter()
     };
 
     private readonly Hashtable _overrides = [];
@@ -70,7 +70,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
             var data = filters[name];
             if (data is Hashtable table && (data = table[ContentKey] as ArrayList) is null)
                 Tracewell.LogErrorFormat(LogTag, "Incorrect format of filter 'Content' detected within JSON: {0}. Filter overrides will not be applied.", document.FileKey);
-            else if (CreateFilter(name) is { } filter) filter.Process(configuration, data);
+            else if (CreateInstance<IFilter>(name, typeof(FilterableConfiguration).Namespace) is { } filter) filter.Process(configuration, data);
             else
                 Tracewell.LogErrorFormat(LogTag,
                     "The Filter Type '{0}' could not be found. This filter was requested by the json file '{1}'. You might have a spelling mistake in the filter name or an out of date module.", name, document.FileKey);
@@ -79,6 +79,16 @@ public abstract class FilterableConfiguration : DynamicConfiguration
 
     /// <summary>Null when the document has none, or one of another kind.</summary>
     public static T? GetRootObject<T>(JsonFile? document, string key) where T : class => document is null ? null : document.Values.GetValue<T>(key);
+
+    /// <summary>A new filter of a kind; null, after a complaint, when there is no such kind.</summary>
+    public static T? CreateInstance<T>(string? typeName, string? typeNamespace) where T : class, IFilter
+    {
+        if (string.IsNullOrEmpty(typeName)) return null;
+        var name = string.IsNullOrEmpty(typeNamespace) ? typeName : $"{typeNamespace}.{typeName}";
+        if (s_filters.TryGetValue(name, out var make) && make() is T filter) return filter;
+        Tracewell.LogExceptionFormat(LogTag, "Invalid filter type: \"{0}\".", name);
+        return null;
+    }
 
     // Who comes to a place that is taken goes one further down.
     private static SortedList<int, string> ByPriority(Hashtable filters, string fileKey)
@@ -96,13 +106,6 @@ public abstract class FilterableConfiguration : DynamicConfiguration
             ordered[priority] = name;
         }
         return ordered;
-    }
-
-    private static IFilter? CreateFilter(string name)
-    {
-        if (s_filters.TryGetValue(name, out var make)) return make();
-        Tracewell.LogExceptionFormat(LogTag, "Invalid filter type: \"{0}\".", $"{typeof(FilterableConfiguration).Namespace}.{name}");
-        return null;
     }
 }
 

@@ -44,6 +44,30 @@ public sealed class DownloadTests : IDisposable
         Assert.Empty(ManifestManager.OutdatedFiles);
     }
 
+    [Fact]
+    public void Who_holds_a_request_can_end_it_and_try_again_with_a_copy()
+    {
+        content.Serve("drum.txt", "boom");
+        content.ReadLists();
+        var request = AssetDownloadRequest.CreateRequest("drum.txt");
+        Assert.Throws<InvalidOperationException>(request.LoadAll);
+        content.Listen(request, "first");
+        request.StartDownload();
+        Play.Step();
+        Assert.Throws<InvalidOperationException>(request.LoadAll);
+        Assert.True(request.AbortRequest(AssetDownloader.Instance));
+        Assert.False(request.AbortRequest(AssetDownloader.Instance));
+        Assert.Same(request, request.GetFailingRequest());
+
+        var copy = request.Clone();
+        Assert.IsType<TextDownloadRequest>(copy.StartDownload());
+        Play.StepUntil(() => copy.IsComplete);
+        copy.LoadAll();
+        Assert.Null(copy.GetFailingRequest());
+        Assert.Equal(["first Cancelled", "first completed"], content.Told);
+        Assert.Equal("boom", File.ReadAllText(copy.GetPersistentUri()));
+    }
+
     public static TheoryData<string, FailReason> Mishaps => new()
     {
         { "404", FailReason.InvalidResponse }, { "503 page", FailReason.InvalidResponse }, { "refused", FailReason.InvalidResponse }, { "cut", FailReason.InvalidResponse },

@@ -39,6 +39,21 @@ public sealed class ManifestTests : IDisposable
         Assert.Equal(["HEAD Manifest.json", "HEAD Manifest.json"], content.Calls);
     }
 
+    [Fact]
+    public void What_the_server_says_of_a_file_leaves_alone_how_it_stands_here()
+    {
+        content.Serve("drum.txt", "boom");
+        content.ReadLists();
+        var local = Manifest.FromJSON<LocalManifest>("""{"old.txt": {"hash": "1", "date": "May", "exists": "True"}}""");
+        local["old.txt"]!.Update(new ManifestData { Hash = "2" });
+        local.AddFromServerManifest("drum.txt", saveImmediate: false);
+        local.AddFromServerManifest("unknown.txt", saveImmediate: false);
+        Assert.Equal(["drum.txt", "old.txt"], local);
+        Assert.Equal(("2", "May", true), (local["old.txt"]!.Hash, local["old.txt"]!.Date, local["old.txt"]!.Exists));
+        Assert.Equal((ManifestManager.ServerManifest!.GetHash("drum.txt"), false), (local.GetHash("drum.txt"), local["drum.txt"]!.Exists));
+        Assert.Throws<ArgumentException>(() => local.Add("old.txt", new ManifestData(), saveImmediate: false));
+    }
+
     [Theory, InlineData("no net"), InlineData("no server"), InlineData("silent"), InlineData("cut"), InlineData("ends while asked")]
     public void Where_no_newer_list_comes_the_last_one_counts_and_later_calls_ask_again(string mishap)
     {

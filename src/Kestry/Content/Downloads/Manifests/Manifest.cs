@@ -35,11 +35,18 @@ public class ManifestData
 public sealed class LocalManifestData : ManifestData
 {
     public LocalManifestData() { }
-    public LocalManifestData(ManifestData other) => (Hash, Date) = (other.Hash, other.Date);
+    public LocalManifestData(ManifestData other) => Update(other);
 
     /// <summary>It is asked for just now, to have the newest version.</summary>
     public bool Downloading { get; set; }
     public bool Exists { get; set; }
+
+    /// <summary>Takes over what the other one tells. What the server says leaves alone how things stand here.</summary>
+    public void Update(ManifestData data)
+    {
+        (Hash, Date) = (string.IsNullOrEmpty(data.Hash) ? Hash : data.Hash, string.IsNullOrEmpty(data.Date) ? Date : data.Date);
+        if (data is LocalManifestData local) (Downloading, Exists) = (local.Downloading, local.Exists);
+    }
 
     internal override Hashtable Write()
     {
@@ -76,6 +83,13 @@ public abstract class Manifest : IEnumerable<string>
 
     public abstract string ToJson();
     public abstract void ParseJSON(string text);
+
+    public static T FromJSON<T>(string text) where T : Manifest, new()
+    {
+        var manifest = new T();
+        manifest.ParseJSON(text);
+        return manifest;
+    }
 
     /// <summary>Empty when there is no file.</summary>
     public static T CreateOrLoad<T>() where T : Manifest, new()
@@ -139,6 +153,20 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
     public int ActiveDownloadCount => GetActiveDownloads().Count;
     public List<LocalManifestData> GetActiveDownloads() => [.. Records.Values.Where(static record => record.Downloading)];
 
+    /// <exception cref="ArgumentException">It is listed already.</exception>
+    public void Add(string path, ManifestData data, bool saveImmediate)
+    {
+        Records.Add(path, new LocalManifestData(data));
+        _isChanged = true;
+        if (saveImmediate) Save();
+    }
+
+    /// <summary>As the server lists it, if it does.</summary>
+    public void AddFromServerManifest(string path, bool saveImmediate)
+    {
+        if (ManifestManager.ServerManifest?[path] is { } served) Add(path, served, saveImmediate);
+    }
+
     /// <summary>It has come.</summary>
     public void Update(string path, LocalManifestData? data, bool saveImmediate)
     {
@@ -164,7 +192,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
         if (!_isChanged || _isSaving) return;
         (_isChanged, _isSaving) = (false, true);
         Tracewell.Log(LogTag, "Saving");
-        var (file, records) = (FilePath, Records.ToDictionary(static entry => entry.Key, static entry => new LocalManifestData(entry.Value) { Downloading = entry.Value.Downloading, Exists = entry.Value.Exists }));
+        var (file, records) = (FilePath, Records.ToDictionary(static entry => entry.Key, static entry => new LocalManifestData(entry.Value)));
         FrameLoop.Work(() =>
         {
             SafeFile.Write(file, Encode(records));

@@ -23,12 +23,20 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
 
     /// <summary>By it others find the request while it is under way.</summary>
     public string Tag { get; }
-    public int ChildRequestCount => _paths.Count;
+    public int Count => _paths.Count;
+    public int ChildRequestCount => Count;
     /// <summary>The first one that fails ends all.</summary>
     public bool AbortOnChildRequestFailed { get; set; } = true;
     public AssetDownloadRequest? ActiveRequest { get; private set; }
     /// <summary>The first one that has failed.</summary>
-    public AssetDownloadRequest? GetFailingRequest() => _failingRequest;
+    public override AssetDownloadRequest? GetFailingRequest() => _failingRequest;
+
+    /// <summary>It has none: each of its files has.</summary>
+    public override string RelativePath
+    {
+        get => "";
+        set => throw new InvalidOperationException("You can't set the relative path of a bulk request. The path is controlled by the download process. To assign paths use the Constructor");
+    }
 
     public event Action<AssetDownloadRequest>? OnChildRequestSucceeded, OnFileStartDownload;
 
@@ -47,6 +55,9 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         _queue.Add(path);
     }
 
+    public override AssetDownloadRequest Clone(string relativePath) => throw new NotImplementedException("You can clone an instance of BulkRequest just a relative path");
+
+    public IReadOnlyList<string> GetRelativeBundlePaths() => _paths;
     public IEnumerator<string> GetEnumerator() => _paths.GetEnumerator();
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 

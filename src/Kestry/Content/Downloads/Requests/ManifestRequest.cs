@@ -14,6 +14,8 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
 
     public ManifestEntry? NewManifest { get; private set; }
 
+    public override AssetDownloadRequest Clone(string relativePath) => new ManifestRequest(relativePath);
+
     protected override void OnDownloadHandlerMoveAsset(string source, string destination)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(destination)!);

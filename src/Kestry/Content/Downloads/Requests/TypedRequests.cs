@@ -2,6 +2,8 @@ namespace Kestry.Downloads;
 
 public sealed class TextDownloadRequest(string relativePath) : AssetDownloadRequest<string>(relativePath)
 {
+    public override AssetDownloadRequest Clone(string relativePath) => new TextDownloadRequest(relativePath);
+
     /// <summary>Empty when there is no such file.</summary>
     public override string GetRequestContents() =>
         !IsComplete ? throw new InvalidOperationException("The request has not finished downloading; cannot get text from " + RelativePath)
@@ -10,12 +12,16 @@ public sealed class TextDownloadRequest(string relativePath) : AssetDownloadRequ
 
 public sealed class BundleDownloadRequest(string relativePath) : AssetDownloadRequest<Bundle>(AssetLocator.GetBundlePath(relativePath))
 {
+    public override AssetDownloadRequest Clone(string relativePath) => new BundleDownloadRequest(relativePath);
+
     public override Bundle? GetRequestContents() => Bundle.Load(PersistentUri);
 }
 
 /// <summary>Its file can be downloaded, but nothing plays it from there yet.</summary>
 public sealed class AudioDownloadRequest(string relativePath) : AssetDownloadRequest<AudioClip>(relativePath)
 {
+    public override AssetDownloadRequest Clone(string relativePath) => new AudioDownloadRequest(relativePath);
+
     public override AudioClip GetRequestContents() =>
         !IsComplete ? throw new InvalidOperationException("The request has not finished downloading; cannot get Audio Clip from " + RelativePath)
         : !File.Exists(PersistentUri) ? throw new InvalidOperationException("The file does not exist on disk; cannot get Audio Clip from " + RelativePath)
@@ -25,6 +31,8 @@ public sealed class AudioDownloadRequest(string relativePath) : AssetDownloadReq
 /// <inheritdoc cref="AudioDownloadRequest"/>
 public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
 {
+    public override AssetDownloadRequest Clone(string relativePath) => new VideoDownloadRequest(relativePath);
+
     public override Texture GetRequestContents() =>
         !IsComplete ? throw new InvalidOperationException("The request has not finished downloading; cannot get Moview Texture from " + RelativePath)
         : !File.Exists(PersistentUri) ? throw new InvalidOperationException("The file does not exist on disk; cannot get Movie Texture from " + RelativePath)
@@ -34,6 +42,8 @@ public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadReq
 /// <summary>A picture. With a fallback it always succeeds.</summary>
 public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
 {
+    public override AssetDownloadRequest Clone(string relativePath) => new TextureDownloadRequest(relativePath);
+
     private Texture? _loadedTexture;
     private bool _primaryTextureSuccessful;
 
