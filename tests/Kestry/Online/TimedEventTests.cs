@@ -44,6 +44,20 @@ public sealed class TimedEventTests : IDisposable
         Assert.Equal("Beach 3.0 _0", Assert.Single(ended));
     }
 
+    [Fact]
+    public void What_was_reported_or_forgotten_never_comes_again()
+    {
+        var manager = Begin();
+        manager.StartTimedEvent("Beach");
+        manager.StartTimedEvent("Town");
+        play.StepFor(6);                                     // by now both are saved
+        manager.EndTimedEvent("Beach");
+        manager.RemoveTimedEvent("Town");
+        manager.FlushSavedTimers();
+        Assert.StartsWith("Beach", Assert.Single(ended));
+        Assert.DoesNotContain("Beach", SaveManager.Instance.Load("TimedTelemetryEvents", ""));
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void What_ran_at_the_end_is_written_down_at_the_next_start(bool isForged)
     {

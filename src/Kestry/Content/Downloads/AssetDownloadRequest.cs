@@ -28,7 +28,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     private Listeners _listeners = new();
     private string _serverHash = "";
 
-    /// <summary>Below the content's folder, here and on the server.</summary>
+    /// <summary>Below the content's folder, here and on the server. It may change between two runs only.</summary>
     public virtual string RelativePath { get; set; } = relativePath;
     public string RemoteUri => GetRemoteUri();
     public string PersistentUri => GetPersistentUri();

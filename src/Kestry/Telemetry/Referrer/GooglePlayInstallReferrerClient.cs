@@ -5,7 +5,11 @@ using Newtonsoft.Json;
 namespace Kestry.Analytics;
 
 /// <summary>How the program came onto the device. Times are seconds since 1970.</summary>
-public sealed record GooglePlayInstallReferrerDetails(bool GooglePlayInstant, long InstallBeginTimestampSeconds, string? InstallReferrer, long ReferrerClickTimestampSeconds);
+public sealed record GooglePlayInstallReferrerDetails(bool GooglePlayInstant, long InstallBeginTimestampSeconds, string? InstallReferrer, long ReferrerClickTimestampSeconds)
+{
+    public override string ToString() => string.Create(CultureInfo.InvariantCulture,
+        $"\"{nameof(GooglePlayInstallReferrerDetails)}\" (GooglePlayInstant=\"{GooglePlayInstant}\" InstallBeginTimestampSeconds=\"{InstallBeginTimestampSeconds}\" InstallReferrer=\"{InstallReferrer}\" ReferrerClickTimestampSeconds=\"{ReferrerClickTimestampSeconds}\")");
+}
 
 /// <summary>Asks the phone's shop once in an installation; what it says is kept.</summary>
 public sealed class GooglePlayInstallReferrerClient

@@ -27,6 +27,7 @@ public sealed class TimedEventsManager : IDisposable
     public event Action? OnLoadValidationFailed;
 
     public TimedEventsLogger Logger { get; }
+    public bool IsLoggingEnabled { get => Logger.IsEnabled; set => Logger.IsEnabled = value; }
     public bool IsPaused { get; set; }
     /// <summary>It stands still while the whole game is paused.</summary>
     public bool IsHandlingPauseManager { get; set; }
@@ -85,9 +86,13 @@ public sealed class TimedEventsManager : IDisposable
         OnEventEnded?.Invoke(timer);
         if (timer.IsStarted) timer.Start(reset: true);
         else _timers.Remove(eventName);
+        Save();                                              // or it would be reported once more at the next start
     }
 
-    public void RemoveTimedEvent(string eventName) => _timers.Remove(eventName);
+    public void RemoveTimedEvent(string eventName)
+    {
+        if (_timers.Remove(eventName)) Save();
+    }
 
     public void ClearTimers()
     {

@@ -42,10 +42,10 @@ public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadReq
 /// <summary>A picture. With a fallback it always succeeds.</summary>
 public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
 {
-    public override AssetDownloadRequest Clone(string relativePath) => new TextureDownloadRequest(relativePath);
-
     private Texture? _loadedTexture;
     private bool _primaryTextureSuccessful;
+
+    public override AssetDownloadRequest Clone(string relativePath) => new TextureDownloadRequest(relativePath);
 
     /// <summary>Stays the caller's.</summary>
     public void SetFallbackTexture(Texture? fallbackTexture) => _loadedTexture = fallbackTexture;

@@ -1,0 +1,63 @@
+using System.Globalization;
+
+namespace Kestry.Hardware;
+
+// What any machine has, for those who want to ask it. The service hands out better ones, or none.
+
+public sealed class GenericCpu : ICpu
+{
+    private const string Facts = "/proc/cpuinfo";
+
+    public int Count => Environment.ProcessorCount;
+    /// <summary>In megahertz; 0 when the system does not tell.</summary>
+    public int Frequency => float.TryParse(Fact("cpu MHz"), CultureInfo.InvariantCulture, out float megahertz) ? (int)megahertz : 0;
+    public string Name => Fact("model name") ?? System.Runtime.InteropServices.RuntimeInformation.ProcessArchitecture.ToString();
+
+    private static string? Fact(string name) =>
+        File.Exists(Facts) ? File.ReadLines(Facts).FirstOrDefault(line => line.StartsWith(name, StringComparison.Ordinal))?.Split(':', 2)[^1].Trim() : null;
+}
+
+/// <summary>It hears nothing.</summary>
+public sealed class GenericMicrophone : IMicrophone
+{
+    public GenericMicrophone(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        ID = id;
+    }
+
+    public string ID { get; }
+    public AudioClip? Audio { get; private set; }
+    public bool IsRecording => false;
+    public int RecordingPosition => 0;
+
+    public void GetFrequencyRange(out int min, out int max) => (min, max) = (0, 1);
+    public void StartRecording(bool isLooping, int length, int sampleRate) { }
+
+    public void StopRecording(bool discardAudio)
+    {
+        if (discardAudio) Audio = null;
+    }
+}
+
+public sealed class GenericNetworkAdapter : INetworkAdapter
+{
+    public bool IsInternetAvailable => true;
+    public Reachability Reachability => App.Reachability;
+}
+
+/// <summary>It has no gallery, and so one empty picture.</summary>
+public sealed class GenericPhotoLibrary : IPhotoLibrary
+{
+    public event Action<Texture>? OnImageSelected { add { } remove { } }
+
+    public void OpenDeviceLibrary() { }
+    public void SetPhotoGalleryImageMaxQuality(PhotoGalleryImageQuality quality) { }
+    public Texture GetLastSelectedPhotoFromLibrary() => new(1, 1);
+}
+
+public sealed class GenericStorage(DriveInfo drive) : IStorage
+{
+    public long AvailableFreeSpace => drive.AvailableFreeSpace;
+    public long TotalSize => drive.TotalSize;
+}
