@@ -19,9 +19,10 @@ def size_of(picture):
 
 
 def pack(picture):
-    """256 colours, well chosen and mixed, are enough for felt and wool."""
+    """256 well chosen colours are enough for felt and wool. Mixed, as a sky needs them, they make a small coat grainy."""
+    unmixed = ["--nofs"] if size_of(picture)[0] < 512 else []
     result = subprocess.run(
-        ["pngquant", "--force", "--strip", "--speed", "1", "--ext", ".png", picture])
+        ["pngquant", "--force", "--strip", "--speed", "1", *unmixed, "--ext", ".png", picture])
     if result.returncode != 0:
         sys.exit(f"{picture} could not be packed")
 

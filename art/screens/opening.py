@@ -399,6 +399,7 @@ def friends(folder, fine):
         whole.append(stage.add(calm))
     stage.piece("LandingHill", hill, full=True)
 
+    stage.fine = int(fine * 2.5)  # single hairs are thinner than a pixel
     hill[0].is_holdout = True  # grass before the hooves
     for number, (name, calm, blink, glad, hoof, joints) in enumerate(five):
         whole[number].hide_render = True
