@@ -39,10 +39,18 @@ public static unsafe class SoundDecoder
 
         public void Read(Span<short> samples)
         {
-            while (samples.Length > 0 && file.ReadSamples(taken, 0, Math.Min(taken.Length, samples.Length)) is > 0 and var count)
+            try
             {
-                for (int i = 0; i < count; i++) samples[i] = (short)Math.Clamp(MathF.Round(taken[i] * 32768), short.MinValue, short.MaxValue);
-                samples = samples[count..];
+                while (samples.Length > 0 && file.ReadSamples(taken, 0, Math.Min(taken.Length, samples.Length)) is > 0 and var count)
+                {
+                    for (int i = 0; i < count; i++) samples[i] = (short)Math.Clamp(MathF.Round(taken[i] * 32768), short.MinValue, short.MaxValue);
+                    samples = samples[count..];
+                }
+            }
+            catch (Exception e)                              // whatever the library stumbles over in a broken file: it must not end the program
+            {
+                samples.Clear();
+                Log.WarnOnce($"A part of a long sound was left out: {e.Message}");
             }
         }
     }

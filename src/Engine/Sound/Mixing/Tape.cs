@@ -68,15 +68,7 @@ internal sealed class Tape : IThreadPoolWorkItem
         while (ready - Volatile.Read(ref passed) < Room)
         {
             var buffer = buffers[ready % Room] ??= new short[Seconds * recording.Frequency * recording.Channels];
-            try
-            {
-                Wind(buffer);
-            }
-            catch (Exception e)                             // of a broken file; it must not end the program
-            {
-                Array.Clear(buffer);
-                Log.WarnOnce($"Some seconds of a long sound were left out: {e.Message}");
-            }
+            Wind(buffer);
             int frames = Math.Min(Seconds * recording.Frequency, recording.Frames - next);
             Add(new(buffer, next, frames));
         }
