@@ -429,7 +429,7 @@ def sky_way():
     put("FishStall", (8.0, 13.6, 4))
     put("LobsterPot", (9.9, 13.4, 20), (10.0, 14.0, 70))
     put("BarrelCoral", (6.5, 13.2))
-    put("crate", (-11.8, 11.6, 20), (9.6, 11.8, 15), (-11.8, -17.4, 40))  # wherever one stands there is something to carry
+    put("crate", (-10.4, 11.1, 20), (17.7, 13.2, 15), (-17.3, -17.4, 40))  # wherever one stands there is something to carry
     put("Bucket", (-16.6, 3.3, 10))
     put("PlanterLilac", (19.8, 18.4, -4))
 
