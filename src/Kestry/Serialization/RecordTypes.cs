@@ -26,16 +26,37 @@ public static class RecordTypes
         : !type.IsGenericType ? type.FullName!
         : $"{type.GetGenericTypeDefinition().FullName}[{string.Join(",", type.GetGenericArguments().Select(argument => $"[{NameOf(argument)}]"))}]";
 
-    public static Type? Find(string name)
+    /// <param name="asked">What a caller asks for: he trusts all that it is made of, and what derives from that.</param>
+    public static Type? Find(string name, Type? asked = null)
     {
         try
         {
-            return Type.GetType(name.Replace('+', '.'), static _ => typeof(RecordTypes).Assembly, static (_, simple, _) => Resolve(simple), throwOnError: false);
+            return Type.GetType(name.Replace('+', '.'), static _ => typeof(RecordTypes).Assembly, (_, simple, _) => Resolve(simple) ?? (asked is null ? null : FindWithin(asked, simple)), throwOnError: false);
         }
         catch (Exception e) when (e is ArgumentException or FileLoadException or TypeLoadException or BadImageFormatException)
         {
             return null;
         }
+    }
+
+    private static Type? FindWithin(Type asked, string fullName)
+    {
+        var seen = new HashSet<Type>();
+        var open = new Stack<Type>([asked]);
+        while (open.TryPop(out var type))
+        {
+            if (!seen.Add(type) || type.IsSubclassOf(typeof(EngineObject))) continue;
+            if (HasName(type)) return type;
+            if (type.GetElementType() is { } element) open.Push(element);
+            foreach (var argument in type.GetGenericArguments()) open.Push(argument);
+            if (type.Namespace?.StartsWith("System", StringComparison.Ordinal) == true) continue;
+            if (Array.Find(type.Assembly.GetTypes(), other => HasName(other) && type.IsAssignableFrom(other)) is { } derived) return derived;
+            for (var from = type; from is not null; from = from.BaseType)
+                foreach (var field in from.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)) open.Push(field.FieldType);
+        }
+        return null;
+
+        bool HasName(Type type) => type.FullName?.Replace('+', '.') == fullName && !type.IsSubclassOf(typeof(EngineObject));
     }
 
     // What stands in scenes is made by their loader alone.

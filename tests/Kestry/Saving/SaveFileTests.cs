@@ -313,6 +313,8 @@ public sealed class SaveFileTests
         Assert.Equal(5, service.Load("Unknown", 5));
         Assert.Equal((DayOfWeek.Friday, false), (service.Load("Secret", DayOfWeek.Monday), Preferences.Has("Secret")));
         Assert.Equal([1, 2], service.Load<List<int>>("Open", null)!);
+        service.SetOverride("Open", new List<int> { 3 });
+        Assert.Equal([3], service.Load<List<int>>("Open", null)!);
         service.DeleteAll();
         service.Save("Later", 1);
         Assert.Equal(1, service.Load("Later", 0));

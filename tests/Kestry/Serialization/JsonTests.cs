@@ -58,6 +58,20 @@ public sealed class JsonTests
         Assert.Equal("one", ((ProxyResetConfiguration.Data)serializer.FromBytes<object>(serializer.ToBytes<object>(request))!).Requests![0].ID);
     }
 
+    private enum Colour { Red, Blue }
+    private class Flower { public Colour Colour; }
+    private sealed class Rose : Flower { public Flower? Neighbour; }
+
+    [Fact]
+    public void Whoever_asks_for_a_type_gets_it_with_all_that_belongs_to_it()
+    {
+        var serializer = new JsonSerializer();
+        var bed = serializer.FromBytes<Dictionary<string, List<Flower>>>(serializer.ToBytes(new Dictionary<string, List<Flower>> { ["a"] = [new Rose { Neighbour = new() { Colour = Colour.Blue } }] }))!;
+        Assert.Equal(Colour.Blue, ((Rose)bed["a"][0]).Neighbour!.Colour);
+        Assert.Equal([Colour.Blue], serializer.FromBytes<List<Colour>>(serializer.ToBytes(new List<Colour> { Colour.Blue }))!);
+        Assert.ThrowsAny<Exception>(() => serializer.FromBytes<object>(serializer.ToBytes<object>(new Rose())));
+    }
+
     [Fact]
     public void Brackets_without_end_are_no_text() => Assert.Null(KestryJson.JSONDecode(string.Concat(Enumerable.Repeat("[{\"a\":", 1_000_000))));
 

@@ -141,7 +141,9 @@ public class SavingService : ISavingService
         if (!_overrides.TryGetValue(key, out var given)) return false;
         try
         {
-            value = SavingHelper.IsValueTypeOrString(typeof(T)) ? (T)Convert.ChangeType(given, typeof(T), CultureInfo.CurrentCulture) : SavingHelper.Deserialize<T>($"{given}");
+            value = given is T fitting ? fitting
+                : SavingHelper.IsValueTypeOrString(typeof(T)) ? (T)Convert.ChangeType(given, typeof(T), CultureInfo.CurrentCulture)
+                : SavingHelper.Deserialize<T>($"{given}");
             return true;
         }
         catch (Exception e) when (e is FormatException or InvalidCastException or OverflowException)

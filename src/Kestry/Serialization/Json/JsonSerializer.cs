@@ -21,7 +21,7 @@ public sealed class JsonSerializer : ISerializer
         ReferenceLoopHandling = ReferenceLoopHandling.Ignore,
         TypeNameHandling = TypeNameHandling.All,
         TypeNameAssemblyFormatHandling = TypeNameAssemblyFormatHandling.Simple,
-        SerializationBinder = new OnlyRecords(),
+        SerializationBinder = new OnlyRecords(typeof(object)),
         Culture = System.Globalization.CultureInfo.InvariantCulture
     };
 
@@ -43,7 +43,9 @@ public sealed class JsonSerializer : ISerializer
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(stream);
         using var reader = new JsonTextReader(new StreamReader(stream, Encoding.UTF8));
-        return Mapper.Deserialize(reader, type);
+        var mapper = Mapper;
+        if (mapper.SerializationBinder is OnlyRecords) mapper.SerializationBinder = new OnlyRecords(type);
+        return mapper.Deserialize(reader, type);
     }
 
     public void WriteObject(Type type, Stream stream, object? graph)
@@ -114,13 +116,15 @@ public sealed class JsonSerializer : ISerializer
         }
     }
 
-    /// <summary>Texts come from files and servers: they name our own records, or are refused.</summary>
-    private sealed class OnlyRecords : ISerializationBinder
+    /// <summary>Texts come from files and servers: they name our own records and what the caller's type is made of, or are refused.</summary>
+    private sealed class OnlyRecords(Type asked) : ISerializationBinder
     {
+        private readonly Dictionary<string, Type> found = [];
+
         public void BindToName(Type serializedType, out string? assemblyName, out string? typeName) =>
             (assemblyName, typeName) = (serializedType.Assembly.GetName().Name, RecordTypes.FullNameOf(serializedType));
 
-        public Type BindToType(string? assemblyName, string typeName) =>
-            RecordTypes.Find(typeName) ?? throw new JsonSerializationException($"\"{typeName}\" is no record of ours");
+        public Type BindToType(string? assemblyName, string typeName) => found.TryGetValue(typeName, out var known) ? known
+            : found[typeName] = RecordTypes.Find(typeName, asked) ?? throw new JsonSerializationException($"\"{typeName}\" is no record of ours");
     }
 }
