@@ -20,7 +20,7 @@ public static class KestryJson
         var reader = new Reader(json);
         var value = reader.ParseValue();
         LastErrorIndex = reader.HasFailed ? reader.Index : -1;
-        return LastDecodeSuccessful() ? value : null;
+        return reader.HasFailed ? null : value;              // other threads read, too
     }
 
     /// <summary>Null when a value anywhere in it is of a kind that has no JSON form.</summary>
