@@ -294,11 +294,21 @@ internal sealed class PlayedProgram : IDisposable
     {
         AwaitStill(onto);
         Take(name);
-        var there = Ask("where", onto)!;                     // the hand holds it by its middle, and it is its foot that counts
-        PointTo(there with { Y = there.Y - there.More * 0.42 });
+        PointAbove();
         Pause(0.7);
+        Await(() =>
+        {
+            PointAbove();                                    // the view may go along
+            return IsStill(name);
+        }, $"\"{name}\" did not follow the finger");
         Hand("mouseup", "1");
         Await(() => Last("holds") == "nothing", $"\"{name}\" was not let go");
+
+        // The hand holds it by its middle, and it is its foot that counts.
+        void PointAbove()
+        {
+            if (Ask("where", onto) is { } there) PointTo(there with { Y = there.Y - there.More * 0.42 });
+        }
     }
 
     /// <summary>The ground on this side of it.</summary>
