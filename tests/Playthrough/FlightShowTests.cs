@@ -24,7 +24,12 @@ public sealed class FlightShowTests : IDisposable
         play.AwaitScreen("SALTMEREBAY_STAGE");
         play.Walk("WaysOut/FlightShow", until: "screen: FLIGHT_SHOW");
 
-        play.Tap("Upper1");
+        play.Await(() =>
+        {
+            play.Tap("Upper1");                              // the first tap may come while the tray has no time for it
+            PlayedProgram.Pause(1);
+            return play.Sees("Slots(Clone)/First/Icon");
+        }, "the circle was not chosen");
         play.Tap("Upper2");
         play.Tap("Upper3");
         play.Keep("show-chosen");
