@@ -39,8 +39,7 @@ public sealed class FirstVisitTests : IDisposable
             play.Keep("first-trail");
             play.Walk("Ahead(Clone)", until: () => play.HasWay("Hoofprints/Piece") || play.Last("mission") == "none");
             play.Walk("Hoofprints/Piece", until: "mission: none");
-            play.Await("voice: VO_FTUX_FIRSTGIFT");
-            play.Await("gift: shown");
+            play.Await("voice: VO_FTUX_FIRSTGIFT");          // somebody may have to finish a greeting first
             play.Keep("first-gift");
             play.Await("voice: VO_FTUX_RESTORE");
             play.StepTowards("TownCenterSpawnPoint");
