@@ -20,7 +20,12 @@ public sealed class ThingsTests : IDisposable
             play.Walk("SquareBall", near: 0.2);
             Assert.True(Vector3.Distance(play.Place("SquareBall"), ball) > 0.3f, "the ball did not roll");
 
-            play.Put("SquareCrate3", onto: "SquareCrate2");
+            // While the picture still moves along with the friend it may land beside: then it is put there again.
+            play.Await(() =>
+            {
+                play.Put("SquareCrate3", onto: "SquareCrate2");
+                return play.Place("SquareCrate3").Y - play.Place("SquareCrate2").Y > 0.6f;
+            }, "the crates do not stand on each other");
             play.Put("SquareCrate1", onto: "SquareBench");   // where it has no room: it comes down beside
             play.Keep("pile");
             (below, above) = (play.Place("SquareCrate2"), play.Place("SquareCrate3"));
