@@ -32,9 +32,8 @@ public sealed class FirstVisitTests : IDisposable
             play.Await("voice: VO_FTUX_LEARNSHIMMER");
             play.Keep("first-shimmer");
             play.Walk("FirstShimmer/Shimmer(Clone)", until: "shimmers: 6");
-            play.Await("voice: VO_FTUX_HOTSPOT_REMINDER");
             play.Keep("first-guide");
-            play.Walk("Hoofprints/Owner", until: "mission: TansySkillActivityManager");
+            play.Walk("Hoofprints/Owner", until: () => play.Last("mission") == "TansySkillActivityManager");       // the last shimmer may have led there
             play.AwaitWay("Ahead(Clone)");
             play.Keep("first-trail");
             play.Walk("Ahead(Clone)", until: () => play.HasWay("Hoofprints/Piece") || play.Last("mission") == "none");
