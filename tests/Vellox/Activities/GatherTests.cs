@@ -32,6 +32,8 @@ public sealed class GatherTests : IDisposable
     private static GatherNpcSpotHandler[] Askers => Objects.FindActive<GatherNpcSpotHandler>();
     private static GatherItemController[] Lying => [.. Objects.FindActive<GatherItemController>().Where(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf)];
     private static GatherUI Counter => CoreServices.Get<IGatherService>()!.AssetHelper.GatherUI!;
+    /// <summary>Where it ends, another one may begin at once.</summary>
+    private static bool IsOver => Activities.ActiveMission is not GatherActivityManager;
     private static GatherNpcSpotHandler Asker(bool isTimed) => Askers.Single(asker => asker.ThemeData.IsTimed == isTimed);
 
     private void GoTo(Vector3 place)
@@ -114,8 +116,8 @@ public sealed class GatherTests : IDisposable
         GoTo(new Vector3(x, 0, z));
         play.Lead(() => asker.NPCSpot!.Transform.Position, until: () => Activities.IsMissionActive);
         Assert.IsType<GatherActivityManager>(Activities.ActiveMission);
-        play.Lead(() => Lying is [var first, ..] ? first.Transform.Position : null, until: () => asker.IsActivityStarted || !Activities.IsMissionActive, seconds: 90);
-        play.Lead(() => asker.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
+        play.Lead(() => Lying is [var first, ..] ? first.Transform.Position : null, until: () => asker.IsActivityStarted || IsOver, seconds: 90);
+        play.Lead(() => asker.NPCSpot!.Transform.Position, until: () => IsOver);
     }
 
     [Fact]
