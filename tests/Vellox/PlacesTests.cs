@@ -57,16 +57,19 @@ public sealed class PlacesTests
         }
     }
 
-    /// <summary>A finger that means the shimmer must not meet a stall that stands before it.</summary>
+    /// <summary>A finger that means what lies there must not meet a stall that stands before it.</summary>
     [Theory, InlineData("SaltmereBay"), InlineData("Beach")]
-    public void Nothing_that_answers_hides_shimmer(string place)
+    public void Nothing_that_answers_hides_shimmer_or_the_end_of_a_trail(string place)
     {
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
         SetOut(place, play);
         var view = Resources.Load<SceneObject>("Places/Rig")!.Transform.FindBelow("StageCamera")!.Forward;
         var hits = new Hit[16];
-        Assert.Equal("", string.Join(" ", ways.FindBelow("Shimmer")!.Object.AllInChildren<SplineBehaviour>().SelectMany(static line => Enumerable.Range(0, 13).Select(i => line.GetPoint(i / 12f).Position))
+        var shimmer = ways.FindBelow("Shimmer")!.Object.AllInChildren<SplineBehaviour>().SelectMany(static line => Enumerable.Range(0, 13).Select(i => line.GetPoint(i / 12f).Position));
+        var vases = Files.Below($"Skills/Hoofprints/{place}/").Select(static trail => Resources.Load<SplineAsset>(trail.Path)!.GetPoint(1).Position).ToArray();
+        Assert.Equal(4, vases.Length);
+        Assert.Equal("", string.Join(" ", shimmer.Concat(vases)
             .Where(spot => IsHidden(spot) && IsHidden(spot - Aside) && IsHidden(spot + Aside)).Select(static spot => $"{spot.X:0.0},{spot.Z:0.0}").Distinct()));
 
         bool IsHidden(Vector3 spot)
