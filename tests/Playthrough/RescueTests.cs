@@ -34,8 +34,14 @@ public sealed class RescueTests : IDisposable
         play.Keep("rescue-waits");
         play.Await(() =>
         {
-            if (!play.HasWay(Hay)) play.Walk(Gull, near: 1.5);
-            return play.HasWay(Hay);
+            if (play.HasWay(Hay)) return true;
+            if (play.Last("mission") == "none")              // the finger has met Brisa, who still stands about
+            {
+                play.Change("Brisa", "Garrow");
+                Follow();
+            }
+            else play.Walk(Gull, near: 1.5);
+            return false;
         }, "the gull did not lead to the hay");
         play.Walk(Hay, until: "mission: none");
         play.Keep("rescue-free");

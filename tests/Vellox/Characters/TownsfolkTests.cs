@@ -62,6 +62,7 @@ public sealed class TownsfolkTests : IDisposable
     [Fact]
     public void Who_is_cut_short_falls_silent_and_speaks_another_time()
     {
+        foreach (var other in Everybody().Except([neighbour])) other.Object.SetActive(false);        // who walks into things leaves some garbage
         neighbour.Interact();
         play.StepUntil(() => IsTalking, seconds: 1);
         Assert.Equal(0, Play.GarbageOf(() => play.Step(5)));
@@ -69,11 +70,8 @@ public sealed class TownsfolkTests : IDisposable
         play.StepFor(0.5f);
         Assert.False(IsTalking);
         play.StepFor(5);
-        play.StepUntil(() =>
-        {
-            neighbour.Interact();                           // others may be speaking just then
-            return IsTalking;
-        }, seconds: 5);
+        neighbour.Interact();
+        play.StepUntil(() => IsTalking, seconds: 1);
     }
 
     [Fact]
