@@ -25,6 +25,7 @@ internal sealed class PlayedProgram : IDisposable
     private const int Width = 640, Height = 360;
     /// <summary>Seconds for anything to happen, on a machine that is busy; and for the first word, since it may have to be built first.</summary>
     private const double Patience = 120, PatienceOnTheWay = 300, PatienceAtFirst = 600;
+    private const int LooksToStepAside = 60;
     private const string Nowhere = "nowhere";
     private static readonly string root = FindRoot();
     private static readonly string[] digits = ["zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"];
@@ -223,21 +224,40 @@ internal sealed class PlayedProgram : IDisposable
 
     private void Lead(string name, Predicate<string> isOver)
     {
-        int looks = 0;
+        int looks = 0, stuck = 0;
+        var before = "";
         Await(() =>
         {
             var answer = AskFor("way", name);
             bool isThere = isOver(answer);
+            stuck = answer == before ? stuck + 1 : 0;
+            before = answer;
             // Somebody may have come by and taken the finger: now and then it begins anew.
             bool isAnew = looks % 20 == 0;
             if (isThere || isAnew) Hand("mouseup", "1");
             if (isThere) return true;
             if (SpotOf(answer) is not { } ahead) return false;
+            if (stuck > 0 && stuck % LooksToStepAside == 0)
+            {
+                StepAside(stuck / LooksToStepAside);
+                looks = 0;
+                return false;
+            }
             PointTo(ahead);
             if (isAnew) Hand("mousedown", "1");
             looks++;
             return false;
         }, $"the friend did not come to \"{name}\"", PatienceOnTheWay);
+    }
+
+    /// <summary>Where something hides the way ahead, children try beside it: each time in another direction.</summary>
+    private void StepAside(int time)
+    {
+        Hand("mouseup", "1");
+        var (up, right) = Math.SinCos(time * 2.4);
+        PointTo(new(0.5 + 0.12 * right, 0.55 - 0.2 * up, 0));
+        Hand("click", "1");
+        Pause(1);
     }
 
     /// <summary>It is there, and the friend could go there.</summary>
