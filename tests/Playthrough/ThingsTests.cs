@@ -30,7 +30,8 @@ public sealed class ThingsTests : IDisposable
             play.Keep("pile");
             (below, above) = (play.Place("SquareCrate2"), play.Place("SquareCrate3"));
             Assert.InRange(above.Y - below.Y, 0.65f, 0.8f);
-            Assert.InRange(play.Place("SquareCrate1").Y, -0.1f, 0.15f);
+            var (beside, bench) = (play.Place("SquareCrate1"), play.Place("SquareBench"));
+            Assert.True(Vector3.Distance(beside with { Y = 0 }, bench with { Y = 0 }) > 0.45f, $"the crate lies at {beside}, on the bench at {bench}");
 
             play.Tap("SquareBench");
             play.Await("seat: taken");

@@ -28,6 +28,7 @@ public sealed class PlayedPropsTests : IDisposable
     [Theory, InlineData("SquareBench", 1.2f, -2.2f), InlineData("GazeboBench", -1.8f, -1.2f)]
     public void A_friend_sits_down_on_a_bench_and_gets_up_to_go_elsewhere(string bench, float x, float z)
     {
+        Thing("SquareBall").Object.SetActive(false);         // somebody may have kicked it to where the friend is to go
         play.Hand.Tap(OnScreen(Thing(bench).Position + Up(0.5f)));
         play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
         play.StepFor(2);
