@@ -30,6 +30,7 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
 
     private bool _isActive;
     private Camera? _gui, _tokenCamera;
+    private IShimmerTarget? _target;
     private Vector3 _initialPosition;
 
     protected override void OnDisabled()
@@ -45,6 +46,7 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
         _isActive = true;
         _gui = GetGuiCamera();
         _tokenCamera = s_locator.GetNearest(_tokenCameraTag, Vector3.Zero)?.Get<Camera>();
+        _target = FindTarget(_tokenBarTag, s_locator);
         _initialPosition = Transform.Position;
         if (_gui != null && Camera.Main is { } main)
         {
@@ -71,7 +73,7 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
     /// <summary>In an arc about a point behind the screen.</summary>
     private void Fly(float t)
     {
-        var target = GetTargetPosition(_initialPosition, _tokenBarTag, s_locator);
+        var target = PlaceOf(_target, _initialPosition);
         var pivot = _initialPosition + target;
         Place(pivot + Maths.Slerp(_initialPosition - pivot, target - pivot, _moveToBarSpeedCurve.At(t)));
     }
@@ -95,8 +97,11 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
     {
         ArgumentNullException.ThrowIfNull(tag);
         ArgumentNullException.ThrowIfNull(locator);
-        return GetGuiCamera() != null && locator.GetNearest(tag, Vector3.Zero)?.Get<IShimmerTarget>() is { } target ? target.ShimmerTargetPosition.WithZ(position.Z) : position;
+        return PlaceOf(FindTarget(tag, locator), position);
     }
+
+    private static IShimmerTarget? FindTarget(Tag tag, TaggedGameObjectLocator locator) => GetGuiCamera() == null ? null : locator.GetNearest(tag, Vector3.Zero)?.Get<IShimmerTarget>();
+    private static Vector3 PlaceOf(IShimmerTarget? target, Vector3 position) => target?.ShimmerTargetPosition.WithZ(position.Z) ?? position;
 
     /// <summary>The point that one camera shows where the other one shows the given one.</summary>
     public static Vector3 RemapWorldPoint(Vector3 point, Camera source, Camera destination)
