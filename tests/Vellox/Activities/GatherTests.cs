@@ -9,6 +9,7 @@ using Kestry.Vellox.Progression;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>In Nimbrel Heights somebody always wants something against the clock, and somebody else without one.</summary>
+[Trait("Length", "Medium")]
 public sealed class GatherTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();

@@ -5,6 +5,7 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The first thing that a child does, played in the town.</summary>
+[Trait("Length", "Medium")]
 public sealed class WalkingTests : IDisposable
 {
     private readonly Play play = new();

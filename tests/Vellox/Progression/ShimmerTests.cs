@@ -10,6 +10,7 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Played in the town: the friend gathers what lies there, and gifts are opened.</summary>
+[Trait("Length", "Medium")]
 public sealed class ShimmerTests : IDisposable
 {
     private readonly Play play = new();

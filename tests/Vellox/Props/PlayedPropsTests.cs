@@ -4,6 +4,7 @@ using Kestry.Core;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>What a child does with the things of the town.</summary>
+[Trait("Length", "Medium")]
 public sealed class PlayedPropsTests : IDisposable
 {
     private readonly Play play = new();

@@ -6,6 +6,7 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
+[Trait("Length", "Medium")]
 public sealed class TravelTests
 {
     [Fact]
