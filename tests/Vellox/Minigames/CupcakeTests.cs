@@ -72,6 +72,18 @@ public sealed class CupcakeTests : IDisposable
         Assert.True(Trail is { } next && next != trail);    // each kind in its turn
     }
 
+    [Fact]
+    public void A_trail_that_is_still_on_its_way_finds_the_friend_who_is_played_when_it_comes()
+    {
+        Friends.Load("Brisa");
+        play.StepUntil(() => Friends.GetCharacter("Brisa") is not null);
+        Lay();
+        Lying[0].OnItemPickedUp += static () => Friends.ActiveCharacter = Friends.GetCharacter("Brisa");
+        Eat();
+        Assert.Equal("Brisa", Friend!.ID);
+        Assert.NotNull(Trail);
+    }
+
     [Theory, InlineData(null), InlineData("3,14"), InlineData("a,b,c")]
     public void One_that_was_left_lies_there_again(string? spoilt)
     {

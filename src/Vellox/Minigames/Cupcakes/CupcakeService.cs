@@ -167,8 +167,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         }
         if (TrailOf(_characters?.ActiveCharacter) is not { } carrier || Kinds[kind].TrailPrefab is not { KeyIsValid: true } template) return;
         RemoveTrail();
-        _trail = template.Instantiate(carrier.Transform);
         Show(carrier, TrailDuration);
+        _trail = template.Instantiate().WhenLoaded(trail => Hang(trail, TrailOf(_characters?.ActiveCharacter)));    // friends may change until then
     }
 
     private static CharacterTrailController? TrailOf(ICharacter? character) => character?.GetCachedComponent<CharacterTrailController>();
@@ -194,9 +194,11 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
 
     private void OnCharacterActivated(ICharactersService service, ICharacter character)
     {
-        if (_trail?.Result is not { } trail || _cachedTimeRemaining <= 0 || TrailOf(character) is not { } carrier) return;
-        trail.Transform.SetParent(carrier.Transform, keepWorld: false);
+        if (_trail is null || _cachedTimeRemaining <= 0 || TrailOf(character) is not { } carrier) return;
+        Hang(_trail.Result, carrier);
         Show(carrier, _cachedTimeRemaining);
         _cachedTimeRemaining = 0;
     }
+
+    private static void Hang(SceneObject? trail, CharacterTrailController? carrier) => trail?.Transform.SetParent(carrier?.Transform, keepWorld: false);
 }
