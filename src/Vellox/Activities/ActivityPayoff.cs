@@ -62,8 +62,11 @@ public abstract class ActivityPayoff : IDisposable
         telemetry.IncrementIntValue(completions);
     }
 
-    /// <summary>The child leaves: what would lie around it in a moment counts now.</summary>
-    protected void PayAtOnce()
+    /// <summary>The child leaves while it runs: whatever is still to be seen of it ends at once.</summary>
+    public virtual void Hurry() => PayAtOnce();
+
+    /// <summary>What would lie around the child in a moment counts now.</summary>
+    private void PayAtOnce()
     {
         if (!ShimmerCircleTimer.IsStarted) return;
         ShimmerCircleTimer.Stop();

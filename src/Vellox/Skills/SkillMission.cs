@@ -114,8 +114,6 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     protected abstract string StartHint { get; }
     /// <summary>Who waited at the start goes; the reward begins.</summary>
     protected abstract void ActivatePayoff();
-    /// <summary>The child leaves: whatever is still to be seen of the reward ends at once.</summary>
-    protected virtual void HurryPayoff() { }
     /// <summary>The friend has stopped following the trail, for whatever reason.</summary>
     protected virtual void OnTrailLeft() { }
 
@@ -255,7 +253,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     public override void StartActivity()
     {
         if (FollowPath is not { IsActive: false } trail) return;        // it was only left for a moment
-        IsAtEnd = IsGoalReached = false;
+        IsAtEnd = false;
         Shimmer?.RevealGroundShimmer(false);
         Remind(RevealIdleTimer);
         _report.Begin();
@@ -343,9 +341,10 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     public override void AbortActivity()
     {
         if (_stateMachine is not { } life) return;
+        if (IsGoalReached && life.State is ActiveState) life.SetState(nameof(PayoffState));
         if (life.State is PayoffState)
         {
-            HurryPayoff();
+            _payoff!.Hurry();
             return;
         }
         if (life.State is not AbandonedState)
@@ -364,6 +363,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 
     private void LeaveTrail()
     {
+        IsGoalReached = false;
         StopReminders();
         WatchFriends(false);
         _manners.TakeBack();

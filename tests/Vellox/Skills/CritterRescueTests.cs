@@ -84,6 +84,22 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Fact]
+    public void Who_leaves_before_the_last_scene_is_over_is_paid_all_the_same()
+    {
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        RunAfterGull(static () => !Rescue.CanCritterMove);
+        play.StepFor(1);
+        Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
+        play.AwaitScreen("WorldMap");
+        play.TapOnMap("SaltmereBay");
+        play.Arrive("SaltmereBay");
+        Assert.Equal(20, Paid);
+        Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
+    }
+
+    [Fact]
     public void The_gull_waits_for_who_falls_behind_and_the_child_is_led_back_to_it()
     {
         Choose("Garrow");

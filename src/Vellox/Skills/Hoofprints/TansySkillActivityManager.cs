@@ -138,8 +138,6 @@ public sealed class TansySkillActivityManager : SkillMission
         _payoff!.Activate();
     }
 
-    protected override void HurryPayoff() => _payoff?.Hurry();
-
     /// <summary>The map opens.</summary>
     public void CompletePayoffVisuals() => _payoff?.CompleteVisuals();
 

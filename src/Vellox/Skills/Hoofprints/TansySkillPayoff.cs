@@ -41,10 +41,10 @@ public sealed class TansySkillPayoff : ActivityPayoff
     }
 
     /// <summary>As well, and there is no time for a ring of shimmer either.</summary>
-    public void Hurry()
+    public override void Hurry()
     {
         CompleteVisuals();
-        PayAtOnce();
+        base.Hurry();
     }
 
     private void OnVisualsFinished()
