@@ -26,10 +26,16 @@ public sealed class FtuxSaveData
         };
     }
 
+    /// <remarks>A lesson that is still to come says nothing: on another device of this player it may be over.</remarks>
     public void Write(SaveManager saveManager)
     {
         ArgumentNullException.ThrowIfNull(saveManager);
-        saveManager.Save(FtuxSaveKeys.AdventureFtuxCompleted, IsAdventureFtuxCompleted);
-        saveManager.Save(FtuxSaveKeys.DollhouseFtuxCompleted, IsDollhouseFtuxCompleted);
+        Write(saveManager, FtuxSaveKeys.AdventureFtuxCompleted, IsAdventureFtuxCompleted);
+        Write(saveManager, FtuxSaveKeys.DollhouseFtuxCompleted, IsDollhouseFtuxCompleted);
+    }
+
+    private static void Write(SaveManager saveManager, string key, bool isCompleted)
+    {
+        if (isCompleted || saveManager.ContainsKey(key)) saveManager.Save(key, isCompleted);
     }
 }
