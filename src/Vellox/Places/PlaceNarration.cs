@@ -27,15 +27,22 @@ public sealed class PlaceNarration : Narration
     [Authored] private NamedLine[] _ideas = [];
     [Authored] private AnimatorParameter _beckonParameter = new("HappyDanceTrigger");
 
+    private bool _isFirstVisit;
+
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
     /// <summary>The first visit has a guide with words of its own.</summary>
     protected override bool IsShown =>
         !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true }
-        && CoreServices.Get<IFtuxService>() is not { IsAdventureFtuxCompleted: false };
+        && !IsGuided;
 
-    protected override IEnumerable<VoiceoverResource?> Welcome =>
+    private static bool IsGuided => CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
+
+    /// <summary>Whoever has just been shown the place has arrived long ago.</summary>
+    protected override IEnumerable<VoiceoverResource?> Welcome => _isFirstVisit ? [] :
         [Find(_places, CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage here ? here.Name : ""), Friend is null ? _chooseFriend : null];
+
+    protected override void OnWake() => _isFirstVisit = IsGuided;
 
     protected override void OnEnabled()
     {

@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Rewards;
@@ -63,10 +64,8 @@ public sealed class FirstVisitTests : IDisposable
         play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 12);
     }
 
-    [Fact]
-    public void The_lesson_leads_from_the_film_to_the_first_gift_and_never_comes_again()
+    private void CollectShimmer()
     {
-        WatchFilmAndWalkToMat();
         play.StepUntil(() => Shimmers.Length == 6, seconds: 2);
         play.StepFor(1.2f);
         foreach (var shimmer in Shimmers.OrderByDescending(static shimmer => shimmer.Transform.Position.X))
@@ -75,6 +74,13 @@ public sealed class FirstVisitTests : IDisposable
             play.StepFor(0.3f);
         }
         play.StepFor(2.5f);
+    }
+
+    [Fact]
+    public void The_lesson_leads_from_the_film_to_the_first_gift_and_never_comes_again()
+    {
+        WatchFilmAndWalkToMat();
+        CollectShimmer();
         Assert.Equal(6, CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value);
 
         GoTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
@@ -93,6 +99,12 @@ public sealed class FirstVisitTests : IDisposable
         Assert.True(IsMapOffered);
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.Null(Objects.Find("ShimmerView"));
+        var narrator = AudioManager.Instance.NarratorAudioSource!;
+        for (int i = 0; i < 100; i++)
+        {
+            play.StepFor(0.1f);                             // nobody is welcomed who has been there for minutes
+            Assert.False(narrator is { IsPlaying: true, Clip.Name: "VO_PLACE_SALTMEREBAY" });
+        }
         var before = Place;
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(before + new Vector3(0, 0, -3), overrideControlLock: false);
         play.StepFor(2);
@@ -100,6 +112,21 @@ public sealed class FirstVisitTests : IDisposable
 
         play.Restart();
         Assert.True(new FtuxService().IsAdventureFtuxCompleted);
+    }
+
+    [Fact]
+    public void A_trail_that_cannot_be_had_holds_up_nobody()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("broken/Skills/Hoofprints/FirstVisit.asset.json", "{");
+        play.ExpectErrors().Crash();
+        Come();
+        WatchFilmAndWalkToMat();
+        CollectShimmer();
+        play.StepUntil(() => Lesson!.IsAdventureFtuxCompleted, seconds: 60);
+        play.StepFor(2);
+        Assert.True(IsMapOffered);
+        Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
     [Fact]

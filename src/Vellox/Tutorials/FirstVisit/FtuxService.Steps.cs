@@ -20,6 +20,8 @@ namespace Kestry.Vellox.Ftux;
 /// <summary>From the film to the first gift. A step that lacks what it needs ends itself, and the lesson goes on.</summary>
 public sealed partial class FtuxService
 {
+    /// <summary>All of the trail has been on its way since the town was entered.</summary>
+    private const float SecondsToTrail = 10;
     private const float SecondsToFirstGift = 4, RiseHeight = 0.5f, PathDamping = 2;
 
     private readonly List<IToken> _loadedTokens = [];
@@ -218,8 +220,18 @@ public sealed partial class FtuxService
         _tansySkill.ActivityCompleted += OnTansySkillCompleted;
         _tansySkill.StartPointActivated += OnTansySkillStartPointActivated;
         _tansySkill.EnableActivity();
+        _trailTimer.Start();
         Say(Data?.HotspotReminder);
         Remind(Data?.HotspotReminder, Data?.HotspotReminderFrequency ?? 0);
+    }
+
+    /// <summary>Or the child would look for somebody who does not come.</summary>
+    private void OnTrailTimerExpired(ITimer timer)
+    {
+        if (_tansySkill!.CurrentStartPoint is not null) return;
+        ForgetTrail();
+        _idleTimer.Stop();
+        EndForLackOf("trail", _pathStepEndTrigger);
     }
 
     /// <summary>Somebody tells a story; then the camera follows the trail.</summary>
@@ -310,15 +322,18 @@ public sealed partial class FtuxService
         _payoffStepEndTrigger.Invoke();
     }
 
+    private void ForgetTrail()
+    {
+        if (_tansySkill is not { } trail) return;
+        trail.ActivityCompleted -= OnTansySkillCompleted;
+        trail.StartPointActivated -= OnTansySkillStartPointActivated;
+    }
+
     private void ForgetSteps()
     {
         CoreServices.Get<ILoadingScreensService>()?.LoadingScreenHidden -= OnTownSeen;
         _dampenTimer?.Dispose();
-        if (_tansySkill is { } trail)
-        {
-            trail.ActivityCompleted -= OnTansySkillCompleted;
-            trail.StartPointActivated -= OnTansySkillStartPointActivated;
-        }
+        ForgetTrail();
         if (CoreServices.Get<IShimmerPayoffService>() is not { } payoffs) return;
         payoffs.PayoffStarted -= OnPayoffStarted;
         payoffs.PayoffCompleted -= OnPayoffCompleted;

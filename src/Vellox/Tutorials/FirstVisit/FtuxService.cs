@@ -2,6 +2,7 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Rewards;
 using Kestry.Saving;
+using Kestry.Saving.Cloud;
 using Kestry.States;
 using Kestry.Timing;
 using Kestry.Vellox.Characters;
@@ -25,7 +26,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxService) };
     private readonly FtuxSaveData _saveData = FtuxSaveData.Read(SaveManager.Instance);
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
-    private readonly AutoTimer _idleTimer, _shimmerHintTimer, _payoffTimer;
+    private readonly AutoTimer _idleTimer, _shimmerHintTimer, _trailTimer, _payoffTimer;
     private readonly Handle<FtuxData> _ftuxDataHandle;
     private Handle<SceneObject>? _containerHandle, _cinematicHandle;
     private VoiceoverResource? _idleVoiceover;
@@ -39,6 +40,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         _idleTimer.Completed += OnIdleTimerExpired;
         _shimmerHintTimer = new(this, 0);
         _shimmerHintTimer.Completed += OnShimmerTimerExpired;
+        _trailTimer = new(this, SecondsToTrail);
+        _trailTimer.Completed += OnTrailTimerExpired;
         _payoffTimer = new(this, SecondsToFirstGift);
         _payoffTimer.Completed += OnPayoffTimerExpired;
 
@@ -54,14 +57,17 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
         _ftuxDataHandle = Content.Load<FtuxData>(FtuxDataPath);
         _ftuxDataHandle.Completed += OnFtuxDataLoaded;
+        CoreServices.Get<ICloudSaving>()?.ReadComplete += OnCloudRead;
     }
 
     public void Dispose()
     {
+        CoreServices.Get<ICloudSaving>()?.ReadComplete -= OnCloudRead;
         _stateMachine.SetAutoUpdateEnabled(false);
         if (Characters is { } characters) characters.CharacterActivated -= OnCharacterActivated;
         _idleTimer.Dispose();
         _shimmerHintTimer.Dispose();
+        _trailTimer.Dispose();
         _payoffTimer.Dispose();
         ForgetSteps();
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
@@ -89,6 +95,14 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     {
         _saveData.IsDollhouseFtuxCompleted = completed;
         _saveData.Write(SaveManager.Instance);
+    }
+
+    /// <summary>There may have been a lesson on another device. Whoever is being led is led to the end.</summary>
+    private void OnCloudRead()
+    {
+        var read = FtuxSaveData.Read(SaveManager.Instance);
+        _saveData.IsDollhouseFtuxCompleted |= read.IsDollhouseFtuxCompleted;
+        if (AdventureFtuxCompleted is null) _saveData.IsAdventureFtuxCompleted |= read.IsAdventureFtuxCompleted;
     }
 
     // ---- It begins once everything is there, which comes in any order ----
