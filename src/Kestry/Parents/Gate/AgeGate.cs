@@ -14,6 +14,8 @@ public partial class AgeGate : Component
 
     [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Sequence;
     [Authored] private float _messageDelay = 1;              // in seconds
+    /// <summary>Whoever is right wants to go on. Below 0 as long as any other message.</summary>
+    [Authored] private float _successDelay = -1;
     [Authored] private AgeGateViewUi? _ui = null;
 
     private readonly Timer _waitTimer = new(useUnscaledTime: true);
@@ -194,7 +196,8 @@ public partial class AgeGate : Component
             Say(AgeGateUtilities.GetLocalizedText(key));
         }
         _waitTimer.OnDone = then;
-        _waitTimer.Start(Challenge is { MessageDisplayDelayDuration: >= 0 and var delay } ? delay : _messageDelay);
+        float usual = Result == AgeGateChallengeResult.Success && _successDelay >= 0 ? _successDelay : _messageDelay;
+        _waitTimer.Start(Challenge is { MessageDisplayDelayDuration: >= 0 and var delay } ? delay : usual);
     }
 
     /// <summary>Where nothing is typed, the verdict takes the place of the question.</summary>
