@@ -41,8 +41,8 @@ public abstract class SerializableTab : IContent
     public virtual void UpdatePrewarmState(bool enablePrewarm)
     {
         var names = PrewarmList.Read();
-        names.Remove(ContentName);
-        if (enablePrewarm) names.Add(ContentName);
+        if (!enablePrewarm) names.Remove(ContentName);
+        else if (!names.Contains(ContentName)) names.Add(ContentName);
         PrewarmList.Write(names);
     }
 }

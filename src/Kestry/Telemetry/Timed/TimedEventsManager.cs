@@ -158,5 +158,9 @@ public sealed class TimedEventsManager : IDisposable
         return loaded;
     }
 
+    /// <summary>Such as "Place: Beach, With: Tansy", in the order of the map.</summary>
+    public static string GetParametersString(Dictionary<string, string>? parameters) =>
+        string.Concat((parameters ?? []).Select(static parameter => $" {parameter.Key}: {parameter.Value},")).TrimStart(' ').TrimEnd(',');
+
     public static string GetMd5HashString(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
 }

@@ -27,6 +27,7 @@ public sealed class AssetDownloadRequestHeaders
 
     public void Clear() => _headers.Clear();
 
+    public Dictionary<string, string> Headers => GetHeaders();
     public Dictionary<string, string> GetHeaders() => _headers.ToDictionary(static header => header.Key, static header => string.Join(header.Key == Cookie ? ';' : ',', header.Value));
 }
 
