@@ -229,10 +229,11 @@ public class ScrollItemController : BaseItemController
         for (int i = 0; i < ItemContainers.Count; i++)
             if (DistanceOf(i) < DistanceOf(nearest)) nearest = i;
         SelectedIndex = nearest;
-        before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         if (nearest == before) return;
+        before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
+        if (nearest == before) return;                       // laid out anew with the first one chosen: no news
         Tell(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 

@@ -172,6 +172,7 @@ public sealed class ScrollingTests
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, 10, setUp: static list => (list.IsLoopable, list.NbItemContainer, list.FirstItemAtBegin) = (true, 8, false));
         tray.List.SnapToItem(from);
+        Assert.Equal(from, tray.List.CurrentDataItemIndex);
         tray.List.ScrollTo(600, to, scrollToClosest: true, ignoreCurrentIndex: false);
         var chosen = new HashSet<int>();
         play.StepUntil(() =>
