@@ -36,6 +36,8 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 B 0.3 pause 2 resume 2", "B")]
     [InlineData("A 2 pause 1 resume 0.1", "A")]
     [InlineData("A 2 pause stop 1 resume 1", "")]
+    [InlineData("A 2 pause away 1 back 1", "")]
+    [InlineData("A 2 pause away resume 1 back 0.1", "A")]
     [InlineData("A 2 pause B 1", "")]
     [InlineData("A 2 pause B 1 resume 1", "B")]
     [InlineData("A 2 pause B stop resume 1", "")]
@@ -58,6 +60,8 @@ public sealed class AudioManagerTests : IDisposable
             ["stop"] = Audio.StopMusic,
             ["pause"] = Audio.PauseMusic,
             ["resume"] = Audio.PlayMusic,
+            ["away"] = static () => App.Follow(isVisible: true, isFocused: false),
+            ["back"] = static () => App.Follow(isVisible: true, isFocused: true),
             ["mute"] = () => Audio.MuteMusic(),
             ["sound"] = () => Audio.MuteMusic(false)
         });
@@ -148,6 +152,9 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("fade 2 out 0.5 remove fade 2 out 2", "")]
     [InlineData("fade 2 out 0.5 hum 1 out 2", "")]
     [InlineData("fade 0.5 mute 1", "")]
+    [InlineData("fade 2 hush hold go 1", "")]
+    [InlineData("fade 2 hush hold 1 unhush 1", "")]
+    [InlineData("fade 2 hush hold unhush 1 go 0.1", "loop")]
     [InlineData("fade 2 mute sound 0.1", "loop")]
     public void A_sound_goes_on_until_it_is_stopped(string story, string heard)
     {
@@ -159,6 +166,8 @@ public sealed class AudioManagerTests : IDisposable
             ["end"] = () => Audio.StopLoopingSFX("Mill", fadeOut: false),
             ["out"] = () => Audio.StopLoopingSFX("Mill", fadeOut: true),
             ["remove"] = () => Audio.RemoveLoopingSFX("Mill"),
+            ["hush"] = () => Audio.PauseLoopingSFX("Mill"),
+            ["unhush"] = () => Audio.ResumeLoopingSFX("Mill"),
             ["hold"] = Audio.PauseAll,
             ["go"] = Audio.ResumeAll,
             ["mute"] = () => Audio.MuteSFX(),

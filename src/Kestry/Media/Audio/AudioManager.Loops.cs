@@ -11,6 +11,9 @@ public sealed partial class AudioManager
     /// <summary>Those begun during a pause, and whether they are to fade in after it.</summary>
     private readonly Dictionary<string, bool> _waitingSFXs = [];
 
+    /// <summary>Those that were paused alone stay so when all go on.</summary>
+    private readonly HashSet<string> _heldSFXs = [];
+
     public Dictionary<string, LoopingSFX> LoopingSFXs { get; } = [];
     public bool IsPausedLoopingSFX { get; set; }
 
@@ -56,6 +59,7 @@ public sealed partial class AudioManager
 
     private void Begin(LoopingSFX effect, float volume, bool fadeIn)
     {
+        _heldSFXs.Remove(effect.Tag);
         if (fadeIn && !IsSFXMuted)
         {
             StartLoopingSFXCoroutine(effect.Tag, SFXFadeIn(new(effect.Tag, effect.LoopAudioSource, 0, volume, false)));
@@ -86,6 +90,7 @@ public sealed partial class AudioManager
         if (!LoopingSFXs.Remove(sfxTag, out var effect)) return;
         StopLoopingSFXCoroutine(sfxTag);
         _waitingSFXs.Remove(sfxTag);
+        _heldSFXs.Remove(sfxTag);
         effect.Kill();
         effect.DestroySources();
     }
@@ -106,8 +111,18 @@ public sealed partial class AudioManager
 
     // ---- Pause ----
 
-    public void PauseLoopingSFX(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag)?.Pause();
-    public void ResumeLoopingSFX(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag)?.Resume();
+    public void PauseLoopingSFX(string sfxTag)
+    {
+        if (!LoopingSFXs.TryGetValue(sfxTag, out var effect)) return;
+        _heldSFXs.Add(sfxTag);
+        effect.Pause();
+    }
+
+    public void ResumeLoopingSFX(string sfxTag)
+    {
+        bool waitsForOthers = _heldSFXs.Remove(sfxTag) && IsPausedLoopingSFX;
+        if (!waitsForOthers && LoopingSFXs.TryGetValue(sfxTag, out var effect)) GoOn(effect);
+    }
 
     public void PauseAllLoopingSFX()
     {
@@ -123,10 +138,14 @@ public sealed partial class AudioManager
         foreach (var effect in LoopingSFXs.Values)
         {
             if (!IsSFXMuted) effect.RestoreVolume();
-            if (!_waitingSFXs.TryGetValue(effect.Tag, out bool fadeIn)) effect.Resume();
-            else Begin(effect, effect.Volume, fadeIn);
+            if (!_heldSFXs.Contains(effect.Tag)) GoOn(effect);
         }
-        _waitingSFXs.Clear();
+    }
+
+    private void GoOn(LoopingSFX effect)
+    {
+        if (_waitingSFXs.Remove(effect.Tag, out bool fadeIn)) Begin(effect, effect.Volume, fadeIn);
+        else effect.Resume();
     }
 
     public void PlayAllLoopingSFX() => ResumeAllLoopingSFX();

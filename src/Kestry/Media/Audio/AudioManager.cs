@@ -20,7 +20,7 @@ public sealed partial class AudioManager : Component
     private AudioSource? _narratorAudioSource, _uisfxAudioSource, _vosfxAudioSource, _videoAudioSource;
     private float _videoAudioVolume = 1;
     private Action<bool>? _onMusicStatusChanged, _onSFXStatusChanged;
-    private bool _isHandlingApplicationPause;
+    private bool _isHandlingApplicationPause, _wasMusicPaused;
 
     static AudioManager() => Statics.Resetting += static () =>
     {
@@ -133,12 +133,15 @@ public sealed partial class AudioManager : Component
         if (!focused && !PauseManager.Instance.IsPaused)
         {
             _isHandlingApplicationPause = true;
+            _wasMusicPaused = MusicPaused;
             PauseAll();
         }
         else if (focused && _isHandlingApplicationPause)
         {
             _isHandlingApplicationPause = false;
+            bool staysPaused = _wasMusicPaused && MusicPaused;                       // by somebody who has not let it go on meanwhile
             ResumeAll();
+            if (staysPaused) PauseMusic();
         }
         ApplicationFocusChanged?.Invoke(focused);
     }
