@@ -4,6 +4,7 @@ using Kestry.TouchInput;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Props.Audio;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;

@@ -42,6 +42,22 @@ public sealed class PlayedPropsTests : IDisposable
     }
 
     [Fact]
+    public void Who_sits_stays_at_a_second_tap_and_goes_from_bench_to_bench()
+    {
+        Vector3 here = Thing("SquareBench").Position, there = Thing("Bench2").Position;
+        play.Hand.Tap(OnScreen(here + Up(0.5f)));
+        play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
+        play.StepFor(2);
+        play.Hand.Tap(OnScreen(here + Up(0.4f) + new Vector3(0.4f, 0, 0)));
+        play.StepFor(2);
+        Assert.InRange(Vector3.Distance(Tansy.Position, here), 0, 0.8f);
+        Assert.True(Tansy.Position.Y > 0.3f);
+
+        play.Hand.Tap(OnScreen(there + Up(0.2f)));
+        play.StepUntil(() => Tansy.Position.Y > 0.3f && (Tansy.Position - there).WithY(0).Length() < 0.8f, seconds: 15);
+    }
+
+    [Fact]
     public void A_friend_finds_room_beside_somebody_of_the_town()
     {
         var bench = Thing("Bench2").Position;

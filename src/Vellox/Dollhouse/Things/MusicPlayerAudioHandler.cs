@@ -1,7 +1,7 @@
 using Kestry.Core;
 using Kestry.Vellox.Audio;
 
-namespace Kestry.Vellox.Props;
+namespace Kestry.Vellox.Props.Audio;
 
 /// <summary>While it is on, its tune plays in place of the room's. There is one tune at a time: a second player turns the first one off.</summary>
 public sealed class MusicPlayerAudioHandler : Component

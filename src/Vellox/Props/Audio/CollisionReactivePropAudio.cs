@@ -33,9 +33,8 @@ public sealed class AudioCollisionDataSettings
 
     private static bool IsObjectInTags(Tag[] tags, SceneObject other)
     {
-        if (tags.Length == 0 || other.Get<GameObjectTags>() is not { } its) return false;
         foreach (var tag in tags)
-            if (its.Contains(tag)) return true;
+            if (tag.Contains(other)) return true;
         return false;
     }
 }

@@ -65,6 +65,6 @@ public sealed class StackablePropAudioReaction : PropAudioReaction
     {
         if (prop is not NavMeshDraggableProp carried) return null;
         var below = (prop as StackableNavMeshProp)?.StackableFoundByRaycast ?? StackableNavMeshProp.GetStackableBelow(prop.Transform, carried.LastMovedRayHit);
-        return below is null || below.Get<GameObjectTags>() is not { } tags ? null : _variantAudios.Find(variant => variant.VariantTag is { } tag && tags.Contains(tag));
+        return below is null ? null : _variantAudios.Find(variant => variant.VariantTag?.Contains(below.Object) == true);
     }
 }

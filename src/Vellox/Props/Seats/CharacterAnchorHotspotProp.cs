@@ -99,9 +99,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (IsEditMode || GetActiveCharacterNavigator() is { } seated && IsCharacterOnHotspot(seated)) return false;       // who sits here stays
-        if (!base.OnTouchBegan(touch)) return false;
-        if (CharacterNavigator is not { Agent.Enabled: true } guest || !guest.IsControllable && !OverrideControlLock) return true;
+        if (IsEditMode || !base.OnTouchBegan(touch)) return false;
+        if (CharacterNavigator is not ({ Agent.Enabled: true } or { IsOnAnchor: true }) || IsThere(CharacterNavigator)) return true;
+        var guest = CharacterNavigator;
+        if (!guest.IsControllable && !OverrideControlLock) return true;
         _anchoringRequested = true;
         guest.DestinationUpdated -= CancelAnchoring;
         guest.DestinationUpdated += CancelAnchoring;
@@ -113,8 +114,11 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (!IsEditMode) base.OnTouchEnded(touch);
     }
 
+    protected override bool IsThere(ICharacterNavigator navigator) => IsCharacterOnHotspot(navigator);
+
     private void CancelAnchoring(ICharacterNavigator navigator, Vector3 destination)
     {
+        if (destination == Goal) return;                     // who had to get up from another seat sets off now
         navigator.DestinationUpdated -= CancelAnchoring;
         _anchoringRequested = false;
         navigator.TryPopAgentSettings();
@@ -122,7 +126,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     protected override void Update()
     {
-        if (!_anchoringRequested || FrameLoop.FrameCount % 10 != 0 || CharacterNavigator is not { Agent: { IsOnMesh: true, RemainingDistance: < 1 } agent } guest) return;
+        if (!_anchoringRequested || FrameLoop.FrameCount % 10 != 0 || CharacterNavigator is not { IsOnAnchor: false, Agent: { IsOnMesh: true, RemainingDistance: < 1 } agent } guest) return;
         // A way that ends early, before a fence, has no way left, either.
         if (Vector3.Distance(agent.Transform.Position, (NavigationAnchor ?? Transform).Position) > Arm || !HasOpenSlot() || !TryAnchorPlayableCharacter(guest)) return;
         _anchoringRequested = false;

@@ -25,6 +25,8 @@ public class NavigatableHotspotProp : Prop
     public ICharacterNavigator? CharacterNavigator { get; private set; }
     public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true);
 
+    /// <summary>Of the friend's way here.</summary>
+    protected Vector3? Goal { get; private set; }
     protected Hotspot? Hotspot => _hotspot == null ? null : _hotspot;
     protected Transform? NavigationAnchor => _navigationAnchor == null ? null : _navigationAnchor;
 
@@ -49,9 +51,12 @@ public class NavigatableHotspotProp : Prop
     {
         if (this.IsHidden(touch)) return false;
         CharacterNavigator = GetActiveCharacterNavigator();
-        if (CharacterNavigator is { } navigator) NavigateToProp(navigator);
+        if (CharacterNavigator is { } navigator && !IsThere(navigator)) NavigateToProp(navigator);
         return base.OnTouchBegan(touch);
     }
+
+    /// <summary>Whoever is stays.</summary>
+    protected virtual bool IsThere(ICharacterNavigator navigator) => false;
 
     public static ICharacterNavigator? GetActiveCharacterNavigator() => CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
 
@@ -60,7 +65,9 @@ public class NavigatableHotspotProp : Prop
         ArgumentNullException.ThrowIfNull(navigator);
         var anchor = (NavigationAnchor ?? Transform).Position;
         if (!Navigation.Nearest(anchor, MeshReach, Navigation.AllAreas, out var place) && !Navigation.ClosestEdge(anchor, Navigation.AllAreas, out place)) return;
+        Goal = null;                                         // whoever has sent the friend here before hears that it is a new way
         if (navigator.SetDestination(place.Point, OverrideControlLock) && navigator.Agent is { } agent) navigator.PushAgentSettings(new NavMeshAgentSettings(agent) { StoppingDistance = _stoppingDistance });
+        Goal = place.Point;
     }
 
     protected virtual void OnHotspotStarted() => PropHotspotEntered?.Invoke(this);
