@@ -190,6 +190,11 @@ public sealed class FurnishingTests : IDisposable
         var seat = sofa.Transform.Find("Seat3")!;
         AssertAt(seat.Position, tansy, 0.01f);
 
+        _play.Hand.Tap(Middle(tansy));                       // the finger means her, though half of her is within the sofa
+        _play.StepFor(0.5f);
+        AssertAt(seat.Position, tansy, 0.01f);
+        Assert.Equal(0, sofa.Transform.Euler.Y, 0.1f);
+
         Carry(sofa, new(1, 0, 2));
         AssertAt(seat.Position, tansy, 0.01f);
         AssertAt(new(1, 0, 2), sofa);

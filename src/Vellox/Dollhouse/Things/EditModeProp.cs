@@ -128,6 +128,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (!_isEditMode) return true;
+        if (CharacterPropFurniture?.IsGuestMeant(touch) == true) return false;
         ApplyLocalToProxy();
         (_press, _touchStart, _isPressed, _isHold) = (touch, Clock.Time, true, false);
         foreach (var surface in StackingSurfaces) surface.OnEditModePropTouchBegin();
@@ -282,11 +283,21 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         ApplyLocalToProxy();
     }
 
+    /// <summary>The one of its directions in which it stands; -1 without a proxy, which stores it.</summary>
+    public int OrientationIndex
+    {
+        get => Proxy?.OrientationIndex ?? -1;
+        set
+        {
+            if (Proxy is { } proxy) proxy.OrientationIndex = value;
+        }
+    }
+
     /// <summary>As it has room to.</summary>
     protected virtual void RotateToNext()
     {
-        if (Proxy is not { } proxy) return;
-        int count = _possibleOrientations.Count, now = SanitizeIndex(proxy.OrientationIndex);
+        if (Proxy is null) return;
+        int count = _possibleOrientations.Count, now = SanitizeIndex(OrientationIndex);
         for (int i = 1; i < count; i++)
             if (TryRotateTo((now + i) % count)) return;
     }
@@ -294,8 +305,8 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <summary>False where it would stand in something.</summary>
     public bool TryRotateTo(int orientationIndex)
     {
-        if (Proxy is not { } proxy) return false;
-        float way = _possibleOrientations[SanitizeIndex(orientationIndex)] - _possibleOrientations[SanitizeIndex(proxy.OrientationIndex)];
+        if (Proxy is null) return false;
+        float way = _possibleOrientations[SanitizeIndex(orientationIndex)] - _possibleOrientations[SanitizeIndex(OrientationIndex)];
         if (!IsFree(Transform.Position, HeadingOf(way))) return false;
         SetOrientation(orientationIndex);
         SaveData();

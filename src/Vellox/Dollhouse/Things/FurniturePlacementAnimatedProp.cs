@@ -164,10 +164,17 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         Transform.Place(Vector3.Lerp(_from, _anchor.Position, share), Quaternion.Slerp(proxy.Transform.Rotation, _anchor.Rotation, share));
     }
 
-    /// <summary>Who sits stays as the seat is turned.</summary>
+    /// <summary>Who sits stays as the seat is turned, and sits down anew at a tap.</summary>
     protected override void RotateToNext()
     {
-        if (!IsSeated) base.RotateToNext();
+        if (!IsSeated)
+        {
+            base.RotateToNext();
+            return;
+        }
+        var furniture = _furniture!;
+        GetUp();
+        if (furniture.CharacterDroppedOnFurniture(Transform.Position, this, automaticDrop: false)) Anchored?.Invoke();
     }
 
     protected override bool IsWellPlaced => IsSeated || base.IsWellPlaced;
