@@ -105,6 +105,26 @@ public sealed class CarryingTests : IDisposable
     }
 
     [Fact]
+    public void What_lies_in_a_wall_finds_a_place_to_go_back_to()
+    {
+        crate.Transform.Position = new(3, 0, 2);
+        var thing = crate.Need<StageModeProp>();
+        thing.UpdateCachedStartingPosition();
+        Assert.True(thing.IsStartingPositionCached && thing.CanPlaceObjectAt(thing.CachedStartingPosition));
+        AssertAt(thing.CachedStartingPosition, crate);
+        Assert.InRange(Vector3.Distance(crate.Transform.Position, new(3, 0, 2)), 0.5f, 2.5f);
+    }
+
+    [Fact]
+    public void What_is_seen_of_a_thing_can_be_found_on_any_plane()
+    {
+        var thing = crate.Need<StageModeProp>();
+        Vector3 seen = new(1, 0, 2), above = thing.GetPositionAtElevation(seen, Camera.Main!, Vector3.UnitY, 1.5f);
+        Assert.Equal(1.5f, above.Y, 0.001f);
+        Assert.True(Vector2.Distance(OnScreen(seen), OnScreen(above)) < 0.1f);
+    }
+
+    [Fact]
     public void Dropped_where_nobody_walks_it_is_found_at_the_edge()
     {
         Carry(crate, new(-9.5f, 0, 0));

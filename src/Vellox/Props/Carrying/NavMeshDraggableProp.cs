@@ -90,6 +90,14 @@ public class NavMeshDraggableProp : DraggableProp
         HasValidPlacement = _lastMovedRayHit.Collider != null && IsOnGround(_lastMovedRayHit.Point);
     }
 
+    /// <summary>Where something seems to be when it lies on a plane that far along an axis; nowhere else than the origin when nobody sees that plane.</summary>
+    public virtual Vector3 GetPositionAtElevation(Vector3 position, Camera usedCamera, Vector3 axis, float offset)
+    {
+        ArgumentNullException.ThrowIfNull(usedCamera);
+        var ray = usedCamera.ScreenRay(usedCamera.WorldToScreen(position).XY());
+        return ray.Meets(new Plane(axis, -offset * axis.LengthSquared()), out float distance) ? ray.At(distance) : Vector3.Zero;
+    }
+
     /// <summary>Keeps what is carried within its place.</summary>
     protected virtual Vector3 Confine(Vector3 place) => place;
 

@@ -16,6 +16,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
 {
     /// <summary>What a search may cost, in looks at the ground; a look at what stands there costs some more.</summary>
     private const int MaxPlacementCastChecks = 5000, CostOfSweep = 9;
+    private const float MaxStartingPositionRadius = 250;
     private const float LeastStep = 0.4f;
     private const float MarkHeight = 0.03f, Step = 0.2f;
     private const float Tolerance = 0.02f;                   // things that touch do not stand in each other
@@ -36,6 +37,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     /// <summary>Where it goes back to.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
+    /// <summary>That is a better place than the one from which it will be taken next.</summary>
+    public bool IsStartingPositionCached { get; private set; }
     public bool IsDragging { get; private set; }
     /// <summary>It could not be put down where it was let go.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
@@ -48,7 +51,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        CachedStartingPosition = Transform.Position;
+        if (!IsStartingPositionCached) CachedStartingPosition = Transform.Position;
         SetPlacementVisualActive(true);
         if (_navMeshObstacle != null) _navMeshObstacle.Enabled = false;
         return base.OnTouchBegan(touch);
@@ -64,7 +67,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     public override void OnTouchEnded(TouchEvent touch)
     {
         base.OnTouchEnded(touch);
-        IsDragging = false;
+        IsDragging = IsStartingPositionCached = false;
         SetPlacementVisualActive(false);
         _placementRadius = MaxPlacementCheckRadius;
     }
@@ -127,6 +130,14 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (!CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius)) ReturnToCachedPosition();
         if (!_wasValidPlacement && !CanPlaceObjectAt(Transform.Position) && !IsPlacementException())
             _wasValidPlacement = FindValidPlacementInRadius(Transform.Position, _placementRadius);
+    }
+
+    /// <summary>What lies where it cannot stay moves to the nearest spot where it can, and goes back there if it is put down badly.</summary>
+    public void UpdateCachedStartingPosition()
+    {
+        var here = Transform.Position;
+        if (IsStartingPositionCached || CanPlaceObjectAt(here) || !FindValidPlacementInRadius(here, MaxStartingPositionRadius)) return;
+        (CachedStartingPosition, IsStartingPositionCached) = (Transform.Position, true);
     }
 
     public void ReturnToCachedPosition() => Transform.Position = CachedStartingPosition;

@@ -2,40 +2,62 @@ using Kestry.Saving;
 
 namespace Kestry.Vellox.Ftux;
 
+/// <summary>Which of the two lessons a child has had.</summary>
+public sealed class FtuxSaveData
+{
+    public bool IsAdventureFtuxCompleted { get; set; }
+    public bool IsDollhouseFtuxCompleted { get; set; }
+}
+
 public static class FtuxSaveKeys
 {
     public const string AdventureFtuxCompleted = "FtuxCompleted", DollhouseFtuxCompleted = "FtuxDollhouseCompleted";
 }
 
-/// <summary>Which of the two lessons a child has had.</summary>
-public sealed class FtuxSaveData
+public sealed class FtuxSaveDataReader
 {
     // Who played before there were lessons has no need of them.
     private const string FirstGift = "Reward.ShimmerReward1.IsClaimed", FurnishedRoom = "DollhouseProps_CrystalLumenhall";
 
-    public bool IsAdventureFtuxCompleted { get; set; }
-    public bool IsDollhouseFtuxCompleted { get; set; }
+    private readonly SaveManager _saveManager;
 
-    public static FtuxSaveData Read(SaveManager saveManager)
+    public FtuxSaveDataReader() : this(SaveManager.Instance) { }
+
+    public FtuxSaveDataReader(SaveManager manager)
     {
-        ArgumentNullException.ThrowIfNull(saveManager);
-        return new()
-        {
-            IsAdventureFtuxCompleted = saveManager.Load(saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) ? FtuxSaveKeys.AdventureFtuxCompleted : FirstGift, false),
-            IsDollhouseFtuxCompleted = saveManager.Load(FtuxSaveKeys.DollhouseFtuxCompleted, false) || saveManager.ContainsKey(FurnishedRoom)
-        };
+        ArgumentNullException.ThrowIfNull(manager);
+        _saveManager = manager;
+    }
+
+    public FtuxSaveData Read() => new()
+    {
+        IsAdventureFtuxCompleted = _saveManager.Load(_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) ? FtuxSaveKeys.AdventureFtuxCompleted : FirstGift, false),
+        IsDollhouseFtuxCompleted = _saveManager.Load(FtuxSaveKeys.DollhouseFtuxCompleted, false) || _saveManager.ContainsKey(FurnishedRoom)
+    };
+}
+
+public sealed class FtuxSaveDataWriter
+{
+    private readonly SaveManager _saveManager;
+
+    public FtuxSaveDataWriter() : this(SaveManager.Instance) { }
+
+    public FtuxSaveDataWriter(SaveManager manager)
+    {
+        ArgumentNullException.ThrowIfNull(manager);
+        _saveManager = manager;
+    }
+
+    public void Write(FtuxSaveData data)
+    {
+        ArgumentNullException.ThrowIfNull(data);
+        Write(FtuxSaveKeys.AdventureFtuxCompleted, data.IsAdventureFtuxCompleted);
+        Write(FtuxSaveKeys.DollhouseFtuxCompleted, data.IsDollhouseFtuxCompleted);
     }
 
     /// <remarks>A lesson that is still to come says nothing: on another device of this player it may be over.</remarks>
-    public void Write(SaveManager saveManager)
+    private void Write(string key, bool isCompleted)
     {
-        ArgumentNullException.ThrowIfNull(saveManager);
-        Write(saveManager, FtuxSaveKeys.AdventureFtuxCompleted, IsAdventureFtuxCompleted);
-        Write(saveManager, FtuxSaveKeys.DollhouseFtuxCompleted, IsDollhouseFtuxCompleted);
-    }
-
-    private static void Write(SaveManager saveManager, string key, bool isCompleted)
-    {
-        if (isCompleted || saveManager.ContainsKey(key)) saveManager.Save(key, isCompleted);
+        if (isCompleted || _saveManager.ContainsKey(key)) _saveManager.Save(key, isCompleted);
     }
 }

@@ -1,7 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Rewards;
-using Kestry.Saving;
 using Kestry.Saving.Cloud;
 using Kestry.States;
 using Kestry.Timing;
@@ -24,7 +23,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private readonly EventWrapper _idleEndTrigger = new(), _cinematicStepEndTrigger = new(), _tansyStepEndTrigger = new(), _shimmerStepEndTrigger = new();
     private readonly EventWrapper _pathStepEndTrigger = new(), _payoffStepEndTrigger = new(), _restoreStepEndTrigger = new();
     private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxService) };
-    private readonly FtuxSaveData _saveData = FtuxSaveData.Read(SaveManager.Instance);
+    private readonly FtuxSaveData _saveData = new FtuxSaveDataReader().Read();
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
     private readonly AutoTimer _idleTimer, _shimmerHintTimer, _trailTimer, _payoffTimer;
     private readonly Handle<FtuxData> _ftuxDataHandle;
@@ -88,19 +87,19 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     {
         _saveData.IsAdventureFtuxCompleted = completed;
         _isFtuxInProgress = false;
-        _saveData.Write(SaveManager.Instance);
+        new FtuxSaveDataWriter().Write(_saveData);
     }
 
     public void SetDollhouseFtuxCompleted(bool completed)
     {
         _saveData.IsDollhouseFtuxCompleted = completed;
-        _saveData.Write(SaveManager.Instance);
+        new FtuxSaveDataWriter().Write(_saveData);
     }
 
     /// <summary>There may have been a lesson on another device. Whoever is being led is led to the end.</summary>
     private void OnCloudRead()
     {
-        var read = FtuxSaveData.Read(SaveManager.Instance);
+        var read = new FtuxSaveDataReader().Read();
         _saveData.IsDollhouseFtuxCompleted |= read.IsDollhouseFtuxCompleted;
         if (AdventureFtuxCompleted is null) _saveData.IsAdventureFtuxCompleted |= read.IsAdventureFtuxCompleted;
     }

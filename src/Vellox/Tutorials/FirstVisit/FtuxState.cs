@@ -4,7 +4,7 @@ using Kestry.Vellox.Events;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>A step of a lesson: begins with a call, and lasts until somebody raises its trigger.</summary>
-public sealed class FtuxState : State
+public class FtuxState : State
 {
     private readonly string _stateToSwitchTo;
     private readonly Action? _stateStartCallback;

@@ -12,6 +12,7 @@ using Kestry.Vellox.Telemetry;
 using Kestry.Voiceovers;
 using static Kestry.Vellox.Ftux.FtuxDollhouseHintsManager;
 using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
+using Step = Kestry.Vellox.Ftux.FtuxDollhouseState.States;
 
 namespace Kestry.Vellox.Ftux;
 
@@ -22,8 +23,6 @@ namespace Kestry.Vellox.Ftux;
 public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 {
     private const string FtuxDollhouseDataPath = "Ftux/RoomLesson";
-    private const string WelcomeStep = "Welcome", EditButtonStep = "EditButton", FurnitureDragStep = "FurnitureDrag", TextureTabStep = "TextureTab", TextureDragStep = "TextureDrag", RestoreStep = "Restore";
-    private const string FtuxSeatTagName = "FtuxDollhouseChair", FtuxTansyTagName = "FtuxDollhouseTansy";
     /// <summary>Seconds between the end of a line and what follows.</summary>
     private const float GenericDelayOffset = 0.5f, HintDelayOffset = 1, HintDelayTextureTabOffset = -1.2f;
     private const float FirstHandHintStartTime = 3;
@@ -47,12 +46,12 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     {
         _nextActionDelayTimer = new(this, 0);
         _nextActionDelayTimer.Completed += _ => _nextAction!();
-        _stateMachine.Add(new FtuxState(WelcomeStep, EditButtonStep, EnterWelcomeStep, _stepEndTrigger));
-        _stateMachine.Add(new FtuxState(EditButtonStep, FurnitureDragStep, EnterEditButtonStep, _stepEndTrigger));
-        _stateMachine.Add(new FtuxState(FurnitureDragStep, TextureTabStep, EnterFurnitureDragStep, _stepEndTrigger));
-        _stateMachine.Add(new FtuxState(TextureTabStep, TextureDragStep, EnterTextureTabStep, _stepEndTrigger));
-        _stateMachine.Add(new FtuxState(TextureDragStep, RestoreStep, EnterTextureDragStep, _stepEndTrigger));
-        _stateMachine.Add(new FtuxState(RestoreStep, RestoreStep, EnterRestoreStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxDollhouseState(Step.Welcome, Step.EditButton, EnterWelcomeStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxDollhouseState(Step.EditButton, Step.FurnitureDrag, EnterEditButtonStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxDollhouseState(Step.FurnitureDrag, Step.TextureTab, EnterFurnitureDragStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxDollhouseState(Step.TextureTab, Step.TextureDrag, EnterTextureTabStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxDollhouseState(Step.TextureDrag, Step.Restore, EnterTextureDragStep, _stepEndTrigger));
+        _stateMachine.Add(new FtuxDollhouseState(Step.Restore, Step.None, EnterRestoreStep, _stepEndTrigger));
         _ftuxDollhouseDataHandle = Content.Load<FtuxDollhouseData>(FtuxDollhouseDataPath);
         _ftuxDollhouseDataHandle.Completed += _ => TryStartFtux();
     }
@@ -83,8 +82,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     public void AddProp(string tag, EditModePropProxy proxy)
     {
         ArgumentNullException.ThrowIfNull(proxy);
-        if (tag == FtuxTansyTagName) _tansyProp = proxy.Prop as FurniturePlacementAnimatedProp;
-        else if (tag == FtuxSeatTagName) _seatProp = proxy.Prop;
+        if (tag == FtuxDollhouseTags.FtuxDollhouseTansy.Value) _tansyProp = proxy.Prop as FurniturePlacementAnimatedProp;
+        else if (tag == FtuxDollhouseTags.FtuxDollhouseChair.Value) _seatProp = proxy.Prop;
     }
 
     public void Initialize()
@@ -115,7 +114,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         Room!.PropReleased += OnItemReleased;
         Room.BrushReleased += OnItemReleased;
         _telemetry.OnFtuxStarted();
-        _stateMachine.SetState(WelcomeStep);
+        _stateMachine.SetState(FtuxDollhouseState.GetName(Step.Welcome));
         _stateMachine.SetAutoUpdateEnabled(true);
     }
 

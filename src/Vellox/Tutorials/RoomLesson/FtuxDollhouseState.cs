@@ -1,0 +1,22 @@
+using System.ComponentModel;
+using Kestry.Tagging;
+using Kestry.Vellox.Events;
+
+namespace Kestry.Vellox.Ftux;
+
+/// <summary>A step of the room's lesson.</summary>
+/// <param name="next">None: it is the last one.</param>
+public sealed class FtuxDollhouseState(FtuxDollhouseState.States state, FtuxDollhouseState.States next, Action? stateStartCallback, EventWrapper stateEndTrigger)
+    : FtuxState(GetName(state), GetName(next == States.None ? state : next), stateStartCallback, stateEndTrigger)
+{
+    public enum States { None = 0, Welcome = 1, EditButton = 2, FurnitureDrag = 3, TextureTab = 4, TextureDrag = 5, Restore = 6 }
+
+    public static string GetName(States state) => Enum.GetName(state) ?? throw new InvalidEnumArgumentException(nameof(state), (int)state, typeof(States));
+}
+
+/// <summary>With whom and with what the lesson begins.</summary>
+public sealed class FtuxDollhouseTags(string value) : Tag(value)
+{
+    public static readonly FtuxDollhouseTags FtuxDollhouseTansy = new("FtuxDollhouseTansy");
+    public static readonly FtuxDollhouseTags FtuxDollhouseChair = new("FtuxDollhouseChair");
+}
