@@ -165,9 +165,16 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
         if (!IsAnotherRunning) Shimmer?.RevealGroundShimmer(true);
     }
 
-    /// <summary>First its life takes notice, and then it is called off from there.</summary>
+    /// <summary>First its life takes notice, and then it is called off from there. Whoever is being thanked misses nothing but the thanks.</summary>
     public override void AbortActivity()
     {
+        if (Spot is { IsThanking: true })
+        {
+            OnCompleted();
+            _stateMachine.SetState(nameof(PayoffState));
+            _payoff.Hurry();
+            return;
+        }
         if (_stateMachine.State is not AbandonedState)
         {
             _stateMachine.SetState(nameof(AbandonedState));

@@ -6,6 +6,7 @@ using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Progression;
+using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Tests;
 
@@ -101,6 +102,22 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     private static bool IsGiftShown => Objects.FindFirst<GiftAnimationComponent>() is not null;
+
+    [Fact]
+    public void Who_leaves_before_the_thanks_are_said_is_paid_all_the_same()
+    {
+        var giver = Givers[0];
+        Find(Ask(giver));
+        GoTo(giver);
+        play.StepFor(1);
+        Assert.True(Activities.IsMissionActive);
+        Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
+        play.AwaitScreen("WorldMap");
+        play.TapOnMap("Beach");
+        play.Arrive("Beach");
+        Assert.Equal(CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_TREASUREHUNT));
+        Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
+    }
 
     [Fact]
     public void A_gift_that_is_earned_meanwhile_waits_for_the_end()

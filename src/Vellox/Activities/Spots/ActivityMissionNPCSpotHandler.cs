@@ -42,6 +42,9 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         }
     }
 
+    /// <summary>What was wanted is there, and only the last words are missing.</summary>
+    public bool IsThanking { get; private set; }
+
     public ActivityMissionNPCSpot? NPCSpot => _npcSpot == null ? null : _npcSpot;
     public Vector3 MarkerPosition => NPCSpot?.MarkerPosition ?? Transform.Position;
     protected SequenceHandler? IntroSequence => _introSequence == null ? null : _introSequence;
@@ -110,7 +113,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     private void ForgetScenes()
     {
-        _isUnderWay = _isPaused = false;
+        _isUnderWay = _isPaused = IsThanking = false;
         _calls.Clear();
         _look?.Kill();
         if (IntroSequence is { } intro)
@@ -133,7 +136,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         AdjustCharacter(character, objectToLookAt);
         if (IsActivityStarted)
         {
-            IsActivityStarted = false;
+            (IsActivityStarted, IsThanking) = (false, true);
             OnMissionCompleted(false);
         }
         else OnMissionStarted();
