@@ -309,8 +309,7 @@ internal sealed class Brush
         GpuProgram.Set(program["lampColours"], lamps.Colors);
         GpuProgram.Set(program["hazeColour"], setting.Light.Haze);
         GpuProgram.Set(program["hazeRange"], setting.Light.HazeRange);
-        GpuProgram.Set(program["hasShadows"], setting.Shadows is null ? 0 : 1);
-        GpuProgram.Set(program["sun"], setting.Shadows?.Sun ?? Matrix4x4.Identity);
+        GpuProgram.Set(program["sun"], setting.Shadows?.Sun ?? default);         // without shadows all lies in the middle of a white map
         GpuProgram.Set(program["grainMap"], GrainSlot);
         GpuProgram.Set(program["shadowMap"], ShadowSlot);
         Gpu.Bind(GrainSlot, GpuTexture.Get(Grain));

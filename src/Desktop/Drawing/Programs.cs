@@ -35,7 +35,9 @@ internal sealed class Programs
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
         if (isPainted) defines.Add("PAINTED");
         if (PixelWork == PixelWork.Some) defines.Add("FEW_LOOKS");
-        if (PixelWork == PixelWork.Little) defines.AddRange(isPainted ? ["PLAIN"] : ["PLAIN", "PLAIN_LIGHT"]);
+        if (PixelWork == PixelWork.Little) defines.Add("PLAIN");
+        // Solid things have corners enough. Creatures are looked at closely, and pools of lamplight would get lost on large faces.
+        if (isToy && !isPainted && (PixelWork == PixelWork.Little || shape == Shape.Solid && !HasLamps)) defines.Add("PLAIN_LIGHT");
         if (isToy && HasLamps) defines.Add("LAMPS");
         if (isOpen) defines.Add("OPEN");
         defines.AddRange(material.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));

@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using Raylib_cs;
 
 namespace Desktop.Drawing;
 
@@ -40,8 +41,7 @@ internal sealed class Shadows
             view.Gather(Wanted.StillShadows, Sun, center, way, camera.CullingMask, isFlat: true);
             still.Begin();
             GpuTarget.Clear(Color.White);
-            brush.DrawShadows(view, Sun);
-            view.LetGo();
+            DrawInside(brush, size);
             SetAll(patches, size);
             isDue = true;
         }
@@ -58,9 +58,18 @@ internal sealed class Shadows
         patches.Clear();
         foreach (var (renderer, _) in view.Items) Mark(renderer, size);
         all.Begin();
-        brush.DrawShadows(view, Sun);
-        view.LetGo();
+        DrawInside(brush, size);
         Map = all.Depth;
+    }
+
+    /// <summary>The rim stays light, and stands for all that lies beyond.</summary>
+    private void DrawInside(Brush brush, int size)
+    {
+        Rlgl.EnableScissorTest();
+        Rlgl.Scissor(1, 1, size - 2, size - 2);
+        brush.DrawShadows(view, Sun);
+        Rlgl.DisableScissorTest();
+        view.LetGo();
     }
 
     private static void SetAll(List<Patch> patches, int size)
