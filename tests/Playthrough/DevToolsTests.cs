@@ -12,8 +12,6 @@ public sealed class DevToolsTests : IDisposable
     {
         using (var play = new PlayedProgram(player, "developer=12345"))
         {
-            play.AwaitScreen("VIDEO_PLAYER");
-            play.Press("Escape");
             play.AwaitScreen("LANDING_PAGE");
             play.Await(() =>
             {

@@ -12,8 +12,6 @@ public sealed class FirstJourneyTests : IDisposable
     {
         using (var play = new PlayedProgram(player))
         {
-            play.AwaitScreen("VIDEO_PLAYER");                // somebody new begins with the film
-            play.Press("Escape");
             play.AwaitScreen("LANDING_PAGE");
             play.Keep("landing-page");
             play.Tap("Play");

@@ -14,18 +14,14 @@ public sealed class FirstVisitTests : IDisposable
         {
             play.AwaitScreen("VIDEO_PLAYER");
             play.Press("Escape");
-            play.AwaitScreen("LANDING_PAGE");
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
+            play.GoOut();
             play.Await("voice: VO_FTUX_LEARNTAP");
             play.Keep("first-mat");
         }                                                    // the lights go out
 
         using (var play = new PlayedProgram(player))
         {
-            play.AwaitScreen("LANDING_PAGE");
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
+            play.GoOut();
             play.Await("voice: VO_FTUX_FLYBY");              // nothing is left of the first time
             play.Await("voice: VO_FTUX_LEARNTAP");
             play.Tap("Hint/Halo");
@@ -49,12 +45,7 @@ public sealed class FirstVisitTests : IDisposable
 
         using (var play = new PlayedProgram(player))
         {
-            play.AwaitScreen("LANDING_PAGE");
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
-            play.Tap("FriendTray/Tansy");                    // who has been shown around chooses herself
-            play.Await("friend: Tansy");
-            play.Await("step: stands");
+            play.GoOutWith("Tansy");                     // who has been shown around chooses herself
             play.OpenMap();
             play.CheckForErrors();
         }

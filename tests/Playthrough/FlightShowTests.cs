@@ -11,13 +11,7 @@ public sealed class FlightShowTests : IDisposable
     public void A_figure_is_drawn_by_the_mouse_and_flown()
     {
         using var play = new PlayedProgram(player);
-        play.AwaitScreen("VIDEO_PLAYER");
-        play.Press("Escape");
-        play.AwaitScreen("LANDING_PAGE");
-        play.Tap("Play");
-        play.AwaitPlace("SaltmereBay");
-        play.Tap("FriendTray/Tansy");
-        play.Await("friend: Tansy");
+        play.GoOutWith("Tansy");
         play.Tap("MapButton");
         play.AwaitScreen("WORLD_MAP");
         play.Tap("WorldMap/FlightShow");                     // to the star, from wherever one is

@@ -11,14 +11,7 @@ public sealed class GiftTests : IDisposable
     public void Twenty_shimmers_bring_a_thing_for_the_room()
     {
         using var play = new PlayedProgram(player);
-        play.AwaitScreen("VIDEO_PLAYER");
-        play.Press("Escape");
-        play.AwaitScreen("LANDING_PAGE");
-        play.Tap("Play");
-        play.AwaitPlace("SaltmereBay");
-        play.Tap("FriendTray/Brisa");
-        play.Await("friend: Brisa");
-        play.Await("step: stands");
+        play.GoOutWith("Brisa");
         for (int ways = 0, before = 0, now; (now = play.Collect("Shimmer(Clone)", "shimmers")) >= before; before = now)
         {
             Assert.True(ways++ < 400, $"after {ways} ways there were {now} shimmers");

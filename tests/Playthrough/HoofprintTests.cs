@@ -13,14 +13,7 @@ public sealed class HoofprintTests : IDisposable
     public void Tansy_reads_the_hoofprints_and_comes_back_to_them()
     {
         using var play = new PlayedProgram(player);
-        play.AwaitScreen("VIDEO_PLAYER");
-        play.Press("Escape");
-        play.AwaitScreen("LANDING_PAGE");
-        play.Tap("Play");
-        play.AwaitPlace("SaltmereBay");
-        play.Tap("FriendTray/Brisa");
-        play.Await("friend: Brisa");
-        play.Await("step: stands");
+        play.GoOutWith("Brisa");
 
         play.AwaitWay(Owner);
         play.Visit(Owner, near: 1.5, "SaltmereBay", otherPlace: "Beach");      // Brisa can't help, and the faces open

@@ -100,12 +100,7 @@ public sealed class MakersServersTests : IDisposable
         {
             play.AwaitScreen("LEGAL_PROMPT");
             play.Tap("Yes");
-            play.AwaitScreen("LANDING_PAGE");
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
-            play.Tap("FriendTray/Tansy");
-            play.Await("friend: Tansy");
-            play.Await("step: stands");
+            play.GoOutWith("Tansy");
             play.Tap("MapButton");
             play.AwaitScreen("WORLD_MAP");
 

@@ -12,8 +12,6 @@ public sealed class ParentsTests : IDisposable
     {
         using (var play = new PlayedProgram(player))
         {
-            play.AwaitScreen("VIDEO_PLAYER");
-            play.Press("Escape");
             play.AwaitScreen("LANDING_PAGE");
 
             play.Tap("Gear");

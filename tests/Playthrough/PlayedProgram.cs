@@ -11,10 +11,7 @@ namespace Playthrough.Tests;
 /// </summary>
 /// <example><code>
 /// using var play = new PlayedProgram(player);
-/// play.AwaitScreen("LANDING_PAGE");
-/// play.Tap("Play");
-/// play.AwaitPlace("SaltmereBay");
-/// play.Tap("FriendTray/Tansy");
+/// play.GoOutWith("Tansy");
 /// play.Walk("SquareBench");
 /// </code></example>
 internal sealed class PlayedProgram : IDisposable
@@ -43,12 +40,12 @@ internal sealed class PlayedProgram : IDisposable
     private string seenName = "";
     private Spot? seen;
 
-    /// <summary>The folder of a player whom nobody has to show the town any more, nor mostly the room.</summary>
+    /// <summary>The folder of a player who knows the film and the town, and mostly the room.</summary>
     public static string NewPlayer(bool knowsRoom = true)
     {
         var player = Directory.CreateTempSubdirectory("player-").FullName;
         var files = Directory.CreateDirectory(Path.Combine(player, App.ProductName, "files")).FullName;
-        File.WriteAllText(Path.Combine(files, "Preferences.json"), """{"Whole": {"FtuxCompleted": 1, "FtuxDollhouseCompleted": """ + (knowsRoom ? 1 : 0) + """}, "Numbers": {}, "Texts": {}}""");
+        File.WriteAllText(Path.Combine(files, "Preferences.json"), """{"Whole": {"Intro_WasShown": 1, "FtuxCompleted": 1, "FtuxDollhouseCompleted": """ + (knowsRoom ? 1 : 0) + """}, "Numbers": {}, "Texts": {}}""");
         return player;
     }
 
@@ -89,6 +86,23 @@ internal sealed class PlayedProgram : IDisposable
         program.ErrorDataReceived += hear;
         program.BeginOutputReadLine();
         program.BeginErrorReadLine();
+    }
+
+    /// <summary>From the landing page into the town.</summary>
+    public void GoOut()
+    {
+        AwaitScreen("LANDING_PAGE");
+        Tap("Play");
+        AwaitPlace("SaltmereBay");
+    }
+
+    /// <summary>The same, with a friend.</summary>
+    public void GoOutWith(string friend)
+    {
+        GoOut();
+        Tap("FriendTray/" + friend);
+        Await("friend: " + friend);
+        Await("step: stands");
     }
 
     // ---- Hands ----
@@ -185,8 +199,13 @@ internal sealed class PlayedProgram : IDisposable
     {
         while (true)
         {
-            Lead(name, answer => Last("mission") is not ("" or "none") || Last("screen") == "FLIGHT_SHOW" || isOver(answer));
+            Lead(name, answer => Last("mission") is not ("" or "none") || Last("screen") == "FLIGHT_SHOW" || Last("stage") != place || isOver(answer));
             if (Last("screen") == "FLIGHT_SHOW") LeaveShow();        // its star lay in the way
+            else if (Last("stage") != place)                         // or a road
+            {
+                Await(() => Last("loading screen") == "hidden", "the other place did not appear");
+                Travel(place);
+            }
             else if (Last("mission") == wantedMission) return;
             else
             {
@@ -230,6 +249,12 @@ internal sealed class PlayedProgram : IDisposable
         {
             var answer = AskFor("way", name);
             bool isThere = isOver(answer);
+            if (!isThere && Last("holds") is not ("" or "nothing"))
+            {
+                Hand("mouseup", "1");                        // a thing has taken the finger
+                looks = 0;
+                return false;
+            }
             stuck = answer == before ? stuck + 1 : 0;
             before = answer;
             // Somebody may have come by and taken the finger: now and then it begins anew.
@@ -450,8 +475,8 @@ internal sealed class PlayedProgram : IDisposable
     {
         Await(() =>
         {
-            if (Last("gift") != "shown") return IsStill(name);
-            PointTo(new(0.5, 0.5, 0));                       // it lies over everything, until some taps have opened it
+            if (Last("gift") != "shown" || Sees("Shield")) return IsStill(name);
+            PointTo(new(0.5, 0.5, 0));                       // it lies over all but the developers' panel, until some taps have opened it
             Hand("click", "1");
             return false;
         }, $"\"{name}\" did not lie still");

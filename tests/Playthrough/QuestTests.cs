@@ -7,24 +7,11 @@ public sealed class QuestTests : IDisposable
 
     public void Dispose() => Directory.Delete(player, true);
 
-    private PlayedProgram Begin()
-    {
-        var play = new PlayedProgram(player);
-        play.AwaitScreen("VIDEO_PLAYER");
-        play.Press("Escape");
-        play.AwaitScreen("LANDING_PAGE");
-        play.Tap("Play");
-        play.AwaitPlace("SaltmereBay");
-        play.Tap("FriendTray/Brisa");
-        play.Await("friend: Brisa");
-        play.Await("step: stands");
-        return play;
-    }
-
     [Fact]
     public void Lost_things_are_found_and_brought_back()
     {
-        using var play = Begin();
+        using var play = new PlayedProgram(player);
+        play.GoOutWith("Brisa");
         Ask();
         play.Keep("hunt-asked");
         play.Fetch("Touch");

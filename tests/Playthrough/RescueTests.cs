@@ -13,14 +13,7 @@ public sealed class RescueTests : IDisposable
     public void Garrow_runs_after_the_gull_on_the_beach()
     {
         using var play = new PlayedProgram(player);
-        play.AwaitScreen("VIDEO_PLAYER");
-        play.Press("Escape");
-        play.AwaitScreen("LANDING_PAGE");
-        play.Tap("Play");
-        play.AwaitPlace("SaltmereBay");
-        play.Tap("FriendTray/Garrow");
-        play.Await("friend: Garrow");
-        play.Await("step: stands");
+        play.GoOutWith("Garrow");
         play.Travel("Beach");
 
         Follow();

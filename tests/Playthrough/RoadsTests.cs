@@ -11,13 +11,7 @@ public sealed class RoadsTests : IDisposable
     public void Each_road_leads_there_and_back_and_the_pumpkin_lies_where_it_was_put()
     {
         using var play = new PlayedProgram(player);
-        play.AwaitScreen("VIDEO_PLAYER");
-        play.Press("Escape");
-        play.AwaitScreen("LANDING_PAGE");
-        play.Tap("Play");
-        play.AwaitPlace("SaltmereBay");
-        play.Tap("FriendTray/Brisa");
-        play.Await("friend: Brisa");
+        play.GoOutWith("Brisa");
 
         foreach (var place in (string[])["NimbrelHeights", "Beach", "Garden"])
         {

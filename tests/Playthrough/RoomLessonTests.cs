@@ -28,13 +28,7 @@ public sealed class RoomLessonTests : IDisposable
         string furnished;
         using (var play = new PlayedProgram(player))
         {
-            play.AwaitScreen("VIDEO_PLAYER");
-            play.Press("Escape");
-            play.AwaitScreen("LANDING_PAGE");
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
-            play.Tap("FriendTray/Tansy");
-            play.Await("friend: Tansy");
+            play.GoOutWith("Tansy");
             play.Travel("CrystalLumenhall");
             SeatTansyAndBringSofa(play);
             play.Tap("WayHome");                             // in the middle
@@ -56,10 +50,7 @@ public sealed class RoomLessonTests : IDisposable
 
         using (var play = new PlayedProgram(player))
         {
-            play.AwaitScreen("LANDING_PAGE");
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
-            play.Tap("FriendTray/Garrow");
+            play.GoOutWith("Garrow");
             play.Travel("CrystalLumenhall");
             play.AwaitStill("CloseButton");                  // nobody has to be shown anything
             Assert.Equal(furnished, play.Things());

@@ -21,13 +21,7 @@ public sealed class RoomTests : IDisposable
         string furnished;
         using (var play = new PlayedProgram(player))
         {
-            play.AwaitScreen("VIDEO_PLAYER");
-            play.Press("Escape");
-            play.AwaitScreen("LANDING_PAGE");
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
-            play.Tap("FriendTray/Tansy");
-            play.Await("friend: Tansy");
+            play.GoOutWith("Tansy");
             play.WalkTo("CrystalLumenhall");
             play.Keep("room-empty");
 
@@ -62,10 +56,7 @@ public sealed class RoomTests : IDisposable
 
         using (var play = new PlayedProgram(player))
         {
-            play.AwaitScreen("LANDING_PAGE");
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
-            play.Tap("FriendTray/Brisa");
+            play.GoOutWith("Brisa");
             play.Travel("CrystalLumenhall");
             Assert.Equal(furnished, play.Things());
             play.Tap("Furniture");

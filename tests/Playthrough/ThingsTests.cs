@@ -13,9 +13,7 @@ public sealed class ThingsTests : IDisposable
         Vector3 below, above;
         using (var play = new PlayedProgram(player))
         {
-            play.AwaitScreen("VIDEO_PLAYER");
-            play.Press("Escape");
-            GoOut(play);
+            play.GoOutWith("Tansy");
             var ball = play.Place("SquareBall");
             play.Walk("SquareBall", near: 0.2);
             Assert.True(Vector3.Distance(play.Place("SquareBall"), ball) > 0.3f, "the ball did not roll");
@@ -45,7 +43,7 @@ public sealed class ThingsTests : IDisposable
         }
         using (var play = new PlayedProgram(player))
         {
-            GoOut(play);
+            play.GoOutWith("Tansy");
             AssertAt(below, play, "SquareCrate2");
             AssertAt(above, play, "SquareCrate3");
             Assert.InRange(play.Place("BarrelCoral1").Y, -0.1f, 0.15f);
@@ -57,16 +55,6 @@ public sealed class ThingsTests : IDisposable
             play.Keep("skittles");
             play.CheckForErrors();
         }
-    }
-
-    private static void GoOut(PlayedProgram play)
-    {
-        play.AwaitScreen("LANDING_PAGE");
-        play.Tap("Play");
-        play.AwaitPlace("SaltmereBay");
-        play.Tap("FriendTray/Tansy");
-        play.Await("friend: Tansy");
-        play.Await("step: stands");
     }
 
     private static void AssertAt(Vector3 place, PlayedProgram play, string name) =>
