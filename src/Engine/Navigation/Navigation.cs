@@ -12,6 +12,9 @@ public static class Navigation
     public const int AllAreas = -1;
 
     private const float Sky = 250;
+    private const float JointDepth = 0.1f;
+    /// <summary>Further than a joint is wide, whichever way it runs.</summary>
+    private static readonly Vector2 beside = new(0.07f);
 
     private static readonly List<NavigationMesh> meshes = [];
     private static readonly List<NavigationObstacle> obstacles = [];
@@ -36,7 +39,7 @@ public static class Navigation
         foreach (var mesh in meshes)
         {
             if (!mesh.IsThere || mesh.Ground.Nearest(point.OnGround(), nearest, areas, out var at) < 0) continue;
-            var on = Lift(at, mesh, out var normal);
+            var on = LiftOverJoints(at, mesh, out var normal);
             float distance = Vector3.Distance(on, point);
             if (distance > nearest) continue;
             (hit, nearest, isFound) = (new NavigationHit(on, normal, distance), distance, true);
@@ -55,7 +58,7 @@ public static class Navigation
             float distance = Vector2.Distance(at, point.OnGround());
             if (distance >= nearest) continue;
             nearest = distance;
-            hit = new NavigationHit(Lift(at, mesh, out var normal), normal, distance);
+            hit = new NavigationHit(LiftOverJoints(at, mesh, out var normal), normal, distance);
         }
         return float.IsFinite(nearest);
     }
@@ -107,6 +110,16 @@ public static class Navigation
             if (nearest == 0) break;
         }
         return found;
+    }
+
+    /// <summary>What lies over the joint of two planks lies on them, not on the sand below.</summary>
+    internal static Vector3 LiftOverJoints(Vector2 at, NavigationMesh mesh, out Vector3 normal)
+    {
+        var on = Lift(at, mesh, out normal);
+        var near = Lift(at + beside, mesh, out var normalNear);
+        if (near.Y - on.Y < JointDepth) return on;
+        normal = normalNear;
+        return on.WithY(near.Y);
     }
 
     /// <summary>Puts a point of the plan onto the terrain, or to the height of its mesh where there is none.</summary>

@@ -83,7 +83,7 @@ public sealed class NavigationMesh : Component
     {
         corners.Clear();
         var status = Open.FindPath(from.OnGround(), to.OnGround(), areas, reach, turns);
-        foreach (var turn in turns) corners.Add(Navigation.Lift(turn, this, out _));
+        foreach (var turn in turns) corners.Add(Navigation.LiftOverJoints(turn, this, out _));
         return status;
     }
 

@@ -15,6 +15,7 @@ public sealed class Navigator : Component
     private const float PathReach = 1;                      // start and goal may lie so far from it
     private const float LookAgain = 0.5f;                   // seconds after which a way is searched anew
     private const float Hoof = 0.15f, StepLength = 0.1f;    // from its middle to where it treads; metres of way over which it climbs a step
+    private const float DeepStep = 0.05f;
     private const float Patience = 2.5f, Boldness = 1.5f;   // seconds of standing in a knot, and of then walking through it
 
     private readonly NavigationPath path = new(), sought = new();
@@ -296,6 +297,7 @@ public sealed class Navigator : Component
         var ahead = Way.Normalized() * Hoof;
         var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
         float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
+        if (ground < position.Y - DeepStep) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);       // both may have met a joint
         return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, Place) / StepLength)), to.Y);
     }
 

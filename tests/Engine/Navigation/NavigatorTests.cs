@@ -40,23 +40,25 @@ public sealed class NavigatorTests
         Assert.InRange(Vector3.Distance(walker.Transform.Position, new(0, 0, far)), 0, 0.12f);
     }
 
-    [Fact]
-    public void It_does_not_stumble_over_the_joints_of_a_pavement()
+    /// <summary>Some lie so that both hooves meet one at the same time.</summary>
+    [Theory, InlineData(1, 0.08f), InlineData(0.3f, 0.04f)]
+    public void It_does_not_stumble_over_the_joints_of_a_pavement_or_a_pier(float length, float joint)
     {
         using var play = new Play();
         NavigationMeshTests.Place(30);
-        for (int i = 0; i < 8; i++)
+        for (float z = 0; z < 8; z += length)
         {
             var stone = Objects.New("Stone").Add<BoxCollider>();
-            (stone.Object.Layer, stone.Center, stone.Size) = (Layers.Find("Terrain"), new(0, 0, i), new(4, 0.12f, 0.92f));
+            (stone.Object.Layer, stone.Center, stone.Size) = (Layers.Find("Terrain"), new(0, 0, z), new(4, 0.3f, length - joint));
         }
-        var walker = Walker(new(0, 0.06f, 0), heading: 0);
+        var walker = Walker(new(0, 0.15f, 0), heading: 0);
         walker.Destination = new(0, 0, 6.9f);
         while (walker.HasPath)
         {
             play.Step();
-            Assert.Equal(0.06f, walker.Transform.Position.Y, 0.005f);
+            Assert.Equal(0.15f, walker.Transform.Position.Y, 0.005f);
         }
+        Assert.True(Navigation.Nearest(new(0, 0.15f, length / 2), 0.1f, Navigation.AllAreas, out _), "nobody can be sent to where a joint is");
     }
 
     [Fact]

@@ -13,6 +13,7 @@ public sealed class WayAhead
     /// <summary>Who comes so near to the end is there.</summary>
     private const float Aside = 0.6f;
     private const int Sides = 8;
+    private const float Detour = 4;
 
     private readonly NavigationPath way = new();
     private readonly int ground = Layers.Mask("Terrain");
@@ -31,7 +32,11 @@ public sealed class WayAhead
         if (corners.Count == 0) return false;
         Metres = 0;
         for (int i = 1; i < corners.Count; i++) Metres += Vector3.Distance(corners[i - 1], corners[i]);
-        Finger = PlacesOn(corners).Select(place => (place, point: camera.WorldToScreen(place).XY())).FirstOrDefault(spot => IsOpen(camera, spot.place, spot.point), (default, camera.WorldToScreen(Along(corners, Step)).XY())).point;
+        foreach (var place in PlacesOn(corners).Concat(PlacesAround(friend.Transform.Position, Along(corners, Detour))).Append(Along(corners, Step)))
+        {
+            Finger = camera.WorldToScreen(place).XY();
+            if (IsOpen(camera, place, Finger)) break;
+        }
         return true;
     }
 
@@ -40,6 +45,11 @@ public sealed class WayAhead
         foreach (float reach in reaches) yield return Along(corners, reach);
         for (int side = 0; side < Sides; side++) yield return corners[^1] + Vector3.Transform(Vector3.UnitZ * Aside, Maths.Turn(360f / Sides * side, Vector3.UnitY));
     }
+
+    /// <summary>A tree may hide all of the way: then it goes around, by the side that is nearer to where it leads.</summary>
+    private static IEnumerable<Vector3> PlacesAround(Vector3 friend, Vector3 ahead) =>
+        Enumerable.Range(0, Sides * 2).Select(side => friend + Vector3.Transform(Vector3.UnitZ * Detour / 2, Maths.Turn(180f / Sides * side, Vector3.UnitY)))
+            .OrderBy(place => Vector3.DistanceSquared(place, ahead)).Where(static place => Navigation.Nearest(place, Aside / 2, Navigation.AllAreas, out _));
 
     private static Vector3 Along(IReadOnlyList<Vector3> corners, float metres)
     {

@@ -30,7 +30,7 @@ public sealed class EditModeBrushDragHandler : Component
         _activePattern = Content.Load<Texture>(pattern);
         _finger!.Follow(e);
         _brush!.MoveTo(e.Position);
-        CoreServices.Get<IDollhouseService>()!.PaintingActive = true;
+        CoreServices.Get<IDollhouseService>()?.PaintingActive = true;
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(_brush.CameraTargetTransform);
     }
 
