@@ -78,7 +78,7 @@ public sealed class EventTests
                 s.Hand.Press(onButton);
                 s.System.Enabled = false;
                 s.Hand.Lift();
-            }, "enter, down, up, exit" },
+            }, "enter, down, exit, up" },
         { "object off in between", (s, button) =>
             {
                 s.Hand.Press(onButton);
@@ -95,7 +95,7 @@ public sealed class EventTests
             {
                 s.Hand.Press(onButton);
                 s.Hand.Lose();
-            }, "enter, down, up, exit" }
+            }, "enter, down, exit, up" }
     };
 
     private static void Drag(Stage s, float pixels)
@@ -201,6 +201,19 @@ public sealed class EventTests
         Assert.Null(EventSystem.Current);
         second.Object.SetActive(true);
         Assert.Same(second, EventSystem.Current);
+    }
+
+    [Fact]
+    public void A_system_that_is_switched_off_while_it_takes_over_is_not_the_current_one()
+    {
+        using var stage = new Stage();
+        var next = Objects.New("Next").Add<EventSystem>();
+        next.Enabled = false;
+        stage.New<Ears>("Held", 100, 100, 200, 100).Also = what => next.Enabled &= what != "up";
+        stage.Play.Step();
+        stage.Hand.Press(onButton);
+        next.Enabled = true;
+        Assert.Same(stage.System, EventSystem.Current);
     }
 
     [Theory]

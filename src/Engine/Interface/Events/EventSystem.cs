@@ -38,9 +38,10 @@ public class EventSystem : Component
 
     protected internal override void OnEnabled()
     {
-        Current?.Module.LetGo();
+        var before = Current;
         enabled.Add(this);
         Current = this;
+        before?.Module.LetGo();                              // last: whoever hears of it may switch this one off again
     }
 
     protected internal override void OnStart()

@@ -175,6 +175,7 @@ public class InputModule : Component
     {
         var e = pointer.Event;
         pointer.IsDown = false;
+        if (isCanceled) Hover(e, null);                      // some take the release of a pointer over them for a tap
         if (e.Dragging)
         {
             // Nothing is dropped onto itself.

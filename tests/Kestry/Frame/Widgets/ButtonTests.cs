@@ -60,6 +60,15 @@ public sealed class ButtonTests : IDisposable
     }
 
     [Fact]
+    public void A_screen_that_takes_over_under_the_finger_is_not_tapped_by_it()
+    {
+        _stage.Hand.Press(On(0));
+        Objects.New("Next").Add<KUIEventSystem>();
+        _stage.Hand.Lift();
+        Assert.Equal("selected selected pressed deselected", Told);
+    }
+
+    [Fact]
     public void One_that_hides_itself_when_it_is_released_hears_the_next_tap_too()
     {
         _button.Released += button => _button.Object.SetActive(false);
