@@ -10,13 +10,20 @@ public enum TextureWrap { Clamp, Repeat }
 /// destroyed is drawn white.
 /// </summary>
 /// <remarks>
-/// Once the graphics card has its copy, the pixels of a file are let go; whoever asks for them has them read again, and then they stay.
+/// Once the graphics card has its copy, the pixels of a file are let go; whoever asks for them has them read again, and then they stay. Of a large
+/// picture that nobody has seen for a while the card's copy goes, too, until it is drawn again.
 /// </remarks>
 public class Texture : Asset
 {
+    private const int Large = 1 << 17;                       // pixels
+
+    private static readonly List<WeakReference<Texture>> large = [];
+
     private Color32[]? pixels;
     private Func<DecodedPicture>? file;                      // as long as nobody can have changed them
     private BitArray? solid;
+
+    static Texture() => Statics.Resetting += large.Clear;
 
     public int Width { get; private set; }
     public int Height { get; private set; }
@@ -137,12 +144,35 @@ public class Texture : Asset
     internal void Take(DecodedPicture read, Func<DecodedPicture>? again = null)
     {
         (Width, Height, pixels, solid, file) = (read.Width, read.Height, read.Pixels, read.Solid, again);
+        if (again is not null && Width * Height >= Large) large.Add(new(this));
         Apply();
     }
 
     internal void LetGo()
     {
         if (file is not null) pixels = null;
+    }
+
+    /// <summary>Whoever draws it says so.</summary>
+    internal bool WasSeen { private get; set; } = true;
+
+    /// <summary>Lets go of large pictures that can be read again and were not seen since the last call. True when there were some.</summary>
+    internal static bool LetGoUnseen()
+    {
+        bool some = false;
+        for (int i = large.Count - 1; i >= 0; i--)
+        {
+            if (!large[i].TryGetTarget(out var texture) || texture is { IsGone: true } or { file: null }) large.RemoveAt(i);
+            else if (texture.WasSeen) texture.WasSeen = false;
+            else if (texture.pixels is not null || texture.OnCard is not null)
+            {
+                some = true;
+                texture.pixels = null;
+                texture.OnCard?.Dispose();
+                texture.OnCard = null;
+            }
+        }
+        return some;
     }
 }
 

@@ -288,6 +288,25 @@ public sealed class PictureTests : IDisposable
     }
 
     [Fact]
+    public void A_large_picture_lies_on_the_card_only_as_long_as_somebody_sees_it()
+    {
+        Gui();
+        var plate = Plate(Color.White, Vector3.Zero);
+        plate.Sprite = Sprite.Of(Resources.Load<Texture>("Textures/Opening/SplashMark")!);
+        play.Step();
+        var (seen, held) = (At(0, 0), Counters.Read("Used Textures Bytes"));
+        play.StepFor(100, delta: 1);
+        Assert.Equal(held, Counters.Read("Used Textures Bytes"));
+
+        plate.Object.SetActive(false);
+        play.StepFor(100, delta: 1);
+        Assert.InRange(held - Counters.Read("Used Textures Bytes"), 960 * 960 * 4, held);
+        plate.Object.SetActive(true);
+        play.Step();
+        AssertNear(seen, At(0, 0));
+    }
+
+    [Fact]
     public void A_steady_picture_leaves_no_garbage()
     {
         var (_, tansy) = Place();

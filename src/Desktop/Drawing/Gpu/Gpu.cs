@@ -12,11 +12,13 @@ internal static unsafe partial class Gpu
 {
     private const int Slots = 12;
     private const int Many = 20;                             // things that went at once: a place or a screen did
+    private const double Pause = 20;                         // seconds between two looks for pictures that nobody sees any more
     private const uint Read = 0x8CA8, Write = 0x8CA9;
 
     private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> ended = new();
     private static readonly uint[] bound = new uint[Slots];
     private static int activeSlot = -1;
+    private static double nextLook;
 
     /// <summary>Counts the windows: what was made for an earlier one went with it.</summary>
     public static int Window { get; private set; }
@@ -27,6 +29,7 @@ internal static unsafe partial class Gpu
     public static void BeginWindow()
     {
         Window++;
+        nextLook = 0;
         ended.Clear();
     }
 
@@ -39,6 +42,10 @@ internal static unsafe partial class Gpu
         for (; ended.TryDequeue(out var thing); count++)
             if (thing.Window == Window) thing.Unload(thing.Id);
         if (count > Many) SystemMemory.GiveBack();
+        if (Clock.UnscaledTime < nextLook) return;
+        nextLook = Clock.UnscaledTime + Pause;
+        // In the background: the picture goes on.
+        if (Texture.LetGoUnseen()) GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
     }
 
     public static void End(Action<uint> unload, uint id, int window)

@@ -28,6 +28,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     public static uint Get(Texture? texture)
     {
         if (texture is not { IsGone: false, Width: > 0, Height: > 0 }) return Rlgl.GetTextureIdDefault();
+        texture.WasSeen = true;
         var known = Of(texture);
         if (texture is RenderTexture drawn) return known.TargetFor(drawn).Color;
         if (known.version != texture.Version || known.wrap != texture.Wrap || known.id == 0) known.Load(texture);

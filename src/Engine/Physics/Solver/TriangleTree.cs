@@ -36,6 +36,7 @@ internal sealed class TriangleTree
         if (count == 0) return;
         nodes.Add(default);
         Split(0, 0, count, order, middles);
+        nodes.TrimExcess();
         for (int i = 0; i < count; i++)
             for (int corner = 0; corner < 3; corner++) corners[i * 3 + corner] = points[indices[order[i] * 3 + corner]];
         for (int i = nodes.Count - 1; i >= 0; i--) nodes[i] = Enclose(nodes[i]);
