@@ -66,9 +66,12 @@ def island_far():
             high = 1 + max([0] + [2.4 * (1 - math.dist((x, y), hill[:2]) / hill[2]) for hill in hills])
             out.append(lathe([(.9, .3), (1.25, 1.1), (0, 3)], ("6E9F62", "86B06A", "5C8F6C", "E7A3A6")[i % 4], FELT, 5).scale(chance.uniform(.8, 1.3)).move(x, y, high))
     out.append(layer([(-1.1, -33), (1.1, -33), (1.1, -17), (-1.1, -17)], .7, "C99A6B"))  # the pier
-    for x, y, tone in ((-12, -29, "coral"), (9, -32, "honey"), (-35, -12, "white"), (42, -10, "coral"), (24, -26, "teal"), (-30, 24, "honey"), (-46, 6, "coral")):
+    for x, y, tone in ((-12, -29, "coral"), (9, -32, "honey"), (-35, -12, "white"), (42, -10, "coral"), (24, -26, "teal"), (-2, -38, "coral"), (5, -42, "honey"), (12, -37, "teal"), (-8, -44, "white"), (-30, 24, "honey"), (-46, 6, "coral")):
         sail = join(lathe([(.4, 0), (1.1, .5), (.9, .6)], "F6EAD8", PAPER, 6).scale(1.6, .7, 1), cutout([(0, .6), (1.7, .9), (0, 4.2)], .1, tone, PAPER, 0), cutout([(-.2, .6), (-1.2, .9), (-.2, 3.4)], .1, "white", PAPER, 0))
         out.append(join(sail, layer([(2.0, -.3), (5.5, -.9), (5.5, .9), (2.0, .3)], -.1, "E4F3F4", .1)).scale(1.15).turn(z=x * 3).move(x, y, -.8))
+    for scale_, high, colour in ((1.5, -1.0, "BFE6E0"), (1.2, -.6, "F4FAF6"), (1.0, -.2, "F3DDB0"), (.6, .2, "AFCB7E")):  # an islet below the square's window
+        out.append(layer([(4 + x, -50 + y * .7) for x, y in around(16, 4.4 * scale_)], high, colour))
+    out += [lathe([(.9, .3), (1.25, 1.1), (0, 3)], ("6E9F62", "E7A3A6", "86B06A")[i], FELT, 5).move(3 + 1.6 * i, -50 + i % 2, .2) for i in range(3)]
     return join(out)
 
 

@@ -74,7 +74,7 @@ def cloud_island(outline, holes=(), gates=(), seed=0, cell=.36):
     cloud.normals = cloud.normals * (1 - share[:, None]) + np.array([0, 0, 1]) * share[:, None]
     cloud.normals /= np.linalg.norm(cloud.normals, axis=1, keepdims=True)
     x, y = cloud.verts[:, 0], cloud.verts[:, 1]
-    for tint, late in (("E4DAF1", 0), ("DCE9F6", 2.1), ("FBE9E2", 4.4)):  # dyed in the wool, in wide soft patches
+    for tint, late in (("DACBF0", 0), ("CBE2F5", 2.1), ("FBDDD3", 4.4)):  # dyed in the wool, in wide soft patches
         patch_ = np.sin(x * .42 + late + 1.3 * np.sin(y * .33 + late)) * np.sin(y * .5 - late + np.sin(x * .27))
         cloud.colours += (rgb(tint) - cloud.colours) * (np.clip(patch_ * 1.6 - .35, 0, .85) * share)[:, None]
     return cloud.fade("BDA9D8", -.3, -2.1, .8)

@@ -299,6 +299,7 @@ def way_distance(x, z, line):
 
 
 LAWN = "AECB6C", "9CBF60", "C2D27E", "A6C97E"
+PIECES = "A2D088", "C0D878", "8FBE62", "B4D89A"  # mint, straw, moss and clover: no two of a kind lie side by side
 
 
 TINTS = [((-16.6, -15.2), (7.2, 5.4), "D3CB84", .75), ((-15.3, 13.6), (3.9, 3.6), "84AE60", .8), ((16.4, 14.8), (7.4, 5.4), "9BBF58", .6), ((-15.6, .4), (5.6, 4.4), "98C584", .7)]  # straw, moss, long grass, damp
@@ -372,6 +373,9 @@ def lawn_():
     u, v = quilt(x, z)
     kind = (np.floor(u) * 3 + np.floor(v) * 5) % 4  # mown this way or that, checked, or left alone
     mown = np.select([kind == 0, kind == 2, kind == 3], [np.sin(5 * pi * u), np.sin(5 * pi * v), np.sin(5 * pi * u) * np.sin(5 * pi * v)], 0)
+    hem = np.minimum.reduce([u % 1, 1 - u % 1, v % 1, 1 - v % 1]) * 6.5  # metres to the next seam
+    for i, dye in enumerate(PIECES):
+        tone = blend(tone, dye, smoothstep(hem, 0, .55) * .7 * (kind == i))
     tone = tone * (1 + .02 * np.where((np.floor(u) + np.floor(v)) % 2, 1, -1) + .06 * np.clip(mown * 2.5, -1, 1) * (np.abs(y) < .05))[..., None]
     tone = blend(tone, "96B855", smoothstep(y, .1, 1.2) * .6)
     tone = blend(tone, "5C8F94", smoothstep(pond(x, z), 0, .06))
@@ -404,6 +408,12 @@ def paths():
         hem = seam(ribbon(line, width), .16, .03, "FFFDF4")
         hem.faces = hem.faces[np.linalg.norm(hem.verts[hem.faces].mean(axis=1)[:, :2], axis=1) > 4.8]
         out.append(hem)
+    out.append(patch([(-5.65, 9.9), (5.65, 9.9), (5.65, 18.1), (-5.65, 18.1)], .016, "EFE3C6", PAPER, .8, .05, .06, True, tone=.02))
+    for way in OPEN:
+        cells = [(MAZE[0] + (int(i) - COLUMNS // 2) * CELL, MAZE[1] + (int(j) - ROWS // 2) * CELL) for i, j in way.split("-")]
+        out.append(paving(cells, .8, .7, PEBBLES, 0, .034))
+    toadstools = np.array(arc(2.15, 0, 350, 30)) + (-15.2, 13.7)
+    out += [patch(toadstools, .018, "E9DCC9", PAPER, .8, .07, .06, True, tone=.02), seam(toadstools, .16, .03, "FFFDF4"), ring_paving(1.15, 1.95, .62, PEBBLES, .034, .1).move(-15.2, 13.7)]
     for line, width in PATHS.values():
         out.append(paving(line[:-1] if len(line) > 5 else line, width * .74, .7, PEBBLES, .14, .034))
     for row, (radius, count) in enumerate(((3.3, 23), (4.1, 28))):

@@ -81,6 +81,13 @@ STEPS = {  # felt discs lead from the bridges to what is worth a visit
 ROSE = -.2, .1  # the wind rose, in the middle of the square
 
 
+def window_rim():
+    """A felt ring, in many colours, to lean over and look down."""
+    ring = shrink(loop(WINDOW, .2), -.3)
+    ring = np.column_stack([ring, np.full(len(ring), .05)])
+    return [tube([ring[(i + k) % len(ring)] for k in range(5)], .1, ("coral", "cream", "honey", "cream", "teal", "cream")[i // 4 % 6], FELT) for i in range(0, len(ring) - 2, 4)]
+
+
 def things():
     out = [(HEIGHTS + "BridgeRope", *spot_) for spot_ in bridges()]
     arrival = [(TOWN + "SkyStairs", -23.0, -12, -107, 1, -4.15)]
@@ -232,7 +239,7 @@ def ground(folder, wanted):
         x, z = np.round(np.mean(outline, axis=0), 1)
         if not wanted or {"Ground", name} & set(wanted):
             dice.seed(name)
-            top = join(cloud_island(outline, [WINDOW] if name == "Square" else [], gates, i), list(railings(outline)), [stepping_stones(line, i + k) for k, line in enumerate(STEPS[name])], wind_rose(*ROSE) if name == "Square" else [])
+            top = join(cloud_island(outline, [WINDOW] if name == "Square" else [], gates, i), list(railings(outline)), [stepping_stones(line, i + k) for k, line in enumerate(STEPS[name])], [*wind_rose(*ROSE), *window_rim()] if name == "Square" else [])
             write(folder / f"Ground{name}.glb", trim(shade(top, ground=False, rays=16)).move(-x, -z))
         out.append({"model": f"{HEIGHTS}Ground{name}", "at": [x, 0, z], "turn": 180, "size": 1})
     return out
