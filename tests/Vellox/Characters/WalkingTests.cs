@@ -53,6 +53,18 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
+    public void A_touch_on_a_roof_means_the_house_and_not_what_lies_behind_it()
+    {
+        var house = Objects.Find("CottageHoney")!.Transform.Position;
+        Navigator.SetPosition(house + new Vector3(0.5f, 0, -5));
+        play.StepFor(3);
+        play.Hand.Tap(OnScreen(house + new Vector3(0.8f, 2.6f, -0.4f)));
+        play.StepFor(4);
+        Assert.InRange(Vector3.Distance(Place, house), 1.2f, 3.5f);
+        Assert.True(Place.Z < house.Z);
+    }
+
+    [Fact]
     public void Whoever_was_taken_elsewhere_can_be_sent_to_the_same_place_again()
     {
         Vector3 corner = new(-22.3f, 0, 16.6f);              // one who is sent there always comes to the same point
@@ -80,7 +92,7 @@ public sealed class WalkingTests : IDisposable
         Assert.Equal(0, Speed);
     }
 
-    [Theory, InlineData(0.5f), InlineData(0.47f)]
+    [Theory, InlineData(0.41f), InlineData(0.38f)]
     public void A_finger_held_to_the_edge_of_the_beach_leads_home(float height)
     {
         play.Travel("Beach");
