@@ -175,5 +175,11 @@ public sealed class WidgetTests : IDisposable, IObserver
         _play.StepFor(0.5f);
         Assert.Equal(0, panel.Transform.Position.Y);
         Assert.Equal(0, panel.Transform.ChildCount);
+
+        panel.Hide();
+        _play.StepFor(0.15f);
+        panel.Object.SetActive(false);                      // what it lies on goes in the middle of the slide, and comes back
+        panel.Object.SetActive(true);
+        Assert.Equal((5, 4), (panel.Transform.Position.Y, told.Count));
     }
 }

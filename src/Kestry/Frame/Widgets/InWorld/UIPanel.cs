@@ -41,6 +41,8 @@ public class UIPanel : Observer
     /// <summary>It has arrived, or another movement has taken over.</summary>
     public PanelAnimationCompleteDelegate? PanelAnimationComplete { get; set; }
 
+    private Vector3 Goal => IsHidden ? DisplayedPosition + HiddenPositionDiff : DisplayedPosition;
+
     private Vector3 Place
     {
         get => IsLocal ? Transform.LocalPosition : Transform.Position;
@@ -55,6 +57,15 @@ public class UIPanel : Observer
     {
         base.OnStart();
         InitializeOnce();
+    }
+
+    /// <summary>Switched off, it does not slide on: it is there when it comes back.</summary>
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        if (_currentAnimation == null) return;
+        Place = Goal;
+        StopAnimation();
     }
 
     private void InitializeOnce()
@@ -83,7 +94,7 @@ public class UIPanel : Observer
         InitializeOnce();
         if (playSFX && !AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(SfxShow);
         IsHidden = false;
-        SlideTo(DisplayedPosition, AnimationDuration, canPause, useUnscaledTime);
+        Slide(AnimationDuration, canPause, useUnscaledTime);
     }
 
     public virtual void Hide(bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
@@ -97,26 +108,26 @@ public class UIPanel : Observer
         InitializeOnce();
         if (playSFX && !AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(SfxHide);
         IsHidden = true;
-        SlideTo(DisplayedPosition + HiddenPositionDiff, duration, canPause, useUnscaledTime);
+        Slide(duration, canPause, useUnscaledTime);
     }
 
     /// <summary>Without a movement; only after its start.</summary>
     public virtual void HideImmediate(bool stopAnimation)
     {
         if (stopAnimation) StopAnimation();
-        Place = DisplayedPosition + HiddenPositionDiff;
         IsHidden = true;
+        Place = Goal;
     }
 
-    private void SlideTo(Vector3 place, float duration, bool canPause, bool useUnscaledTime)
+    private void Slide(float duration, bool canPause, bool useUnscaledTime)
     {
         StopAnimation();
         if (duration <= 0)
         {
-            Place = place;
+            Place = Goal;
             return;
         }
-        _currentAnimation = InterpolationAnimation.InterpolateObject(Object, place, IsLocal ? Transform.LocalEuler : Transform.Euler, Transform.LocalScale, duration, _easeType,
+        _currentAnimation = InterpolationAnimation.InterpolateObject(Object, Goal, IsLocal ? Transform.LocalEuler : Transform.Euler, Transform.LocalScale, duration, _easeType,
             InterpolationCompleteDelegate, canPause, useUnscaledTime);
         _currentAnimation.IsLocal = IsLocal;
         _currentAnimation.StartAnimation();
