@@ -21,6 +21,21 @@ public sealed class TravelTests
     }
 
     [Fact]
+    public void The_way_to_the_map_is_found_again_after_the_window_got_another_shape()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.OpenMap();
+        Display.Main.RenderingSize = new(800, 1200);
+        App.ChangeDisplays();
+        play.StepFor(0.1f);
+        play.TapOnMap("Back");
+        play.AwaitScreen("SaltmereBay_Stage");
+        play.StepFor(1);
+        play.Travel("Beach");
+    }
+
+    [Fact]
     public void Every_open_road_leads_to_the_place_that_it_promises_and_no_closed_one_leads_anywhere()
     {
         using var play = new Play();

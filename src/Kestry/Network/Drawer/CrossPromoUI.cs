@@ -72,7 +72,7 @@ public sealed class CrossPromoUI : Component
             var end = tab.AnchorMin with { Y = isTop ? 0 : 1 };  // it hangs out of the board, into the picture
             (tab.AnchorMin, tab.AnchorMax, tab.Pivot, tab.AnchoredPosition) = (end, end, new(0.5f, isTop ? 1 : 0), Vector2.Zero);
         }
-        _panel.DisplayedPosition = board.LocalPosition;
+        _panel.DisplayedPosition = board.AnchoredPosition3;
         _panel.HideImmediate(true);
     }
 

@@ -43,13 +43,15 @@ public class UIPanel : Observer
 
     private Vector3 Goal => IsHidden ? DisplayedPosition + HiddenPositionDiff : DisplayedPosition;
 
+    /// <summary>A part of a screen is placed by its anchors, or it would be lost when the window gets another shape.</summary>
     private Vector3 Place
     {
-        get => IsLocal ? Transform.LocalPosition : Transform.Position;
+        get => !IsLocal ? Transform.Position : Transform is LayoutRect rect ? rect.AnchoredPosition3 : Transform.LocalPosition;
         set
         {
-            if (IsLocal) Transform.LocalPosition = value;
-            else Transform.Position = value;
+            if (!IsLocal) Transform.Position = value;
+            else if (Transform is LayoutRect rect) rect.AnchoredPosition3 = value;
+            else Transform.LocalPosition = value;
         }
     }
 
@@ -127,7 +129,8 @@ public class UIPanel : Observer
             Place = Goal;
             return;
         }
-        _currentAnimation = InterpolationAnimation.InterpolateObject(Object, Goal, IsLocal ? Transform.LocalEuler : Transform.Euler, Transform.LocalScale, duration, _easeType,
+        var (from, euler) = IsLocal ? (Transform.LocalPosition, Transform.LocalEuler) : (Transform.Position, Transform.Euler);
+        _currentAnimation = InterpolationAnimation.InterpolateObject(Object, from + Goal - Place, euler, Transform.LocalScale, duration, _easeType,
             InterpolationCompleteDelegate, canPause, useUnscaledTime);
         _currentAnimation.IsLocal = IsLocal;
         _currentAnimation.StartAnimation();
@@ -142,6 +145,7 @@ public class UIPanel : Observer
 
     protected virtual void InterpolationCompleteDelegate(SceneObject animatedObj)
     {
+        if (_currentAnimation != null) Place = Goal;        // it was not stopped on its way; the window may have changed meanwhile
         _currentAnimation = null;
         PanelAnimationComplete?.Invoke(IsHidden);
     }
