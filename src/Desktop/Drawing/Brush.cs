@@ -11,6 +11,7 @@ internal readonly record struct Setting(Matrix4x4 ViewProjection, Vector3 Eye, V
 internal sealed class Brush
 {
     private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
+    private const int Bundle = 16;                           // draws that the card is sent at once
 
     private static readonly Material clear = new(Shader.Flat);
     private static readonly Vector4 Unclipped = new(-1e9f, -1e9f, 1e9f, 1e9f);
@@ -65,8 +66,14 @@ internal sealed class Brush
         GpuProgram? current = null;
         Material? taken = null;
         bool hasWool = false;
+        int sent = Draws;
         foreach (ref readonly var batch in view.Batches)
         {
+            if (Draws - sent >= Bundle)
+            {
+                sent = Draws;
+                Gpu.Send();
+            }
             var material = batch.Material;
             // Loose wool lies on all that is solid, and below what is clear.
             if (hasWool && material.Queue > 2050)

@@ -16,6 +16,10 @@ internal static unsafe partial class Gpu
     private const uint Read = 0x8CA8, Write = 0x8CA9;
 
     private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> ended = new();
+    // Elsewhere no driver draws in software.
+    private static readonly delegate* unmanaged<void> flush = OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libGL.so.1", out nint driver)
+        && NativeLibrary.TryGetExport(driver, "glFlush", out nint found) ? (delegate* unmanaged<void>)found : null;
+
     private static readonly uint[] bound = new uint[Slots];
     private static int activeSlot = -1;
     private static double nextLook;
@@ -72,6 +76,15 @@ internal static unsafe partial class Gpu
         if (bound[slot] == texture) return;
         if (activeSlot != slot) Rlgl.ActiveTextureSlot(activeSlot = slot);
         Rlgl.EnableTexture(bound[slot] = texture);
+    }
+
+    /// <summary>
+    /// The card begins with what it was told to draw. A driver that draws in software would otherwise wait for all of a picture's corners before it
+    /// fills the first pixel; so it fills on other threads while this one goes on.
+    /// </summary>
+    public static void Send()
+    {
+        if (flush is not null) flush();
     }
 
     public static void CopyDepth(GpuTarget from, GpuTarget to, ReadOnlySpan<Patch> patches)
