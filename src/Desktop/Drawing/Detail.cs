@@ -16,7 +16,7 @@ internal readonly record struct Detail(PixelWork Pixels, int WoolShells, int Sha
     [
         new(PixelWork.Little, WoolShells: 0, ShadowSize: 1024, ShadowPace: 2, HasFinish: false, Resolution: 1, Smallest: 0.01f),
         new(PixelWork.Some, WoolShells: 0, ShadowSize: 1024, ShadowPace: 1, HasFinish: false, Resolution: 1, Smallest: 0.004f),
-        new(PixelWork.All, WoolShells: 2, ShadowSize: 2048, ShadowPace: 1, HasFinish: true, Resolution: 1, Smallest: 0.002f)
+        new(PixelWork.All, WoolShells: 2, ShadowSize: 1536, ShadowPace: 1, HasFinish: true, Resolution: 1, Smallest: 0.002f)
     ];
 
     public static Detail Of(int level) => levels[level];
