@@ -26,7 +26,7 @@ public partial class KestryAnimator
     {
         if (GetAnimationClips() is not { } clips) return null;
         if (_runtimeClips.TryGetValue(animationClipName, out var runtime)) return runtime;
-        if (Array.Find(clips, clip => clip.Name == animationClipName) is { } found) return found;
+        if (Named(animationClipName, clips) is { } found) return found;
         if (!inChildren) return null;
         foreach (var other in _animator!.Object.AllInChildren<KestryAnimator>())
             if (other != this && other.GetAnimationClip(animationClipName) is { } theirs) return theirs;
@@ -37,7 +37,7 @@ public partial class KestryAnimator
     public bool HasAnimationClip(Clip? animationClip) => animationClip != null && HasAnimation(animationClip.Name);
 
     /// <summary>Seconds; 0 for one that is not there.</summary>
-    public float GetAnimationClipLength(string animationName) => Array.Find(GetAnimationClips() ?? [], clip => clip.Name == animationName)?.Length ?? 0;
+    public float GetAnimationClipLength(string animationName) => Named(animationName, GetAnimationClips() ?? [])?.Length ?? 0;
 
     public bool IsPlaying() => _isPlaying;
 
@@ -51,7 +51,15 @@ public partial class KestryAnimator
     }
 
     private bool CanPlay(string? name) =>
-        !string.IsNullOrEmpty(name) && !IsRuntimeControllerNull && (_runtimeClips.ContainsKey(name) || Array.Exists(_animator!.Controller!.Clips, clip => clip.Name == name));
+        !string.IsNullOrEmpty(name) && !IsRuntimeControllerNull && (_runtimeClips.ContainsKey(name) || Named(name, _animator!.Controller!.Clips) is not null);
+
+    // Asked for so often that a delegate each time would be felt.
+    private static Clip? Named(string name, Clip[] clips)
+    {
+        foreach (var clip in clips)
+            if (clip.Name == name) return clip;
+        return null;
+    }
 
     private void ResetTriggers()
     {
