@@ -16,7 +16,7 @@ public sealed class DevToolsTests : IDisposable
             play.Await(() =>
             {
                 play.ClickCorner();
-                PlayedProgram.Pause(2);
+                play.Wait(2);
                 return play.Read("AgeGate/Title") == "Please Enter Access Code";
             }, "nobody asked for the code");
             for (int digit = 1; digit <= 5; digit++) play.Tap("Numbers/Key" + digit);
@@ -39,7 +39,7 @@ public sealed class DevToolsTests : IDisposable
             {
                 if (play.Last("screen") == "SLMBEACH_STAGE") return true;
                 play.Press("Escape");
-                PlayedProgram.Pause(2);
+                play.Wait(2);
                 return false;
             }, "the map stays open under the panel");
             play.StepTowards("BeachCenterSpawnPoint");
@@ -60,7 +60,7 @@ public sealed class DevToolsTests : IDisposable
             play.Keep("statistics");
             play.AwaitScreen("LANDING_PAGE");
             play.ClickCorner();
-            PlayedProgram.Pause(2);
+            play.Wait(2);
             Assert.NotEqual("Please Enter Access Code", play.Read("AgeGate/Title"));
             Assert.False(play.Sees("TabChoice"));
             play.CheckForErrors();
@@ -73,14 +73,14 @@ public sealed class DevToolsTests : IDisposable
             {
                 if (play.Sees("Shield")) return true;
                 play.ClickCorner();
-                PlayedProgram.Pause(2);
+                play.Wait(2);
                 return false;
             }, "the panel does not open");
             play.Await(() =>
             {
                 if (play.Sees("Options/" + tab)) return true;
                 play.Tap("TabChoice");
-                PlayedProgram.Pause(2);
+                play.Wait(2);
                 return false;
             }, "the list of tabs does not open");
             play.Tap("Options/" + tab);

@@ -21,7 +21,7 @@ public sealed class FlightShowTests : IDisposable
         play.Await(() =>
         {
             play.Tap("Upper1");                              // the first tap may come while the tray has no time for it
-            PlayedProgram.Pause(1);
+            play.Wait(1);
             return play.Sees("Slots(Clone)/First/Icon");
         }, "the circle was not chosen");
         play.Tap("Upper2");

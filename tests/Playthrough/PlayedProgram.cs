@@ -121,7 +121,7 @@ internal sealed class PlayedProgram : IDisposable
         {
             PointTo(new(x, y, 0));
             if (i == 0) Hand("mousedown", "1");
-            Ask("where", "Line");                            // each answer is a frame
+            Wait(frames: 1);
         }
         Hand("mouseup", "1");
     }
@@ -134,7 +134,7 @@ internal sealed class PlayedProgram : IDisposable
             if (Ask("way", name) is not { } ahead) return false;
             PointTo(ahead);
             Hand("click", "1");
-            Pause(0.5);
+            Wait(0.5);
             return Hears("step: walks");
         }, $"the friend took no step towards \"{name}\"");
         Await("step: stands");
@@ -236,7 +236,7 @@ internal sealed class PlayedProgram : IDisposable
             if (Ask("where", "FriendTray/" + (Ask("where", "FriendTray/" + to) is { More: > 0 } ? to : from)) is not { } face) return false;
             PointTo(face);
             Hand("click", "1");
-            Pause(1.5);
+            Wait(1.5);
             return false;
         }, $"{to} did not come");
     }
@@ -282,7 +282,7 @@ internal sealed class PlayedProgram : IDisposable
         var (up, right) = Math.SinCos(time * 2.4);
         PointTo(new(0.5 + 0.12 * right, 0.55 - 0.2 * up, 0));
         Hand("click", "1");
-        Pause(1);
+        Wait(1);
     }
 
     /// <summary>It is there, and the friend could go there.</summary>
@@ -295,18 +295,11 @@ internal sealed class PlayedProgram : IDisposable
         AwaitWay(towards);
         AwaitStill(name);
         Hand("mousedown", "1");
-        Hold(0.3);
+        Wait(0.3);
         PointTo(Ask("way", towards)!);
-        Hold(0.5);
+        Wait(0.5);
         Hand("mouseup", "1");
-        Hold(0.5);
-
-        // Long enough for the child's hand, and some frames of the slowest machine.
-        void Hold(double seconds)
-        {
-            Pause(seconds);
-            for (int i = 0; i < 3; i++) Ask("where", name);
-        }
+        Wait(0.5);
     }
 
     /// <summary>Takes a thing of the child's room, or a card out of its tray, and lets it go over another thing, or so far right of the middle of that one.</summary>
@@ -329,7 +322,7 @@ internal sealed class PlayedProgram : IDisposable
             before = to;
             return isThere;
         }, $"\"{name}\" could not be brought there");
-        for (int i = 0; i < 3; i++) Ask("where", onto);
+        Wait();
         Hand("mouseup", "1");
         Await(() => IsStill("CloseButton"), $"\"{name}\" was not put down");
     }
@@ -340,7 +333,7 @@ internal sealed class PlayedProgram : IDisposable
         AwaitStill(onto);
         Take(name);
         PointAbove();
-        Pause(0.7);
+        Wait(0.7);
         Await(() =>
         {
             PointAbove();                                    // the view may go along
@@ -395,7 +388,7 @@ internal sealed class PlayedProgram : IDisposable
         {
             PullUp(name);
             PointTo(Ask("where", onto)!);
-            for (int i = 0; i < 10; i++) Ask("where", onto);
+            Wait(frames: 10);
             Hand("mouseup", "1");
             for (int i = 0; i < 50; i++)                     // it may still be on its way into the room
             {
@@ -414,7 +407,7 @@ internal sealed class PlayedProgram : IDisposable
         for (int i = 1; i <= 6; i++)
         {
             PointTo(grip with { Y = grip.Y - 0.02 * i });
-            Ask("where", name);                              // each answer is a frame
+            Wait(frames: 1);
         }
     }
 
@@ -444,8 +437,15 @@ internal sealed class PlayedProgram : IDisposable
         for (int i = 0; i < 3; i++)
         {
             Hand("click", "1");
-            for (int frame = 0; frame < 2; frame++) Ask("where", "Corner");     // each answer is one: two clicks in the same frame would count as one
+            Wait(frames: 2);                                 // two clicks in the same frame would count as one
         }
+    }
+
+    /// <summary>For what the hand does to be seen: as long as a child would, and some frames of the slowest machine. Each answer is one.</summary>
+    public void Wait(double seconds = 0, int frames = 4)
+    {
+        Pause(seconds);
+        for (int i = 0; i < frames; i++) Ask("where", "Nothing");
     }
 
     private void PointTo(Spot spot) => Hand("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");
