@@ -32,14 +32,14 @@ public sealed class InterpolationTests : IDisposable
         Assert.Equal((8, 1, 0), (toy.Transform.LocalPosition.X, arrived, toy.Transform.ChildCount));
     }
 
-    [Theory, InlineData(350, 10, 0), InlineData(10, 350, 0), InlineData(90, 180, 135)]
+    [Theory, InlineData(350, 10, 0), InlineData(10, 350, 0), InlineData(90, 180, 135), InlineData(0, -90, -45)]
     public void It_turns_the_short_way(float from, float to, float half)
     {
         toy.Transform.LocalEuler = new(0, from, 0);
         Move(default, new(0, to, 0)).StartAnimation();
         play.Step();
         play.StepFor(0.5f);
-        Assert.Equal(half, (toy.Transform.LocalEuler.Y + 5) % 360 - 5, 2f);
+        Assert.Equal(0, Maths.DeltaAngle(half, toy.Transform.LocalEuler.Y), 2f);
     }
 
     [Theory, InlineData(true, 0), InlineData(false, 1)]
