@@ -76,13 +76,7 @@ public sealed class DevToolsTests : IDisposable
                 play.Wait(2);
                 return false;
             }, "the panel does not open");
-            play.Await(() =>
-            {
-                if (play.Sees("Options/" + tab)) return true;
-                play.Tap("TabChoice");
-                play.Wait(2);
-                return false;
-            }, "the list of tabs does not open");
+            play.TapUntil("TabChoice", () => play.Sees("Options/" + tab));
             play.Tap("Options/" + tab);
         }
     }

@@ -18,14 +18,9 @@ public sealed class FlightShowTests : IDisposable
         play.AwaitScreen("SALTMEREBAY_STAGE");
         play.Walk("WaysOut/FlightShow", until: "screen: FLIGHT_SHOW");
 
-        play.Await(() =>
-        {
-            play.Tap("Upper1");                              // the first tap may come while the tray has no time for it
-            play.Wait(1);
-            return play.Sees("Slots(Clone)/First/Icon");
-        }, "the circle was not chosen");
-        play.Tap("Upper2");
-        play.Tap("Upper3");
+        play.TapUntil("Upper1", () => play.Sees("Slots(Clone)/First/Icon"));
+        play.TapUntil("Upper2", () => play.Sees("Slots(Clone)/Second/Icon"));
+        play.TapUntil("Upper3", () => play.Sees("Slots(Clone)/Third/Icon"));
         play.Keep("show-chosen");
         play.Tap("Yes(Clone)/Button");
         play.AwaitStill("Clock(Clone)/Ring");

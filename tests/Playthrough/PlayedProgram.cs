@@ -114,6 +114,18 @@ internal sealed class PlayedProgram : IDisposable
         Hand("click", "1");
     }
 
+    /// <summary>Taps it until something is so: it may have had no time for the first tap.</summary>
+    public void TapUntil(string name, Func<bool> isSo) =>
+        Await(() =>
+        {
+            if (isSo()) return true;
+            if (!IsStill(name)) return false;
+            PointTo(seen!);
+            Hand("click", "1");
+            Wait(1);
+            return false;
+        }, $"taps on \"{name}\" did not help");
+
     /// <summary>Draws a line with the finger, through points that are parts of the window from its upper left corner.</summary>
     public void Draw(IEnumerable<(double X, double Y)> line)
     {
@@ -303,11 +315,12 @@ internal sealed class PlayedProgram : IDisposable
     }
 
     /// <summary>Takes a thing of the child's room, or a card out of its tray, and lets it go over another thing, or so far right of the middle of that one.</summary>
-    public void Furnish(string name, string onto, double aside = 0)
+    /// <param name="grip">So far right of its middle it is taken, where somebody sits in it.</param>
+    public void Furnish(string name, string onto, double aside = 0, double grip = 0)
     {
         Await(() =>
         {
-            PullUp(name);
+            PullUp(name, grip);
             for (int i = 0; i < 40; i++)
                 if (IsStill("Chest")) return true;
             return false;
@@ -398,11 +411,12 @@ internal sealed class PlayedProgram : IDisposable
             return false;
         }, $"\"{name}\" on \"{onto}\" did not lead to \"{until}\"");
 
-    private void PullUp(string name)
+    private void PullUp(string name, double aside = 0)
     {
         Hand("mouseup", "1");                                // a tray that still runs along takes no finger
         AwaitStill(name);
-        var grip = seen!;
+        var grip = seen! with { X = seen!.X + aside };
+        PointTo(grip);
         Hand("mousedown", "1");
         for (int i = 1; i <= 6; i++)
         {

@@ -44,7 +44,7 @@ public sealed class RoomTests : IDisposable
             play.Furnish("TextureTray/T_Pattern_Stars_01", onto: "MiddleWall(Clone)");
             play.Furnish("TextureTray/T_Pattern_Hearts_01", onto: Sofa);
             play.Keep("room-painted");
-            play.Furnish(Sofa, onto: "Chest");                  // with Tansy
+            play.Furnish(Sofa, onto: "Chest", grip: 0.04);      // by its back, with Tansy
             furnished = play.Things();
             Assert.DoesNotContain("Sofa", furnished);
             Assert.DoesNotContain("Tansy", furnished);
