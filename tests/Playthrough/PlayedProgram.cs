@@ -267,6 +267,11 @@ internal sealed class PlayedProgram : IDisposable
                 looks = 0;
                 return false;
             }
+            if (!isThere && OpensGift())
+            {
+                looks = 0;
+                return false;
+            }
             stuck = answer == before ? stuck + 1 : 0;
             before = answer;
             // Somebody may have come by and taken the finger: now and then it begins anew.
@@ -487,14 +492,18 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Until something can be seen and lies still, but for a breath; the mouse is there then.</summary>
     public void AwaitStill(string name)
     {
-        Await(() =>
-        {
-            if (Last("gift") != "shown" || Sees("Shield")) return IsStill(name);
-            PointTo(new(0.5, 0.5, 0));                       // it lies over all but the developers' panel, until some taps have opened it
-            Hand("click", "1");
-            return false;
-        }, $"\"{name}\" did not lie still");
+        Await(() => !OpensGift() && IsStill(name), $"\"{name}\" did not lie still");
         PointTo(seen!);
+    }
+
+    /// <summary>It lies over all but the developers' panel, until some taps have opened it.</summary>
+    private bool OpensGift()
+    {
+        if (Last("gift") != "shown" || Sees("Shield")) return false;
+        Hand("mouseup", "1");
+        PointTo(new(0.5, 0.5, 0));
+        Hand("click", "1");
+        return true;
     }
 
     /// <summary>Since it was last asked for.</summary>
