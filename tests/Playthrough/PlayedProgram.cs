@@ -255,8 +255,8 @@ internal sealed class PlayedProgram : IDisposable
 
     private void Lead(string name, Predicate<string> isOver)
     {
-        int looks = 0, stuck = 0;
-        var before = "";
+        int looks = 0, looksInVain = 0, asides = 0;
+        double nearest = double.PositiveInfinity;
         Await(() =>
         {
             var answer = AskFor("way", name);
@@ -272,17 +272,16 @@ internal sealed class PlayedProgram : IDisposable
                 looks = 0;
                 return false;
             }
-            stuck = answer == before ? stuck + 1 : 0;
-            before = answer;
             // Somebody may have come by and taken the finger: now and then it begins anew.
             bool isAnew = looks % 20 == 0;
             if (isThere || isAnew) Hand("mouseup", "1");
             if (isThere) return true;
             if (SpotOf(answer) is not { } ahead) return false;
-            if (stuck > 0 && stuck % LooksToStepAside == 0)
+            if (ahead.More < nearest - 0.1) (nearest, looksInVain) = (ahead.More, 0);
+            else if (++looksInVain == LooksToStepAside)
             {
-                StepAside(stuck / LooksToStepAside);
-                looks = 0;
+                StepAside(++asides);
+                (nearest, looks) = (double.PositiveInfinity, 0);
                 return false;
             }
             PointTo(ahead);

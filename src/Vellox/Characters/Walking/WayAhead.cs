@@ -46,10 +46,11 @@ public sealed class WayAhead
         for (int side = 0; side < Sides; side++) yield return corners[^1] + Vector3.Transform(Vector3.UnitZ * Aside, Maths.Turn(360f / Sides * side, Vector3.UnitY));
     }
 
-    /// <summary>A tree may hide all of the way: then it goes around, by the side that is nearer to where it leads.</summary>
+    /// <summary>A tree may hide all of the way: then it goes around, by the side that is nearer to where it leads. Never back, or it would do so for ever.</summary>
     private static IEnumerable<Vector3> PlacesAround(Vector3 friend, Vector3 ahead) =>
         Enumerable.Range(0, Sides * 2).Select(side => friend + Vector3.Transform(Vector3.UnitZ * Detour / 2, Maths.Turn(180f / Sides * side, Vector3.UnitY)))
-            .OrderBy(place => Vector3.DistanceSquared(place, ahead)).Where(static place => Navigation.Nearest(place, Aside / 2, Navigation.AllAreas, out _));
+            .Where(place => Vector3.Distance(place, ahead) < Vector3.Distance(friend, ahead) - Aside && Navigation.Nearest(place, Aside / 2, Navigation.AllAreas, out _))
+            .OrderBy(place => Vector3.DistanceSquared(place, ahead));
 
     private static Vector3 Along(IReadOnlyList<Vector3> corners, float metres)
     {
