@@ -22,6 +22,18 @@ public sealed class ShippedStartTests
         Assert.DoesNotContain(play.Lines, line => line.Contains("Initializer: "));
     }
 
+    [Theory, InlineData(null, "Low"), InlineData("Medium", "Medium")]
+    public void A_slow_machine_gets_the_plain_look_unless_somebody_has_chosen_one(string? chosen, string look)
+    {
+        using var play = new Play();
+        if (chosen is not null) Quality.Set(Quality.Find(chosen));
+        StartHooks.Add();
+        App.ReachabilitySource = static () => Reachability.None;
+        Scene.LoadAsync("0");
+        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);
+        Assert.Equal(look, Quality.Name);
+    }
+
     [Fact]
     public void Nobody_is_asked_for_anything_and_nothing_is_told()
     {

@@ -10,6 +10,8 @@ public enum ShadowmaskMode { Baked, BakedAndDistant }
 /// </summary>
 public static class Quality
 {
+    private static bool isChosen;
+
     static Quality()
     {
         Reset();
@@ -30,8 +32,14 @@ public static class Quality
         return -1;
     }
 
-    /// <summary>Counts from the next picture on.</summary>
-    public static void Set(int level) => Level = Math.Clamp(level, 0, Names.Count - 1);
+    /// <summary>Counts from the next picture on, whatever is suggested later.</summary>
+    public static void Set(int level) => (Level, isChosen) = (Math.Clamp(level, 0, Names.Count - 1), true);
+
+    /// <summary>What suits the machine, as long as nobody has set another level.</summary>
+    public static void Suggest(int level)
+    {
+        if (!isChosen) Level = Math.Clamp(level, 0, Names.Count - 1);
+    }
 
     // ---- Figures that can be asked for and set ----
 
@@ -48,7 +56,7 @@ public static class Quality
 
     private static void Reset()
     {
-        Level = 2;
+        (Level, isChosen) = (2, false);
         (PixelLightCount, ShadowCascades, ShadowDistance, ShadowNearPlaneOffset) = (4, 1, 40, 3);
         (ShadowCascade2Split, ShadowCascade4Split) = (1 / 3f, new(0.067f, 0.2f, 0.467f));
         (ShadowmaskMode, ShadowProjection, ShadowResolution, Shadows) = (ShadowmaskMode.BakedAndDistant, ShadowProjection.Stable, ShadowResolution.High, ShadowMode.All);

@@ -86,6 +86,6 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     private static void SetQualityLevel()
     {
         if (CoreServices.Get<IBenchmarkingService>()?.Get<VertexCountBenchmarkAsset>(BenchmarkID) is not { PerformanceLevel: not PerformanceLevel.None and var level }) return;
-        if (Quality.Find(level.ToString()) is >= 0 and var quality) Quality.Set(quality);
+        if (Quality.Find(level.ToString()) is >= 0 and var quality) Quality.Suggest(quality);
     }
 }
