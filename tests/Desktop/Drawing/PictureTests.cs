@@ -248,6 +248,24 @@ public sealed class PictureTests : IDisposable
         Assert.True(At(70, 0).R < bare.R - 0.1f);
     }
 
+    [Fact]
+    public void A_shadow_ends_where_the_sun_looks_no_farther()
+    {
+        Place().Tansy.SetActive(false);
+        Mood.Current!.Reach = 1;
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
+        Objects.New("Still").IsStatic = true;
+        play.Step();
+        Color[] bare = [.. Rim()];
+        // It stands half within the sun's view.
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, Objects.Find("Still")!.Transform);
+        (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(3), new(3, 0, 0));
+        play.Step();
+        foreach (var (before, after) in bare.Zip(Rim())) AssertNear(before, after);
+
+        IEnumerable<Color> Rim() => Enumerable.Range(-4, 9).SelectMany(row => (Color[])[At(-300, row * 40), At(300, row * 40)]);
+    }
+
     [Theory, InlineData("Low"), InlineData("High")]
     public void A_lamp_shines_on_what_is_near_while_it_is_on(string level)
     {
