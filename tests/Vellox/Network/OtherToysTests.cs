@@ -206,6 +206,7 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         play.StepFor(1);
         Assert.Null(Shelf);
         Assert.False(KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        Assert.Null(FlowManager.Instance.BackButtonReleasedAction());          // or Escape would do nothing from now on
         Assert.Empty(pages);
         play.TapOnMap("Beach");
         play.Arrive("Beach");

@@ -153,7 +153,8 @@ public sealed class KestryNetworkHubAgeGate
 
     private void OnClosed(AgeGateChallengeResult result)
     {
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += _backButtonAction;
+        // Of a shelf that has gone meanwhile nobody needs it any more, and nothing else would hear of the button.
+        if (!FlowManager.IsInstanceNull && KestryNetworkHubAdService.MoreKestryHubIsShowing()) FlowManager.Instance.BackButtonReleased += _backButtonAction;
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, _duration.End().ToString(CultureInfo.InvariantCulture));
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, result.ToString().ToUpperInvariant());
         AgeGateTelemetry.CloseExitGate();
