@@ -42,6 +42,20 @@ public sealed class SettingsTests
     }
 
     [Fact]
+    public void A_text_that_gets_another_language_while_it_unfolds_has_just_the_room_that_it_needs()
+    {
+        using var play = new Play();
+        play.Start();
+        play.OpenSettings();
+        In("Row04HowToPlay", "Heading").Need<KUIToggleButton>().Value = true;
+        play.Step(2);
+        CoreServices.Get<ILocalizationService>()!.Locale = Locale.Parse("ja");
+        play.StepFor(0.5f);
+        var text = (LayoutRect)In("Row04HowToPlay", "Content").Transform;
+        Assert.Equal(Layout.SizesOf(text, 1).Preferred, ((LayoutRect)text.Parent!).Rect.Height, tolerance: 1f);
+    }
+
+    [Fact]
     public void From_the_map_to_the_settings_and_back_the_world_is_seen_again()
     {
         using var play = new Play();

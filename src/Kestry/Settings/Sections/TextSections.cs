@@ -41,10 +41,10 @@ public abstract class TextSection : SettingsSection
 
     private void OnLayoutCompleted() => _isLayoutUpdateRequested = true;
 
-    /// <summary>Only now the lines have their heights.</summary>
+    /// <summary>Only now the lines have their heights. What is just unfolding is measured when it has.</summary>
     protected override void Update()
     {
-        if (!_isLayoutUpdateRequested) return;
+        if (!_isLayoutUpdateRequested || _expandableElement != null && !_expandableElement.IsOpen() && !_expandableElement.IsClosed()) return;
         _isLayoutUpdateRequested = false;
         if (_expandableElement != null && _expandableElement.IsOpen()) _expandableElement.UpdateConstraints();
     }
