@@ -181,15 +181,18 @@ public sealed class StageCharacterManager
     private void AppearBeside(ICharacter character, ICharacter before, Vector3 center)
     {
         _mostRecentlyLoadedCharacter = null;
-        var candidates = FindCandidates(center, before.GetCachedComponent<ICharacterNavigator>()?.Agent);
+        var agentBefore = before.GetCachedComponent<ICharacterNavigator>()?.Agent;
+        var candidates = FindCandidates(center, agentBefore, PlacementDistance);
         var agent = character.GetCachedComponent<ICharacterNavigator>()?.Agent;
         var free = agent is null ? [] : candidates.FindAll(candidate => IsFree(candidate, agent.Radius));
+        // Between crates, in a dead end, there may be no room so near by.
+        if (agent is not null && free.Count == 0) free = FindCandidates(center, agentBefore, 2 * PlacementDistance).FindAll(candidate => IsFree(candidate, agent.Radius));
         Vector3 place;
         if (free.Count > 0) place = Dice.Pick(free);
         else if (candidates.Count > 0) place = Dice.Pick(candidates);
         else
         {
-            place = Around(center, _characterPlacementAngles[0]);
+            place = Around(center, _characterPlacementAngles[0], PlacementDistance);
             if (Navigation.Nearest(place, float.PositiveInfinity, Navigation.AllAreas, out var hit)) place = hit.Point;
         }
         Place(character, place);
@@ -199,22 +202,22 @@ public sealed class StageCharacterManager
         character.GetCachedComponent<CharacterAudioReaction>()?.PlayCharacterPoofIn();
     }
 
-    private static List<Vector3> FindCandidates(Vector3 center, Navigator? agent)
+    private static List<Vector3> FindCandidates(Vector3 center, Navigator? agent, float distance)
     {
         var provider = new NavMeshPositionProvider(new Vector3(0, 0.1f, 0));
         var candidates = new List<Vector3>();
         foreach (float angle in _characterPlacementAngles)
         {
-            var place = Around(center, angle);
+            var place = Around(center, angle, distance);
             if (agent != null && provider.Process(ref place, agent) || Navigation.Nearest(place, MeshReach, Navigation.AllAreas, out _)) candidates.Add(place);
         }
         return candidates;
     }
 
-    private static Vector3 Around(Vector3 center, float angle)
+    private static Vector3 Around(Vector3 center, float angle, float distance)
     {
         var (sin, cos) = MathF.SinCos(angle * Maths.ToRadians);
-        return center + new Vector3(cos, 0, sin) * PlacementDistance;
+        return center + new Vector3(cos, 0, sin) * distance;
     }
 
     private static bool IsFree(Vector3 place, float radius) => !Physics.AnyInSphere(place + new Vector3(0, radius + GroundClearance, 0), radius);

@@ -27,7 +27,22 @@ public sealed class StageCharacterManagerTests
         Assert.Equal(["Brisa"], Players());
         Assert.True(Objects.Find("SceneryProbe")!.Transform.IsChildOf(friends.ActiveCharacter!.SceneObject!.Transform));
 
-        // The other one stays behind.
+        // Things stand all around: somebody new appears behind them, not in one.
+        for (int i = 0; i < 6; i++)
+        {
+            var (sin, cos) = MathF.SinCos(i * MathF.PI / 3);
+            var crate = Objects.New("Crate");
+            crate.Transform.Position = At("Brisa") + new Vector3(cos, 0.5f, sin) * 1.5f;
+            crate.Add<BoxCollider>();
+        }
+        play.Step();
+        new Characters.CharacterActivator().ActivateCharacter("Garrow");
+        play.StepUntil(() => friends.ActiveCharacter?.ID == "Garrow");
+        Assert.Equal(3, Vector3.Distance(At("Garrow"), At("Brisa")), 0.3f);
+        new Characters.CharacterActivator().ActivateCharacter("Brisa");
+        play.StepUntil(() => friends.ActiveCharacter?.ID == "Brisa");
+
+        // The others stay behind.
         play.Travel("Beach");
         Assert.Equal(["Brisa"], friends.AllCharacters.Select(character => character.ID));
         Assert.InRange(Vector3.Distance(At("Brisa"), At("BeachCenterSpawnPoint")), 0, 0.1f);
