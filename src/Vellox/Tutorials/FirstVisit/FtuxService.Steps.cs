@@ -238,6 +238,7 @@ public sealed partial class FtuxService
     private void OnTansySkillStartPointActivated(IActivityMission mission)
     {
         _tansySkill!.StartPointActivated -= OnTansySkillStartPointActivated;
+        _trailTimer.Stop();
         _idleTimer.Stop();
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.start_trotlingskill);
         _pathIntro = _tansySkill.CurrentStartPoint?.Sequence;
