@@ -31,6 +31,7 @@ public sealed class ProgressionRoom : Room
         stage.Loaded += shimmer.OnStageLoaded;
         stage.Leaving += () => PauseUntilUncovered(payoffs);
         stage.Exited += shimmer.OnStageExited;
+        stage.ApplicationQuit += shimmer.OnStageExited;
         stage.Moved += () => payoffs.PausePayoffs(false);
         payoffs.OnAdventureStageEntered();
     }

@@ -49,6 +49,7 @@ public abstract class AdventureStage : Stage
         activities.MissionStarted += HideStageHotspots;
         Loaded += OnStageLoaded;
         Exited += OnStageExited;
+        ApplicationQuit += OnStageExited;
         return services;
     }
 
