@@ -1,4 +1,5 @@
 using Kestry.Timing;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Cutscenes;
 using Kestry.Vellox.Events;
 
@@ -12,6 +13,7 @@ public abstract class SkillStartPoint : Component
 {
     /// <summary>Seconds before the friend turns, and how long that takes.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
+    private const float SecondsToWait = 0.1f;
 
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private SkillSpot? _npcSpot = null;
@@ -41,7 +43,7 @@ public abstract class SkillStartPoint : Component
         _activityStartTimer = new(this, 0);
         _activityStartTimer.Completed += _ => StartTimerCompleted?.Invoke();
         _orientTimer = new(this, OrientStartTime);
-        _orientTimer.Completed += _ => _turn = _activator != null ? _activator.TurnTowards(Sight, OrientRotationTime) : null;
+        _orientTimer.Completed += OnOrientTimerCompleted;
         if (_npcSpot != null) _npcSpot.NPCActivated += OnNPCActivated;
     }
 
@@ -88,12 +90,25 @@ public abstract class SkillStartPoint : Component
         NPCActivated?.Invoke();                             // first: whatever was being said ends with it
         if (!_isUnderWay) return;                           // somebody has called it off at once
         _activator = activator.Transform;
+        _orientTimer.Duration = OrientStartTime;
         _orientTimer.Start();
         PrepareIntro();
         Sequence?.StartSequence();
+        if (Spot is { } spot) Listener.StepAside(spot.Transform, spot.StageCamera, Sight);
         _activityStartTimer.Duration = SecondsToStart;
         _activityStartTimer.Start();
         Spot?.Hide();
+    }
+
+    private void OnOrientTimerCompleted(ITimer timer)
+    {
+        if (_activator == null) return;
+        if (Listener.IsWalking)
+        {
+            timer.Duration = SecondsToWait;
+            timer.Start();
+        }
+        else _turn = _activator.TurnTowards(Sight, OrientRotationTime);
     }
 
     /// <summary>As if nobody had come.</summary>

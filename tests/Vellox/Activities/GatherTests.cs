@@ -105,8 +105,9 @@ public sealed class GatherTests : IDisposable
     {
         foreach (var asker in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
         {
-            var friend = asker.TrotlingSpawnPosition - new Vector3(0, 0, 1.3f);              // all who ask look at the child
-            Assert.DoesNotContain(asker.ItemSpawnPositions, place => Vector3.Distance(place, friend) < 1.4f);
+            // All who ask look at the child; whoever hides them steps to one side.
+            foreach (var friend in (Vector3[])[new(0, 0, -1.3f), new(1.4f, 0, -0.45f), new(-1.4f, 0, -0.45f)])
+                Assert.DoesNotContain(asker.ItemSpawnPositions, place => Vector3.Distance(place, asker.TrotlingSpawnPosition + friend) < 1.4f);
         }
     }
 
@@ -153,7 +154,8 @@ public sealed class GatherTests : IDisposable
 
         play.StepFor(5);
         Assert.False(mission.IsActive);                      // nobody is asked for standing about
-        GoTo(Friend!.SceneObject!.Transform.Position + new Vector3(0.3f, 0, 0.1f));
+        var (friend, there) = (Friend!.SceneObject!.Transform.Position, asker.NPCSpot!.NpcReference!.Position);
+        GoTo(Vector3.Lerp(friend, there, 0.25f));
         Assert.True(mission.IsActive);
         play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
         play.Step(5);

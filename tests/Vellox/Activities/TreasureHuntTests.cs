@@ -131,6 +131,16 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_speaks_is_seen_and_looked_at()
+    {
+        GoTo(Givers[0]);                                    // just before her, as the child sees it
+        Transform friend = Friend!.SceneObject!.Transform, speaker = Givers[0].NPCSpot!.NpcReference!;
+        play.StepFor(2.5f);
+        Assert.InRange(Math.Abs(friend.Position.X - speaker.Position.X), 1, 2);
+        Assert.True(Vector3.Dot(friend.Forward, Vector3.Normalize(speaker.Position - friend.Position)) > 0.95f);
+    }
+
+    [Fact]
     public void A_gift_that_is_earned_meanwhile_waits_for_the_end()
     {
         var item = Ask(Givers[0]);

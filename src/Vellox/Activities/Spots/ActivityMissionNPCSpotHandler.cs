@@ -11,6 +11,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 {
     /// <summary>Seconds before the friend turns to whoever speaks, and how long that takes.</summary>
     public const float SequenceDelayLookTime = 0.5f, SequenceLookDuration = 0.5f;
+    private const float SecondsToWait = 0.1f;
 
     [Authored] private ActivityMissionNPCSpot? _npcSpot = null;
     [Authored] private SequenceHandler? _introSequence = null, _outroSequence = null;
@@ -145,10 +146,18 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     public void AdjustCharacter(SceneObject? character, SceneObject? objectToLookAt)
     {
         if (character == null || objectToLookAt == null) return;
-        After(SequenceDelayLookTime, () =>
+        After(0, () =>                                      // once the scene has stopped whoever was on the way
         {
-            if (character != null && objectToLookAt != null) _look = character.Transform.TurnTowards(objectToLookAt.Transform.Position, SequenceLookDuration);
+            if (objectToLookAt != null) Listener.StepAside(objectToLookAt.Transform, NPCSpot?.StageCamera);
         });
+        After(SequenceDelayLookTime, Look);
+
+        void Look()
+        {
+            if (character == null || objectToLookAt == null) return;
+            if (Listener.IsWalking) After(SecondsToWait, Look);
+            else _look = character.Transform.TurnTowards(objectToLookAt.Transform.Position, SequenceLookDuration);
+        }
     }
 
     protected virtual void OnMissionStarted()
