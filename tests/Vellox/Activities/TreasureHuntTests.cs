@@ -135,7 +135,7 @@ public sealed class TreasureHuntTests : IDisposable
     {
         GoTo(Givers[0]);                                    // just before her, as the child sees it
         Transform friend = Friend!.SceneObject!.Transform, speaker = Givers[0].NPCSpot!.NpcReference!;
-        play.StepFor(2.5f);
+        play.StepFor(2.5f, 0.12f);                          // also on a slow machine
         Assert.InRange(Math.Abs(friend.Position.X - speaker.Position.X), 1, 2);
         Assert.True(Vector3.Dot(friend.Forward, Vector3.Normalize(speaker.Position - friend.Position)) > 0.95f);
     }

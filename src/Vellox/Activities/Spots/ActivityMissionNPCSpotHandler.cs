@@ -224,13 +224,13 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected override void Update()
     {
         if (_isPaused) return;
-        for (int i = 0; i < _calls.Count; i++)
+        // What they add has time until the next frame, and one that resets the spot leaves nothing to call.
+        for (int i = 0, left = _calls.Count; left > 0 && i < _calls.Count; i++, left--)
         {
             var due = _calls[i];
             if ((due.Seconds -= Clock.Delta) > 0) continue;
             _calls.RemoveAt(i--);
-            due.Call();                                     // may reset the spot, and leave nothing to call
-            if (_calls.Count == 0) return;
+            due.Call();
         }
     }
 }
