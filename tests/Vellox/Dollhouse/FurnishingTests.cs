@@ -168,6 +168,19 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void What_one_finger_has_out_of_a_tray_no_other_one_takes()
+    {
+        var stool = Put("Furniture_Stool_01", new(0, 0, 3));
+        var touch = new TouchEvent(7, Middle(stool), default, 0, 1, TouchPhase.Moved);
+        stool.SimulateOnTouchBegan(touch);
+        stool.SimulateOnTouchMoved(touch);
+        Carry(stool, new(2, 0, 2));
+        Assert.Equal((1, 7), (CoreServices.Get<IDollhouseService>()!.HeldProps, stool.Finger));
+        stool.SimulateOnTouchEnded(touch);
+        Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);           // or the trays would stay away
+    }
+
+    [Fact]
     public void What_stands_on_a_table_rides_along()
     {
         var (table, lamp) = (Put("Furniture_CoffeeTable_01", new(0, 0, 3)), Put("Decor_DeskLamp_02", new(-2, 0, 1.5f)));

@@ -112,6 +112,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     public void SetDraggableTouchBlocked(bool blocked)
     {
         _isBlocked = blocked;
+        if (blocked) PutDown();                              // no end of the finger will be heard
         UpdateTouchable();
     }
 
@@ -128,7 +129,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (!_isEditMode) return true;
-        if (CharacterPropFurniture?.IsGuestMeant(touch) == true) return false;
+        if (_isPressed || CharacterPropFurniture?.IsGuestMeant(touch) == true) return false;          // the first finger keeps it
         ApplyLocalToProxy();
         (_press, _touchStart, _isPressed, _isHold) = (touch, Clock.Time, true, false);
         foreach (var surface in StackingSurfaces) surface.OnEditModePropTouchBegin();
