@@ -366,15 +366,6 @@ internal sealed class PlayedProgram : IDisposable
         }
     }
 
-    /// <summary>The ground on this side of it.</summary>
-    public void TapBefore(string name)
-    {
-        AwaitStill(name);
-        var there = Ask("where", name)!;
-        PointTo(there with { Y = there.Y + there.More * 1.4 });
-        Hand("click", "1");
-    }
-
     /// <summary>Somebody may walk by just then, and is touched instead: they are let go, and it begins anew.</summary>
     public void Take(string name) => Await(() =>
     {

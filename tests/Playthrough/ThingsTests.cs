@@ -18,25 +18,24 @@ public sealed class ThingsTests : IDisposable
             play.Walk("SquareBall", near: 0.2);
             Assert.True(Vector3.Distance(play.Place("SquareBall"), ball) > 0.3f, "the ball did not roll");
 
+            play.Put("SquareCrate3", onto: "SquareBench");   // where it has no room: it comes down beside
             // While the picture still moves along with the friend it may land beside: then it is put there again.
             play.Await(() =>
             {
-                play.Put("SquareCrate3", onto: "SquareCrate2");
-                return play.Place("SquareCrate3").Y - play.Place("SquareCrate2").Y > 0.6f;
+                play.Put("SquareCrate1", onto: "SquareCrate2");
+                return play.Place("SquareCrate1").Y - play.Place("SquareCrate2").Y > 0.6f;
             }, "the crates do not stand on each other");
-            play.Put("SquareCrate1", onto: "SquareBench");   // where it has no room: it comes down beside
             play.Keep("pile");
-            (below, above) = (play.Place("SquareCrate2"), play.Place("SquareCrate3"));
+            (below, above) = (play.Place("SquareCrate2"), play.Place("SquareCrate1"));
             Assert.InRange(above.Y - below.Y, 0.65f, 0.8f);
-            var (beside, bench) = (play.Place("SquareCrate1"), play.Place("SquareBench"));
+            var (beside, bench) = (play.Place("SquareCrate3"), play.Place("SquareBench"));
             Assert.True(Vector3.Distance(beside with { Y = 0 }, bench with { Y = 0 }) > 0.45f, $"the crate lies at {beside}, on the bench at {bench}");
 
             play.Tap("SquareBench");
             play.Await("seat: taken");
             play.Keep("seated");
-            play.TapBefore("SquareCrate2");
-            play.Await("seat: left");
-            play.Await("step: stands");
+            play.StepTowards("BarrelCoral1");
+            Assert.Equal("left", play.Last("seat"));
 
             play.Take("BarrelCoral1");
             play.End();
@@ -45,7 +44,7 @@ public sealed class ThingsTests : IDisposable
         {
             play.GoOutWith("Tansy");
             AssertAt(below, play, "SquareCrate2");
-            AssertAt(above, play, "SquareCrate3");
+            AssertAt(above, play, "SquareCrate1");
             Assert.InRange(play.Place("BarrelCoral1").Y, -0.1f, 0.15f);
 
             play.Travel("Beach");
