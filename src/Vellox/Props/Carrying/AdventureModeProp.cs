@@ -8,14 +8,21 @@ namespace Kestry.Vellox.Props;
 /// <summary>Lies about outdoors, and is found again where the child has left it.</summary>
 public class AdventureModeProp : StageModeProp
 {
+    private const float Depth = 20;
+    private static readonly int s_terrain = Layers.Mask("Terrain");
+
     private TaskHandle? _settling;
 
     public AdventureModePropProxy? Proxy { get; set; }
 
+    /// <summary>The ground comes by itself, too, and a thing that was there first would fall for ever.</summary>
+    private bool IsEarly => Proxy is { } proxy
+        && (proxy.IsLowerOneMissing || !Physics.Raycast(new(Transform.Position + Vector3.UnitY, -Vector3.UnitY), out _, Depth, s_terrain, TriggerMode.Ignore));
+
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (Rigidbody is { Kinematic: false } && Proxy is { IsLowerOneMissing: true }) _settling = StartTask(WaitForWhatLiesBelow(Rigidbody));
+        if (Rigidbody is { Kinematic: false } && IsEarly) _settling = StartTask(WaitForWhatLiesBelow(Rigidbody));
     }
 
     protected override void OnDisabled()
@@ -29,7 +36,7 @@ public class AdventureModeProp : StageModeProp
     {
         body.Kinematic = true;
         do yield return null;
-        while (!IsHeld && Proxy is { IsLowerOneMissing: true });
+        while (!IsHeld && IsEarly);
         if (!IsHeld) body.Kinematic = false;
         _settling = null;
     }
