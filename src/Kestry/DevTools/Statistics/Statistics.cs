@@ -6,8 +6,8 @@ public static class Statistics
     private const string OverlayUri = "com.kestry.debugging.dashboard/OtherResources/Prefabs/Statistics/StatisticsOverlay.prefab";
     private const int DefaultSamplingSize = 500;
 
-    private static readonly List<ProfilerRecorder> s_profilers = [];
-    private static readonly HashSet<ProfilerRecorder> s_stopped = [];
+    private static readonly List<KestryProfilerRecorder> s_profilers = [];
+    private static readonly HashSet<KestryProfilerRecorder> s_stopped = [];
     private static Handle<SceneObject>? s_overlay;
 
     static Statistics() => Statics.Resetting += static () =>
@@ -18,10 +18,10 @@ public static class Statistics
         SamplingSize = DefaultSamplingSize;
     };
 
-    public static readonly IReadOnlyList<string> DefaultProfilersList = [.. new[] { "Vertices Count", "Triangles Count", "Total Used Memory" }.Select(static key => ProfilerRecorder.All.First(recorder => recorder.Key == key).Id)];
+    public static readonly IReadOnlyList<string> DefaultProfilersList = [.. new[] { "Vertices Count", "Triangles Count", "Total Used Memory" }.Select(static key => KestryProfilerRecorder.All.First(recorder => recorder.Key == key).Id)];
 
     /// <summary>In the order in which they were chosen.</summary>
-    public static IReadOnlyList<ProfilerRecorder> ActiveProfilers => s_profilers;
+    public static IReadOnlyList<KestryProfilerRecorder> ActiveProfilers => s_profilers;
 
     /// <summary>So many frames make the average frame rate. Fewer than two make none: then it stays as it is.</summary>
     public static int SamplingSize { get; set => field = value >= 2 ? value : field; } = DefaultSamplingSize;
@@ -34,7 +34,7 @@ public static class Statistics
         s_profilers.RemoveAll(recorder => !ids.Contains(recorder.Id));
         s_stopped.IntersectWith(s_profilers);
         foreach (var id in ids)
-            if (!IsRecorderCurrentlyActive(id) && ProfilerRecorder.Find(id) is { } recorder) s_profilers.Add(recorder);
+            if (!IsRecorderCurrentlyActive(id) && KestryProfilerRecorder.Find(id) is { } recorder) s_profilers.Add(recorder);
         ShowProfilers();
     }
 
@@ -43,7 +43,7 @@ public static class Statistics
     /// <summary>They keep their rows, and read 0 until they are chosen anew.</summary>
     public static void StopAllProfilers() => s_stopped.UnionWith(s_profilers);
 
-    internal static double Read(ProfilerRecorder recorder) => s_stopped.Contains(recorder) ? 0 : recorder.Value;
+    internal static double Read(KestryProfilerRecorder recorder) => s_stopped.Contains(recorder) ? 0 : recorder.Value;
 
     // ---- For a display of one's own ----
 

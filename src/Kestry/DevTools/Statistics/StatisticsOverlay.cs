@@ -49,7 +49,7 @@ public sealed class StatisticsDataLabel : Component
     [Authored] private Text? _fieldTitle = null, _dataField = null;
     private double _shown = double.NaN;
 
-    public ProfilerRecorder? Recorder
+    public KestryProfilerRecorder? Recorder
     {
         get;
         set

@@ -72,7 +72,7 @@ public sealed class StatisticsTabLayout : Component
 
     protected override void OnWake()
     {
-        foreach (var recorder in ProfilerRecorder.All)
+        foreach (var recorder in KestryProfilerRecorder.All)
         {
             var button = Objects.Copy(_recorderButton!, _bottomViewContent);
             button.Name = recorder.Key;

@@ -6,11 +6,11 @@ namespace Kestry.Debugging.Dashboard;
 /// <param name="Key">The counter's name.</param>
 /// <param name="Id">By which it is saved: it never changes.</param>
 /// <param name="Label">On its button.</param>
-public sealed partial record ProfilerRecorder(string Key, string Id, string Label)
+public sealed partial record KestryProfilerRecorder(string Key, string Id, string Label)
 {
     private const string IdPrefix = "Kestry.Debugging.Dashboard.Statistics.Profilers.";
 
-    public static readonly IReadOnlyList<ProfilerRecorder> All =
+    public static readonly IReadOnlyList<KestryProfilerRecorder> All =
     [
         .. new[]
         {
@@ -26,9 +26,9 @@ public sealed partial record ProfilerRecorder(string Key, string Id, string Labe
 
     public double Value => IsMemory ? Math.Round(Counters.Read(Key) / 1024.0 / 1024.0, 2) : Counters.Read(Key);
 
-    public static ProfilerRecorder? Find(string id) => All.FirstOrDefault(recorder => recorder.Id == id);
+    public static KestryProfilerRecorder? Find(string id) => All.FirstOrDefault(recorder => recorder.Id == id);
 
-    private static ProfilerRecorder Of(string key)
+    private static KestryProfilerRecorder Of(string key)
     {
         var name = key.Replace("GC ", "Gc").Replace(" ", "") + "Recorder";
         return new(key, IdPrefix + name, WordEnd().Replace(name, "$1 $2"));
