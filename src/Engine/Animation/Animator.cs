@@ -249,6 +249,7 @@ public sealed class Animator : Component
         taken.Clear();
         if (!IsStillMine()) due.Clear();
         else if (moves) WritePose();
+        for (int i = 0; i < stepped.Length && IsStillMine(); i++) stepped[i].EndStep();
         NamedCall.RunAll(root, due);
     }
 

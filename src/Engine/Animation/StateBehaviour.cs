@@ -12,9 +12,9 @@ public abstract class StateBehaviour
     protected internal virtual void Update(Animator animator, StateInfo state, int layer) { }
     /// <summary>When the transition to the next state ends. Nothing is called afterwards.</summary>
     protected internal virtual void Exit(Animator animator, StateInfo state, int layer) { }
-    /// <summary>For content that moves by its clips; nothing calls it yet.</summary>
+    /// <summary>Each evaluation, when the clips have moved the body.</summary>
     protected internal virtual void Move(Animator animator, StateInfo state, int layer) { }
-    /// <summary>For content that reaches for things; nothing calls it yet.</summary>
+    /// <summary>After <see cref="Move"/>: the last moment to lay a hand on something.</summary>
     protected internal virtual void Ik(Animator animator, StateInfo state, int layer) { }
 
     /// <summary>A state of the group is entered from outside.</summary>

@@ -60,6 +60,20 @@ public sealed class AnimatorPartsTests : IDisposable
         Assert.Equal(4, looped);
     }
 
+    [Fact]
+    public void A_moment_at_the_end_of_a_clip_that_stands_then_comes_once()
+    {
+        content.Write("test/Wave.asset.json", """{"type": "Clip", "Length": 0.5}""");
+        content.Write("test/Hand.asset.json", """
+            {"type": "Controller", "clips": ["Wave"], "Layers": [{"States": {"Waving": {"Clip": "Wave", "Behaviours": [{"type": "AnimatorMoment", "_id": "Down", "_normalizedTime": 0.999}]}}}]}
+            """);
+        var hand = New("Hand");
+        int fired = 0;
+        AnimatorBehaviour.Find<AnimatorMoment>(hand, "Down")!.Triggered += (_, _) => fired++;
+        play.StepFor(2);
+        Assert.Equal(1, fired);
+    }
+
     private sealed class Ear : AnimatorStateEventHandler
     {
         public readonly List<string> Heard = [];
@@ -79,26 +93,26 @@ public sealed class AnimatorPartsTests : IDisposable
         content.Write("test/Entered.asset.json", """{"type": "ScriptableAnimatorStateEvent"}""");
         content.Write("test/Door.asset.json", """
             {"type": "Controller", "clips": ["Low"], "Layers": [{"States": {"Shut": {}, "Room/Open": {"Clip": "Low", "Behaviours":
-              [{"type": "AnimatorStateEventInvoker", "_id": "Door", "_flags": ["OnStateEnter", "OnStateExit", "OnStateMachineExit"], "_stateEntered": "Entered"},
+              [{"type": "AnimatorStateEventInvoker", "_id": "Door", "_flags": ["OnStateEnter", "OnStateExit", "OnStateMove", "OnStateIK", "OnStateMachineExit"], "_stateEntered": "Entered"},
                {"type": "AnimatorStateEventInvoker", "_id": "DOOR", "_flags": "OnStateUpdate"}]}}}]}
             """);
         content.Write("test/Hall.scene.json", """
             {"objects": [{"name": "Door", "components": [{"type": "Animator", "Controller": "Door"},
-              {"type": "Ear", "_behaviourID": "door", "_flags": ["OnStateEnter", "OnStateUpdate", "OnStateMachineEnter", "OnStateMachineExit"]}]}]}
+              {"type": "Ear", "_behaviourID": "door", "_flags": ["OnStateEnter", "OnStateUpdate", "OnStateMove", "OnStateIK", "OnStateMachineEnter", "OnStateMachineExit"]}]}]}
             """);
         int raised = 0;
         Resources.Load<ScriptableAnimatorStateEvent>("Entered")!.Invoked += args => raised += args!.LayerIndex + 1;
         play.Load("Hall");
         var (door, ear) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<Ear>()!);
         door.Play("Open");
-        play.Step(5);
+        play.Step(2);
         door.Play("Shut");
         play.Step(2);
-        Assert.Equal(["Door entered", "group left"], ear.Heard);
+        Assert.Equal(["Door entered", "moved", "ik", "moved", "ik", "group left"], ear.Heard);
         ear.Enabled = false;
         door.Play("Open");
         play.Step(2);
-        Assert.Equal((2, 2), (ear.Heard.Count, raised));
+        Assert.Equal((6, 2), (ear.Heard.Count, raised));
     }
 
     [Fact]

@@ -85,6 +85,46 @@ public sealed class AtlasSpriteTests
         Assert.Equal(ends ? 1 : 0, ended);
     }
 
+    [Theory]
+    [InlineData(KestrySpriteAnimationWrapMode.Loop), InlineData(KestrySpriteAnimationWrapMode.Once), InlineData(KestrySpriteAnimationWrapMode.PingPong)]
+    [InlineData(KestrySpriteAnimationWrapMode.PingPongOnce), InlineData(KestrySpriteAnimationWrapMode.Single)]
+    public void Who_hears_of_a_picture_may_stop_the_clip_or_play_another(KestrySpriteAnimationWrapMode mode)
+    {
+        using var play = new Play();
+        using var content = Atlas(4);
+        var sprite = Show<KestryAnimatedSprite>();
+        var data = sprite.Object.Add<KestrySpriteAnimationData>();
+        foreach (var each in (KestrySpriteAnimationWrapMode[])[mode, KestrySpriteAnimationWrapMode.PingPongOnce])
+        {
+            data.AnimationClips.Add(new() { FPS = 10, CurrentWrapMode = each });
+            for (int i = 0; i < 4; i++) data.AnimationClips[^1].ClipFrames.Add(new(sprite.AtlasData!, i) { TriggerEvent = true });
+        }
+        sprite.AnimationData = data;
+        for (int next = -1; next <= 1; next += 2)
+            for (int at = 0; at < 4; at++)
+                foreach (bool isReversed in (bool[])[false, true])
+                {
+                    var told = new List<string>();
+                    void Hear(KestryAnimatedSprite _, KestrySpriteAnimationClip clip, KestrySpriteAnimationFrame frame, int number)
+                    {
+                        told.Add($"{number}");
+                        if (number != at || told.Contains("|")) return;
+                        told.Add("|");
+                        if (next < 0) sprite.Stop();
+                        else sprite.Play(next);
+                    }
+                    void End(KestryAnimatedSprite _, int clip) => told.Add($"end of {clip}");
+                    sprite.AnimationEvent += Hear;
+                    sprite.AnimationComplete += End;
+                    sprite.Play(0, isReversed);
+                    play.Step(15, 0.1001f);
+                    sprite.AnimationEvent -= Hear;
+                    sprite.AnimationComplete -= End;
+                    if (!told.Contains("|")) continue;       // a single picture doesn't come as far
+                    Assert.Equal(next < 0 ? "" : "0 1 2 3 0 1 2 3 0 1 2 3 0 end of 1", string.Join(" ", told.SkipWhile(static what => what != "|").Skip(1)));
+                }
+    }
+
     [Fact]
     public void A_clip_that_is_not_there_ends_at_once()
     {

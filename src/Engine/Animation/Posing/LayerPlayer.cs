@@ -54,7 +54,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         }
     }
 
-    private enum Moment { Enter, Update, Exit, MachineEnter, MachineExit }
+    private enum Moment { Enter, Update, Exit, Move, Ik, MachineEnter, MachineExit }
 
     private void Tell(PlayedState playing, Moment moment)
     {
@@ -68,6 +68,8 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
                     case Moment.Enter: behaviour.Enter(animator, playing.Info, index); break;
                     case Moment.Update: behaviour.Update(animator, playing.Info, index); break;
                     case Moment.Exit: behaviour.Exit(animator, playing.Info, index); break;
+                    case Moment.Move: behaviour.Move(animator, playing.Info, index); break;
+                    case Moment.Ik: behaviour.Ik(animator, playing.Info, index); break;
                     case Moment.MachineEnter: behaviour.MachineEnter(animator, state.GroupHash); break;
                     case Moment.MachineExit: behaviour.MachineExit(animator, state.GroupHash); break;
                 }
@@ -167,6 +169,15 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
             Update(current);
         }
         return !(wasAtRest && current.IsAtEnd && !IsInTransition);
+    }
+
+    /// <summary>Tells the behaviours that the pose stands.</summary>
+    public void EndStep()
+    {
+        Tell(current, Moment.Move);
+        Tell(next, Moment.Move);
+        Tell(current, Moment.Ik);
+        Tell(next, Moment.Ik);
     }
 
     private void Update(PlayedState playing)

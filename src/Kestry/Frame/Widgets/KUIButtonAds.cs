@@ -16,7 +16,6 @@ public class KUIButtonAds : KUIButton
     public override void OnPointerUp(PointerEvent e)
     {
         if (_wasButtonPressed) base.OnPointerUp(e);
-        else StartTask(SilenceClick());
     }
 
     public override void OnPointerClick(PointerEvent e)
@@ -32,14 +31,5 @@ public class KUIButtonAds : KUIButton
     public override void OnPointerExit(PointerEvent e)
     {
         if (_wasButtonPressed) base.OnPointerExit(e);
-    }
-
-    /// <summary>Nobody hears of the click that follows.</summary>
-    private IEnumerator SilenceClick()
-    {
-        var listeners = Click;
-        Click = new();
-        yield return null;
-        Click = listeners;
     }
 }

@@ -146,6 +146,7 @@ public class KestryAnimatedSprite : KestrySprite
     private void CreateBehaviour()
     {
         if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
+        Stop();                                             // it may be in the middle of a frame
         _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
         _currentBehaviour.AnimatedSprite = this;
     }

@@ -4,6 +4,7 @@ namespace Kestry.Sprites;
 public abstract class KestrySpriteAnimationBehaviour(string name)
 {
     private float _clipTime;
+    private int _turn;                                      // another one as soon as a listener stops the clip or plays one
 
     public KestryAnimatedSprite? AnimatedSprite { get; set; }
     public KestrySpriteAnimationClip? CurrentClip { get; protected set; }
@@ -20,34 +21,38 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
         get => _clipTime;
         set
         {
+            int turn = _turn;
             if (CurrentClip is not null) SetFrame((int)Math.Clamp(value, 0, FrameCount - 1));
-            _clipTime = value;
+            if (turn == _turn) _clipTime = value;
         }
     }
 
     public virtual void Play(int frame, bool playInReverse)
     {
+        _turn++;
         CurrentClip = AnimatedSprite!.CurrentClip;
         IsReversed = playInReverse;
         _clipTime = Math.Max(0, frame);
         PreviousFrame = frame < 0 ? -1 : frame - 1;
-        if (frame >= 0) SetFrame(frame);
         IsPaused = false;
+        if (frame >= 0) SetFrame(frame);
     }
 
     public virtual void Update()
     {
         if (IsPaused || CurrentClip is null) return;
+        int turn = _turn;
         _clipTime += Clock.Delta * CurrentClip.FPS;
         int next = GetNextFrame(out bool isComplete);
-        SetFrame(next);
-        if (!isComplete) return;
+        if (turn == _turn) SetFrame(next);
+        if (!isComplete || turn != _turn) return;
         Stop();
         AnimatedSprite!.OnAnimationCompleted();
     }
 
     public void Stop()
     {
+        _turn++;
         CurrentClip = null;
         IsPaused = true;
         PreviousFrame = -1;
@@ -64,8 +69,8 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
         AnimatedSprite!.SwitchCollection(frame.SpriteAtlas);
         AnimatedSprite.SpriteId = frame.SpriteId;
         PreviousFrame = nextFrame;
-        int steps = nextFrame - from + (nextFrame < from ? count : 0);
-        for (int i = 1; i <= steps; i++)
+        int steps = nextFrame - from + (nextFrame < from ? count : 0), turn = _turn;
+        for (int i = 1; i <= steps && turn == _turn; i++)
             if ((from + i) % count is >= 0 and var passed && clip.ClipFrames[passed].TriggerEvent) AnimatedSprite.TriggerFrameEvent(passed);
     }
 }
@@ -96,23 +101,22 @@ public sealed class KestrySpriteAnimationBehaviourPingPong(bool looping) : Kestr
 
     public override void Play(int frame, bool playInReverse)
     {
+        (_isGoingForward, _hasChangedDirection) = (!playInReverse, false);
         base.Play(frame, playInReverse);
-        _isGoingForward = !playInReverse;
-        _hasChangedDirection = false;
     }
 
     protected override int GetNextFrame(out bool animCompleted)
     {
         animCompleted = false;
-        if (ClipTime >= FrameCount)
+        int count = FrameCount;
+        if (ClipTime >= count)
         {
-            _isGoingForward = !_isGoingForward;
-            if (!looping && _hasChangedDirection) animCompleted = true;
-            else ClipTime = ClipTime - FrameCount + 1;
-            _hasChangedDirection = true;
+            animCompleted = !looping && _hasChangedDirection;
+            (_isGoingForward, _hasChangedDirection) = (!_isGoingForward, true);
+            if (!animCompleted) ClipTime = ClipTime - count + 1;
         }
-        int frame = (int)ClipTime % FrameCount;
-        return _isGoingForward ? frame : FrameCount - 1 - frame;
+        int frame = (int)ClipTime % count;
+        return _isGoingForward ? frame : count - 1 - frame;
     }
 }
 

@@ -80,6 +80,25 @@ public sealed class ButtonTests : IDisposable
     }
 
     [Fact]
+    public void A_finger_that_is_left_over_from_an_advertisement_presses_nothing_and_spoils_nothing()
+    {
+        var close = _stage.New<KUIButtonAds>("Close", 400, 100, 200, 100);
+        close.Click.Add(() => _told.Add("clicked"));
+        _stage.Play.Step();
+        var leftOver = new PointerEvent();
+        for (int i = 0; i < 2; i++)
+        {
+            close.OnPointerDown(leftOver);
+            close.OnPointerUp(leftOver);
+            close.OnPointerClick(leftOver);
+        }
+        Assert.Empty(Told);
+        _stage.Play.Step(2);
+        _stage.Tap(close);
+        Assert.Equal("clicked", Told);
+    }
+
+    [Fact]
     public void Nobody_hears_of_a_button_that_sleeps_or_whose_group_does()
     {
         _button.Interactable = false;

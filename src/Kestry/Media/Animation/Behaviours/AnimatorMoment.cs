@@ -44,8 +44,10 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     protected override void Update(Animator animator, StateInfo state, int layer)
     {
         base.Update(animator, state, layer);
-        _lastFraction = state.NormalizedTime - Iteration;
-        if (_lastFraction >= _normalizedTime && IsMeant(animator, Iteration)) Fire(animator, state, layer);
+        // A clip that doesn't loop stands at the end of its only iteration.
+        bool hasEnded = !state.Loops && state.NormalizedTime >= 1;
+        _lastFraction = hasEnded ? 1 : state.NormalizedTime - Iteration;
+        if (_lastFraction >= _normalizedTime && IsMeant(animator, hasEnded ? 0 : Iteration)) Fire(animator, state, layer);
     }
 
     private bool IsMeant(Animator animator, int iteration)
