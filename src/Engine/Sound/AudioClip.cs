@@ -3,8 +3,8 @@ using System.Threading.Tasks;
 namespace Engine;
 
 /// <summary>
-/// A sound. Its length is known as soon as it is loaded; the samples are decoded meanwhile on another thread, and whoever plays it first
-/// waits for what is still missing.
+/// A sound. Its length is known as soon as it is loaded. Most are never heard in a place, and decoded only when somebody first plays them, which
+/// takes a thousandth of their length. Long ones are begun at once on another thread.
 /// </summary>
 public sealed class AudioClip : Asset
 {
@@ -34,7 +34,7 @@ public sealed class AudioClip : Asset
         Name = file.Name;
         read = file.Decode;
         Describe(file.Outline);
-        Prepare();
+        if (file.IsLong) reading = Task.Run(read);
     }
 
     /// <summary>Gives its memory back; sources that play it stop. Played again, it is decoded again.</summary>
@@ -48,8 +48,8 @@ public sealed class AudioClip : Asset
     {
         get
         {
-            Prepare();
-            var made = reading!.GetAwaiter().GetResult();
+            reading ??= Task.FromResult(read());
+            var made = reading.GetAwaiter().GetResult();
             Describe(made);                                 // a file may turn out to be broken
             return made;
         }
@@ -58,8 +58,6 @@ public sealed class AudioClip : Asset
     internal override void End() => Unload();
 
     protected internal override Asset MakeCopy() => new AudioClip(Name, Recording);
-
-    private void Prepare() => reading ??= FrameLoop.IsMainThread ? Task.Run(read) : Task.FromResult(read());
 
     private void Describe(Recording made) => (Samples, Channels, Frequency) = (made.Frames, made.Channels, made.Frequency);
 }

@@ -26,6 +26,7 @@ public sealed class SoundFile
     public string Name => Path.GetFileName(file.Path);
     /// <summary>Silence of the sound's length.</summary>
     public Recording Outline { get; }
+    internal bool IsLong => Outline.Frames > Long * Outline.Frequency;
 
     static SoundFile() => Statics.Resetting += static () => (Decoder, Opener) = (null, null);
 
@@ -38,7 +39,7 @@ public sealed class SoundFile
         if (outline is null) Log.Error($"{file}: is no whole Ogg Vorbis file; it is silent");
         var made = new SoundFile(file, bytes, outline ?? Recording.Nothing);
         // Whoever loads a piece of music in the background wants to play it without a pause of the whole game.
-        if (!FrameLoop.IsMainThread) made.decoded = made.Decode();
+        if (made.IsLong && !FrameLoop.IsMainThread) made.decoded = made.Decode();
         return made;
     }
 
@@ -46,7 +47,7 @@ public sealed class SoundFile
     {
         if (Interlocked.Exchange(ref decoded, null) is { } ready) return ready;
         if (Decoder is not { } decode || Outline.Frames == 0) return Outline;
-        if (Opener is { } open && Outline.Frames > Long * Outline.Frequency)
+        if (Opener is { } open && IsLong)
         {
             if (open(bytes) is { } reader) return new Recording(Outline, reader, () => open(bytes)!);
         }

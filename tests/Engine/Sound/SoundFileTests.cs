@@ -20,8 +20,8 @@ public sealed class SoundFileTests
         Assert.False(source.IsPlaying);
     }
 
-    [Fact]
-    public void A_sound_loaded_in_the_background_holds_nobody_up_when_it_is_played()
+    [Theory, InlineData("Audio/Music/Trot", 1), InlineData("Audio/SFX/GiftOpen", 0)]
+    public void Loaded_in_the_background_a_long_sound_is_ready_and_a_short_one_takes_no_memory_until_it_is_played(string path, int ready)
     {
         using var play = new Play();
         int decoded = 0;
@@ -30,9 +30,10 @@ public sealed class SoundFileTests
             decoded++;
             return Recording.Silence(48000, 1, 48000);
         };
-        var request = Resources.LoadAsync("Audio/Music/Trot", typeof(AudioClip));
+        var request = Resources.LoadAsync(path, typeof(AudioClip));
         play.StepUntil(() => request.IsDone);
-        Assert.Equal(1, decoded);
+        play.Step(3);
+        Assert.Equal(ready, decoded);
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = (AudioClip)request.Asset!;
         source.Play();
