@@ -1,6 +1,8 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.Tests;
 
@@ -46,19 +48,60 @@ public sealed class PathTests
         walker.Transform.Position = ways.Find("SpawnPoints")!.Child(0).Position;
         play.Step();
 
-        var (things, route, seats) = (Resources.Load<SceneObject>($"Scenery/{place}/Things")!.Transform, new NavigationPath(), 0);
-        var lost = new List<string>();
-        for (int i = 0; i < things.ChildCount; i++)
+        var (route, seats) = (new NavigationPath(), Seats(place, room));
+        Assert.NotEmpty(seats);
+        Assert.DoesNotContain(seats, seat => !walker.ComputePath(seat.Before, route) || (route.Corners[^1] - seat.Before).WithY(0).Length() > 0.2f);
+    }
+
+    /// <summary>Whoever waits for help stops a friend who comes near: that must not happen each time that one is sent to a seat.</summary>
+    [Theory, InlineData("SaltmereBay", "SaltmereBay"), InlineData("Beach", "Beach"), InlineData("Garden", "Garden"), InlineData("NimbrelHeights", "Heights")]
+    public void Nobody_waits_on_the_way_to_a_seat(string place, string room)
+    {
+        const float Reach = 1.6f;
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
+        var walker = Objects.New("Walker").Add<Navigator>();
+        play.Step();
+
+        FollowPathData[] trails = [Resources.Load<TansySkillFollowPathData>("Skills/Hoofprints/" + place)!, Resources.Load<CritterRescueFollowPathData>("Critters/Trails/" + place)!];
+        Vector3[] waiting =
+        [
+            .. trails.SelectMany(static trail => trail.PathSets!).Select(static start => start!.StartingIndicator2),
+            .. Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition)
+        ];
+        var (route, stopped) = (new NavigationPath(), new List<string>());
+        var from = ways.FindBelow("Stroll")!.Children.Select(static spot => spot.Position).ToArray();
+        foreach (var (seat, before) in Seats(place, room))
+            foreach (var one in waiting)
+            {
+                int times = from.Count(spot =>
+                {
+                    walker.Transform.Position = spot;
+                    return walker.ComputePath(before, route) && Gap(route, one) < Reach;
+                });
+                if (times > from.Length / 2) stopped.Add($"{seat}: by who waits at {one}");
+            }
+        Assert.Empty(stopped);
+
+        static float Gap(NavigationPath route, Vector3 point) => Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
         {
-            var (thing, name) = (things.Child(i), things.Child(i).Name.TrimEnd([.. "0123456789"]));
+            var (start, way) = (route.Corners[i - 1].WithY(0), (route.Corners[i] - route.Corners[i - 1]).WithY(0));
+            float share = way == Vector3.Zero ? 0 : Math.Clamp(Vector3.Dot(point - start, way) / way.LengthSquared(), 0, 1);
+            return Vector3.Distance(start + way * share, point);
+        });
+    }
+
+    /// <summary>Each with the spot from which one sits down.</summary>
+    private static List<(string Name, Vector3 Before)> Seats(string place, string room)
+    {
+        var seats = new List<(string, Vector3)>();
+        foreach (var thing in Resources.Load<SceneObject>($"Scenery/{place}/Things")!.Transform.Children)
+        {
+            var name = thing.Name.TrimEnd([.. "0123456789"]);
             var template = Resources.Load<SceneObject>($"Props/{room}/{name}") ?? Resources.Load<SceneObject>("Props/" + name);
-            if (template?.Get<CharacterAnchorHotspotProp>() is null) continue;
-            seats++;
-            var before = thing.ToWorld(template.Transform.Find("Before")!.LocalPosition);
-            if (!walker.ComputePath(before, route) || (route.Corners[^1] - before).WithY(0).Length() > 0.2f) lost.Add($"{thing.Name}: {before}");
+            if (template?.Get<CharacterAnchorHotspotProp>() is not null) seats.Add((thing.Name, thing.ToWorld(template.Transform.Find("Before")!.LocalPosition)));
         }
-        Assert.NotEqual(0, seats);
-        Assert.Empty(lost);
+        return seats;
     }
 
     /// <summary>Each bridge is two metres wide, between ropes.</summary>
