@@ -233,7 +233,7 @@ public class DialogPromptView : KUIView
     {
         if (label == null || IsTablet) return;
         int size = GetParameterValue<int>(FlowParameterKeys.Text.SizeOverride);
-        label.MaxSize = size < 0 ? PhoneTextSize : size;
+        label.MaxSize = size > 0 ? size : PhoneTextSize;
     }
 
     private static bool IsTablet => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { PhysicalSize: > LargestPhone };

@@ -11,6 +11,8 @@ public class AnimatedLoadingScreen : LoadingScreen
     /// <summary>So often at least it moves before it leaves, so that a short loading is no flicker.</summary>
     [Authored] protected int MinimumLoops = 1;
 
+    private TaskHandle? _hideLater;
+
     protected ClipPlayer? Animation { get; private set; }
     protected Timer AnimationTimer { get; } = new() { IsHandlingPauseManager = true };
     protected string CurrentAnimation { get; private set; } = "";
@@ -35,6 +37,7 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void StartShowSequence()
     {
+        StopTask(_hideLater);                                // it is wanted again
         NumberOfLoops = 0;
         OnShowSequenceStarted();
     }
@@ -43,7 +46,8 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void StartHideSequence()
     {
-        if (MustStay) StartTask(HideLater());
+        StopTask(_hideLater);
+        if (MustStay) _hideLater = StartTask(HideLater());
         else OnHidingSequenceStarted();
     }
 

@@ -57,6 +57,22 @@ public sealed class LoadingScreenTests : IDisposable
     }
 
     [Fact]
+    public void It_stays_when_it_is_wanted_again_before_it_has_left()
+    {
+        var screen = Screen();
+        screen.Show(() => _notes.Add("shown"));
+        screen.Hide(() => _notes.Add("hidden"));
+        _play.StepFor(0.5f);
+        screen.Show(() => _notes.Add("shown again"));
+        _play.StepFor(6);
+        Assert.Equal(["shown", "shown again"], _notes);
+        Assert.Equal((false, true), (screen.IsBusy, screen.Object.ActiveSelf));
+        screen.Hide();
+        _play.StepFor(1.1f);
+        Assert.Equal((3, false), (_notes.Count, screen.Object.ActiveSelf));
+    }
+
+    [Fact]
     public void It_stands_still_while_the_game_is_paused()
     {
         var screen = Screen();

@@ -104,6 +104,14 @@ public sealed class DialogTests : IDisposable
     }
 
     [Fact]
+    public void One_that_a_screen_asks_for_without_a_builder_can_be_read()
+    {
+        FlowManager.Instance.TriggerAction("GO_TO_DIALOG_PROMPT", new() { ["TITLE"] = "Rain" });
+        Settle();
+        Assert.Equal(("Rain", 50), (Objects.Find("Title")!.Get<KUIText>()!.Value, Objects.Find("Title")!.Get<KUIText>()!.MaxSize));
+    }
+
+    [Fact]
     public void More_buttons_are_copies_of_the_one_that_confirms()
     {
         var builder = Builder();
