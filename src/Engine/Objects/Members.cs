@@ -62,6 +62,8 @@ internal sealed class Member
 /// <summary>All members of a type that content may set, those of the base types first.</summary>
 internal sealed class Members
 {
+    private const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+
     private static readonly ConcurrentDictionary<Type, Members> known = new();
     private static readonly ConcurrentDictionary<Type, bool> plain = new();
 
@@ -79,7 +81,8 @@ internal sealed class Members
         var line = new Stack<Type>();
         for (var t = type; t is not null && t != typeof(object); t = t.BaseType) line.Push(t);
         foreach (var t in line)
-            foreach (var member in t.GetMembers(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+            // Not all members at once: the runtime would keep a description of each method for ever.
+            foreach (var member in (ReadOnlySpan<MemberInfo>)[.. t.GetProperties(Own), .. t.GetFields(Own)])
             {
                 if (!member.IsDefined(typeof(AuthoredAttribute), false)) continue;
                 if (member is PropertyInfo { CanWrite: false } or FieldInfo { IsInitOnly: true })
