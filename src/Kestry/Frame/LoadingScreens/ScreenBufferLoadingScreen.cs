@@ -90,6 +90,7 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
     protected override void OnHidden()
     {
         base.OnHidden();
+        IsBusy = _isAboutToShow;                             // whoever heard of it wants it again
         foreach (var (camera, clear) in _cameraInfo)
         {
             if (camera == null) continue;

@@ -111,6 +111,13 @@ public sealed class LoadingScreenTests : IDisposable
         _play.Step(3);
         Assert.Equal(["shown", "hidden"], _notes);
         Assert.Equal([camera], Camera.All);
+
+        screen.Show();
+        _play.Step(3);
+        screen.Hide(() => screen.Show());
+        Assert.True(screen.IsBusy);
+        _play.Step(3);
+        Assert.False(screen.IsBusy || Camera.All.Any());
     }
 
     // ---- The service ----
