@@ -17,8 +17,9 @@ internal static unsafe partial class Gpu
 
     private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> ended = new();
     // Elsewhere no driver draws in software.
-    private static readonly delegate* unmanaged<void> flush = OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libGL.so.1", out nint driver)
-        && NativeLibrary.TryGetExport(driver, "glFlush", out nint found) ? (delegate* unmanaged<void>)found : null;
+    private static readonly delegate* unmanaged<void> flush = (delegate* unmanaged<void>)Find("glFlush");
+    private static readonly delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void> setTexture =
+        (delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void>)Find("glTexImage2D");
 
     private static readonly uint[] bound = new uint[Slots];
     private static int activeSlot = -1;
@@ -86,6 +87,21 @@ internal static unsafe partial class Gpu
     {
         if (flush is not null) flush();
     }
+
+    /// <summary>Halves what a texture of depths takes: 16 bits for each.</summary>
+    public static void MakeShallow(uint depth, int width, int height)
+    {
+        const uint texture = 0x0DE1, depths = 0x1902, whole = 0x1405;
+        const int shallow = 0x81A5;
+        if (setTexture is null) return;
+        BeginLoading();
+        Rlgl.EnableTexture(depth);
+        setTexture(texture, 0, shallow, width, height, 0, depths, whole, null);
+        Forget();
+    }
+
+    private static nint Find(string name) =>
+        OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libGL.so.1", out nint driver) && NativeLibrary.TryGetExport(driver, name, out nint found) ? found : 0;
 
     public static void CopyDepth(GpuTarget from, GpuTarget to, ReadOnlySpan<Patch> patches)
     {

@@ -13,7 +13,7 @@ internal sealed unsafe class GpuTarget : IDisposable
     public uint Depth => depth;
     public int Width { get; }
     public int Height { get; }
-    private long Bytes => 4L * Width * Height * (Color == 0 ? 1 : 2);
+    private long Bytes => (Color == 0 ? 2L : 8L) * Width * Height;
 
     public GpuTarget(int width, int height, bool hasColor = true)
     {
@@ -27,6 +27,7 @@ internal sealed unsafe class GpuTarget : IDisposable
             GpuTexture.Filter(Color, repeats: false, hasSmaller: false);
         }
         depth = Rlgl.LoadTextureDepth(Width, Height, false);
+        if (!hasColor) Gpu.MakeShallow(depth, Width, Height); // what the sun sees lies within 80 m: a step is a millimetre
         Rlgl.FramebufferAttach(Id, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
         if (!Rlgl.FramebufferComplete(Id)) throw new NotSupportedException("the graphics driver offers no frame buffers");
         Gpu.Forget();
