@@ -85,6 +85,8 @@ public sealed class LessonTests : IDisposable
     {
         Come();
         int had = Furniture;
+        _play.StepFor(2);
+        Assert.False(Objects.Find("Hand")!.Transform.Child(0).Object.ActiveSelf, "first the child looks around");
         AwaitPointer("Hand", over: "Character_Tansy(Clone)");
         Try("EditButton");
         Assert.Equal((FtuxStep.Welcome, false), (Step, IsIn("EditBar")));

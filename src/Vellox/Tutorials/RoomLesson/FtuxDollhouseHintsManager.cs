@@ -10,7 +10,8 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 {
     public enum PointerType { Hand, Brush }
 
-    private readonly record struct Hint(PointerType Type, Transform Start, Transform? End, VoiceoverResource? Voice);
+    /// <param name="ShownAt">By the game's clock.</param>
+    private readonly record struct Hint(PointerType Type, double ShownAt, Transform Start, Transform? End, VoiceoverResource? Voice);
 
     private readonly Handle<SceneObject>? _hintContainerHandle;
     private readonly AutoTimer _voTimer;
@@ -35,8 +36,8 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public void ShowPointerHint(PointerType type, float revealDelay, float voDelay, Transform start, Transform? end, VoiceoverResource? hintVO)
     {
         HidePointerHint();
-        _hint = new(type, start, end, hintVO);
-        Point(revealDelay);
+        _hint = new(type, Clock.Time + revealDelay, start, end, hintVO);
+        Point();
         _voTimer.Duration = voDelay;
         _voTimer.Start();
     }
@@ -51,24 +52,25 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public void RestPointerHint()
     {
         _voTimer.Stop();
-        if (_hint is var (type, _, _, _)) GetHintPointer(type)?.StopTweening();
+        if (_hint is { Type: var type }) GetHintPointer(type)?.StopTweening();
     }
 
     /// <summary>It was not what was meant.</summary>
     public void ResumePointerHint(float delay)
     {
-        if (_hint is var (type, start, end, voice)) ShowPointerHint(type, delay, delay, start, end, voice);
+        if (_hint is var (type, _, start, end, voice)) ShowPointerHint(type, delay, delay, start, end, voice);
     }
 
     private void OnHintContainerInstantiated(Handle<SceneObject> handle)
     {
         if (handle.Error is { } error) Log.Exception(error);
-        else Point(0);
+        else Point();
     }
 
-    private void Point(float revealDelay)
+    private void Point()
     {
-        if (_hint is not var (type, start, end, _) || GetHintPointer(type) is not { } pointer) return;
+        if (_hint is not var (type, shownAt, start, end, _) || GetHintPointer(type) is not { } pointer) return;
+        float revealDelay = (float)Math.Max(0, shownAt - Clock.Time);
         if (end is null) pointer.StartTapTweening(revealDelay, start);
         else pointer.StartDragTweening(revealDelay, start, end);
     }
