@@ -141,6 +141,7 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Sends the friend some steps towards a thing or a mark by a tap on the ground, and waits until it stands there.</summary>
     public void StepTowards(string name)
     {
+        Await(() => Last("step") != "walks", "the friend did not stand still");    // else the diary would not tell that it walks again
         Await(() =>
         {
             if (Ask("way", name) is not { } ahead) return false;
