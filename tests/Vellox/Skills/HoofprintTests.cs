@@ -66,6 +66,13 @@ public sealed class HoofprintTests : IDisposable
 
     private void FollowTrail()
     {
+        FollowPrints();
+        GoTo(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex));
+        play.StepUntil(() => IsMending, seconds: 2);
+    }
+
+    private void FollowPrints()
+    {
         for (int i = 0; i < Trail.LastActiveCheckpointIndex; i++)
         {
             int next = i;
@@ -74,8 +81,6 @@ public sealed class HoofprintTests : IDisposable
         }
         play.StepFor(1);                                    // the vase rises
         Assert.True(Trail.IsActive);
-        GoTo(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex));
-        play.StepUntil(() => IsMending, seconds: 2);
     }
 
     [Fact]
@@ -211,6 +216,21 @@ public sealed class HoofprintTests : IDisposable
         Assert.Equal(20, Paid);
         Assert.InRange(Earned, earned + 19, earned + 20);   // one that would bring a gift over the map is lost
         Assert.False(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
+    }
+
+    [Fact]
+    public void Who_stands_behind_the_vase_comes_to_it_when_it_is_touched()
+    {
+        Choose("Tansy");
+        Skill.CleanupActivity();
+        first = new("SaltmereBay", initializeFtux: true);
+        Begin();
+        FollowPrints();
+        GoTo(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex) + new Vector3(0, 0, 1.4f));
+        play.StepFor(2);                                    // the camera has come
+        Assert.False(IsMending);
+        play.Hand.Tap(Play.PointOf(Objects.FindActive<TansySkill.VaseCheckpoint>().Single().Transform.Find("Piece")!.Object));
+        play.StepUntil(() => IsMending, seconds: 4);
     }
 
     [Fact]

@@ -1,3 +1,5 @@
+using Kestry.Characters;
+using Kestry.TouchInput;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Cutscenes;
@@ -6,13 +8,27 @@ using Kestry.Vellox.Skills;
 namespace Kestry.Vellox.TansySkill;
 
 /// <summary>The missing half of a vase, at the end of a trail. The trail is over when it has shone and gone.</summary>
-public sealed class VaseCheckpoint : PathCheckpoint
+/// <remarks>It hovers: through it a finger would meet the ground behind, and who stands there would never come to it.</remarks>
+public sealed class VaseCheckpoint : PathCheckpoint, ITappable
 {
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private VaseAnimator _vaseAnimator = null!;
 
+    private TappableComponent? _tappable;
+
     /// <summary>From now on it is found, whatever comes.</summary>
     public event Action? Touched;
+
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        (_tappable ??= new(this)).RegisterTouchComponent(TouchPriority.High);
+    }
+
+    protected override void OnDisabled() => _tappable?.UnregisterTouchComponent();
+
+    public bool OnTapped(TouchEvent touch) =>
+        CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(Transform.Position, overrideControlLock: false) == true;
 
     public override void OnCollided()
     {
