@@ -20,6 +20,8 @@ FRIENDS = {
     "Coralie": ("F6D9A8", 0.98, 1.02),
     "Brisa": ("F2A77B", 1.06, 1.08),
 }
+# Whoever floats over somebody who needs them, too: there the picture itself has to be round.
+WANTED = {"Tansy": ("skills", "Hoofprints"), "Garrow": ("critters", "Critters")}
 
 
 def scene(name, felt, height, width):
@@ -44,6 +46,14 @@ for name, look in FRIENDS.items():
     picture.parent.mkdir(parents=True, exist_ok=True)
     subprocess.run(["dotnet", "run", "--project", REPOSITORY / "tests" / "Gallery", "--", "Portrait", picture, f"size={SIZE * 2}x{SIZE * 2}", "level=High"], check=True)
     subprocess.run(["mogrify", "-resize", f"{SIZE}x{SIZE}", picture], check=True)
+    if name in WANTED:
+        middle, round_picture = SIZE / 2 - 0.5, picture.with_name(f"{name}Round.png")
+        mask = ["(", "-size", f"{SIZE}x{SIZE}", "xc:none", "-fill", "white", "-draw", f"circle {middle},{middle} {middle},1", ")"]
+        subprocess.run(["convert", picture, "-alpha", "set", *mask, "-compose", "DstIn", "-composite", round_picture], check=True)
+        pack(round_picture)
+        topic, folder = WANTED[name]
+        (content / topic / "Sprites" / folder / f"{name}.asset.json").write_text(
+            json.dumps({"type": "Sprite", "Texture": f"Textures/Friends/{name}Round", "Rect": [0, 0, SIZE, SIZE], "Pivot": [0.5, 0.5], "PixelsPerUnit": 3}) + "\n")
     pack(picture)
     sprite = room / "Sprites" / "Friends" / f"{name}.asset.json"
     sprite.parent.mkdir(parents=True, exist_ok=True)
