@@ -110,6 +110,8 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Taps what has that name as soon as it lies still. "FriendTray/Tansy" stands somewhere below "FriendTray".</summary>
     public void Tap(string name)
     {
+        seenName = "";                                       // looked at anew, also when it is the same: three frames, in which the last tap has ended
+        Wait(frames: 1);
         AwaitStill(name);
         Hand("click", "1");
     }
