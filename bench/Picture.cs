@@ -15,7 +15,7 @@ public static class Picture
     {
         if (isOurShare) Measure("High", 1280, 720, 1.5);
         else
-            foreach (var (level, width, height, most) in ((string, int, int, double)[])[("High", 1280, 720, 45), ("Medium", 1280, 720, double.NaN), ("Low", 1280, 720, 33), ("Low", 640, 360, 50)])
+            foreach (var (level, width, height, most) in ((string, int, int, double)[])[("High", 1280, 720, 27), ("Medium", 1280, 720, double.NaN), ("Low", 1280, 720, 33), ("Low", 640, 360, 50)])
                 Measure(level, width, height, most);
     }
 
