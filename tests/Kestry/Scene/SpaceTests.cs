@@ -59,6 +59,29 @@ public sealed class SpaceTests : IDisposable
     }
 
     [Fact]
+    public void Who_walks_in_and_out_of_a_gate_leaves_no_garbage()
+    {
+        using var folder = new ContentFolder();
+        folder.Write("test/Scenes/Gate.scene.json", Gate);
+        _play.Load("Gate");
+        int met = 0;
+        Objects.Find("Gate")!.Get<IntersectionTrigger>()!.Entered += (_, _) => met++;
+        var ball = Box("Ball", new(-5, 0, 0), new(0.5f)).Transform;
+        Walk();
+        Assert.Equal(0, Play.GarbageOf(Walk));
+        Assert.True(met > 5);
+
+        void Walk()
+        {
+            for (float x = -5; x <= 5; x += 0.25f)
+            {
+                ball.Position = new(x, 0, 0);
+                _play.Step();
+            }
+        }
+    }
+
+    [Fact]
     public void Whoever_is_hidden_behind_two_things_hears_it_and_so_do_they()
     {
         using var service = new OcclusionsService("Default");

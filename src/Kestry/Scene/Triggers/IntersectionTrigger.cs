@@ -25,11 +25,12 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     public IntersectionTriggerEventFlags EventMask { get => _eventMask; set => _eventMask = value; }
     /// <summary>Disabled it still follows who is inside, but tells nobody.</summary>
     public bool IsEnabled { get => IsActiveAndEnabled; set => Enabled = value; }
-    public List<Box> Bounds => [.. Colliders.Select(BoundsOf)];
+    public List<Box> Bounds => [.. Colliders.Where(static collider => collider != null).Select(BoundsOf)];
 
     public bool Contains(Vector3 point) => Bounds.Exists(box => box.Contains(point));
 
-    protected IEnumerable<TCollider> Colliders => (_colliders ?? []).Where(static collider => collider != null);
+    /// <summary>Some may have been destroyed.</summary>
+    protected List<TCollider> Colliders => _colliders ?? [];
     protected abstract Box BoundsOf(TCollider collider);
 
     protected override void OnWake() => _colliders ??= [.. Object.GetAll<TCollider>()];
@@ -90,7 +91,7 @@ public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
 
     protected override void OnTriggerStayed(Collider other) => Stay(other);
 
-    public static bool ComputePenetration(IEnumerable<Collider> colliders, Collider other)
+    public static bool ComputePenetration(List<Collider> colliders, Collider other)
     {
         ArgumentNullException.ThrowIfNull(colliders);
         ArgumentNullException.ThrowIfNull(other);
