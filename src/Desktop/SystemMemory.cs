@@ -1,5 +1,3 @@
-using System.Runtime.InteropServices;
-
 namespace Desktop;
 
 /// <summary>
@@ -24,6 +22,5 @@ internal static unsafe class SystemMemory
         if (trim != 0) ((delegate* unmanaged<nint, int>)trim)(0);
     }
 
-    private static nint Find(string name) =>
-        OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libc.so.6", out nint system) && NativeLibrary.TryGetExport(system, name, out nint found) ? found : 0;
+    private static nint Find(string name) => Native.Find("libc.so.6", name);
 }

@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
@@ -93,6 +94,19 @@ public sealed class PlayedPropsTests : IDisposable
         play.StepFor(0.3f);
         Assert.InRange(Vector3.Distance(ball.Position, Tansy.Position), 1.5f, 4);
         play.StepUntil(() => Vector3.Distance(ball.Position, Tansy.Position) < 1, seconds: 5);
+    }
+
+    [Fact]
+    public void Whatever_a_place_is_built_on_its_things_lie_there_and_nothing_hangs_in_the_air()
+    {
+        foreach (var place in (ReadOnlySpan<string>)["Beach", "Garden", "NimbrelHeights"])
+        {
+            play.Travel(place);
+            play.StepFor(1);
+            var things = Objects.FindActive<AdventureModeProp>();
+            Assert.NotEmpty(things);
+            Assert.All(things, thing => Assert.False(thing.Object.Get<Rigidbody>()?.Kinematic == true, $"{place}: {thing.Name} hangs at {thing.Transform.Position}"));
+        }
     }
 
     [Fact]

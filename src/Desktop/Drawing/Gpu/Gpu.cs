@@ -100,8 +100,7 @@ internal static unsafe partial class Gpu
         Forget();
     }
 
-    private static nint Find(string name) =>
-        OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libGL.so.1", out nint driver) && NativeLibrary.TryGetExport(driver, name, out nint found) ? found : 0;
+    private static nint Find(string name) => Native.Find("libGL.so.1", name);
 
     public static void CopyDepth(GpuTarget from, GpuTarget to, ReadOnlySpan<Patch> patches)
     {

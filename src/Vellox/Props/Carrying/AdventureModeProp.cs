@@ -9,7 +9,8 @@ namespace Kestry.Vellox.Props;
 public class AdventureModeProp : StageModeProp
 {
     private const float Depth = 20;
-    private static readonly int s_terrain = Layers.Mask("Terrain");
+    /// <summary>Some places have ground that is scenery.</summary>
+    private static readonly int s_ground = Layers.Mask("Terrain", "Detection");
 
     private TaskHandle? _settling;
 
@@ -17,7 +18,7 @@ public class AdventureModeProp : StageModeProp
 
     /// <summary>The ground comes by itself, too, and a thing that was there first would fall for ever.</summary>
     private bool IsEarly => Proxy is { } proxy
-        && (proxy.IsLowerOneMissing || !Physics.Raycast(new(Transform.Position + Vector3.UnitY, -Vector3.UnitY), out _, Depth, s_terrain, TriggerMode.Ignore));
+        && (proxy.IsLowerOneMissing || !Physics.Raycast(new(Transform.Position + Vector3.UnitY, -Vector3.UnitY), out _, Depth, s_ground, TriggerMode.Ignore));
 
     protected override void OnEnabled()
     {
