@@ -193,10 +193,12 @@ internal sealed class PlayedProgram : IDisposable
     public void OpenMap() =>
         Await(() =>
         {
+            Await(() => Last("loading screen") == "hidden", "no place came");
             AwaitStill("MapButton");
+            var place = Last("stage");
             Hand("click", "1");
-            Await(() => Last("screen") == "WORLD_MAP" || Last("gift") == "shown", "the map did not open");
-            return Last("screen") == "WORLD_MAP";            // or a gift has come in between
+            Await(() => Last("screen") == "WORLD_MAP" || Last("gift") == "shown" || Last("stage") != place, "the map did not open");
+            return Last("screen") == "WORLD_MAP";            // or a gift has come in between, or the friend just went through a gate
         }, "the map did not open");
 
     /// <summary>Leads the friend to who gives a mission of that kind. Whoever else has a wish on the way is left alone, by way of another place.</summary>
@@ -347,9 +349,10 @@ internal sealed class PlayedProgram : IDisposable
         Await(() => IsStill("CloseButton"), $"\"{name}\" was not put down");
     }
 
-    /// <summary>Takes a thing and lets it go over another one.</summary>
+    /// <summary>Takes a thing and lets it go over another one. The friend goes near first, where a ball has led her away.</summary>
     public void Put(string name, string onto)
     {
+        if (Ask("where", onto) is not { X: > 0.1 and < 0.9, Y: > 0.1 and < 0.9 }) Walk(onto, near: 2);
         AwaitStill(onto);
         Take(name);
         PointAbove();
