@@ -39,6 +39,7 @@ internal sealed class PlayedProgram : IDisposable
     private int read;
     private string seenName = "";
     private Spot? seen;
+    private int framesSinceClick = 3;
 
     /// <summary>The folder of a player who knows the film and the town, and mostly the room.</summary>
     public static string NewPlayer(bool knowsRoom = true)
@@ -110,8 +111,7 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Taps what has that name as soon as it lies still. "FriendTray/Tansy" stands somewhere below "FriendTray".</summary>
     public void Tap(string name)
     {
-        seenName = "";                                       // looked at anew, also when it is the same: three frames, in which the last tap has ended
-        Wait(frames: 1);
+        seenName = "";                                       // looked at anew, also when it is the same
         AwaitStill(name);
         Hand("click", "1");
     }
@@ -463,7 +463,12 @@ internal sealed class PlayedProgram : IDisposable
         for (int i = 0; i < frames; i++) Ask("where", "Nothing");
     }
 
-    private void PointTo(Spot spot) => Hand("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");
+    /// <summary>Once the last click has ended: a slow picture would find it where the hand has gone meanwhile.</summary>
+    private void PointTo(Spot spot)
+    {
+        while (framesSinceClick < 3) Ask("where", "Nothing");
+        Hand("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");
+    }
 
     // ---- Eyes ----
 
@@ -583,6 +588,7 @@ internal sealed class PlayedProgram : IDisposable
             lock (lines) answer = lines.Skip(asked).FirstOrDefault(line => line.StartsWith($"{question} {name}: "))?.Split(": ", 2)[1];
             return answer is not null;
         }, $"nobody answered \"{question} {name}\"");
+        framesSinceClick++;
         return answer!;
     }
 
@@ -652,6 +658,7 @@ internal sealed class PlayedProgram : IDisposable
 
     private void Hand(params string[] what)
     {
+        if (what[0] == "click") framesSinceClick = 0;
         using var hand = Start("xdotool", what, display);
         hand.WaitForExit();
     }
