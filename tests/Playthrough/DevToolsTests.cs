@@ -10,17 +10,12 @@ public sealed class DevToolsTests : IDisposable
     [Fact]
     public void Three_clicks_and_a_code_lead_anywhere()
     {
+        bool hasCode = false;
         using (var play = new PlayedProgram(player, "developer=12345"))
         {
             play.AwaitScreen("LANDING_PAGE");
-            play.Await(() =>
-            {
-                play.ClickCorner();
-                play.Wait(2);
-                return play.Read("AgeGate/Title") == "Please Enter Access Code";
-            }, "nobody asked for the code");
-            for (int digit = 1; digit <= 5; digit++) play.Tap("Numbers/Key" + digit);
             Open(play, "Spawn Points");
+            Assert.True(hasCode, "nobody asked for the code");
             play.Keep("panel");
             play.Tap("BeachCenterSpawnPoint");
             play.AwaitPlace("Beach");
@@ -67,13 +62,17 @@ public sealed class DevToolsTests : IDisposable
         }
 
         // The corner holds buttons of the game, too. What they open may take so long that the next clicks come too late.
-        static void Open(PlayedProgram play, string tab)
+        void Open(PlayedProgram play, string tab)
         {
             play.Await(() =>
             {
                 if (play.Sees("Shield")) return true;
                 play.ClickCorner();
                 play.Wait(2);
+                if (play.Read("AgeGate/Title") != "Please Enter Access Code") return false;
+                hasCode = true;
+                for (int digit = 1; digit <= 5; digit++) play.Tap("Numbers/Key" + digit);
+                play.Wait(1);
                 return false;
             }, "the panel does not open");
             play.TapUntil("TabChoice", () => play.Sees("Options/" + tab));
