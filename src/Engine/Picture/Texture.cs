@@ -15,7 +15,7 @@ public enum TextureWrap { Clamp, Repeat }
 /// </remarks>
 public class Texture : Asset
 {
-    private const int Large = 1 << 17;                       // pixels
+    private const int Large = 1 << 16;                       // pixels
 
     private static readonly List<WeakReference<Texture>> large = [];
 

@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using System.Runtime.InteropServices;
+using System.Threading.Tasks;
 using Raylib_cs;
 
 namespace Desktop.Drawing;
@@ -24,6 +25,7 @@ internal static unsafe partial class Gpu
     private static readonly uint[] bound = new uint[Slots];
     private static int activeSlot = -1;
     private static double nextLook;
+    private static bool hasLoaded = true;
 
     /// <summary>Counts the windows: what was made for an earlier one went with it.</summary>
     public static int Window { get; private set; }
@@ -46,9 +48,17 @@ internal static unsafe partial class Gpu
         int count = 0;
         for (; ended.TryDequeue(out var thing); count++)
             if (thing.Window == Window) thing.Unload(thing.Id);
-        if (count > Many) SystemMemory.GiveBack();
+        if (count > Many)
+        {
+            SystemMemory.GiveBack();
+            Task.Run(SystemMemory.GiveBackCode);
+            hasLoaded = true;
+        }
         if (Clock.UnscaledTime < nextLook) return;
         nextLook = Clock.UnscaledTime + Pause;
+        // By now all that is new has been drawn, and the driver has compiled what it needs for it.
+        if (hasLoaded) Task.Run(SystemMemory.GiveBackCode);
+        hasLoaded = false;
         // In the background: the picture goes on.
         if (Texture.LetGoUnseen()) GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
     }
