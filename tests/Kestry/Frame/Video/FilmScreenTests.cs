@@ -186,7 +186,7 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
         (film.UIControlsMask, film.IsUIVisibleOnPlaybackStart) = (VideoResourceControlFlags.PauseButton | VideoResourceControlFlags.Slider, true);
         Show(film);
         Settle("VIDEO_PLAYER");
-        _play.Hand.Tap(new(600, 400));
+        _play.Tap("Slider");                                 // not seen yet, so this only shows it
         _play.StepFor(0.4f);
         _play.Tap("Pause");
         Assert.True(Player.IsPaused);
