@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Tagging;
+using Kestry.Vellox.Cameras;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
@@ -41,6 +42,14 @@ public sealed class StageCharacterManagerTests
         Assert.Equal(3, Vector3.Distance(At("Garrow"), At("Brisa")), 0.3f);
         new Characters.CharacterActivator().ActivateCharacter("Brisa");
         play.StepUntil(() => friends.ActiveCharacter?.ID == "Brisa");
+
+        // A scene that begins at once keeps its own picture.
+        var cameras = CoreServices.Get<ICameraService>()!;
+        var scene = Objects.New("Scene").Add<VirtualCamera>();
+        cameras.InstantJumpCameraForCharacter(friends.ActiveCharacter!);
+        cameras.SwitchTo(scene);
+        play.StepFor(1.5f);
+        Assert.Same(scene, cameras.GetActiveVirtualCamera());
 
         // The others stay behind.
         play.Travel("Beach");

@@ -44,6 +44,7 @@ public sealed partial class CameraBrainController
     internal void InstantSwitchCameraToCharacter(ICharacter character)
     {
         DelayCall.CancelWithTag(CharacterSwitchBlendTag);
+        _switchTarget = null;                                // also when the way there has yet to begin
         if (character.SceneObject is { } there) OnCharacterSwitchBlendCompleted(there.Transform);
     }
 
