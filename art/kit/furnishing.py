@@ -102,7 +102,8 @@ def thing(name, model, has_cloth):
         parts.append({"type": "EditModeTapAnimationProp", "_animator": "#Look", "_animation": "Tap", "_onTapSFX": "Audio/SFX/Whirr"})
     if name == "Furniture_Telescope":
         children.append({"name": "Eye", "position": [0, 1.36, .63], "rotation": [55, 0, 0], "template": "Models/Lumenhall/Eye"})
-        parts.append({"type": "TelescopeProp", "_furniture": "#", "_eye": "#Eye"})
+        seats = next(part for part in parts if part["type"] == "CharacterPropFurniture")
+        seats |= {"type": "TelescopeProp", "_fadingObjectsParent": "#Eye", "_characterTelescopeAnimation": "Animation/LookUp"}
     if not any(part["type"] in ("EditModeTapAnimationProp", "MultiStateAnchorProp") for part in parts):
         parts.append({"type": "EditModeTapAnimationProp", "_onTapSFX": "Audio/SFX/Squeak1" if "Pigasus" in name else "Audio/SFX/Swivel"})
     return {"name": name, "active": False, "components": parts, "children": [look, *children]}

@@ -42,7 +42,7 @@ public sealed class TrotlingMotionTests : IDisposable
         Assert.True(animator.Current(1).Is("Silent"));
     }
 
-    [Theory, InlineData("HoofBrakeTrigger", "HoofBrake"), InlineData("HappyDanceTrigger", "HappyDance"), InlineData("TelescopeTrigger", "Telescope")]
+    [Theory, InlineData("HoofBrakeTrigger", "HoofBrake"), InlineData("HappyDanceTrigger", "HappyDance")]
     public void Short_things_end_by_themselves(string trigger, string state)
     {
         animator.SetFloat("RunSpeed", 0.4f);

@@ -221,16 +221,17 @@ public sealed class FurnishingTests : IDisposable
     public void Who_looks_through_the_telescope_is_seen_at_its_other_end()
     {
         var (telescope, brisa) = (Put("Furniture_Telescope", new(0, 0, 3)), Put("Character_Brisa", new(-2, 0, 1.5f)));
-        var eye = telescope.Transform.Find("Eye")!;
-        Assert.False(eye.Object.ActiveSelf);
+        var eye = telescope.Transform.Find("Eye")!.Object.InChildren<MeshRenderer>()!.Material!;
+        Assert.Equal(0, eye.Color.A);
         Carry(brisa, new(0, 0.5f, 3), lift: false);
         _play.StepFor(1);
         _play.Hand.Lift();
-        _play.StepFor(0.5f);
-        Assert.True(eye.Object.ActiveSelf);
-        Assert.Equal(1, eye.LocalScale.Y, 0.01f);
+        _play.StepFor(0.8f);
+        Assert.Equal(1, eye.Color.A);
+        _play.StepUntil(() => eye.Color.A < 0.8f);           // it blinks
+        _play.StepUntil(() => eye.Color.A == 1);
         Carry(brisa, new(-3, 0, 1.5f));
-        Assert.False(eye.Object.ActiveSelf);
+        Assert.Equal(0, eye.Color.A);
     }
 
     [Fact]

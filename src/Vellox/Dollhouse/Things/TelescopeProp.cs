@@ -1,45 +1,90 @@
+using Kestry.Vellox.Rendering;
+
 namespace Kestry.Vellox.Props;
 
-/// <summary>Whoever looks through it is seen at the other end: a great eye that opens and blinks.</summary>
-public sealed class TelescopeProp : Component
+/// <summary>Whoever looks through it is seen at the other end: a great eye that comes and goes, in time with how the friend moves.</summary>
+public sealed class TelescopeProp : CharacterPropFurniture
 {
-    private const float FadeDuration = 0.2f, Closed = 0.02f;
+    private const string LookingStateName = "Telescope";
+    private const float FadeInDelay = 0.3f;
 
-    [Authored] private CharacterPropFurniture? _furniture = null;
-    [Authored] private Transform? _eye = null;
-    /// <summary>Seconds from one look to the next.</summary>
-    [Authored] private float _showDuration = 2.6f;
+    [Authored] private SceneObject? _fadingObjectsParent = null;
+    [Authored] private Clip? _characterTelescopeAnimation = null;
+    /// <summary>Seconds before the end of that clip at which the eye goes.</summary>
+    [Authored] private float _animationOutTime = 0.3f;
+    [Authored] private float _fadeDuration = 0.4f;
 
+    private readonly List<Material> _eyeMaterials = [];
     private TaskHandle? _looking;
-    private Tween? _lid;
+
+    private float ClipLength => _characterTelescopeAnimation?.Length ?? 0;
 
     protected override void OnWake()
     {
-        _furniture!.OnCharacterAttached += ShowEyeBlink;
-        _furniture.OnCharacterDetached += HideEyeBlink;
-        _eye!.Object.SetActive(false);
+        OnCharacterAttached += ShowEyeBlink;
+        OnCharacterDetached += HideEyeBlink;
+        GatherMaterials();
+        HideEyeBlink(immediate: true);
+        base.OnWake();
+    }
+
+    protected override void OnDestroyed()
+    {
+        OnCharacterAttached -= ShowEyeBlink;
+        OnCharacterDetached -= HideEyeBlink;
+        foreach (var material in _eyeMaterials) Tweens.Kill(material);
+    }
+
+    /// <summary>Copies of its own: another telescope has eyes of the same kind.</summary>
+    private void GatherMaterials()
+    {
+        if (_fadingObjectsParent == null) return;
+        foreach (var renderer in _fadingObjectsParent.AllInChildren<MeshRenderer>(inactive: true))
+        {
+            if (renderer.Material is not { } own) continue;
+            RendererFader.SetTransparent(own, true);
+            _eyeMaterials.Add(own);
+        }
     }
 
     private void ShowEyeBlink(FurniturePlacementAnimatedProp character) => _looking = StartTask(Look(character));
+    private void HideEyeBlink(FurniturePlacementAnimatedProp character) => HideEyeBlink(immediate: false);
 
-    private void HideEyeBlink(FurniturePlacementAnimatedProp character)
+    private void HideEyeBlink(bool immediate)
     {
         _looking?.Stop();
-        _lid?.Kill();
-        _eye!.Object.SetActive(false);
+        Fade(0, immediate ? 0 : _fadeDuration);
     }
 
     private IEnumerator Look(FurniturePlacementAnimatedProp character)
     {
-        _eye!.LocalScale = new(1, Closed, 1);
-        _eye.Object.SetActive(true);
-        while (true)
+        float left = ClipLength - _fadeDuration;
+        if (character.Animator?.Current(0) is { } now && now.Is(LookingStateName))
         {
-            _furniture!.TriggerAnimation(character);
-            _lid = _eye.ScaleTo(1, 1, FadeDuration);
-            yield return Wait.Seconds(_showDuration);
-            _lid = _eye.ScaleTo(1, Closed, FadeDuration);
-            yield return Wait.Seconds(FadeDuration);
+            left = now.Length * (1 - now.NormalizedTime % 1);
+            Fade(1, _fadeDuration);
+        }
+        else
+        {
+            TriggerAnimation(character);
+            Fade(1, _fadeDuration, FadeInDelay);
+        }
+        for (; ; left = ClipLength)
+        {
+            yield return Wait.Seconds(left - _animationOutTime);
+            Fade(0, _fadeDuration);
+            yield return Wait.Seconds(_animationOutTime);
+            Fade(1, _fadeDuration, FadeInDelay);
+        }
+    }
+
+    private void Fade(float alpha, float seconds, float delay = 0)
+    {
+        foreach (var material in _eyeMaterials)
+        {
+            Tweens.Kill(material);
+            if (seconds > 0) material.FadeTo(alpha, seconds).Delay(delay);
+            else material.Color = material.Color.WithAlpha(alpha);
         }
     }
 }
