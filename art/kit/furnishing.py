@@ -96,7 +96,7 @@ def thing(name, model, has_cloth):
         parts += [{"type": "MusicPlayerAudioHandler", "enabled": False, "_toggleProp": "#", "_musicLoop": f"Audio/Music/{PLAYERS[name]}"}, *on_and_off(["#:MusicPlayerAudioHandler", "#Look:ClipPlayer"], is_on=False)]
     if name == "Furniture_Credenza_01":
         look["components"] = [{"type": "Animator", "Controller": "Room/Moves/Doors"}]
-        parts.append({"type": "MultiStateAnchorProp", "_animator": "#Look", "_openingSFX": "Audio/SFX/Creak", "_closingSFX": "Audio/SFX/KnockKnock"})
+        parts.append({"type": "MultiStateAnchorProp", "_animator": "#Look", "_editModeProp": "#", "_isFurniture": True, "_openingSFX": "Audio/SFX/Creak", "_closingSFX": "Audio/SFX/KnockKnock"})
     if name == "Decor_Globe":
         look["components"] = [{"type": "Animator", "Controller": f"Models/Room/{name}"}]
         parts.append({"type": "EditModeTapAnimationProp", "_animator": "#Look", "_animation": "Tap", "_onTapSFX": "Audio/SFX/Whirr"})

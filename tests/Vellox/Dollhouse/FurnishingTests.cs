@@ -235,6 +235,19 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void Doors_open_at_a_tap_and_close_at_the_next_one()
+    {
+        var credenza = Put("Furniture_Credenza_01", new(0, 0, 3));
+        var doors = credenza.Transform.Find("Look")!.Object.Get<Animator>()!;
+        foreach (var state in (string[])["Opening", "Closing", "Opening"])
+        {
+            _play.Hand.Tap(Middle(credenza));
+            _play.StepFor(1);
+            Assert.True(doors.Current(0).Is(state));
+        }
+    }
+
+    [Fact]
     public void Fish_swim_over_the_walls_while_the_magic_lantern_is_on()
     {
         var lantern = Put("Decor_MagicLantern", new(0, 0, 3));

@@ -1,6 +1,8 @@
-using Kestry.Core;
+using Kestry.Animations;
 using Kestry.Audio;
+using Kestry.Core;
 using Kestry.States;
+using Kestry.TouchInput;
 using Kestry.Vellox.Events;
 using Kestry.Vellox.Telemetry;
 
@@ -88,22 +90,42 @@ public sealed class EditModeTogglePropState : State
 }
 
 /// <summary>Furniture with doors. A tap opens or closes it.</summary>
-public sealed class MultiStateAnchorProp : Component
+public sealed class MultiStateAnchorProp : Prop
 {
     [Authored] private Animator? _animator = null;
-    [Authored] private string _closingTrigger = "Closing", _openingTrigger = "Opening";
+    [Authored] private EditModeProp? _editModeProp = null;
+    [Authored] private AnimatorParameter _closingTrigger = new("Closing"), _openingTrigger = new("Opening");
+    [Authored] private bool _isFurniture = false;
     [Authored] private AudioClip? _openingSFX = null, _closingSFX = null;
 
     private bool _isOpen;
 
-    protected override void OnWake() => Object.Need<EditModeProp>().OnEditModeTap += ToggleState;
-
-    private void ToggleState()
+    protected override void OnWake()
     {
+        if (_editModeProp == null) throw new NullReferenceException("Missing reference to an EditModeProp. Please assign a reference in the Inspector.");
+        _editModeProp.OnEditModeTap += ToggleState;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_editModeProp is not null) _editModeProp.OnEditModeTap -= ToggleState;
+    }
+
+    public override bool OnTouchBegan(TouchEvent touch)
+    {
+        ToggleState();
+        return base.OnTouchBegan(touch);
+    }
+
+    public void ToggleState()
+    {
+        if (_animator != null)
+        {
+            _animator.SetTrigger(_isOpen ? _closingTrigger : _openingTrigger);
+            if ((_isOpen ? _closingSFX : _openingSFX) is { } sound && !AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(sound);
+        }
         _isOpen = !_isOpen;
-        _animator?.SetTrigger(_isOpen ? _openingTrigger : _closingTrigger);
-        if ((_isOpen ? _openingSFX : _closingSFX) is { } sound && !AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(sound);
-        EditModeToggleProp.CountInteraction(isFurniture: true);
+        EditModeToggleProp.CountInteraction(_isFurniture);
     }
 }
 
