@@ -106,6 +106,25 @@ public sealed class BubbleMachineTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_is_chosen_while_standing_in_the_ring_is_seen_with_the_bubbles()
+    {
+        var cameras = CoreServices.Get<ICameraService>()!;
+        var (first, before) = (Friend!, cameras.GetActiveVirtualCamera());
+        new Vellox.Characters.CharacterActivator().ActivateCharacter("Garrow");
+        play.StepUntil(() => Friend != first);
+        play.StepFor(2);
+        first.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position + new Vector3(-0.5f, 0, -0.2f));
+        play.StepFor(1);
+        Assert.False(Machine.IsActive);
+        CoreServices.Get<ICharactersService>()!.ActiveCharacter = first;
+        play.StepFor(3);
+        Assert.True(Machine.IsActive && cameras.GetActiveVirtualCamera()!.Transform.IsChildOf(Machine.Transform));
+        play.StepUntil(() => !Machine.IsActive, seconds: Length);
+        play.StepFor(2);
+        Assert.Equal(before, cameras.GetActiveVirtualCamera());
+    }
+
+    [Fact]
     public void Who_leaves_in_the_middle_finds_it_open_again()
     {
         StepOnSpot();

@@ -7,6 +7,8 @@ namespace Kestry.Vellox.Cameras;
 // The picture glides from one friend to the other when the child changes friends.
 public sealed partial class CameraBrainController
 {
+    private Transform? _switchTarget;                        // while the picture is on its way there
+
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         if (character.SceneObject?.Transform is not { } target) return;
@@ -35,6 +37,7 @@ public sealed partial class CameraBrainController
     private void OnCharacterSwitchBlendCompleted(Transform target)
     {
         if (IsMissing(this)) return;
+        _switchTarget = null;
         if (_characterSwitchCamera != null) _characterSwitchCamera.Enabled = false;
         if (IsMissing(target)) return;
         foreach (var zone in _cameraZones) zone.SetFollowTarget(target);
@@ -43,9 +46,13 @@ public sealed partial class CameraBrainController
 
     internal void InstantSwitchCameraToCharacter(ICharacter character)
     {
+        if (character.SceneObject is { } there) FinishSwitch(there.Transform);
+    }
+
+    private void FinishSwitch(Transform target)
+    {
         DelayCall.CancelWithTag(CharacterSwitchBlendTag);
-        _switchTarget = null;                                // also when the way there has yet to begin
-        if (character.SceneObject is { } there) OnCharacterSwitchBlendCompleted(there.Transform);
+        OnCharacterSwitchBlendCompleted(target);
     }
 
     private CameraZone? GetActiveZone() => LiveCamera is { } live ? _cameraZones.Find(zone => ReferenceEquals(zone.VirtualCamera, live)) : null;

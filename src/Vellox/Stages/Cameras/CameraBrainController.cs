@@ -25,14 +25,15 @@ public sealed partial class CameraBrainController : Component
     private readonly List<CameraZone> _cameraZones = [];
     private float _lastReferencedAspect;
     private VirtualCamera? _lastReferencedVirtualCamera;
-    private Transform? _switchTarget;
 
     /// <summary>Off: a change of character leaves the picture where it is.</summary>
     public bool UseRegularCharacterSwitching { get; set; } = true;
 
     public IReadOnlyList<CameraZone> CameraZones => _cameraZones;
     public IReadOnlyList<VirtualCamera> VirtualCameras => _virtualCameras;
-    public VirtualCamera? LiveCamera => _brain == null ? null : _brain.Live;
+    /// <summary>On the way to another friend already the one that will show them.</summary>
+    public VirtualCamera? LiveCamera => _brain == null ? null
+        : _switchTarget is { } target && !IsMissing(target) && CameraService.GetZoneContaining(_cameraZones, target)?.VirtualCamera is { } next ? next : _brain.Live;
     public float ActiveBlendDuration => _brain == null ? 0 : _brain.ActiveBlend?.Duration ?? 0;
 
     protected override void OnWake()
@@ -75,6 +76,8 @@ public sealed partial class CameraBrainController : Component
     {
         ArgumentNullException.ThrowIfNull(virtualCamera);
         if (_brain == null) throw new NullReferenceException("The brain controller was null.");
+        // A scene that begins with the change of friends has a picture of its own, which must not be lost at the end of the way to them.
+        if (_switchTarget is { } target && !_cameraZones.Exists(zone => ReferenceEquals(zone.VirtualCamera, virtualCamera))) FinishSwitch(target);
         virtualCamera.Object.SetActive(true);
         if (!_virtualCameras.Contains(virtualCamera)) _virtualCameras.Add(virtualCamera);
         if (_brain.IsLive(virtualCamera)) return virtualCamera.Priority;
