@@ -3,6 +3,7 @@ using Kestry.Core;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Skills;
+using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
@@ -37,6 +38,31 @@ public sealed class PathTests
             bool IsThere() => (friend.Agent!.Transform.Position - spot).WithY(0).Length() < 1.5f;     // somebody may stand there
         }
         Assert.Empty(missed);
+    }
+
+    /// <summary>Towards the viewer the picture ends somewhere.</summary>
+    [Fact]
+    public void Who_walks_along_the_near_edge_of_a_place_is_seen()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        var friends = CoreServices.Get<ICharactersService>()!;
+        foreach (var place in (string[])["SaltmereBay", "Beach", "Garden", "NimbrelHeights"])
+        {
+            if (place != "SaltmereBay") play.Travel(place);
+            play.StepUntil(() => friends.ActiveCharacter is not null);
+            var friend = friends.ActiveCharacter!;
+            for (int x = -20; x <= 22; x += 6)
+            {
+                int z = -30;
+                while (z < 0 && !Navigation.Nearest(new(x, 0, z), 0.6f, Navigation.AllAreas, out _)) z++;
+                if (z == 0 || Array.Exists(Objects.FindActive<StageHotspot>(), way => Vector3.Distance(way.Transform.Position, new(x, 0, z)) < 6)) continue;
+                friend.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(x, 0, z));
+                play.StepFor(2, 0.1f);
+                Assert.True(Camera.Main!.WorldToScreen(friend.SceneObject!.Transform.Position).Y > 20, $"{place}: {x},{z}");
+            }
+        }
     }
 
     [Theory, InlineData("Garden", "Garden"), InlineData("NimbrelHeights", "Heights")]
