@@ -47,6 +47,17 @@ public sealed class PictureTests : IDisposable
     private static void AssertNear(Color wanted, Color seen) =>
         Assert.True(Vector4.Distance(wanted.AsVector, seen.AsVector) < 0.05f, $"wanted {wanted}, saw {seen}");
 
+    [Fact]
+    public void What_was_given_back_after_loading_is_there_when_something_new_is_drawn()
+    {
+        Gui();
+        play.Step();
+        for (int i = 0; i < 2; i++) SystemMemory.GiveBackCode();       // what lies where it lay the last time
+        Plate(green, Vector3.Zero);
+        play.Step();
+        AssertNear(green, At(0, 0));
+    }
+
     // ---- Order ----
 
     [Theory]
