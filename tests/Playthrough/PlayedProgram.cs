@@ -352,7 +352,7 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Takes a thing and lets it go over another one. The friend goes near first, where a ball has led her away.</summary>
     public void Put(string name, string onto)
     {
-        if (Ask("where", onto) is not { X: > 0.1 and < 0.9, Y: > 0.1 and < 0.9 }) Walk(onto, near: 2);
+        if (!IsInSight()) Walk(onto, until: IsInSight);
         AwaitStill(onto);
         Take(name);
         PointAbove();
@@ -364,6 +364,8 @@ internal sealed class PlayedProgram : IDisposable
         }, $"\"{name}\" did not follow the finger");
         Hand("mouseup", "1");
         Await(() => Last("holds") == "nothing", $"\"{name}\" was not let go");
+
+        bool IsInSight() => Ask("where", onto) is { X: > 0.1 and < 0.9, Y: > 0.1 and < 0.9 };
 
         // The hand holds it by its middle, and it is its foot that counts.
         void PointAbove()

@@ -84,6 +84,31 @@ public sealed class StrollerTests : IDisposable
     }
 
     [Fact]
+    public void A_crate_stays_where_it_is_when_people_walk_around_it()
+    {
+        foreach (var other in people[1..]) other.Object.SetActive(false);
+        var crate = Objects.Find("SquareCrate2")!.Transform.Child(0);
+        var place = crate.Position;
+        Walk(tansy);
+        tansy.Warp(new(3, 0, -3));
+        Walk(people[0].Get<Navigator>()!);
+
+        void Walk(Navigator somebody)
+        {
+            Vector3 ahead = new(0.3f, 0, -1.5f);
+            somebody.Warp(place + ahead);
+            play.Step();
+            for (int i = 0; i < 4; i++)
+            {
+                ahead = -ahead;
+                somebody.Destination = place + ahead;
+                play.StepUntil(() => !somebody.HasPath);
+            }
+            Assert.InRange(Vector3.Distance(crate.Position, place), 0, 0.01f);
+        }
+    }
+
+    [Fact]
     public void Who_is_visited_waits_and_looks_at_the_child()
     {
         var somebody = people[0];
