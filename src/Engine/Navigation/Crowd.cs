@@ -8,6 +8,7 @@ internal static class Crowd
 {
     private const float Foresight = 2.5f;                   // seconds
     private const float Caution = 1.2f, RightHand = 0.06f, Steadiness = 0.6f;
+    private const float Arriving = 1.2f, Elbow = 0.25f;     // metres before the goal; and ahead, that have to be free for a way around somebody
 
     private static readonly float[] headings = [0, -12, 12, -25, 25, -40, 40, -60, 60, -85, 85, -115, 115];
     private static readonly float[] paces = [1, 0.7f, 0.4f, 0.1f];
@@ -31,6 +32,10 @@ internal static class Crowd
 
         var best = Vector2.Zero;
         float least = float.MaxValue;
+        // Near a goal that others share there is no hurry. Before it, creeping sideways must not seem nearer to the wish than walking around somebody,
+        // nor standing still better than setting off.
+        bool isArriving = walker.RemainingDistance < Arriving;
+        float steadiness = Steadiness * (isArriving ? 1 : Math.Min(1, walker.Way.Length() / speed));
         foreach (float heading in headings)
         {
             var (sin, cos) = MathF.SinCos(heading * Maths.ToRadians);
@@ -38,9 +43,9 @@ internal static class Crowd
             foreach (float pace in paces)
             {
                 var way = turned * pace;
-                float cost = (Vector2.Distance(way, wish) + Steadiness * Vector2.Distance(way, walker.Way)) / speed
-                    + (heading > 0 ? RightHand : 0) + Caution * Risk(walker, way);
-                if (cost < least) (least, best) = (cost, way);
+                float detour = isArriving ? Vector2.Distance(way, wish) : Vector2.Distance(turned, wish) + (1 - pace) * speed;
+                float cost = (detour + steadiness * Vector2.Distance(way, walker.Way)) / speed + (heading > 0 ? RightHand : 0) + Caution * Risk(walker, way);
+                if (cost < least && (heading == 0 || walker.HasRoomAt(walker.Place + turned / speed * Elbow))) (least, best) = (cost, way);
             }
         }
         return best;

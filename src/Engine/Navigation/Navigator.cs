@@ -149,6 +149,7 @@ public sealed class Navigator : Component
 
     internal Vector2 Place => position.OnGround();
     internal Vector2 Way { get; private set; }
+    internal bool HasRoomAt(Vector2 place) => Navigation.MeshAt(position, PathReach) is { } mesh && Vector2.Distance(mesh.Keep(place, AreaMask), place) < Arrived;
 
     // ---- Steps ----
 
@@ -214,7 +215,7 @@ public sealed class Navigator : Component
         if (HasPath && !IsStopped && isPaced) speed = Math.Max(speed, Math.Min(pace, Creep));
         Way = heading * speed;
         Move(seconds, Math.Max(0, left));
-        FreeKnots(seconds, wish);
+        FreeKnots(seconds, wish, left);
     }
 
     /// <summary>Goes on to the next corner, and now and then finds out whether there is a better way.</summary>
@@ -302,10 +303,12 @@ public sealed class Navigator : Component
     }
 
     /// <summary>Those who hold each other up for long walk through each other: better than a crowd that stands for ever.</summary>
-    private void FreeKnots(float seconds, Vector2 wish)
+    /// <param name="before">What was left of the way. Who walks in circles comes no nearer, either.</param>
+    private void FreeKnots(float seconds, Vector2 wish, float before)
     {
         bold -= seconds;
-        hindered = HasPath && !IsStopped && wish.Length() > Creep && speed < 0.25f * wish.Length() ? hindered + seconds : 0;
+        float gained = before - (RemainingDistance - StoppingDistance);
+        hindered = HasPath && !IsStopped && wish.Length() > Creep && gained < 0.25f * wish.Length() * seconds ? hindered + seconds : 0;
         if (hindered < Patience) return;
         (hindered, bold) = (0, Boldness);
     }

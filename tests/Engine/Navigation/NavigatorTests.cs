@@ -172,6 +172,22 @@ public sealed class NavigatorTests
         Assert.InRange(walker.Transform.Position.Z, 7.85f, 8.05f);
     }
 
+    /// <summary>A friend who lingers there seems not to have heard the child who sent her.</summary>
+    [Theory, InlineData(0.7f, 30), InlineData(1, 0)]
+    public void Sent_past_somebody_who_stands_there_it_sets_off_at_once(float behind, float heading)
+    {
+        foreach (float wall in (float[])[9, 1.8f, -1.8f])   // far away, then so near that there is room on one side only
+        {
+            using var play = new Play();
+            NavigationMeshTests.Place(30, NavigationMeshTests.Square(wall, 0, 2, 20));
+            Walker(Vector3.Zero);
+            var walker = Walker(new(0, 0, -behind), heading);
+            walker.Destination = new(0.1f, 0, 3);
+            play.StepFor(0.75f);
+            Assert.True(walker.Transform.Position.Z > 0, $"with a wall at {wall} it is still at {walker.Transform.Position}");
+        }
+    }
+
     [Fact]
     public void Friends_with_one_goal_gather_around_it()
     {
