@@ -100,7 +100,10 @@ public sealed class LessonTests : IDisposable
         Try("EditButton");
         Assert.Equal((FtuxStep.FurnitureDrag, true), (Step, IsIn("EditBar")));
         AwaitPointer("Hand", over: "Tray");
-        foreach (var button in (string[])["Paints", "Friends", "CloseButton"]) Try(button);
+        foreach (var button in (string[])["Paints", "Friends"]) Try(button);
+        Assert.Null(Objects.Find("CloseButton"));            // it could do nothing yet
+        _play.Hand.Strike(Key.Escape);
+        _play.StepFor(1);
         Assert.Equal((true, true), (IsIn("EditBar"), Tray("Furniture").IsShown));
         Pull("Furniture", new(0, 0, 3));
         Assert.Equal((had - 1, FtuxStep.PostFurnitureDrag), (Furniture, Step));

@@ -176,7 +176,7 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         play.Arrive("Beach");
     }
 
-    [Theory, InlineData("button"), InlineData("first question"), InlineData("shelf"), InlineData("second question")]
+    [Theory, InlineData("button"), InlineData("first question"), InlineData("shelf"), InlineData("second question"), InlineData("second question under way")]
     public void When_the_net_is_gone_the_game_is_still_there(string step)
     {
         Begin();
@@ -192,11 +192,8 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         else if (step != "button")
         {
             OpenShelf();
-            if (step == "second question")
-            {
-                TapOn("Shelf", "MGA");
-                play.AwaitScreen("AgeGate");
-            }
+            if (step != "shelf") TapOn("Shelf", "MGA");
+            if (step == "second question") play.AwaitScreen("AgeGate");
         }
         areRunning = false;
         KestryInternetReachability.LookAgain();

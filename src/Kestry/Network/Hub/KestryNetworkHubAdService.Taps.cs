@@ -120,6 +120,7 @@ public sealed class KestryNetworkHubAgeGate
 
     private readonly DurationTracker _duration = new();
     private Action? _backButtonAction;
+    private bool _isGivenUp;
 
     /// <summary>False when no question comes: then nobody answers.</summary>
     public bool Show(CachedAd cachedAd, Action<AgeGateChallengeResult> result, Texture? icon, string appTitle)
@@ -136,6 +137,10 @@ public sealed class KestryNetworkHubAgeGate
             OnClosed(answer);
             result(answer);
         };
+        gate.Opened += () =>
+        {
+            if (_isGivenUp) Close();
+        };
         if (!gate.ShowAgeGate()) return false;
         AgeGateTelemetry.OpenExitGate();
         _duration.Begin();
@@ -145,9 +150,10 @@ public sealed class KestryNetworkHubAgeGate
         return true;
     }
 
-    /// <summary>Only the question itself: somebody else's screen may lie over it, or in its place.</summary>
+    /// <summary>Only the question itself: somebody else's screen may lie over it, or in its place. One that is still on its way closes as soon as it opens.</summary>
     public void Close()
     {
+        _isGivenUp = true;
         if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is { Key: ViewKey }) FlowManager.Instance.TriggerAction("CLOSE");
     }
 

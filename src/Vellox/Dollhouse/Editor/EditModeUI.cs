@@ -182,6 +182,7 @@ public sealed class EditModeUI : Component
         bool isCarrying = _editBarOpen && (_dollhouseService!.HeldProps > 0 || _dollhouseService.PaintingActive);
         _animator!.PerformSlide(editBarIn: _editBarOpen && !isCarrying, editButtonIn: !_editBarOpen, cancelIn: isCarrying && IsFtuxComplete, isInstant: false);
         _animator.ToggleWorldMapButtonVisibility(!isCarrying && IsFtuxComplete);
+        _closeButton!.Object.SetActive(IsFtuxComplete);      // a button that is seen has to answer
     }
 
     // ---- Things come out, and are put down ----

@@ -33,6 +33,10 @@ public sealed class ButtonEffectTests
     }
 
     [Fact]
+    public void Of_two_parameters_with_one_name_the_last_counts() =>
+        Assert.Equal(new Dictionary<string, object?> { ["To"] = "Sea", ["By"] = "Boat" }, FlowButtonEffect.ToDictionary([new() { Key = "To", Value = "Town" }, new() { Key = "By", Value = "Boat" }, new() { Key = "To", Value = "Sea" }]));
+
+    [Fact]
     public void A_pressed_button_shrinks_and_reports()
     {
         using var content = new ContentFolder();

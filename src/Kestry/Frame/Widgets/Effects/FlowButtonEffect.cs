@@ -27,7 +27,12 @@ public class FlowButtonEffect : KUIButtonEffect
         if (!string.IsNullOrEmpty(action) && !FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(action, ToDictionary(parameters));
     }
 
-    /// <summary>Null when there are none.</summary>
-    public static Dictionary<string, object?>? ToDictionary(SerializeableKeyValuePair[]? parameters) =>
-        parameters is { Length: > 0 } ? parameters.ToDictionary(pair => pair.Key, object? (pair) => pair.Value) : null;
+    /// <summary>Null when there are none. Of several with one name the last counts.</summary>
+    public static Dictionary<string, object?>? ToDictionary(SerializeableKeyValuePair[]? parameters)
+    {
+        if (parameters is not { Length: > 0 }) return null;
+        var table = new Dictionary<string, object?>();
+        foreach (var pair in parameters) table[pair.Key] = pair.Value;
+        return table;
+    }
 }
