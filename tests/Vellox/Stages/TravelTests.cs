@@ -1,7 +1,12 @@
+using Kestry.Characters;
+using Kestry.Core;
 using Kestry.Flow;
+using Kestry.Inventory;
 using Kestry.Tagging;
 using Kestry.Vellox.Beach;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.Locations;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
@@ -160,6 +165,27 @@ public sealed class TravelTests
         Assert.False(Game.OnMap("Beach").Transform.Find("Closed")!.Object.ActiveInHierarchy);
         Assert.True(Game.OnMap("Beach").Transform.Find("News")!.Object.ActiveInHierarchy);
         Assert.False(Game.OnMap("SaltmereBay").Transform.Find("News")!.Object.ActiveInHierarchy);
+    }
+
+    [Fact]
+    public void Two_ways_are_marked_from_afar_and_first_the_one_to_something_new()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        var tansy = CharacterUtilities.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        tansy.SetPosition(new(14, 0, -14));                  // far away from the palace
+        play.StepFor(3);
+        Assert.Equal(2, Marked().Length);
+        Assert.DoesNotContain("CrystalLumenhall", Marked());
+        CoreServices.Get<IInventoryService>()!.GetCollection("Furniture").Get("Furniture_Sofa_01")!.IsNew = true;
+        play.StepFor(1);
+        Assert.Equal(2, Marked().Length);
+        Assert.Contains("CrystalLumenhall", Marked());
+
+        static string[] Marked() =>
+            [.. Objects.FindActive<StageHotspotMarker>().Where(static way => way.Object.InChildren<MarkerTarget>() is { OffMarker.MarkerActive: true } or { OnMarker.MarkerActive: true }).Select(static way => way.Name)];
     }
 
     [Fact]

@@ -30,6 +30,8 @@ public sealed class MarkerTarget : Component, IMarkerTarget
     public bool IsMarkersActive { get; set; }
     /// <summary>Off for what has a picture of its own where it is.</summary>
     public bool IsMarkedOnScreen { get; set; } = true;
+    /// <summary>Off for what waits until it comes into view.</summary>
+    public bool IsMarkedOffScreen { get; set; } = true;
     public bool IsMarkerLoaded => OffMarker != null || OnMarker != null;
 
     protected override void OnEnabled()
@@ -62,7 +64,7 @@ public sealed class MarkerTarget : Component, IMarkerTarget
         bool mayShow = IsMarkersActive && !WorldMapPanel.IsMapOpen;
         bool isOffScreen = mayShow && IsOffScreen(camera);
         Show(OnMarker, mayShow && !isOffScreen && IsMarkedOnScreen);
-        Show(OffMarker, isOffScreen);
+        Show(OffMarker, isOffScreen && IsMarkedOffScreen);
     }
 
     /// <summary>Depth does not count.</summary>
