@@ -73,5 +73,16 @@ public sealed class MarkerTests : IDisposable
         var after = target.OffMarker.Transform.Position;
         Assert.Equal(before.X, after.X, 0.5f);
         Assert.True(after.Y >= before.Y + 80 || after.Y <= before.Y - 100);
+
+        // Also when it stands where the thing itself is.
+        target.Transform.Position = new(0, 2, 10);
+        play.Step(2);
+        var mark = target.OnMarker!;
+        Assert.True(mark.MarkerActive);
+        var under = mark.Transform.Position;
+        service.SetOccupiedSpace("Bar", new(under.X - 235, under.Y - 20, 470, 76));
+        play.Step();
+        Assert.Equal(under.X, mark.Transform.Position.X, 0.5f);
+        Assert.Equal(under.Y - 20, mark.Transform.Position.Y + mark.UIOffset.Y, 0.5f);
     }
 }

@@ -1,3 +1,6 @@
+using Kestry.Core;
+using Kestry.UI;
+
 namespace Kestry.Vellox.Markers;
 
 /// <summary>Floats over what it belongs to.</summary>
@@ -26,6 +29,21 @@ public class OnScreenMarker : Marker
         var onScreen = camera.WorldToScreen(target.Transform.Position);
         if (GUICamera is not { } gui) return onScreen;
         var at = gui.ScreenToWorld(onScreen);
-        return new(at.X, at.Y + UIOffset.Y, ZOffset);
+        return new(KeepClear(new(at.X, at.Y + UIOffset.Y)), ZOffset);
+    }
+
+    /// <summary>Under the controls nobody would see it: it comes out towards the middle of the screen, by the shorter way.</summary>
+    private Vector2 KeepClear(Vector2 at)
+    {
+        if (CoreServices.Get<IUIService>() is not UI.UIService service) return at;
+        var half = UIOffset.XY();
+        foreach (var taken in service.OccupiedSpaces)
+        {
+            if (!taken.Overlaps(Rect.Between(at - half, at + half))) continue;
+            var free = new Vector2(taken.Center.X > 0 ? taken.Min.X - half.X : taken.Max.X + half.X, taken.Center.Y > 0 ? taken.Min.Y - half.Y : taken.Max.Y + half.Y);
+            if (Math.Abs(free.Y - at.Y) < Math.Abs(free.X - at.X)) at.Y = free.Y;
+            else at.X = free.X;
+        }
+        return at;
     }
 }
