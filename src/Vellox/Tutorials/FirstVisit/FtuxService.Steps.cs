@@ -90,8 +90,17 @@ public sealed partial class FtuxService
         Say(Data!.LearnTap);
         Remind(Data.LearnTap, Data.LearnTapFrequency);
         _navigatableProp.ActivateVisuals();
+        ShowWithFriend(_navigatableProp.Transform);
         _navigatableProp.PropHotspotEntered += OnNavigatablePropReached;
         _navigatableProp.TouchBegan += OnNavigatablePropTapped;
+    }
+
+    /// <summary>In the middle, and no bandstand before it.</summary>
+    private void ShowWithFriend(Transform goal)
+    {
+        if (GetActiveCharacter() is not { } friend || Find(FtuxTags.FtuxPathStepGroupTarget) is not { } both || both.Get<TargetGroup>() is not { } group) return;
+        group.Members = [(friend.SceneObject!.Transform, 1, 0.5f), (goal, 2, 1)];
+        SwitchCameraTarget(both, FtuxTags.FtuxShimmerStepTag);
     }
 
     private void OnNavigatablePropTapped(Prop prop)
@@ -115,6 +124,7 @@ public sealed partial class FtuxService
     {
         if (Data is not { NumShimmer: > 0, ShimmerPath: { } path } data || CoreServices.Get<ITokensService>() is not { } tokens)
         {
+            RestoreCamera();
             EndForLackOf("shimmer", _shimmerStepEndTrigger);
             return;
         }
