@@ -48,9 +48,12 @@ def show_window(width=1.2, height=.95, frame="cream"):
         box(width + .3, .34, .08, frame, round=.02).move(0, -.1, -.13))
 
 
+def shutter(colour, height=.62):
+    return box(.2, .06, height, colour, round=.02).vary(.05).move(0, -.02)
+
+
 def shutters(colour, width=.5, height=.62):
-    leaf = box(.2, .06, height, colour, round=.02)
-    return [leaf.copy().vary(.05).move(x * (width / 2 + .2), -.02) for x in (-1, 1)]
+    return [shutter(colour, height).move(x * (width / 2 + .2)) for x in (-1, 1)]
 
 
 def dormer(tiles="coral", colour="cream"):
@@ -117,7 +120,7 @@ def gable(width=2.7, deep=2.6, wall=2.2, colour="cream", tiles="teal", pitch=50,
     return join(block,
                 slope.copy().turn(z=90).move(0, .16),
                 slope.turn(z=-90).move(0, .16), ridge.move(0, 0, wall + rise + .05), board,
-                box(width + .12, deep + .1, .2, "stone"),
+                box(width + .12, deep + .06, .2, "stone"),  # behind the face of the door
                 [box(.15, .15, wall, trim).move(x * half, -deep / 2) for x in (-1, 1)])
 
 
@@ -139,9 +142,8 @@ def post():
     clock = join(cutout(disc(.36), .12, "cream", ENAMEL, .02), cutout(disc(.29), .15, "white", ENAMEL, .01),
                  tube([(0, -.09, 0), (0, -.09, .2)], .022, "deep", ENAMEL, 4),
                  tube([(0, -.09, 0), (.13, -.09, -.05)], .022, "deep", ENAMEL, 4))
-    lights = [
-        join(window(.46, .6), shutters("deep")).move(x, front, z) for x, z in ((-.78, 1.72), (.78, 1.72), (0, 1.72))
-    ]
+    lights = [window(.46, .6).move(x, front, 1.72) for x in (-.78, 0, .78)]
+    lights += [shutter("deep").move(x, front, 1.72) for x in (-1.23, -.39, .39, 1.23)]  # neighbours share one
     return join(gable(2.9, 2.6, 2.6, "CBE6DA", "deep", 48, "step"), clock.move(0, front - .06, 3.12), lights,
                 door("coral").move(-.55, front, .08),
                 letter_sign().scale(1.1).move(-.55, front - .1, 1.84 - .16),
