@@ -503,8 +503,8 @@ def outline():
     shore = LINE - OUT * .55
     shore = [(x, z) for x, z in shore[::8] if WEST < x < 18.4][::-1]
     east, west = [p for p in shore if p[0] > -8.4], [p for p in shore if p[0] < -10.8]
-    jetty = [(-8.55, 9.4), (-8.55, 16.9), (-7.6, 16.9), (-7.6, 20.8), (-11.6, 20.8), (-11.6, 16.9), (-10.65, 16.9),
-             (-10.65, 9.6)]
+    jetty = [(-8.75, 9.4), (-8.75, 16.9), (-7.75, 16.9), (-7.75, 20.7), (-11.45, 20.7), (-11.45, 16.9),
+             (-10.45, 16.9), (-10.45, 9.6)]  # nobody's nose in its posts
     lane = [(WEST, -1.4), (-25.2, -.2), (-26.4, -1.6), (WEST, -4.6)]  # the board path through the dunes
     points = [(WEST, SOUTH), (EAST, SOUTH), (EAST, 3.4), *east, *jetty, *west, *lane]
     return [[round(x, 2), round(z, 2)] for x, z in points]
