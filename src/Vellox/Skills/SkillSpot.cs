@@ -106,7 +106,7 @@ public abstract class SkillSpot : Component
         {
             if (!_designatedCharacterPresent) Welcome(friend);
         }
-        else if (!IsHidden && Played is not null)
+        else if (!IsHidden && Played is not null && !IsDesignatedPlayed)       // who can help may stand at the border: she needs no advice
         {
             CharacterUtilities.StopActiveCharacterAndTouch();
             if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill) skill.PlayStartHintVoiceover();

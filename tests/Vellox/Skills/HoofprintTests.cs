@@ -114,6 +114,25 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
+    public void Who_can_help_and_walks_by_at_the_border_is_not_stopped()
+    {
+        Choose("Tansy");
+        play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
+        var spot = Skill.CurrentStartPoint!.Spot!;
+        spot.Hide();
+        GoTo(Start + new Vector3(0, 0, -1.2f));
+        var away = Enumerable.Range(0, 12).Select(static i => Vector3.Transform(Vector3.UnitZ, Maths.Turn(i * 30, Vector3.UnitY)))
+            .First(way => Navigation.Nearest(Start + way * 2.35f, 0.1f, Navigation.AllAreas, out _) && Navigation.Nearest(Start + way * 4, 0.1f, Navigation.AllAreas, out _));
+        GoTo(Start + away * 2.35f);                          // too far to begin, too near to be gone
+        var agent = Friend!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
+        agent.Destination = Start + away * 4;
+        play.Step();
+        spot.Show();
+        play.Step();
+        Assert.True(agent.HasPath);
+    }
+
+    [Fact]
     public void Who_walks_off_is_led_back_and_who_has_gone_finds_the_same_trail_again()
     {
         Choose("Tansy");
