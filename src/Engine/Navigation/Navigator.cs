@@ -16,7 +16,7 @@ public sealed class Navigator : Component
     private const float LookAgain = 0.5f;                   // seconds after which a way is searched anew
     private const float Hoof = 0.15f, StepLength = 0.1f;    // from its middle to where it treads; metres of way over which it climbs a step
     private const float DeepStep = 0.05f;
-    private const float Patience = 2.5f, Boldness = 1.5f;   // seconds of standing in a knot, and of then walking through it
+    private const float Boldness = 1.5f;                    // seconds for which it walks through a knot
 
     private readonly NavigationPath path = new(), sought = new();
     private readonly List<float> rest = [];                 // from each corner to the end
@@ -47,6 +47,8 @@ public sealed class Navigator : Component
     [Authored] public AvoidanceType ObstacleAvoidanceType { get; set; } = AvoidanceType.High;
     /// <summary>Others with a smaller number go first.</summary>
     [Authored] public int AvoidancePriority { get; set; } = 50;
+    /// <summary>Seconds for which it stands in a knot before it walks through it.</summary>
+    [Authored] public float Patience { get; set; } = 2.5f;
     [Authored] public bool UpdatePosition { get; set; } = true;
     [Authored] public bool UpdateRotation { get; set; } = true;
 
