@@ -175,7 +175,7 @@ public sealed class TravelTests
         play.Tap("Tansy");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
         var tansy = CharacterUtilities.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
-        tansy.SetPosition(new(14, 0, -14));                  // far away from the palace
+        tansy.SetPosition(new(9, 0, -13));                   // far away from the palace
         play.StepFor(3);
         Assert.Equal(2, Marked().Length);
         Assert.DoesNotContain("CrystalLumenhall", Marked());
