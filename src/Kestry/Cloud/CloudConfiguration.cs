@@ -15,6 +15,8 @@ public sealed class CloudConfiguration : FilterableConfiguration
     public float BatchTime { get; private set; } = 30;
     public int BatchLimit { get; private set; } = 5;
     public string TargetUrl { get; private set; } = UsualUrl;
+    /// <summary>The same service for trials. Whoever wants it names it as <see cref="TargetUrl"/>.</summary>
+    public string StagingUrl { get; private set; } = "";
     public string AccountTable { get; private set; } = "KestryAccountIDs";
     public bool DebugLogging { get; private set; }
 
@@ -27,6 +29,7 @@ public sealed class CloudConfiguration : FilterableConfiguration
         BatchTime = document.Read("BatchTime", 30f);
         BatchLimit = document.Read("BatchLimit", 5);
         TargetUrl = document.Read("Url", UsualUrl)!;
+        StagingUrl = document.Read("StagingUrl", "")!;
         AccountTable = document.Read("AccountTable", "KestryAccountIDs")!;
         DebugLogging = document.Read("DebugLogging", false);
     }

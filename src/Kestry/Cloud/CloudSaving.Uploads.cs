@@ -130,7 +130,7 @@ public sealed partial class CloudSaving
             foreach (var key in table.SaveKeys)
                 if (FindTable(table.TableName)?.GetKeyValue(key.KeyName) is { } declared) declared.ForceSend = false;
             TakeValues(table);
-            Say($"Sending to the cloud: {table}");
+            _logger.Log($"Sending cloud save data to server. Data is: {table}");
             CloudRequest.Update(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, table, OnUpdated, OnUpdateError);
         }
     }
@@ -139,6 +139,7 @@ public sealed partial class CloudSaving
     {
         if (_sentKeys.Find(table => table.TableName == stored.TableName && stored.SaveKeys.TrueForAll(key => table.ContainsKey(key.KeyName))) is not { } sent) return;
         _sentKeys.Remove(sent);
+        _logger.Log($"Cloud save data successfully sent to server. Data sent was: {stored}");
         foreach (var key in sent.SaveKeys)
             if (FindQueued(sent.TableName)?.ContainsKey(key.KeyName) != true) Saved.Save(key.KeyName + SentSuffix, true);
     }
@@ -147,7 +148,7 @@ public sealed partial class CloudSaving
     private void OnUpdateError(CloudRequestError error)
     {
         if (error.IsFaultOfServer) PutOff(error, "update");
-        if (error.IsTooLong) ReportHttpError(error, "update");
+        if (error.IsTooLong) ReportHttpError(error, "update", "Update error");
         if (error.ResponseCode >= 500) return;
         var failed = error.TableKeyUsed!;
         _sentKeys.Remove(failed);

@@ -19,6 +19,7 @@ public sealed partial class CloudSaving : ICloudSaving
     private const string ReadOccurredKey = "CloudSaveReadHasOccurred", ForceSyncKey = "CloudSavingForceSyncRequested", SendLocalDataKey = "SendLocalCloudDataOnLaunch";
     private const string ActiveKey = "com.kestry.saving.cloud.CloudSavingActive";
 
+    private readonly CloudSavingLogger _logger = new(LogTag);
     private readonly Retry _validationRetry = new(), _readRetry = new();
     private CloudConfiguration _configuration = null!;
     private bool _initialized, _configurationFileReceived, _isInternetReachable;
@@ -88,6 +89,7 @@ public sealed partial class CloudSaving : ICloudSaving
     {
         _configuration.ServerResponseReceived -= OnConfigurationReceived;
         _configurationFileReceived = true;
+        _logger.DisplayLogs = _configuration.DebugLogging;
         Validate();
     }
 
@@ -126,9 +128,11 @@ public sealed partial class CloudSaving : ICloudSaving
 
     private void Validate(Action? success = null, Action? failure = null)
     {
+        _logger.Log("Attempting to validate user...");
         _validationRetry.Cancel();
         if (_validationInProgress)
         {
+            _logger.Log("Validate user in progress. Appending callbacks...");
             _onValidateSuccess += success;
             _onValidateFailure += failure;
             return;
@@ -154,10 +158,11 @@ public sealed partial class CloudSaving : ICloudSaving
         if (string.IsNullOrEmpty(id))
         {
             _hasNoIdInThisRun = true;                       // asking again would bring the same answer
-            Say("The account service has no ID for this user");
+            _logger.Log("Validate user success but empty string received from the server. This could indicate CloudSaving.DistributeNewIDs is false in the configuration file and this device has no pre-existing public ID.");
             failure?.Invoke();
             return;
         }
+        _logger.Log("Validate user success");
         _isUserValidated = true;
         bool isNew = id != PublicId;
         if (isNew)
@@ -184,8 +189,8 @@ public sealed partial class CloudSaving : ICloudSaving
     private void OnValidationError(CloudRequestError error)
     {
         var (success, failure) = EndValidation();
-        Say($"The user could not be validated: {error.ErrorMessage} ({error.Result}, {error.ResponseCode})");
-        if (error.IsTooLong) ReportHttpError(error, "validation");
+        _logger.Log($"Validate user error occurred. Error message: {error.ErrorMessage}. Has result: {error.Result}. HTTP error code: {error.ResponseCode}. Kestry Internet is reachable: {_isInternetReachable}");
+        if (error.IsTooLong) ReportHttpError(error, "validation", "Validation user error");
         if (error.IsFaultOfServer) PutOff(error, "validation");
         else if (!error.IsAnswer && !_isInternetReachable) _validateUserOnInternetReturn = true;
         else if (error.ResponseCode < 600 && _validationRetry.Schedule(() => Validate(success, failure))) return;
@@ -231,7 +236,7 @@ public sealed partial class CloudSaving : ICloudSaving
     private void OnReadError(CloudRequestError error)
     {
         _readingData = false;
-        if (error.IsTooLong) ReportHttpError(error, "read");
+        if (error.IsTooLong) ReportHttpError(error, "read", "Read error");
         else if (error.IsFaultOfServer) PutOff(error, "read");
         else if (!error.IsAnswer && !_isInternetReachable) _readUserDataOnInternetReturn = true;
         else if (error.ResponseCode < 600) _readRetry.Schedule(ReadCloudData);
@@ -246,9 +251,9 @@ public sealed partial class CloudSaving : ICloudSaving
         Report(error, location);
     }
 
-    private static void ReportHttpError(CloudRequestError error, string location)
+    private static void ReportHttpError(CloudRequestError error, string location, string problem)
     {
-        Tracewell.LogError(LogTag, $"-CloudSaving- {location} error. URI/Payload too long/large. Error code: {error.ResponseCode}");
+        Tracewell.LogError(LogTag, $"-CloudSaving- {problem}. URI/Payload too long/large. Error code: {error.ResponseCode}");
         Report(error, location);
     }
 
@@ -256,9 +261,4 @@ public sealed partial class CloudSaving : ICloudSaving
     {
         ["http_error_code"] = error.ResponseCode.ToString(CultureInfo.InvariantCulture), ["location"] = location
     });
-
-    private void Say(string message)
-    {
-        if (_configuration.DebugLogging) Tracewell.Log(LogTag, message);
-    }
 }

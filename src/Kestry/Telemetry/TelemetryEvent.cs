@@ -1,5 +1,8 @@
 namespace Kestry.Analytics;
 
+/// <summary>Waits until a back end is ready for it.</summary>
+public readonly record struct QueuedEvent(string EventName, Dictionary<string, string>? Parameters);
+
 /// <summary>Something that happened, by name, with what is to be known about it.</summary>
 /// <param name="isUniqueEvent">In a context it takes the place of all others.</param>
 public sealed class TelemetryEvent(string eventName, bool isUniqueEvent = false)

@@ -66,6 +66,7 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     public void SetupPageLoadJavascript(string source) => _worker.SetupPageLoadJavascript(source);
     public void SetupAllowScrolling(bool flag) => _worker.SetupAllowScrolling(flag);
     public void SetupAllowZooming(bool flag) => _worker.SetupAllowZooming(flag);
+    public string GetCurrentURL() => _worker.GetCurrentURL();
 
     // ---- What the web view reports ----
 

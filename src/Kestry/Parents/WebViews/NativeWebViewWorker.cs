@@ -38,6 +38,13 @@ internal sealed class NativeWebViewWorker
     public void SetupAllowScrolling(bool flag) => TellMissing(nameof(SetupAllowScrolling));
     public void SetupAllowZooming(bool flag) => TellMissing(nameof(SetupAllowZooming));
 
+    /// <summary>Empty: a browser does not tell where somebody has gone.</summary>
+    public string GetCurrentURL()
+    {
+        TellMissing(nameof(GetCurrentURL));
+        return "";
+    }
+
     private static void TellMissing(string method) => Tracewell.LogWarningFormat(LogTag, "Method {0} is not implemented on this platform", method);
 
     private bool IsAllowed(string url)

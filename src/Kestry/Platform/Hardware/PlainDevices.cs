@@ -56,6 +56,14 @@ public sealed class GenericPhotoLibrary : IPhotoLibrary
     public Texture GetLastSelectedPhotoFromLibrary() => new(1, 1);
 }
 
+/// <summary>It knows how loud the game is, but not the machine.</summary>
+public sealed class GenericSpeaker : ISpeaker
+{
+    public float Volume => AudioListener.MasterVolume;
+    public float VolumeRatio => 0;
+    public string AudioSource => "";
+}
+
 public sealed class GenericStorage(DriveInfo drive) : IStorage
 {
     public long AvailableFreeSpace => drive.AvailableFreeSpace;

@@ -11,7 +11,7 @@ public abstract class TelemetryService
     private const int MaxQueuedEvents = 20;
     private const string DateFormat = "dd/MM/yyyy", NewInstallKey = "KestryNewInstall", FirstLaunchKey = "FirstLaunch";
 
-    private Queue<(string Name, Dictionary<string, string>? Parameters)>? _queuedEvents = [];
+    private Queue<QueuedEvent>? _queuedEvents = [];
 
     protected bool Enabled { get; set; } = true;
     public bool IsInitialized { get; private set; }
@@ -47,7 +47,7 @@ public abstract class TelemetryService
     /// <summary>Only the first ones, and only until it is ready. The caller may go on to use its parameters.</summary>
     public virtual void QueueEvent(string eventName, Dictionary<string, string>? parameters)
     {
-        if (_queuedEvents is { Count: <= MaxQueuedEvents }) _queuedEvents.Enqueue((eventName, parameters is null ? null : new(parameters)));
+        if (_queuedEvents is { Count: <= MaxQueuedEvents }) _queuedEvents.Enqueue(new(eventName, parameters is null ? null : new(parameters)));
     }
 
     /// <summary>It is ready: out with all that waited.</summary>
