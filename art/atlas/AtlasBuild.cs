@@ -28,7 +28,10 @@ public sealed class AtlasBuild(KestrySpriteAtlasBuilder builder, Func<string, Te
     public List<BuiltResolution> Run()
     {
         var resolutions = builder.Resolutions.Where(resolution => resolution.IsEnabled).Order().ToArray();
-        return [.. resolutions.Select(resolution => Build(resolution, resolution.Scale / resolutions[0].Scale))];
+        List<BuiltResolution> built = [.. resolutions.Select(resolution => Build(resolution, resolution.Scale / resolutions[0].Scale))];
+        if (resolutions.SelectMany(static resolution => resolution.Atlases).FirstOrDefault() is { } first)
+            (builder.FinalAtlasWidth, builder.FinalAtlasHeight, builder.FinalAtlasWastage) = (first.Width, first.Height, first.Wastage);
+        return built;
     }
 
     private BuiltResolution Build(AtlasBuilderResolution resolution, float shrink)

@@ -92,6 +92,7 @@ public sealed class AtlasFile
     {
         settings["_textureInfoContainer"] = Describe(builder.TextureInfoContainer);
         if (builder.Settings.UseSpriteGroups) settings["_textureGroupInfoContainers"] = new JsonArray([.. builder.TextureGroupInfoContainers.Select(Describe)]);
+        (settings["FinalAtlasWidth"], settings["FinalAtlasHeight"], settings["FinalAtlasWastage"]) = (builder.FinalAtlasWidth, builder.FinalAtlasHeight, MathF.Round(builder.FinalAtlasWastage, 2));
         var made = new StringBuilder();
         made.Append(CultureInfo.InvariantCulture, $$"""
             {"name": "{{name}}", "active": false, "components": [

@@ -1,5 +1,6 @@
 using Atlas;
 using Kestry.Sprites;
+using Kestry.Sprites.Builder;
 
 namespace Kestry.Tests.Media;
 
@@ -55,7 +56,10 @@ public sealed class AtlasBuilderTests : IDisposable
     [InlineData("\"_settings\": {\"DiscardPaddedTransparency\": false, \"UsePvrtcExtraPadding\": true, \"AtlasCompression\": \"Reduced16Bit\"}", 1)]
     public void Every_sprite_shows_its_picture(string settings, int pages)
     {
-        Assert.Equal(pages, Build(settings).Count);
+        var built = Build(settings);
+        Assert.Equal(pages, built.Count);
+        var builder = Resources.Load<KestrySpriteAtlasBuilder>("Icons")!;
+        Assert.Contains($"{builder.FinalAtlasWidth} x {builder.FinalAtlasHeight}, {builder.FinalAtlasWastage:F2}%", built[0]);
         var atlas = Resources.Load<KestrySpriteAtlasData>("Icons")!;
         Assert.Equal(["Dot", "Icon9", "Icon10", "Twin"], atlas.Sprites);
         float unit = settings.Contains("ScaleFactor") ? 0.5f : 1;

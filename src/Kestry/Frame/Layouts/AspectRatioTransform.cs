@@ -12,17 +12,27 @@ public class AspectRatioTransform : Component
 
     [Authored] private bool _rescaleOnAwake = true;
     [Authored] private List<Transformer> _transformers = [];
+    private int _previousAspectRatio;
 
     protected override void OnWake()
     {
+        CameraManager.OnOrthograpicCameraSizeChanged += FollowWindow;
         if (_rescaleOnAwake) Rescale();
     }
+
+    protected override void OnDestroyed() => CameraManager.OnOrthograpicCameraSizeChanged -= FollowWindow;
 
     public void Rescale()
     {
         if (_transformers.Count == 0 || CameraManager.Instance.GUICamera is not { } camera) return;
-        int aspect = ToCode(camera.Aspect);
-        foreach (var transformer in _transformers) transformer.Apply(aspect);
+        _previousAspectRatio = ToCode(camera.Aspect);
+        foreach (var transformer in _transformers) transformer.Apply(_previousAspectRatio);
+    }
+
+    /// <summary>Unless somebody else says when.</summary>
+    private void FollowWindow()
+    {
+        if (_previousAspectRatio != 0 && CameraManager.Instance.GUICamera is { } camera && ToCode(camera.Aspect) != _previousAspectRatio) Rescale();
     }
 
     /// <summary>A ratio as a number that can be compared.</summary>

@@ -188,8 +188,9 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
         Settle("VIDEO_PLAYER");
         _play.Tap("Slider");                                 // not seen yet, so this only shows it
         _play.StepFor(0.4f);
+        Assert.Equal("Pause", PictureOnPause());
         _play.Tap("Pause");
-        Assert.True(Player.IsPaused);
+        Assert.Equal((true, "Play"), (Player.IsPaused, PictureOnPause()));
         var knob = Play.PointOf(Objects.Find("Knob")!);
         _play.Hand.Drag(knob, knob + new Vector2(300, 0));
         _play.Hand.Lift();
@@ -197,6 +198,9 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
         Assert.InRange(Player.Time, 0.6, 1.6);
         Assert.True(Player.IsPaused);
         _play.Tap("Pause");
+        Assert.Equal("Pause", PictureOnPause());
         Settle("MEADOW");
+
+        static string? PictureOnPause() => Objects.Find("Pause")!.Transform.Find("Face/Icon")!.Get<Image>()!.Sprite?.Name;
     }
 }

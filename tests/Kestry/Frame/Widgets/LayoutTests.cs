@@ -68,6 +68,11 @@ public sealed class LayoutTests
             {"name": "Fitted", "components": [{"type": "AspectRatioTransform", "_transformers": [{"_aspectMin": [4, 3], "_aspectMax": [16, 9], "_clampMode": "{{mode}}",
                 "_transformables": [{"_roots": ["#"], "_scale": true, "_scaleRange": {"Min": 1, "Max": 2} }]}]}], "scale": 0}
             """);
-        Assert.Equal(expected, Objects.Copy(Resources.Load<SceneObject>("Fitted")!).Transform.LocalScale.X, 0.01f);
+        var fitted = Objects.Copy(Resources.Load<SceneObject>("Fitted")!).Transform;
+        Assert.Equal(expected, fitted.LocalScale.X, 0.01f);
+
+        Display.Main.RenderingSize = new(1080, 720);
+        App.ChangeDisplays();
+        Assert.Equal(1.3747f, fitted.LocalScale.X, 0.01f);
     }
 }

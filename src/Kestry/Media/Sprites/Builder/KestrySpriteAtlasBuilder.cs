@@ -67,9 +67,10 @@ public sealed class KestrySpriteAtlasBuilder : Component
     public List<AtlasBuilderResolution> Resolutions { get => _resolutions; set => _resolutions = value; }
     public KestrySpriteAtlasBuildSettings Settings { get => _settings; set => _settings = value; }
     public KestrySpriteAtlasData? AtlasData { get => _atlasData; set => _atlasData = value; }
-    public int FinalAtlasWidth { get; set; }
-    public int FinalAtlasHeight { get; set; }
-    public float FinalAtlasWastage { get; set; }
+    /// <summary>Of the first page in the largest resolution, as it was built last.</summary>
+    [Authored] public int FinalAtlasWidth { get; set; }
+    [Authored] public int FinalAtlasHeight { get; set; }
+    [Authored] public float FinalAtlasWastage { get; set; }
     public Material[]? AtlasMaterials { get; set; }
     public Texture[]? AtlasTextures { get; set; }
     public int NumberOfAtlases => AtlasTextures?.Length ?? 0;
