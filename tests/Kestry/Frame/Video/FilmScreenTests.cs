@@ -194,6 +194,8 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
         var knob = Play.PointOf(Objects.Find("Knob")!);
         _play.Hand.Drag(knob, knob + new Vector2(300, 0));
         _play.Hand.Lift();
+        App.Follow(isVisible: true, isFocused: false);
+        App.Follow(isVisible: true, isFocused: true);
         _play.Step(3);
         Assert.InRange(Player.Time, 0.6, 1.6);
         Assert.True(Player.IsPaused);

@@ -17,7 +17,7 @@ public class VideoPlayerView : View
     [Authored] private Camera? _camera = null;
     [Authored] private bool _playOnViewLoaded = true;
 
-    private bool _isDraggingSlider, _wasPausedOnDragStart;
+    private bool _isHeld, _isDraggingSlider, _wasPausedOnDragStart;
     private float _playbackRatio;
 
     // ---- Life ----
@@ -108,14 +108,22 @@ public class VideoPlayerView : View
         }
         ConfigureControls(Controls, resource);
         if (GetCamera(_camera) is { } camera) camera.Background = resource.BackgroundColor;
+        _isHeld = false;
         Player?.Play(resource);
     }
 
     /// <summary>What follows the film is another screen, and that can only come once this one stands.</summary>
     public void Skip() => StartTask(SkipOnceOpen());
 
-    public void Pause() => Player?.Pause();
-    public void Resume() => Player?.Resume();
+    public void Pause() => Hold(true);
+    public void Resume() => Hold(false);
+
+    private void Hold(bool isHeld)
+    {
+        _isHeld = isHeld;
+        if (isHeld) Player?.Pause();
+        else Player?.Resume();
+    }
 
     private IEnumerator SkipOnceOpen()
     {
@@ -190,6 +198,8 @@ public class VideoPlayerView : View
 
     protected override void Update()
     {
+        // A film goes on when the window comes back; this one was to wait for its viewer.
+        if (_isHeld && Player is { VideoPlaying: true }) Player.Pause();
         if (!_isDraggingSlider && Controls != null && Player != null) Controls.SliderRatio = Player.NormalizedTime;
     }
 
