@@ -38,6 +38,7 @@ public sealed class SettingsView : KUIView
     {
         base.OnFocusGain();
         UpdateEnabledSections();
+        LinkRowsAnew();
     }
 
     protected override void OnViewClosed()
@@ -67,6 +68,12 @@ public sealed class SettingsView : KUIView
             if (section != null) section.UpdateEnabledStatus();
     }
 
+    /// <summary>Rows may have come and gone, and arrow keys are to find those that are there now.</summary>
+    private void LinkRowsAnew()
+    {
+        if (_content != null && _content.Object.Get<CanvasElementEvents>() is { } rows) rows.ForceRebuild();
+    }
+
     // ---- Configuration ----
 
     private void OnConfigurationUpdated(SettingsConfiguration? configuration)
@@ -74,6 +81,7 @@ public sealed class SettingsView : KUIView
         if (configuration is null) return;
         SetConfiguration(configuration);
         SetStyle(Style);
+        LinkRowsAnew();
     }
 
     public void SetConfiguration(SettingsConfiguration? configuration)

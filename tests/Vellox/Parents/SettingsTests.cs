@@ -1,8 +1,11 @@
+using Kestry.Advertisements;
 using Kestry.AgeGates;
 using Kestry.Audio;
 using Kestry.Core;
+using Kestry.KestryNetwork;
 using Kestry.Localization;
 using Kestry.Settings;
+using Kestry.Settings.Configurations;
 using Kestry.UI;
 
 namespace Kestry.Vellox.Tests.Parents;
@@ -19,7 +22,7 @@ public sealed class SettingsTests
         play.OpenSettings();
         play.Hand.Tap(Play.PointOf(In("Row00Music", "Switch")));
         Assert.True(AudioManager.Instance.IsMusicMuted);
-        In("Row04HowToPlay", "Heading").Need<KUIToggleButton>().Value = true;
+        In("Row05HowToPlay", "Heading").Need<KUIToggleButton>().Value = true;
         play.StepFor(0.5f);
         foreach (var language in (string[])["ja", "fr", "de"])
         {
@@ -47,12 +50,12 @@ public sealed class SettingsTests
         using var play = new Play();
         play.Start();
         play.OpenSettings();
-        In("Row04HowToPlay", "Heading").Need<KUIToggleButton>().Value = true;
+        In("Row05HowToPlay", "Heading").Need<KUIToggleButton>().Value = true;
         play.Step(2);
         CoreServices.Get<ILocalizationService>()!.Locale = Locale.Parse("ja");
         play.StepFor(0.5f);
-        var text = (LayoutRect)In("Row04HowToPlay", "Content").Transform;
-        Assert.Equal(Layout.SizesOf(text, 1).Preferred, ((LayoutRect)text.Parent!).Rect.Height, tolerance: 1f);
+        var text = (LayoutRect)In("Row05HowToPlay", "Content").Transform;
+        Assert.Equal(Engine.Layout.SizesOf(text, 1).Preferred, ((LayoutRect)text.Parent!).Rect.Height, tolerance: 1f);
     }
 
     [Fact]
@@ -95,12 +98,51 @@ public sealed class SettingsTests
     }
 
     [Fact]
+    public void Where_there_are_advertisements_a_parent_can_switch_them_off()
+    {
+        using var play = new Play();
+        play.Start();
+        play.OpenSettings();
+        Assert.Null(Objects.FindActive<AdvertisementsSection>().SingleOrDefault());
+        play.Tap("Home");
+        play.AwaitScreen("LandingPage");
+
+        KestryNetworkHubWrapper.Load();
+        AdvertisementHelper.Configuration.LoadFromJsonString("""{"Enabled": true, "CanToggleAdvertisement": true}""");
+        play.OpenSettings();
+        play.Hand.Tap(Play.PointOf(In("Row03Advertisements", "Switch")));
+        Assert.False(UserPreferences.AreAdvertisementsEnabled());
+    }
+
+    [Fact]
+    public void Arrow_keys_lead_through_the_settings_and_never_to_what_lies_below()
+    {
+        using var play = new Play();
+        play.Start();
+        play.OpenSettings();
+        SettingsInitializer.Configuration!.LoadFromJsonString("""{"DisabledSections": ["CREDITS"]}""");
+        play.Step(2);
+        play.Hand.Tap(Play.PointOf(In("Row00Music", "Switch")));
+        var screen = Objects.Find("Settings")!.Transform;
+        var met = new HashSet<string>();
+        foreach (var key in (Key[])[Key.Down, Key.Right, Key.Up, Key.Left])
+            for (int i = 0; i < 14; i++)
+            {
+                play.Hand.Strike(key);
+                var selected = EventSystem.Current!.Selected!;
+                met.Add(selected.Name);
+                Assert.True(selected.Transform.IsChildOf(screen), $"{key} leads to {selected.Name}");
+            }
+        Assert.Superset(new HashSet<string> { "ja", "Row08Agreement", "Home" }, met);
+    }
+
+    [Fact]
     public void Rows_go_and_come_back_while_the_settings_are_open()
     {
         using var play = new Play();
         play.Start();
         play.OpenSettings();
-        var credits = Objects.Find("Row08Credits")!;
+        var credits = Objects.Find("Row09Credits")!;
         foreach (var (document, isShown) in ((string, bool)[])[("""{"DisabledSections": ["CREDITS"]}""", false), ("""{"DisabledSections": ["HELP_AND_FAQ"]}""", true)])
         {
             SettingsInitializer.Configuration!.LoadFromJsonString(document);
@@ -116,7 +158,7 @@ public sealed class SettingsTests
         play.Start();
         play.OpenSettings();
         var list = Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List");
-        foreach (var name in (string[])["Row04HowToPlay", "Row08Credits"])
+        foreach (var name in (string[])["Row05HowToPlay", "Row09Credits"])
         {
             var row = Row(name);
             ScrollTo(row);
@@ -129,7 +171,7 @@ public sealed class SettingsTests
             play.StepFor(0.5f);
             Assert.Equal(folded, Height(row));
         }
-        foreach (var name in (string[])["Row05Help", "Row06Privacy", "Row07Agreement"])
+        foreach (var name in (string[])["Row06Help", "Row07Privacy", "Row08Agreement"])
         {
             ScrollTo(Row(name));
             play.Tap(name);
