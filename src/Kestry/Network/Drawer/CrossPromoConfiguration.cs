@@ -40,6 +40,7 @@ public sealed class CrossPromoAppData(string code)
     public string? StoreKey => AppMetadata?.StoreKey;
     public string AppFullTitle => AppMetadata?.EndCardText ?? "";
     public string TrayIconImagePath => AppMetadata?.IconURI ?? "";
+    public bool CheckUserInterest => AppMetadata?.CheckUserInterest == true;
     public void CalculateWeightedCreative() => AppMetadata?.IconURIInfo?.CalculateWeightedCreative();
 }
 

@@ -29,6 +29,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     private CrossPromoController? _controller;
     private string _awaited = "";
+    private Action<IReadOnlyList<string>>? _onClose;
+    private Action? _trayOpened, _trayClosed;
 
     static CrossPromoDrawer() => Statics.Resetting += static () => ConfigurationUpdated = null;
 
@@ -36,8 +38,9 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public static event Action<CrossPromoConfiguration>? ConfigurationUpdated;
 
     /// <summary>With the codes of the toys that were tapped since the last time.</summary>
-    public event Action<IReadOnlyList<string>>? OnCrossPromoControllerCloseAction;
-    public event Action? TrayOpened, TrayClosed;
+    public event Action<IReadOnlyList<string>> OnCrossPromoControllerCloseAction { add => _onClose = _onClose - value + value; remove => _onClose -= value; }
+    public event Action TrayOpened { add => _trayOpened = _trayOpened - value + value; remove => _trayOpened -= value; }
+    public event Action TrayClosed { add => _trayClosed = _trayClosed - value + value; remove => _trayClosed -= value; }
 
     public CrossPromoConfiguration? Configuration { get; private set; }
     public CrossPromoController? Controller => _controller != null ? _controller : null;
@@ -65,11 +68,11 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
         if (Configuration.AppDetails.Count > 0 && Resources.Load<SceneObject>("Prefabs/CrossPromoController") is { } template)
         {
             _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
-            _controller.OnCrossPromoControllerCloseAction += tapped => OnCrossPromoControllerCloseAction?.Invoke(tapped);
+            _controller.OnCrossPromoControllerCloseAction += tapped => _onClose?.Invoke(tapped);
             if (_controller.View is { } view)
             {
-                view.TrayOpened += () => TrayOpened?.Invoke();
-                view.TrayClosed += () => TrayClosed?.Invoke();
+                view.TrayOpened += () => _trayOpened?.Invoke();
+                view.TrayClosed += () => _trayClosed?.Invoke();
             }
             _controller.Init(Configuration);
         }

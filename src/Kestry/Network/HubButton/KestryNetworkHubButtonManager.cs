@@ -35,6 +35,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private string _location = "";
     private int _complexAnimation = -1;
     private bool _isOpeningHub, _isGateOpen, _wasPaused;
+    private Action? _onPaused, _onResumed, _onTapped, _onOpening, _onFinished;
+    private Action<eKestryNetworkHubButtonStatus>? _onStatusChanged;
 
     static KestryNetworkHubButtonManager() => Statics.Resetting += static () =>
     {
@@ -68,9 +70,13 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public string ViewLocation => _view != null ? _view.Name : "";
     public float KestryNetworkHubButtonWidth => _button != null ? _button.ButtonColliderWidth : 0;
 
-    public new event Action? OnPaused;
-    public event Action? OnResumed, OnKestryNetworkHubButtonTapped, OnKestryNetworkHubButtonOpening, OnKestryNetworkHubButtonFinished;
-    public event Action<eKestryNetworkHubButtonStatus>? OnKestryNetworkHubButtonStatusChanged;
+    // It outlives the screens that listen: a handler is held once.
+    public new event Action OnPaused { add => _onPaused = _onPaused - value + value; remove => _onPaused -= value; }
+    public event Action OnResumed { add => _onResumed = _onResumed - value + value; remove => _onResumed -= value; }
+    public event Action OnKestryNetworkHubButtonTapped { add => _onTapped = _onTapped - value + value; remove => _onTapped -= value; }
+    public event Action OnKestryNetworkHubButtonOpening { add => _onOpening = _onOpening - value + value; remove => _onOpening -= value; }
+    public event Action OnKestryNetworkHubButtonFinished { add => _onFinished = _onFinished - value + value; remove => _onFinished -= value; }
+    public event Action<eKestryNetworkHubButtonStatus> OnKestryNetworkHubButtonStatusChanged { add => _onStatusChanged = _onStatusChanged - value + value; remove => _onStatusChanged -= value; }
 
     private static ContentProvider? Media => KestryNetworkHubAdService.Media;
     private string AdLocation => _location + KestryNetworkHubAdService.HubButton;
@@ -192,7 +198,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             ShowButton();
             return;
         }
-        OnKestryNetworkHubButtonOpening?.Invoke();
+        _onOpening?.Invoke();
         UserActivity.AddToHubTelemery("button_animation", CurrentButtonAnimationName);
         AdvertisementHelper.ShowAdvertisement(AdLocation, ignoreTimers: true);
     }
@@ -230,7 +236,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             if (!Resources.Exists(path) || Resources.Load<SceneObject>(path) is not { } template) continue;
             _screen = Objects.Copy(template, _parent != null ? _parent : Transform);
             if (_screen.InChildren<KestryNetworkHubButton>(inactive: true) is not { } button) break;
-            button.Service.StatusChanged += status => OnKestryNetworkHubButtonStatusChanged?.Invoke(status);
+            button.Service.StatusChanged += status => _onStatusChanged?.Invoke(status);
             button.InitializeButton(_entry, _location);
             return button;
         }
@@ -262,7 +268,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public void OpenKestryNetworkHub()
     {
         LogTelemetryEventWithLocation("KestryNetworkHubButton.ButtonTapped");
-        OnKestryNetworkHubButtonTapped?.Invoke();
+        _onTapped?.Invoke();
         if (!KestryInternetReachability.IsInternetReachable || _isGateOpen || _isOpeningHub) return;
         if (Configuration?.UseButtonAgeGate != true)
         {
@@ -297,7 +303,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     public void KestryNetworkHubButtonFinishedCallback()
     {
-        OnKestryNetworkHubButtonFinished?.Invoke();
+        _onFinished?.Invoke();
         if (_location.Length > 0) DelayCall.ByOneFrame(ShowButton);
     }
 
@@ -343,7 +349,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             audio.EnableVO(!pause);
         }
         if (!Voiceovers.VoiceoverManager.IsInstanceNull) Voiceovers.VoiceoverManager.Instance.IsEnabled = !pause;
-        (pause ? OnPaused : OnResumed)?.Invoke();
+        (pause ? _onPaused : _onResumed)?.Invoke();
     }
 
     // ---- Telemetry ----
