@@ -98,8 +98,8 @@ def thing(name, model, has_cloth):
         look["components"] = [{"type": "Animator", "Controller": "Room/Moves/Doors"}]
         parts.append({"type": "MultiStateAnchorProp", "_animator": "#Look", "_editModeProp": "#", "_isFurniture": True, "_openingSFX": "Audio/SFX/Creak", "_closingSFX": "Audio/SFX/KnockKnock"})
     if name == "Decor_Globe":
-        look["components"] = [{"type": "Animator", "Controller": f"Models/Room/{name}"}]
-        parts.append({"type": "EditModeTapAnimationProp", "_animator": "#Look", "_animation": "Tap", "_onTapSFX": "Audio/SFX/Whirr"})
+        look["components"] = [{"type": "Animator", "Controller": "Room/Moves/Globe"}]
+        parts.append({"type": "EditModeTapAnimationProp", "_animator": "#Look", "_animationTrigger": "Tap", "_onTapSFX": "Audio/SFX/Whirr"})
     if name == "Furniture_Telescope":
         children.append({"name": "Eye", "position": [0, 1.36, .63], "rotation": [55, 0, 0], "template": "Models/Lumenhall/Eye"})
         seats = next(part for part in parts if part["type"] == "CharacterPropFurniture")
@@ -110,7 +110,7 @@ def thing(name, model, has_cloth):
 
 
 def friend(name):
-    parts = [{"type": "FurniturePlacementAnimatedProp", "_model": "#Body", "_isAlwaysDraggable": True, "FurniturePlacementID": name, "_animator": "#Body", "_pickUpTrigger": "GetUpTrigger", "_dropTrigger": "IdleReactionTrigger"},
+    parts = [{"type": "FurniturePlacementAnimatedProp", "_model": "#Body", "_isAlwaysDraggable": True, "FurniturePlacementID": name, "_animator": "#Body", "_pickUpTrigger": "GetUpTrigger", "_dropTrigger": "HappyDanceTrigger"},
              {"type": "CharacterBehaviour", "_id": name},
              {"type": "CapsuleCollider", "Center": [0, .5, 0], "Radius": .3, "Height": 1}, sounds(), {"type": "GameObjectTags", "_tags": ["CharacterProp"]},
              {"type": "EditModeTapAnimationProp", "_onTapSFX": "Audio/SFX/Friend"}]

@@ -248,6 +248,20 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void A_globe_turns_to_its_end_before_it_answers_again()
+    {
+        var globe = Put("Decor_Globe", new(0, 0, 3));
+        var look = globe.Transform.Find("Look")!.Object.Get<Animator>()!;
+        _play.Hand.Tap(Middle(globe));
+        _play.StepFor(0.2f);
+        float before = look.Current(0).NormalizedTime;
+        Assert.True(look.Current(0).Is("Turning") && before < 0.8f, $"{before}");
+        _play.Hand.Tap(Middle(globe));
+        _play.Step(2);
+        Assert.True(look.Current(0).NormalizedTime > before);
+    }
+
+    [Fact]
     public void Fish_swim_over_the_walls_while_the_magic_lantern_is_on()
     {
         var lantern = Put("Decor_MagicLantern", new(0, 0, 3));

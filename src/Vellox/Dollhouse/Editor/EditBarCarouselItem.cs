@@ -16,6 +16,8 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     [Authored] private Image? _picture = null;
     [Authored] private SceneObject? _giftVisual = null, _newVisual = null, _selectedVisual = null, _quantityVisual = null;
     [Authored] private Text? _quantityText = null;
+    /// <summary>Tells what it is when there is no picture to be had.</summary>
+    [Authored] private Text? _debugIDText = null;
     [Authored] private AudioClip? _sfxPressed = null, _sfxUnearned = null;
 
     private Handle<Texture>? _icon;
@@ -81,11 +83,19 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     public override void LoadVisual()
     {
         if (IsUnearned || _icon is not null || IconGuid is not { Length: > 0 }) return;
-        _icon = Content.Load<Texture>(new AssetReference(IconGuid)).WhenLoaded(texture =>
-        {
-            _picture!.Sprite = Sprite.Of(texture);
-            _picture.Object.SetActive(true);
-        });
+        _icon = Content.Load<Texture>(new AssetReference(IconGuid));
+        _icon.Completed += OnTextureHandleLoaded;
+    }
+
+    private void OnTextureHandleLoaded(Handle<Texture> handle)
+    {
+        if (IsMissing(this) || !ReferenceEquals(handle, _icon)) return;
+        if (handle.Error is { } error) Log.Exception(error);
+        if (handle.Result is { } texture) _picture!.Sprite = Sprite.Of(texture);
+        _picture!.Object.SetActive(handle.Result is not null);
+        if (_debugIDText == null) return;
+        _debugIDText.Value = Id;
+        _debugIDText.Object.SetActive(handle.Result is null);
     }
 
     public override void UnloadVisual()

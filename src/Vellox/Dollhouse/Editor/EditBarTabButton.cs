@@ -11,6 +11,8 @@ namespace Kestry.Vellox.Dollhouse.UI;
 public sealed class EditBarTabButton : Component
 {
     private const float ScrollSpeed = 3000;                  // units a second
+    /// <summary>Fewer come in from the middle of the tray.</summary>
+    private const int MaxItemsToStartScrollInTheMiddle = 9;
 
     [Authored] private KUICarousel? _carousel = null;
     [Authored] private EditBarTabBadge? _badge = null;
@@ -59,6 +61,7 @@ public sealed class EditBarTabButton : Component
         var tray = _carousel!.CarouselRect;
         int earned = _carousel.Items.Count(static item => !item.IsUnearned), seen = tray.SeenTiles;
         if (earned <= seen) return;
+        if (earned < MaxItemsToStartScrollInTheMiddle) tray.SetAutoScrollStartButtonPosition(0.5f);
         tray.InitializeAutoScroll(0, earned - 1 - seen / 2, ScrollSpeed);
         tray.StartAutoScroll();
     }

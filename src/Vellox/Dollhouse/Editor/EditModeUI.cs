@@ -27,6 +27,8 @@ public sealed class EditModeUI : Component
     [Authored] private EditModePropDragHandler? _editModePropDragHandler = null;
     [Authored] private EditModeBrushDragHandler? _editModeBrushDragHandler = null;
     [Authored] private DollhouseKUIDropZone? _propDropZone = null;
+    /// <summary>The bar is open as soon as the child comes in.</summary>
+    [Authored] private bool _isInEditModeFromStart = true;
 
     private readonly EditPeriod _period = new();
     private IDollhouseService? _dollhouseService;
@@ -73,8 +75,9 @@ public sealed class EditModeUI : Component
         _dollhouseService.PropDragged += OnDragStarted;
         _dollhouseService.PropReleased += OnItemReleased;
         _dollhouseService.BrushReleased += OnItemReleased;
-        if (IsFtuxComplete) Open();
-        else BeginLesson();
+        if (!IsFtuxComplete) BeginLesson();
+        else if (_isInEditModeFromStart) Open();
+        else BeginClosed();
     }
 
     protected override void OnPaused(bool paused)
@@ -102,6 +105,11 @@ public sealed class EditModeUI : Component
             lesson.DefineTrayPositions(_animator!.TrayCentreTarget, _animator.TrayDragOutTarget, _animator.EditButtonCentreTarget, _animator.TextureTabCentreTarget);
             lesson.FtuxComplete += OnFtuxComplete;
         }
+        BeginClosed();
+    }
+
+    private void BeginClosed()
+    {
         _dollhouseService!.SetStatus(false);
         Arrange();
     }
@@ -208,7 +216,7 @@ public sealed class EditModeUI : Component
         if (CoreServices.Get<IDollhousePropService>() is not { } room || CollectionOf(ActiveTab) is not { } collection || collection.Get(id) is not { } item) return;
         if (!isFriend && !collection.Remove(item)) return;
         _taken = (collection, isFriend ? null : item);
-        if (!VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop();
+        if (e is not null && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop();
         var proxy = room.Bring(id, reference, isUnique: isFriend);
         _editModePropDragHandler!.Carry(proxy, e);
         ActiveTab.Carousel.RefreshContent();

@@ -34,11 +34,14 @@ public class CharacterPropFurniture : Component
     /// <summary>One of them is drawn each time.</summary>
     [Authored] private List<CharacterAnchorHotspotAnimationData> _anchoringAnimationDatas = [];
 
+    [Authored] private EditModeProp? _editModeProp = null;
     [Authored] private HighlightEffects _highlightEffects = HighlightEffects.All;
     [Authored] private OutlineEffect? _outline = null;
+    /// <summary>Seconds, from where somebody is let go to the seat.</summary>
+    [Authored] private float _placementDuration = 0.3f;
+    [Authored] private string? _uniqueID = null;
 
     private CharacterSlot[] _characterSlots = [];
-    private string? _uniqueID;
 
     /// <summary>The friend has arrived on the seat, or has left it.</summary>
     public event Action<FurniturePlacementAnimatedProp>? OnCharacterAttached, OnCharacterDetached;
@@ -46,7 +49,9 @@ public class CharacterPropFurniture : Component
     /// <summary>By which its seats are stored; otherwise that of its proxy, or its name.</summary>
     public string UniqueID { set => _uniqueID = value; }
 
-    private EditModeProp? Prop => field ??= Get<EditModeProp>();
+    internal float PlacementDuration => _placementDuration;
+
+    protected override void OnFieldsRestored() => _editModeProp ??= Get<EditModeProp>();
 
     protected override void OnWake() => _characterSlots = [.. _characterAnchors.Select(static (anchor, index) => new CharacterSlot(anchor, index))];
 
@@ -61,6 +66,7 @@ public class CharacterPropFurniture : Component
         return nearest;
     }
 
+    public bool SlotAvailableAtPosition(Vector3 position) => FindNearestAvailableSlot(position) is not null;
     public bool HasOpenSlot() => Array.Exists(_characterSlots, static slot => !slot.IsOccupied);
 
     /// <summary>Who sits here.</summary>
@@ -120,13 +126,13 @@ public class CharacterPropFurniture : Component
 
     public void EnableHighlightEffects(bool isEnabled)
     {
-        if (_highlightEffects != HighlightEffects.Outline) Prop?.SetPulse(isEnabled);
+        if (_highlightEffects != HighlightEffects.Outline && _editModeProp != null) _editModeProp.SetPulse(isEnabled);
         if (_highlightEffects != HighlightEffects.Pulse && _outline != null) _outline.SetStatus(isEnabled);
     }
 
     public void TriggerAnimation(FurniturePlacementAnimatedProp character)
     {
-        if (_anchoringAnimationDatas.Count > 0) character.SetAnimationTrigger(Dice.Pick(_anchoringAnimationDatas).AnchorTriggerParameter.Name);
+        if (_anchoringAnimationDatas.Count > 0) character.SetAnimationTrigger(Dice.Pick(_anchoringAnimationDatas).AnchorTriggerParameter.Name, isPropInteraction: true);
     }
 
     /// <summary>Half of who sits is within the furniture's own shape. The finger means them nevertheless, unless one sees its back.</summary>
@@ -140,7 +146,7 @@ public class CharacterPropFurniture : Component
 
     // ---- What is stored ----
 
-    public string GetFormattedSlotSaveKey(int index) => $"{_uniqueID ?? Prop?.Proxy?.ID.ToString() ?? Object.Name}_slot{index}";
+    public string GetFormattedSlotSaveKey(int index) => $"{_uniqueID ?? _editModeProp?.Proxy?.ID.ToString() ?? Object.Name}_slot{index}";
 
     private void Store(CharacterSlot slot) => SaveFurnitureSlotData(slot.Index, slot.Character?.FurniturePlacementID ?? EmptySlotID);
 
@@ -169,6 +175,13 @@ public class CharacterPropFurniture : Component
             var sitter = characters.Select(static character => character.Get<FurniturePlacementAnimatedProp>()).FirstOrDefault(character => character is { IsSeated: false } && character.FurniturePlacementID == id);
             if (sitter is not null) CharacterDroppedOnFurniture(slot.Anchor.Position, sitter, automaticDrop: true);
         }
+    }
+
+    /// <summary>As it is stored, whoever sits here now.</summary>
+    public void ReloadSlotData()
+    {
+        foreach (var sitter in GetCharacterProps()) sitter.GetUp(saveData: false);
+        LoadSlotData();
     }
 
     private static void ReportCharacterPlacementTelemetry(string characterId)

@@ -29,6 +29,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
            orderby x * x + z * z select new Vector2(x, z) / SpotsInMetre
     ];
     private static readonly PropertyBlock red = new(), pulse = new();
+    private static readonly int _terrain = Layers.Mask("Terrain");
 
     /// <summary>Degrees, each a tap further.</summary>
     [Authored] private List<float> _possibleOrientations = [0, 90, 180, 270];
@@ -50,7 +51,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     static EditModeProp()
     {
-        red.Set("_Color", new Color(1, 0.25f, 0.2f));
+        red.Set("_Color", Color.Red);
         pulse.Set("_PulseEnabled", 1f);
     }
 
@@ -227,7 +228,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         }
         base.OnTouchEnded(touch);
         SetRedTintStatus(false);
-        if (_matchGroundNormal && LastMovedRayHit.Collider != null) Transform.Rotation = Maths.FromTo(Transform.Up, LastMovedRayHit.Normal) * Transform.Rotation;
+        if (_matchGroundNormal) UpdateRotationFromNormal();
         OnPutDown();
         CarryAlong();
         ApplyLocalToProxy();
@@ -237,6 +238,12 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         DragEnded?.Invoke(HasValidPlacement);
         _editModeService?.OnDragEnded(HasValidPlacement);
     }
+
+    public void UpdateRotationFromNormal() => Transform.Rotation = Maths.FromTo(Transform.Up, GetNormalBelow()) * Transform.Rotation;
+
+    /// <summary>Of the ground, whatever else it stands on.</summary>
+    public Vector3 GetNormalBelow() =>
+        Physics.Raycast(new(Transform.Position + new Vector3(0, DragHeight, 0), -Vector3.UnitY), out var ground, MaxCastDistance, _terrain, TriggerMode.Ignore) ? ground.Normal : Vector3.UnitY;
 
     /// <summary>Once it stands again.</summary>
     protected virtual void OnPutDown() { }
@@ -309,15 +316,17 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (Proxy is null) return false;
         float way = _possibleOrientations[SanitizeIndex(orientationIndex)] - _possibleOrientations[SanitizeIndex(OrientationIndex)];
         if (!IsFree(Transform.Position, HeadingOf(way))) return false;
-        SetOrientation(orientationIndex);
+        SetOrientation(orientationIndex, clearNormalRotation: false);
         SaveData();
         return true;
     }
 
-    public void SetOrientation(int index)
+    /// <param name="clearNormalRotation">It stands upright, too, wherever it was.</param>
+    public void SetOrientation(int index, bool clearNormalRotation)
     {
         if (Proxy is not { } proxy) return;
         proxy.OrientationIndex = SanitizeIndex(index);
+        if (clearNormalRotation) proxy.Transform.LocalRotation = Quaternion.Identity;
         var up = Transform.Up;
         proxy.Transform.LocalRotation = HeadingOf(_possibleOrientations[proxy.OrientationIndex]);
         proxy.Transform.Rotation = Maths.FromTo(Transform.Up, up) * proxy.Transform.Rotation;

@@ -130,17 +130,34 @@ public sealed class MultiStateAnchorProp : Prop
 }
 
 /// <summary>Sounds at each tap, and moves if it is not moving still.</summary>
-public sealed class EditModeTapAnimationProp : Component
+public class EditModeTapAnimationProp : Component
 {
     [Authored] private Animator? _animator = null;
-    [Authored] private string _animation = "";
+    [Authored] private EditModeProp? _prop = null;
+    [Authored] private string _animationTrigger = "";
     [Authored] private AudioClip? _onTapSFX = null;
 
-    protected override void OnWake() => Object.Need<EditModeProp>().OnEditModeTap += PlayAnimation;
+    protected override void OnFieldsRestored() => _prop ??= Get<EditModeProp>();
 
-    private void PlayAnimation()
+    protected override void OnWake()
     {
-        if (_animator is { } animator && (!animator.Current(0).Is(_animation) || animator.Current(0).NormalizedTime >= 1)) animator.Play(_animation, 0);
+        if (_prop == null) throw new NullReferenceException("Missing reference to an EditModeProp. Please assign a reference in the Inspector.");
+        _prop.OnEditModeTap += PlayAnimation;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_prop is not null) _prop.OnEditModeTap -= PlayAnimation;
+    }
+
+    public virtual void PlayAnimation()
+    {
+        if (_animator != null && !_animator.InTransition(0) && _animator.Current(0).NormalizedTime >= 1) _animator.SetTrigger(_animationTrigger);
         if (_onTapSFX is { } sound && !AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(sound);
+    }
+
+    public virtual void StopAnimation()
+    {
+        if (_animator != null) _animator.Stop();
     }
 }

@@ -6,27 +6,50 @@ namespace Kestry.Vellox.Props;
 public class DragAnimationEditModeProp : EditModeProp
 {
     [Authored] private Animator? _animator = null;
-    [Authored] private string _pickUpTrigger = "", _dropTrigger = "";
+    [Authored] private string _dropTrigger = "", _pickUpTrigger = "";
 
     public Animator? Animator => _animator == null ? null : _animator;
+    public string PickUpTrigger => _pickUpTrigger;
 
-    protected override void OnPickedUp() => SetAnimationTrigger(_pickUpTrigger);
-    protected override void OnPutDown() => SetAnimationTrigger(_dropTrigger);
+    protected override void OnWake()
+    {
+        base.OnWake();
+        DragStarted += OnObjectPickedUp;
+        DragEnded += OnObjectDropped;
+    }
+
+    public virtual void OnObjectPickedUp() => Ask(_pickUpTrigger);
+    public virtual void OnObjectDropped(bool placementSuccess) => Ask(_dropTrigger);
 
     /// <summary>What it was asked for before and has not done yet is forgotten.</summary>
-    public void SetAnimationTrigger(string parameter)
+    protected void Ask(string trigger)
     {
-        if (Animator is not { } animator || parameter.Length == 0) return;
-        foreach (var other in animator.Parameters)
-            if (other.Kind == ParameterKind.Trigger) animator.ResetTrigger(other.Name);
-        animator.SetTrigger(parameter);
+        if (Animator is not { } animator || trigger.Length == 0) return;
+        ResetTriggers(animator);
+        animator.SetTrigger(trigger);
     }
+
+    public static void ResetTriggers(Animator animator)
+    {
+        if (IsMissing(animator)) throw new ArgumentNullException(nameof(animator));
+        foreach (var parameter in animator.Parameters)
+            if (parameter.Kind == ParameterKind.Trigger) animator.ResetTrigger(parameter.Name);
+    }
+
+    /// <summary>Seconds, of the round under way.</summary>
+    public float GetCurrentStateRemainingTime(int layerIndex, int clipIndex)
+    {
+        if (Animator is not { } animator || animator.CurrentClips(layerIndex) is not { } clips || clipIndex >= clips.Length) return 0;
+        return clips[clipIndex].Clip.Length * (1 - animator.Current(layerIndex).NormalizedTime % 1);
+    }
+
+    public bool IsStateName(string stateName, int layerIndex) => Animator?.Current(layerIndex).Is(stateName) == true;
 }
 
 /// <summary>A friend as a figure in the room. Held over a free seat it sits down there, and stays if it is let go.</summary>
 public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, ICharacterFigure
 {
-    private const float SecondsToSeat = 0.3f;
+    private const float ExitRotationTweenDuration = 0.3f;
     /// <summary>The finger may have it by its feet or by its body: both may point at a seat.</summary>
     private static readonly float[] grips = [0.05f, 0.5f];
 
@@ -35,6 +58,10 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     /// <summary>The same for each figure of a friend: furniture remembers it.</summary>
     [Authored] public string FurniturePlacementID { get; set; } = "";
+    /// <summary>Which way it looks while it is carried.</summary>
+    [Authored] private int _pickupOrientationIndex = 0;
+    /// <summary>Of what it wears or holds.</summary>
+    [Authored] private List<Animator> _accessoryAnimators = [];
 
     private CharacterPropFurniture? _furniture;              // on which it sits, or over which it is held
     private Transform? _anchor;
@@ -51,21 +78,24 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     // ---- It is carried ----
 
-    /// <summary>It looks at the child.</summary>
     protected override void OnPickedUp()
     {
-        GetUp();
-        if (Proxy is { } proxy) proxy.Transform.LocalRotation = Quaternion.Identity;
-        SetOrientation(0);
-        base.OnPickedUp();
+        GetUp(saveData: true);
+        ApplyPickupOrientation();
     }
 
-    private void GetUp()
+    public void ApplyPickupOrientation()
+    {
+        Transform.LocalRotation = Quaternion.Identity;
+        SetOrientation(_pickupOrientationIndex, clearNormalRotation: true);
+    }
+
+    internal void GetUp(bool saveData)
     {
         if (!IsSeated) return;
         IsSeated = false;
         Object.Layer = _standing;
-        _furniture!.RemoveCharacterFromFurniture(this, saveData: true);
+        _furniture!.RemoveCharacterFromFurniture(this, saveData);
         (_furniture, _anchor, _share) = (null, null, 0);
     }
 
@@ -84,8 +114,13 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         (_furniture, _anchor) = LookForSeat() is var (furniture, slot) ? (furniture, slot.Anchor) : (null, _anchor);
         if (ReferenceEquals(before, _furniture)) return;
         if (before != null) before.EnableHighlightEffects(false);
-        if (_furniture is null) base.OnPickedUp();
-        else _furniture.CharacterHoveredOnFurniture(this);
+        if (_furniture is not null)
+        {
+            _furniture.CharacterHoveredOnFurniture(this);
+            return;
+        }
+        foreach (var accessory in _accessoryAnimators) ResetTriggers(accessory);
+        SetAnimationTrigger(PickUpTrigger, isPropInteraction: false);
     }
 
     private (CharacterPropFurniture Furniture, CharacterPropFurniture.CharacterSlot Slot)? LookForSeat()
@@ -111,10 +146,12 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     private void Hover()
     {
-        _share = Math.Clamp(_share + (_furniture is null ? -1 : 1) * Clock.Delta / SecondsToSeat, 0, 1);
+        _share = _furniture is null ? Math.Max(0, _share - Clock.Delta / ExitRotationTweenDuration) : NearerTo(_furniture);
         _from = Transform.Position;
         if (_share > 0) StayOnSeat();
     }
+
+    private float NearerTo(CharacterPropFurniture furniture) => furniture.PlacementDuration > 0 ? Math.Min(1, _share + Clock.Delta / furniture.PlacementDuration) : 1;
 
     // ---- It sits ----
 
@@ -124,14 +161,16 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     protected override void OnPutDown()
     {
-        if (!IsHeldOverSeat)
-        {
-            base.OnPutDown();
-            return;
-        }
+        if (!IsHeldOverSeat) return;
         var furniture = _furniture!;
         furniture.EnableHighlightEffects(false);
         if (furniture.CharacterDroppedOnFurniture(_anchor!.Position, this, automaticDrop: false)) Anchored?.Invoke();
+    }
+
+    /// <summary>Who sits down does that already.</summary>
+    public override void OnObjectDropped(bool placementSuccess)
+    {
+        if (!IsSeated) base.OnObjectDropped(placementSuccess);
     }
 
     internal void Sit(CharacterPropFurniture furniture, Transform anchor, bool isRestored)
@@ -149,7 +188,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     private void Settle()
     {
-        _share = Math.Min(1, _share + Clock.Delta / SecondsToSeat);
+        _share = NearerTo(_furniture!);
         StayOnSeat();
         if (_share < 1) return;
         _hasArrived = true;
@@ -173,9 +212,27 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
             return;
         }
         var furniture = _furniture!;
-        GetUp();
+        GetUp(saveData: true);
         if (furniture.CharacterDroppedOnFurniture(Transform.Position, this, automaticDrop: false)) Anchored?.Invoke();
     }
 
     protected override bool IsWellPlaced => IsSeated || base.IsWellPlaced;
+
+    // ---- How it moves ----
+
+    /// <param name="isPropInteraction">It is about the furniture: what it wears knows nothing of that.</param>
+    public void SetAnimationTrigger(string parameter, bool isPropInteraction)
+    {
+        Ask(parameter);
+        if (isPropInteraction || parameter.Length == 0) return;
+        foreach (var accessory in _accessoryAnimators) accessory.SetTrigger(parameter);
+    }
+
+    /// <summary>What it wears goes along from wherever it is in that movement. For its clips to call.</summary>
+    public void PlayAccessoryPropInteraction(string animationState)
+    {
+        if (!IsStateName(animationState, 0)) return;
+        foreach (var accessory in _accessoryAnimators)
+            if (accessory.HasState(0, animationState)) accessory.Play(animationState, 0, Animator!.Current(0).NormalizedTime);
+    }
 }

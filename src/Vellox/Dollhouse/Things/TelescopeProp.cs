@@ -59,9 +59,9 @@ public sealed class TelescopeProp : CharacterPropFurniture
     private IEnumerator Look(FurniturePlacementAnimatedProp character)
     {
         float left = ClipLength - _fadeDuration;
-        if (character.Animator?.Current(0) is { } now && now.Is(LookingStateName))
+        if (character.IsStateName(LookingStateName, 0))
         {
-            left = now.Length * (1 - now.NormalizedTime % 1);
+            left = character.GetCurrentStateRemainingTime(0, 0);
             Fade(1, _fadeDuration);
         }
         else
