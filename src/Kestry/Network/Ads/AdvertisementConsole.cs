@@ -6,18 +6,22 @@ namespace Kestry.Advertisements;
 /// <summary>A developer's window. While the pointer is over it, the game below hears no touches.</summary>
 public abstract class GUIWindow : Component
 {
-    private const float Share = 1.3f, Top = 100;
+    private const float Share = 1.3f, Top = 100, LettersAcross = 40;
 
     private Rect _window;
     private EventSystem? _events;
     private bool _hasTouches;
 
     protected abstract bool IsShown { get; }
+    // As large as the screen needs them.
+    protected GuiStyle Letters { get; } = new(Gui.Skin.Label);
+    protected GuiStyle Buttons { get; } = new(Gui.Skin.Button);
 
     protected override void OnWake()
     {
         var size = Display.Main.RenderingSize;
         _window = new((size.X - size.X / Share) / 2, Top, size.X / Share, size.Y / Share);
+        Letters.FontSize = Buttons.FontSize = (int)(MathF.Min(size.X, size.Y) / LettersAcross);
     }
 
     protected override void OnEnabled() => Gui.Drawing += Draw;
@@ -98,17 +102,17 @@ public sealed class AdvertisementConsole : GUIWindow
     protected override void DrawConsoleWindow(int id)
     {
         Gui.BeginHorizontal();
-        if (Gui.Button("All")) s_filter = null;
+        if (Gui.Button("All", Buttons)) s_filter = null;
         foreach (var level in Enum.GetValues<eLevel>())
-            if (Gui.Button(level.ToString())) s_filter = level;
-        if (Gui.Button("Clear")) ClearConsole();
+            if (Gui.Button(level.ToString(), Buttons)) s_filter = level;
+        if (Gui.Button("Clear", Buttons)) ClearConsole();
         Gui.EndHorizontal();
         s_scroll = Gui.BeginScroll(s_scroll, Gui.Skin.Box);
         foreach (var (level, text) in s_rows)
         {
             if (s_filter is { } wanted && level != wanted) continue;
             Gui.Color = s_colors[(int)level];
-            Gui.Label(text);
+            Gui.Label(text, Letters);
         }
         Gui.Color = Color.White;
         Gui.EndScroll();
