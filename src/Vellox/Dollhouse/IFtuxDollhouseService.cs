@@ -17,14 +17,16 @@ public interface IFtuxDollhouseService
     void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform);
 
     /// <summary>Something that it needs has come.</summary>
-    void AddProp(string tag, EditModePropProxy proxy);
+    bool AddProp(string tag, EditModePropProxy proxy, EditModeProp prop);
+    /// <summary>It has come anew. False when nothing with that tag is needed.</summary>
+    bool UpdateProp(string tag, EditModePropProxy proxy, EditModeProp prop);
 
     // ---- What the child does ----
 
     /// <summary>Something is in its hand: no pointer is needed any more.</summary>
     void OnDragStarted();
     /// <summary>It has come out of its tray.</summary>
-    void AddSpawnedFurniture(EditModeProp prop);
+    void AddSpawnedFurniture(EditModePropProxy proxy);
     void OnTextureTabOpened();
     void OnTexturePainted();
 }

@@ -16,11 +16,14 @@ public sealed class TreasureHuntTags(string value) : Tag(value)
 /// <summary>What can be lost at a place, and by whom.</summary>
 public sealed class TreasureHuntData : SettingsAsset
 {
+    /// <summary>For who edits the file: the hunts look for the one that all places share.</summary>
+    [Authored] private Tag _containerTag = TreasureHuntTags.TreasureHuntContainer;
     /// <summary>How many wait for the child at the same time.</summary>
     [Authored] private int _huntsPerRound = 0;
     [Authored] private List<TreasureHuntItemData>? _treasureHuntItemDatas = null;
     [Authored] private List<TreasureHuntSpawnData>? _treasureHuntSpawnDatas = null;
 
+    public Tag ContainerTag => _containerTag;
     public int HuntsPerRound => _huntsPerRound;
     public IReadOnlyList<TreasureHuntItemData>? TreasureHuntItemDatas => _treasureHuntItemDatas;
     public IReadOnlyList<TreasureHuntSpawnData>? TreasureHuntSpawnDatas => _treasureHuntSpawnDatas;
@@ -80,7 +83,7 @@ public sealed class TreasureHuntAssetData : SettingsAsset
 }
 
 /// <summary>The narrator's lines, by their names.</summary>
-public static class TreasureHuntVoiceOverConstants
+public sealed class TreasureHuntVoiceOverConstants : Component
 {
     public const string VoiceOverHint = "VO_TREASUREHUNT_HINT_RANDOM", VoiceOverIdle = "VO_TREASUREHUNT_IDLE_RANDOM";
     public const string VoiceOverPayoff = "VO_TREASUREHUNT_PAYOFF_NPC_RANDOM", VoiceOverPickup = "VO_TREASUREHUNT_PICKUP_RANDOM";

@@ -225,7 +225,7 @@ public sealed class EditModeUI : Component
     private void OnPropLoaded(EditModeProp prop)
     {
         _period.Place(prop.Id);
-        if (!IsFtuxComplete) Lesson?.AddSpawnedFurniture(prop);
+        if (!IsFtuxComplete) Lesson?.AddSpawnedFurniture(prop.Proxy!);
     }
 
     private void OnDragStarted()

@@ -8,8 +8,6 @@ namespace Kestry.Vellox.Minigames.Cupcakes;
 /// <summary>A cupcake that hovers over the ground until a friend runs into it.</summary>
 public sealed class CupcakeController : Component
 {
-    private static readonly int s_alphaScale = Material.PropertyId("_AlphaScale");
-
     [Authored] private Hotspot? _activationHotspot = null;
     [Authored] private ParticleSystem? _burstParticleSystem = null;
     [Authored] private Renderer? _itemHalo = null, _cupcake = null;
@@ -75,19 +73,12 @@ public sealed class CupcakeController : Component
     private void PlayCollectAnimation()
     {
         _collect = new();
-        if (_itemHalo is { Transform: var halo })
-        {
-            var size = halo.LocalScale;
-            _collect.Insert(0, Tweens.Value(1, 1.3f, 0.1f, SetHaloAlphaScale));
-            _collect.Insert(0, halo.ScaleTo(size * new Vector3(1.1f, 1.1f, 1), 0.1f));
-            _collect.Insert(0.3f, Tweens.Value(1.3f, 0.3f, 0.2f, SetHaloAlphaScale));
-            _collect.Insert(0.3f, halo.ScaleTo(new Vector3(0, 0, size.Z), 0.3f));
-        }
+        if (_itemHalo != null) CollectibleMotion.VanishHalo(_collect, _itemHalo, _itemHalo.Transform.LocalScale);
         if (_cupcake?.Material is { } material) _collect.Insert(0.3f, material.FadeTo(0, 0.2f));
         _collect.InsertCallback(0.35f, () => SetCupcakeVisibility(false));
         _collect.OnComplete(() => Vanished?.Invoke());
     }
 
     public void SetCupcakeVisibility(bool isVisible) => CollectibleMotion.Show(_cupcake, isVisible);
-    public void SetHaloAlphaScale(float scale) => CollectibleMotion.Set(_itemHalo, s_alphaScale, scale);
+    public void SetHaloAlphaScale(float scale) => CollectibleMotion.SetHaloAlphaScale(_itemHalo, scale);
 }

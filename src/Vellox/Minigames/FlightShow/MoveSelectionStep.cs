@@ -18,6 +18,9 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
 
     public AssetReference? CheckmarkPrefabReference { get; set; }
     public AssetReference? ThreeMovesPrefabReference { get; set; }
+    // For longer shows, which nobody gives yet.
+    public AssetReference? FourMovesPrefabReference { get; set; }
+    public AssetReference? FiveMovesPrefabReference { get; set; }
     public AssetReference? MovesTrayPrefabReference { get; set; }
     public MoveCollection? MoveCollection { get; set; }
 
@@ -109,14 +112,14 @@ public sealed class MoveSelectionStepAsset : MinigameStepAsset
     [Authored] private Vector3 _characterStartPosition = default;
     [Authored] private AssetReference? _quitHandlerPrefabReference = null;
     [Authored] private AssetReference? _checkmarkPrefabReference = null;
-    [Authored] private AssetReference? _threeMovesHandlerPrefabReference = null;
+    [Authored] private AssetReference? _threeMovesHandlerPrefabReference = null, _fourMovesHandlerPrefabReference = null, _fiveMovesHandlerPrefabReference = null;
     [Authored] private AssetReference? _movesTrayPrefabReference = null;
     [Authored] private MoveCollection? _moveCollection = null;
 
     public override IMinigameStep Instantiate() => new MoveSelectionStep
     {
         CharacterPrefabReference = _characterPrefabReference, CharacterStartPosition = _characterStartPosition, QuitHandlerPrefabReference = _quitHandlerPrefabReference,
-        CheckmarkPrefabReference = _checkmarkPrefabReference, ThreeMovesPrefabReference = _threeMovesHandlerPrefabReference, MovesTrayPrefabReference = _movesTrayPrefabReference,
-        MoveCollection = _moveCollection
+        CheckmarkPrefabReference = _checkmarkPrefabReference, ThreeMovesPrefabReference = _threeMovesHandlerPrefabReference, FourMovesPrefabReference = _fourMovesHandlerPrefabReference,
+        FiveMovesPrefabReference = _fiveMovesHandlerPrefabReference, MovesTrayPrefabReference = _movesTrayPrefabReference, MoveCollection = _moveCollection
     };
 }

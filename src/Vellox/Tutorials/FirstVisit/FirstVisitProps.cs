@@ -42,9 +42,14 @@ public sealed class FtuxBench : Component
 {
     private const float InvokeRate = 0.5f;
 
-    [Authored] private CharacterAnchorHotspotProp? _anchor = null;
+    /// <summary>The path to the seat, below what stands here.</summary>
+    [Authored] private string _anchorName = "";
 
-    protected override void OnWake()
+    public CharacterAnchorHotspotProp? Anchor => field != null ? field : field = Transform.ChildCount == 0 ? null : Transform.Child(0).Find(_anchorName)?.Object.Get<CharacterAnchorHotspotProp>();
+
+    protected override void OnWake() => Initialize();
+
+    public void Initialize()
     {
         if (CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false }) Repeat(FetchAndAnchorActiveCharacter, InvokeRate, InvokeRate);
         else Objects.Destroy(this);
@@ -52,7 +57,7 @@ public sealed class FtuxBench : Component
 
     public void FetchAndAnchorActiveCharacter()
     {
-        if (_anchor == null || CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is not { } navigator || !_anchor.TryAnchorPlayableCharacter(navigator)) return;
+        if (Anchor is not { } anchor || CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is not { } navigator || !anchor.TryAnchorPlayableCharacter(navigator)) return;
         CancelRepeat();
         Objects.Destroy(this);
     }

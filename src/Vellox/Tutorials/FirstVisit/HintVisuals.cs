@@ -4,6 +4,8 @@ namespace Kestry.Vellox.Ftux;
 public sealed class HintVisuals : Component
 {
     /// <summary>With all that is on it.</summary>
+    [Authored] private SpriteRenderer? _arrowSprite = null;
+    /// <summary>What bobs.</summary>
     [Authored] private Transform? _arrowTransform = null;
     [Authored] private SpriteRenderer? _haloSprite = null, _glow = null;
     /// <summary>Seconds.</summary>
@@ -15,7 +17,7 @@ public sealed class HintVisuals : Component
     private Tween? _arrowTween, _glowTween;
 
     public float HalfCycle => _cycleDuration / 2;
-    private SpriteRenderer[] Arrow => _arrowTransform == null ? [] : _arrowTransform.Object.AllInChildren<SpriteRenderer>();
+    private SpriteRenderer[] Arrow => _arrowSprite == null ? [] : _arrowSprite.Object.AllInChildren<SpriteRenderer>();
 
     protected override void OnWake()
     {

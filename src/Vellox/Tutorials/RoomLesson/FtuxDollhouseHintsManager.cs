@@ -8,7 +8,9 @@ namespace Kestry.Vellox.Ftux;
 /// <summary>Shows and says what the child can do next. There is one hint at a time; one that comes before the pointers are loaded waits for them.</summary>
 public sealed class FtuxDollhouseHintsManager : IDisposable
 {
-    public enum PointerType { Hand, Brush }
+    public enum PointerType { Hand = 0, Brush = 1 }
+
+    public const string BrushPointerId = "Brush", HandPointerId = "Hand";
 
     /// <param name="ShownAt">By the game's clock.</param>
     private readonly record struct Hint(PointerType Type, double ShownAt, Transform Start, Transform? End, VoiceoverResource? Voice);
@@ -32,18 +34,27 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
         _hintContainerHandle?.Release();
     }
 
-    /// <param name="end">The pointer goes there; without it, it taps.</param>
-    public void ShowPointerHint(PointerType type, float revealDelay, float voDelay, Transform start, Transform? end, VoiceoverResource? hintVO)
+    /// <summary>With the pointers; none until they are loaded.</summary>
+    public SceneObject? HintContainer => _hintContainerHandle?.Result;
+
+    public void ShowDragPointerHint(PointerType type, float revealDelay, float voDelay, Transform startPoint, Transform endPoint, VoiceoverResource? hintVO) =>
+        Show(new(type, Clock.Time + revealDelay, startPoint, endPoint, hintVO), voDelay);
+
+    public void ShowTapPointerHint(PointerType type, float revealDelay, float voDelay, Transform startPoint, VoiceoverResource? hintVO) =>
+        Show(new(type, Clock.Time + revealDelay, startPoint, null, hintVO), voDelay);
+
+    private void Show(Hint hint, float voDelay)
     {
-        HidePointerHint();
-        _hint = new(type, Clock.Time + revealDelay, start, end, hintVO);
+        RestPointerHint();
+        _hint = hint;
         Point();
         _voTimer.Duration = voDelay;
         _voTimer.Start();
     }
 
-    public void HidePointerHint()
+    public void HidePointerHint(PointerType type)
     {
+        if (_hint?.Type != type) return;
         RestPointerHint();
         _hint = null;
     }
@@ -58,7 +69,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     /// <summary>It was not what was meant.</summary>
     public void ResumePointerHint(float delay)
     {
-        if (_hint is var (type, _, start, end, voice)) ShowPointerHint(type, delay, delay, start, end, voice);
+        if (_hint is { } hint) Show(hint with { ShownAt = Clock.Time + delay }, delay);
     }
 
     private void OnHintContainerInstantiated(Handle<SceneObject> handle)
@@ -75,7 +86,11 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
         else pointer.StartDragTweening(revealDelay, start, end);
     }
 
-    private FtuxDollhouseUIHintPointer? GetHintPointer(PointerType type) => _hintContainerHandle?.Result?.Transform.FindBelow(type.ToString())?.Object.Get<FtuxDollhouseUIHintPointer>();
+    public FtuxDollhouseUIHintPointer? GetHintPointer(PointerType type)
+    {
+        var id = type == PointerType.Brush ? BrushPointerId : HandPointerId;
+        return HintContainer?.AllInChildren<FtuxDollhouseUIHintPointer>().FirstOrDefault(pointer => pointer.VisualId == id);
+    }
 
     private void OnVOTimerCompleted(ITimer timer)
     {

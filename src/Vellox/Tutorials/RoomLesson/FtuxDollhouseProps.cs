@@ -23,9 +23,27 @@ public sealed class FtuxDollhouseInitialPropsManager : Component
 /// <summary>Tells the lesson as soon as the thing is there, and again when it has come anew.</summary>
 public sealed class FtuxDollhousePropLoadingMonitor : Component
 {
-    [Authored] public string Tag { get; set; } = "";
+    /// <summary>The one beside it, unless content names another.</summary>
+    [Authored] private EditModePropProxy? _proxy = null;
+    [Authored] private string _tag = "";
 
-    protected override void OnWake() => Get<EditModePropProxy>()!.Activated += proxy => CoreServices.Get<IFtuxDollhouseService>()?.AddProp(Tag, (EditModePropProxy)proxy);
+    private EditModeProp? _prop;                             // that was reported last
+
+    public string Tag { get => _tag; set => _tag = value; }
+
+    protected override void OnWake()
+    {
+        if (_proxy == null) _proxy = Get<EditModePropProxy>();
+        _proxy?.Activated += _ => TryReportToFtux();
+    }
+
+    public void TryReportToFtux()
+    {
+        if (_proxy?.Prop is not { } prop || prop == _prop || CoreServices.Get<IFtuxDollhouseService>() is not { } lesson) return;
+        if (_prop is null) lesson.AddProp(_tag, _proxy, prop);
+        else lesson.UpdateProp(_tag, _proxy, prop);
+        _prop = prop;
+    }
 }
 
 /// <summary>The lesson stores nothing until its end. What the child has pulled out of a tray therefore lies in it again whenever the child is away.</summary>

@@ -26,6 +26,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     /// <summary>Seconds between the end of a line and what follows.</summary>
     private const float GenericDelayOffset = 0.5f, HintDelayOffset = 1, HintDelayTextureTabOffset = -1.2f;
     private const float FirstHandHintStartTime = 3;
+    private const string FtuxSpawnedPropTagName = "FtuxSpawnedProp";
 
     private readonly EventWrapper _stepEndTrigger = new();
     private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxDollhouseService) };
@@ -79,11 +80,35 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     public void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform) =>
         (_trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform) = (trayCenterTransform, trayDragTransform, editButtonTransform, textureTabTransform);
 
-    public void AddProp(string tag, EditModePropProxy proxy)
+    public bool AddProp(string tag, EditModePropProxy proxy, EditModeProp prop)
     {
-        ArgumentNullException.ThrowIfNull(proxy);
-        if (tag == FtuxDollhouseTags.FtuxDollhouseTansy.Value) _tansyProp = proxy.Prop as FurniturePlacementAnimatedProp;
-        else if (tag == FtuxDollhouseTags.FtuxDollhouseChair.Value) _seatProp = proxy.Prop;
+        UpdateProp(tag, proxy, prop);
+        return true;
+    }
+
+    /// <remarks>What has come anew is bound as the one before it was.</remarks>
+    public bool UpdateProp(string tag, EditModePropProxy proxy, EditModeProp prop)
+    {
+        if (IsFtuxCompleted) return false;
+        if (tag == FtuxDollhouseTags.FtuxDollhouseTansy.Value && prop is FurniturePlacementAnimatedProp tansy)
+        {
+            _tansyProp = tansy;
+            tansy.BlockNonAnchorPlacement = true;
+            tansy.Anchored += OnTansyAnchored;
+        }
+        else if (tag == FtuxDollhouseTags.FtuxDollhouseChair.Value)
+        {
+            _seatProp = prop;
+            prop.SetDraggableTouchBlocked(true);
+        }
+        else if (tag == FtuxSpawnedPropTagName)
+        {
+            _spawnedProp = prop;
+            prop.DragEnded += OnSpawnedFtuxPropTouchEnded;
+            _freezer = prop.Object.Add<PropInventoryFreezer>();
+        }
+        else return false;
+        return true;
     }
 
     public void Initialize()
@@ -141,7 +166,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _nextActionDelayTimer.Start();
     }
 
-    private void ShowHint(PointerType type, float delay, Transform start, Transform? end, VoiceoverResource? voice) => _hintsManager!.ShowPointerHint(type, delay, delay, start, end, voice);
+    private void ShowTrayHint(PointerType type, float delay, VoiceoverResource? voice) => _hintsManager!.ShowDragPointerHint(type, delay, delay, _trayCentreTransform!, _trayDragTransform!, voice);
 
     public void OnDragStarted() => _hintsManager?.RestPointerHint();
 
@@ -161,18 +186,16 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
             After(length + GenericDelayOffset, _stepEndTrigger.Invoke);
             return;
         }
-        _seatProp.SetDraggableTouchBlocked(true);
-        _tansyProp.BlockNonAnchorPlacement = true;
-        _tansyProp.Anchored += OnTansyAnchored;
-        _hintsManager!.ShowPointerHint(PointerType.Hand, FirstHandHintStartTime, length, _tansyProp.Transform, _seatProp.Transform, Data.VODragTansyPrompt);
+        _hintsManager!.ShowDragPointerHint(PointerType.Hand, FirstHandHintStartTime, length, _tansyProp.Transform, _seatProp.Transform, Data.VODragTansyPrompt);
     }
 
     private void OnTansyAnchored()
     {
+        if (ActiveFtuxStep != FtuxStep.Welcome) return;
         _tansyProp!.Anchored -= OnTansyAnchored;
         _tansyProp.SetDraggableTouchBlocked(true);
         _tansyProp.BlockNonAnchorPlacement = false;
-        _hintsManager!.HidePointerHint();
+        _hintsManager!.HidePointerHint(PointerType.Hand);
         After(Exclaim(Data.VOTansyComfy) + GenericDelayOffset, _stepEndTrigger.Invoke);
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.place_tansy);
     }
@@ -182,7 +205,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private void EnterEditButtonStep()
     {
         ActiveFtuxStep = FtuxStep.FurnitureTab;
-        ShowHint(PointerType.Hand, Say(Data.VORoomEmpty) + HintDelayOffset, _editButtonTransform!, null, Data.VORoomEdit);
+        float delay = Say(Data.VORoomEmpty) + HintDelayOffset;
+        _hintsManager!.ShowTapPointerHint(PointerType.Hand, delay, delay, _editButtonTransform!, Data.VORoomEdit);
         Room!.EditModeEntered += OnEditButtonPressed;
     }
 
@@ -191,7 +215,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         if (!editModeEnabled) return;
         Room!.EditModeEntered -= OnEditButtonPressed;
         VoiceoverManager.Instance.Stop();
-        _hintsManager!.HidePointerHint();
+        _hintsManager!.HidePointerHint(PointerType.Hand);
         _stepEndTrigger.Invoke();
     }
 
@@ -201,15 +225,15 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     {
         ActiveFtuxStep = FtuxStep.FurnitureDrag;
         if (IsEmpty(EditModeUI.FurnitureTabInventoryId)) _stepEndTrigger.Invoke();
-        else ShowHint(PointerType.Hand, Say(Data.VOLastItemWon) + HintDelayOffset, _trayCentreTransform!, _trayDragTransform, Data.VODragProp);
+        else ShowTrayHint(PointerType.Hand, Say(Data.VOLastItemWon) + HintDelayOffset, Data.VODragProp);
     }
 
-    public void AddSpawnedFurniture(EditModeProp prop)
+    public void AddSpawnedFurniture(EditModePropProxy proxy)
     {
-        _spawnedProp = prop;
-        _freezer = prop.Object.Add<PropInventoryFreezer>();
-        prop.Proxy!.Data.SerializeData = false;
-        prop.DragEnded += OnSpawnedFtuxPropTouchEnded;
+        proxy.Data.SerializeData = false;
+        var monitor = proxy.Object.Add<FtuxDollhousePropLoadingMonitor>();
+        monitor.Tag = FtuxSpawnedPropTagName;
+        monitor.TryReportToFtux();
     }
 
     /// <summary>It is praised also when there was no room for it and it has gone back: the child has done what it was shown.</summary>
@@ -218,7 +242,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         ActiveFtuxStep = FtuxStep.PostFurnitureDrag;
         _spawnedProp!.DragEnded -= OnSpawnedFtuxPropTouchEnded;
         _spawnedProp.SetDraggableTouchBlocked(true);
-        _hintsManager!.HidePointerHint();
+        _hintsManager!.HidePointerHint(PointerType.Hand);
         After(Exclaim(Data.VODragPropCongrats) + GenericDelayOffset, _stepEndTrigger.Invoke);
     }
 
@@ -228,14 +252,14 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     {
         ActiveFtuxStep = FtuxStep.TextureTab;
         if (IsEmpty(EditModeUI.TextureTabInventoryId)) _stepEndTrigger.Invoke();
-        else _hintsManager!.ShowPointerHint(PointerType.Hand, (Data.VOSelectTextureTab?.PlaybackDuration ?? 0) + HintDelayTextureTabOffset, 0, _textureTabTransform!, null, Data.VOSelectTextureTab);
+        else _hintsManager!.ShowTapPointerHint(PointerType.Hand, (Data.VOSelectTextureTab?.PlaybackDuration ?? 0) + HintDelayTextureTabOffset, 0, _textureTabTransform!, Data.VOSelectTextureTab);
     }
 
     public void OnTextureTabOpened()
     {
         if (ActiveFtuxStep != FtuxStep.TextureTab) return;
         VoiceoverManager.Instance.Stop();
-        _hintsManager!.HidePointerHint();
+        _hintsManager!.HidePointerHint(PointerType.Hand);
         _stepEndTrigger.Invoke();
     }
 
@@ -243,13 +267,13 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     {
         ActiveFtuxStep = FtuxStep.TextureDrag;
         if (IsEmpty(EditModeUI.TextureTabInventoryId)) _stepEndTrigger.Invoke();
-        else ShowHint(PointerType.Brush, Say(Data.VODescribeTextureTab) + HintDelayOffset, _trayCentreTransform!, _trayDragTransform, Data.VODragTexture);
+        else ShowTrayHint(PointerType.Brush, Say(Data.VODescribeTextureTab) + HintDelayOffset, Data.VODragTexture);
     }
 
     public void OnTexturePainted()
     {
         if (ActiveFtuxStep != FtuxStep.TextureDrag) return;
-        _hintsManager!.HidePointerHint();
+        _hintsManager!.HidePointerHint(PointerType.Brush);
         Exclaim(Data.VODragTextureCongrats);
         _stepEndTrigger.Invoke();
     }
@@ -273,6 +297,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private void End()
     {
         ActiveFtuxStep = FtuxStep.Complete;
+        _tansyProp?.BlockNonAnchorPlacement = false;
         foreach (var prop in (EditModeProp?[])[_seatProp, _tansyProp, _spawnedProp])
         {
             if (prop == null) continue;

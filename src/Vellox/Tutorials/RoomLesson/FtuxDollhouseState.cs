@@ -14,9 +14,12 @@ public sealed class FtuxDollhouseState(FtuxDollhouseState.States state, FtuxDoll
     public static string GetName(States state) => Enum.GetName(state) ?? throw new InvalidEnumArgumentException(nameof(state), (int)state, typeof(States));
 }
 
-/// <summary>With whom and with what the lesson begins.</summary>
+/// <summary>With whom and with what the lesson begins, what it brings, and with what it points.</summary>
 public sealed class FtuxDollhouseTags(string value) : Tag(value)
 {
+    public static readonly FtuxDollhouseTags FtuxDollhouseProp = new("FtuxDollhouseProp");
     public static readonly FtuxDollhouseTags FtuxDollhouseTansy = new("FtuxDollhouseTansy");
     public static readonly FtuxDollhouseTags FtuxDollhouseChair = new("FtuxDollhouseChair");
+    public static readonly FtuxDollhouseTags FtuxPointerHand = new("FtuxPointerHand");
+    public static readonly FtuxDollhouseTags FtuxPointerBrush = new("FtuxPointerBrush");
 }
