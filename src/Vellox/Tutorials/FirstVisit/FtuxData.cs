@@ -72,3 +72,23 @@ public sealed class FtuxTelemetry(EventTelemetry.EventPropertyValue detail)
     public void OnFtuxStepCompleted(EventTelemetry.EventPropertyValue step) => EventTelemetry.CompleteFtuxStep(_detail, step.ToString());
     public void OnFtuxEnded() => EventTelemetry.CompleteFtux(_detail, (int)(Clock.UnscaledTime - _startTime));
 }
+
+/// <summary>Says the lines of a lesson.</summary>
+public sealed class FtuxVoiceoverPlayer
+{
+    private readonly VoiceoverManager _voiceoverManager;
+
+    public FtuxVoiceoverPlayer() : this(VoiceoverManager.Instance) { }
+
+    public FtuxVoiceoverPlayer(VoiceoverManager voiceoverManager)
+    {
+        ArgumentNullException.ThrowIfNull(voiceoverManager);
+        _voiceoverManager = voiceoverManager;
+    }
+
+    public void Play(VoiceoverResource voiceover)
+    {
+        ArgumentNullException.ThrowIfNull(voiceover);
+        _voiceoverManager.Play(voiceover);
+    }
+}

@@ -25,6 +25,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxService) };
     private readonly FtuxSaveData _saveData = new FtuxSaveDataReader().Read();
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
+    private readonly FtuxVoiceoverPlayer _voiceoverPlayer = new();
     private readonly AutoTimer _idleTimer, _shimmerHintTimer, _trailTimer, _payoffTimer;
     private readonly Handle<FtuxData> _ftuxDataHandle;
     private Handle<SceneObject>? _containerHandle, _cinematicHandle;
@@ -168,9 +169,9 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     public void PlayFlybyVO() => Say(Data?.Flyby);
     public void PlayLookTansyVO() => Say(Data?.LookTansy);
 
-    private static void Say(VoiceoverResource? line)
+    private void Say(VoiceoverResource? line)
     {
-        if (line != null) VoiceoverManager.Instance.Play(line);
+        if (line != null) _voiceoverPlayer.Play(line);
     }
 
     /// <summary>Now, and again and again as long as nothing happens.</summary>

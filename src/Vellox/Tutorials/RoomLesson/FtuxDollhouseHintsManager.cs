@@ -89,7 +89,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public FtuxDollhouseUIHintPointer? GetHintPointer(PointerType type)
     {
         var id = type == PointerType.Brush ? BrushPointerId : HandPointerId;
-        return HintContainer?.AllInChildren<FtuxDollhouseUIHintPointer>().FirstOrDefault(pointer => pointer.VisualId == id);
+        return HintContainer?.AllInChildren<FtuxDollhouseUIHintPointer>(inactive: true).FirstOrDefault(pointer => pointer.VisualId == id);
     }
 
     private void OnVOTimerCompleted(ITimer timer)

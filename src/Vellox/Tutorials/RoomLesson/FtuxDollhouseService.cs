@@ -31,6 +31,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private readonly EventWrapper _stepEndTrigger = new();
     private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxDollhouseService) };
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.cllr_onboarding);
+    private readonly FtuxVoiceoverPlayer _voiceoverPlayer = new();
     private readonly Handle<FtuxDollhouseData> _ftuxDollhouseDataHandle;
     private readonly AutoTimer _nextActionDelayTimer;
     private Action? _nextAction;
@@ -145,15 +146,15 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     // ---- What is said, and shown ----
 
-    private static float Say(VoiceoverResource? line)
+    private float Say(VoiceoverResource? line)
     {
         if (line == null) return 0;
-        VoiceoverManager.Instance.Play(line);
+        _voiceoverPlayer.Play(line);
         return line.PlaybackDuration;
     }
 
     /// <summary>At once, whatever was being said.</summary>
-    private static float Exclaim(VoiceoverResource? line)
+    private float Exclaim(VoiceoverResource? line)
     {
         VoiceoverManager.Instance.Stop();
         return Say(line);
