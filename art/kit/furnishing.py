@@ -28,11 +28,14 @@ PLAYERS = {"Decor_MusicPlayer_01": "Home", "Decor_MusicPlayer_02": "MusicBox"}
 ROUND = {"Furniture_Stool_01", "Decor_Towerstack", "Decor_FruitBowl", "Decor_Globe", *(name for name in LAMPS if "Floor" not in name), *PLAYERS}  # they look at the child
 
 
+def read(model):
+    data = model.read_bytes()
+    return json.loads(data[20:20 + struct.unpack("<I", data[12:16])[0]])
+
+
 def box_of(model):
     """Its smallest and largest x, height and z, as it looks at the viewer."""
-    data = model.read_bytes()
-    gltf = json.loads(data[20:20 + struct.unpack("<I", data[12:16])[0]])
-    spots = []
+    gltf, spots = read(model), []
 
     def add(node, at):
         at = [a + b for a, b in zip(at, node.get("translation", (0, 0, 0)))]
@@ -46,6 +49,22 @@ def box_of(model):
         add(gltf["nodes"][root], (0, 0, 0))
     low, high = [min(spot[i] for spot in spots) for i in range(3)], [max(spot[i] for spot in spots) for i in range(3)]
     return (low[0], low[1], -high[2]), (high[0], high[1], -low[2])
+
+
+def outline(model):
+    """A line around all of it."""
+    gltf, paths = read(model), []
+
+    def add(node, path):
+        path = f"{path}/{node['name']}"
+        paths.extend([path] if "mesh" in node else ())
+        for child in node.get("children", ()):
+            add(gltf["nodes"][child], path)
+
+    for root in gltf["scenes"][0]["nodes"]:
+        add(gltf["nodes"][root], "#Look")
+    return {"type": "OutlineEffect", "_outlineFillMaterial": "Room/Outline/Line", "_outlineMaskMaterial": "Room/Outline/Within", "_colors": ["F7EBD3", "EDB54A"], "_colorShiftDuration": .6,
+            "_renderers": [{"_meshFilter": path, "_meshRenderer": path} for path in paths]}
 
 
 def collider(low, high, share=1.0, top=None):
@@ -78,7 +97,8 @@ def thing(name, model, has_cloth):
         parts.append({"type": "EditModeStackingSurface"})
     if name in SEATS:
         children += [{"name": f"Seat{i + 1}", "position": [x, high_, z], "rotation": 180 if "Telescope" in name else 0} for i, (x, z, high_) in enumerate(SEATS[name])]
-        parts.append({"type": "CharacterPropFurniture", "_characterAnchors": [f"#{seat['name']}" for seat in children], "_anchoringAnimationDatas": [{"_anchorTriggerParameter": LOOK if "Telescope" in name else SIT}]})
+        parts.append({"type": "CharacterPropFurniture", "_characterAnchors": [f"#{seat['name']}" for seat in children], "_anchoringAnimationDatas": [{"_anchorTriggerParameter": LOOK if "Telescope" in name else SIT}], "_outline": "#"})
+        parts.append(outline(model))
     if name in LAMPS:
         x, z, up, far = LAMPS[name]
         children.append({"name": "Shine", "position": [x, up, z], "components": [{"type": "Light", "Color": "FFDFA0", "Intensity": .7, "Range": far}]})

@@ -199,7 +199,11 @@ public sealed class FurnishingTests : IDisposable
     public void Friends_sit_down_where_there_is_a_seat()
     {
         var (sofa, tansy) = (Put("Furniture_Sofa_01", new(0, 0, 4)), Put("Character_Tansy", new(-2, 0, 1.5f)));
-        Carry(tansy, new(0.6f, 0.5f, 3.8f));
+        Carry(tansy, new(0.6f, 0.5f, 3.8f), lift: false);
+        Assert.True(IsOutlined());
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.False(IsOutlined());
         var seat = sofa.Transform.Find("Seat3")!;
         AssertAt(seat.Position, tansy, 0.01f);
 
@@ -215,6 +219,8 @@ public sealed class FurnishingTests : IDisposable
         Carry(tansy, new(-2, 0, 1.5f));
         AssertAt(new(-2, 0, 1.5f), tansy);
         Assert.Empty(sofa.CharacterPropFurniture!.GetCharacterProps());
+
+        bool IsOutlined() => sofa.Object.AllInChildren<MeshRenderer>().All(static part => Array.Exists(part.SharedMaterials, static material => material?.Shader == Shader.OutlineFill));
     }
 
     [Fact]
