@@ -17,6 +17,8 @@ public sealed class MinigameHotspot : Component, IStageExit
     /// <summary>What the child comes back to.</summary>
     [Authored] private Tag? _returnSpawnPointTag = null;
     [Authored] private Hotspot? _hotspot = null;
+    /// <summary>Shown while one can step here.</summary>
+    [Authored] private SceneObject?[] _hotspotGraphics = [];
 
     private bool _isHidden, _isWaitedFor, _hasLed;
 
@@ -38,6 +40,8 @@ public sealed class MinigameHotspot : Component, IStageExit
     public void ToggleHotspotVisibility(bool visible)
     {
         _isHidden = !visible;
+        foreach (var graphic in _hotspotGraphics)
+            if (graphic != null) graphic.SetActive(visible);
         if (visible && _isWaitedFor) TriggerMinigame();
     }
 

@@ -76,7 +76,9 @@ public sealed class TravelTests
         using var play = new Play();
         play.StartIn("SaltmereBay");
         var road = Objects.FindActive<StageHotspot>().First(static road => road.DestinationLocationID == ELocationID.CrystalLumenhall);
+        Assert.NotNull(road.Object.InChildren<MarkerTarget>());
         road.ToggleHotspotVisibility(false);
+        Assert.Null(road.Object.InChildren<MarkerTarget>()); // nobody is sent there meanwhile
         Player().Transform.Position = road.Transform.Position;
         play.StepFor(2);
         Assert.Equal("SaltmereBay", Game.Place!.Name);
