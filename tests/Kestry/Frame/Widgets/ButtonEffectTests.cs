@@ -33,6 +33,17 @@ public sealed class ButtonEffectTests
     }
 
     [Fact]
+    public void Each_button_that_the_game_s_document_tunes_is_on_a_screen()
+    {
+        using var play = new Play();
+        KUIInitializer.OnApplicationLaunch();
+        var tuned = KUIInitializer.Configuration!.ButtonEffectsSettings.Keys;
+        Assert.NotEmpty(tuned);
+        var screens = string.Concat(Directory.GetFiles(Files.Root, "*.scene.json", SearchOption.AllDirectories).Select(File.ReadAllText));
+        Assert.All(tuned, id => Assert.Contains($"\"ConfigID\": \"{id}\"", screens));
+    }
+
+    [Fact]
     public void Of_two_parameters_with_one_name_the_last_counts() =>
         Assert.Equal(new Dictionary<string, object?> { ["To"] = "Sea", ["By"] = "Boat" }, FlowButtonEffect.ToDictionary([new() { Key = "To", Value = "Town" }, new() { Key = "By", Value = "Boat" }, new() { Key = "To", Value = "Sea" }]));
 
