@@ -11,13 +11,16 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// </summary>
 public sealed class DollhouseKUIDropZone : KUIDropZone
 {
-    private const float SlipDuration = 0.25f, DeleteDelay = 1;
-    private const float PulseScale = 1.1f, PulseDuration = 0.7f, PulseDelay = 0.5f;
-
     [Authored] private Image? _image = null;
     [Authored] private Sprite? _openedSprite = null, _closedSprite = null;
     [Authored] private ParticleSystem? _deleteParticleSystem = null;
     [Authored] private AudioClip? _sfxDropped = null;
+    /// <summary>Seconds until the room hears that something went in.</summary>
+    [Authored] private float _deleteDelay = 1;
+    /// <summary>How it swells while it is open: to which size, for how long, and how long it rests.</summary>
+    [Authored] private float _scale = 1.1f, _duration = 0.7f, _delay = 0.5f;
+    /// <summary>Seconds in which a thing slips in, or comes out again.</summary>
+    [Authored] private float _shrinkDuration = 0.25f, _growDuration = 0.25f;
 
     private readonly List<(Transform Model, Vector3 Scale)> _slipped = [];
     private Sequence? _pulse;
@@ -43,7 +46,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     {
         _pulse?.Kill();
         _image!.Transform.LocalScale = Vector3.One;
-        if (isEnabled) _pulse = CreatePulseScaleSequence(_image.Transform, PulseScale, PulseDuration, PulseDelay);
+        if (isEnabled) _pulse = CreatePulseScaleSequence(_image.Transform, _scale, _duration, _delay);
     }
 
     /// <summary>It swells, shrinks and rests, for ever.</summary>
@@ -87,7 +90,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
             {
                 Tweens.Kill(model, complete: true);          // it may still come out
                 _slipped.Add((model, model.LocalScale));
-                model.ScaleTo(Vector3.Zero, SlipDuration);
+                model.ScaleTo(Vector3.Zero, _shrinkDuration);
             }
     }
 
@@ -99,7 +102,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         {
             if (model == null) continue;
             Tweens.Kill(model);
-            model.ScaleTo(scale, SlipDuration);
+            model.ScaleTo(scale, _growDuration);
         }
         _slipped.Clear();
     }
@@ -112,9 +115,9 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         StartTask(TellRoom());
     }
 
-    private static IEnumerator TellRoom()
+    private IEnumerator TellRoom()
     {
-        yield return Wait.Seconds(DeleteDelay);
+        yield return Wait.Seconds(_deleteDelay);
         CoreServices.Get<IDollhouseService>()?.OnDragEnded(true);
     }
 }

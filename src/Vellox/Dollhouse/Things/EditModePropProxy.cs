@@ -23,7 +23,13 @@ public sealed class EditModePropProxy : StageModePropProxy<EditModePropData>
         // A file may say anything.
         if (!IsReachable(Transform.Position) && Navigation.Nearest(Vector3.Zero, float.MaxValue, Navigation.AllAreas, out var inside)) Transform.Position = inside.Point;
         base.OnInstanceCreated(instance);
-        if (Prop is { } prop) prop.Proxy = this;
+        SetInstanceData(instance as SceneObject, this);
+    }
+
+    public static void SetInstanceData(SceneObject? gameObject, EditModePropProxy proxy)
+    {
+        ArgumentNullException.ThrowIfNull(gameObject);
+        if (gameObject.Get<EditModeProp>() is { } prop) prop.Proxy = proxy;
     }
 
     private static bool IsReachable(Vector3 place) => float.IsFinite(Vector3.Dot(place, Vector3.One)) && Navigation.Nearest(place, Reach, Navigation.AllAreas, out _);

@@ -11,6 +11,8 @@ public sealed class KUICarousel : Component, ICarousel
 {
     [Authored] private KUICarouselRect? _carouselRect = null;
     [Authored] private CanvasGroup? _canvasGroup = null;
+    /// <summary>Covers what is seen of the tray.</summary>
+    [Authored] private BoxCollider2D? _boxCollider2D = null;
 
     private readonly StateMachine _stateMachine = new() { Name = nameof(KUICarousel) };
     private bool _isInitialized;
@@ -44,6 +46,7 @@ public sealed class KUICarousel : Component, ICarousel
         _isInitialized = true;
         CoreServices.Get<ICarouselService>()?.RegisterCarousel(this);
         Panel = Object.InChildren<IPanel>();
+        if (_boxCollider2D != null && CarouselRect.Viewport is { } seen) ResizeColliderToRect(_boxCollider2D, seen);
         ItemManager = new(this);
         foreach (var state in (IState[])[new ShownState(this, _stateMachine), new ShowingState(this, _stateMachine), new HiddenState(this, _stateMachine), new HidingState(this, _stateMachine)]) _stateMachine.Add(state);
         AspectRatioSettings = Settings?.GetAspectRatioCarouselSettings();
@@ -71,6 +74,8 @@ public sealed class KUICarousel : Component, ICarousel
         CarouselRect.Enabled = active;
         if (_canvasGroup != null) _canvasGroup.Interactable = active;
     }
+
+    public static void ResizeColliderToRect(BoxCollider2D collider, LayoutRect rect) => (collider.Size, collider.Offset) = (rect.Size, rect.Size * (new Vector2(0.5f) - rect.Pivot));
 
     // ---- What lies in it ----
 

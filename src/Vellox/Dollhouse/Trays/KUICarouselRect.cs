@@ -13,7 +13,7 @@ public readonly record struct ButtonPosition(float ViewportRatio, float ButtonPi
 /// </summary>
 public sealed class KUICarouselRect : KUIScrollRect
 {
-    private const float SmoothTime = 0.5f, SnapSmoothTime = 0.12f;
+    private const float SmoothTime = 0.5f;
     private const float Arrived = 0.5f;                        // units
 
     [Authored] private bool _isLooping = false;
@@ -22,8 +22,13 @@ public sealed class KUICarouselRect : KUIScrollRect
     [Authored] private bool _isSnapping = false;
     /// <summary>Below so many units a second a fling ends with the nearest tile in its place.</summary>
     [Authored] private float _snapVelocityThreshold = 200;
+    /// <summary>Which part of what is left of its way it goes in a second.</summary>
+    [Authored] private float _snapLerpSpeed = 10;
     /// <summary>Where in the tray, and with which point of it, a tile comes to rest: as <see cref="ButtonPosition"/> counts.</summary>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
+    /// <summary>The way of a tray that runs along by itself, when nobody says another one.</summary>
+    [Authored] private float _autoScrollSpeed = 1000;
+    [Authored] private int _startIndex = 0, _endIndex = 1;
 
     private ScrollMovement _movement;
     private LayoutRect? _goal;                                 // the tile that is on its way
@@ -129,6 +134,8 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     // ---- By itself ----
 
+    public void InitializeAutoScroll() => InitializeAutoScroll(_startIndex, _endIndex, _autoScrollSpeed);
+
     /// <summary>Puts a tile into its place at once, for a way from there to another one.</summary>
     /// <param name="scrollSpeed">Units a second; below 0 backwards.</param>
     public void InitializeAutoScroll(int startIndex, int endIndex, float scrollSpeed)
@@ -183,7 +190,7 @@ public sealed class KUICarouselRect : KUIScrollRect
             if (Content.Child(i) is not LayoutRect { Object.ActiveSelf: true } tile || Math.Abs(DistanceTo(tile, _goalPosition)) is var away && away >= nearest) continue;
             (_goal, nearest) = (tile, away);
         }
-        (_speed, _goalVelocity, Velocity) = (float.PositiveInfinity, -Velocity[ScrollAxis], Vector2.Zero);
+        Velocity = Vector2.Zero;
     }
 
     private void Approach(LayoutRect goal)
@@ -199,7 +206,7 @@ public sealed class KUICarouselRect : KUIScrollRect
         else if (IsAutoScrolling && Math.Abs(way) > Arrived && way * _speed < 0) way += Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing);           // once round
         if (Math.Abs(way) > Arrived)
         {
-            Scroll(Maths.SmoothDamp(0, way, ref _goalVelocity, IsAutoScrolling ? SmoothTime : SnapSmoothTime, Math.Abs(_speed), Clock.UnscaledDelta));
+            Scroll(IsAutoScrolling ? Maths.SmoothDamp(0, way, ref _goalVelocity, SmoothTime, Math.Abs(_speed), Clock.UnscaledDelta) : way * Math.Clamp(_snapLerpSpeed * Clock.UnscaledDelta, 0, 1));
             return;
         }
         Scroll(way);

@@ -24,6 +24,12 @@ public sealed class KUICarouselSettings : SettingsAsset
     [Authored] public float LoadingThreshold { get; set; } = 100;
     [Authored] public float UnloadingThreshold { get; set; } = 200;
 
+    /// <summary>For whoever lays a tray out.</summary>
+    [Authored] public bool IsVertical { get; set; }
+    [Authored] public bool IsTopOrRightAligned { get; set; }
+    [Authored] public Vector2 ItemSize { get; set; } = new(100);
+    [Authored] public float ItemSpacing { get; set; } = 50;
+
     /// <summary>One card after the other.</summary>
     [Authored] private TileSettings[] _itemTileVariations = [];
     [Authored] private int _startItemTileVariationIndex = 0;
