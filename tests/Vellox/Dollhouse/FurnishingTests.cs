@@ -215,6 +215,10 @@ public sealed class FurnishingTests : IDisposable
         Carry(sofa, new(1, 0, 2));
         AssertAt(seat.Position, tansy, 0.01f);
         AssertAt(new(1, 0, 2), sofa);
+        sofa.CharacterPropFurniture!.ReloadSlotData();
+        _play.Step();
+        AssertAt(seat.Position, tansy, 0.01f);
+        Assert.Same(tansy, Assert.Single(sofa.CharacterPropFurniture.GetCharacterProps()));
 
         Carry(tansy, new(-2, 0, 1.5f));
         AssertAt(new(-2, 0, 1.5f), tansy);

@@ -192,7 +192,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         CoreServices.Get<IDollhousePropConfineService>() is { } confine && DraggableComponent.AssignedCamera is { } camera ? confine.ConfinePoint(place, camera.WorldToScreen(place).XY(), camera) : place;
 
     /// <summary>It stands on something that is carried: nothing bumps into it meanwhile.</summary>
-    internal void SetFollowing(bool isFollowing)
+    internal void SetFollowingStackingSurface(bool isFollowing)
     {
         foreach (var collider in Colliders)
             if (collider != null) collider.IsTrigger = isFollowing;

@@ -28,14 +28,14 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
             if (_met[i].Collider.Object.Get<EditModeProp>() is not { CanPlaceOnStackingSurfaces: true } rider || Math.Abs(rider.Transform.Position.Y - bounds.Max.Y) > Reach || _parentedProps.Contains(rider)) continue;
             _parentedProps.Add(rider);
             _places.Add((OwnerProp.Transform.DirectionToLocal(rider.Transform.Position - OwnerProp.Transform.Position), Quaternion.Conjugate(OwnerProp.Transform.Rotation) * rider.Transform.Rotation));
-            rider.SetFollowing(true);
+            rider.SetFollowingStackingSurface(true);
         }
     }
 
     public void OnEditModeTouchEnd()
     {
         foreach (var rider in _parentedProps)
-            if (rider != null) rider.SetFollowing(false);
+            if (rider != null) rider.SetFollowingStackingSurface(false);
         _parentedProps.Clear();
         _places.Clear();
     }

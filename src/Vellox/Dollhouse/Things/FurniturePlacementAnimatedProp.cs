@@ -102,23 +102,24 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// <summary>It is carried over furniture, not onto it.</summary>
     protected override bool Carries(Collider collider) => base.Carries(collider) && collider.Object.InParents<EditModeProp>() is null;
 
-    protected override bool CheckForValidPlacement(bool isOnGround)
-    {
-        FindSeat();
-        return _furniture is not null || !BlockNonAnchorPlacement && base.CheckForValidPlacement(isOnGround);
-    }
+    protected override bool CheckForValidPlacement(bool isOnGround) => CheckForFurniturePlacement() || !BlockNonAnchorPlacement && base.CheckForValidPlacement(isOnGround);
 
-    private void FindSeat()
+    /// <summary>Whether it could sit down where it is held. It gets ready to, or not to any more.</summary>
+    public bool CheckForFurniturePlacement()
     {
         var before = _furniture;
         (_furniture, _anchor) = LookForSeat() is var (furniture, slot) ? (furniture, slot.Anchor) : (null, _anchor);
-        if (ReferenceEquals(before, _furniture)) return;
-        if (before != null) before.EnableHighlightEffects(false);
-        if (_furniture is not null)
+        if (!ReferenceEquals(before, _furniture))
         {
-            _furniture.CharacterHoveredOnFurniture(this);
-            return;
+            if (before is not null) OnExited(before);
+            _furniture?.CharacterHoveredOnFurniture(this);
         }
+        return _furniture is not null;
+    }
+
+    private void OnExited(CharacterPropFurniture furniture)
+    {
+        if (furniture != null) furniture.EnableHighlightEffects(false);
         foreach (var accessory in _accessoryAnimators) ResetTriggers(accessory);
         SetAnimationTrigger(PickUpTrigger, isPropInteraction: false);
     }

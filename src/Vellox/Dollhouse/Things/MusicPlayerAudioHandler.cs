@@ -17,7 +17,7 @@ public sealed class MusicPlayerAudioHandler : Component
     {
         var before = s_activeMusicPlayer;
         s_activeMusicPlayer = this;
-        before?._toggleProp?.PropTapped();
+        before?.DisablePlayer();
         CoreServices.Get<IAudioService>()?.PlayMusic(_musicLoop, crossFade: true);
     }
 
@@ -26,5 +26,11 @@ public sealed class MusicPlayerAudioHandler : Component
         if (!ReferenceEquals(s_activeMusicPlayer, this)) return;
         s_activeMusicPlayer = null;
         CoreServices.Get<IAudioService>()?.PlayInGameMusic();
+    }
+
+    /// <summary>As a tap would.</summary>
+    public void DisablePlayer()
+    {
+        if (_toggleProp != null) _toggleProp.PropTapped();
     }
 }
