@@ -314,7 +314,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     public bool TryRotateTo(int orientationIndex)
     {
         if (Proxy is null) return false;
-        float way = _possibleOrientations[SanitizeIndex(orientationIndex)] - _possibleOrientations[SanitizeIndex(OrientationIndex)];
+        float way = AngleAt(orientationIndex) - AngleAt(OrientationIndex);
         if (!IsFree(Transform.Position, HeadingOf(way))) return false;
         SetOrientation(orientationIndex, clearNormalRotation: false);
         SaveData();
@@ -328,11 +328,12 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         proxy.OrientationIndex = SanitizeIndex(index);
         if (clearNormalRotation) proxy.Transform.LocalRotation = Quaternion.Identity;
         var up = Transform.Up;
-        proxy.Transform.LocalRotation = HeadingOf(_possibleOrientations[proxy.OrientationIndex]);
+        proxy.Transform.LocalRotation = HeadingOf(AngleAt(index));
         proxy.Transform.Rotation = Maths.FromTo(Transform.Up, up) * proxy.Transform.Rotation;
         CarryAlong();
     }
 
+    private float AngleAt(int index) => _possibleOrientations.Count > 0 ? _possibleOrientations[SanitizeIndex(index)] : throw new NullReferenceException("The list of possible orientations was empty.");
     private int SanitizeIndex(int index) => index >= 0 && index < _possibleOrientations.Count ? index : 0;
     private static Quaternion HeadingOf(float degrees) => Maths.FromEuler(0, degrees, 0);
 
