@@ -44,9 +44,18 @@ public sealed class HoofprintTests : IDisposable
 
         void Follow()
         {
-            play.AwaitWay(Ahead);
-            play.Walk(Ahead, until: () => play.HasWay(Vase));
-            play.Walk(Vase, until: "mission: none");
+            do
+            {
+                if (play.Last("friend") != "Tansy")          // the finger has met another friend on the way
+                {
+                    play.Change(play.Last("friend"), "Tansy");
+                    play.WalkIntoMission(Mission, Owner, "SaltmereBay", otherPlace: "Beach");
+                }
+                play.AwaitWay(Ahead);
+                play.Walk(Ahead, until: () => play.HasWay(Vase) || HasGone());
+                play.Walk(Vase, until: HasGone);
+            }
+            while (play.Last("friend") != "Tansy");
         }
     }
 }
