@@ -30,6 +30,14 @@ public sealed class InterfaceTests
     }
 
     [Fact]
+    public void The_button_to_the_map_shows_itself_to_who_has_done_nothing_for_a_while()
+    {
+        using var play = new Play();
+        play.StartIn("Beach");
+        play.StepUntil(static () => Objects.Find("MapButton")!.Transform.LocalScale.X < 0.97f, seconds: 17);
+    }
+
+    [Fact]
     public void Markers_know_the_room_that_an_element_takes_up_wherever_it_goes()
     {
         using var play = new Play();
