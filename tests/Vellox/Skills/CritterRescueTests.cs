@@ -2,6 +2,7 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.UI;
 using Kestry.Vellox.Activities;
+using Kestry.Vellox.Cameras;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Markers;
@@ -28,6 +29,8 @@ public sealed class CritterRescueTests : IDisposable
     private static CritterRescueActivityManager Rescue => (CritterRescueActivityManager)Activities.GetActivity("CritterRescueActivityManager")!;
     private static FollowPath Trail => Rescue.FollowPath!;
     private static Vector3 Gull => Rescue.NPC!.Transform.Position;
+    private static CameraService Cameras => (CameraService)CoreServices.Get<ICameraService>()!;
+    private static bool IsSeenByZone => Cameras.CameraZones!.Any(static zone => ReferenceEquals(zone.VirtualCamera, Cameras.GetActiveVirtualCamera()));
     private static ICharacterNavigator Legs => Friend!.GetCachedComponent<ICharacterNavigator>()!;
     private static float Gap => Vector3.Distance(Gull, Friend!.SceneObject!.Transform.Position);
     private static int Paid => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
@@ -78,8 +81,11 @@ public sealed class CritterRescueTests : IDisposable
         Choose("Garrow");
         GoToStart();
         AwaitTrail();
+        RunAfterGull(static () => Cameras.GetActiveVirtualCamera()?.Name == "Closer");
+        Assert.True(Rescue.CanCritterMove);                 // the hay is still to be reached
         FreeWhoIsStuck();
         play.StepUntil(() => Paid == 20, seconds: 1);
+        play.StepUntil(static () => IsSeenByZone && Cameras.CameraZones!.All(static zone => zone.CanGrabCamera), seconds: 1);
         Assert.False(Rescue.NPC!.ActiveInHierarchy);        // there is a rest now
     }
 
