@@ -23,7 +23,7 @@ public sealed class RescueTests : IDisposable
         play.Change("Brisa", "Garrow");
 
         Follow();                                            // the same way is offered at once
-        play.AwaitStill("Exclamation");                      // it waits, and calls
+        play.Await(() => play.Sees("Exclamation") || play.HasWay(Hay), "the gull does not wait");      // it calls, if the hay was not near already
         play.Keep("rescue-waits");
         play.Await(() =>
         {
