@@ -40,12 +40,13 @@ internal static class Crowd
         {
             var (sin, cos) = MathF.SinCos(heading * Maths.ToRadians);
             var turned = new Vector2(wish.X * cos - wish.Y * sin, wish.X * sin + wish.Y * cos);
+            bool? hasRoom = heading == 0 ? true : null;     // looked up once, and only for what would be better
             foreach (float pace in paces)
             {
                 var way = turned * pace;
                 float detour = isArriving ? Vector2.Distance(way, wish) : Vector2.Distance(turned, wish) + (1 - pace) * speed;
                 float cost = (detour + steadiness * Vector2.Distance(way, walker.Way)) / speed + (heading > 0 ? RightHand : 0) + Caution * Risk(walker, way);
-                if (cost < least && (heading == 0 || walker.HasRoomAt(walker.Place + turned / speed * Elbow))) (least, best) = (cost, way);
+                if (cost < least && (hasRoom ??= walker.HasRoomAt(walker.Place + turned / speed * Elbow))) (least, best) = (cost, way);
             }
         }
         return best;

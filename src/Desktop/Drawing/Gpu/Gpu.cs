@@ -14,6 +14,7 @@ internal static unsafe partial class Gpu
     private const int Slots = 12;
     private const int Many = 20;                             // things that went at once: a place or a screen did
     private const double Pause = 20;                         // seconds between two looks for pictures that nobody sees any more
+    private const double Lasting = 2;                        // seconds
     private const uint Read = 0x8CA8, Write = 0x8CA9;
 
     private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> ended = new();
@@ -24,7 +25,7 @@ internal static unsafe partial class Gpu
 
     private static readonly uint[] bound = new uint[Slots];
     private static int activeSlot = -1;
-    private static double nextLook;
+    private static double nextLook, nextGiveBack;
     private static bool hasLoaded = true;
 
     /// <summary>Counts the windows: what was made for an earlier one went with it.</summary>
@@ -36,7 +37,7 @@ internal static unsafe partial class Gpu
     public static void BeginWindow()
     {
         Window++;
-        nextLook = 0;
+        nextLook = nextGiveBack = 0;
         ended.Clear();
     }
 
@@ -51,16 +52,24 @@ internal static unsafe partial class Gpu
         if (count > Many)
         {
             SystemMemory.GiveBack();
-            Task.Run(SystemMemory.GiveBackCode);
+            GiveBackCode();
             hasLoaded = true;
         }
         if (Clock.UnscaledTime < nextLook) return;
         nextLook = Clock.UnscaledTime + Pause;
         // By now all that is new has been drawn, and the driver has compiled what it needs for it.
-        if (hasLoaded) Task.Run(SystemMemory.GiveBackCode);
-        hasLoaded = false;
+        if (hasLoaded) hasLoaded = !GiveBackCode();
         // In the background: the picture goes on.
         if (Texture.LetGoUnseen()) GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
+    }
+
+    /// <summary>False too soon after the last time: it goes by what has stayed where it was since then.</summary>
+    private static bool GiveBackCode()
+    {
+        if (Clock.UnscaledTime < nextGiveBack) return false;
+        nextGiveBack = Clock.UnscaledTime + Lasting;
+        Task.Run(SystemMemory.GiveBackCode);
+        return true;
     }
 
     public static void End(Action<uint> unload, uint id, int window)
