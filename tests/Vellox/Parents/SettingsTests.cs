@@ -124,14 +124,18 @@ public sealed class SettingsTests
         play.Step(2);
         play.Hand.Tap(Play.PointOf(In("Row00Music", "Switch")));
         var screen = Objects.Find("Settings")!.Transform;
+        var list = Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List");
         var met = new HashSet<string>();
         foreach (var key in (Key[])[Key.Down, Key.Right, Key.Up, Key.Left])
             for (int i = 0; i < 14; i++)
             {
                 play.Hand.Strike(key);
-                var selected = EventSystem.Current!.Selected!;
+                var selected = EventSystem.Current!.Selected!.Transform;
                 met.Add(selected.Name);
-                Assert.True(selected.Transform.IsChildOf(screen), $"{key} leads to {selected.Name}");
+                Assert.True(selected.IsChildOf(screen), $"{key} leads to {selected.Name}");
+                if (!selected.IsChildOf(list.Transform)) continue;
+                play.StepFor(0.6f);
+                Assert.True(list.View.Rect.Contains(list.View.ToLocal(selected.Position).XY()), $"{key} leads to {selected.Name}, out of sight");
             }
         Assert.Superset(new HashSet<string> { "ja", "Row08Agreement", "Home" }, met);
     }

@@ -37,7 +37,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     /// <summary>Units of the viewport a second.</summary>
     public virtual Vector2 Velocity { get => velocity; set => velocity = value; }
 
-    protected LayoutRect View => IsMissing(Viewport) ? (LayoutRect)Transform : Viewport;
+    public LayoutRect View => IsMissing(Viewport) ? (LayoutRect)Transform : Viewport;
 
     // ---- Position ----
 

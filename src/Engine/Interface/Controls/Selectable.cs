@@ -56,7 +56,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 {
     private static readonly List<Selectable> all = [];
 
-    private bool isInside, isDown, isSelected;
+    private bool isDown, isSelected;
     private bool groupsAllow = true;
 
     static Selectable() => Statics.Resetting += all.Clear;
@@ -103,11 +103,13 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     // ---- Its state ----
 
+    public bool IsPointerInside { get; private set; }
+
     protected SelectionState State =>
         !IsInteractable() ? SelectionState.Disabled
         : isDown ? SelectionState.Pressed
         : isSelected ? SelectionState.Selected
-        : isInside ? SelectionState.Highlighted
+        : IsPointerInside ? SelectionState.Highlighted
         : SelectionState.Normal;
 
     /// <summary>For what else shows how the control feels.</summary>
@@ -159,7 +161,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     protected internal override void OnDisabled()
     {
         all.Remove(this);
-        isInside = isDown = isSelected = false;
+        IsPointerInside = isDown = isSelected = false;
         if (IsSelected) EventSystem.Current!.Select(null);
         DoState(SelectionState.Normal, instant: true);
     }
@@ -168,13 +170,13 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     public virtual void OnPointerEnter(PointerEvent e)
     {
-        isInside = true;
+        IsPointerInside = true;
         Show();
     }
 
     public virtual void OnPointerExit(PointerEvent e)
     {
-        isInside = false;
+        IsPointerInside = false;
         Show();
     }
 
@@ -233,18 +235,22 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     {
         var towards = direction.AsVector();
         var from = PlaceOf(this);
+        var canvas = CanvasOf(this);
         Selectable? best = null, farthest = null;
         float bestScore = 0, farthestWay = 0;
         foreach (var other in all)
         {
             if (other == this || !other.IsInteractable() || other.Navigation.Mode == NavigationMode.None) continue;
             var way = PlaceOf(other) - from;
-            float along = Vector2.Dot(way, towards);
-            if (along > 0 && along / way.LengthSquared() > bestScore) (best, bestScore) = (other, along / way.LengthSquared());     // near, and straight ahead
+            float along = Vector2.Dot(way, towards), score = along > 0 ? along / way.LengthSquared() : 0;                           // near, and straight ahead
+            if (score <= bestScore && along >= farthestWay) continue;
+            if (CanvasOf(other) != canvas && EventSystem.Current is { } system && !system.CanReach(other.Object)) continue;         // covered by this screen
+            if (score > bestScore) (best, bestScore) = (other, score);
             if (along < farthestWay) (farthest, farthestWay) = (other, along);
         }
         return best ?? (Navigation.WrapAround ? farthest : null);
 
+        static Canvas? CanvasOf(Selectable s) => s.Object.InParents<Canvas>()?.Root;
         static Vector2 PlaceOf(Selectable s) => s.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)).XY() : s.Transform.Position.XY();
     }
 }

@@ -114,6 +114,10 @@ public class EventSystem : Component
         return default;
     }
 
+    /// <summary>Whether a pointer on the middle of it would meet it, and nothing that covers it.</summary>
+    internal bool CanReach(SceneObject o) =>
+        Sight.Of(o) is { } seen && FirstHit(new PointerEvent(this) { Position = seen.Middle }).Object is { } hit && hit.Transform.IsChildOf(o.Transform);
+
     private static int Compare(in RayResult a, in RayResult b)
     {
         int order = DepthOf(b.Raycaster).CompareTo(DepthOf(a.Raycaster));

@@ -14,7 +14,8 @@ public class KUIAutoScroller : Component
     private IKUIButton[] _selectableElements = [];
     private Tween? _animation;
 
-    protected override void OnWake()
+    // At the start, when the screen has made the buttons that it makes itself.
+    protected override void OnStart()
     {
         _scroller = Object.InChildren<KUIScrollRect>(inactive: true);
         _selectableElements = Object.AllInChildren<IKUIButton>(inactive: true);
@@ -29,8 +30,12 @@ public class KUIAutoScroller : Component
 
     private void OnSelected(IKUIButton button)
     {
-        if (button is Component { Transform: var target } && !IsPositionOnScreen(target.Position, -_edgePadding)) ScrollToPosition(target);
+        // What a finger or the mouse has found is seen, and must not run away from it.
+        if (button is Selectable { IsPointerInside: true } || button is not Component { Transform: var target }) return;
+        if (IsHidden(target) || !IsPositionOnScreen(target.Position, -_edgePadding)) ScrollToPosition(target);
     }
+
+    private bool IsHidden(Transform target) => _scroller is { View: var view } && !view.Rect.Contains(view.ToLocal(target.Position).XY());
 
     /// <summary>A buffer below 0 leaves out a strip along the edges.</summary>
     public static bool IsPositionOnScreen(Vector3 position, float edgeBuffer) => ScreenUtility.IsPointOnScreen(position, edgeBuffer);

@@ -8,8 +8,6 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
     [Authored] public PlatformStyleMaskDictionary PlatformSpecificStyleMasks = new();
     protected KUIStyleMask ActiveStyleMask = KUIStyleMask.Default;
 
-    protected bool IsPointerInside { get; private set; }
-
     public event Action<IKUIButton>? Deselected;
     public event Action<IKUIButton>? Pressed;
     public event Action<IKUIButton>? Released;
@@ -56,18 +54,6 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
     // ---- Events ----
 
     protected virtual void OnValueChanged(bool value) => ValueChanged?.Invoke(value);
-
-    public override void OnPointerEnter(PointerEvent e)
-    {
-        base.OnPointerEnter(e);
-        IsPointerInside = true;
-    }
-
-    public override void OnPointerExit(PointerEvent e)
-    {
-        base.OnPointerExit(e);
-        IsPointerInside = false;
-    }
 
     public override void OnPointerDown(PointerEvent e)
     {
