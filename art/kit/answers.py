@@ -104,6 +104,8 @@ def bumped(make, clip):
     def template(name, model):
         made = make(name, model)
         made.setdefault("components", []).append({"type": "CollisionReactionAnimation", "_animator": "#", "_clip": f"{model}:{clip}" if motion_of(name, ANSWERS) else f"Props/Moves/{clip}"})
+        if any(child["name"] == "Burst" for child in made["children"]):
+            made["components"].append({"type": "CollisionReactionParticles", "_particleSystem": "#Burst"})
         return made
 
     return template

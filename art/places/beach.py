@@ -585,7 +585,7 @@ THINGS = SANDS | {  # whatever answers; the rest is scenery
     "Campfire": humming(answer(.9, .55, "Blaze", "Puff", near=1.6, burst=SPARKS, over=.6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), "Driftwood": answer(.4, .6, "Wobble", "KnockWood"),
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Bunting": answer(2.4, .6, "Flap", "Flutter"), **{name: answer(1.7, 1, "Wobble", "Flutter") for name in ("TentCoral", "TentSea")},
     "PuppetBooth": answer(2.1, .8, "Play", "Jingle"), "LobsterPot": answer(.5, .45, "Hop", "Creak"), "Washing": answer(1.9, .9, "Flap", "Flutter"), "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1),
-    "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", tags=["SoccerNetProp"]), "Shake"),
+    "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", burst=SPARKS, tags=["SoccerNetProp"]), "Shake"),
     **{name: pin(carried(.62, (.17, .17), .18, .3)) for name in ("Skittle", "SkittleTeal")}, "BucketTeal": carried(.4, (.44, .44), 1, .1, stacks=True)
 }
 OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "toy_ball": "ToyBall", "BucketCoral": "Bucket"}  # stand there as they are in all places

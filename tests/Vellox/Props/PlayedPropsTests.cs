@@ -120,6 +120,18 @@ public sealed class PlayedPropsTests : IDisposable
     }
 
     [Fact]
+    public void A_ball_in_the_goal_lets_wool_fly()
+    {
+        play.Travel("Beach");
+        Transform goal = Thing("Goal1"), ball = Thing("SandBall");
+        var wool = goal.Find("Burst")!.Object.Get<ParticleSystem>()!;
+        Assert.Equal(0, wool.Count);
+        ball.Position = goal.Position + new Vector3(0, 0.3f, 2);
+        ball.Object.Get<Rigidbody>()!.Velocity = new(0, 0, -4);
+        play.StepUntil(() => wool.Count > 5, seconds: 2);
+    }
+
+    [Fact]
     public void A_ball_bowls_skittles_over()
     {
         play.Travel("Beach");

@@ -10,8 +10,11 @@ public sealed class CollisionReactionAnimation : Component
 
     protected override void OnContactBegan(SceneObject other, Vector3 velocity)
     {
-        if (_clip != null && _animator != null) _animator.Play(_clip.Name);
+        if (_clip != null && _animator != null && IsBump(velocity)) _animator.Play(_clip.Name);
     }
+
+    /// <summary>The ground on which it comes to lie has not bumped into it.</summary>
+    internal static bool IsBump(Vector3 velocity) => velocity.LengthSquared() > 0.01f;
 }
 
 /// <summary>Sparkles, or loses leaves, when something bumps into it.</summary>
@@ -21,6 +24,6 @@ public sealed class CollisionReactionParticles : Component
 
     protected override void OnContactBegan(SceneObject other, Vector3 velocity)
     {
-        if (_particleSystem != null) _particleSystem.Play();
+        if (_particleSystem != null && CollisionReactionAnimation.IsBump(velocity)) _particleSystem.Play();
     }
 }
