@@ -15,13 +15,13 @@ from interface import rgb
 
 OUT = Path(sys.argv[1]) / "townsfolk"
 
-# name: coat | mane, its two colours | tail | kerchief or wings
+# name: coat | mane, its two colours | tail | kerchief, wings or horn
 LOOKS = {
     "Mare": {
         "Clover": ("B9D3B0", "pompoms", "pine", "coral", "tail_plume", None),
         "Peach": ("EDBBA6", "coils", "brick", "apricot", "tail_ribbons", None),
         "Oatcake": ("oat", "ribbons", "walnut", "birch", "tail_ribbons", "teal"),
-        "Bluebell": ("C4DAE6", "feathers", "plum", "lilac", "tail_plume", None),
+        "Bluebell": ("C4DAE6", "feathers", "plum", "lilac", "tail_plume", "horn"),
         "Chestnut": ("B57F5C", "coils", "cream", "oat", "tail_plume", None),
         "Pebble": ("D9CFC4", "pompoms", "teal", "mint", "tail_plume", "coral"),
         "Rosehip": ("E8C9C4", "ribbons", "deep", "sea", "tail_ribbons", None),
@@ -33,7 +33,7 @@ LOOKS = {
         "Dune": ("birch", "feathers", "deep", "sky", "tail_plume", None),
         "Cloud": ("D3DCE2", "brush", "brick", "coral", "tail_ribbons", None),
         "Barley": ("E5C48F", "coils", "walnut", "B98B62", "tail_plume", "deep"),
-        "Heath": ("C9B0A8", "feathers", "pine", "leaf", "tail_plume", None),
+        "Heath": ("C9B0A8", "feathers", "pine", "leaf", "tail_plume", "horn"),
         "Biscuit": ("D9A981", "ribbons", "white", "cream", "tail_ribbons", None),
         "Puffin": ("B7C4CB", "feathers", "walnut", "white", "tail_plume", "wings"),
     },
@@ -45,7 +45,8 @@ AT_HOME = {
     "SkyFolk": {"Bluebell": "scarf-coral", "Rosehip": "scarf-teal", "Lark": "scarf-honey", "Cloud": "scarf-coral", "Dune": "scarf-plum", "Puffin": "scarf-teal"}
 }
 
-KINDS = {"pompoms": "Mane", "brush": "Mane", "feathers": "Mane", "coils": "Mane", "ribbons": "Mane", "tail_plume": "Tail", "tail_ribbons": "Tail", "wings": "Wings"}
+KINDS = {"pompoms": "Mane", "brush": "Mane", "feathers": "Mane", "coils": "Mane", "ribbons": "Mane", "tail_plume": "Tail", "tail_ribbons": "Tail", "wings": "Wings", "horn": "Horn"}
+PALE = "cream", "white", "oat", "birch"
 
 
 def write(path, content):
@@ -78,6 +79,9 @@ def part(kind, model, cloth=None):
     """A mane with a kerchief is one part: both are put on together."""
     name = f"{kind}{title(model)}{title(cloth or '')}"
     shown = {"name": name, "active": False, "template": f"Models/Crowd/{kind.lower()}-{model}", "components": [{"type": KINDS[model]}]}
+    if model == "wings":
+        shown["components"][0]["_wingTips"] = "#Tips"
+        shown["children"] = [{"name": "Tips", "template": f"Models/Crowd/{kind.lower()}-wing_tips"}]
     if cloth == "straw_hat":
         shown["children"] = [{"name": "Hat", "template": f"Models/Crowd/{kind.lower()}-straw_hat"}]
     elif cloth:
@@ -104,13 +108,15 @@ for kind, looks in LOOKS.items():
     worn = [(name, "Everybody", extra) for name, (*_, extra) in looks.items()] + [(name, group, extra) for group, people in AT_HOME.items() for name, extra in people.items() if name in looks]
     for name, group, extra in worn:
         coat, mane, light, dark, tail, _ = looks[name]
-        write(f"Townsfolk/Coats/{name}.asset.json", {"type": "Material", "colors": {"_Coat": hexed(coat)}})
+        write(f"Townsfolk/Coats/{name}.asset.json", {"type": "Material", "colors": {"_Coat": hexed(coat), "_Cloth": hexed(dark if light in PALE else light)}})  # the emblem has the mane's colour
         dye = ramp(light, dark)
         look = {"type": "TrotlingBodySettings", "IsMale": kind == "Stallion", "BodyMaterial": f"Townsfolk/Coats/{name}",
-                "Mane": {"_attachment": part(kind, mane, extra if extra != "wings" else None), "_colorRamp": dye},
+                "Mane": {"_attachment": part(kind, mane, None if extra in KINDS else extra), "_colorRamp": dye},
                 "Tail": {"_attachment": part(kind, tail), "_colorRamp": dye}}
         if extra == "wings":
-            look["Wings"] = {"_attachment": part(kind, "wings"), "_colorRamp": ramp("cream", light)}
+            look["Wings"] = {"_attachment": part(kind, "wings"), "_wingTipsColorRamp": dye}
+        elif extra == "horn":
+            look["Horn"] = {"_attachment": part(kind, "horn"), "_colorRamp": ramp("cream", "honey")}
         path = f"Townsfolk/Looks/{name}" if group == "Everybody" else f"Townsfolk/Looks/{group}/{name}"
         write(f"{path}.asset.json", look)
         groups[group].append(path)

@@ -75,6 +75,20 @@ public sealed class TownsfolkTests : IDisposable
     }
 
     [Fact]
+    public void Wings_and_horns_are_put_on_and_dyed()
+    {
+        var mare = Everybody().Select(static one => one.Get<TrotlingBody>()!).First(static body => !body.IsMale);
+        var ramp = Material.PropertyId("_ColorRampTex");
+        mare.Apply(Resources.Load<TrotlingBodySettings>("Townsfolk/Looks/Lark")!);
+        play.Step(5);
+        var tips = mare.Object.InChildren<Wings>()!.WingTips!.Material!;
+        Assert.Equal("SlateWhite", tips.Get<Texture>(ramp)?.Name);
+        mare.Apply(Resources.Load<TrotlingBodySettings>("Townsfolk/Looks/Bluebell")!);
+        play.Step(5);
+        Assert.Equal("CreamHoney", mare.Object.InChildren<Horn>()!.Object.InChildren<Renderer>()!.Material!.Get<Texture>(ramp)?.Name);
+    }
+
+    [Fact]
     public void Four_are_at_the_market_also_when_they_are_called_twice()
     {
         var market = Objects.FindFirst<TrotlingSpawner>()!;
