@@ -6,6 +6,7 @@ using Kestry.Flow;
 using Kestry.KestryNetwork;
 using Kestry.Networking;
 using Kestry.UI;
+using Kestry.Vellox.UI.Carousel;
 using Servers;
 
 namespace Kestry.Vellox.Tests.Network;
@@ -174,6 +175,28 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         Assert.Equal(["OpenHub", "TapCTAKQHub", "CloseHub", "OpenHub", "CloseHub"], Story()[..5]);
         play.TapOnMap("Beach");
         play.Arrive("Beach");
+    }
+
+    [Fact]
+    public void Escape_closes_the_question_and_not_the_trays_below_it()
+    {
+        Begin();
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.Travel("CrystalLumenhall");
+        for (int times = 0; times < 2; times++)
+        {
+            play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+            TapOn("Toys", "Face");
+            play.AwaitScreen("AgeGate");
+            play.Hand.Strike(Key.Escape);
+            play.AwaitScreen("CrystalLumenhall_Stage");
+            play.StepFor(1);
+            Assert.True(Objects.Find("EditBar")!.Get<KUIPanel>()!.IsShown);
+        }
+        play.Hand.Strike(Key.Escape);
+        play.StepFor(1);
+        Assert.False(Objects.Find("EditBar")!.Get<KUIPanel>()!.IsShown);
     }
 
     [Theory, InlineData("button"), InlineData("first question"), InlineData("shelf"), InlineData("second question"), InlineData("second question under way")]

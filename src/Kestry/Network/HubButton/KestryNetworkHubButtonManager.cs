@@ -275,18 +275,24 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             OpenHub();
             return;
         }
-        var location = _location;
+        var (location, asker) = (_location, _view);
+        Action? backButtonAction = null;
         _isGateOpen = true;
         _isGateOpen = AgeGateBuilder.TriggerFlowAction(GateAction, new()
         {
             [AgeGateParameters.ClosedAction] = (AgeGateChallengeResult result) =>
             {
                 _isGateOpen = false;
+                if (asker != null && !FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += backButtonAction;
                 if (location != _location) return;           // the child has gone on
                 if (result == AgeGateChallengeResult.Success) OpenHub();
                 else KestryNetworkHubButtonFinishedCallback();
             }
         });
+        if (!_isGateOpen) return;
+        // It closes the question now, and not what the screen below has open.
+        backButtonAction = FlowManager.Instance.BackButtonReleasedAction();
+        FlowManager.Instance.ClearBackButtonAction();
     }
 
     private void OpenHub()
