@@ -3,6 +3,7 @@ using Kestry.Core;
 using Kestry.CrossPromo;
 using Kestry.Hardware;
 using Kestry.KestryNetwork;
+using Kestry.Localization;
 using Kestry.Networking;
 using Kestry.Saving;
 using Kestry.Tests.Content.Downloads;
@@ -23,10 +24,11 @@ public sealed class DrawerTests : IDisposable
         WebHosts.Serve("toys.example", static _ => new WebAnswer(200, new Texture(4, 4).EncodePng()));
         _toys.Write("Prefabs/CrossPromoController.template", """
             {"name": "Tray", "rect": {}, "components": [
-                {"type": "CrossPromoController", "_view": "#", "_itemTemplate": "#Toy", "_itemsContainer": "#Board"}, {"type": "CrossPromoUI", "_panel": "#Board", "_trayButton": "#Tab", "_hideButton": "#Close"}],
+                {"type": "CrossPromoController", "_view": "#", "_itemTemplate": "#Toy", "_itemsContainer": "#Board"}, {"type": "CrossPromoUI", "_panel": "#Board", "_trayButton": "#Tab", "_hideButton": "#Close", "_advertisementText": "#Word"}],
              "children": [
                 {"name": "Board", "rect": {"SizeDelta": [600, 100]}, "components": [{"type": "UIPanel"}]},
                 {"name": "Tab", "rect": {}, "components": [{"type": "KUIButton"}]}, {"name": "Close", "rect": {}, "components": [{"type": "KUIButton"}]},
+                {"name": "Word", "rect": {}, "components": [{"type": "KUIText"}]},
                 {"name": "Toy", "rect": {}, "active": false, "components": [{"type": "CrossPromoItem"}]}]}
             """);
     }
@@ -110,6 +112,19 @@ public sealed class DrawerTests : IDisposable
             KestryInternetReachability.LookAgain();
         }
         Assert.True(IsSeen("Tab"));
+    }
+
+    [Fact]
+    public void Its_word_follows_the_language_while_it_is_open()
+    {
+        _toys.Write("Configs/Localization", """{"SupportedLocales": ["en", "de"], "DefaultLocale": "en"}""");
+        foreach (var (language, word) in (ReadOnlySpan<(string, string)>)[("en", "Ad"), ("de", "Werbung")]) _toys.Write($"Configs/Localization/{language}/strings", $$"""{"AD_WORD": "{{word}}"}""");
+        var texts = new LocalizationService([]) { Locale = Locale.Parse("en") };
+        CoreServices.Set<ILocalizationService>(texts);
+        Begin(2, "");
+        Assert.Equal("Ad", Objects.Find("Word")!.Get<KUIText>()!.Value);
+        texts.Locale = Locale.Parse("de");
+        Assert.Equal("Werbung", Objects.Find("Word")!.Get<KUIText>()!.Value);
     }
 
     [Fact]

@@ -1,7 +1,5 @@
 using System.Globalization;
 using Kestry.Audio;
-using Kestry.Core;
-using Kestry.Localization;
 using Kestry.UI;
 using Kestry.UI.Components;
 using Kestry.Utilities;
@@ -91,7 +89,8 @@ public sealed class CrossPromoUI : Component
     {
         ArgumentNullException.ThrowIfNull(configuration);
         if (_advertisementText == null) return;
-        _advertisementText.Value = CoreServices.Get<ILocalizationService>()?.GetText(configuration.AdTextLocalizationKey, configuration.AdText) ?? configuration.AdText;
+        _advertisementText.Value = configuration.AdText;
+        _advertisementText.LocalizationKey = configuration.AdTextLocalizationKey;
         if (_advertisementText.Transform is not LayoutRect word) return;
         bool isRight = configuration.AdTextPosition == eAdTextPosition.RIGHT;
         var side = new Vector2(isRight ? 1 : 0, word.AnchorMin.Y);
