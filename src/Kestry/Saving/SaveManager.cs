@@ -102,7 +102,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         bool isEncrypted = _secureKeys.Contains(key);
         if (isEncrypted) SecureValues.Save(key, val);
         else Preferences.Set(key, val);
-        if (isEncrypted && _secureSaveFile is not null) _saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
+        if (isEncrypted) SaveSoon();
         return isEncrypted;
     }
 
@@ -144,7 +144,11 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public void Remove(string key)
     {
         _cloudKeys.Remove(key);
-        if (_secureKeys.Remove(key)) SecureValues.Remove(key);
+        if (_secureKeys.Remove(key))
+        {
+            SecureValues.Remove(key);
+            SaveSoon();
+        }
         else Preferences.Delete(key);
     }
 
@@ -235,16 +239,27 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     protected override void OnPaused(bool paused)
     {
-        if (paused) Save();
+        if (paused) SaveAll();
     }
 
     // A desk rarely pauses: leaving the window is the moment to save there.
     protected override void OnFocused(bool focused)
     {
-        if (!focused) Save();
+        if (!focused) SaveAll();
     }
 
-    protected override void OnQuit() => Save();
+    protected override void OnQuit() => SaveAll();
+
+    private void SaveSoon()
+    {
+        if (_secureSaveFile is not null) _saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
+    }
+
+    private void SaveAll()
+    {
+        while (!_saveQueue.IsEmpty) WaitForSaves();         // there may be no further frame
+        Save();
+    }
 
     private void OpenFile()
     {

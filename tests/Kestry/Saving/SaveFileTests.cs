@@ -200,6 +200,23 @@ public sealed class SaveFileTests
     }
 
     [Fact]
+    public void What_could_not_be_read_for_a_while_is_there_as_soon_as_it_can_be()
+    {
+        using var play = new Play();
+        PlayOnce();
+        var good = File.ReadAllText(SaveFile);
+        File.WriteAllText(SaveFile, good.Replace("\"Shimmers\":7", "\"Shimmers\":700"));
+        File.WriteAllText(Path.ChangeExtension(SaveFile, ".ssfbackup"), good.Replace("\"Shimmers\":7", "\"Shimmers\":60"));
+        Restart();
+        Assert.Equal(0, Progress().Item1);
+        SaveManager.Instance.Save("Shimmers", 1);
+        play.Restart();
+        Assert.Contains("700", File.ReadAllText(SaveFile)); // a backup that is no better has not taken its place
+        File.WriteAllText(SaveFile, good);
+        Assert.Equal(7, Progress().Item1);
+    }
+
+    [Fact]
     public void A_file_of_the_first_version_is_taken_over_even_if_it_cannot_be_written_yet()
     {
         using var play = new Play();
@@ -297,6 +314,12 @@ public sealed class SaveFileTests
         Assert.Equal((true, false), (Preferences.Has("One"), Preferences.Has("Two")));
         play.Step();
         Assert.Equal("2", SaveManager.Instance.Load("Two", ""));
+
+        // The last ones have no frames left.
+        SaveManager.Instance.SaveThreadSafe("Three", 3);
+        SaveManager.Instance.SaveThreadSafe("Four", 4);
+        play.Restart();
+        Assert.Equal((3, 4), (SaveManager.Instance.Load("Three", 0), SaveManager.Instance.Load("Four", 0)));
     }
 
     [Fact]

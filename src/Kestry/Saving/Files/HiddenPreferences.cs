@@ -24,11 +24,13 @@ internal sealed class HiddenPreferences : ISaveFile
         return true;
     }
 
-    /// <summary>What lies here is newer than what the file has. As a text it reads back as whatever it was.</summary>
+    /// <summary>
+    /// What the file has counts: whoever played without it began anew. As a text a value reads back as whatever it was.
+    /// </summary>
     public static bool MoveInto(SignedSaveFile file, string key)
     {
         if (EncryptedPlayerPrefs.GetValue(key) is not { } hidden) return false;
-        file.Save(key, hidden);
+        if (!file.ContainsKey(key)) file.Save(key, hidden);
         EncryptedPlayerPrefs.RemoveKey(key);
         return true;
     }

@@ -17,7 +17,7 @@ internal static class SharedSaveFile
     public static string? Location => Android.AndroidFileStorage.GetDataDirectoryPath() is null ? null
         : Path.Combine(Android.AndroidFileStorage.GetInternalFilesPath(), SaveManager.SaveFileDirectoryName, SaveManager.EncryptedSaveFileName + SaveManager.SignedSaveFileExtension);
 
-    /// <summary>From the file or its backup; null when what is there cannot be used.</summary>
+    /// <summary>From the file or its backup; null when what is there cannot be used. Only a good backup takes the file's place.</summary>
     public static SignedSaveFile? Open()
     {
         if (Location is { } path && open.TryGetValue(path, out var known)) return known;
@@ -25,7 +25,9 @@ internal static class SharedSaveFile
         if (file is not { IsTrusted: true })
         {
             var backup = Path.ChangeExtension(Location, SaveManager.SignedSaveFileBackupExtension);
-            file = RestoreBackup(Location, backup) ? Attempt(Location) : Attempt(Location, backup);
+            var second = Attempt(Location, File.Exists(backup) ? backup : null);
+            if (second is { IsTrusted: true }) PutBack(file = second);
+            else if (second is null) file = null;
         }
         if (file is null) Log.WarnOnce($"{Location} cannot be used, and it has no good backup: it stays as it is, and what is saved meanwhile lies among the preferences");
         return file is null ? null : open[file.FilePath] = file;
@@ -62,19 +64,16 @@ internal static class SharedSaveFile
         return null;
     }
 
-    /// <summary>False when there is one that cannot take the file's place: it is read where it lies.</summary>
-    private static bool RestoreBackup(string? path, string? backup)
+    private static void PutBack(SignedSaveFile file)
     {
-        if (!File.Exists(backup)) return true;
         try
         {
-            SafeFile.Write(path!, File.ReadAllBytes(backup));
-            return true;
+            Write(file);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            SaveManagerTelemetry.LogException(LogType, SavingTelemetryEventType.SaveFileReadException, e);
-            return false;
+            // What was read counts, and the next save tries again.
+            SaveManagerTelemetry.LogException(LogType, SavingTelemetryEventType.SaveFileWriteException, e);
         }
     }
 }
