@@ -78,7 +78,6 @@ public sealed class Animator : Component
     // ---- States ----
 
     public int LayerCount => Prepared?.Layers.Length ?? 0;
-    public float GetWeight(int layer) => Layer(layer)?.Weight ?? 0;
     public void SetWeight(int layer, float weight)
     {
         if (Layer(layer) is not { } found) return;

@@ -42,7 +42,6 @@ public sealed class Bundle
     public static IEnumerable<Bundle> Loaded => loaded;
 
     public string Name => Path.GetFileNameWithoutExtension(path);
-    public IEnumerable<string> AssetNames => files.Keys;
     public bool Contains(string asset) => files.ContainsKey(NameOf(asset));
 
     /// <summary>The first eight bytes of each.</summary>

@@ -73,7 +73,6 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopied where TActi
     public void Remove(TAction listener) => Listeners = (TAction?)Delegate.Remove(Listeners, listener);
     /// <summary>Only those of code go.</summary>
     public void Clear() => Listeners = null;
-    public bool HasListeners => authored.Length > 0 || Listeners is not null;
 
     private protected void RunAuthored(params object?[] given)
     {

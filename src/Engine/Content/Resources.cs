@@ -74,9 +74,6 @@ public static class Resources
     /// <summary>All of that type in a folder, or the one file of that path, in the order of their paths.</summary>
     public static T[] LoadAll<T>(string path) where T : class => LoadAll<T>(Files.At(path).Concat(Files.Below(path)));
 
-    /// <summary>The files of one path in all rooms: parts of a table that many rooms add to.</summary>
-    public static T[] LoadParts<T>(string path) where T : class => LoadAll<T>(Files.At(path));
-
     private static T[] LoadAll<T>(IEnumerable<ContentFile> files) where T : class =>
         [.. files.Where(file => Fits(file, typeof(T))).Select(file => Fitting(Load(file), typeof(T)) as T).OfType<T>()];
 

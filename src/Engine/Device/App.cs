@@ -140,7 +140,7 @@ public static class App
     /// <summary>Nothing stands any more, and no further frame should come.</summary>
     public static bool HasQuit { get; private set; }
 
-    public static event Action<bool>? Paused, FocusChanged;
+    public static event Action<bool>? Paused;
     public static event Action? Quitting, LowMemory, DisplaysChanged;
 
     /// <summary>The window tells each frame how it is: hidden is paused, and what is hidden has no focus. Losing focus alone is no pause.</summary>
@@ -186,7 +186,6 @@ public static class App
         if (IsFocused == focused) return;
         IsFocused = focused;
         Tell(static kind => kind.HasFocused, focused ? static c => c.OnFocused(true) : static c => c.OnFocused(false));
-        Raise(FocusChanged, focused);
     }
 
     private static void SetPaused(bool paused)
@@ -227,7 +226,7 @@ public static class App
     {
         IsFocused = true;
         IsPaused = IsQuitting = HasQuit = false;
-        Paused = FocusChanged = null;
+        Paused = null;
         Starting = Started = Quitting = LowMemory = DisplaysChanged = null;
         UrlOpener = null;
         ReachabilitySource = AskAdapters;

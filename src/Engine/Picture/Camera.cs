@@ -65,7 +65,6 @@ public class Camera : Component
 
     /// <summary>Width to height of its picture, unless somebody sets it.</summary>
     public float Aspect { get => aspect ?? PixelRect.Width / Math.Max(1, PixelRect.Height); set => aspect = value; }
-    public void ResetAspect() => aspect = null;
 
     // ---- Conversions; the depth of a screen point is its distance along the view ----
 

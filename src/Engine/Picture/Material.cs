@@ -113,7 +113,6 @@ public class Material : Asset
         Get<Vector4>(property) is var v && Has(property) ? (new(v.X, v.Y), new(v.Z, v.W)) : (Vector2.One, Vector2.Zero);
     public void SetTiling(string property, Vector2 scale, Vector2 offset = default) => Set(property, new Vector4(scale, offset.X, offset.Y));
 
-    public bool HasKeyword(string keyword) => keywords?.Contains(keyword) ?? false;
     public void Keyword(string keyword, bool on)
     {
         if (!(on ? (keywords ??= []).Add(keyword) : keywords?.Remove(keyword) ?? false)) return;

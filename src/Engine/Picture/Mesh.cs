@@ -42,8 +42,6 @@ public class Mesh : Asset
         bounds = null;
     }
 
-    public void RecalculateBounds() => bounds = Measure();
-
     public void Clear()
     {
         Vertices = Normals = Uv4 = [];

@@ -1,14 +1,12 @@
 namespace Engine;
 
-/// <summary>Tweens of colours and of the numbers of materials.</summary>
+/// <summary>Tweens of colours.</summary>
 public static class LookTweens
 {
     public static Tween ColorTo(this Material material, Color to, float seconds, string property = "_Color") =>
         new ValueTween(material, seconds, () => material.Get<Color>(property).AsVector, v => material.Set(property, Color.From(v)), to.AsVector);
     public static Tween FadeTo(this Material material, float alpha, float seconds, string property = "_Color") =>
         new ValueTween(material, seconds, () => new(material.Get<Color>(property).A), v => material.Set(property, material.Get<Color>(property).WithAlpha(v.X)), new(alpha));
-    public static Tween NumberTo(this Material material, string property, float to, float seconds) =>
-        new ValueTween(material, seconds, () => new(material.Get<float>(property)), v => material.Set(property, v.X), new(to));
 
     public static Tween ColorTo(this Graphic graphic, Color to, float seconds) =>
         new ValueTween(graphic, seconds, () => graphic.Color.AsVector, v => graphic.Color = Color.From(v), to.AsVector);

@@ -3,18 +3,6 @@ namespace Engine;
 /// <summary>Tweens of rectangles of the interface.</summary>
 public static class RectTweens
 {
-    public static Tween MoveAnchoredTo(this LayoutRect moved, Vector2 to, float seconds) =>
-        new ValueTween(moved, seconds, () => new(moved.AnchoredPosition, 0, 0), v => moved.AnchoredPosition = new(v.X, v.Y), new(to, 0, 0));
-
-    /// <summary>Along one axis (0 is x); the other may move otherwise meanwhile.</summary>
-    public static Tween MoveAnchoredTo(this LayoutRect moved, int axis, float to, float seconds) =>
-        new ValueTween(moved, seconds, () => new(moved.AnchoredPosition[axis]), v =>
-        {
-            var at = moved.AnchoredPosition;
-            at[axis] = v.X;
-            moved.AnchoredPosition = at;
-        }, new(to));
-
     public static Tween PivotTo(this LayoutRect moved, Vector2 to, float seconds) =>
         new ValueTween(moved, seconds, () => new(moved.Pivot, 0, 0), v => moved.Pivot = new(v.X, v.Y), new(to, 0, 0));
 

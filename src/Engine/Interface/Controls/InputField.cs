@@ -20,8 +20,6 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     [Authored] public virtual Listeners<string> Changed { get; set; } = new();
     [Authored] public virtual Listeners<string> EndEdit { get; set; } = new();
 
-    public bool IsEditing => isEditing;
-
     [Authored] public virtual string Value { get => value; set => Set(value ?? "", isTold: true); }
 
     public virtual void SetWithoutNotice(string to) => Set(to, isTold: false);

@@ -89,16 +89,6 @@ public class ToggleGroup : Component
 
     public virtual void Unregister(Toggle toggle) => toggles.Remove(toggle);
 
-    public virtual void SetAllOff(bool notify = true)
-    {
-        bool allowed = AllowAllOff;
-        AllowAllOff = true;
-        foreach (var toggle in toggles.ToArray())
-            if (notify) toggle.Value = false;
-            else toggle.SetWithoutNotice(false);
-        AllowAllOff = allowed;
-    }
-
     internal bool MaySwitchOff(Toggle toggle) => AllowAllOff || !IsActiveAndEnabled || !toggles.Contains(toggle) || toggles.Exists(other => other != toggle && other.Value);
 
     internal void SwitchOffOthers(Toggle on, bool isTold)

@@ -62,8 +62,6 @@ public static class Gui
         return isOver;
     }
 
-    public static void DrawTexture(Rect place, Texture texture) => Add(place, new Rect(0, 0, 1, 1), texture, Color.White);
-
     /// <summary>Gives its rectangle back, moved when it was dragged by an area that it named with <see cref="DragWindow"/>.</summary>
     public static Rect Window(int id, Rect place, Action<int> content, string title = "", GuiStyle? style = null)
     {
