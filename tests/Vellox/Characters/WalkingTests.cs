@@ -171,4 +171,18 @@ public sealed class WalkingTests : IDisposable
         play.StepFor(1.5f);
         Assert.InRange(Vector3.Distance(Place, start), 0, 0.01f);
     }
+
+    [Fact]
+    public void A_story_leads_on_when_a_finger_that_was_held_is_lifted()
+    {
+        var aside = Place + new Vector3(1.5f, 0, -0.5f);
+        play.Hand.Press(OnScreen(Place + new Vector3(3, 0, -1)));
+        play.StepFor(0.5f);
+        CharacterUtilities.SetCharacterControlsLocked(true, this, true);
+        tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(aside, overrideControlLock: true);
+        play.Step();
+        play.Hand.Lift();
+        play.StepFor(2);
+        Assert.InRange(Vector3.Distance(Place, aside), 0, 0.3f);
+    }
 }

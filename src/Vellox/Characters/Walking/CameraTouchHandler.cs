@@ -105,7 +105,10 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (ActiveNavigator is { } navigator)
         {
-            if (IsHold) navigator.Stop();
+            if (IsHold)
+            {
+                if (navigator.IsControllable) navigator.Stop();            // else a story leads, and goes on
+            }
             else
             {
                 if (FindGround(touch.Position, isHeld: false) is { } point) MoveTarget(navigator, point, isMoving: false);
