@@ -3,8 +3,10 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Theatre;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Ftux;
+using Kestry.Vellox.Progression;
 using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
@@ -34,8 +36,10 @@ public sealed class PlaceNarration : Narration
     /// <summary>The first visit has a guide with words of its own.</summary>
     protected override bool IsShown =>
         !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true }
-        && !IsGuided;
+        && !IsGuided && !IsBusy;
 
+    /// <summary>Nobody can walk in the middle of a story, or while a gift wants to be opened.</summary>
+    private static bool IsBusy => CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
     private static bool IsGuided => CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
 
     /// <summary>Whoever has just been shown the place has arrived long ago.</summary>

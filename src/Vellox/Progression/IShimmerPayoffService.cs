@@ -5,6 +5,8 @@ public interface IShimmerPayoffService
 {
     event Action? PayoffCompleted;
     event Action<IShimmerPayoffService>? PayoffStarted;
+    /// <summary>A gift lies over the place.</summary>
+    bool IsPayoffRunning { get; }
     /// <summary>The one that is running ends early. Its gifts are owned already.</summary>
     void CompletePayoff();
     void OnAdventureStageEntered();

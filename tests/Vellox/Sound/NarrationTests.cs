@@ -1,5 +1,8 @@
 using Kestry.Audio;
+using Kestry.Core;
+using Kestry.Rewards;
 using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
 
@@ -54,6 +57,19 @@ public sealed class NarrationTests : IDisposable
         play.OpenMap();
         Expect(5, "VO_MAP");
         Expect(12, "VO_MAP_REMINDER");
+    }
+
+    [Fact]
+    public void Nobody_is_sent_for_a_walk_while_a_gift_waits()
+    {
+        play.ExpectErrors();                                // what a gift holds has no models yet
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
+        Expect(5, "VO_FRIEND_TANSY");
+        ExpectSilence(5);
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        Expect(25, "VO_GIFT_ROOM");                          // it opens by itself
     }
 
     [Fact]

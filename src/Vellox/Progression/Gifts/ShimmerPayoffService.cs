@@ -22,10 +22,12 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     private IRewardsService? _rewardsService;
     private Handle<SceneObject>? _loading;
     private ShimmerPayoffController? _payoff;
-    private bool _isPayoffRunning, _payoffPaused;
+    private bool _payoffPaused;
 
     public event Action? PayoffCompleted;
     public event Action<IShimmerPayoffService>? PayoffStarted;
+
+    public bool IsPayoffRunning { get; private set; }
 
     public ShimmerPayoffService() => _showWhenPossible = ShowWhenPossible;
 
@@ -62,7 +64,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         if (!ShouldShowPayoff()) UpdateRunner.UpdateCallback -= _showWhenPossible;
         else if (_payoff == null) LoadPayoff();
-        else if (!_isPayoffRunning && IsPlaceInView && CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true } && CoreServices.Get<IActivitiesService>() is not { IsMissionActive: true })
+        else if (!IsPayoffRunning && IsPlaceInView && CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true } && CoreServices.Get<IActivitiesService>() is not { IsMissionActive: true })
             ActivatePayoff(_payoff);
     }
 
@@ -88,7 +90,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
 
     private void ActivatePayoff(ShimmerPayoffController controller)
     {
-        _isPayoffRunning = true;
+        IsPayoffRunning = true;
         controller.Completed += OnPayoffCompleted;
         if (CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) is WorldMapPanel map) map.DisableButton();       // until it comes back after the gift
         controller.Object.SetActive(true);
@@ -110,8 +112,8 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     /// <summary>Each that has started ends for those who wait for that.</summary>
     private void UnloadPayoff()
     {
-        bool wasRunning = _isPayoffRunning;
-        _isPayoffRunning = false;
+        bool wasRunning = IsPayoffRunning;
+        IsPayoffRunning = false;
         _payoff = null;
         _loading?.Release();
         _loading = null;
