@@ -1,4 +1,5 @@
 using Kestry.Flow;
+using Kestry.Vellox.LoadingScreens;
 using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Minigames;
@@ -23,7 +24,7 @@ public class Minigame : IMinigame, IDisposable
     {
         if (FlowManager.IsInstanceNull) return;
         LocationNotifications.SetVisited(LocationID, true);
-        FlowManager.Instance.TriggerAction(FlowActionKey, new() { [MinigameView.BeginKey] = (Action)OnViewDisplayed }, OnViewDisplayed);
+        CoveredAction.Trigger(FlowActionKey, new() { [MinigameView.BeginKey] = (Action)OnViewDisplayed }, OnViewDisplayed);
     }
 
     /// <summary>Its own kind of screen tells so while it is still covered: then all is there when the child sees it.</summary>

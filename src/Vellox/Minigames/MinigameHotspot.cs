@@ -2,7 +2,6 @@ using Kestry.Core;
 using Kestry.Hotspots;
 using Kestry.LoadingScreens;
 using Kestry.Tagging;
-using Kestry.Theatre;
 using Kestry.Vellox.LoadingScreens;
 using Kestry.Vellox.Stages;
 using StageView = Kestry.Theatre.StageView;
@@ -62,8 +61,7 @@ public sealed class MinigameHotspot : Component, IStageExit
         var (action, entry) = (_returnFlowKey, _returnSpawnPointTag);
         minigame.MinigameReturn += () => Return(action, entry);
         _hasLed = true;
-        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage stage) stage.InvokeStageExit(minigame.FlowActionKey);
-        minigame.Load();
+        if (!Journey.Begin(minigame.FlowActionKey, minigame.Load, isByExit: false)) minigame.Load();
     }
 
     private static void Return(string flowAction, Tag? entry)

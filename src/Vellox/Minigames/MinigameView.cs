@@ -1,5 +1,6 @@
 using Kestry.Core;
 using Kestry.Flow;
+using Kestry.LoadingScreens;
 using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Minigames;
@@ -30,6 +31,7 @@ public sealed class MinigameView : View
         Stages.Stage.SetMainCameraActive(false);
         if (_music is not null) CoreServices.Get<IAudioService>()?.PlayMusic(_music, crossFade: true);
         (parameters?.GetValueOrDefault(BeginKey) as Action)?.Invoke();
+        CoreServices.Get<ILoadingScreensService>()?.HideScreen();
     }
 
     protected override void OnViewClosed()

@@ -1,4 +1,6 @@
+using Kestry.Core;
 using Kestry.Flow;
+using Kestry.LoadingScreens;
 using Kestry.Splines.Extensions;
 using Kestry.UI;
 using Kestry.Vellox.Minigames;
@@ -59,6 +61,20 @@ public sealed class FlightShowTests : IDisposable
             _play.OpenMap();
             _play.TapOnMap("FlightShow");
         }
+    }
+
+    [Fact]
+    public void The_town_is_covered_before_it_goes()
+    {
+        _play.StartIn("SaltmereBay");
+        _play.Tap("Tansy");
+        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        Stages.Stage? covered = null;
+        CoreServices.Get<ILoadingScreensService>()!.LoadingScreenShown += (_, _) => covered = Game.Place;
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        _play.AwaitScreen("FlightShow");
+        Assert.NotNull(covered);
+        _play.StepUntil(static () => !Game.IsCovered);
     }
 
     [Fact]

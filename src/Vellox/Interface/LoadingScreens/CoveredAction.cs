@@ -7,13 +7,13 @@ namespace Kestry.Vellox.LoadingScreens;
 /// <summary>Leads to another screen while a loading screen covers all. When it leads nowhere, nobody stays behind that one.</summary>
 public static class CoveredAction
 {
-    public static void Trigger(string action, Dictionary<string, object?>? parameters = null)
+    public static void Trigger(string action, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null)
     {
         if (FlowManager.IsInstanceNull) return;
         var flow = FlowManager.Instance;
         flow.ActionFailed -= OnActionFailed;
         flow.ActionFailed += OnActionFailed;
-        if (!flow.TriggerAction(action, parameters) && !flow.IsBusy) Uncover();
+        if (!flow.TriggerAction(action, parameters, onViewDisplayed) && !flow.IsBusy) Uncover();
     }
 
     private static void OnActionFailed(View shown)

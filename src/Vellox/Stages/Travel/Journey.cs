@@ -13,17 +13,22 @@ namespace Kestry.Vellox.Stages;
 /// </summary>
 public static class Journey
 {
-    private static (string FlowAction, Tag? StartPosition, bool IsByExit)? pending;
+    private static (string FlowAction, Action Lead, bool IsByExit)? pending;
 
     static Journey() => Statics.Resetting += static () => pending = null;
 
     /// <summary>False when nobody travels: another journey is under way, or something else covers the screen.</summary>
     /// <param name="startPosition">What the child arrives at.</param>
     /// <param name="isByExit">The child has gone there; reports say so.</param>
-    public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true)
+    public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true) =>
+        Begin(flowAction, () => CoveredAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition }), isByExit);
+
+    /// <summary>Leads to something that is no place, such as a show.</summary>
+    /// <param name="lead">Carries the action out, once nobody sees the old place any more.</param>
+    public static bool Begin(string flowAction, Action lead, bool isByExit)
     {
         if (pending is not null || CoreServices.Get<ILoadingScreensService>() is not { } screens) return false;
-        pending = (flowAction, startPosition, isByExit);
+        pending = (flowAction, lead, isByExit);
         screens.LoadingScreenShown += OnLoadingScreenShown;
         try
         {
@@ -43,7 +48,7 @@ public static class Journey
     private static void OnLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? screen)
     {
         service.LoadingScreenShown -= OnLoadingScreenShown;
-        if (pending is not var (flowAction, startPosition, isByExit)) return;
+        if (pending is not var (flowAction, lead, isByExit)) return;
         pending = null;
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage)
         {
@@ -57,6 +62,6 @@ public static class Journey
                 Log.Exception(e, stage);                     // whatever somebody there could not finish, the child must not stay behind the screen
             }
         }
-        CoveredAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition });
+        lead();
     }
 }
