@@ -26,6 +26,7 @@ public sealed class StoredBytesTests
         { new AssetReference("0123456789abcdef0123456789abcdef"), Hex(0x81, 0xA9, "AssetGUID", 0xD9, 0x20, "0123456789abcdef0123456789abcdef") },
         { new AssetReference(null), Hex(0x81, 0xA9, "AssetGUID", 0xC0) },
         { new Vector2Int(300, -2), Hex(0x92, 0xCD, 1, 0x2C, 0xFE) },
+        { new LayerMask(5), Hex(0x91, 5) },
         { new Color32(1, 2, 3, 200), Hex(0x94, 1, 2, 3, 0xCC, 0xC8) },
         { new ColorKey(default, 2), Hex(0x92, 0x94, 0xCA, 0, 0, 0, 0, 0xCA, 0, 0, 0, 0, 0xCA, 0, 0, 0, 0, 0xCA, 0, 0, 0, 0, 0xCA, 0x40, 0, 0, 0) },
         { new SaveKeyMetadata { Tags = { "not stored" } }, Hex(0x83, 0xAB, "Description", 0xC0, 0xA3, "Key", 0xC0, 0xAC, "LastSaveDate", 0xC0) }

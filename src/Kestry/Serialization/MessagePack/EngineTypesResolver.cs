@@ -19,6 +19,7 @@ internal sealed class EngineTypesResolver : IFormatterResolver
         new Floats<CurveKey>(4, (k, to) => new Vector4(k.Time, k.Value, k.InTangent, k.OutTangent).CopyTo(to), f => new(f[0], f[1], f[2], f[3])),
         new Floats<AlphaKey>(2, (k, to) => new Vector2(k.Alpha, k.Time).CopyTo(to), f => new(f[0], f[1])),
         new Integers<Vector2Int>(2, (v, to) => (to[0], to[1]) = (v.X, v.Y), n => new(n[0], n[1])),
+        new Integers<LayerMask>(1, (mask, to) => to[0] = mask.Bits, n => new(n[0])),
         new Integers<Vector3Int>(3, (v, to) => (to[0], to[1], to[2]) = (v.X, v.Y, v.Z), n => new(n[0], n[1], n[2])),
         new Integers<Color32>(4, (c, to) => (to[0], to[1], to[2], to[3]) = (c.R, c.G, c.B, c.A), n => checked(new((byte)n[0], (byte)n[1], (byte)n[2], (byte)n[3]))),
         new Pair<Box, Vector3, Vector3>(box => (box.Center, box.Size), (center, size) => new(center, size)),
