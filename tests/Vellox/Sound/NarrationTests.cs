@@ -57,6 +57,8 @@ public sealed class NarrationTests : IDisposable
         play.OpenMap();
         Expect(5, "VO_MAP");
         Expect(12, "VO_MAP_REMINDER");
+        play.TapOnMap("CrystalLumenhall");
+        Expect(8, "VO_PLACE_ROOM");
     }
 
     [Fact]
