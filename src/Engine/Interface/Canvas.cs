@@ -104,6 +104,9 @@ public class Canvas : Renderer
         Reorder(Transform.Parent);
     }
 
+    /// <summary>What hangs on its edges has moved with them.</summary>
+    protected internal override void OnRectChanged() => picture.MarkChanged();
+
     /// <summary>A screen canvas fills the picture of its camera. One that is changed to the world keeps what it had.</summary>
     internal void FitToScreen()
     {

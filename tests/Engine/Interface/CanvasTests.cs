@@ -149,6 +149,19 @@ public sealed class CanvasTests
     }
 
     [Fact]
+    public void What_hangs_on_an_edge_is_drawn_there_when_the_screen_becomes_wider()
+    {
+        using var stage = new Stage();
+        Display.Main.RenderingSize = new(1000, 600);
+        var clock = stage.New<Image>("Clock", 0, 0, 100, 100).Rect;
+        clock.Set(Vector2.One, Vector2.One, new(-100), new(100));
+        stage.Play.Step();
+        Display.Main.RenderingSize = new(1400, 600);
+        stage.Play.Step();
+        Assert.Equal(new Rect(1300, 500, 100, 100), Seen(stage.Canvas));
+    }
+
+    [Fact]
     public void Small_letters_lie_on_whole_pixels_when_they_rest()
     {
         using var stage = new Stage();
