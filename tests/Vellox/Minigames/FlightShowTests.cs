@@ -78,6 +78,16 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
+    public void Wrenna_is_seen_whole_on_a_narrow_screen()
+    {
+        Display.Main.RenderingSize = new(960, 720);
+        StepOnTheStar();
+        var show = Objects.Find("FlightShow")!;
+        float left = show.AllInChildren<SkinnedRenderer>().Min(static part => part.WorldBounds.Min.X);
+        Assert.InRange(show.InChildren<Camera>()!.WorldToScreen(new(left, 0, 0)).X, 0, 100);
+    }
+
+    [Fact]
     public void A_show_can_be_left_by_its_button()
     {
         StepOnTheStar();
