@@ -1,3 +1,6 @@
+using Kestry.Cameras;
+using Kestry.Core;
+using Kestry.Rewards;
 using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
@@ -85,5 +88,19 @@ public sealed class PayoffTests : IDisposable
         payoff.Complete();
         payoff.Complete();
         Assert.Equal("the end", Notes());
+    }
+
+    [Fact]
+    public void The_place_behind_a_gift_is_dim_also_when_the_window_becomes_wider()
+    {
+        Display.Main.RenderingSize = new(960, 720);
+        play.StartIn("SaltmereBay");
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        play.StepUntil(static () => Objects.Find("Dusk") is not null);
+        Display.Main.RenderingSize = new(1680, 720);
+        App.ChangeDisplays();
+        play.Step(2);
+        var gui = CameraManager.Instance.GUICamera!;
+        Assert.True(Objects.Find("Shade")!.Get<SpriteRenderer>()!.WorldBounds.Size.X >= 2 * gui.OrthographicSize * gui.Aspect);
     }
 }

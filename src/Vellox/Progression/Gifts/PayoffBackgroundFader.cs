@@ -64,11 +64,18 @@ public sealed class PayoffBackgroundResizer : Component
     /// <summary>For which it was made.</summary>
     [Authored] private float _referenceWidth = 1024;
 
-    protected override void OnWake()
+    private float _factor = 1;
+
+    protected override void OnWake() => Fit();
+    protected override void Update() => Fit();
+
+    private void Fit()
     {
         if (CameraManager.IsInstanceNull || CameraManager.Instance.GUICamera is not { } gui) return;
-        float factor = 2 * gui.OrthographicSize * gui.Aspect / _referenceWidth;
-        foreach (var image in _backgroundImages) image.LocalScale = image.LocalScale with { X = image.LocalScale.X * factor };
-        foreach (var particles in _resizeParticleSystems) particles.ShapeScale = particles.ShapeScale with { X = particles.ShapeScale.X * factor };
+        float factor = 2 * gui.OrthographicSize * gui.Aspect / _referenceWidth, change = factor / _factor;
+        if (factor == _factor) return;
+        _factor = factor;
+        foreach (var image in _backgroundImages) image.LocalScale = image.LocalScale with { X = image.LocalScale.X * change };
+        foreach (var particles in _resizeParticleSystems) particles.ShapeScale = particles.ShapeScale with { X = particles.ShapeScale.X * change };
     }
 }
