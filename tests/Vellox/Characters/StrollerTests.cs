@@ -84,11 +84,13 @@ public sealed class StrollerTests : IDisposable
     }
 
     [Fact]
-    public void A_crate_stays_where_it_is_when_people_walk_around_it()
+    public void Crates_stay_where_they_are_when_people_walk_around_them()
     {
         foreach (var other in people[1..]) other.Object.SetActive(false);
-        var crate = Objects.Find("SquareCrate2")!.Transform.Child(0);
-        var place = crate.Position;
+        Transform crate = Objects.Find("SquareCrate2")!.Transform.Child(0), above = Objects.Find("SquareCrate1")!.Transform.Child(0);
+        above.Position = crate.Position + new Vector3(0.08f, 0.73f, 0.08f);       // askew, as children pile
+        play.StepFor(1.5f);
+        Vector3 place = crate.Position, placeAbove = above.Position;
         Walk(tansy);
         tansy.Warp(new(3, 0, -3));
         Walk(people[0].Get<Navigator>()!);
@@ -105,6 +107,7 @@ public sealed class StrollerTests : IDisposable
                 play.StepUntil(() => !somebody.HasPath);
             }
             Assert.InRange(Vector3.Distance(crate.Position, place), 0, 0.01f);
+            Assert.InRange(Vector3.Distance(above.Position, placeAbove), 0, 0.01f);
         }
     }
 

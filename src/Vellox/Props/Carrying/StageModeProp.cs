@@ -19,6 +19,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     private const float MaxStartingPositionRadius = 250;
     private const float LeastStep = 0.4f;
     private const float MarkHeight = 0.03f, Step = 0.2f;
+    private const float WalkerHeight = 1.2f;
     private const float Tolerance = 0.02f;                   // things that touch do not stand in each other
 
     private static readonly Hit[] _met = new Hit[32];
@@ -82,13 +83,13 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (_placementIndicator != null && LastMovedRayHit.Collider != null) _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, MarkHeight, 0);
     }
 
-    /// <summary>Walkers go around it where it has come to rest; not if it lies on others, which are in the way already.</summary>
+    /// <summary>Walkers go around it where it has come to rest, also on others, beyond which it may jut out; not if it lies above their heads.</summary>
     private void UpdateObstacle(NavigationObstacle obstacle)
     {
         bool isMoving = _lastVersion != Transform.Version;
         _lastVersion = Transform.Version;
         if (isMoving) obstacle.Enabled = false;
-        else if (!_hasSettled) obstacle.Enabled = Physics.Raycast(new Ray(Transform.Position - new Vector3(0, GetBottomOffset() - Step, 0), -Vector3.UnitY), out _, Step * 2, _ground, TriggerMode.Ignore);
+        else if (!_hasSettled) obstacle.Enabled = Physics.Raycast(new Ray(Transform.Position - new Vector3(0, GetBottomOffset() - Step, 0), -Vector3.UnitY), out _, Step + WalkerHeight, _ground, TriggerMode.Ignore);
         _hasSettled = !isMoving;
     }
 
