@@ -85,10 +85,8 @@ public sealed class CarryingTests : IDisposable
         Carry(second, crate.Transform.Position + new Vector3(0, 0.71f, 0));
         AssertAt(crate.Transform.Position + new Vector3(0, 0.71f, 0), second, 0.2f);
 
-        // Walkers go around the pile because of the lower one alone.
-        play.StepUntil(() => IsInTheWay(crate), seconds: 4);
-        play.StepFor(1);
-        Assert.False(IsInTheWay(second));
+        // Walkers go around both: the upper one may jut out, and would be pushed down.
+        play.StepUntil(() => IsInTheWay(crate) && IsInTheWay(second), seconds: 4);
         Carry(second, new(1, 0, -3));
         play.StepUntil(() => IsInTheWay(second), seconds: 4);
 
