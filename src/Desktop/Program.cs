@@ -36,7 +36,7 @@ if (options.ContainsKey("servers")) Kestry.Configurations.TrialServers.Join();
 if (options.TryGetValue("fetch", out var wanted)) Kestry.Downloads.RefreshContentAction.Wanted = wanted;
 
 using var loudspeaker = new Loudspeaker();
-using var mouseAndKeys = new MouseAndKeys(window);
+var mouseAndKeys = new MouseAndKeys(window);
 App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
 
 // Who ends the program from outside is as welcome as who closes the window: all is saved.

@@ -34,6 +34,7 @@ internal sealed class Window : IDisposable
         Raylib.SetWindowMinSize(640, 360);
         Raylib.SetExitKey(KeyboardKey.Null);                 // Escape is the back button
         ShowIcon();
+        Listen();
         Gpu.BeginWindow();
         Engine.Painter.Current = Painter = new ScreenPainter();
         TakeSize();
@@ -93,6 +94,13 @@ internal sealed class Window : IDisposable
 
     [DllImport("libX11.so.6")]
     private static extern int XCloseDisplay(nint display);
+
+    private static unsafe void Listen()
+    {
+        if (OperatingSystem.IsWindows()) WindowsMessages.Listen(Raylib.GetWindowHandle());
+        else if (OperatingSystem.IsMacOS()) MacEvents.Listen(Raylib.GetWindowHandle());
+        else XEvents.Listen();
+    }
 
     private static void ShowIcon()
     {

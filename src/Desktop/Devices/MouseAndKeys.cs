@@ -3,7 +3,7 @@ using Raylib_cs;
 namespace Desktop;
 
 /// <summary>Tells the engine what hands do at the desk.</summary>
-internal sealed class MouseAndKeys(Window window) : IDisposable
+internal sealed class MouseAndKeys(Window window)
 {
     private static readonly (KeyboardKey At, Key Is)[] keys =
     [
@@ -17,9 +17,7 @@ internal sealed class MouseAndKeys(Window window) : IDisposable
     ];
     private static readonly MouseButton[] buttons = [MouseButton.Left, MouseButton.Right, MouseButton.Middle];
 
-    private readonly QuickClicks clicks = new();
     private bool wasFocused = true;
-    private int waiting;                                     // buttons that are down again, but were not seen up yet
 
     private static IEnumerable<(KeyboardKey, Key)> Row(KeyboardKey first, Key firstIs, int count) =>
         Enumerable.Range(0, count).Select(i => (first + i, firstIs + i));
@@ -28,30 +26,19 @@ internal sealed class MouseAndKeys(Window window) : IDisposable
     public void Tell()
     {
         var hands = Input.Hands;
-        var (clicked, clickedAnew) = clicks.Take();          // first, or a click would count where the mouse was before
         Raylib.PollInputEvents();
         bool isFocused = Raylib.IsWindowFocused();
         if (wasFocused && !isFocused) hands.LetGo();
         wasFocused = isFocused;
 
         var scale = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) / Vector2.Max(Vector2.One, new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight()));
-        var point = Raylib.GetMousePosition() * scale;
+        var point = Raylib.GetMousePosition();
+        // One a frame: what began and ended since the last one is seen in this and the next.
+        if (Clicks.TryTake(out var click)) (hands.MouseButtons[click.Button], point) = (click.IsDown, click.Place);
+        else
+            for (int i = 0; i < buttons.Length; i++) hands.MouseButtons[i] = Raylib.IsMouseButtonDown(buttons[i]);
+        point *= scale;
         hands.MousePosition = new Vector2(point.X, Raylib.GetRenderHeight() - point.Y) - window.Area.Position;
-        // A click may have begun and ended since the last frame: it counts in this one and ends with the next. Or the last one has ended, and a
-        // new one begun: that one waits for the next frame.
-        if (!Raylib.IsCursorOnScreen()) (clicked, clickedAnew) = (0, 0);
-        clicked |= waiting;
-        waiting = 0;
-        for (int i = 0; i < buttons.Length; i++)
-        {
-            bool wasDown = hands.MouseButtons[i];
-            if (wasDown && (clickedAnew >> i & 1) != 0)
-            {
-                hands.MouseButtons[i] = false;
-                waiting |= 1 << i;
-            }
-            else hands.MouseButtons[i] = Raylib.IsMouseButtonDown(buttons[i]) || !wasDown && (clicked >> i & 1) != 0;
-        }
         if (Raylib.GetMouseWheelMoveV() is var notches && notches != Vector2.Zero) hands.Turn(notches);
 
         hands.Keys.Clear();
@@ -62,6 +49,4 @@ internal sealed class MouseAndKeys(Window window) : IDisposable
                 if ((int)at == struck) hands.Keys.Add(key);  // it may be up again
         for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed()) hands.Type(char.ConvertFromUtf32(letter));
     }
-
-    public void Dispose() => clicks.Dispose();
 }

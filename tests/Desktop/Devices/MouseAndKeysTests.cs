@@ -18,13 +18,12 @@ public sealed class MouseAndKeysTests : IDisposable
 
     public void Dispose()
     {
-        hands.Dispose();
         window.Dispose();
         play.Dispose();
     }
 
     [Fact]
-    public void What_begins_and_ends_within_one_frame_still_counts_once()
+    public void What_begins_and_ends_within_one_frame_still_counts_once_and_where_it_was()
     {
         var corner = Raylib.GetWindowPosition();
         Do("mousemove", $"{corner.X + 300}", $"{corner.Y + 200}");
@@ -35,21 +34,25 @@ public sealed class MouseAndKeysTests : IDisposable
         });
         Do("key", "a");                                      // the very first one only makes this keyboard known
         Frame();
-        Do("click", "1", "key", "Escape");                   // down and up again, before anybody looks
-        int clicks = 0, clicksOver = 0, strikes = 0, strikesOver = 0;
+        // Down and up again before anybody looks, and once more elsewhere, as quick fingers type numbers.
+        Do("click", "1", "key", "Escape", "mousemove", $"{corner.X + 500}", $"{corner.Y + 100}", "click", "1", "mousemove", $"{corner.X + 20}", $"{corner.Y + 20}");
+        var clicks = new List<Vector2>();
+        int clicksOver = 0, strikes = 0, strikesOver = 0;
         Patience.Until(() =>
         {
             Count();
-            return clicksOver > 0 && strikesOver > 0;
+            return clicksOver > 1 && strikesOver > 0;
         });
         for (int i = 0; i < 3; i++) Count();
-        Assert.Equal((1, 1, 1, 1), (clicks, clicksOver, strikes, strikesOver));
+        Assert.Equal([new(300, 360 - 200), new(500, 360 - 100)], clicks);
+        Assert.Equal((2, 1, 1), (clicksOver, strikes, strikesOver));
+        Assert.Equal(new(20, 360 - 20), Input.MousePosition);
         Assert.False(Input.MouseHeld(0));
 
         void Count()
         {
             Frame();
-            if (Input.MousePressed(0)) clicks++;
+            if (Input.MousePressed(0)) clicks.Add(Input.MousePosition);
             if (Input.MouseReleased(0)) clicksOver++;
             if (Input.KeyPressed(Key.Escape)) strikes++;
             if (Input.KeyReleased(Key.Escape)) strikesOver++;
