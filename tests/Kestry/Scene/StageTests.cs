@@ -216,15 +216,16 @@ public class StageTests
     }
 
     /// <summary>There and back by the flow, which closes and unloads one screen while the next one comes.</summary>
-    [Fact]
-    public void A_journey_leads_away_and_back_to_everything_where_it_was()
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_journey_leads_away_and_back_to_everything_where_it_was(bool aMapIsOpen)
     {
         using var bay = new SmallBay();
         bay.Write("Scenes/Town.scene.json", """{"objects": [{"name": "Town", "components": [{"type": "View"}]}]}""");
+        bay.Write("Scenes/Map.scene.json", """{"objects": [{"name": "Map", "components": [{"type": "View"}]}]}""");
         bay.Write("XML/Flow.xml", """
             <flow>
-                <action key="GO_TO_BAY" view="SmallBay" queue="true"/> <action key="GO_TO_TOWN" view="Town" queue="true"/>
-                <view key="SmallBay" name="SmallBay"/> <view key="Town" name="Town"/>
+                <action key="GO_TO_BAY" view="SmallBay" queue="true"/> <action key="GO_TO_TOWN" view="Town" queue="true"/> <action key="GO_TO_MAP" view="Map" popup="true"/>
+                <view key="SmallBay" name="SmallBay"/> <view key="Town" name="Town"/> <view key="Map" name="Map"/>
             </flow>
             """);
         FlowManager.Instance.Launch("XML/Flow", "Town");
@@ -235,8 +236,11 @@ public class StageTests
             bay.Play.StepUntil(() => Objects.FindFirst<StageView>() is { Stage.IsLoaded: true }, seconds: 2);
             Assert.Equal(98 + visit, bay.Instance("Bucket").Transform.Position.X, 0.001);
             bay.Instance("Bucket").Transform.Position += Vector3.UnitX;
+            if (aMapIsOpen) FlowManager.Instance.TriggerAction("GO_TO_MAP");          // nobody asks what lies under it to close
+            bay.Play.StepUntil(() => !FlowManager.Instance.IsBusy, seconds: 2);
             FlowManager.Instance.TriggerAction("GO_TO_TOWN");
             bay.Play.StepUntil(() => !FlowManager.Instance.IsBusy, seconds: 2);
+            Assert.Null(CoreServices.Get<ITheatreService>()!.ActiveStage);
         }
     }
 

@@ -77,6 +77,35 @@ public sealed class FlightShowTests : IDisposable
         _play.StepUntil(static () => !Game.IsCovered);
     }
 
+    /// <summary>The child opens the map, or asks to leave, in the moment in which her friend steps on the star.</summary>
+    [Theory, InlineData("WorldMap"), InlineData("QuitPrompt")]
+    public void What_opens_on_the_way_to_the_star_neither_loses_the_town_nor_the_friends(string screen)
+    {
+        _play.StartIn("SaltmereBay");
+        _play.Tap("Tansy");
+        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        var spot = new Vector3(1.5f, 0.02f, -3);
+        Ball().Position = spot;
+        _play.StepFor(1);
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        if (screen == "WorldMap") _play.Tap("MapButton");
+        else _play.Hand.Strike(Key.Escape);
+        _play.StepUntil(() => FlowManager.Instance.CurrentView!.Name == screen);
+        _play.AwaitScreen("FlightShow");
+        _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
+        _play.StepFor(1);
+
+        PressQuit();
+        _play.Tap("Leave");
+        _play.Arrive("SaltmereBay");
+        Assert.True(IsByTheStar);
+        Assert.InRange(Vector3.Distance(Ball().Position, spot), 0, 0.1f);
+        _play.Travel("Beach");
+        Assert.NotNull(Stages.Stage.GetActiveCharacter()?.SceneObject);
+
+        static Transform Ball() => Objects.Find("SquareBall")!.Transform.Child(0);
+    }
+
     [Fact]
     public void Wrenna_is_seen_whole_on_a_narrow_screen()
     {

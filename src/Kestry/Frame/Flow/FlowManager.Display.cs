@@ -170,6 +170,7 @@ public sealed partial class FlowManager
         {
             var view = _viewStack[^1];
             Forget(view);
+            if (!view.IsLeaving) Call(view, view.OnReplaced);
             if (destroyNow) End(view);
             else _viewToPopStack.Add(view);
         }

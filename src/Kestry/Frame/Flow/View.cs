@@ -92,6 +92,9 @@ public class View : SubjectObserver
         StartClosingSequence();
     }
 
+    /// <summary>It goes without having been asked to close: another screen takes its place, and that of all that lay over it.</summary>
+    public virtual void OnReplaced() { }
+
     /// <summary>Something comes to lie over it.</summary>
     public virtual void LoseFocus(Dictionary<string, object?>? parameters)
     {

@@ -39,6 +39,17 @@ public class StageView : View
     public override void CloseView(Dictionary<string, object?>? parameters)
     {
         base.CloseView(parameters);
+        Leave();
+    }
+
+    public override void OnReplaced()
+    {
+        base.OnReplaced();
+        Leave();
+    }
+
+    private void Leave()
+    {
         if (Stage is not { } stage) return;
         try
         {
