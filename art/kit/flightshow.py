@@ -368,6 +368,13 @@ def write(path, value):
     path.write_text(json.dumps(value).replace("[", "[ ").replace("]", " ]") + "\n")
 
 
+def write_flown(name):
+    """As it lies in a gift."""
+    (OUT / "FlightShow/Flown").mkdir(exist_ok=True)
+    shown = {"name": name, "template": "FlightShow/Flown", "set": {":FlownFigure": {"_move": f"FlightShow/Moves/{name}"}, "Line:SpriteRenderer": {"Sprite": f"Sprites/FlightShow/{name}"}}}
+    (OUT / f"FlightShow/Flown/{name}.template.json").write_text(json.dumps(shown) + "\n")
+
+
 def main():
     for i, (name, (drawn, closed)) in enumerate(FIGURES.items()):
         definition = {"type": "MoveDefinition", "_id": name, "_sprite": f"Sprites/FlightShow/{name}"}
@@ -376,6 +383,7 @@ def main():
             animations = [{"Ratio": ratio, "AnimationParameter": trigger} for ratio, trigger in triggers]
             definition[field] = {"Spline": f"FlightShow/Ways/{name}{part}", "SplineAnimationData": {"SplineAnimations": animations}}
         write(f"FlightShow/Moves/{name}", definition)
+        write_flown(name)
         line = lay(drawn, .04)
         to_draw(name, line, closed)
         dye = DYES[i % len(DYES)]

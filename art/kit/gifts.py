@@ -93,6 +93,30 @@ def beams(count=14, far=3.4):
     return join(strips)
 
 
+def corner(side):
+    """What runs along one wall, to both walls of a corner of a room."""
+    right = side.turn(z=-45)
+    return join(right, right.copy().scale(-1, 1, 1)).move(0, SIDE * .35)
+
+
+SIDE, TALL = .6, .54  # metres: of the corner
+
+
+def room():
+    """What paint and patterns are for: a corner of a room, with skirting boards and a floor."""
+    boards = [box(SIDE / 5, SIDE + .03, .05, "birch", WOOD, .01).vary(.06).move(SIDE * (i + .5) / 5, -SIDE / 2, -.05) for i in range(5)]
+    side = join(box(SIDE + .03, .05, TALL, "cream", PAPER, .015).move(SIDE / 2, .025), box(SIDE - .02, .03, .075, "cream", WOOD, .012).move(SIDE / 2 + .01, -.01))
+    return join(corner(side), join(boards).turn(z=-45).move(0, SIDE * .35))
+
+
+def paint():
+    """The surface of its walls. A picture is as wide as one of them."""
+    low, high = .07, TALL - .02
+    side = cutout([(0, low), (SIDE, low), (SIDE, high), (0, high)], .004, "white", PAPER, 0).move(0, -.003)
+    side.grain = np.stack([side.verts[:, 0] / SIDE, (side.verts[:, 2] - low) / SIDE], 1)
+    return corner(side)
+
+
 def plate():
     """What lies on it is seen as a picture."""
     return join(scallops(.36, 16, "cream", .05), seam(.315, -.03))
@@ -113,3 +137,5 @@ if __name__ == "__main__":
     save(folder / "Plate.glb", plate(), ground=False)
     write(folder / "Beams.glb", beams())
     write(folder / "Picture.glb", picture())
+    save(folder / "Room.glb", room(), ground=False)
+    write(folder / "Paint.glb", paint())

@@ -84,8 +84,8 @@ GIFTS = """
     Decor_Plant_02 Botanicals_03
 """.strip().splitlines()
 
-# Points for each gift; who has opened all 57 goes on for cupcakes.
-THRESHOLDS = [20] + [10] * 9 + [12] * 20 + [15] * 27
+# Each gift takes as many points as a quest pays; who has opened all goes on for cupcakes.
+POINTS = 20
 
 COLLECTIONS = {
     "Character": [f"Character_{name}" for name in FRIENDS],
@@ -130,6 +130,8 @@ def parameters(item, collection, orders):
     values = {"CollectionID": collection, "UnlockOrder": orders.get(item, 0), "IconGuid": guid(icon)}
     if collection in ("Furniture", "Decoration"):
         values["PreviewMeshGuid"] = guid(f"Models/Room/{item}")
+    elif collection == "Move":
+        values["PreviewMeshGuid"] = guid(f"FlightShow/Flown/{item}")
     return values
 
 
@@ -139,12 +141,12 @@ def documents():
     packs = {"CLLRRoomEditorRewards": ROOM, "CLLRFurnitureTray": COLLECTIONS["Furniture"], "CLLRDecorTray": COLLECTIONS["Decoration"],
              "CLLRPaintTray": COLLECTIONS["Texture"], "CharacterTray": COLLECTIONS["Character"],
              "FlightShowRewards": MOVES}
-    shimmer = [(f"ShimmerReward{i}", points) for i, points in enumerate(THRESHOLDS, 1)] + [("CupcakeReward", THRESHOLDS[-1])]
+    rewards = [f"ShimmerReward{i + 1}" for i in range(len(GIFTS) + len(MOVES) - len(FREE_MOVES))] + ["CupcakeReward"]
     return {
         "ItemDefinitions": {"Parameters": definitions | {"Cupcake": {"CollectionID": "Cupcake"}}},
         "ItemPacks": {"Packs": [{"ID": name, "Items": {item: SEVERAL.get(item, 1) for item in items}} for name, items in packs.items()]},
         "ItemExchanges": {"Exchanges": []},
-        "Rewards": {"Tables": {"Shimmer": [{"RewardID": name, "Threshold": points} for name, points in shimmer]}},
+        "Rewards": {"Tables": {"Shimmer": [{"RewardID": name, "Threshold": POINTS} for name in rewards]}},
         "ItemPayoffTrayIcons": {item: "CLLR" for item in ROOM} | {move: "Move" for move in MOVES},
         "ItemTrayIconsOrder": COLLECTIONS,
     }

@@ -3,7 +3,10 @@ using Desktop;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
+using Kestry.Inventory;
+using Kestry.Rewards;
 using Kestry.Theatre;
+using Kestry.Vellox.Progression;
 using Place = Kestry.Vellox.Stages.Stage;
 using PlaceView = Kestry.Vellox.Stages.StageView;
 
@@ -13,7 +16,7 @@ namespace Gallery;
 /// The whole game, visited by a made-up finger, and photographed. The script says what happens: "3" lets seconds pass, "tap=0.5,0.4" touches a
 /// point of the screen as a part of its size, from the lower left, "tap=Play" a thing by its name, "hold=0.5,0.4" stays on it until "lift", "go=Beach"
 /// travels there, "stand=-12,3" puts the friend on that spot of the ground or, "stand=Guide", before a thing, "after=Guide" has it run after one from now on,
-/// "back" strikes the key for it, "hide=GUICamera" takes a thing away, "photo" takes a picture, "weigh" tells how much memory it all takes. Three taps into the upper right corner and 12345 open the developers' panel.
+/// "back" strikes the key for it, "hide=GUICamera" takes a thing away, "gift=Star" wins things by their ids, "photo" takes a picture, "weigh" tells how much memory it all takes. Three taps into the upper right corner and 12345 open the developers' panel.
 /// </summary>
 internal sealed class Visit(Wishes wishes, Window window)
 {
@@ -62,6 +65,7 @@ internal sealed class Visit(Wishes wishes, Window window)
                 break;
             case ["weigh"]: Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {GC.GetTotalMemory(forceFullCollection: false) >> 20} of them objects"); break;
             case ["go", var place]: Go(place); break;
+            case ["gift", var ids]: Win(ids.Split(',')); break;
             case ["hide", var name]: Objects.Find(name)?.SetActive(false); break;
             case ["tap", var what]:
                 Press(what);
@@ -120,6 +124,17 @@ internal sealed class Visit(Wishes wishes, Window window)
         }
         StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is Place { IsLoaded: true } stage && stage.Name == place);
         StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentView: PlaceView } && Scene.ByName("LoadingSea") is null);
+    }
+
+    /// <summary>A gift comes with these things in place of those whose turn it is.</summary>
+    private static void Win(string[] ids)
+    {
+        var rewards = CoreServices.Get<IRewardsService>()!;
+        var count = rewards.GetCounter(Shimmer.CounterID)!;
+        count.Value = count.Threshold;
+        var items = rewards.EarnedRewardsToItems.Values.Last();
+        items.Clear();
+        items.AddRange(ids.Select(static id => CoreServices.Get<IInventoryService>()!.CreateItem(id, 1)!));
     }
 
     private static void Tap(string what)

@@ -2,6 +2,7 @@ using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.Rewards;
+using Kestry.Vellox.Minigames.FlightShow;
 using Kestry.Vellox.Rewards;
 using Kestry.Vellox.Rewards.Items;
 
@@ -29,11 +30,11 @@ public sealed class BelongingsTests : IDisposable
         string[] trays = ["Furniture", "Decoration", "Texture", "Move"];
         Assert.Equal((5, 29), (inventory.GetCollection("Character").Count, trays.Sum(tray => inventory.GetCollection(tray).Count)));
         var counter = rewards.GetCounter("Shimmer")!;
-        Assert.Equal(20, counter.Threshold);
 
         bool wasPaint = false;
         for (int gift = 1; gift <= 60; gift++)
         {
+            Assert.Equal(20, counter.Threshold);            // as many as a quest pays
             while (!rewards.HasEarnedRewards) counter.Value++;
             var items = rewards.EarnedRewardsToItems.Single().Value;
             bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });
@@ -58,6 +59,7 @@ public sealed class BelongingsTests : IDisposable
                 Assert.Equal((id, 256), (id, Load<Texture>(definition.IconGuid).Width));
                 if (definition.CollectionID == "Texture") Assert.True(Load<Texture>(definition.Guid).Width >= 256, id);
                 if (definition.CollectionID is "Furniture" or "Decoration") Assert.True(Load<SceneObject>(definition.PreviewMeshGuid).Transform.Find("Center")?.LocalPosition.Y > 0, id);
+                if (definition.CollectionID == "Move") Assert.NotNull(Load<SceneObject>(definition.PreviewMeshGuid).Get<FlownFigure>());
                 seen++;
             }
         Assert.Equal(116, seen);

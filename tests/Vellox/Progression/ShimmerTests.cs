@@ -3,6 +3,7 @@ using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.Rewards;
+using Kestry.Sprites;
 using Kestry.UI;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
@@ -88,7 +89,7 @@ public sealed class ShimmerTests : IDisposable
         Counter.Value = 19;
         FetchOne();
         Assert.InRange(Counter.Value, 0, 1);
-        Assert.Equal((10, 1), (Counter.Threshold, Filled));
+        Assert.Equal((20, 1), (Counter.Threshold, Filled));
         OpenGift();
         play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
         play.StepFor(0.5f);
@@ -131,14 +132,20 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
-    public void Two_gifts_at_once_come_one_after_the_other()
+    public void Two_gifts_at_once_come_one_after_the_other_and_each_flies_to_where_it_is_found()
     {
-        Counter.Value = 30;
-        OpenGift();
-        play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
-        play.StepUntil(() => Objects.Find("giftRevealParent") is null);
-        OpenGift();
+        Counter.Value = 40;
+        Assert.Equal("CL_EditMode_Icon", OpenAndFollow());
+        Assert.Equal("FlightShow_Icon", OpenAndFollow());
         play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+
+        string OpenAndFollow()
+        {
+            OpenGift();
+            play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
+            play.StepUntil(() => Objects.Find("giftRevealParent") is null);
+            return Objects.FindFirst<GiftCollectionCharacterUI>()!.Object.InChildren<KestrySprite>()!.CurrentSprite;
+        }
     }
 
     [Fact]
@@ -172,7 +179,7 @@ public sealed class ShimmerTests : IDisposable
         play.StepFor(1);
         Assert.Null(Objects.FindFirst<ShimmerPayoffController>());
         Assert.NotEqual(before, Owned());
-        Counter.Value = 10;                                 // somebody earns the next one there
+        Counter.Value = 20;                                 // somebody earns the next one there
         play.StepFor(1);
         Assert.Null(Objects.FindFirst<ShimmerPayoffController>());
         play.Tap("Back");

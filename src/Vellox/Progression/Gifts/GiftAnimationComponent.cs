@@ -23,7 +23,7 @@ public sealed class GiftAnimationComponent : Component
     [Authored] private AudioClip? _giftCollectedSFX = null, _giftGrowSFX = null, _giftJingle = null, _giftOpenedSFX = null, _giftShakeSFX = null;
     /// <summary>In turn.</summary>
     [Authored] private AudioClip[] _giftTapSFX = [];
-    [Authored] private VoiceoverResource? _decorCollectedVO = null;
+    [Authored] private VoiceoverResource? _decorCollectedVO = null, _moveCollectedVO = null;
 
     private Tween? _tween;
     private int _giftTapSFXIndex;
@@ -88,10 +88,8 @@ public sealed class GiftAnimationComponent : Component
     public void PlayGiftOpenedSFX() => PlaySFX(_giftOpenedSFX);
     public void PlayGiftCollectedSFX() => PlaySFX(_giftCollectedSFX);
 
-    public void PlayDecorCollectedVoiceover()
-    {
-        if (_decorCollectedVO != null) VoiceoverManager.Instance.Play(_decorCollectedVO);
-    }
+    /// <summary>Says what the things are for.</summary>
+    public void PlayCollectedVoiceover(string track) => VoiceoverManager.Instance.Play(track == GiftCollectionCharacterUI.MoveTrack ? _moveCollectedVO : _decorCollectedVO);
 
     // ---- The rays ----
 

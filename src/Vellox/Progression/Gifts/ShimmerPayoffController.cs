@@ -9,7 +9,6 @@ using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Rewards.Items;
 using Kestry.Vellox.Telemetry;
-using Kestry.Vellox.Trays;
 
 namespace Kestry.Vellox.Progression;
 
@@ -25,7 +24,6 @@ public sealed class ShimmerPayoffController : Component
     [Authored] private TapToOpenInteraction? _payoffInteraction = null;
     [Authored] private Transform? _giftTransform = null;
     [Authored] private PayoffBackgroundFader? _overlay = null;
-    [Authored] private GiftCollectionCharacterUI? _giftCollectionCharacterUI = null;
     [Authored] private SceneObject? _godRays = null;
 
     private ShimmerPayoff? _currentPayoff;
@@ -70,14 +68,11 @@ public sealed class ShimmerPayoffController : Component
     private List<IPayoffPrize?> CreatePrizes()
     {
         var prizes = new List<IPayoffPrize?>();
-        var icon = "";
         foreach (var items in ClaimRewards())
         {
             foreach (var item in items) Report(item);
             prizes.Add(new ShimmerPrize(_payoffInteraction, items, _giftTransform, _godRays));
-            if (items is [{ ID: { } first }, ..]) icon = CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) ?? "";
         }
-        if (_giftCollectionCharacterUI != null) _giftCollectionCharacterUI.SetIconType(icon);
         return prizes;
     }
 

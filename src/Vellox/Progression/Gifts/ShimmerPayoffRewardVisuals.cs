@@ -4,7 +4,7 @@ using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Shows one thing of a gift: paint, patterns and moves as pictures, all else as it is.</summary>
+/// <summary>Shows one thing of a gift: paint and patterns on a wall, a cupcake as a picture, all else as it is.</summary>
 public sealed class ShimmerPayoffRewardVisuals : Component
 {
     public enum ERewardIconType { Unknown, Texture, Decor, Furniture, Move, Cupcake }
@@ -16,7 +16,7 @@ public sealed class ShimmerPayoffRewardVisuals : Component
 
     [Authored] private SceneObject? _cupcakeRewardContainer = null, _moveRewardContainer = null, _propRewardContainer = null, _textureRewardContainer = null;
     [Authored] private SceneObject? _propAmountBacking = null;
-    [Authored] private MeshRenderer? _cupcakeRewardImage = null, _moveRewardImage = null, _textureRewardImage = null;
+    [Authored] private MeshRenderer? _cupcakeRewardImage = null, _textureRewardImage = null;
     [Authored] private TextMesh? _propAmountText = null;
 
     private IItem? _itemReference;
@@ -36,12 +36,11 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         switch (GetIconType())
         {
             case ERewardIconType.Texture: ShowPicture(_textureRewardContainer, _textureRewardImage, GetDefinition()?.Guid); break;
-            case ERewardIconType.Move: ShowPicture(_moveRewardContainer, _moveRewardImage, GetDefinition() is { Guid: null, IconGuid: var icon } ? icon : GetDefinition()?.Guid); break;
+            case ERewardIconType.Move: ShowModel(_moveRewardContainer, GetDefinition()?.PreviewMeshGuid, isFitted: false); break;
             case ERewardIconType.Cupcake when CoreServices.Get<ICupcakeService>() is { } cupcakes: ShowPicture(_cupcakeRewardContainer, _cupcakeRewardImage, cupcakes.GetNextCupcakeIconReference()?.AssetGUID); break;
             case ERewardIconType.Decor or ERewardIconType.Furniture:
-                _propRewardContainer?.SetActive(true);
                 ManageQuantity(item!);
-                ShowModel((item as OrderedItem)?.PreviewMeshGuid);
+                ShowModel(_propRewardContainer, (item as OrderedItem)?.PreviewMeshGuid, isFitted: true);
                 break;
         }
     }
@@ -78,21 +77,26 @@ public sealed class ShimmerPayoffRewardVisuals : Component
 
     // ---- A thing as it is ----
 
-    private void ShowModel(string? guid)
+    private void ShowModel(SceneObject? container, string? guid, bool isFitted)
     {
+        container?.SetActive(true);
         if (guid is not { Length: > 0 }) return;
-        _meshHandle = new AssetReference(guid).Instantiate(_propRewardContainer!.Transform);
-        _meshHandle.Completed += static handle =>
+        _meshHandle = new AssetReference(guid).Instantiate(container!.Transform);
+        _meshHandle.Completed += handle =>
         {
-            if (handle.Result is { } model) Fit(model.Transform);
-            else Log.Error("Failed to load a prop reward mesh.");
+            if (handle.Result is not { } model)
+            {
+                Log.Error("Failed to load a prop reward mesh.");
+                return;
+            }
+            foreach (var part in model.AllInChildren<Renderer>(inactive: true)) part.Object.Layer = container.Layer;
+            if (isFitted) Fit(model.Transform);
         };
     }
 
     /// <summary>It becomes as large as all others, and its middle lies where it is looked at.</summary>
     private static void Fit(Transform model)
     {
-        foreach (var part in model.Object.AllInChildren<Renderer>(inactive: true)) part.Object.Layer = model.Parent!.Object.Layer;
         var box = Measure(model);
         float length = Math.Max(box.Size.X, Math.Max(box.Size.Y, box.Size.Z)), scale = length > 0 ? Math.Min(Size / length, Size) : 1;
         model.LocalScale = new(scale);

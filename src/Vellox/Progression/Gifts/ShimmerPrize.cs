@@ -2,6 +2,7 @@ using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.UI;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Trays;
 
 namespace Kestry.Vellox.Progression;
 
@@ -37,6 +38,9 @@ public sealed class ShimmerPrize : IPayoffPrize
     public List<IItem> Rewards { get; }
 
     public bool CheckRewardIsCupcake() => Rewards is [{ ID: CupcakeName }, ..];
+
+    /// <summary>What its things are for, as the document "ItemPayoffTrayIcons" names it. A gift is for one of them.</summary>
+    private string Track => Rewards is [{ ID: { } first }, ..] ? CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) ?? "" : "";
 
     // ---- It comes ----
 
@@ -80,7 +84,7 @@ public sealed class ShimmerPrize : IPayoffPrize
                 gift.Object.SetActive(false);
                 shown = Reveal(found, gift);
                 shown.ScaleTo(1, Swelling);
-                if (!CheckRewardIsCupcake()) interaction.PlayDecorCollectedVoiceover();
+                if (!CheckRewardIsCupcake()) interaction.PlayCollectedVoiceover(Track);
                 yield return Wait.Seconds(TimeToLook);
             }
             else if (template.Error is { } error) Log.Exception(error);        // the gift flies away as it is
@@ -100,7 +104,7 @@ public sealed class ShimmerPrize : IPayoffPrize
         Collected?.Invoke(this);
     }
 
-    /// <summary>All that was in it, side by side on a ring.</summary>
+    /// <summary>All that was in it, on a ring: two of them side by side.</summary>
     private Transform Reveal(SceneObject template, Transform gift)
     {
         var group = Objects.New("giftRevealParent", gift.Parent).Transform;
@@ -110,7 +114,7 @@ public sealed class ShimmerPrize : IPayoffPrize
             var made = Objects.Copy(template, group);
             made.SetActive(true);
             made.Get<ShimmerPayoffRewardVisuals>()?.SetVisuals(Rewards[i]);
-            var (sin, cos) = MathF.SinCos(MathF.Tau * i / Rewards.Count);
+            var (sin, cos) = MathF.SinCos(MathF.Tau * (i + 0.5f) / Rewards.Count + MathF.PI);
             made.Transform.Position += Rewards.Count > 1 ? new Vector3(sin * CircleRadius, cos * CircleRadius, Nearer) : new Vector3(0, 0, Nearer);
             if (Rewards.Count > 1) made.Transform.LocalScale *= SizeBesideOthers;
         }
@@ -128,6 +132,7 @@ public sealed class ShimmerPrize : IPayoffPrize
             yield break;
         }
         var target = (_currentCharacterUI.PanelAnchor.Position - _currentCharacterUI.HiddenPositionDiff).WithZ(shown.Position.Z);
+        _currentCharacterUI.SetIconType(Track);
         _currentCharacterUI.Show();
         interaction.PlayGiftCollectedSFX();
         yield return Wait.Seconds(PauseBeforeFlying);

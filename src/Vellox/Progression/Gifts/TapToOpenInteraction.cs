@@ -66,7 +66,7 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
     public float PlayGiftGrowingAnimation() => Gift.PlayGrowAnimation();
     public void PlayGiftOpenedSFX() => Gift.PlayGiftOpenedSFX();
     public void PlayGiftCollectedSFX() => Gift.PlayGiftCollectedSFX();
-    public void PlayDecorCollectedVoiceover() => Gift.PlayDecorCollectedVoiceover();
+    public void PlayCollectedVoiceover(string track) => Gift.PlayCollectedVoiceover(track);
     public void ShowGodRays() => Gift.ShowGodRays();
     public void HideGodRays() => Gift.HideGodRays();
 }
