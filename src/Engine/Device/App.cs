@@ -167,8 +167,20 @@ public static class App
             Preferences.Save();
             Scene.EndAll();
             Preferences.Save();                             // things may save something in their last steps, too
+            Scribe.Finish();
             HasQuit = true;
         });
+    }
+
+    /// <summary>
+    /// Saves all that closing the window saves, before it comes back: there may be no further frame. If there is one, the game goes on.
+    /// </summary>
+    public static void SaveNow()
+    {
+        IsPaused = false;                                   // or nobody would hear it who has paused already, and played on
+        SetFocus(false);
+        SetPaused(true);
+        Scribe.Finish();
     }
 
     /// <summary>A screen was plugged in, removed or changed its size.</summary>

@@ -46,15 +46,7 @@ public static class Preferences
     {
         if (saveAt is null || isRefused) return;
         saveAt = null;
-        var stored = new Stored(Of<int>(), Of<float>(), Of<string>());
-        try
-        {
-            SafeFile.WriteTwice(File, JsonSerializer.SerializeToUtf8Bytes(stored, JsonTables.Default.Stored));
-        }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
-        {
-            saveAt = Clock.UnscaledTime + SecondsUntilSaved;
-        }
+        Scribe.Write(File, JsonSerializer.SerializeToUtf8Bytes(new Stored(Of<int>(), Of<float>(), Of<string>()), JsonTables.Default.Stored), SafeFile.WriteTwice);
 
         static Dictionary<string, T> Of<T>() => Values.Where(entry => entry.Value is T).OrderBy(entry => entry.Key, StringComparer.Ordinal).ToDictionary(entry => entry.Key, entry => (T)entry.Value);
     }

@@ -2,11 +2,13 @@ namespace Engine;
 
 /// <summary>
 /// Writes a file so that there always is a whole one: the old, or the new. What it holds already is not written again. That something cannot be
-/// written is said once, until it can: whoever saves only plays on and tries again.
+/// written is said once, until it can: whoever saves only plays on and tries again. Readers find what the <see cref="Scribe"/> has yet to write.
 /// </summary>
 public static class SafeFile
 {
     private const string Backup = ".backup", Broken = ".broken";
+    private const int MostTries = 50;
+
     private static readonly HashSet<string> failing = [];
 
     static SafeFile() => Statics.Resetting += static () =>
@@ -48,13 +50,15 @@ public static class SafeFile
     }
 
     /// <summary>Whether one of both is there.</summary>
-    public static bool Exists(string path) => File.Exists(path) || File.Exists(path + Backup);
+    public static bool Exists(string path) => Scribe.IsBusyWith(path, out var bytes) ? bytes is not null : File.Exists(path) || File.Exists(path + Backup);
 
     public static void Delete(string path)
     {
-        File.Delete(path);
-        File.Delete(path + Backup);
+        foreach (var file in (string[])[path, path + Backup])
+            if (File.Exists(file)) File.Delete(file);
     }
+
+    public static byte[] Read(string path) => Scribe.IsBusyWith(path, out var bytes) ? bytes ?? throw new FileNotFoundException(null, path) : File.ReadAllBytes(path);
 
     /// <summary>What was written twice, from the first of both that can be understood. Null when there is none.</summary>
     /// <param name="understand">Null for what is damaged; that is kept aside.</param>
@@ -65,17 +69,47 @@ public static class SafeFile
         foreach (var file in (string[])[path, path + Backup])
             try
             {
-                if (!File.Exists(file)) continue;
-                if (understand(File.ReadAllBytes(file)) is { } understood) return understood;
-                File.Move(file, file + Broken, overwrite: true);
-                Log.Warning($"{file} is damaged; it is kept as \"{Path.GetFileName(file)}{Broken}\"");
+                if (Patiently(() => Understand(file)) is { } understood) return understood;
+            }
+            catch (Exception e) when (e is FileNotFoundException or DirectoryNotFoundException)
+            {
+                // There is none, or somebody else has just put it aside.
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
                 refusal ??= e;
             }
         return refusal is null ? null : throw new IOException($"{path} cannot be read: {refusal.Message}", refusal);
+
+        T? Understand(string file)
+        {
+            if (understand(Read(file)) is { } understood) return understood;
+            File.Move(file, file + Broken, overwrite: true);
+            Log.Warning($"{file} is damaged; it is kept as \"{Path.GetFileName(file)}{Broken}\"");
+            return null;
+        }
     }
+
+    /// <summary>
+    /// Somebody else may hold a file for a moment, a virus scanner for example, and on Windows nobody gets at it then. So it is tried for a second: when
+    /// the program starts, or on another thread.
+    /// </summary>
+    public static T Patiently<T>(Func<T> use)
+    {
+        for (int tries = 1; ; tries++, Pause())
+            try
+            {
+                return use();
+            }
+            catch (Exception e) when (tries < MostTries && e is IOException and not (FileNotFoundException or DirectoryNotFoundException) or UnauthorizedAccessException)
+            {
+                // Somebody has it.
+            }
+    }
+
+#pragma warning disable RS0030 // whoever waits here has no frames that could pass
+    internal static void Pause() => System.Threading.Thread.Sleep(20);
+#pragma warning restore RS0030
 
     /// <summary>All that fails while something else does has the same reason, as a rule.</summary>
     internal static void TellFailure(string path, Exception e)

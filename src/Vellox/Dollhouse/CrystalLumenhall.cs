@@ -28,7 +28,6 @@ public sealed class CrystalLumenhallStage : DollhouseStage
         Loaded += confine.GetViewPropConfine;
         Loaded += props.OnStageLoaded;
         Loaded += OpenEditor;
-        ApplicationPause += KeepAll;
         return services;
     }
 

@@ -153,6 +153,7 @@ public abstract class Stage : Theatre.Stage
 
     protected override void OnPaused(bool paused)
     {
+        base.OnPaused(paused);
         if (paused) ApplicationPause?.Invoke();
     }
 

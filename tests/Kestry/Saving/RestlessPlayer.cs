@@ -44,6 +44,7 @@ internal static class RestlessPlayer
             saves.Save("Diary", diary + shimmers);
             saves.Save();
             Preferences.Save();
+            Scribe.Finish();
         }
     }
 }

@@ -170,13 +170,13 @@ public sealed class SaveFileTests
     {
         using var play = new Play();
         PlayOnce();
-        File.WriteAllText(SaveFile, File.ReadAllText(SaveFile).Replace("\"Shimmers\":7", "\"Shimmers\":700"));
+        File.WriteAllText(SaveFile, File.ReadAllText(SaveFile).Replace("\"Shimmers\":7", "\"Shimmers\":70070070"));
         File.Delete(Path.ChangeExtension(SaveFile, ".ssfbackup"));
         Restart();
         Assert.Equal(0, Progress().Item1);
         var told = SaveManagerTelemetry.QueuedEvents.First(e => e.Parameters!["eventType"] == "MismatchedHash").Parameters!;
         Assert.Equal("Ratio,Shimmers", told["signedData"]);
-        Assert.DoesNotContain("700", string.Concat(told.Values));
+        Assert.DoesNotContain("70070070", string.Concat(told.Values));
 
         // What is saved meanwhile lasts, is not written over the refused file, and counts once there is a file again.
         var secure = new SecureStorage();
@@ -186,7 +186,7 @@ public sealed class SaveFileTests
         SaveManager.Instance.AddEncryptedKey("Code");
         SaveManager.Instance.Save("Code", "007");
         SaveManager.Instance.Save();
-        Assert.Contains("700", File.ReadAllText(SaveFile));
+        Assert.Contains("70070070", File.ReadAllText(SaveFile));
         File.Delete(SaveFile);
         SaveManager.Instance.Save();
         Preferences.Save();

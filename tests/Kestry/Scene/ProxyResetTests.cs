@@ -32,6 +32,7 @@ public class ProxyResetTests
             var resets = DynamicConfiguration.Create<ProxyResetConfiguration>();
             resets.Updated += _ => resets.Apply();
             resets.LoadFromJsonString(json);
+            Scribe.Finish();
         }
     }
 }

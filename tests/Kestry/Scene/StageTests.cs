@@ -40,16 +40,20 @@ public class StageTests
         AssertBucketStandsAtThePier(bay);
     }
 
-    [Theory, InlineData(false), InlineData(true)]
-    public void What_was_moved_just_before_the_program_closes_is_stored(bool isBusy)
+    [Theory, InlineData(false, false), InlineData(true, false), InlineData(false, true), InlineData(true, true)]
+    public void What_was_moved_just_before_the_program_closes_is_stored_also_when_it_has_no_frame_left(bool isBusy, bool isSudden)
     {
         using var bay = new SmallBay();
         bay.Enter(BayTags.Dunes);
         FrameLoop.WaitsForWork = false;
         if (isBusy) bay.Proxy("Bucket").Deactivate();
         bay.Instance("Bucket").Transform.Position = new(97, 0, 0);
-        bay.Proxy("Bucket").SaveData();
-        bay.Play.Restart();
+        if (isSudden)
+        {
+            App.SaveNow();
+            bay.Play.Crash();
+        }
+        else bay.Play.Restart();
         bay.Enter(BayTags.Dunes);
         Assert.Equal(new(97, 0, 0), bay.Instance("Bucket").Transform.Position);
     }

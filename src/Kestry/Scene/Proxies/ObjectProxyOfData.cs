@@ -45,7 +45,6 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
 
     protected override void OnDestroyed()
     {
-        if (IsQueued(_savingDataState) && MayWriteData) RecordFiles.Write(ObjectProxyData.GetFilePath(ID), _data, static () => { });
         _stateQueue.Clear();
         _stateMachine.SetAutoUpdateEnabled(false);
     }
@@ -118,13 +117,14 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         Initialize();
         SetSaveData();
         Enqueue(_savingDataState!);
+        if (IsQueued(_savingDataState) && MayWriteData) RecordFiles.Write(path, _data);      // its turn may never come: the program may be about to end
     }
 
     public override void DeleteData(string path)
     {
         ArgumentNullException.ThrowIfNull(path);
         if (_savingDataState is not null) _stateQueue.Remove(_savingDataState);              // or it would be back
-        RecordFiles.Delete(path);
+        Scribe.Delete(path);
     }
 
     public override void SetSaveData()

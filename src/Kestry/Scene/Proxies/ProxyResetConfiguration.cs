@@ -36,7 +36,7 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     /// <summary>The text comes from afar and names a file: it must be an identifier and nothing else.</summary>
     private static void Forget(string? proxy, string request)
     {
-        if (Guid.TryParse(proxy, out var id)) RecordFiles.Delete(ObjectProxyData.GetFilePath(id));
+        if (Guid.TryParse(proxy, out var id)) Scribe.Delete(ObjectProxyData.GetFilePath(id));
         else Log.Warning($"reset request \"{request}\": \"{proxy}\" is no identifier of an object; it is passed over");
     }
 

@@ -55,7 +55,7 @@ public sealed class LoadingDataState<T>(string name, ObjectProxy<T> proxy, strin
     {
         base.Enter();
         BeginWork();
-        if (RecordFiles.Exists(filePath)) RecordFiles.Read<T>(filePath, record => End(record, false), isLocked => End(null, isLocked));
+        if (SafeFile.Exists(filePath)) RecordFiles.Read<T>(filePath, record => End(record, false), isLocked => End(null, isLocked));
         else End(null, false);
     }
 
@@ -73,19 +73,14 @@ public sealed class SavingDataState<T>(string name, ObjectProxy<T> proxy, string
     {
         base.Enter();
         BeginWork();
-        if (!proxy.MayWriteData)
-        {
-            IsDone = true;
-            return;
-        }
         try
         {
-            RecordFiles.Write(filePath, proxy.Data, () => IsDone = true);
+            if (proxy.MayWriteData) RecordFiles.Write(filePath, proxy.Data);
         }
         catch (Exception e)
         {
             Log.Exception(e, proxy);                         // nobody has said how such a record is written
-            IsDone = true;
         }
+        IsDone = true;
     }
 }

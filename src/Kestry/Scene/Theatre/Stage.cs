@@ -172,7 +172,14 @@ public partial class Stage : Component, IStage, IStageSerializable
     }
 
     /// <summary>Whoever closes the program in the middle of the game finds all where it was, too.</summary>
-    protected override void OnQuit()
+    protected override void OnQuit() => SaveIfHere();
+
+    protected override void OnPaused(bool paused)
+    {
+        if (paused) SaveIfHere();
+    }
+
+    private void SaveIfHere()
     {
         if (_serializer is not null && !_hasLeft) Save();
     }

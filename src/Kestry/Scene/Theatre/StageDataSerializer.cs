@@ -31,7 +31,7 @@ public sealed class StageDataSerializer
     public void LoadData(string path)
     {
         ArgumentNullException.ThrowIfNull(path);
-        if (IsReading || !RecordFiles.Exists(path)) return;
+        if (IsReading || !SafeFile.Exists(path)) return;
         IsReading = true;
         RecordFiles.Read<StageData>(path, read => End(path, read, isLocked: false), isLocked => End(path, null, isLocked));
     }
@@ -39,7 +39,7 @@ public sealed class StageDataSerializer
     public void SaveData(string path)
     {
         ArgumentNullException.ThrowIfNull(path);
-        if (!_isLocked) RecordFiles.Write(path, Data, static () => { });
+        if (!_isLocked) RecordFiles.Write(path, Data);
     }
 
     private void End(string path, StageData? read, bool isLocked)

@@ -1,0 +1,38 @@
+namespace Engine.Tests;
+
+public sealed class ScribeTests
+{
+    private static string PathOf(string name) => Path.Combine(App.PersistentFolder, name);
+    private static FileStream Hold(string name) => new(PathOf(name), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+    private static void Tell(string name, byte what) => Scribe.Write(PathOf(name), [what], SafeFile.WriteTwice);
+
+    [Fact]
+    public void What_somebody_else_holds_for_a_moment_is_written_a_little_later_and_read_meanwhile()
+    {
+        using var play = new Play();
+        Tell("Coins", 1);
+        Scribe.Finish();
+        using (Hold("Coins.new"))
+        {
+            Tell("Coins", 2);
+            Tell("Gifts", 3);
+            play.Step(3);
+            Assert.Equal([1], File.ReadAllBytes(PathOf("Coins")));
+            Assert.Equal([3], File.ReadAllBytes(PathOf("Gifts")));          // it holds up nobody
+            Assert.Equal([2], SafeFile.ReadEither(PathOf("Coins"), static bytes => bytes)!);
+            Tell("Coins", 4);
+        }
+        play.StepFor(2);
+        Assert.Equal([4], File.ReadAllBytes(PathOf("Coins")));
+    }
+
+    [Fact]
+    public void A_file_that_is_held_while_the_program_starts_is_waited_for()
+    {
+        using var play = new Play();
+        SafeFile.WriteTwice(PathOf("Coins"), [1]);
+        var holders = (FileStream[])[Hold("Coins"), Hold("Coins.backup")];
+        using var end = new System.Threading.Timer(_ => Array.ForEach(holders, static holder => holder.Dispose()), null, 100, -1);
+        Assert.Equal([1], SafeFile.ReadEither(PathOf("Coins"), static bytes => bytes)!);
+    }
+}
