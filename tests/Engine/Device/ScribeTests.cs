@@ -7,23 +7,21 @@ public sealed class ScribeTests
     private static void Tell(string name, byte what) => Scribe.Write(PathOf(name), [what], SafeFile.WriteTwice);
 
     [Fact]
-    public void What_somebody_else_holds_for_a_moment_is_written_a_little_later_and_read_meanwhile()
+    public void What_is_refused_at_first_is_written_a_little_later_can_be_read_meanwhile_and_holds_up_nobody()
     {
         using var play = new Play();
         Tell("Coins", 1);
         Scribe.Finish();
-        using (Hold("Coins.new"))
-        {
-            Tell("Coins", 2);
-            Tell("Gifts", 3);
-            play.Step(3);
-            Assert.Equal([1], File.ReadAllBytes(PathOf("Coins")));
-            Assert.Equal([3], File.ReadAllBytes(PathOf("Gifts")));          // it holds up nobody
-            Assert.Equal([2], SafeFile.ReadEither(PathOf("Coins"), static bytes => bytes)!);
-            Tell("Coins", 4);
-        }
+        var inTheWay = Directory.CreateDirectory(PathOf("Coins.new"));
+        Tell("Coins", 2);
+        Tell("Gifts", 3);
+        play.Step(3);
+        Assert.Equal([1], File.ReadAllBytes(PathOf("Coins")));
+        Assert.Equal([3], File.ReadAllBytes(PathOf("Gifts")));
+        Assert.Equal([2], SafeFile.ReadEither(PathOf("Coins"), static bytes => bytes)!);
+        inTheWay.Delete();
         play.StepFor(2);
-        Assert.Equal([4], File.ReadAllBytes(PathOf("Coins")));
+        Assert.Equal([2], File.ReadAllBytes(PathOf("Coins")));
     }
 
     [Fact]
