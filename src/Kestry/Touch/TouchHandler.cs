@@ -19,6 +19,9 @@ public sealed class TouchHandler
     public const TouchPriority DefaultPriority = TouchPriority.Lowest;
     public const TouchPriority HighestPriority = TouchPriority.Critical;
 
+    /// <summary>Seconds. Small fingers take their time.</summary>
+    public const float LongestTap = 0.35f;
+
     private int? _ending;                                    // a finger whose end is being told cannot be cancelled any more
 
     /// <summary>Whoever stands behind it is not offered a finger that it has claimed.</summary>
@@ -29,6 +32,11 @@ public sealed class TouchHandler
     /// <summary>With several fingers: the newest one counts, the others are cancelled.</summary>
     [Authored] public bool ShouldCancelPreviousTouches { get; set; }
     [Authored] public TouchPriority Priority { get; set; } = DefaultPriority;
+    /// <summary>
+    /// For what is only tapped: seconds for which a finger may stay. One that stays longer, or moves away, is meant for whatever lies behind all
+    /// things, as if it had begun there. Nothing keeps each finger until it is lifted.
+    /// </summary>
+    [Authored] public float? Patience { get; set; }
     public ITouchHandler? Delegate { get; set; }
 
     /// <summary>The fingers it holds, each as it was when it came.</summary>

@@ -13,6 +13,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     private const float StillDistanceSquared = 1e-10f;
     private const int Nobody = int.MinValue;                 // a finger that only asks
+    private const float Sway = 0.04f;                        // of the screen's height: small fingers do not keep still
 
     [Authored] private int _defaultMouseId = 0;              // the button that stands for a finger, and the finger that it is
 
@@ -23,6 +24,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private readonly List<TouchHandler> _activeTouchHandlersToRemove = [];
     private readonly List<TouchHandler> _allowedTouchHandlers = [];
     private readonly Dictionary<int, List<TouchHit>> _previousTouchHits = [];
+    private readonly Dictionary<int, double> _beginnings = [];
     private readonly HashSet<object> _blockers = [];
     private readonly List<Collider2D> _flat = [];
     private Hit[] _hits = new Hit[32];
@@ -222,16 +224,23 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             case TouchPhase.Moved: OnTouchMoved?.Invoke(touch); break;
             case TouchPhase.Ended: OnTouchEnded?.Invoke(touch); break;
         }
-        if (touch.Phase == TouchPhase.Began) Offer(touch);
-        else if (touch.Phase != TouchPhase.Stationary) Deliver(touch);
+        if (touch.Phase == TouchPhase.Began)
+        {
+            _beginnings[touch.FingerId] = Clock.Time;
+            Offer(touch, TouchPriority.Critical);
+            return;
+        }
+        if (touch.Phase is TouchPhase.Moved or TouchPhase.Stationary) PassOn(touch);
+        if (touch.Phase != TouchPhase.Stationary) Deliver(touch);
     }
 
-    private void Offer(TouchEvent touch)
+    /// <param name="from">Whoever comes before it is not asked.</param>
+    private void Offer(TouchEvent touch, TouchPriority from)
     {
         var hits = FindHits(touch);
         for (int i = 0; i < hits.Count; i++)
         {
-            if (hits[i].ColliderTransform is not { } met || met == null || !_sceneObjectTouchHandlerMap.TryGetValue(met.Object, out var handler)) continue;
+            if (hits[i].ColliderTransform is not { } met || met == null || !_sceneObjectTouchHandlerMap.TryGetValue(met.Object, out var handler) || handler.Priority < from) continue;
             if (_allowedTouchHandlers.Count > 0 && !_allowedTouchHandlers.Contains(handler) || handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
             if (!Accepts(handler, touch)) continue;
             if (!IsHandlingTouches)
@@ -246,6 +255,23 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             }
             if (handler.SwallowsTouches) return;
         }
+    }
+
+    /// <summary>Takes the finger from those who have lost their patience, and gives it to the view and the ground.</summary>
+    private void PassOn(TouchEvent touch)
+    {
+        bool isFree = false;
+        for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
+        {
+            var handler = _activeTouchHandlers[i];
+            if (handler.Patience is not { } seconds || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var began)) continue;
+            if (Clock.Time - _beginnings[touch.FingerId] < seconds && Vector2.Distance(touch.Position, began.Position) < Sway * Display.Main.RenderingSize.Y) continue;
+            handler.ClaimedTouches.Remove(touch.FingerId);
+            if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.RemoveAt(i);
+            Tell(handler, touch with { Phase = TouchPhase.Canceled });
+            isFree = true;
+        }
+        if (isFree && IsHandlingTouches) Offer(touch with { Phase = TouchPhase.Began }, TouchPriority.Low);
     }
 
     private static bool Accepts(TouchHandler handler, TouchEvent touch)
@@ -269,19 +295,24 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             var handler = _activeTouchHandlers[i];
             if (!handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
             if (touch.Phase == TouchPhase.Moved) FindHits(touch);
-            try
-            {
-                if (touch.Phase == TouchPhase.Moved) handler.TouchMoved(touch);
-                else if (touch.Phase == TouchPhase.Ended) handler.TouchEnded(touch);
-                else handler.TouchCanceled(touch);
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e, handler.Owner);
-            }
+            Tell(handler, touch);
             if (touch.Phase == TouchPhase.Moved) continue;
             handler.ClaimedTouches.Remove(touch.FingerId);
             if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.Remove(handler);
+        }
+    }
+
+    private static void Tell(TouchHandler handler, TouchEvent touch)
+    {
+        try
+        {
+            if (touch.Phase == TouchPhase.Moved) handler.TouchMoved(touch);
+            else if (touch.Phase == TouchPhase.Ended) handler.TouchEnded(touch);
+            else handler.TouchCanceled(touch);
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, handler.Owner);
         }
     }
 

@@ -13,10 +13,11 @@ public enum TouchPriority
     Interface6,
     /// <summary>Friends, things to carry, people to talk to.</summary>
     High,
+    /// <summary>Seats.</summary>
     High2,
     /// <summary>Lines that are traced.</summary>
     Medium,
-    /// <summary>What can be painted.</summary>
+    /// <summary>What can be painted. From here on it is also asked about fingers that have stayed too long on a thing.</summary>
     Low,
     Low2,
     /// <summary>The ground, to which the friend walks.</summary>

@@ -76,7 +76,7 @@ public class TouchableProp : Prop
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     private TouchableComponent? _touchableComponent;
 
-    public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true);
+    public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = TouchHandler.LongestTap } };
 
     public override bool OnTouchBegan(TouchEvent touch) => !this.IsHidden(touch) && base.OnTouchBegan(touch);
 

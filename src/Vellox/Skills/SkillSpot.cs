@@ -6,6 +6,7 @@ using Kestry.UI;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.TrotlingSkills;
 
 namespace Kestry.Vellox.Skills;
@@ -14,7 +15,7 @@ namespace Kestry.Vellox.Skills;
 /// Around somebody whom only one of the friends can help. That one begins as soon as it comes, or is called in; anybody else hears whose work this
 /// is.
 /// </summary>
-public abstract class SkillSpot : Component
+public abstract class SkillSpot : Component, IInviter
 {
     [Authored] private Hotspot? _hotspot = null;
     /// <summary>What can be seen on the ground while the child is welcome.</summary>
@@ -36,6 +37,7 @@ public abstract class SkillSpot : Component
     public SceneObject? ActivationVisuals => _activationVisuals == null ? null : _activationVisuals;
     public SceneObject? Marker => _marker == null ? null : _marker;
     public Camera? StageCamera => _mark.StageCamera;
+    public Transform? Goal => Speaker ?? Transform;
     public Vector3 HotspotPosition => _hotspot != null ? _hotspot.Transform.Position : Transform.Position;
     protected bool IsHidden { get; private set; }
     /// <summary>Over whom the mark floats.</summary>
@@ -111,6 +113,11 @@ public abstract class SkillSpot : Component
             CharacterUtilities.StopActiveCharacterAndTouch();
             if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill) skill.PlayStartHintVoiceover();
         }
+    }
+
+    public void Accept()
+    {
+        if (_isSomebodyInside) OnHotspotEntered();
     }
 
     private void Welcome(SceneObject friend)

@@ -1,11 +1,12 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Hotspots;
+using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Activities;
 
 /// <summary>Around somebody who has something to ask: notices the child, and floats a picture over the head.</summary>
-public sealed class ActivityMissionNPCSpot : Component
+public sealed class ActivityMissionNPCSpot : Component, IInviter
 {
     private const float SmallestStep = 0.2f;
     private const int FramesToTell = 2;                      // that the hotspot has for it
@@ -31,6 +32,7 @@ public sealed class ActivityMissionNPCSpot : Component
     public SceneObject? ActivationVisuals => _activationVisuals == null ? null : _activationVisuals;
     public SceneObject? Marker => _marker == null ? null : _marker;
     public Transform? NpcReference => _npcReference == null ? null : _npcReference;
+    public Transform? Goal => NpcReference;
     public Camera? StageCamera => _mark.StageCamera;
     public Vector3 MarkerPosition => Transform.Position + _markerOffset;
 
@@ -73,6 +75,8 @@ public sealed class ActivityMissionNPCSpot : Component
 
     /// <summary>It begins anew: whoever stands there already counts as coming with the next step.</summary>
     public void AwaitStep() => (_isAwaiting, _stoodAt, _framesInside) = (true, FriendInside?.Position, 0);
+
+    public void Accept() => (_isAwaiting, _stoodAt, _framesInside) = (true, null, 0);
 
     private Transform? FriendInside =>
         _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend

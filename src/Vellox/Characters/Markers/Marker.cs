@@ -20,7 +20,7 @@ public interface IMarker
 }
 
 /// <summary>A picture on the screen that belongs to something in the world.</summary>
-public abstract class Marker : Component, IMarker
+public abstract class Marker : Component, IMarker, IInviter
 {
     [Authored] private string _id = "";
     [Authored] private AssetReference? _visualsAssetReference = null;
@@ -39,6 +39,7 @@ public abstract class Marker : Component, IMarker
     public SceneObject? InstantiatedVisual { get; private set; }
     public bool MarkerActive => InstantiatedVisual is { } visual && visual != null && visual.ActiveSelf;
     public MarkerTarget? MarkerTarget { get; set; }
+    public Transform? Goal => MarkerTarget == null ? null : MarkerTarget.Transform;
     /// <summary>Half of the size that its picture has on the screen.</summary>
     public Vector3 UIOffset { get; set; }
 

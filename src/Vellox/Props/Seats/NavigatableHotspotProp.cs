@@ -23,7 +23,7 @@ public class NavigatableHotspotProp : Prop
 
     /// <summary>Whom the last touch has sent here.</summary>
     public ICharacterNavigator? CharacterNavigator { get; private set; }
-    public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true);
+    public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = float.PositiveInfinity } };
 
     /// <summary>Of the friend's way here.</summary>
     protected Vector3? Goal { get; private set; }
@@ -44,7 +44,7 @@ public class NavigatableHotspotProp : Prop
         _hotspot.Exited -= OnHotspotExited;
     }
 
-    protected override void OnEnabled() => Register(Touchable, TouchPriority.High);
+    protected override void OnEnabled() => Register(Touchable, TouchPriority.High2);
     protected override void OnDisabled() => Unregister(Touchable);
 
     public override bool OnTouchBegan(TouchEvent touch)

@@ -1,0 +1,10 @@
+namespace Kestry.Vellox.Markers;
+
+/// <summary>Has signs, or somebody who asks for something: where the child is welcome.</summary>
+public interface IInviter
+{
+    Transform? Goal { get; }
+
+    /// <summary>The child follows the invitation. Whoever stands there already has come.</summary>
+    void Accept() { }
+}

@@ -1,0 +1,52 @@
+using Kestry.Characters;
+using Kestry.TouchInput;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Markers;
+
+namespace Kestry.Vellox.Props;
+
+/// <summary>
+/// A touch on a sign means what the sign stands for, and a touch on somebody who asks for something sends the friend there. Belongs to the
+/// <see cref="IInviter"/> above it.
+/// </summary>
+public sealed class Invitation : Prop
+{
+    [Authored] private TouchPriority _touchPriority = TouchPriority.High;
+
+    private TouchableComponent? _touchable;
+    private IInviter? _inviter;
+
+    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = float.PositiveInfinity } };
+
+    protected override void OnEnabled()
+    {
+        _inviter = Object.InParents<IInviter>();
+        Register(Touchable, _touchPriority);
+    }
+
+    protected override void OnDisabled() => Unregister(Touchable);
+
+    public override bool OnTouchBegan(TouchEvent touch)
+    {
+        if (_inviter?.Goal is not { } goal || IsInTheWorld && (this.IsHidden(touch) || IsBehindSomethingToCarry(touch))) return false;
+        if (goal.Object.InParents<Prop>() is { } thing)
+        {
+            thing.OnTouchBegan(default);
+            thing.OnTouchEnded(default);
+        }
+        else if (CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is not { } friend
+            || !Navigation.Nearest(goal.Position, float.PositiveInfinity, Navigation.AllAreas, out var ground) || !friend.SetDestination(ground.Point, overrideControlLock: false)) return false;
+        _inviter.Accept();
+        return base.OnTouchBegan(touch);
+    }
+
+    /// <summary>Signs lie flat on the screen, before everything.</summary>
+    private bool IsInTheWorld => Colliders.Length > 0;
+
+    private bool IsBehindSomethingToCarry(TouchEvent touch)
+    {
+        if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
+        float far = hits.Find(hit => hit.ColliderTransform == Transform).Distance;
+        return hits.Exists(hit => hit.Distance < far && hit.ColliderTransform.Get<DraggableProp>() is not null);
+    }
+}

@@ -1,0 +1,108 @@
+using Kestry.Cameras;
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.TouchInput;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Markers;
+using Kestry.Vellox.Props;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>What looks like a button is one, and whoever asks for help hears the child.</summary>
+public sealed class InvitationTests : IDisposable
+{
+    private readonly Play play = new();
+
+    public InvitationTests()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null && Askers.Length > 1, seconds: 20);
+        play.StepFor(1.5f);
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private static ICharacter Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+    private static Navigator Agent => Friend.GetCachedComponent<ICharacterNavigator>()!.Agent!;
+    private static Vector3 Place => Friend.SceneObject!.Transform.Position;
+    private static ActivityMissionNPCSpot[] Askers => Objects.FindActive<ActivityMissionNPCSpot>();
+    private static bool IsHeard => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
+
+    private void StandBefore(Vector3 place, float far)
+    {
+        Friend.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place - new Vector3(0, 0, far));
+        play.StepFor(3);                                    // the view follows
+    }
+
+    private static Vector2 OnScreen(Vector3 place) => Camera.Main!.WorldToScreen(place).XY();
+
+    private void TapSign(SceneObject picture)
+    {
+        var sign = picture.InChildren<Invitation>()!;
+        var at = CameraManager.Instance.GUICamera!.WorldToScreen(sign.Transform.Position).XY();
+        Assert.Same(sign.Object, TouchManager.Instance.FindFirst(at));
+        play.Hand.Tap(at);
+    }
+
+    [Fact]
+    public void A_tap_on_the_star_over_somebody_leads_to_them()
+    {
+        var asker = Askers[0];
+        StandBefore(asker.NpcReference!.Position, 4);
+        TapSign(asker.Marker!);
+        play.StepUntil(static () => IsHeard, seconds: 5);
+    }
+
+    [Fact]
+    public void A_tap_on_the_sign_over_a_seat_has_her_sit_down()
+    {
+        OnScreenMarker? mark = null;
+        foreach (var seat in Objects.FindActive<CharacterAnchorHotspotProp>())
+        {
+            if (seat.Object.InChildren<MarkerTarget>() is not { } sign) continue;
+            StandBefore(seat.Transform.Position, 1);
+            if (sign.OnMarker is { MarkerActive: true } seen) mark = seen;
+            if (mark is not null) break;
+        }
+        TapSign(mark!.InstantiatedVisual!);
+        play.StepUntil(static () => Friend.GetCachedComponent<ICharacterNavigator>()!.IsOnAnchor, seconds: 6);
+    }
+
+    [Fact]
+    public void A_tap_on_a_sign_at_the_edge_has_her_set_off_for_what_is_out_of_view()
+    {
+        var far = Objects.FindActive<MarkerTarget>().First(static target => target.OffMarker is { MarkerActive: true });
+        var from = Place;
+        TapSign(far.OffMarker!.InstantiatedVisual!);
+        play.StepFor(2);
+        Assert.InRange(Vector3.Distance(Place, from), 2, 20);
+        Assert.InRange(Vector3.Distance(Agent.Destination.WithY(0), far.Transform.Position.WithY(0)), 0, 2);
+    }
+
+    [Fact]
+    public void Whoever_asks_for_something_is_touched_before_a_lamp()
+    {
+        var asker = Askers[0].NpcReference!;
+        StandBefore(asker.Position, 4);
+        var lamp = Objects.New("Lamp");
+        lamp.Add<BoxCollider>().Size = new(0.5f, 2, 0.1f);
+        lamp.Add<TouchableProp>();
+        lamp.Transform.Position = asker.Position + new Vector3(0, 0.6f, -0.7f);
+        play.Hand.Tap(OnScreen(asker.Position + new Vector3(0, 0.9f, 0)));
+        play.StepUntil(static () => IsHeard, seconds: 5);
+    }
+
+    [Fact]
+    public void Who_stands_there_already_is_heard_at_the_next_touch()
+    {
+        var asker = Askers[0];
+        asker.Object.SetActive(false);                      // as while another mission runs
+        StandBefore(asker.NpcReference!.Position, 0.9f);
+        asker.Object.SetActive(true);
+        play.StepFor(1);
+        Assert.False(IsHeard);
+        play.Hand.Tap(OnScreen(asker.NpcReference.Position + new Vector3(0, 0.9f, 0)));
+        play.StepUntil(static () => IsHeard, seconds: 1);
+    }
+}
