@@ -65,7 +65,36 @@ public sealed class TraysTests : IDisposable
         things.Remove(things.Get("Furniture_Armchair_01")!);
         Give("Furniture", "Furniture_Sofa_03");
         tray.RefreshContent();
+        Assert.StartsWith("Sofa_03 Stool_012 Sofa_01 Sofa_02? LoungeChair_01?", Shown(tray), StringComparison.Ordinal);
+        Reopen(tray);
         Assert.StartsWith("Sofa_01 Sofa_03 Stool_012 Sofa_02? LoungeChair_01?", Shown(tray), StringComparison.Ordinal);
+    }
+
+    [Fact]
+    public void Nothing_changes_its_place_while_the_tray_is_open()
+    {
+        Give("Decoration", "Decor_Globe", "Decor_Lantern_01", "Decor_PlushiePigasus", "Decor_Plant_01");
+        var things = Inventory.GetCollection("Decoration");
+        things.Get("Decor_Globe")!.IsNew = things.Get("Decor_Lantern_01")!.IsNew = true;
+        var tray = Open("Decoration");
+        const string all = "PlushiePigasus Plant_01 Lantern_01 Globe";
+        Assert.Equal(all, Shown(tray));
+        tray.ItemManager.SetItemsToSeen();
+        var taken = things.Get("Decor_Lantern_01")!;
+        things.Remove(taken);
+        tray.RefreshContent();
+        Assert.Equal("PlushiePigasus Plant_01 Globe", Shown(tray));
+        things.Add(taken);                                  // not so nice in the room after all
+        tray.RefreshContent();
+        Assert.Equal(all, Shown(tray));
+        Reopen(tray);
+        Assert.Equal("Lantern_01 PlushiePigasus Globe Plant_01", Shown(tray));
+    }
+
+    private static void Reopen(KUICarousel tray)
+    {
+        tray.Hide(snap: true);
+        tray.Show(snap: true);
     }
 
     /// <summary>Of those that stand in no list, each before all others; then what was seen, what is new, what is wrapped.</summary>

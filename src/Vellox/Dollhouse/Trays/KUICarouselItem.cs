@@ -44,6 +44,8 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public bool IsUnearned { get; private set; }
     public bool IsTouched { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
+    /// <summary>It was new when the tray was opened, and stands behind the others until that closes.</summary>
+    internal bool CameAsNew { get; set; }
     /// <summary>The list of the tray order in which it stands, and where.</summary>
     internal (string Tray, int Index) Place { get; private set; } = ("", -1);
 
@@ -127,13 +129,13 @@ public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
     public static bool IsEarned(KUICarouselItem item)
     {
         ArgumentNullException.ThrowIfNull(item);
-        return !item.IsUnearned && (!item.IsNew || item.Id.Contains(Friend, StringComparison.Ordinal));
+        return !item.IsUnearned && (!item.CameAsNew || item.Id.Contains(Friend, StringComparison.Ordinal));
     }
 
     public static bool IsNew(KUICarouselItem item)
     {
         ArgumentNullException.ThrowIfNull(item);
-        return !item.IsUnearned && (item.IsNew || item.Id.Contains(Friend, StringComparison.Ordinal));
+        return !item.IsUnearned && (item.CameAsNew || item.Id.Contains(Friend, StringComparison.Ordinal));
     }
 
     public static bool IsGift(KUICarouselItem item)

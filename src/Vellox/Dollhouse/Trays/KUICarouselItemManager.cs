@@ -11,6 +11,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     private readonly List<KUICarouselItem> _carouselItems = [];
     private readonly KUICarouselItemComparer _itemButtonComparer = new();
+    /// <summary>By their ids: some go out of the tray and come back.</summary>
+    private readonly HashSet<string> _cameAsNew = [];
 
     public IReadOnlyList<KUICarouselItem> Items => _carouselItems;
     public int NumItems => _carouselItems.Count;
@@ -93,7 +95,19 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     // ---- In which order ----
 
-    public void SortItems() => _carouselItems.Sort(_itemButtonComparer);
+    /// <summary>What is seen is no longer new, but nothing changes its place while the child reaches for it.</summary>
+    public void SortItems()
+    {
+        foreach (var tile in _carouselItems)
+        {
+            if (tile.IsNew) _cameAsNew.Add(tile.Id);
+            tile.CameAsNew = _cameAsNew.Contains(tile.Id);
+        }
+        _carouselItems.Sort(_itemButtonComparer);
+    }
+
+    /// <summary>The tray closes.</summary>
+    internal void ForgetOrder() => _cameAsNew.Clear();
 
     /// <summary>By their places in the tray.</summary>
     public void SetupItems()
