@@ -150,8 +150,11 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     {
         if (line == null) return 0;
         _voiceoverPlayer.Play(line);
-        return line.PlaybackDuration;
+        return LengthOf(line);
     }
+
+    /// <summary>In the player's language, which may have changed since somebody asked.</summary>
+    private static float LengthOf(VoiceoverResource? line) => line == null || line.AudioClip is null ? 0 : line.PlaybackDuration;
 
     /// <summary>At once, whatever was being said.</summary>
     private float Exclaim(VoiceoverResource? line)
@@ -253,7 +256,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     {
         ActiveFtuxStep = FtuxStep.TextureTab;
         if (IsEmpty(EditModeUI.TextureTabInventoryId)) _stepEndTrigger.Invoke();
-        else _hintsManager!.ShowTapPointerHint(PointerType.Hand, (Data.VOSelectTextureTab?.PlaybackDuration ?? 0) + HintDelayTextureTabOffset, 0, _textureTabTransform!, Data.VOSelectTextureTab);
+        else _hintsManager!.ShowTapPointerHint(PointerType.Hand, LengthOf(Data.VOSelectTextureTab) + HintDelayTextureTabOffset, 0, _textureTabTransform!, Data.VOSelectTextureTab);
     }
 
     public void OnTextureTabOpened()
@@ -284,7 +287,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private void EnterRestoreStep()
     {
         ActiveFtuxStep = FtuxStep.Restore;
-        After((Data.VODragTextureCongrats?.PlaybackDuration ?? 0) + HintDelayOffset, () =>
+        After(LengthOf(Data.VODragTextureCongrats) + HintDelayOffset, () =>
         {
             CoreServices.Get<IDollhouseCameraService>()?.UnlockCamera();
             Say(Data.VOCharacterPrompt);
