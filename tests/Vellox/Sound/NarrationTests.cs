@@ -15,20 +15,23 @@ public sealed class NarrationTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    private void Listen()
+    /// <summary>Says whether it is quiet.</summary>
+    private bool Listen()
     {
         play.Step(delta: 1 / 30f);
         var narrator = AudioManager.Instance.NarratorAudioSource!;
         var now = narrator.IsPlaying ? narrator.Clip : null;
         if (now is not null && now != speaking && !now.Name.StartsWith("VO_GREETING", StringComparison.Ordinal)) heard.Add(now.Name);
         speaking = now;
+        return now is null;
     }
 
-    /// <summary>The next ones, in time; townsfolk may have a word in between.</summary>
+    /// <summary>The next ones, after so many seconds of silence at most; townsfolk may have a word in between.</summary>
     private void Expect(float seconds, params string[] lines)
     {
         heard.Clear();
-        for (double end = Clock.UnscaledTime + seconds; Clock.UnscaledTime < end && heard.Count < lines.Length;) Listen();
+        for (int quiet = 0; quiet < seconds * 30 && heard.Count < lines.Length;)
+            if (Listen()) quiet++;
         Assert.Equal(lines, heard);
     }
 
