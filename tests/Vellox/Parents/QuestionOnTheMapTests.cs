@@ -55,6 +55,7 @@ public sealed class QuestionOnTheMapTests
         {
             play.Tap("Gear");
             play.AwaitScreen("AgeGate");
+            play.StepFor(1);                                 // around it nothing closes yet
         }
 
         void AnswerWrongTwice()
