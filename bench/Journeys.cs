@@ -16,6 +16,9 @@ public static class Journeys
     private const string MeasuredMachine = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
 
     [Measure]
+    public static void Into_the_town() => InTheTown(static () => { });
+
+    [Measure]
     public static void By_the_map() => InTheTown(Measure);
 
     [Measure]
@@ -38,8 +41,11 @@ public static class Journeys
             Preferences.Set(MeasuredMachine, "20000000");   // no time is spent on finding out how fast it is
             Scene.LoadAsync("0");
             Await("LandingPage");
-            FlowManager.Instance.TriggerAction("GO_TO_SALTMEREBAY_STAGE");
-            AwaitPlace("SaltmereBay");
+            Measurements.Say("journey: work on the way into the town", Measurements.Work(static () =>
+            {
+                FlowManager.Instance.TriggerAction("GO_TO_SALTMEREBAY_STAGE");
+                AwaitPlace("SaltmereBay");
+            }, times: 1) / 1000, "s", double.NaN);
             measure();
         }
         finally

@@ -16,11 +16,9 @@ public sealed class Blueprint
     private static readonly HashSet<string> placeKeys = ["active", "static", "layer", "position", "rotation", "scale", "rect"];
     private static readonly HashSet<string> objectKeys = [.. placeKeys, "name", "template", "set", "components", "children"];
 
-    [ThreadStatic] private static bool isReadingNeeds;
-
     private readonly JsonDocument document;
     private readonly List<(EngineObject Target, JsonElement Fields, string Where)> toFill = [];
-    private readonly Dictionary<ContentFile, object> needs = [];
+    private Dictionary<ContentFile, object> needs = [];
     private readonly HashSet<string> seen = [];
     private IReadOnlyList<SceneObject> roots = [];
     private ILookup<string, SceneObject>? byName;
@@ -29,34 +27,27 @@ public sealed class Blueprint
 
     private Blueprint(ContentFile file, JsonDocument document) => (File, this.document) = (file, document);
 
-    /// <summary>On any thread, with all files that it names and that they name, so that the main thread only has to put them together.</summary>
-    public static Blueprint Read(ContentFile file)
-    {
-        var read = new Blueprint(file, JsonDocument.Parse(file.ReadBytes(), Options));
-        if (!isReadingNeeds) read.ReadNeeds();
-        return read;
-    }
+    /// <summary>On any thread.</summary>
+    public static Blueprint Read(ContentFile file) => new(file, JsonDocument.Parse(file.ReadBytes(), Options));
 
-    private void ReadNeeds()
+    /// <summary>On any thread: reads all files that it names and that they name, so that the main thread only has to put them together.</summary>
+    internal void ReadNeeds()
     {
+        var read = new Dictionary<ContentFile, object>();
         var needed = new HashSet<ContentFile> { File };
         for (var next = Named(needed); next.Count > 0;)
         {
             var found = new object[next.Count];
-            Parallel.For(0, next.Count, i =>
-            {
-                isReadingNeeds = true;
-                found[i] = Resources.ReadData(next[i]);
-                isReadingNeeds = false;
-            });
+            Parallel.For(0, next.Count, i => found[i] = Resources.ReadOnce(next[i]));
             var further = new List<ContentFile>();
             for (int i = 0; i < found.Length; i++)
             {
-                needs[next[i]] = found[i];
+                read[next[i]] = found[i];
                 if (found[i] is Blueprint inner) further.AddRange(inner.Named(needed));
             }
             next = further;
         }
+        needs = read;                                        // at once: it may be being made, as a part of something else
     }
 
     /// <summary>The files that its texts name and that nobody has read or asked for yet.</summary>
@@ -124,14 +115,15 @@ public sealed class Blueprint
 
     private T WithNeeds<T>(Func<T> make)
     {
-        Resources.Offer(needs);
+        var offered = needs;
+        Resources.Offer(offered);
         try
         {
             return make();
         }
         finally
         {
-            Resources.TakeBack(needs);
+            Resources.TakeBack(offered);
         }
     }
 

@@ -20,6 +20,7 @@ public static class Resources
     private static readonly Dictionary<string, Kind> kinds = [];
     private static readonly Dictionary<string, Kind> builders = [];
     private static readonly ConcurrentDictionary<ContentFile, Loaded> loaded = [];
+    private static readonly ConcurrentDictionary<ContentFile, Reading> readings = [];
     /// <summary>Read elsewhere on behalf of what is being made, and not made yet.</summary>
     private static readonly Dictionary<ContentFile, object> read = [];
     /// <summary>What is being made, as soon as others may refer to it.</summary>
@@ -103,7 +104,7 @@ public static class Resources
     private static Operation Read(ContentFile file)
     {
         var reading = underWay[file] = new Operation();
-        FrameLoop.Work(() => ReadData(file), data =>
+        FrameLoop.Work(() => ReadWhole(file), data =>
         {
             read.TryAdd(file, data);
             Load(file);
@@ -146,6 +147,7 @@ public static class Resources
     internal static void Forget()
     {
         loaded.Clear();
+        readings.Clear();
         underWay.Clear();
         Catalogue.Forget();
     }
@@ -164,7 +166,7 @@ public static class Resources
         making.Add(file, null);
         try
         {
-            var data = read.TryGetValue(file, out var given) ? given : ReadData(file);
+            var data = read.TryGetValue(file, out var given) ? given : ReadWhole(file);
             if (data == Unreadable || kind.Make(data, file) is not { } made) return null;
             if (made.Name.Length == 0) made.Name = NameOf(file);
             return made;
@@ -177,6 +179,7 @@ public static class Resources
         finally
         {
             making.Remove(file);
+            readings.TryRemove(file, out _);
         }
     }
 
@@ -203,6 +206,17 @@ public static class Resources
     /// <summary>On any thread: whether something is still to be read for it.</summary>
     internal static bool IsUnread(ContentFile file) => !loaded.ContainsKey(file) && kinds.ContainsKey(file.Kind);
 
+    /// <summary>On any thread, with all that the file names.</summary>
+    private static object ReadWhole(ContentFile file)
+    {
+        var data = ReadOnce(file);
+        (data as Blueprint)?.ReadNeeds();
+        return data;
+    }
+
+    /// <summary>On any thread. Whoever wants the same file until it is made waits for one reading, and gets the same data.</summary>
+    internal static object ReadOnce(ContentFile file) => readings.GetOrAdd(file, static file => new Reading(file)).Take();
+
     /// <summary>On any thread.</summary>
     internal static object ReadData(ContentFile file)
     {
@@ -222,7 +236,9 @@ public static class Resources
     {
         try
         {
-            return Blueprint.Read(file);
+            var scene = Blueprint.Read(file);
+            scene.ReadNeeds();
+            return scene;
         }
         catch (Exception e)
         {
@@ -272,6 +288,22 @@ public static class Resources
         public EngineObject? Asset => weak.TryGetTarget(out var there) ? there : null;
         public EngineObject? Take() => strong ??= Asset;
         public void HoldWeakly() => strong = null;
+    }
+
+    /// <summary>What a file gave, for as long as somebody still wants to make something of it.</summary>
+    private sealed class Reading(ContentFile file)
+    {
+        private readonly System.Threading.Lock turn = new();
+        private readonly WeakReference<object?> data = new(null);
+
+        public object Take()
+        {
+            lock (turn)
+            {
+                if (!data.TryGetTarget(out var there)) data.SetTarget(there = ReadData(file));
+                return there;
+            }
+        }
     }
 }
 

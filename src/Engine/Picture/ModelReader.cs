@@ -1,5 +1,6 @@
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
+using System.Text.Json.Nodes;
 using SharpGLTF.Schema2;
 using SharpGLTF.Validation;
 
@@ -13,8 +14,6 @@ internal static class ModelReader
 {
     private const float CellSize = 6;                        // large still meshes are cut up, so that what is out of view is not drawn
     private const int LargeMesh = 3000;                      // triangles
-    private const float PlainShare = 0.3f;                   // of a creature's triangles are left when it looks small,
-    private const float SilhouetteShare = 0.1f;              // and in its shadow
 
     /// <summary>What can be read on any thread.</summary>
     public sealed record File(Node[] Nodes, Clip[] Clips);
@@ -124,13 +123,8 @@ internal static class ModelReader
             whole.Uv2 = Take("TEXCOORD_1", whole.Uv2, static accessor => accessor.AsVector2Array());
             whole.BoneIndices = Take("JOINTS_0", whole.BoneIndices, static accessor => accessor.AsVector4Array());
             whole.BoneWeights = Take("WEIGHTS_0", whole.BoneWeights, static accessor => accessor.AsVector4Array());
-            // A file's front is counter-clockwise, ours the other way round.
-            var indices = part.IndexAccessor?.AsIndicesArray();
-            for (int i = 0; i < (indices?.Count ?? count); i += 3, corner += 3)
-                (whole.Triangles[corner], whole.Triangles[corner + 1], whole.Triangles[corner + 2]) = (Index(i), Index(i + 2), Index(i + 1));
+            foreach (int own in Triangles(part.GetIndices())) whole.Triangles[corner++] = first + own;
             first += count;
-
-            int Index(int i) => first + (indices is { } all ? (int)all[i] : i);
 
             T[] Take<T>(string name, T[] to, Func<Accessor, IEnumerable<T>> slowly, EncodingType asItIs = EncodingType.FLOAT) where T : unmanaged
             {
@@ -156,12 +150,22 @@ internal static class ModelReader
             var (joint, atRest) = skin.GetJoint(i);
             whole.Bones[i] = new Bone(joint.Name, mirror * atRest * mirror);
         }
-        int[] plain = Simplifier.Simplify(whole, PlainShare);
         var made = Part(whole, whole.Triangles);
-        if (plain.Length == 0) return [made];                // a few triangles: they are drawn as they are
-        made.Plain = Part(whole, plain);
-        made.Silhouette = SilhouetteOf(made.Plain, whole.Triangles.Length * SilhouetteShare / plain.Length);
+        // The two lists of a creature with fewer triangles, which "art/outlines" works out. Who has none is drawn whole.
+        if (from.Extras?["plain"] is { } plain) made.Plain = Part(whole, List(plain));
+        if (from.Extras?["silhouette"] is { } silhouette)
+            made.Silhouette = Part(new Mesh { Vertices = whole.Vertices, BoneIndices = whole.BoneIndices, BoneWeights = whole.BoneWeights, Bones = whole.Bones }, List(silhouette));
         return [made];
+
+        int[] List(JsonNode number) => Triangles(from.LogicalParent.LogicalAccessors[number.GetValue<int>()].AsIndicesArray());
+    }
+
+    /// <summary>A file's front is counter-clockwise, ours the other way round.</summary>
+    private static int[] Triangles(IList<uint> inFile)
+    {
+        var corners = new int[inFile.Count];
+        for (int i = 0; i < corners.Length; i += 3) (corners[i], corners[i + 1], corners[i + 2]) = ((int)inFile[i], (int)inFile[i + 2], (int)inFile[i + 1]);
+        return corners;
     }
 
     private static Mesh[] Cut(Mesh whole)
@@ -200,19 +204,6 @@ internal static class ModelReader
         };
 
         T[] Take<T>(T[] all) => all.Length == 0 ? [] : [.. used.Select(index => all[index])];
-    }
-
-    /// <summary>Without colours and edges, corners at one place become one.</summary>
-    private static Mesh SilhouetteOf(Mesh plain, float share)
-    {
-        var firsts = new Dictionary<Vector3, int>();
-        for (int i = 0; i < plain.VertexCount; i++) firsts.TryAdd(plain.Vertices[i], i);
-        var bare = new Mesh
-        {
-            Vertices = plain.Vertices, BoneIndices = plain.BoneIndices, BoneWeights = plain.BoneWeights, Bones = plain.Bones,
-            Triangles = Array.ConvertAll(plain.Triangles, corner => firsts[plain.Vertices[corner]])
-        };
-        return Simplifier.Simplify(bare, share) is { Length: > 0 } triangles ? Part(bare, triangles) : plain;
     }
 
     private static Clip ReadClip(Animation from, Func<SharpGLTF.Schema2.Node, string> pathOf)

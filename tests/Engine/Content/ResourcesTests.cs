@@ -1,4 +1,5 @@
 using System.Runtime.CompilerServices;
+using System.Threading;
 
 namespace Engine.Tests;
 
@@ -39,6 +40,24 @@ public sealed class ResourcesTests : IDisposable
         Assert.Equal(("Icing", "Dough"), (dough.Story, dough.Next.Story));
         Assert.Same(dough, Resources.Load<Recipe>("Recipes/Dough"));
         Assert.Equal(["Dough", "Icing"], Resources.LoadAll<Recipe>("Recipes/").Select(r => r.Name));
+    }
+
+    [Fact]
+    public void What_several_need_is_read_once()
+    {
+        using var play = new Play();
+        int read = 0;
+        Resources.Register(".cream", file => { Interlocked.Increment(ref read); return file; }, static (_, _) => new Recipe());
+        content.Write("a/Recipes/Filling.cream", "");
+        foreach (var name in (string[])["Roll", "Cake", "Pie"]) content.Write($"a/Recipes/{name}.asset.json", """{"type": "Recipe", "Next": "Recipes/Filling"}""");
+        var baked = Array.ConvertAll(["Roll", "Cake", "Pie"], static name => Resources.LoadAsync("Recipes/" + name, typeof(Recipe)));
+        play.StepUntil(() => Array.TrueForAll(baked, static one => one.IsDone));
+        Assert.Single(baked.Select(static one => ((Recipe)one.Asset!).Next).Distinct());
+        Assert.Equal(1, read);
+
+        Resources.Unload(Resources.Load<Recipe>("Recipes/Filling")!);
+        Resources.Load<Recipe>("Recipes/Filling");
+        Assert.Equal(2, read);
     }
 
     [Fact]

@@ -1,6 +1,6 @@
 using System.Runtime.InteropServices;
 
-namespace Engine;
+namespace Outlines;
 
 /// <summary>
 /// Finds fewer triangles between the corners that a mesh has. One corner after the other is drawn onto a neighbour, first where that changes the

@@ -1,8 +1,18 @@
+using System.Text;
+
 namespace Engine.Tests;
 
 /// <summary>Creatures that look small are drawn with fewer triangles, and must not be told by it.</summary>
-public sealed class SimplifierTests
+public sealed class OutlineTests
 {
+    [Fact]
+    public void Whatever_has_bones_brings_its_plain_shape_and_its_outline()
+    {
+        var bare = Files.All.Where(static file => file.Kind == ".glb").Select(static file => (file, Text: Encoding.ASCII.GetString(file.ReadBytes())))
+            .Where(static model => model.Text.Contains("\"skins\"") && !model.Text.Contains("\"silhouette\""));
+        Assert.Empty(bare.Select(static model => model.file));                // "art/outlines" makes them
+    }
+
     [Theory, InlineData("Models/tansy"), InlineData("Models/Crowd/mare"), InlineData("Models/Crowd/stallion-ribbons")]
     public void A_creature_keeps_its_size_and_each_of_its_colours(string path)
     {
