@@ -3,30 +3,45 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>The friend who is spoken to.</summary>
+/// <summary>The friend who is spoken to. Like two on a stage, both turn a little to whoever looks on.</summary>
 internal static class Listener
 {
-    /// <summary>Metres to the side, and towards the viewer, at which both are seen.</summary>
-    private const float Beside = 1.4f, Before = 0.45f;
-    /// <summary>Nearer to the line of sight than that, one hides the other.</summary>
-    private const float Hidden = 0.8f;
+    /// <summary>Metres to the side at which the muzzles are free; small ones have none that is in the way.</summary>
+    public const float Beside = 1.7f, BesideSmallOnes = 1.4f;
+    /// <summary>Metres towards the viewer, and so the speaker looks there, too.</summary>
+    private const float Before = 0.55f;
+    /// <summary>Metres from there at which nobody takes another step.</summary>
+    private const float Close = 0.25f;
+    /// <summary>For each metre of the way to the speaker she looks so far past, to the viewer's side.</summary>
+    private const float Openness = 0.8f;
 
     public static bool IsWalking => CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { Agent.HasPath: true };
 
-    /// <summary>Whoever has come from the viewer's side would hide the speaker.</summary>
+    /// <summary>Whoever has come from the viewer's side would hide the speaker, and who has come from behind would be thanked by a back.</summary>
     /// <param name="sight">What is spoken of, if it is there: nobody stands before it.</param>
-    public static void StepAside(Transform speaker, Camera? viewer, Vector3? sight = null)
+    public static void StepBeside(Transform speaker, Camera? viewer, Vector3? sight = null, float beside = Beside)
     {
         if (viewer == null || CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } friend } character) return;
-        Vector3 right = (viewer.Transform.Right with { Y = 0 }).Normalized(), near = Vector3.Cross(Vector3.UnitY, right), way = friend.Position - speaker.Position;
-        float aside = Vector3.Dot(way, right);
-        if (Vector3.Dot(way, near) < 0 || Math.Abs(aside) > Hidden) return;
-        if (sight is { } seen) aside = Vector3.Dot(speaker.Position - seen, right);
+        var (right, near) = DirectionsOf(viewer);
+        float aside = sight is { } seen ? Vector3.Dot(speaker.Position - seen, right) : 0;
+        if (Math.Abs(aside) < Close) aside = Vector3.Dot(friend.Position - speaker.Position, right);
         foreach (int side in (ReadOnlySpan<int>)(aside < 0 ? [-1, 1] : [1, -1]))
         {
-            if (!Navigation.Nearest(speaker.Position + right * Beside * side + near * Before, 0.2f, Navigation.AllAreas, out var free)) continue;
-            character.GetCachedComponent<ICharacterNavigator>()?.SetDestination(free.Point, overrideControlLock: true);
+            if (!Navigation.Nearest(speaker.Position + right * beside * side + near * Before, Close, Navigation.AllAreas, out var free)) continue;
+            if (Vector3.Distance(friend.Position, free.Point) > Close) character.GetCachedComponent<ICharacterNavigator>()?.SetDestination(free.Point, overrideControlLock: true);
             return;
         }
+    }
+
+    public static Tween LookAt(Vector3 sight, Transform friend, Camera? viewer, float seconds)
+    {
+        if (viewer != null) sight += DirectionsOf(viewer).Near * Vector3.Distance(friend.Position, sight) * Openness;
+        return friend.TurnTowards(sight, seconds);
+    }
+
+    private static (Vector3 Right, Vector3 Near) DirectionsOf(Camera viewer)
+    {
+        var right = (viewer.Transform.Right with { Y = 0 }).Normalized();
+        return (right, Vector3.Cross(Vector3.UnitY, right));
     }
 }

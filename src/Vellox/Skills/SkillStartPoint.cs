@@ -37,6 +37,8 @@ public abstract class SkillStartPoint : Component
     protected abstract float SecondsToStart { get; }
     /// <summary>To what the friend turns.</summary>
     protected abstract Vector3 Sight { get; }
+    /// <summary>Metres from whoever speaks to the friend.</summary>
+    protected virtual float Distance => Listener.Beside;
 
     protected override void OnWake()
     {
@@ -94,7 +96,7 @@ public abstract class SkillStartPoint : Component
         _orientTimer.Start();
         PrepareIntro();
         Sequence?.StartSequence();
-        if (Spot is { } spot) Listener.StepAside(spot.Transform, spot.StageCamera, Sight);
+        if (Spot is { } spot) Listener.StepBeside(spot.Transform, spot.StageCamera, Sight, Distance);
         _activityStartTimer.Duration = SecondsToStart;
         _activityStartTimer.Start();
         Spot?.Hide();
@@ -108,7 +110,7 @@ public abstract class SkillStartPoint : Component
             timer.Duration = SecondsToWait;
             timer.Start();
         }
-        else _turn = _activator.TurnTowards(Sight, OrientRotationTime);
+        else _turn = Listener.LookAt(Sight, _activator, Spot?.StageCamera, OrientRotationTime);
     }
 
     /// <summary>As if nobody had come.</summary>

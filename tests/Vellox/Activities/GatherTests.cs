@@ -105,8 +105,8 @@ public sealed class GatherTests : IDisposable
     {
         foreach (var asker in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
         {
-            // All who ask look at the child; whoever hides them steps to one side.
-            foreach (var friend in (Vector3[])[new(0, 0, -1.3f), new(1.4f, 0, -0.45f), new(-1.4f, 0, -0.45f)])
+            // All who ask look at the child, who steps to one side.
+            foreach (var friend in (Vector3[])[new(0, 0, -1.3f), new(1.7f, 0, -0.55f), new(-1.7f, 0, -0.55f)])
                 Assert.DoesNotContain(asker.ItemSpawnPositions, place => Vector3.Distance(place, asker.TrotlingSpawnPosition + friend) < 1.4f);
         }
     }

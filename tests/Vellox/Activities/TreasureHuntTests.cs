@@ -130,14 +130,19 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.InRange(Earned - had, pay - 1, pay);         // one that would bring a gift over the map is lost
     }
 
-    [Fact]
-    public void Whoever_speaks_is_seen_and_looked_at()
+    /// <summary>Wherever the child comes from.</summary>
+    [Theory, InlineData(0, -1.3f), InlineData(0.2f, 1.3f), InlineData(-1, 0.4f)]
+    public void Whoever_speaks_is_seen_and_looked_at_and_so_is_the_friend(float x, float z)
     {
-        GoTo(Givers[0]);                                    // just before her, as the child sees it
-        Transform friend = Friend!.SceneObject!.Transform, speaker = Givers[0].NPCSpot!.NpcReference!;
-        play.StepFor(2.5f, 0.12f);                          // also on a slow machine
-        Assert.InRange(Math.Abs(friend.Position.X - speaker.Position.X), 1, 2);
-        Assert.True(Vector3.Dot(friend.Forward, Vector3.Normalize(speaker.Position - friend.Position)) > 0.95f);
+        var speaker = Givers[0].NPCSpot!.NpcReference!;
+        GoTo(speaker.Position + new Vector3(x, 0, z));
+        play.StepFor(3, 0.12f);                             // also on a slow machine
+        var friend = Friend!.SceneObject!.Transform;
+        var way = speaker.Position - friend.Position;
+        Assert.InRange(Math.Abs(way.X), 1.4f, 2);           // nearer to each other, the muzzles touch
+        Assert.InRange(way.Z, 0, 1);                        // the viewer looks along z
+        Assert.True(Vector3.Dot(friend.Forward, Vector3.Normalize(way)) > 0.6f);
+        Assert.True(friend.Forward.Z < -0.1f);
     }
 
     [Fact]

@@ -148,7 +148,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         if (character == null || objectToLookAt == null) return;
         After(0, () =>                                      // once the scene has stopped whoever was on the way
         {
-            if (objectToLookAt != null) Listener.StepAside(objectToLookAt.Transform, NPCSpot?.StageCamera);
+            if (objectToLookAt != null) Listener.StepBeside(objectToLookAt.Transform, NPCSpot?.StageCamera);
         });
         After(SequenceDelayLookTime, Look);
 
@@ -156,7 +156,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         {
             if (character == null || objectToLookAt == null) return;
             if (Listener.IsWalking) After(SecondsToWait, Look);
-            else _look = character.Transform.TurnTowards(objectToLookAt.Transform.Position, SequenceLookDuration);
+            else _look = Listener.LookAt(objectToLookAt.Transform.Position, character.Transform, NPCSpot?.StageCamera, SequenceLookDuration);
         }
     }
 

@@ -18,6 +18,7 @@ namespace Kestry.Vellox.Skills
 
         protected override float SecondsToStart => SkillStartTime;
         protected override Vector3 Sight => (Spot?.Transform ?? Transform).Position;
+        protected override float Distance => Activities.Listener.BesideSmallOnes;
 
         private CritterRescue.StartPointNPCSpot? NPCSpot => Spot as CritterRescue.StartPointNPCSpot;
 
