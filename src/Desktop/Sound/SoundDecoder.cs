@@ -1,39 +1,28 @@
 using NVorbis;
-using Raylib_cs;
 
 namespace Desktop;
 
-/// <summary>Decodes the engine's sound files. Works without a sound card, and on any thread.</summary>
-public static unsafe class SoundDecoder
+/// <summary>
+/// Decodes the engine's sound files. Works without a sound card, and on any thread. The drawing library has a decoder that is twice as fast, but a
+/// damaged file ends the program with it.
+/// </summary>
+public static class SoundDecoder
 {
-    public static void PlugIn() => (SoundFile.Decoder, SoundFile.Opener) = (Decode, Open);
+    public static void PlugIn() => SoundFile.Decoder = Open;
 
-    private static Recording? Decode(byte[] file)
-    {
-        var wave = Raylib.LoadWaveFromMemory(".ogg", file);
-        if (wave.Data is null) return null;
-        if (wave.SampleSize != 16) Raylib.WaveFormat(ref wave, (int)wave.SampleRate, 16, (int)wave.Channels);
-        // The field counts frames, whatever its name says.
-        var samples = new ReadOnlySpan<short>(wave.Data, (int)(wave.SampleCount * wave.Channels)).ToArray();
-        var made = new Recording(samples, (int)wave.Channels, (int)wave.SampleRate);
-        Raylib.UnloadWave(wave);
-        return made;
-    }
-
-    /// <summary>The drawing library decodes twice as fast, but only whole files.</summary>
-    private static LongSound? Open(byte[] file)
+    private static Reader? Open(string name, byte[] file)
     {
         try
         {
-            return new LongSound(new VorbisReader(new MemoryStream(file)));
+            return new Reader(name, new VorbisReader(new MemoryStream(file)));
         }
-        catch (Exception e) when (e is ArgumentException or InvalidDataException)
+        catch (Exception)                                    // the library has no error of its own for a broken file: whoever asked names it
         {
             return null;
         }
     }
 
-    private sealed class LongSound(VorbisReader file) : ISoundReader
+    private sealed class Reader(string name, VorbisReader file) : ISoundReader
     {
         private readonly float[] taken = new float[4096];
 
@@ -50,7 +39,7 @@ public static unsafe class SoundDecoder
             catch (Exception e)                              // whatever the library stumbles over in a broken file: it must not end the program
             {
                 samples.Clear();
-                Log.WarnOnce($"A part of a long sound was left out: {e.Message}");
+                Log.WarnOnce($"{name}: a part of it cannot be decoded and is silent: {e.Message}");
             }
         }
     }

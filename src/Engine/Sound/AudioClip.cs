@@ -24,15 +24,13 @@ public sealed class AudioClip : Asset
 
     private AudioClip(string name, Recording made)
     {
-        Name = name;
-        read = () => made;
+        (Name, read, reading) = (name, () => made, Task.FromResult(made));
         Describe(made);
     }
 
     internal AudioClip(SoundFile file)
     {
-        Name = file.Name;
-        read = file.Decode;
+        (Name, read) = (file.Name, file.Decode);
         Describe(file.Outline);
         if (file.IsLong) reading = Task.Run(read);
     }
@@ -44,20 +42,21 @@ public sealed class AudioClip : Asset
         reading = null;
     }
 
-    internal Recording Recording
+    /// <summary>Decoding begins when somebody asks for the first time, on another thread: no frame waits for it.</summary>
+    internal Task<Recording> Decoded
     {
         get
         {
-            reading ??= Task.FromResult(read());
-            var made = reading.GetAwaiter().GetResult();
-            Describe(made);                                 // a file may turn out to be broken
-            return made;
+            reading ??= Task.Run(read);
+            if (FrameLoop.WaitsForWork) reading.Wait();
+            if (reading.IsCompleted) Describe(reading.Result);                  // a file may turn out to be broken
+            return reading;
         }
     }
 
     internal override void End() => Unload();
 
-    protected internal override Asset MakeCopy() => new AudioClip(Name, Recording);
+    protected internal override Asset MakeCopy() => new AudioClip(Name, Decoded.Result);
 
     private void Describe(Recording made) => (Samples, Channels, Frequency) = (made.Frames, made.Channels, made.Frequency);
 }

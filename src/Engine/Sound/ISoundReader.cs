@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Decodes a long sound bit by bit, from its beginning to its end. One thread at a time uses it.</summary>
+/// <summary>Decodes a sound bit by bit, from its beginning to its end. One thread at a time uses it.</summary>
 public interface ISoundReader
 {
     /// <summary>

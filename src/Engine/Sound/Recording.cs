@@ -18,6 +18,9 @@ public sealed class Recording
     /// <param name="samples">Those of all channels (1 or 2) at one moment stand side by side.</param>
     public Recording(short[] samples, int channels, int frequency) : this(samples.Length / channels, channels, frequency) => Samples = samples;
 
+    /// <summary>One that is decoded here and now.</summary>
+    internal Recording(Recording outline, ISoundReader reader) : this(new short[outline.Frames * outline.Channels], outline.Channels, outline.Frequency) => reader.Read(Samples);
+
     /// <summary>One that is decoded while it plays. Its first second is kept: meanwhile even a busy machine has decoded the next ones.</summary>
     /// <param name="open">Each who plays it needs a reader of his own.</param>
     internal Recording(Recording outline, ISoundReader reader, Func<ISoundReader> open) : this(outline.Frames, outline.Channels, outline.Frequency)

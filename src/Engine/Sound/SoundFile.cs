@@ -9,15 +9,13 @@ namespace Engine;
 public sealed class SoundFile
 {
     /// <summary>
-    /// Turns the bytes of a file into samples, or into null when it is broken. Called on any thread. Without one all sounds are silent, but
-    /// take as long as ever, so that a test hears the game go on.
+    /// Opens the bytes of the file with that name to be decoded; null when they are broken. Called on any thread. Without one all sounds are silent, but take as long as
+    /// ever, so that a test hears the game go on.
     /// </summary>
-    public static Func<byte[], Recording?>? Decoder { get; set; }
+    public static Func<string, byte[], ISoundReader?>? Decoder { get; set; }
 
-    /// <summary>Opens a long file, such as a piece of music, to be decoded while it plays; null when it is broken. Without one it is decoded whole.</summary>
-    public static Func<byte[], ISoundReader?>? Opener { get; set; }
-
-    private const float Long = 15;                          // seconds
+    private const float Long = 15;                          // seconds: such a file, a piece of music, is decoded while it plays
+    private const int Highest = 192_000;                    // samples a second
 
     private readonly ContentFile file;
     private readonly byte[] bytes;                          // small beside what they are decoded to
@@ -28,7 +26,7 @@ public sealed class SoundFile
     public Recording Outline { get; }
     internal bool IsLong => Outline.Frames > Long * Outline.Frequency;
 
-    static SoundFile() => Statics.Resetting += static () => (Decoder, Opener) = (null, null);
+    static SoundFile() => Statics.Resetting += static () => Decoder = null;
 
     private SoundFile(ContentFile file, byte[] bytes, Recording outline) => (this.file, this.bytes, Outline) = (file, bytes, outline);
 
@@ -46,12 +44,8 @@ public sealed class SoundFile
     internal Recording Decode()
     {
         if (Interlocked.Exchange(ref decoded, null) is { } ready) return ready;
-        if (Decoder is not { } decode || Outline.Frames == 0) return Outline;
-        if (Opener is { } open && IsLong)
-        {
-            if (open(bytes) is { } reader) return new Recording(Outline, reader, () => open(bytes)!);
-        }
-        else if (decode(bytes) is { } made) return made;
+        if (Decoder is not { } open || Outline.Frames == 0) return Outline;
+        if (open(file.Path, bytes) is { } reader) return IsLong ? new(Outline, reader, () => open(file.Path, bytes)!) : new(Outline, reader);
         Log.Error($"{file}: cannot be decoded; it is silent");
         return Recording.Nothing;
     }
@@ -66,7 +60,7 @@ public sealed class SoundFile
         int channels = head[11], frequency = BinaryPrimitives.ReadInt32LittleEndian(head[12..]);
 
         var lastPage = bytes[bytes.LastIndexOf("OggS"u8)..];
-        if (lastPage.Length < pageHead || channels is 0 or > 2 || frequency <= 0) return null;
+        if (lastPage.Length < pageHead || channels is 0 or > 2 || frequency is <= 0 or > Highest) return null;
         long frames = BinaryPrimitives.ReadInt64LittleEndian(lastPage[6..]);
         return frames is > 0 and <= int.MaxValue ? Recording.Silence((int)frames, channels, frequency) : null;
     }

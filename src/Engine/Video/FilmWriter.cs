@@ -62,7 +62,7 @@ public sealed class FilmWriter : IDisposable
         {
             var sound = tracks[i].Sound;
             int due = (int)Math.Min(sound.Samples, (long)frames * sound.Frequency / framesPerSecond);
-            var part = sound.Recording.Samples.AsSpan(written[i] * sound.Channels, (due - written[i]) * sound.Channels);
+            var part = sound.Decoded.Result.Samples.AsSpan(written[i] * sound.Channels, (due - written[i]) * sound.Channels);
             AddToFilm($"{i + 1:00}wb", System.Runtime.InteropServices.MemoryMarshal.AsBytes(part));
             written[i] = due;
         }

@@ -31,26 +31,43 @@ public sealed class SoundDecoderTests
         }
     }
 
+    [Fact]
+    public void A_damaged_sound_ends_nothing_but_itself()
+    {
+        using var play = new Play();
+        SoundDecoder.PlugIn();
+        var whole = Files.At("Audio/SFX/GiftOpen")[0].ReadBytes();
+        var samples = new short[100_000];
+        for (int i = 0; i < 200; i++)
+        {
+            byte[] damaged = [.. whole];
+            for (int wrong = 0; wrong < 3; wrong++) damaged[Dice.Range(0, i % 2 == 0 ? 4000 : damaged.Length)] = (byte)Dice.Range(0, 256);
+            SoundFile.Decoder!("damaged", damaged)?.Read(samples);
+        }
+    }
+
     [Theory, InlineData(0), InlineData(500_123), InlineData(1_200_000)]
     public void Music_that_is_decoded_while_it_plays_sounds_like_the_whole_file(int start)
     {
         using var play = new Play();
         FrameLoop.WaitsForWork = AudioOutput.HasDevice = true;
         SoundDecoder.PlugIn();
-        var bitByBit = Listen();
-        SoundFile.Opener = null;
-        Assert.InRange(Listen().Zip(bitByBit, static (one, other) => Math.Abs(one - other)).Max(), 0, 1e-4f);
+        var music = Resources.Load<AudioClip>("Audio/Music/MusicBox")!;
+        var samples = new short[music.Samples * music.Channels];
+        SoundFile.Decoder!("MusicBox", Files.At("Audio/Music/MusicBox")[0].ReadBytes())!.Read(samples);
+        var whole = new AudioClip("Whole", samples, music.Channels, music.Frequency);
+        Assert.InRange(Listen(music).Zip(Listen(whole), static (one, other) => Math.Abs(one - other)).Max(), 0, 1e-4f);
 
-        float[] Listen()
+        float[] Listen(AudioClip clip)
         {
             var source = Objects.New("Speaker").Add<AudioSource>();
-            source.Clip = Resources.Load<AudioClip>("Audio/Music/MusicBox");
+            source.Clip = clip;
             source.Loop = true;
             source.TimeSamples = start;
             source.Play();
             var heard = new float[960_000];
             AudioOutput.Pull(heard);
-            source.Clip!.Unload();
+            clip.Unload();
             AudioOutput.Pull(new float[960]);                // it fades
             return heard;
         }

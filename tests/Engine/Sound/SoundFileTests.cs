@@ -25,10 +25,10 @@ public sealed class SoundFileTests
     {
         using var play = new Play();
         int decoded = 0;
-        SoundFile.Decoder = _ =>
+        SoundFile.Decoder = (_, _) =>
         {
             decoded++;
-            return Recording.Silence(48000, 1, 48000);
+            return new Counting();
         };
         var request = Resources.LoadAsync(path, typeof(AudioClip));
         play.StepUntil(() => request.IsDone);
@@ -37,7 +37,7 @@ public sealed class SoundFileTests
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = (AudioClip)request.Asset!;
         source.Play();
-        Assert.Equal(1, decoded);
+        Assert.Equal(ready + 1, decoded);                    // each who plays a long one has a reader of their own
     }
 
     [Theory, InlineData(0, 1), InlineData(1_440_000 - 300_000, 1), InlineData(123_456, 1.5f)]
@@ -45,8 +45,7 @@ public sealed class SoundFileTests
     {
         using var play = new Play();
         FrameLoop.WaitsForWork = true;                       // as if the other thread were always quick enough
-        SoundFile.Decoder = static _ => throw new InvalidOperationException("it is too long to be decoded whole");
-        SoundFile.Opener = static _ => new Counting();
+        SoundFile.Decoder = static (_, _) => new Counting();
         var ear = new Ear();
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = Resources.Load<AudioClip>("Audio/Music/Trot");
@@ -73,6 +72,7 @@ public sealed class SoundFileTests
 
         public void Read(Span<short> samples)
         {
+            Assert.InRange(samples.Length, 0, 2 * 2 * 48000);
             for (int i = 0; i < samples.Length; i += 2, next++) samples[i] = samples[i + 1] = (short)At(next);
         }
     }
@@ -89,7 +89,7 @@ public sealed class SoundFileTests
             Directory.CreateDirectory(Path.Combine(folder.FullName, "room"));
             File.WriteAllBytes(Path.Combine(folder.FullName, "room", "Broken.ogg"), bytesLeft < 0 ? whole : whole[..bytesLeft]);
             Files.Root = folder.FullName;
-            SoundFile.Decoder = _ => null;
+            SoundFile.Decoder = (_, _) => null;
 
             var source = Objects.New("Speaker").Add<AudioSource>();
             source.Clip = Resources.Load<AudioClip>("Broken");

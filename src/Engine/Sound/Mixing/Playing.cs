@@ -1,4 +1,5 @@
 using System.Threading;
+using System.Threading.Tasks;
 
 namespace Engine;
 
@@ -6,20 +7,36 @@ namespace Engine;
 /// One playing of a clip, from its start to its end. The game writes what it wants of it, the mixer reads that with the next block and tells how
 /// far it is; neither ever waits for the other.
 /// </summary>
-internal sealed class Playing(AudioClip clip, double start)
+internal sealed class Playing
 {
-    private readonly Recording recording = clip.Recording;
-    private readonly Tape? tape = clip.Recording is { Open: not null } large ? new(large, (int)start) : null;
-    private double position = start;
-    private volatile bool isOver, hasSounded;
+    private Recording recording = Recording.Nothing;
+    private Tape? tape;
+    private double position;
+    private volatile bool isDecoded, hasSounded, isOver;
     private float level;                                    // 0 while silent; rises and falls within a block, so that nothing clicks
 
     /// <summary>The next one of the same voice; the mixer's own.</summary>
     internal Playing? Next;
 
+    /// <summary>A clip that is still being decoded begins a moment later.</summary>
+    public Playing(AudioClip clip, double start)
+    {
+        (Clip, position) = (clip, start);
+        var decoding = clip.Decoded;
+        if (decoding.IsCompleted) Take(decoding.Result);
+        else decoding.ContinueWith(decoded => Take(decoded.Result), TaskScheduler.Default);
+    }
+
+    private void Take(Recording decoded)
+    {
+        recording = decoded;
+        if (decoded.Open is not null) tape = new(decoded, (int)position);
+        isDecoded = true;
+    }
+
     // ---- What the game wants ----
 
-    public AudioClip Clip => clip;
+    public AudioClip Clip { get; }
     public float Volume = 1;
     /// <summary>Beside the pitch of the source.</summary>
     public float Speed = 1;
@@ -44,9 +61,9 @@ internal sealed class Playing(AudioClip clip, double start)
     {
         int frames = block.Length / 2;
         bool leaves = MustEnd || IsHeld;
-        if (leaves && level == 0)
+        if (leaves && level == 0 || !isDecoded)
         {
-            if (StartAt > now) StartAt += frames;
+            if (leaves && StartAt > now) StartAt += frames;
             isOver = MustEnd;
             return false;
         }
