@@ -180,12 +180,17 @@ public class Texture : Asset
 /// <param name="Solid">Those that are to be seen, where others are clear: a touch asks for it long after the pixels are gone.</param>
 internal sealed record DecodedPicture(int Width, int Height, Color32[] Pixels, BitArray? Solid = null)
 {
+    /// <summary>What says that it has more pixels is not even begun: a small file can claim any size.</summary>
+    internal const int Most = 16_000_000;
+
+    /// <summary>Null when there is no picture in it.</summary>
     public static DecodedPicture? Read(ReadOnlySpan<byte> file)
     {
         using var data = SKData.CreateCopy(file);
         using var codec = SKCodec.Create(data);
         if (codec is null) return null;
         var info = new SKImageInfo(codec.Info.Width, codec.Info.Height, SKColorType.Rgba8888, SKAlphaType.Unpremul);
+        if ((long)info.Width * info.Height > Most) return null;
         var pixels = new Color32[info.Width * info.Height];
         unsafe
         {

@@ -30,7 +30,8 @@ internal sealed class AviReader
         if (file.Length < 12 || ReadTag(0) != "RIFF" || ReadTag(8) != "AVI ") throw new InvalidDataException("this is no AVI film");
         ReadChunks(12, file.Length, depth: 0);
         if (Frames.Count == 0) throw new InvalidDataException("there is no picture in it");
-        if (Width <= 0 || Height <= 0 || FrameRate is not (> 0 and < 1000)) throw new InvalidDataException("its pictures have no size or no time");
+        if (Width <= 0 || Height <= 0 || (long)Width * Height > DecodedPicture.Most) throw new InvalidDataException($"its pictures cannot have {Width} x {Height} pixels");
+        if (FrameRate is not (> 0 and < 1000)) throw new InvalidDataException("its pictures have no time");
     }
 
     private void ReadChunks(long at, long end, int depth)
@@ -63,7 +64,7 @@ internal sealed class AviReader
                 break;
             case "strf" when chunk.Size >= 16:
                 Read(chunk.At);
-                if (streamKind == "vids") (Width, Height) = (Number(4), Math.Abs(Number(8)));
+                if (streamKind == "vids") (Width, Height) = (Number(4), Math.Max(Number(8), -Number(8)));     // a negative height tells the order of the rows
                 if (streamKind != "auds") break;
                 if (head[0] != 1 || head[14] != 16 || head[2] is 0 or > 2 || Number(4) <= 0) throw new InvalidDataException("its sound is not made of 16-bit samples");
                 Tracks.Add(new VideoTrack { Channels = head[2], Frequency = Number(4) });

@@ -33,7 +33,7 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
         {
             Decode();
         }
-        catch (IOException e)
+        catch (Exception e)                                  // whatever is wrong with a film: it must not end the program
         {
             Log.WarnOnce($"The film {clip.Name}: {e.Message}; the picture stands still");
         }

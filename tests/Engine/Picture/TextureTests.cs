@@ -1,3 +1,6 @@
+using System.Buffers.Binary;
+using SkiaSharp;
+
 namespace Engine.Tests;
 
 public sealed class TextureTests : IDisposable
@@ -19,6 +22,18 @@ public sealed class TextureTests : IDisposable
         Assert.Equal(picture.Pixels[5], read.Pixels[5]);
         Assert.False(read.Decode("no picture"u8));
         Assert.Equal((1, 1), (read.Width, read.Height));
+    }
+
+    [Theory, InlineData(65535, 65535), InlineData(40000, 401)]
+    public void A_small_file_that_claims_a_huge_picture_is_none(ushort width, ushort height)
+    {
+        using var bitmap = new SKBitmap(8, 8);
+        using var small = bitmap.Encode(SKEncodedImageFormat.Jpeg, 90);
+        var file = small.ToArray();
+        var size = file.AsSpan(file.AsSpan().IndexOf((ReadOnlySpan<byte>)[0xFF, 0xC0]) + 5);
+        BinaryPrimitives.WriteUInt16BigEndian(size, height);
+        BinaryPrimitives.WriteUInt16BigEndian(size[2..], width);
+        Assert.False(new Texture(0, 0).Decode(file));
     }
 
     [Fact]

@@ -141,6 +141,8 @@ public sealed class VideoPlayerTests
     [InlineData("")]
     [InlineData("foreign")]
     [InlineData("other codec")]
+    [InlineData("30000 x 30000")]
+    [InlineData("65536 x 65537")]
     public void What_is_no_film_is_one_error_and_no_end(string url)
     {
         using var play = new Play();
@@ -150,6 +152,14 @@ public sealed class VideoPlayerTests
         {
             var bytes = File.ReadAllBytes(films.Make(frames: 3));
             "H264"u8.CopyTo(bytes.AsSpan(bytes.AsSpan().IndexOf("MJPG"u8)));
+            url = films.Write(bytes);
+        }
+        if (url.Split(" x ") is [var width, var height])
+        {
+            var bytes = File.ReadAllBytes(films.Make(frames: 3));
+            int size = bytes.AsSpan().IndexOf("strf"u8) + 12;
+            BitConverter.GetBytes(int.Parse(width)).CopyTo(bytes, size);
+            BitConverter.GetBytes(int.Parse(height)).CopyTo(bytes, size + 4);
             url = films.Write(bytes);
         }
         var (player, told) = Player();
