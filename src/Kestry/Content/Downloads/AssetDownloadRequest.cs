@@ -22,7 +22,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     private const string LogTag = nameof(AssetDownloadRequest);
     private const double PoorConnectivityThresholdKbps = 5;
-    private const long UnknownLength = int.MaxValue;
+    private const long UnknownLength = int.MaxValue, LongestManifest = 8 << 20;
+    private const long RoomForSavedGames = 10_000_000;
 
     private readonly List<AssetDownloadRequest> _joined = [];
     private Listeners _listeners = new();
@@ -300,8 +301,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         yield return CompareToServerHash(isSame => isHere = isSame);
         if (isHere) Record();                                // it may have been moved here by a run that was ended before it could note that
         else if (isSilent) ended(FailReason.TimeOut);
-        else if (length >= (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? long.MaxValue)) ended(FailReason.DiskFull);
-        else yield return Download(isManifest ? "" : _serverHash, ended);
+        else if (length >= (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace - RoomForSavedGames ?? long.MaxValue)) ended(FailReason.DiskFull);
+        else yield return Download(isManifest ? "" : _serverHash, isManifest ? Math.Min(length, LongestManifest) : length, ended);
     }
 
     /// <summary>What came with the program is never replaced, nor what the server says nothing about.</summary>
@@ -315,16 +316,17 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     /// <param name="hash">What the file must have. Empty: what the answer says of itself has to do.</param>
-    private IEnumerator Download(string hash, Action<FailReason> ended)
+    /// <param name="longest">What the server told of its length, or what can be borne.</param>
+    private IEnumerator Download(string hash, long longest, Action<FailReason> ended)
     {
         for (bool isPart = true; isPart;)
         {
-            var handler = new AssetDownloadHandler(Files.PersistentAssets.Path, RelativePath);
+            var handler = new AssetDownloadHandler(Files.PersistentAssets.Path, RelativePath, longest);
             var reason = FailReason.None;
             yield return Transfer(handler, failed => reason = failed);
             if (reason != FailReason.None)
             {
-                if (reason == FailReason.DiskFull) handler.Discard();             // the saved game needs that room
+                if (reason == FailReason.DiskFull || handler.IsTooLong) handler.Discard();             // the saved game needs that room
                 ended(reason);
                 yield break;
             }

@@ -116,6 +116,7 @@ public sealed class ContentProviderTests : IDisposable
         Assert.Equal((TextureFormat.Alpha8, TextureWrap.Clamp), (provider.GetTextureForUri(Server + "Hat_MASK.png")!.Format, provider.GetTextureForUri(Server + "Hat_MASK.png")!.Wrap));
         Assert.Null(provider.GetTextureForUri(Server + "film.png"));
         Assert.Null(provider.GetTextureForUri(Server + "broken.png"));
+        Assert.Equal(["Hat_MASK.png"], Directory.GetFiles(ContentProvider.Folder).Select(Path.GetFileName));          // the others come anew at the next start
         Assert.Null(provider.GetTextureForUri(Server + "never asked for.png"));
         Assert.Null(provider.GetTextureForRemoteUri(""));
         Assert.Throws<ArgumentNullException>(() => provider.GetTextureForUri(""));
@@ -153,7 +154,7 @@ public sealed class ContentProviderTests : IDisposable
         foreach (var (service, name) in new[] { (provider, "prod/hat.png"), (new ContentProvider(), "prod/drum.png") })
         {
             service.RequiresCachedAssetCleanup();
-            service.QueueCachedAssetsCleanup(new(Server + "prod/{0}") { Uri = Server + name });
+            service.QueueCachedAssetsCleanup(new(Server + "prod/") { Uri = Server + name });
         }
         play.Restart();
         Assert.Equal(["drum.png", "hat.png"], Directory.GetFiles(ContentProvider.Folder, "*", SearchOption.AllDirectories).Select(Path.GetFileName).Order());

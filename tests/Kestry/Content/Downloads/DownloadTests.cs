@@ -105,6 +105,7 @@ public sealed class DownloadTests : IDisposable
         Assert.Equal([$"drum.txt {reason}", "drum.txt completed"], content.Told);
         Assert.True(request is { Failed: true, IsComplete: false });
         Assert.Equal(old, Content.Here("drum.txt"));
+        Assert.InRange(Content.Here("Temp/drum.txt")?.Length ?? 0, 0, fresh.Length);
 
         content.Spoil.Clear();
         request.StartDownload();

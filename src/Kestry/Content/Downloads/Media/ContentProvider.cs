@@ -161,7 +161,10 @@ public sealed class ContentProvider
         return texture;
     }
 
-    /// <summary>From a PNG or JPEG file; null when it is gone or broken. What is called a mask has one channel.</summary>
+    /// <summary>
+    /// From a PNG or JPEG file; null when it is gone or broken, and then it goes from this device, so that the next run brings it anew. What is called
+    /// a mask has one channel.
+    /// </summary>
     public static Texture? LoadTexture(string filePath)
     {
         ArgumentNullException.ThrowIfNull(filePath);
@@ -169,10 +172,13 @@ public sealed class ContentProvider
         var name = filePath.StartsWith(Folder, StringComparison.Ordinal) ? filePath[Folder.Length..] : filePath;
         try
         {
-            var bytes = File.Exists(filePath) ? File.ReadAllBytes(filePath) : [];
-            if (bytes is not ([0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, ..])) return null;
+            if (!File.Exists(filePath)) return null;
+            var bytes = File.ReadAllBytes(filePath);
             var texture = new Texture(1, 1, name.Contains("mask", StringComparison.OrdinalIgnoreCase) ? TextureFormat.Alpha8 : TextureFormat.Rgb565) { Wrap = TextureWrap.Clamp };
-            return texture.Decode(bytes) ? texture : null;
+            if (bytes is [0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, ..] && texture.Decode(bytes)) return texture;
+            Log.Warning($"{name} is no picture and is deleted");
+            File.Delete(filePath);
+            return null;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
@@ -197,7 +203,7 @@ public sealed class ContentProvider
         if (s_providers.Exists(static provider => provider._cleanups.Count < provider._cleanupsRequired)) return;
         var cleanups = s_providers.SelectMany(static provider => provider._cleanups).ToArray();
         var kept = cleanups.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(s_providers.SelectMany(static provider => provider._asked)).ToHashSet();
-        foreach (var folder in cleanups.Select(static info => Path.GetDirectoryName(LocalFile(AddressOf(info.BaseUri), Folder))).Distinct())
+        foreach (var folder in cleanups.Select(static info => FolderOf(info.BaseUri)).Distinct())
             if (Directory.Exists(folder))
                 foreach (var file in Directory.GetFiles(folder))
                     if (!kept.Contains(file)) File.Delete(file);
@@ -208,6 +214,9 @@ public sealed class ContentProvider
     /// <summary>Where a file of the net is kept below a folder. Null for an address that names no file.</summary>
     internal static string? LocalFile(Uri uri, string folder) =>
         uri.IsAbsoluteUri && uri.Scheme is "http" or "https" && uri.AbsolutePath.TrimStart('/') is var path && AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
+
+    /// <summary>Of an address that ends with a folder or with a pattern for its files.</summary>
+    private static string? FolderOf(string baseUri) => Path.GetDirectoryName(LocalFile(AddressOf(baseUri.EndsWith('/') ? baseUri + "all" : baseUri), Folder));
 
     private static Uri AddressOf(string text) => Uri.TryCreate(text, UriKind.RelativeOrAbsolute, out var uri) ? uri : new Uri("", UriKind.Relative);
     private static string KeyOf(string text) => Uri.TryCreate(text, UriKind.Absolute, out var uri) ? uri.AbsoluteUri : text;

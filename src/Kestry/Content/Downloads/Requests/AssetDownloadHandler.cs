@@ -12,15 +12,17 @@ public sealed class AssetDownloadHandler : DownloadHandler
 {
     private readonly Lock _turn = new();                     // pieces are written on another thread
     private readonly string _relativePath;
+    private readonly long _longest;
     private WebRequest? _request;
     private FileStream? _file;
     private double _startTime;
     private long _contentLength, _previousBytesReceived, _bytesReceived;
     private bool _isComplete, _isClosed;
 
-    public AssetDownloadHandler(string persistentDirectory, string relativePath)
+    /// <param name="longest">So many bytes it may have. What a server sends beyond them is not written, and ends the exchange.</param>
+    public AssetDownloadHandler(string persistentDirectory, string relativePath, long longest)
     {
-        _relativePath = relativePath;
+        (_relativePath, _longest) = (relativePath, longest);
         CompletedPath = Path.Combine(persistentDirectory, relativePath);
         WorkingPath = Path.Combine(persistentDirectory, AssetDirectory.WorkingFolder, relativePath);
     }
@@ -31,6 +33,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
 
     public bool HasResumed { get; private set; }
     public bool CouldNotWrite { get; private set; }
+    public bool IsTooLong { get; private set; }
     /// <summary>All of the file, or what was missing. "Nothing is missing" is as good, until somebody looks whether that is so.</summary>
     public bool IsExpected => IsContent || HasResumed && _request?.Status == 416;
     /// <summary>The server told where the file ends, and all up to there has come.</summary>
@@ -79,7 +82,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
     protected override bool ReceiveData(byte[] chunk, int length)
     {
         _bytesReceived += length;
-        return !CouldNotWrite;
+        return !CouldNotWrite && !IsTooLong;
     }
 
     protected override void CompleteContent()
@@ -114,11 +117,12 @@ public sealed class AssetDownloadHandler : DownloadHandler
 
     private void Write(ReadOnlySpan<byte> bytes)
     {
-        if (_isClosed || CouldNotWrite) return;
+        if (_isClosed || CouldNotWrite || IsTooLong) return;
         try
         {
             _file ??= Open();
-            _file.Write(bytes);
+            IsTooLong = _file.Position + bytes.Length > _longest;
+            if (!IsTooLong) _file.Write(bytes);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
