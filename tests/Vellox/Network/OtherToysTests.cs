@@ -2,6 +2,7 @@ using Kestry.AgeGates;
 using Kestry.Analytics;
 using Kestry.Configurations;
 using Kestry.Core;
+using Kestry.CrossPromo;
 using Kestry.Flow;
 using Kestry.KestryNetwork;
 using Kestry.Networking;
@@ -44,7 +45,7 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
 
     private void Serve(string name, string document) => File.WriteAllText(Path.Combine(source, "Documents", name + ".json"), document);
 
-    private void Begin()
+    private void Join()
     {
         TrialServers.Folder = Path.Combine(App.UserFolder, "servers");
         var servers = new MakersServers(source);
@@ -53,6 +54,11 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         App.UrlOpener = address => pages.Add(address.PathAndQuery.Split('&')[0]);
         App.Starting += () => TrialServers.Join(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
         KestryTelemetry.AddEventHandler(this);
+    }
+
+    private void Begin()
+    {
+        Join();
         play.Start();
         play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()?.MediaProvider?.TextureCount >= 6, seconds: 30);
         play.StepFor(1);
@@ -144,6 +150,29 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
 
     private static string Page(string toy) => "/pages/store/apps/details?id=" + KestryNetworkCreativesConfiguration.GetAppMetadata(toy)!.StoreKey;
     private string[] Story() => [.. told.Where(static name => name.EndsWith("Interstitial") || name.EndsWith("Hub"))];
+
+    [Fact]
+    public void Until_a_screen_asks_for_it_the_tray_is_out_of_the_picture()
+    {
+        Join();
+        play.Begin();                                        // somebody new sees a film
+        play.StepUntil(static () => Objects.FindFirst<CrossPromoUI>() is not null);
+        play.StepFor(1);
+        Assert.False(Display.Main.SafeArea.Contains(Play.PointOf(Objects.FindFirst<CrossPromoUI>()!.Transform.Find("Tray")!.Object)));
+    }
+
+    [Fact]
+    public void A_landing_page_that_the_maker_skips_leads_on_by_itself_from_the_first_time_on()
+    {
+        Serve("KestryNetworkDrawer", """{"SkipLandingPage": true}""");
+        areRunning = false;
+        Join();
+        play.Start();
+        play.StepFor(1);
+        areRunning = true;                                   // the answer comes when the page is open
+        KestryInternetReachability.LookAgain();
+        play.Arrive("SaltmereBay");
+    }
 
     [Fact]
     public void The_shelf_on_the_map_can_be_visited_as_often_as_one_likes()

@@ -47,7 +47,9 @@ public sealed class CrossPromoItem : Component
             _icon.Sprite = icon.SpriteFromTexture();
             if (mask is not null) _icon.Material?.Set("_SrcTex", mask);
         }
-        if (_highlight != null && highlight is not null) _highlight.Sprite = highlight.SpriteFromTexture();
+        if (_highlight == null) return;
+        _highlight.Object.SetActive(highlight is not null);  // without a picture it would be a white square
+        if (highlight is not null) _highlight.Sprite = highlight.SpriteFromTexture();
     }
 
     protected override void OnDestroyed()

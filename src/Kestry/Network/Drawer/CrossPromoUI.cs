@@ -45,6 +45,7 @@ public sealed class CrossPromoUI : Component
         UpdateAdvertisementText(configuration);
         UpdateTrayButton();
         SetCloseButtonVisible(false);
+        SetToAnchor(CurrentPosition);                        // out of the picture, until a screen asks for it
     }
 
     // ---- Its place ----

@@ -34,7 +34,7 @@ public class CrossPromoView : View
         if (ShouldSkipLandingPage) return;
         KestryTelemetry.StartTimedEvent(TimeSpent);
         KestryTelemetry.LogEvent("CrossPromo.CrossPromoScene.Impressions");
-        if (CrossPromoDrawer.IsInstanceNull) CrossPromoDrawer.ConfigurationUpdated += OnConfigurationUpdated;
+        if (CrossPromoDrawer.IsInstanceNull || CrossPromoDrawer.Instance.Configuration is { DidReceiveDataFromServer: false }) CrossPromoDrawer.ConfigurationUpdated += OnConfigurationUpdated;
         else CrossPromoDrawer.Instance.Enable(Location);
         PlayCrossPromoMusic();
     }
@@ -42,7 +42,8 @@ public class CrossPromoView : View
     private void OnConfigurationUpdated(CrossPromoConfiguration configuration)
     {
         CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
-        CrossPromoDrawer.Instance.Enable(Location);
+        if (!ShouldSkipLandingPage) CrossPromoDrawer.Instance.Enable(Location);
+        else if (State == ViewStateId.Opened) TriggerLandingPageNextAction();   // otherwise as soon as it is open
     }
 
     protected override void OnViewOpened()
