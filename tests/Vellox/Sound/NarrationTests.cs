@@ -1,8 +1,12 @@
 using Kestry.Audio;
 using Kestry.Core;
+using Kestry.Localization;
+using Kestry.Platforms;
 using Kestry.Rewards;
+using Kestry.Settings;
 using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Progression;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
@@ -62,6 +66,19 @@ public sealed class NarrationTests : IDisposable
         Expect(12, "VO_MAP_REMINDER");
         play.TapOnMap("CrystalLumenhall");
         Expect(8, "VO_PLACE_ROOM");
+    }
+
+    [Theory, InlineData("de-AT", "de"), InlineData("pt", "pt-BR"), InlineData("nl", "en")]
+    public void She_speaks_the_computer_s_language_from_the_first_word_until_another_one_is_chosen(string computer, string spoken)
+    {
+        var sounds = new List<string>();
+        VoiceoverManager.VoiceoverStarted += said => sounds.Add(((AddressableVoiceover)said.Resource).AudioClipPath);
+        Phone.Current.LocaleId = computer;
+        play.Start();
+        Expect(3, "VO_WELCOME");
+        LanguageSection.SetLocale(Locale.Parse("fr")!);
+        Expect(10, "VO_LANDING");
+        Assert.Equal([$"Audio/VO/{spoken}/VO_WELCOME", "Audio/VO/fr/VO_LANDING"], sounds);
     }
 
     [Fact]
