@@ -1,8 +1,10 @@
-"""Takes the pictures of the five friends that stand on their buttons, in the game's own light.
+"""Takes the pictures of the five friends that stand on their buttons, in the game's own light, and the program's icon.
 
-python3 portraits.py ../../content      needs a screen ("xvfb-run -a") and pngquant
+python3 portraits.py ../../content          needs a screen ("xvfb-run -a"), imagemagick and pngquant
+python3 portraits.py ../../content Icon     only that one
 """
 import json
+import struct
 import subprocess
 import sys
 from pathlib import Path
@@ -20,6 +22,7 @@ FRIENDS = {
     "Coralie": ("F6D9A8", 0.98, 1.02),
     "Brisa": ("F2A77B", 1.06, 1.08),
 }
+ICON = ("8CC7DB", 0.96, 0.92)
 # Whoever floats over somebody who needs them, too: there the picture itself has to be round.
 WANTED = {"Tansy": ("skills", "Hoofprints"), "Garrow": ("critters", "Critters")}
 
@@ -36,16 +39,40 @@ def scene(name, felt, height, width):
     ]}
 
 
-content = Path(sys.argv[1]).resolve()
-room = content / "trotlings"
-staged = room / "Scenes" / "Portrait.scene.json"
-for name, look in FRIENDS.items():
+def photograph(name, look, picture, size):
+    """Twice as large, and as wide as the narrowest picture of the game: the middle is taken."""
     staged.parent.mkdir(exist_ok=True)
     staged.write_text(json.dumps(scene(name, *look)))
+    subprocess.run(["dotnet", "run", "-c", "Release", "--project", REPOSITORY / "tests" / "Gallery", "--", "Portrait", picture, f"size={size * 8 // 3}x{size * 2}", "level=High"], check=True)
+    subprocess.run(["mogrify", "-resize", f"x{size}", "-gravity", "center", "-extent", f"{size}x{size}", picture], check=True)
+
+
+def make_icon():
+    """In a rounded square, as large as each system shows it."""
+    program = REPOSITORY / "src" / "Desktop"
+    large = program / "Icon.png"
+    photograph("Tansy", ICON, large, 512)
+    mask = ["(", "-size", "512x512", "xc:none", "-fill", "white", "-draw", "roundrectangle 4,4 507,507 100,100", ")"]
+    subprocess.run(["convert", large, "-alpha", "set", *mask, "-compose", "DstIn", "-composite", large], check=True)
+    subprocess.run(["convert", large, "-define", "icon:auto-resize=256,64,48,32,24,16", program / "Icon.ico"], check=True)
+    small = content / "looks" / "Textures" / "Icon.png"
+    subprocess.run(["convert", large, "-resize", "128x128", small], check=True)
+    pack(small)
+    entries = b"ic09" + struct.pack(">I", 8 + large.stat().st_size) + large.read_bytes()
+    (program / "Icon.icns").write_bytes(b"icns" + struct.pack(">I", 8 + len(entries)) + entries)
+    large.unlink()
+
+
+content = Path(sys.argv[1]).resolve()
+wanted = sys.argv[2:] or [*FRIENDS, "Icon"]
+room = content / "trotlings"
+staged = room / "Scenes" / "Portrait.scene.json"
+if "Icon" in wanted:
+    make_icon()
+for name in FRIENDS.keys() & wanted:
     picture = room / "Textures" / "Friends" / f"{name}.png"
     picture.parent.mkdir(parents=True, exist_ok=True)
-    subprocess.run(["dotnet", "run", "--project", REPOSITORY / "tests" / "Gallery", "--", "Portrait", picture, f"size={SIZE * 2}x{SIZE * 2}", "level=High"], check=True)
-    subprocess.run(["mogrify", "-resize", f"{SIZE}x{SIZE}", picture], check=True)
+    photograph(name, FRIENDS[name], picture, SIZE)
     if name in WANTED:
         middle, round_picture = SIZE / 2 - 0.5, picture.with_name(f"{name}Round.png")
         mask = ["(", "-size", f"{SIZE}x{SIZE}", "xc:none", "-fill", "white", "-draw", f"circle {middle},{middle} {middle},1", ")"]

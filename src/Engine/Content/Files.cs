@@ -114,7 +114,8 @@ public static class Files
     private static string FindRoot()
     {
         for (var folder = AppContext.BaseDirectory; folder is not null; folder = Path.GetDirectoryName(folder))
-            if (Directory.Exists(Path.Combine(folder, "content"))) return Path.Combine(folder, "content");
+            foreach (var place in (string[])["content", "Resources/content"])            // the second one in a program for macOS
+                if (Directory.Exists(Path.Combine(folder, place))) return Path.Combine(folder, place);
         return Path.Combine(AppContext.BaseDirectory, "content");
     }
 }
