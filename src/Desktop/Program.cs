@@ -45,6 +45,7 @@ PosixSignalRegistration[] signals = [.. ((PosixSignal[])[PosixSignal.SIGTERM, Po
     asked.Cancel = true;
     FrameLoop.Post(App.Quit);
 }))];
+Window.TakenAway += App.SaveNow;
 
 var diary = options.ContainsKey("diary") ? new Diary() : null;
 while (!App.HasQuit)

@@ -20,6 +20,9 @@ internal sealed class Window : IDisposable
     /// <summary>Where in the window the picture lies, in pixels from its lower left corner.</summary>
     public Rect Area { get; private set; }
 
+    /// <summary>The session ends, or the display has broken off: when this is done, the program may end within a line.</summary>
+    public static event Action? TakenAway;
+
     public Window(int width, int height, string title, bool isHidden = false)
     {
         SystemMemory.Keep();
@@ -94,6 +97,8 @@ internal sealed class Window : IDisposable
 
     [DllImport("libX11.so.6")]
     private static extern int XCloseDisplay(nint display);
+
+    internal static void RaiseTakenAway() => TakenAway?.Invoke();
 
     private static unsafe void Listen()
     {

@@ -601,11 +601,19 @@ internal sealed class PlayedProgram : IDisposable
         AwaitEnd();
     }
 
-    public void AwaitEnd()
+    /// <summary>As when somebody logs out, or the display breaks down.</summary>
+    public void LoseScreen()
+    {
+        screen.StandardInput.Close();
+        screen.WaitForExit();
+        AwaitEnd(exitCode: 1);
+    }
+
+    public void AwaitEnd(int exitCode = 0)
     {
         if (!program!.WaitForExit(TimeSpan.FromSeconds(Patience))) throw Failure("the program did not end");
         program.WaitForExit();                               // its last lines, too
-        if (program.ExitCode != 0) throw Failure($"the program ended with {program.ExitCode}");
+        if (program.ExitCode != exitCode) throw Failure($"the program ended with {program.ExitCode}");
         CheckForErrors();
     }
 

@@ -38,7 +38,7 @@ public sealed class ThingsTests : IDisposable
             Assert.Equal("left", play.Last("seat"));
 
             play.Take("BarrelCoral1");
-            play.End();
+            play.LoseScreen();
         }
         using (var play = new PlayedProgram(player))
         {

@@ -8,6 +8,7 @@ internal static unsafe partial class WindowsMessages
 {
     private const int Procedure = -4;
     private const uint LeftDown = 0x201, LeftUp = 0x202, RightDown = 0x204, RightUp = 0x205, MiddleDown = 0x207, MiddleUp = 0x208;
+    private const uint EndSession = 0x16;
     private const uint WhichGestures = 0x2CC;
     private const nint NoPressAndHold = 1;
 
@@ -29,6 +30,7 @@ internal static unsafe partial class WindowsMessages
         if (click is var (button, isDown)) Clicks.Add(new(button, isDown, new((short)place, (short)(place >> 16))));
         // Or a finger that rests would only count once it moves, and mean the right button.
         if (message == WhichGestures) return NoPressAndHold;
+        if (message == EndSession && word != 0) Window.RaiseTakenAway();         // once answered, the program may end at any moment
         return CallWindowProc(library, window, message, word, place);
     }
 

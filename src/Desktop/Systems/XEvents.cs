@@ -7,6 +7,7 @@ namespace Desktop;
 internal static unsafe partial class XEvents
 {
     private const int ButtonPress = 4, ButtonRelease = 5;
+    private const int Patience = 5000;                       // milliseconds, for a disk that hangs
 
     private static delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> read;
 
@@ -17,6 +18,7 @@ internal static unsafe partial class XEvents
         if (display == 0) return;
         read = XESetWireToEvent(display, ButtonPress, &Read);
         XESetWireToEvent(display, ButtonRelease, &Read);
+        XSetIOErrorHandler(&Lose);
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
@@ -26,6 +28,16 @@ internal static unsafe partial class XEvents
         int button = into->Button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };    // the others are the wheel
         if (button >= 0) Clicks.Add(new(button, (into->Type & 0x7F) == ButtonPress, new(into->X, into->Y)));
         return isWanted;
+    }
+
+    /// <summary>The server is gone. The library ends the program when this comes back, and nothing of the display can be used any more, not even to close it.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static int Lose(nint display)
+    {
+        using var limit = new System.Threading.Timer(static _ => _exit(1), null, Patience, System.Threading.Timeout.Infinite);
+        Window.RaiseTakenAway();
+        _exit(1);
+        return 0;
     }
 
     [StructLayout(LayoutKind.Explicit)]
@@ -38,5 +50,7 @@ internal static unsafe partial class XEvents
     }
 
     [LibraryImport("libGL.so.1")] private static partial nint glXGetCurrentDisplay();
+    [LibraryImport("libX11.so.6")] private static partial nint XSetIOErrorHandler(delegate* unmanaged[Cdecl]<nint, int> lose);
+    [LibraryImport("libc")] private static partial void _exit(int code);
     [LibraryImport("libX11.so.6")] private static partial delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> XESetWireToEvent(nint display, int kind, delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> read);
 }
