@@ -20,6 +20,7 @@ Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKin
 Kestry.Vellox.Rooms.Open();
 Kestry.StartHooks.Add();
 FrameLoop.BecomeMainThread();
+if (!Directory.Exists(Files.Root)) Notice.End(Notice.UnpackFirst);
 if (options.TryGetValue("player", out var player)) App.UserFolder = Path.GetFullPath(player);
 using var onlyCopy = OnlyCopy.Begin(App.UserFolder);
 if (onlyCopy is null) return;

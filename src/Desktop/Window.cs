@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Desktop.Drawing;
 using Raylib_cs;
@@ -31,7 +32,7 @@ internal sealed class Window : IDisposable
         if (OperatingSystem.IsLinux() && display == 0) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | (isHidden ? ConfigFlags.HiddenWindow : ConfigFlags.VSyncHint));
-        Raylib.InitWindow(width, height, title);
+        Open(width, height, title);
         if (display != 0) XCloseDisplay(display);            // not before: some displays begin anew when nobody is left
         if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetWindowMinSize(640, 360);
@@ -97,6 +98,22 @@ internal sealed class Window : IDisposable
 
     [DllImport("libX11.so.6")]
     private static extern int XCloseDisplay(nint display);
+
+    /// <summary>Where the driver cannot draw, the library only warns, and breaks down in the next line.</summary>
+    private static unsafe void Open(int width, int height, string title)
+    {
+        Raylib.SetTraceLogCallback(&Warn);
+        Raylib.InitWindow(width, height, title);
+        Raylib.SetTraceLogCallback(null);
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static unsafe void Warn(int level, sbyte* text, sbyte* values)
+    {
+        var warning = Logging.GetLogMessage((nint)text, (nint)values);
+        Log.Warning(warning);
+        if (warning.Split("Description: ") is [_, var failure] && failure.Contains("GL")) Notice.End(Notice.OldDriver);
+    }
 
     internal static void RaiseTakenAway() => TakenAway?.Invoke();
 
