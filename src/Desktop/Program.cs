@@ -31,12 +31,12 @@ SoundDecoder.PlugIn();
 // Opening the window takes longest: the rest is got ready meanwhile.
 var types = Task.Run(static () => KnownTypes.Add(Assembly.Load("Kestry"), Assembly.Load("Vellox")));
 Scene.LoadAsync(args.FirstOrDefault(argument => !argument.Contains('=')) ?? "0");
+using var loudspeaker = new Loudspeaker();
 using var window = new Window(size[0], size[1], App.ProductName);
 types.Wait();
 if (options.ContainsKey("servers")) Kestry.Configurations.TrialServers.Join();
 if (options.TryGetValue("fetch", out var wanted)) Kestry.Downloads.RefreshContentAction.Wanted = wanted;
 
-using var loudspeaker = new Loudspeaker();
 var mouseAndKeys = new MouseAndKeys(window);
 App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
 

@@ -136,6 +136,7 @@ internal sealed class Window : IDisposable
     {
         FrameLoop.Draw = null;
         Engine.Painter.Current = new();
+        Gpu.EndWindow();
         Raylib.CloseWindow();
     }
 }

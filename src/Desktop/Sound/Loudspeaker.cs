@@ -9,17 +9,24 @@ namespace Desktop;
 /// Has the machine's sound card play what the engine mixes. Without one, or when it stops answering, the frames keep the sound's time and the
 /// game goes on in silence: whoever waits for the end of a line or a film is never left waiting.
 /// </summary>
+/// <remarks>
+/// Who opens or closes a card waits until its server answers, however long. So all that is asked of it is asked on a thread of its own, for which
+/// neither the first picture nor the end of the program waits.
+/// </remarks>
 public sealed unsafe class Loudspeaker : IDisposable
 {
     private const double Patience = 0.5;                    // seconds without a call before the card counts as gone
     private const double Hurry = 1;                         // seconds that it may be ahead of the clock
     private const float Gain = 2;                           // recordings leave room for many at once; the mixer bends what gets too loud
+    private const int LongestFarewell = 1000;               // milliseconds
 
+    private static readonly Lock library = new();           // knows one card at a time, and the one before may still be closing
     private static long pulled;                             // samples, by all cards so far
 
-    private readonly AudioStream stream;
-    private readonly double openedAt;
-    private readonly long pulledBefore;
+    private readonly Thread thread;
+    private readonly ManualResetEventSlim end = new();
+    private double openedAt;
+    private long pulledBefore;
     private bool isOpen;
     private long heard;
     private double heardAt;
@@ -27,32 +34,52 @@ public sealed unsafe class Loudspeaker : IDisposable
     public Loudspeaker()
     {
         AskForTime();
+        Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
+        thread = new(Serve) { IsBackground = true, Name = nameof(Loudspeaker) };
+        thread.Start();
+    }
+
+    public void Dispose()
+    {
+        Close();
+        thread.Join(LongestFarewell);
+    }
+
+    private void Serve()
+    {
+        using var alone = library.EnterScope();
         Raylib.InitAudioDevice();
         if (!Raylib.IsAudioDeviceReady())
         {
-            Log.Warning("No sound card answers; the game goes on in silence");
+            FrameLoop.Post(static () => Log.Warning("No sound card answers; the game goes on in silence"));
             return;
         }
-        isOpen = true;
-        (openedAt, pulledBefore) = (Clock.RealTime, pulled);
-        stream = Raylib.LoadAudioStream(AudioClock.SampleRate, 32, 2);
+        var stream = Raylib.LoadAudioStream(AudioClock.SampleRate, 32, 2);
         Raylib.SetAudioStreamVolume(stream, 1 / 0.6875f);   // the library plays a centred stream at that volume
         Raylib.SetAudioStreamCallback(stream, &Fill);
         Raylib.PlayAudioStream(stream);
+        FrameLoop.Post(Begin);
+        end.Wait();
+        Raylib.UnloadAudioStream(stream);
+        Raylib.CloseAudioDevice();
+    }
+
+    private void Begin()
+    {
+        if (end.IsSet) return;
+        isOpen = true;
+        (openedAt, pulledBefore) = (Clock.RealTime, Interlocked.Read(ref pulled));
+        (heard, heardAt) = (pulledBefore, Clock.UnscaledTime);
         (AudioOutput.HasDevice, AudioOutput.Gain) = (true, Gain);
 
         var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
         FrameLoop.Set(FrameLoop.GetCurrent().With(phase.With([new(typeof(Loudspeaker), Watch), .. phase.Entries])));
     }
 
-    public void Dispose()
+    private void Close()
     {
-        bool answers = AudioOutput.HasDevice;
-        AudioOutput.HasDevice = false;
-        if (!isOpen || !answers) return;                    // closing a card that is gone would wait for it for ever
-        isOpen = false;
-        Raylib.UnloadAudioStream(stream);
-        Raylib.CloseAudioDevice();
+        isOpen = AudioOutput.HasDevice = false;
+        end.Set();
     }
 
     /// <summary>The library wants its sound a hundredth of a second ahead, and breaks off on a busy machine. Linux can be told to take more.</summary>
@@ -71,7 +98,7 @@ public sealed unsafe class Loudspeaker : IDisposable
         if ((double)(now - pulledBefore) / AudioClock.SampleRate > Clock.RealTime - openedAt + Hurry)
         {
             // Some machines without a card offer one that swallows sound as fast as it can.
-            Dispose();
+            Close();
             Log.Warning("The sound card keeps no time; the game goes on in silence");
         }
         else if (now != heard)
@@ -93,7 +120,8 @@ public sealed unsafe class Loudspeaker : IDisposable
         var span = new Span<float>(samples, (int)frames * 2);
         try
         {
-            AudioOutput.Pull(span);
+            if (AudioOutput.HasDevice) AudioOutput.Pull(span);
+            else span.Clear();                              // the frames keep the time until they know of it
         }
         catch (Exception e)                                 // of a filter; it must not end the program
         {

@@ -10,7 +10,7 @@ public sealed class LoudspeakerTests
         using var play = new Play();
         using var card = new RecordedSound();
         using var loudspeaker = new Loudspeaker();
-        Assert.True(AudioOutput.HasDevice);
+        AwaitCard(play);
         AudioOutput.Gain = 1;
 
         // A tone that grows: no moment of it sounds like another.
@@ -63,6 +63,7 @@ public sealed class LoudspeakerTests
         using var play = new Play();
         using var card = new RecordedSound();
         using var loudspeaker = new Loudspeaker();
+        AwaitCard(play);
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = new AudioClip("Long", new short[48000 * 20], 1, AudioClock.SampleRate);
         source.Play();
@@ -76,12 +77,35 @@ public sealed class LoudspeakerTests
         Assert.Single(play.Lines, line => line.Contains("no longer answers"));
 
         card.Freeze(false);
-        Patience.Until(() =>
-        {
-            play.Step();
-            return AudioOutput.HasDevice;
-        });
+        AwaitCard(play);
     }
+
+    [RecordedFact]
+    public void Neither_the_beginning_nor_the_end_waits_for_a_sound_server_that_does_not_answer()
+    {
+        using var play = new Play();
+        using var card = new RecordedSound();
+        card.Freeze(true);
+        var watch = Stopwatch.StartNew();
+        using (new Loudspeaker())
+        {
+            play.StepFor(1);
+            Assert.False(AudioOutput.HasDevice);
+            Assert.InRange(watch.Elapsed.TotalSeconds, 0, 1);
+            card.Freeze(false);
+            AwaitCard(play);
+            card.Freeze(true);
+            watch.Restart();
+        }
+        Assert.InRange(watch.Elapsed.TotalSeconds, 0, 1.5);
+        card.Freeze(false);
+    }
+
+    private static void AwaitCard(Play play) => Patience.Until(() =>
+    {
+        play.Step();
+        return AudioOutput.HasDevice;
+    });
 
     [RecordedFact]
     public void A_sound_card_that_keeps_no_time_is_not_used()
@@ -89,6 +113,7 @@ public sealed class LoudspeakerTests
         using var play = new Play();
         using var card = new HastyCard();
         using var loudspeaker = new Loudspeaker();
+        AwaitCard(play);
         Patience.Until(() => !AudioOutput.HasDevice || AudioClock.Dsp > 3);
         play.Step();
         Assert.False(AudioOutput.HasDevice);

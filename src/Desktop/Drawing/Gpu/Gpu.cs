@@ -27,6 +27,7 @@ internal static unsafe partial class Gpu
     private static int activeSlot = -1;
     private static double nextLook, nextGiveBack;
     private static bool hasLoaded = true;
+    private static Task givingBack = Task.CompletedTask;
 
     /// <summary>Counts the windows: what was made for an earlier one went with it.</summary>
     public static int Window { get; private set; }
@@ -41,6 +42,9 @@ internal static unsafe partial class Gpu
         ended.Clear();
     }
 
+    /// <summary>Nobody may look through the program's memory while the window's libraries leave it.</summary>
+    public static void EndWindow() => givingBack.Wait();
+
     public static void BeginPicture()
     {
         Frame++;
@@ -49,6 +53,7 @@ internal static unsafe partial class Gpu
         int count = 0;
         for (; ended.TryDequeue(out var thing); count++)
             if (thing.Window == Window) thing.Unload(thing.Id);
+        if (App.IsQuitting) return;
         if (count > Many)
         {
             SystemMemory.GiveBack();
@@ -68,7 +73,7 @@ internal static unsafe partial class Gpu
     {
         if (Clock.UnscaledTime < nextGiveBack) return false;
         nextGiveBack = Clock.UnscaledTime + Lasting;
-        Task.Run(SystemMemory.GiveBackCode);
+        givingBack = Task.Run(SystemMemory.GiveBackCode);
         return true;
     }
 
