@@ -685,6 +685,10 @@ internal sealed class PlayedProgram : IDisposable
         start.Environment["XDG_DATA_HOME"] = player;
         start.Environment["LANG"] = "en_US.UTF-8";
         start.Environment["DOTNET_EnableDiagnostics"] = "0";                // its sockets would stay behind when it is killed
+        // Should it die, it leaves behind where all its threads were: "dotnet-dump analyze" or a debugger tells.
+        start.Environment["DOTNET_DbgEnableMiniDump"] = "1";
+        start.Environment["DOTNET_DbgMiniDumpType"] = "1";
+        start.Environment["DOTNET_DbgMiniDumpName"] = Path.Combine(Out(), "died-%p.dmp");
         return Process.Start(start)!;
     }
 }
