@@ -78,6 +78,9 @@ public sealed class ItemCollectionTests
         File.WriteAllBytes(path, File.ReadAllBytes(path)[..^9]);
         Assert.Equal("Hat:3 Cap:1", Tell(ItemCollection.Load("Bag")!));
         Assert.Equal("Hat:3 Cap:1", Tell(ItemCollection.Load("Bag")!));
+        File.Copy(path + ".backup", path);
+        using (var file = File.OpenWrite(path)) file.Write([0xA3, (byte)'R']);              // "Rag"
+        Assert.Equal("Bag", ItemCollection.Load("Bag")!.ID);
         File.WriteAllBytes(path, [1, 2, 3]);
         File.WriteAllBytes(path + ".backup", []);
         Assert.Null(ItemCollection.Load("Bag"));

@@ -80,7 +80,8 @@ public sealed class ItemCollectionReader : IDisposable
     {
         ArgumentNullException.ThrowIfNull(path);
         if (!SafeFile.Exists(path)) throw new FileNotFoundException($"there is no file {path}", path);
-        return SafeFile.ReadEither(path, Understand);
+        var id = Path.GetFileNameWithoutExtension(path);
+        return SafeFile.ReadEither(path, bytes => Understand(bytes) is { } read && read.ID == id ? read : null);
     }
 
     private static ItemCollection? Understand(byte[] bytes)
