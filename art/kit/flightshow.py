@@ -19,7 +19,7 @@ OUT = ROOT / "content/flightshow"
 TOKENS = ROOT / "art/sprites/FlightShow"
 
 START = -4.4, -.3                 # the end of the springboard, where Wrenna waits
-CENTRE = .2, -.35                 # where she takes her bow
+CENTRE = .2, -1.7                 # where the drum is seen on which she lands and takes her bow; it stands behind all figures
 MIDDLE, WIDE, HIGH = (.35, .3), 7, 4.5
 STEP = .25                        # metres between two points of a way
 SHORT = .35                       # so far from the end of its picture a figure counts as drawn: small fingers do not go to the very end
@@ -189,7 +189,7 @@ def ways(figure):
         "_startSpline": ("There", there, flown, [(0, "TakeOffTrigger")]),
         "_moveSpline": ("Figure", figure, figured, [(.06, "TurnTrigger"), (.5, "RollTrigger")]),
         "_backToStartSpline": ("Back", back, ups(back, end, 1)[0], [(.84, "LandingTrigger")]),
-        "_toCenterSpline": ("Bow", bow, ups(bow, end, 1)[0], [(.5, "HappyTrigger")]),
+        "_toCenterSpline": ("Bow", bow, ups(bow, end, 1)[0], [(.84, "HappyTrigger")]),
     }
 
 
@@ -342,6 +342,34 @@ def bits():
         write(f"FlightShow/Bits/{name}", {"type": "Material", "shaderName": "Particle", "texture": f"Textures/FlightShow/Bits/{name}"})
 
 
+def rosette():
+    """What a drawing is worth stands on it: pleats of ribbon around a disc that the game lays on it, and two tails."""
+    sheet = Sheet(168, 206, (8, 6, 8, 12), 2, 256)
+    middle = 84
+
+    def tail(side):
+        x = middle + side * 30
+        for i, (a, b) in enumerate(((-20, 118), (22, 112), (30 + side * 14, 200), (4 + side * 14, 186), (-24 + side * 14, 204))):
+            (sheet.c.line_to if i else sheet.c.move_to)(x + a, b)
+        sheet.c.close_path()
+
+    def pleat(turn):
+        near, far, half = 44, 83, math.pi / 16
+        sheet.c.move_to(middle + near * math.cos(turn - half), middle + near * math.sin(turn - half))
+        sheet.c.line_to(middle + far * .95 * math.cos(turn - half), middle + far * .95 * math.sin(turn - half))
+        sheet.c.curve_to(*(middle + far * 1.04 * f(turn - half * .4) for f in (math.cos, math.sin)), *(middle + far * 1.04 * f(turn + half * .4) for f in (math.cos, math.sin)),
+                         *(middle + far * .95 * f(turn + half) for f in (math.cos, math.sin)))
+        sheet.c.line_to(middle + near * math.cos(turn + half), middle + near * math.sin(turn + half))
+        sheet.c.close_path()
+
+    for side in (-1, 1):
+        sheet.piece(lambda: tail(side), "coral", "felt", 3)
+    for i in (*range(0, 16, 2), *range(1, 16, 2)):
+        sheet.piece(lambda: pleat(i * math.pi / 8), ("coral", "cream")[i % 2], "felt", 3)
+    save(sheet, OUT / "Textures/FlightShow/Bits/Rosette.webp")
+    write("Sprites/FlightShow/Rosette", {"type": "Sprite", "Texture": "Textures/FlightShow/Bits/Rosette", "Rect": [0, 0, *sheet.size], "PixelsPerUnit": 100})
+
+
 def bead():
     """At the tip of the line that a child draws."""
     sheet = Sheet(64, 64, (8, 6, 8, 10), 1, 256)
@@ -393,6 +421,7 @@ def main():
     places()
     bits()
     bead()
+    rosette()
     write("FlightShow/Moves", {"type": "MoveCollection", "_moves": [f"FlightShow/Moves/{name}" for name in FIGURES]})
 
 

@@ -57,6 +57,13 @@ def springboard():
     return join(pole, board, steps, rails, flag)
 
 
+def drum():
+    """As high as the heads before it, so that everybody sees who stands on it."""
+    side = lathe([(.88, 0), (.88, .04), (.7, 1.24), (.7, 1.28)], "coral", WOOD, 24).stripes(("coral", "cream"), 24, 3)
+    hoops = [lathe([(r - .03, z), (r + .03, z + .01), (r + .03, z + .09), (r - .03, z + .1)], "honey", WOOD, 24) for r, z in ((.89, 0), (.72, 1.2))]
+    return join(side, *hoops, lathe([(.7, 1.28), (.66, 1.35), (0, 1.35)], "teal", FELT, 24))
+
+
 def boards():
     """The stage: planks from side to side, and its edge with a scalloped cloth."""
     planks = [box(2.3 + .02, .62, .12, ("DDB98B", "D6AE7C", "E2C197")[(i + j) % 3], round=.02).vary(.03).move(-9.4 + 2.34 * i, .4 + .64 * j, -.12) for i in range(9) for j in range(6)]
@@ -148,6 +155,7 @@ MODELS = {
     "CloudLarge": partial(paper_cloud, 1.25),
     "CloudSmall": partial(paper_cloud, .8, "FBF4EA"),
     "Springboard": springboard,
+    "Drum": drum,
     "Boards": boards,
     "Frame": frame,
     "Audience": audience,

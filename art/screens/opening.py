@@ -459,8 +459,8 @@ def wave_strip(folder, fine):
                     flat=high)
 
 
-def little_boat(folder, fine):
-    """Tansy in a toy boat with a stitched sail."""
+def little_boat(folder, fine, friend="tansy"):
+    """Somebody in a toy boat with a stitched sail."""
     studio = Studio(way=(-.6, -.9, 1.1), soft=8)
     shape, _ = hull(2.5, .66, "coral")
     mast = tube([(.12, .02, .2), (.12, .02, 2.72)], .05, "walnut", WOOD, 10)
@@ -470,13 +470,19 @@ def little_boat(folder, fine):
     sewn = stitches([(.25, -.05, 1.03), (.72, -.13, 1.03), (1.1, -.06, 1.03), (.75, -.10, 1.55), (.28, -.05, 2.22),
                      (.25, -.05, 1.03)], "coral", .09, .016)
     studio.add(join(shape.turn(z=-72), mast, cloth, sewn, flag(.5, "teal", .4).move(.12, .02, 2.55)))
-    studio.add(hero("tansy", "Idle", .1, greeting("R", 106, -14)).scale(1.05).turn(z=12).move(-.62, -.10, .40),
+    studio.add(hero(friend, "Idle", .1, greeting("R", 106, -14)).scale(1.05).turn(z=12).move(-.62, -.10, .40),
                wool=140000,
                length=.018)
-    studio.take(folder / "LoadingBoat.png", (640, 640), (0, -12, 2.6), (0, 0, 1.50), lens=17, samples=fine, clear=True)
+    name = "" if friend == "tansy" else friend.capitalize()
+    studio.take(folder / f"LoadingBoat{name}.png", (640, 640), (0, -12, 2.6), (0, 0, 1.50), lens=17, samples=fine, clear=True)
 
 
-JOBS = {"mark": mark, "bay": bay, "title": title, "friends": friends, "waves": wave_strip, "boat": little_boat}
+def other_boats(folder, fine):
+    for friend in ("garrow", "wrenna", "coralie", "brisa"):
+        little_boat(folder, fine, friend)
+
+
+JOBS = {"mark": mark, "bay": bay, "title": title, "friends": friends, "waves": wave_strip, "boat": little_boat, "boats": other_boats}
 
 if __name__ == "__main__":
     folder, *names = sys.argv[sys.argv.index("--") + 1:]

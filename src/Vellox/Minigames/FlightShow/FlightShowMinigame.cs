@@ -7,6 +7,8 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 /// <summary>The child chooses three figures, draws each of them, and sees it flown.</summary>
 public sealed class FlightShowMinigame : SelfManagedMinigame
 {
+    private const string Audience = "Audience", Cheering = "Cheer";
+
     private FlightShowData? _flightShowData;
 
     public FlightShowConfig? Config { get; set; }
@@ -26,9 +28,10 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
         base.OnSceneLoaded();
     }
 
-    /// <summary>First the friend takes her bow.</summary>
+    /// <summary>First the friend takes her bow, and nobody before the stage can sit still.</summary>
     protected override void OnLastStepEnded()
     {
+        RootTransform?.FindBelow(Audience)?.Object.Get<ClipPlayer>()?.Play(Cheering);
         CoreServices.Get<IAudioService>()?.PlaySFX(Config?.Applause, isStageSFX: false);
         DelayCall.BySeconds(Config?.ApplauseDuration ?? 0, () =>
         {
