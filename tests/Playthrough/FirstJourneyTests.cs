@@ -54,10 +54,9 @@ public sealed class FirstJourneyTests : IDisposable
             play.Tap("Play");
             play.AwaitPlace("SaltmereBay");
             play.Await("voice: VO_FRIEND_CHOOSE");
-            play.Await("voice: VO_FTUX_LOOKTANSY");
             play.Tap("FriendTray/Tansy");
             play.Await("voice: VO_FRIEND_TANSY");
-            play.Await("voice: VO_FTUX_LEARNTAP");
+            play.Await("voice: VO_IDEA_TOYS");
             play.StepTowards("SquareBench");
             play.CheckForErrors();
         }

@@ -3,9 +3,12 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Theatre;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.Cutscenes;
 using Kestry.Vellox.Ftux;
+using Kestry.Vellox.Locations;
 using Kestry.Vellox.Progression;
 using Kestry.Voiceovers;
 
@@ -19,34 +22,56 @@ public sealed class NamedLine
     [Authored] public VoiceoverResource? Line { get; set; }
 }
 
-/// <summary>The narrator out in a place: names it, asks whom the child wants to play, and names the friend who was chosen.</summary>
+/// <summary>
+/// The narrator out in a place: names it, asks whom the child wants to play, and names the friend who was chosen. Who does nothing for a while hears
+/// what one could do there. Whoever has something to do is left in peace.
+/// </summary>
 public sealed class PlaceNarration : Narration
 {
+    private const double Peace = 20;                        // seconds after a mission
+
     [Authored] private NamedLine[] _places = [], _friends = [];
     [Authored] private VoiceoverResource? _chooseFriend = null;
     [Authored] private CharacterSelector? _friendTray = null;
-    /// <summary>What one can do there, for each friend; without a name for all others.</summary>
-    [Authored] private NamedLine[] _ideas = [];
+    /// <summary>Somebody has a star over the head.</summary>
+    [Authored] private VoiceoverResource? _help = null;
+    /// <summary>What one can do anywhere.</summary>
+    [Authored] private VoiceoverResource[] _ideas = [];
     [Authored] private AnimatorParameter _beckonParameter = new("HappyDanceTrigger");
 
     private bool _isFirstVisit;
+    private double _busyUntil;
+    private int _turn;                                      // 0 is that of those who need help
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
     /// <summary>The first visit has a guide with words of its own.</summary>
     protected override bool IsShown =>
         !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true }
-        && !IsGuided && !IsBusy;
+        && !IsGuided && !IsBusy && Clock.Time >= _busyUntil;
 
     /// <summary>Nobody can walk in the middle of a story, or while a gift wants to be opened.</summary>
     private static bool IsBusy => CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
+    private static bool IsOnMission => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
+    private static bool IsHelpWanted =>
+        Array.Exists(Objects.FindActive<ActivityMissionNPCSpot>(), static spot => spot is { Marker.ActiveInHierarchy: true, NpcReference: { } asking } && OnScreen.Shows(asking.Position));
     private static bool IsGuided => CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
 
     /// <summary>Whoever has just been shown the place has arrived long ago.</summary>
     protected override IEnumerable<VoiceoverResource?> Welcome => _isFirstVisit ? [] :
-        [Find(_places, CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage here ? here.Name : ""), Friend is null ? _chooseFriend : null];
+        [Find(_places, Destination), Friend is null ? _chooseFriend : null];
+
+    /// <summary>Where the child wanted to go: the flight show lies in the town.</summary>
+    private static string Destination => FlowManager.Instance.LastUsedActionKey == LocationFlowActions.GetFlowAction(ELocationID.FlightShow) ? ELocationID.FlightShow.Value
+        : CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage here ? here.Name : "";
 
     protected override void OnWake() => _isFirstVisit = IsGuided;
+
+    protected override void Update()
+    {
+        if (IsOnMission) _busyUntil = Clock.Time + Peace;
+        base.Update();
+    }
 
     protected override void OnEnabled()
     {
@@ -69,8 +94,16 @@ public sealed class PlaceNarration : Narration
             if (_friendTray != null) _friendTray.Hop();
             return;
         }
-        if ((Find(_ideas, friend.ID) ?? Find(_ideas, "")) is { } idea) Say(idea);
+        if (NextIdea() is { } idea) Say(idea);
         if (friend.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false }) friend.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
+    }
+
+    private VoiceoverResource? NextIdea()
+    {
+        if (_turn == 0 && !IsHelpWanted) _turn = 1;
+        var idea = _turn == 0 ? _help : _ideas.ElementAtOrDefault(_turn - 1);
+        _turn = (_turn + 1) % (_ideas.Length + 1);
+        return idea;
     }
 
     private static VoiceoverResource? Find(NamedLine[] lines, string name) => Array.Find(lines, line => line.Name == name)?.Line;

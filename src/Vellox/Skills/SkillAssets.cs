@@ -13,10 +13,13 @@ public abstract class SkillAssetData : SettingsAsset
     /// <summary>Leads back to the trail.</summary>
     [Authored] private AssetReference? _markerTargetReference = null;
     [Authored] private AssetReference? _pathFollowTargetReference = null;
+    /// <summary>At the end.</summary>
+    [Authored] private VoiceoverResource? _wellDoneVoiceover = null;
 
     public CharacterNavigatorSettings? CharacterNavigatorSettings => _characterNavigatorSettings == null ? null : _characterNavigatorSettings;
     public AssetReference? MarkerTargetReference => _markerTargetReference;
     public AssetReference? PathFollowTargetReference => _pathFollowTargetReference;
+    public VoiceoverResource? WellDoneVoiceover => _wellDoneVoiceover;
 }
 
 /// <summary>What the missions of all skills ask of it.</summary>
@@ -42,6 +45,7 @@ public abstract class SkillAssets<TData, TTarget>(string path, string skill) : Q
     protected override void Load(TData data)
     {
         Take<MarkerTarget>(data.MarkerTargetReference?.Instantiate(), found => AbandoningMarkerTarget = found);
+        Add(data.WellDoneVoiceover);
         Take<TTarget>(data.PathFollowTargetReference?.Instantiate(), found => PathTarget = found);
     }
 

@@ -25,6 +25,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <summary>The part of a trail from which on the end is near.</summary>
     public const float EndOfPathVORatio = 0.8f;
 
+    private const string WellDone = "VO_WELL_DONE";
+
     private readonly string _name;
     private readonly string _friendId;
     private readonly Tag _containerTag;
@@ -385,6 +387,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     private void OnPayoffCompleted(IActivityMission mission)
     {
         _payoff!.Completed -= OnPayoffCompleted;
+        _assets.PlayVoiceOver(WellDone);
         _report.Close(nameof(EventTelemetry.EventPropertyValue.success), _payoff.ShimmerDropCount);
         Activities?.EndMission(this);
         OnPaid();

@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Saving;
@@ -50,6 +51,7 @@ public sealed class CupcakeTests : IDisposable
     {
         Lay();
         Assert.Null(Trail);
+        play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_GIFT_CUPCAKE" });
         Eat();
         Assert.Empty(Lying);
         var trail = Trail;

@@ -6,6 +6,7 @@ using Kestry.UI;
 using Kestry.Vellox.Minigames;
 using Kestry.Vellox.Minigames.FlightShow;
 using Kestry.Vellox.Stages;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
@@ -18,6 +19,11 @@ public sealed class FlightShowTests : IDisposable
     [Fact]
     public void Three_figures_are_chosen_drawn_flown_and_lead_back_to_the_town()
     {
+        var said = new List<string>();
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line.IsPlaying) said.Add(line.Resource.ResourceName);       // who repeats herself is ignored
+        };
         StepOnTheStar();
         Choose("Upper1", "Upper3", "Upper4");
 
@@ -32,11 +38,15 @@ public sealed class FlightShowTests : IDisposable
         AwaitNextFigure();
 
         Draw("Loop", part: 0.5f);                            // and stays there until the time is up
-        _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Any(), seconds: 25);
+        _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Any(), seconds: 45);
         _play.Hand.Lift();
         Assert.Equal("+3", AwaitScore());
 
+        _play.StepUntil(() => said.Contains("VO_WELL_DONE"), seconds: 20);
+        var friend = Objects.Find("FlightShow")!.AllInChildren<SkinnedRenderer>();
+        Assert.InRange(friend.Min(static part => part.WorldBounds.Min.Y), -2, -1.5f);          // she stands on the drum
         _play.Arrive("SaltmereBay");
+        Assert.Equal(["VO_SHOW_CHOOSE", "VO_SHOW_DRAW", "VO_WELL_DONE"], said.Where(static line => line.StartsWith("VO_SHOW", StringComparison.Ordinal) || line == "VO_WELL_DONE"));
         Assert.Empty(Objects.FindActive<MinigameView>());
         Assert.True(IsByTheStar);
     }

@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
@@ -135,16 +136,18 @@ public sealed class ShimmerTests : IDisposable
     public void Two_gifts_at_once_come_one_after_the_other_and_each_flies_to_where_it_is_found()
     {
         Counter.Value = 40;
-        Assert.Equal("CL_EditMode_Icon", OpenAndFollow());
-        Assert.Equal("FlightShow_Icon", OpenAndFollow());
+        Assert.Equal(("CL_EditMode_Icon", "VO_GIFT_ROOM"), OpenAndFollow());
+        Assert.Equal(("FlightShow_Icon", "VO_GIFT_SHOW"), OpenAndFollow());
         play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
 
-        string OpenAndFollow()
+        (string Picture, string Line) OpenAndFollow()
         {
             OpenGift();
             play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
+            play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true });
+            var line = AudioManager.Instance.NarratorAudioSource!.Clip!.Name;
             play.StepUntil(() => Objects.Find("giftRevealParent") is null);
-            return Objects.FindFirst<GiftCollectionCharacterUI>()!.Object.InChildren<KestrySprite>()!.CurrentSprite;
+            return (Objects.FindFirst<GiftCollectionCharacterUI>()!.Object.InChildren<KestrySprite>()!.CurrentSprite, line);
         }
     }
 

@@ -4,6 +4,7 @@ using Kestry.Localization;
 using Kestry.Platforms;
 using Kestry.Rewards;
 using Kestry.Settings;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Progression;
 using Kestry.Voiceovers;
@@ -57,7 +58,7 @@ public sealed class NarrationTests : IDisposable
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         Expect(8, "VO_PLACE_SALTMEREBAY", "VO_FRIEND_CHOOSE");
-        Expect(12, "VO_FTUX_LOOKTANSY");
+        ExpectSilence(20);                                  // the faces hop
         play.Tap("Garrow");
         Expect(5, "VO_FRIEND_GARROW");
 
@@ -79,6 +80,34 @@ public sealed class NarrationTests : IDisposable
         LanguageSection.SetLocale(Locale.Parse("fr")!);
         Expect(10, "VO_LANDING");
         Assert.Equal([$"Audio/VO/{spoken}/VO_WELCOME", "Audio/VO/fr/VO_LANDING"], sounds);
+    }
+
+    [Fact]
+    public void Who_does_nothing_hears_what_there_is_to_do_but_not_on_a_mission()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
+        Expect(5, "VO_FRIEND_TANSY");
+        GoTo(Objects.FindActive<ActivityMissionNPCSpot>().First(static spot => spot.Object.ActiveInHierarchy).NpcReference!.Position + new Vector3(0, 0, -4));
+        Expect(10, "VO_IDEA_HELP");
+        Expect(20, "VO_IDEA_TOYS");
+        Expect(35, "VO_IDEA_MAP");
+
+        play.Travel("Beach");
+        Expect(8, "VO_PLACE_BEACH");
+        var activities = CoreServices.Get<IActivitiesService>()!;
+        var hunt = activities.GetActivities("").OfType<IActivityMission>().First();
+        activities.StartMission(hunt);
+        ExpectSilence(70);
+        activities.EndMission(hunt);
+        ExpectSilence(18);
+
+        void GoTo(Vector3 place)
+        {
+            Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, place);
+            play.StepFor(1);
+        }
     }
 
     [Fact]

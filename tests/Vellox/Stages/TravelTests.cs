@@ -26,6 +26,19 @@ public sealed class TravelTests
     }
 
     [Fact]
+    public void The_friend_whom_the_child_plays_sails_along()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.Tap("Garrow");
+        play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
+        play.OpenMap();
+        play.TapOnMap("Beach");
+        play.StepUntil(static () => Objects.Find("LoadingBoat")?.Get<Image>() is { Sprite.Name: "LoadingBoatGarrow" });
+        play.Arrive("Beach");
+    }
+
+    [Fact]
     public void The_way_to_the_map_is_found_again_after_the_window_got_another_shape()
     {
         using var play = new Play();

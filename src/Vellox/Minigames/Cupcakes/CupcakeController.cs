@@ -2,6 +2,7 @@ using Kestry.Core;
 using Kestry.Hotspots;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Minigames.Cupcakes;
 
@@ -17,6 +18,8 @@ public sealed class CupcakeController : Component
     [Authored] private float _hoverHeight = 0, _hoverDuration = 0;
 
     [Authored] private AudioClip? _eatenSFX = null;
+    /// <summary>When it has come.</summary>
+    [Authored] private VoiceoverResource? _offeredVO = null;
 
     private Tween? _hover;
     private Sequence? _collect;
@@ -34,7 +37,11 @@ public sealed class CupcakeController : Component
         if (_activationHotspot != null) _activationHotspot.Entered += OnTouched;
     }
 
-    protected override void OnEnabled() => MakeActivate(true);
+    protected override void OnEnabled()
+    {
+        MakeActivate(true);
+        if (!_enableWithoutParticles) VoiceoverManager.Instance.Play(_offeredVO);
+    }
 
     protected override void OnDestroyed()
     {

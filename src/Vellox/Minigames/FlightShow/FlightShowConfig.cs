@@ -1,3 +1,5 @@
+using Kestry.Voiceovers;
+
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 public sealed class FlightShowConfig : SettingsAsset
@@ -12,6 +14,7 @@ public sealed class FlightShowConfig : SettingsAsset
     /// <summary>Seconds that the friend is applauded after the last figure.</summary>
     [Authored] private float _applauseDuration = 0;
     [Authored] private AudioClip? _applause = null;
+    [Authored] private VoiceoverResource? _wellDone = null;
     [Authored] private float _amazingScoreValue = 10;
     [Authored] private float _greatScoreValue = 8;
     [Authored] private float _oopsScoreValue = 3;
@@ -20,6 +23,8 @@ public sealed class FlightShowConfig : SettingsAsset
     public float TraceDuration => _traceDuration;
     public float ApplauseDuration => _applauseDuration;
     public AudioClip? Applause => _applause;
+    /// <summary>The narrator's last word.</summary>
+    public VoiceoverResource? WellDone => _wellDone;
     /// <summary>For a figure drawn without a slip.</summary>
     public float AmazingScoreValue => _amazingScoreValue;
     /// <summary>For one drawn to its end.</summary>

@@ -1,6 +1,7 @@
 using Kestry.Core;
 using Kestry.Utilities;
 using Kestry.Vellox.Audio;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
@@ -33,6 +34,7 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
     {
         RootTransform?.FindBelow(Audience)?.Object.Get<ClipPlayer>()?.Play(Cheering);
         CoreServices.Get<IAudioService>()?.PlaySFX(Config?.Applause, isStageSFX: false);
+        VoiceoverManager.Instance.Play(Config?.WellDone);
         DelayCall.BySeconds(Config?.ApplauseDuration ?? 0, () =>
         {
             if (RootTransform != null) Unload();
