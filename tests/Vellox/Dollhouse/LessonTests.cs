@@ -139,6 +139,23 @@ public sealed class LessonTests : IDisposable
     }
 
     [Fact]
+    public void Who_seats_Tansy_before_the_lesson_begins_is_not_asked_to()
+    {
+        _play.Start();
+        CoreServices.Get<IFtuxService>()!.SetDollhouseFtuxCompleted(false);
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.OpenMap();
+        _play.TapOnMap("CrystalLumenhall");
+        _play.StepUntil(static () => Find("Character_Tansy") is not null && Find("Furniture_Armchair_01") is not null);
+        Assert.Equal(FtuxStep.Inactive, Step);
+        Find("Furniture_Armchair_01")!.CharacterPropFurniture!.CharacterDroppedOnFurniture(Tansy.Transform.Position, Tansy, automaticDrop: false);
+        Await(FtuxStep.Welcome);
+        _play.StepUntil(static () => Step == FtuxStep.FurnitureTab, seconds: 20);
+        Assert.True(Tansy.IsSeated);
+    }
+
+    [Fact]
     public void Whoever_leaves_in_the_middle_loses_nothing_and_begins_anew()
     {
         Come();

@@ -130,6 +130,27 @@ public sealed class FirstVisitTests : IDisposable
     }
 
     [Fact]
+    public void Without_a_mat_to_walk_to_the_lesson_goes_on()
+    {
+        using var content = new ContentFolder().WithGame();
+        foreach (var file in (string[])["Ftux/Container.template", "Skills/Hoofprints/FirstVisit.asset"]) content.Write($"broken/{file}.json", "{");
+        play.ExpectErrors().Crash();
+        Come();
+        play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 30);
+        Assert.Contains(play.Errors, static error => error.Contains("no mat"));
+        play.StepFor(3);
+        foreach (var shimmer in Objects.FindActive<Shimmer>())
+        {
+            GoTo(shimmer.Transform.Position);
+            play.StepFor(0.3f);
+        }
+        play.StepUntil(() => Lesson!.IsAdventureFtuxCompleted, seconds: 60);
+        play.StepFor(2);
+        Assert.True(IsMapOffered);
+        Assert.False(CharacterUtilities.IsControlsLocked);
+    }
+
+    [Fact]
     public void What_a_child_has_to_find_stays_in_the_picture()
     {
         var mat = WatchFilm();

@@ -84,6 +84,7 @@ public sealed partial class FtuxService
         _navigatableProp = Find(Data?.NavigationHintTag)?.Get<FtuxNavigatableProp>();
         if (_navigatableProp == null)
         {
+            CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
             EndForLackOf("mat to walk to", _tansyStepEndTrigger);
             return;
         }

@@ -190,6 +190,12 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
             After(length + GenericDelayOffset, _stepEndTrigger.Invoke);
             return;
         }
+        if (_tansyProp.IsSeated)                             // the child was quicker than the welcome
+        {
+            _tansyProp.SetDraggableTouchBlocked(true);
+            After(length + GenericDelayOffset, OnTansyAnchored);
+            return;
+        }
         _hintsManager!.ShowDragPointerHint(PointerType.Hand, FirstHandHintStartTime, length, _tansyProp.Transform, _seatProp.Transform, Data.VODragTansyPrompt);
     }
 
