@@ -16,4 +16,18 @@ public sealed class LandingPageTests
         Assert.False(laugh.ActiveInHierarchy);
         Assert.Equal("LandingPage", Kestry.Flow.FlowManager.Instance.CurrentView?.Name);
     }
+
+    [Fact]
+    public void A_minimised_window_waits()
+    {
+        using var play = new Play();
+        play.Start();
+        play.StepFor(0.5f);
+        foreach (bool isVisible in (bool[])[false, true])
+        {
+            App.Follow(isVisible, isVisible);
+            play.StepFor(1);
+            Assert.Equal("LandingPage", Kestry.Flow.FlowManager.Instance.CurrentView?.Name);
+        }
+    }
 }

@@ -9,7 +9,7 @@ using Kestry.UI;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>The landing page. It appears out of white when there is a tray on it, and leads on when it is to be skipped or the window goes away.</summary>
+/// <summary>The landing page. It appears out of white when there is a tray on it, and leads on when it is to be skipped.</summary>
 public class CrossPromoView : View
 {
     private const string Location = "LandingPage", NextAction = "NEXT_ACTION", TimeSpent = "CrossPromo.CrossPromoScene.TimeSpent";
@@ -60,11 +60,12 @@ public class CrossPromoView : View
         if (_faded >= _fadeTime) _whiteScreen.Object.SetActive(false);
     }
 
+    /// <summary>A window that is only put aside waits.</summary>
     protected override void OnPaused(bool isPaused)
     {
-        if (!isPaused || State != ViewStateId.Opened) return;
+        if (!isPaused || !App.IsQuitting || State != ViewStateId.Opened) return;
         DrawerUserActivity.AddTelemetry("close_reason", KestryNetworkService.Distributer?.StoreViewActive == true ? "PromptOpen" : "CloseApp");
-        TriggerLandingPageNextAction();
+        CloseView(Parameters);
     }
 
     protected override void OnViewClosed()
