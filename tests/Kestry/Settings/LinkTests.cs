@@ -62,6 +62,16 @@ public sealed class LinkTests : IDisposable
         Assert.Equal("DIALOG_PROMPT", GateStage.Screen);
     }
 
+    [Theory, InlineData("""{"FacebookUrl": "https://blocked.example"}"""), InlineData("{}")]
+    public void Whoever_has_answered_for_a_page_that_cannot_be_shown_is_told_so(string settings)
+    {
+        _stage.Write("Configs/NativeWebView.json", """{"Blacklist": ["blocked.example"]}""");
+        Tap("""{"type": "OpenUrlButtonEffect", "_urlType": "Facebook"}""", settings);
+        _stage.Do("right");
+        _stage.Settle();
+        Assert.Equal(("DIALOG_PROMPT", 0), (GateStage.Screen, _opened.Count));
+    }
+
     [Theory]
     [InlineData("""{\"CanTap\": false, \"Url\": \"https://board.example\"}""", "MEADOW", "")]
     [InlineData("""{\"Url\": \"https://board.example\", \"UseAgeGate\": true}""", "AGE_GATE", "")]

@@ -16,7 +16,11 @@ internal sealed class NativeWebViewWorker
     {
         _multiTouch ??= Input.MultiTouch;
         Input.MultiTouch = false;
-        if (!IsAllowed(url)) Log.Warning($"\"{url}\" is not among the pages that may be shown");
+        if (!IsAllowed(url))
+        {
+            Log.Warning($"\"{url}\" is not among the pages that may be shown");
+            NativeWebViewManager.Say("NO_BROWSER_POPUP_MSG");
+        }
         else if (App.Reachability == Reachability.None) Report(NativeWebViewCallbackKey.Timeout);
         else if (App.OpenUrl(url)) Report(NativeWebViewCallbackKey.PageLoad);
         else NativeWebViewManager.Say("NO_BROWSER_POPUP_MSG");                  // or it would be pressed over and over

@@ -23,8 +23,7 @@ public class OpenUrlButtonEffect : AgeGateButtonEffect
 
     protected virtual void OpenUrl(string url, bool useNativeView)
     {
-        if (url.Length == 0) return;
-        if (!useNativeView) CoreServices.Get<IPlatformService>()?.UriHandler.Open(url);
+        if (!useNativeView && url.Length > 0) CoreServices.Get<IPlatformService>()?.UriHandler.Open(url);
         else if (_pageScript is { Text.Length: > 0 } script) NativeWebViewManager.Instance.OpenNativeWebView(url, NativeWebViewOption.Javascript(ProcessJavascript(script.Text)));
         else NativeWebViewManager.Instance.OpenNativeWebView(url);
     }

@@ -62,7 +62,7 @@ namespace Kestry.Legal.UI
     {
         protected override void OnButtonPressed(IKUIButton button)
         {
-            if (LegalRequirementsManager.Configuration is not { ESRB: { CanTap: true } logo }) return;
+            if (LegalRequirementsManager.Configuration is not { ESRB: { CanTap: true, Url.Length: > 0 } logo }) return;
             (UseAgeGate, Url) = (logo.UseAgeGate, logo.Url);
             base.OnButtonPressed(button);
         }
