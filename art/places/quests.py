@@ -15,8 +15,8 @@ LOST = {
 }
 
 GATHER = [  # who asks, and where it lies: all of it so near that small children find three things in 45 seconds
-    ((17.4, -4.0), ["Ticket", "MiniCloud", "Popcorn"],  # the balloon pilot
-     [(15.3, -6.1), (17.8, -8.0), (19.8, -6.8), (18.4, -2.2), (14.1, -4.4), (22.8, -5.2), (20.6, -4.6), (12.9, -3.5), (10.6, -2.7), (8.4, -3.0)]),
+    ((17.4, -3.8), ["Ticket", "MiniCloud", "Popcorn"],  # the balloon pilot
+     [(15.3, -6.1), (17.8, -8.0), (19.8, -6.8), (7.1, -3.2), (14.1, -4.4), (22.8, -5.2), (20.9, -4.5), (12.9, -3.5), (10.6, -2.7), (8.4, -3.0)]),
     ((-2.6, 2.3), ["Luggage", "SingleFlower", "CloudCandy"],  # the tower keeper
      [(-6.6, 3.2), (-6.9, .2), (-3.6, -3.4), (-2.4, -1.4), (.4, -3.2), (2.2, -1.4), (1.2, .2), (3.0, -3.4), (7.6, 2.2), (6.4, 4.0)])
 ]

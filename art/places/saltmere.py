@@ -318,7 +318,7 @@ def flight_ground():
     put("Windsock", (-9.6, -6.2))
     put("PennantCoral", (-22.9, -14.6), (-9.0, -16.6))
     put("PennantTeal", (-21.6, -17.4), (-10.2, -18.8))
-    put("PennantHoney", (-18.6, -19.4), (-13.8, -19.9))
+    put("PennantHoney", (-18.6, -19.4), (-11.2, -20.2))
     put("KiteTeal", (-24.6, -5.4))
     put("crate", (-22.9, -11.4, 30, .8))
     put("Picket", *[(x, -20.9, 2 * sin(x)) for x in np.arange(-23.4, -7, 3.05)])
@@ -409,7 +409,7 @@ def garden_way():
     put("Hive", (-23.4, 16.6))
     put("Mushroom", (-18.3, 12.8), (-18.8, 12.5, 0, .7))
     put("bench", (-18.6, 14.6, 40))
-    put("TreeApple", (-23.9, 11.6, 0, .9), (-8.3, 14.6))
+    put("TreeApple", (-23.9, 11.6, 0, .9), (-8.8, 16.4))
 
 
 def sky_way():
@@ -423,7 +423,7 @@ def sky_way():
     put("Windwheel", (18.4, 18.8), (14.9, 19.6, 0, .9), (23.4, 12.9, 10, .9), (9.6, 16.4, -8, .9))
     put("KiteTeal", (23.4, 18.6))
     put("Telescope", (18.6, 11.6, 160))
-    put("Anchor", (13.4, 11.8, 10))
+    put("Anchor", (11.4, 11.2, 10))
     put("lantern", (11.2, 13.4), (21.4, 11.8))
     put("bench", (16.2, 11.2, 180))
     put("FishStall", (8.0, 13.6, 4))

@@ -13,6 +13,7 @@ public sealed class TrailsTests
     {
         using var play = new Play();
         Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!);
+        Assert.NotEmpty(Layouts.SetOut(play, place));
         var walker = Objects.New("Walker").Add<Navigator>();
         (walker.Speed, walker.Acceleration, walker.AutoBraking) = (3, 20, false);
         var pool = Objects.New("Marks").Add<GameObjectPool>();

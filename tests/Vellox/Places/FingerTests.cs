@@ -1,0 +1,131 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.TouchInput;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Activities.Gather;
+using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Markers;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.Skills;
+using Kestry.Vellox.Stages;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>What a finger meets first in the places as they stand. Nobody walks about meanwhile.</summary>
+[Trait("Length", "Long")]
+public sealed class FingerTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly Hit[] hits = new Hit[32];
+    /// <summary>The face, and both flanks.</summary>
+    private readonly Vector3[] body = [new(0, 0.9f, 0), new(-0.35f, 0.6f, 0), new(0.35f, 0.6f, 0)];
+
+    public void Dispose() => play.Dispose();
+
+    public static TheoryData<string> Places => ["SaltmereBay", "Beach", "Garden", "NimbrelHeights"];
+
+    private static ICharacterNavigator Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+
+    private void Open(string place)
+    {
+        play.StartIn(place);
+        play.Tap("Tansy");
+        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StepFor(2);
+        foreach (var one in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(one.Object);
+        foreach (var one in Objects.FindActive<SkillSpot>()) Objects.Destroy(one.Object);
+    }
+
+    /// <summary>Waits for somebody, and hears the finger that means them.</summary>
+    private sealed class Asker : Component, IInviter
+    {
+        public bool IsMeant { get; set; }
+        public Transform Goal => Transform;
+        public void Accept() => IsMeant = true;
+    }
+
+    [Theory, MemberData(nameof(Places))]
+    public void A_finger_on_whoever_asks_for_help_means_them(string place)
+    {
+        Open(place);
+        var missed = new List<string>();
+        foreach (var (who, spot) in Waiting(place))
+        {
+            var asker = Objects.New("Asker").Add<Asker>();
+            asker.Transform.Position = spot;
+            Objects.Copy(Resources.Load<SceneObject>("Marks/Asker")!, asker.Transform);
+            int sides = 0;
+            foreach (float aside in (float[])[-3, 3])
+            {
+                if (!Navigation.Nearest(spot + new Vector3(aside, 0, -1), 1, Navigation.AllAreas, out var free)) continue;
+                sides++;
+                Friend.SetPosition(free.Point);
+                play.StepFor(2, 0.05f);                     // the view follows
+                asker.IsMeant = false;
+                foreach (var part in body)
+                    if (WhatHides(spot + part) is { } other) missed.Add($"{who} at {spot.X:0.0},{spot.Z:0.0} stands behind {other}");
+                play.Hand.Tap(Camera.Main!.WorldToScreen(spot + body[0]).XY());
+                if (!asker.IsMeant) missed.Add($"{who} at {spot.X:0.0},{spot.Z:0.0} does not hear a finger");
+                Friend.Stop();
+            }
+            if (sides == 0) missed.Add($"nobody comes near {who} at {spot.X:0.0},{spot.Z:0.0}");
+            Objects.Destroy(asker.Object);
+        }
+        Assert.True(missed.Count == 0, string.Join("\n", missed));
+    }
+
+    /// <summary>Whoever asks takes the finger before a lamp; but who wants to touch a face that is not seen?</summary>
+    private string? WhatHides(Vector3 part)
+    {
+        var way = part - Camera.Main!.Transform.Position;
+        int count = Physics.RaycastAll(new(Camera.Main.Transform.Position, Vector3.Normalize(way)), hits, way.Length() - 0.6f);
+        return hits.Take(count).Select(static hit => hit.Collider.Object.InParents<Prop>()).FirstOrDefault(static thing => thing is not null and not Invitation)?.Name;
+    }
+
+    private static IEnumerable<(string Who, Vector3 Spot)> Waiting(string place)
+    {
+        foreach (var spot in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!) yield return ("who has lost something", spot.TrotlingSpawnPosition);
+        if (Resources.Load<GatherData>("Quests/Gathering/" + place) is { } gathering)
+            foreach (var spot in gathering.GatherSpawnDatas!) yield return ("who has something gathered", spot.TrotlingSpawnPosition);
+        foreach (var trail in (string[])["Skills/Hoofprints/", "Critters/Trails/"])
+            foreach (var start in Resources.Load<FollowPathData>(trail + place)!.PathSets!) yield return (trail, start!.StartingIndicator2);
+    }
+
+    /// <summary>Whoever asks is heard from 1.6 m, and the friend who listens stands 1.8 m beside.</summary>
+    [Theory, MemberData(nameof(Places))]
+    public void Whoever_asks_for_help_has_room_for_a_talk(string place)
+    {
+        play.StartIn(place);
+        var others = Layouts.SetOut(play, place).Select(static thing => (What: thing.Name, Spot: thing.Transform.Position, Room: 1 + thing.Get<NavigationObstacle>()!.Radius))
+            .Concat(Objects.FindActive<Trotlings.Proxies.TrotlingProxy>().Where(static one => one.Object.InParents<Kestry.Proxies.Probes.ProxyCullingGroup>() is not null).Select(static one => (one.Name, one.Transform.Position, 3f))).ToArray();
+        var waiting = Waiting(place).ToArray();
+        var missed = new List<string>();
+        foreach (var (who, spot) in waiting)
+        {
+            foreach (var (what, where, room) in others)
+                if (Vector3.Distance(spot, where.WithY(0)) < room) missed.Add($"{who} at {spot.X:0.0},{spot.Z:0.0}: {what} at {where.X:0.0},{where.Z:0.0}");
+            foreach (var (other, where) in waiting)
+                if (where != spot && Vector3.Distance(spot, where) < 3.2f) missed.Add($"{who} at {spot.X:0.0},{spot.Z:0.0}: {other} at {where.X:0.0},{where.Z:0.0}");
+            if (!Beside(spot, 1.7f) && !Beside(spot, -1.7f)) missed.Add($"{who} at {spot.X:0.0},{spot.Z:0.0} has nobody beside");
+        }
+        Assert.True(missed.Count == 0, string.Join("\n", missed));
+
+        static bool Beside(Vector3 spot, float aside) => Navigation.Nearest(spot + new Vector3(aside, 0, -0.55f), 0.25f, Navigation.AllAreas, out _);
+    }
+
+    [Theory, MemberData(nameof(Places))]
+    public void A_finger_in_a_gate_leads_through_it(string place)
+    {
+        Open(place);
+        var closed = new List<string>();
+        foreach (var gate in Objects.FindActive<StageHotspot>())
+        {
+            var middle = gate.Transform.Position;
+            if (Navigation.Nearest(middle + new Vector3(0, 0, middle.Z > 0 ? -4 : 4), 4, Navigation.AllAreas, out var free)) Friend.SetPosition(free.Point);
+            play.StepFor(2, 0.05f);
+            var point = Camera.Main!.WorldToScreen(middle).XY();
+            if (TouchManager.Instance.FindFirst(point) is { } first && first.Get<CameraTouchHandler>() is null) closed.Add($"{gate.DestinationLocationID} {middle}: {first.Name}");
+        }
+        Assert.True(closed.Count == 0, string.Join("\n", closed));
+    }
+}
