@@ -43,7 +43,16 @@ def draw(room):
 def build(room):
     from glb import shade, write_jointed
     from motion import spin
-    from toykit import ENAMEL, FELT, PAPER, WOOD, Lump, around, ball, box, curve, dice, felt, join, lathe, tube
+    from toykit import ENAMEL, FELT, PAPER, WOOD, Lump, around, ball, box, curve, dice, felt, join, lathe, rgb, save, tube
+
+    def nightcap():
+        """Worn while the machine rests. Its tip hangs down, and a ball of wool pulls at it."""
+        path = curve([(0, 0, 0), (0, 0, .2), (.05, -.02, .4), (.2, -.05, .5), (.34, -.08, .4), (.38, -.09, .22)], 4)
+        cap = tube(path, np.linspace(.25, .05, len(path)), "lilac", FELT, 12)
+        band = np.floor(np.arange(len(cap.verts)) / 12).astype(int) % 4 < 2
+        cap.colours[band] = rgb("cream")
+        brim = [(x, y, .02) for x, y in around(14, .25)]
+        return join(cap, tube(brim + brim[:2], .055, "plum", FELT, 8), ball(.1, "cream", FELT, 10).move(.38, -.09, .16))
 
     def wheel():
         """Six wands, which dip into the tub one after the other."""
@@ -65,6 +74,7 @@ def build(room):
     seconds = 3
     write_jointed(Path(room) / "Models/Bubbles/Machine.glb", shape, {"wheel": (None, (0, -.1, 1.12))},
                   {"Turn": (seconds, lambda time: {"wheel": spin()(time / seconds)})}, spots={"Mouth": (-.34, .3, 1.45)})
+    save(Path(room) / "Models/Bubbles/Nightcap.glb", nightcap(), ground=False)
 
 
 if __name__ == "__main__":

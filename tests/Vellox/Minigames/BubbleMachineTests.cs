@@ -12,7 +12,7 @@ namespace Kestry.Vellox.Tests;
 /// <summary>At the end of the pier stands a machine that blows bubbles.</summary>
 public sealed class BubbleMachineTests : IDisposable
 {
-    private const float Length = 15, Rest = 115;
+    private const float Length = 15, Rest = 20;
 
     private static readonly Vector3 beforeThePier = new(13.6f, 0, -4.4f);
 
@@ -75,7 +75,7 @@ public sealed class BubbleMachineTests : IDisposable
     }
 
     [Fact]
-    public void Each_third_bubble_holds_a_shimmer_and_then_the_machine_rests_also_over_a_restart()
+    public void Each_tenth_bubble_holds_a_shimmer_and_then_the_machine_rests_also_over_a_restart()
     {
         Assert.True(IsOpen);
         var before = CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera();
@@ -83,21 +83,21 @@ public sealed class BubbleMachineTests : IDisposable
         StepOnSpot();
         Assert.False(IsOpen);
         Assert.True(CharacterUtilities.IsControlsLocked);
-        int popped = Pop(3);
+        int popped = Pop(6);
         play.OpenMap();
         play.StepFor(20, 0.1f);                             // under the map nothing flies
         play.Tap("Back");
         play.AwaitScreen("SaltmereBay_Stage");
         play.StepFor(0.5f);
         Assert.True(Machine.IsActive);
-        popped += Pop(3);
+        popped += Pop(6);
         play.StepUntil(() => !Machine.IsActive, seconds: Length);
         play.StepFor(2);
-        Assert.Equal(popped / 3, Shimmers - shimmers);
+        Assert.Equal(popped / 10, Shimmers - shimmers);
         Assert.Empty(Objects.FindActive<BubbleDisk>());
         Assert.Equal((false, before), (CharacterUtilities.IsControlsLocked, CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera()));
 
-        now = Clock.UtcNow.AddSeconds(20);
+        now = Clock.UtcNow.AddSeconds(8);
         play.Restart();
         Visit();
         Assert.False(IsOpen);
@@ -122,6 +122,43 @@ public sealed class BubbleMachineTests : IDisposable
         play.StepUntil(() => !Machine.IsActive, seconds: Length);
         play.StepFor(2);
         Assert.Equal(before, cameras.GetActiveVirtualCamera());
+    }
+
+    [Fact]
+    public void A_tap_leads_there_and_wakes_nobody_who_sleeps()
+    {
+        play.Hand.Tap(Play.PointOf(Machine.Transform.FindBelow("Body")!.Object));
+        play.StepUntil(static () => Machine.IsActive, seconds: 5);
+        play.StepUntil(static () => !Machine.IsActive, seconds: Length + 1);
+        play.StepFor(2);
+        Assert.True(Sleeps());
+        int shimmers = Shimmers;
+        for (int i = 0; i < 12; i++)
+        {
+            Tap("Body");
+            Assert.Single(Objects.FindActive<BubbleDisk>());
+            play.StepFor(0.3f);
+            Tap("Bubble(Clone)");
+            Assert.Empty(Objects.FindActive<BubbleDisk>());
+        }
+        play.StepFor(1);
+        Assert.Equal(shimmers, Shimmers);
+
+        // She stands in the ring when it comes back.
+        play.StepUntil(static () => IsOpen, seconds: Rest);
+        Assert.False(Sleeps());
+        play.StepFor(3);
+        Assert.False(Machine.IsActive);
+        Tap("Body");
+        play.StepUntil(static () => Machine.IsActive, seconds: 2);
+
+        static bool Sleeps() => Machine.Transform.FindBelow("Sleep")!.Object.ActiveSelf;
+
+        void Tap(string part)
+        {
+            play.Hand.Tap(Play.PointOf(Machine.Transform.FindBelow(part)!.Object));
+            play.Step(2);
+        }
     }
 
     [Fact]

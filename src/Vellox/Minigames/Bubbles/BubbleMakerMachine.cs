@@ -7,6 +7,8 @@ using Kestry.Vellox.Audio;
 using Kestry.Vellox.Cameras;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.Markers;
+using Kestry.Vellox.Props;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
 using Kestry.Voiceovers;
@@ -14,8 +16,10 @@ using static Kestry.Vellox.Telemetry.EventTelemetry;
 
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>Blows bubbles for whoever comes to see it. Each few that are popped drop shimmer. Afterwards it rests.</summary>
-public sealed class BubbleMakerMachine : Component, IActivityPassive
+/// <summary>
+/// Blows bubbles for whoever comes to see it. Each few that are popped drop shimmer. Afterwards it sleeps for a while, and hiccups when it is touched.
+/// </summary>
+public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
 {
     public const string SFXKey = "BubbleMachine";
     private const float SecondsToReopen = 3;
@@ -27,6 +31,10 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
     [Authored] private Transform? _bubbleCollection = null;
     /// <summary>As high as this they come.</summary>
     [Authored] private Transform? _bubbleSpinner = null;
+    /// <summary>All that can be touched.</summary>
+    [Authored] private TouchableProp? _toy = null;
+    /// <summary>Seen while nobody can play with it.</summary>
+    [Authored] private SceneObject? _sleep = null;
     [Authored] private AudioClip? _bubbleMachineSFXStart = null, _bubbleMachineSFXLoop = null, _bubbleMachineSFXEnd = null;
     [Authored] private AudioClip?[] _bubblePopSFX = [];
     [Authored] private bool _hasSFXLimit = false;
@@ -40,7 +48,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
     private VirtualCamera? _previousVirtualCamera;
     private double _startTime;
     private int _bubblesUntilShimmer, _tokensCollected;
-    private bool _wasPlayed, _hasEndedItself;
+    private bool _wasPlayed, _hasEndedItself, _isOpen;
 
     /// <summary>Also when it was cancelled.</summary>
     public event Action? ActivityCompleted;
@@ -52,6 +60,10 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
     public bool IsVisible { get; private set; } = true;
     public CharacterSelector? CharacterSelectorReference => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
 
+    /// <summary>Whoever touches it is led to the spot before it.</summary>
+    public Transform? Goal => _isOpen ? _machineHotspot!.Transform : null;
+    public void Accept() => _machineHotspot!.LookAgain();
+
     private static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
     private bool IsAnotherRunning => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
 
@@ -62,10 +74,11 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
         _controls = Get<BubbleMakerControls>() ?? Object.Add<BubbleMakerControls>();
         _activityTimer = NewTimer(_ => EndActivity(wasCancelled: false));
         _bubbleBarkTimer = NewTimer(_ => Say(_bubbleBarkVoiceover));
-        _bubbleSpawningTimer = NewTimer(_ => LaunchBubble());
+        _bubbleSpawningTimer = NewTimer(_ => LaunchBubbles());
         _restTimer = NewTimer(_ => OpenOrClose());
         // However the machine is turned, its picture looks where all others of the place do: that is where the houses have their faces.
         if (_virtualCamera != null) _virtualCamera.Transform.Euler = _virtualCamera.Transform.Euler.WithY(0);
+        if (_toy != null) _toy.TouchBegan += Hiccup;
         Activities?.AddActivity($"{nameof(BubbleMakerMachine)}{BubbleMakerID}", this);
         SetupWithService();
     }
@@ -151,15 +164,16 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
         OpenOrClose();
     }
 
-    private void OpenOrClose()
-    {
-        if (IsEnabled && IsVisible && !IsActive && !_restTimer.IsStarted && !IsAnotherRunning && _machineHotspot != null) _machineHotspot.EnableHotspot();
-        else Close();
-    }
+    private void OpenOrClose() => Open(IsEnabled && IsVisible && !IsActive && !_restTimer.IsStarted && !IsAnotherRunning);
+    private void Close() => Open(false);
 
-    private void Close()
+    private void Open(bool isOpen)
     {
-        if (_machineHotspot != null) _machineHotspot.DisableHotspot();
+        if (_machineHotspot == null) return;
+        _isOpen = isOpen;
+        if (isOpen) _machineHotspot.EnableHotspot();
+        else _machineHotspot.DisableHotspot();
+        _sleep?.SetActive(!isOpen && !IsActive);
     }
 
     // ---- Bubbles for somebody ----
@@ -273,22 +287,35 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive
         if (_machineHotspot != null) _machineHotspot.StopAnimation();
     }
 
-    private void LaunchBubble()
+    private void LaunchBubbles()
     {
         Start(_bubbleSpawningTimer, _controls.BubbleSpawnRate);
-        if (_bubbleDisk == null || _bubbleCollection == null || _bubbleSpinner == null) return;
+        if (LaunchBubble() is { } bubble) bubble.Tapped += () => OnBubbleTap(bubble.Transform);
+    }
+
+    /// <summary>One bubble comes out, just for fun.</summary>
+    private void Hiccup(Prop toy)
+    {
+        if (!IsActive && LaunchBubble() is { } bubble) bubble.Tapped += PlayPop;
+    }
+
+    private BubbleDisk? LaunchBubble()
+    {
+        if (_bubbleDisk == null || _bubbleCollection == null || _bubbleSpinner == null) return null;
         var middle = _bubbleCollection.Position;
         var ahead = middle - Transform.Position;
         var place = (middle + new Vector3(-ahead.Z, 0, ahead.X).Normalized() * ((Dice.Value - 0.5f) * _controls.LaunchZoneWidth)).WithY(_bubbleSpinner.Position.Y + Dice.Value * _controls.LaunchZoneHeight);
         var bubble = Objects.Copy(_bubbleDisk, place, Quaternion.Identity, _bubbleCollection).Need<BubbleDisk>();
         var (sin, cos) = MathF.SinCos((_controls.LaunchAngle + (Dice.Value - 0.5f) * _controls.LaunchRange) * Maths.ToRadians);
         bubble.DefineLaunchParameters(_controls, new(-cos, sin, 0), Dice.Range(_controls.BubbleMinScale, _controls.BubbleMaxScale));
-        bubble.Tapped += () => OnBubbleTap(bubble.Transform);
+        return bubble;
     }
+
+    private void PlayPop() => CoreServices.Get<IAudioService>()?.PlayRandomSFX(_bubblePopSFX, _hasSFXLimit ? _bubblePopSFXLimit : -1, isStageSFX: false);
 
     private void OnBubbleTap(Transform bubble)
     {
-        CoreServices.Get<IAudioService>()?.PlayRandomSFX(_bubblePopSFX, _hasSFXLimit ? _bubblePopSFXLimit : -1, isStageSFX: false);
+        PlayPop();
         _wasPlayed = true;
         if (--_bubblesUntilShimmer > 0 || _bubbleService is not { SaveManagerAvailable: true } service) return;
         _bubblesUntilShimmer = service.BubblesPerShimmerDrop;

@@ -8,6 +8,8 @@ namespace Kestry.Vellox.Minigames.Bubbles;
 /// <remarks>Its inner volume has to be empty, or whoever walks away would be caught once more.</remarks>
 public sealed class BubbleMakerProximityHotspot : Hotspot
 {
+    private const float SmallestStep = 0.05f;
+
     [Authored] private Animator? _animator = null;
     /// <summary>Of the animator: how fast it turns.</summary>
     [Authored] private string _animationParameter = "";
@@ -21,6 +23,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     private SceneObject? _hotspotObject;
     private float _spinSpeed;
     private bool _spinning;
+    private Vector3? _stoodAt;                              // inside, when it opened
 
     protected override void OnStart() => PrepareMark();
 
@@ -29,6 +32,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
 
     protected override void Update()
     {
+        if (_stoodAt is not null) Await();
         if (!_spinning && _spinSpeed == 0) return;
         _spinSpeed = Math.Clamp(_spinSpeed + (_spinning ? _spinAcceleration : -_spinDeceleration) * Clock.Delta, 0, 1);
         if (_animator != null) _animator.SetFloat(_animationParameter, _spinSpeed);
@@ -43,11 +47,28 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     {
         PrepareMark()?.SetActive(isOpen);
         _monitorHotspot = isOpen;
+        _stoodAt = isOpen ? FriendInside?.Position : null;
     }
 
     private SceneObject? PrepareMark() => _hotspotObject ??= _hotspot == null ? null : Objects.Copy(_hotspot, Transform);
 
     // ---- Somebody comes ----
+
+    private Transform? FriendInside =>
+        CharacterUtilities.ActiveCharacter?.SceneObject is { } friend && EnterVolume.Refresh(Transform.Position, friend.Transform, Vector3.Zero, 0) ? friend.Transform : null;
+
+    /// <summary>Who has stood there all the time need not leave and come back: a step is enough that does not lead away.</summary>
+    private void Await()
+    {
+        if (FriendInside is not { } friend) _stoodAt = null;
+        else if (Vector3.Distance(friend.Position, _stoodAt!.Value) > SmallestStep && CharacterUtilities.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>() is not { Agent.HasPath: true }) OnEntered();
+    }
+
+    /// <summary>Who is sent there may be there already.</summary>
+    public void LookAgain()
+    {
+        if (FriendInside is not null) OnEntered();
+    }
 
     protected override void OnEntered()
     {
