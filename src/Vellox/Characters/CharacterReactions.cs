@@ -34,9 +34,6 @@ public sealed class NoWayReaction : Component
 
     [Authored] private AudioClip? _sound = null;
     [Authored] private Navigator? _agent = null;
-    [Authored] private AnimatorParameter _shakeTriggerParameter = new("IdleReactionTrigger");
-    [Authored] private AnimatorParameter _shakeParameter = new("IdleBreak");
-    [Authored] private int _shakeIndex = 1;
 
     private Vector3 _from;
     private Vector3? _towards;
@@ -60,11 +57,7 @@ public sealed class NoWayReaction : Component
             if (Maths.Angle(Transform.Forward, direction) > Facing) return;
         }
         _towards = null;
-        if (Get<CharacterAnimator>() is { } animator)
-        {
-            animator.MainAnimator?.SetInt(_shakeParameter, _shakeIndex);
-            animator.SetTrigger(_shakeTriggerParameter);
-        }
+        Get<CharacterAnimator>()?.MainAnimator?.Take(Break.ShakeMane);
         CoreServices.Get<IAudioService>()?.PlaySFX(_sound, isStageSFX: true);
     }
 }

@@ -20,6 +20,14 @@ internal static class Hiding
         return Array.TrueForAll(_tips, tip => IsCovered(camera, new(ray.Origin + camera.Transform.Right * tip.X + camera.Transform.Up * tip.Y, ray.Direction), hits[met].Distance - Before));
     }
 
+    /// <summary>What the child can take comes before whoever stands behind it.</summary>
+    public static bool IsBehindSomethingToCarry(this Prop prop, TouchEvent touch)
+    {
+        if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
+        float far = hits.Find(hit => hit.ColliderTransform == prop.Transform).Distance;
+        return hits.Exists(hit => hit.Distance < far && hit.ColliderTransform.Get<DraggableProp>() is not null);
+    }
+
     /// <remarks>What has the very shape that is seen is scenery; everything that answers has a simple one.</remarks>
     private static bool IsCovered(Camera camera, Ray ray, float far) =>
         Physics.Raycast(ray, out var hit, far, camera.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && hit.Collider.Object.InParents<Prop>() is null && camera.Get<KeepInSight>()?.Opens(ray, hit) != true;

@@ -28,7 +28,7 @@ public sealed class Invitation : Prop
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (_inviter?.Goal is not { } goal || IsInTheWorld && (this.IsHidden(touch) || IsBehindSomethingToCarry(touch))) return false;
+        if (_inviter?.Goal is not { } goal || IsInTheWorld && (this.IsHidden(touch) || this.IsBehindSomethingToCarry(touch))) return false;
         if (goal.Object.InParents<Prop>() is { } thing)
         {
             thing.OnTouchBegan(default);
@@ -42,11 +42,4 @@ public sealed class Invitation : Prop
 
     /// <summary>Signs lie flat on the screen, before everything.</summary>
     private bool IsInTheWorld => Colliders.Length > 0;
-
-    private bool IsBehindSomethingToCarry(TouchEvent touch)
-    {
-        if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
-        float far = hits.Find(hit => hit.ColliderTransform == Transform).Distance;
-        return hits.Exists(hit => hit.Distance < far && hit.ColliderTransform.Get<DraggableProp>() is not null);
-    }
 }

@@ -90,6 +90,26 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("began ended", back.TakeNotes());
     }
 
+    /// <summary>It is told once that it has lost the finger; other things behind it are not asked, but the ground is.</summary>
+    [Theory]
+    [InlineData(0.35f, 0, 0, "began ended", "", "began ended")]                // it has stayed too long
+    [InlineData(0.35f, 0, 200, "began ended", "", "began moved ended")]        // it has gone elsewhere
+    [InlineData(float.PositiveInfinity, 0, 5, "began moved ended", "", "")]    // small fingers do not keep still
+    [InlineData(null, 1, 200, "began moved ended", "", "")]                    // what is carried keeps it
+    public void A_finger_that_only_taps_a_thing_leads_on(float? patience, float seconds, float pixels, string thing, string behind, string ground)
+    {
+        var (lamp, vase, earth) = (Toy("lamp"), Toy("vase", 1), Toy("earth", 3));
+        earth.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
+        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = patience } }.RegisterTouchComponent(TouchPriority.High);
+        new TouchableComponent(vase, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
+        new TouchableComponent(earth, swallowsTouches: true).RegisterTouchComponent();
+        _play.Hand.Press(Middle);
+        _play.StepFor(pixels == 0 ? 0.4f : seconds);
+        if (pixels > 0) _play.Hand.Move(Middle + new Vector2(pixels, 0));
+        _play.Hand.Lift();
+        Assert.Equal((thing, behind, ground), (lamp.TakeNotes(), vase.TakeNotes(), earth.TakeNotes()));
+    }
+
     [Theory]
     [InlineData(0, "down up down fire")]                     // it may slide off and back
     [InlineData(50, "down cancel up")]                       // or not farther than this

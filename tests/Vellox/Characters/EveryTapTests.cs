@@ -20,6 +20,7 @@ public sealed class EveryTapTests : IDisposable
 
     private static ICharacter Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     private static Navigator Agent => Friend.GetCachedComponent<ICharacterNavigator>()!.Agent!;
+    private static bool Hops => Friend.GetCachedComponent<ICharacterAnimator>()!.MainAnimator?.Current(0).Is("HappyDance") == true;
     private static bool ShakesEars => Friend.GetCachedComponent<ICharacterAnimator>()!.MainAnimator is { } body && (body.Current(3).Is("ShakeMane") || body.InTransition(3) && body.Next(3).Is("ShakeMane"));
 
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
@@ -56,7 +57,7 @@ public sealed class EveryTapTests : IDisposable
         play.Hand.Tap(point);
         for (int i = 0; i < 40; i++)
         {
-            if (ThingAnswers || ShakesEars || Vector3.Distance(Agent.Transform.Position, standpoint) > 0.1f) return true;
+            if (ThingAnswers || ShakesEars || Hops || Vector3.Distance(Agent.Transform.Position, standpoint) > 0.1f) return true;
             play.Step(delta: 1 / 30f);
         }
         return false;

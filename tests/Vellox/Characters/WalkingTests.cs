@@ -92,6 +92,24 @@ public sealed class WalkingTests : IDisposable
         Assert.Equal(0, Speed);
     }
 
+    [Fact]
+    public void A_finger_held_on_a_lamp_leads_her_there()
+    {
+        var lamp = Objects.New("Lamp");
+        lamp.Add<BoxCollider>().Size = new(0.5f, 3, 0.5f);
+        lamp.Add<Props.TouchableProp>();
+        lamp.Transform.Position = Place + new Vector3(4, 0, -1);
+        var start = Place;
+        play.Hand.Press(OnScreen(lamp.Transform.Position + new Vector3(0, 0.5f, 0)));
+        play.StepFor(0.3f);
+        Assert.Equal(start, Place);
+        play.StepFor(1);
+        Assert.InRange(Place.X - start.X, 0.8f, 3);
+        play.Hand.Lift();
+        play.StepFor(0.4f);
+        Assert.Equal(0, Speed);
+    }
+
     [Theory, InlineData(0.41f), InlineData(0.38f)]
     public void A_finger_held_to_the_edge_of_the_beach_leads_home(float height)
     {

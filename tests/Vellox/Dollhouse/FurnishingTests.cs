@@ -209,6 +209,8 @@ public sealed class FurnishingTests : IDisposable
 
         _play.Hand.Tap(Middle(tansy));                       // the finger means her, though half of her is within the sofa
         _play.StepFor(0.5f);
+        var moves = tansy.Object.InChildren<Animator>()!;
+        Assert.True(moves.Current(3).Is("Giggle"));
         AssertAt(seat.Position, tansy, 0.01f);
         Assert.Equal(0, sofa.Transform.Euler.Y, 0.1f);
 
@@ -223,6 +225,10 @@ public sealed class FurnishingTests : IDisposable
         Carry(tansy, new(-2, 0, 1.5f));
         AssertAt(new(-2, 0, 1.5f), tansy);
         Assert.Empty(sofa.CharacterPropFurniture!.GetCharacterProps());
+        _play.StepFor(2);
+        _play.Hand.Tap(Middle(tansy));
+        _play.StepFor(0.5f);
+        Assert.True(moves.Current(0).Is("HappyDance"));
 
         bool IsOutlined() => sofa.Object.AllInChildren<MeshRenderer>().All(static part => Array.Exists(part.SharedMaterials, static material => material?.Shader == Shader.OutlineFill));
     }

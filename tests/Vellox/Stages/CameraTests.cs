@@ -74,6 +74,24 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
+    public void Who_has_something_to_say_stays_in_the_picture_that_comes_nearer()
+    {
+        var (view, seen) = (NewCamera(1), _controller.Get<Camera>()!);
+        (view.Follow, view.Framing) = (Objects.New("Friend").Transform, new() { Offset = new(0, 0, 13) });
+        _controller.Object.Add<CloserLook>();
+        var asker = Objects.New("Asker").Add<Asker>();
+        _play.StepFor(2);
+        asker.Transform.Position = seen.ViewportToWorld(new(0.88f, 0.5f, 13));
+        _play.StepFor(20);
+        Assert.InRange(seen.WorldToViewport(asker.Transform.Position).X, 0.9f, 0.97f);
+    }
+
+    private sealed class Asker : Component, Markers.IInviter
+    {
+        public Transform? Goal => Transform;
+    }
+
+    [Fact]
     public void The_picture_follows_the_child_from_zone_to_zone()
     {
         var (west, east) = (NewZone(-10), NewZone(10));

@@ -1,3 +1,4 @@
+using Kestry.Characters;
 using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Props;
@@ -204,17 +205,16 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         Transform.Place(Vector3.Lerp(_from, _anchor.Position, share), Quaternion.Slerp(proxy.Transform.Rotation, _anchor.Rotation, share));
     }
 
-    /// <summary>Who sits stays as the seat is turned, and sits down anew at a tap.</summary>
+    /// <summary>A tap means the friend, not a thing that is to be turned: it dances for the child, and who sits laughs there.</summary>
     protected override void RotateToNext()
     {
-        if (!IsSeated)
+        if (IsSeated)
         {
-            base.RotateToNext();
+            Animator?.Take(Break.Giggle);
             return;
         }
-        var furniture = _furniture!;
-        GetUp(saveData: true);
-        if (furniture.CharacterDroppedOnFurniture(Transform.Position, this, automaticDrop: false)) Anchored?.Invoke();
+        ApplyPickupOrientation();
+        OnObjectDropped(true);
     }
 
     protected override bool IsWellPlaced => IsSeated || base.IsWellPlaced;

@@ -34,7 +34,7 @@ public sealed class PosterInteractable : Component, ITouchable
     protected override void OnWake()
     {
         if (Object.Layer != Layers.Find(PosterLayer)) Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
-        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
+        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, Patience = TouchHandler.LongestTap } };
     }
 
     protected override void OnEnabled() => _touchable.RegisterTouchComponent(TouchPriority.High);
@@ -76,7 +76,8 @@ public sealed class PosterInteractable : Component, ITouchable
 
     // ---- It gets its colours ----
 
-    public bool OnTouchBegan(TouchEvent touch) => true;
+    /// <summary>With its colours it is a wall like any other.</summary>
+    public bool OnTouchBegan(TouchEvent touch) => _isInteractable && !IsGraffitied;
     public void OnTouchMoved(TouchEvent touch) { }
 
     public void OnTouchEnded(TouchEvent touch)

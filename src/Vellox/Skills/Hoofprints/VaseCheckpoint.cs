@@ -22,7 +22,7 @@ public sealed class VaseCheckpoint : PathCheckpoint, ITappable
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        (_tappable ??= new(this)).RegisterTouchComponent(TouchPriority.High);
+        (_tappable ??= new(this) { TouchHandler = { Patience = float.PositiveInfinity } }).RegisterTouchComponent(TouchPriority.High);
     }
 
     protected override void OnDisabled() => _tappable?.UnregisterTouchComponent();

@@ -1,22 +1,31 @@
 using Kestry.Core;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>Who only watches for a while sees the friend from nearer by. With the next touch the whole view is there again.</summary>
+/// <summary>
+/// Who only watches for a while sees the friend from nearer by, as long as nobody is lost from view who has something to say. With the next touch
+/// the whole view is there again.
+/// </summary>
 public sealed class CloserLook : Component
 {
+    /// <summary>Parts of the picture that are kept free around somebody, and metres up to the sign over the head.</summary>
+    private const float Margin = 0.06f, SignHeight = 2.2f;
+
     [Authored] private float _patience = 12;
     /// <summary>How much of the distance is left.</summary>
     [Authored] private float _nearest = 0.72f;
     /// <summary>Seconds on the way there, and back.</summary>
     [Authored] private float _thereDuration = 6, _backDuration = 0.9f;
 
+    private readonly List<Transform> _askers = [];
     private CameraBrain? _brain;
+    private Camera? _camera;
     private Framing? _framing;
     private float _idle, _nearness;
 
-    protected override void OnWake() => _brain = Get<CameraBrain>();
+    protected override void OnWake() => (_brain, _camera) = (Get<CameraBrain>(), Get<Camera>());
     protected override void OnDisabled() => LetGo();
 
     protected override void Update()
@@ -30,9 +39,30 @@ public sealed class CloserLook : Component
             LetGo();
             _framing = _brain?.Live?.Framing;
         }
-        _nearness = Math.Clamp(_nearness + Clock.Delta / (isWatching ? _thereDuration : -_backDuration), 0, 1);
+        if (_nearness == 0) FindAskers();
+        if (!isWatching) _nearness = Math.Max(0, _nearness - Clock.Delta / _backDuration);
+        else if (AreAskersWellInView()) _nearness = Math.Min(1, _nearness + Clock.Delta / _thereDuration);
         _framing?.Part = 1 + (_nearest - 1) * Ease.InOutSine.At(_nearness);
     }
+
+    private void FindAskers()
+    {
+        _askers.Clear();
+        foreach (var asker in Objects.FindActive<IInviter>())
+            if (asker is not Marker && asker.Goal is { } goal && IsWellInView(goal)) _askers.Add(goal);
+    }
+
+    private bool AreAskersWellInView()
+    {
+        foreach (var asker in _askers)
+            if (!IsWellInView(asker)) return false;
+        return true;
+    }
+
+    private bool IsWellInView(Transform somebody) =>
+        somebody == null || IsWellInView(somebody.Position) && IsWellInView(somebody.Position + new Vector3(0, SignHeight, 0));
+
+    private bool IsWellInView(Vector3 point) => _camera!.WorldToViewport(point) is { X: > Margin and < 1 - Margin, Y: > Margin and < 1 - Margin };
 
     private void LetGo() => _framing?.Part = 1;
 }

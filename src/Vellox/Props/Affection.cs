@@ -1,0 +1,78 @@
+using Kestry.Animations;
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.TouchInput;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Characters;
+
+namespace Kestry.Vellox.Props;
+
+/// <summary>
+/// What the friend whom the child plays shows the child: touched she turns round, laughs and hops. Left alone for a while she turns round and
+/// waves. A finger that stays on her, or moves away, leads her.
+/// </summary>
+public sealed class Affection : Prop
+{
+    private const float LongestTouch = 0.6f;                 // seconds; who strokes her does not want her to go
+    private const float Longing = 4;                         // seconds, before the view comes nearer
+    private const float Turn = 400, Facing = 2;              // degrees a second, and degrees
+
+    [Authored] private AudioClip? _laugh = null;
+    [Authored] private AnimatorParameter _hopParameter = new("HappyDanceTrigger");
+
+    private TouchableComponent? _touchable;
+    private ICharacter? _friend;
+    private float _alone;
+    private bool _isTurning, _isAboutToWave;
+
+    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = LongestTouch } };
+
+    /// <summary>In the child's hands, and not in the middle of a story.</summary>
+    private ICharacterNavigator? Navigator =>
+        ReferenceEquals(_friend, CharacterUtilities.ActiveCharacter) && _friend?.GetCachedComponent<ICharacterNavigator>() is { IsControllable: true } navigator ? navigator : null;
+
+    private Animator? Body => _friend?.GetCachedComponent<ICharacterAnimator>()?.MainAnimator;
+
+    protected override void OnWake() => _friend = Object.InParents<ICharacter>();
+    protected override void OnEnabled() => Register(Touchable, TouchPriority.High);
+    protected override void OnDisabled() => Unregister(Touchable);
+
+    // ---- A touch ----
+
+    public override bool OnTouchBegan(TouchEvent touch) => Navigator is not null && !this.IsHidden(touch) && !this.IsBehindSomethingToCarry(touch) && base.OnTouchBegan(touch);
+
+    public override void OnTouchEnded(TouchEvent touch)
+    {
+        base.OnTouchEnded(touch);
+        if (touch.Phase != TouchPhase.Ended || Navigator is not { } navigator) return;
+        CoreServices.Get<IAudioService>()?.PlaySFX(_laugh, isStageSFX: true);
+        if (navigator.IsOnAnchor)
+        {
+            Body?.Take(Break.Giggle);
+            return;
+        }
+        navigator.Stop();
+        (_isTurning, _isAboutToWave) = (true, false);
+        Body?.SetTrigger(_hopParameter);
+    }
+
+    // ---- Alone ----
+
+    protected override void Update()
+    {
+        if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } })
+        {
+            (_alone, _isTurning) = (0, false);
+            return;
+        }
+        float before = _alone;
+        _alone = Input.TouchCount > 0 || Input.MouseHeld(0) ? 0 : _alone + Clock.Delta;
+        if (before < Longing && _alone >= Longing) _isTurning = _isAboutToWave = true;
+        if (!_isTurning || Camera.Main is not { } camera || _friend?.SceneObject?.Transform is not { } body) return;
+        var towards = (camera.Transform.Position - body.Position).WithY(0).Normalized();
+        body.Rotation = Maths.TurnTowards(body.Rotation, Maths.Look(towards), Turn * Clock.Delta);
+        if (Maths.Angle(body.Forward, towards) > Facing) return;
+        _isTurning = false;
+        if (_isAboutToWave) Body?.Take(Break.Wave);
+    }
+}
