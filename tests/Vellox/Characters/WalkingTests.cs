@@ -140,7 +140,8 @@ public sealed class WalkingTests : IDisposable
     [Fact]
     public void A_steady_walk_leaves_no_garbage()
     {
-        foreach (var somebody in Objects.FindActive<Trotlings.Stroller>()) somebody.Object.SetActive(false);          // they kick balls about, which meet things for the first time
+        foreach (var somebody in Objects.FindActive<Trotlings.NonPlayableTrotling>()) somebody.Object.SetActive(false);          // they say hello, and kick balls about, which meet things for the first time
+        play.StepUntil(static () => !Voiceovers.VoiceoverManager.Instance.IsPlaying);
         play.Hand.Press(OnScreen(Place + new Vector3(3, 0, -1)));
         play.StepFor(0.5f);
         Assert.True(Speed > 1);
