@@ -147,6 +147,18 @@ public sealed class PlayedPropsTests : IDisposable
         play.StepUntil(() => pins.Count(static pin => Maths.Angle(pin.Up, Vector3.UnitY) > 50) >= 2, seconds: 4);
     }
 
+    [Theory, InlineData(0, 1.2f, 6), InlineData(0.5f, 0, 0.1f)]
+    public void A_ball_rolls_on_that_is_let_go_in_motion(float rest, float slowest, float fastest)
+    {
+        var ball = Thing("SquareBall");
+        var grip = OnScreen(ball.Position + Up(0.28f));
+        play.Hand.Drag(grip, grip + new Vector2(-150, -40), frames: 15);
+        play.StepFor(rest);
+        play.Hand.Lift();
+        play.StepFor(0.1f);
+        Assert.InRange(ball.Object.Get<Rigidbody>()!.Velocity.WithY(0).Length(), slowest, fastest);
+    }
+
     [Fact]
     public void Crates_stand_where_they_were_put_after_a_restart_and_a_stack_stays_a_stack()
     {
