@@ -266,16 +266,19 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     // ---- The mark over it ----
 
+    /// <summary>Who is being shown around has something else to follow.</summary>
+    private bool IsInviting => HasOpenSlot() && CoreServices.Get<IStageGuide>() is not { IsLeading: true };
+
     private void EnableMarker(ICharacterNavigator navigator)
     {
         if (IsMissing(this) || _markerTarget == null || Hotspot is not { } hotspot || navigator.SceneObject is not { } there) return;
-        if (hotspot.StartVolume.Refresh(hotspot.Transform.Position, there.Transform, Vector3.Zero, 0)) _markerTarget.IsMarkersActive = HasOpenSlot();
+        if (hotspot.StartVolume.Refresh(hotspot.Transform.Position, there.Transform, Vector3.Zero, 0)) _markerTarget.IsMarkersActive = IsInviting;
     }
 
     protected override void OnHotspotStarted()
     {
         base.OnHotspotStarted();
-        if (_markerTarget != null && HasOpenSlot()) _markerTarget.IsMarkersActive = true;
+        if (_markerTarget != null && IsInviting) _markerTarget.IsMarkersActive = true;
     }
 
     protected override void OnHotspotExited()
