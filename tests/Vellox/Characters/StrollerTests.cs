@@ -84,6 +84,23 @@ public sealed class StrollerTests : IDisposable
     }
 
     [Fact]
+    public void Nobody_stands_near_somebody_who_has_something_to_say_or_on_a_trail()
+    {
+        play.StepFor(15, 0.1f);                             // whoever was there has left
+        int near = 0, looks = 0;
+        for (int i = 0; i < 60; i++)
+        {
+            play.StepFor(1, 0.1f);
+            foreach (var one in people)
+            {
+                looks++;
+                if (QuietPlace.At(one.Transform.Position) is not null) near++;
+            }
+        }
+        Assert.InRange(near, 0, looks / 50);
+    }
+
+    [Fact]
     public void Crates_stay_where_they_are_when_people_walk_around_them()
     {
         foreach (var other in people[1..]) other.Object.SetActive(false);

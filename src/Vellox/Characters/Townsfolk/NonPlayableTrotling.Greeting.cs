@@ -2,6 +2,7 @@ using Kestry.Core;
 using Kestry.Tagging;
 using Kestry.Triggers;
 using Kestry.Vellox.Activities;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Trotlings;
@@ -23,7 +24,7 @@ public sealed partial class NonPlayableTrotling
     public void Interact()
     {
         if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;
-        if (CoreServices.Get<IActivitiesService>() is { IsMissionActive: true }) return;
+        if (CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true }) return;
         _speech?.StartSpeaking();
     }
 

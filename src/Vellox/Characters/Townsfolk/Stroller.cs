@@ -5,12 +5,13 @@ namespace Kestry.Vellox.Trotlings;
 
 /// <summary>
 /// Spends the day between the spots of a <see cref="Promenade"/>: walks there, looks at what is to be seen, joins somebody for a chat. Stops for the
-/// child who comes to say hello, and steps out of the way of the child who wants to pass.
+/// child who comes to say hello, and steps out of the way of the child who wants to pass. Keeps off every <see cref="QuietPlace"/>.
 /// </summary>
 public sealed class Stroller : Component
 {
     private const float Range = 9, LongestWalk = 14;        // metres: from home, and around what stands in between
     private const float Courtesy = 5, Patience = 4;         // seconds for the child, and for whoever blocks the way
+    private const float Hesitation = 1;                     // seconds, before another way out is tried
     private const float ChatDistance = 1.2f, Earshot = 2;
     private const float PersonalSpace = 0.8f, SeesComing = 3;
     private const float Distance = 1.5f, InFront = 3.5f;    // that people keep to the child, and to what the child looks at
@@ -57,6 +58,7 @@ public sealed class Stroller : Component
         var child = CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Agent;
         sinceAside += Clock.Delta;
         if (child != null && !isGivingWay && (IsInTheWayOf(child, out var aside) || IsBefore(child, out aside))) GiveWay(aside);
+        else if (!isGivingWay && QuietPlace.At(_agent.Destination) is { } quiet) Leave(quiet);
         else if (_agent.HasPath) Walk(child);
         else Stand(child);
     }
@@ -91,11 +93,11 @@ public sealed class Stroller : Component
     {
         Part();
         Gather();
-        choices.RemoveAll(spot => Disturbs(spot, child));
+        choices.RemoveAll(spot => Disturbs(spot, child) || QuietPlace.At(spot) is not null);
         for (int tries = 0; tries < 4 && choices.Count > 0; tries++)
         {
             int choice = Dice.Range(0, choices.Count);
-            if (_agent!.ComputePath(choices[choice], way) && way.Status == PathStatus.Complete && Length(way) < LongestWalk)
+            if (_agent!.ComputePath(choices[choice], way) && way.Status == PathStatus.Complete && Length(way) < LongestWalk && !QuietPlace.IsCrossedBy(way))
             {
                 hindered = 0;
                 _agent.Speed = _strollSpeed;
@@ -133,6 +135,16 @@ public sealed class Stroller : Component
         foreach (var other in everybody)
             if (other != this && (Vector3.Distance(other.Transform.Position, spot) < ChatDistance || Vector3.Distance(other._agent!.Destination, spot) < ChatDistance)) return false;
         return true;
+    }
+
+    /// <summary>By the shortest way, or by another one if that leads nowhere.</summary>
+    private void Leave(QuietPlace quiet)
+    {
+        if (sinceAside < Hesitation) return;
+        var middle = quiet.Transform.Position;
+        var apart = (Transform.Position - middle).WithY(0).Normalized();
+        if (apart == Vector3.Zero) apart = Vector3.UnitX;
+        GiveWay(middle + Vector3.Transform(apart, Maths.Turn(Dice.Range(-70f, 70), Vector3.UnitY)) * (quiet.Radius + PersonalSpace));
     }
 
     // ---- Standing about ----
@@ -241,10 +253,10 @@ public sealed class Stroller : Component
     /// <summary>The child stands close by, or is on the way here.</summary>
     private bool IsVisitedBy(Navigator child) => Vector3.Distance(child.HasPath ? child.Destination : child.Transform.Position, Transform.Position) < Earshot;
 
-    /// <summary>For a while. A child who only stands about does not stop the whole town.</summary>
+    /// <summary>For a while. A child who only stands about does not stop the whole town, and one who listens to a story is left alone.</summary>
     private bool IsAttendingTo(Navigator? child)
     {
-        if (child == null || !IsVisitedBy(child))
+        if (child == null || CharacterUtilities.IsControlsLocked || !IsVisitedBy(child))
         {
             attended = 0;
             return false;
