@@ -35,12 +35,13 @@ internal static class Game
         play.Load("0");
     }
 
+    /// <summary>Begins in the town, as children do, and elsewhere without the way through it.</summary>
     public static void StartIn(this Play play, string place)
     {
         play.Start();
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        if (place != "SaltmereBay") play.Travel(place);
+        if (place == "SaltmereBay") play.Tap("Play");
+        else Stages.Journey.Begin(Locations.Place.Named(place)!.FlowAction, startPosition: null, isByExit: false);
+        play.Arrive(place);
     }
 
     public static void Travel(this Play play, string place)
