@@ -36,6 +36,9 @@ public static class Content
 
     // ---- Assets ----
 
+    /// <summary>The key leads somewhere.</summary>
+    public static bool Has(object key) => Find(key) is not null;
+
     public static Handle<T> Load<T>(object key) where T : class => Find(key) is { } location ? Load<T>(location) : Unknown<T>(key);
 
     /// <summary>Where a key or a label leads. One that nobody knows gives no list, and that is no error.</summary>

@@ -1,7 +1,6 @@
 using Kestry.Core;
 using Kestry.Vellox.Activities.Gather;
 using Kestry.Vellox.Activities.TreasureHunt;
-using Kestry.Vellox.Locations;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Stages;
 
@@ -14,7 +13,7 @@ public sealed class ActivitiesRoom : Room
         if (place is not AdventureStage stage) return;
         KeepGiftsForLater(stage);
         services.Add<ITreasureHuntService>(TreasureHuntService.CreateService(stage.Name));
-        if (stage.Location == ELocationID.NimbrelHeights) services.Add<IGatherService>(GatherService.CreateService(stage.Name));
+        if (GatherService.IsAt(stage.Name)) services.Add<IGatherService>(GatherService.CreateService(stage.Name));
     }
 
     /// <summary>No gift opens in the middle of a mission. One that ends because the child leaves does not open them for the way.</summary>

@@ -1,6 +1,5 @@
 using Kestry.Core;
 using Kestry.Vellox.Activities;
-using Kestry.Vellox.Locations;
 using Kestry.Vellox.Minigames.Bubbles;
 using Kestry.Vellox.Minigames.Cupcakes;
 using Kestry.Vellox.Minigames.Posters;
@@ -15,8 +14,8 @@ public sealed class MinigamesRoom : Room
     {
         if (place is not AdventureStage stage) return;
         services.Add<ICupcakeService>(CupcakeService.CreateService(stage.Name));
-        if (stage.Location == ELocationID.SaltmereBay || stage.Location == ELocationID.NimbrelHeights) services.Add<IBubbleMakerService>(BubbleMakerService.CreateService());
-        if (stage.Location != ELocationID.SaltmereBay) return;
+        services.Add<IBubbleMakerService>(BubbleMakerService.CreateService());
+        if (stage.Object.InChildren<PosterSpawner>(inactive: true) is null) return;
         services.Add<IPosterService>(PosterService.CreateService());
         CoreServices.Get<IActivitiesService>()?.AddActivity(nameof(PosterActivityManager), new PosterActivityManager());
     }

@@ -122,7 +122,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     // ---- It comes ----
 
     /// <summary>The last thing when it is made.</summary>
-    protected void Begin(string? trail)
+    /// <param name="trail">Where its data lies, if the place has any.</param>
+    protected void Begin(string trail)
     {
         SetTrail(trail);
         _configuration.Updated += OnConfigurationUpdated;
@@ -130,10 +131,10 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     }
 
     /// <summary>A place without one never offers this.</summary>
-    protected void SetTrail(string? trail)
+    protected void SetTrail(string trail)
     {
         ClearTrail();
-        if (trail is null) return;
+        if (!Content.Has(trail)) return;
         FollowPath = new(trail);
         FollowPath.CheckpointCollided += OnCheckpointCollided;
         FollowPath.CheckpointsRevealed += OnCheckpointRevealed;

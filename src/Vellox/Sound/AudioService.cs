@@ -12,15 +12,8 @@ namespace Kestry.Vellox.Audio;
 /// </summary>
 public sealed class AudioService : IAudioService, IDisposable
 {
-    private static readonly Dictionary<string, string> s_guidsByLocationID = new(StringComparer.OrdinalIgnoreCase)
-    {
-        ["Beach"] = "Audio/Locations/Beach",
-        ["CrystalLumenhall"] = "Audio/Locations/CrystalLumenhall",
-        ["Garden"] = "Audio/Locations/Garden",
-        ["NimbrelHeights"] = "Audio/Locations/NimbrelHeights",
-        ["LandingPage"] = "Audio/Locations/LandingPage",
-        ["SaltmereBay"] = "Audio/Locations/SaltmereBay"
-    };
+    /// <summary>How each place sounds lies here by its name. One without is silent.</summary>
+    private const string Places = "Audio/Locations/";
 
     private readonly AutoTimer _introMusicTimer;
     private string _ambienceSFXTag = "";
@@ -56,8 +49,8 @@ public sealed class AudioService : IAudioService, IDisposable
         _dataReferenceAssetHandle = null;
         (_isStageLoaded, _locationMusic) = (false, null);
         _ambienceSFXTag = "AmbienceSFX_" + locationID;
-        if (!s_guidsByLocationID.TryGetValue(locationID, out var guid)) return;
-        _dataReferenceAssetHandle = Content.Load<LocationAudioData>(guid);
+        if (!Content.Has(Places + locationID)) return;
+        _dataReferenceAssetHandle = Content.Load<LocationAudioData>(Places + locationID);
         _dataReferenceAssetHandle.Completed += handle =>
         {
             if (handle.Result is not { } data) return;

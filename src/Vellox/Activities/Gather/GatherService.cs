@@ -28,7 +28,8 @@ public interface IGatherService : IActivityService
 /// </summary>
 public sealed class GatherService : IGatherService
 {
-    private static readonly Dictionary<string, string> s_dataGuidsByLocationID = new(StringComparer.OrdinalIgnoreCase) { ["NimbrelHeights"] = "Quests/Gathering/NimbrelHeights" };
+    /// <summary>What is wanted at each place lies here by the place's name.</summary>
+    private const string Wishes = "Quests/Gathering/";
 
     private readonly record struct Wish(GatherSpawnData Spot, GatherThemeData Theme, GatherItemDataLoader Things);
 
@@ -42,6 +43,9 @@ public sealed class GatherService : IGatherService
 
     public event Action? AssetsLoaded;
 
+    /// <summary>Somebody wants something there.</summary>
+    public static bool IsAt(string location) => Content.Has(Wishes + location);
+
     public static GatherService CreateService(string location) => new(DynamicConfiguration.Create<GatherConfiguration>(), location);
 
     public GatherService(GatherConfiguration configuration, string location)
@@ -54,8 +58,7 @@ public sealed class GatherService : IGatherService
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
-        if (!s_dataGuidsByLocationID.TryGetValue(location, out var data)) return;
-        _gatherDataHandle = Content.Load<GatherData>(data);
+        _gatherDataHandle = Content.Load<GatherData>(Wishes + location);
         _gatherDataHandle.Completed += OnGatherDataLoaded;
     }
 

@@ -33,10 +33,8 @@ public interface ITreasureHuntService : IActivityService
 /// </summary>
 public sealed class TreasureHuntService : ITreasureHuntService
 {
-    private static readonly Dictionary<string, string> s_dataGuidsByLocationID = new(StringComparer.OrdinalIgnoreCase)
-    {
-        ["Beach"] = "Quests/Hunts/Beach", ["Garden"] = "Quests/Hunts/Garden", ["SaltmereBay"] = "Quests/Hunts/SaltmereBay", ["NimbrelHeights"] = "Quests/Hunts/NimbrelHeights"
-    };
+    /// <summary>What is lost at each place lies here by the place's name.</summary>
+    private const string Hunts = "Quests/Hunts/";
 
     // The child may be looking at all that are free, and somebody may stand at each of them.
     private const int LooksForUnseenOne = 10, LooksForFreeOne = 50;
@@ -66,8 +64,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
-        if (!s_dataGuidsByLocationID.TryGetValue(location, out var data)) return;
-        _treasureHuntDataHandle = Content.Load<TreasureHuntData>(data);
+        if (!Content.Has(Hunts + location)) return;
+        _treasureHuntDataHandle = Content.Load<TreasureHuntData>(Hunts + location);
         _treasureHuntDataHandle.Completed += OnTreasureDataLoaded;
     }
 

@@ -24,11 +24,6 @@ public sealed class CritterRescueActivityManager : SkillMission
         DistanceWarningLine = "VO_TROTLINGSKILL_GARROW_DISTANCEWARNING", StartHintLine = "VO_HINT_TROTLINGSKILL_GARROW_OWNED", IntroLine = "VO_TROTLINGSKILL_GARROW_FOLLOW_INTRO",
         AlmostLine = "VO_TROTLINGSKILL_GARROW_FOLLOW_ALMOST", ReminderLine = "VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER", HayFoundLine = "VO_TROTLINGSKILL_GARROW_HAYFIND";
 
-    private static readonly Dictionary<string, string> s_guidsByLocationID = new(StringComparer.OrdinalIgnoreCase)
-    {
-        ["Beach"] = "Critters/Trails/Beach", ["Garden"] = "Critters/Trails/Garden", ["SaltmereBay"] = "Critters/Trails/SaltmereBay", ["NimbrelHeights"] = "Critters/Trails/NimbrelHeights"
-    };
-
     private readonly CritterRescueAssetHelper _assetHelper;
     private readonly EventWrapper _activityCompleted = new();
     private CritterRescuePayoff? _payoff;
@@ -45,7 +40,7 @@ public sealed class CritterRescueActivityManager : SkillMission
             DynamicConfiguration.Create<CritterRescueConfiguration>(), ReminderVOTime)
     {
         _assetHelper = assets;
-        Begin(s_guidsByLocationID.GetValueOrDefault(location));
+        Begin("Critters/Trails/" + location);
     }
 
     /// <summary>The guide.</summary>

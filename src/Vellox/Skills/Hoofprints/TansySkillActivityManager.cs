@@ -21,18 +21,10 @@ public sealed class TansySkillActivityManager : SkillMission
     public const float ReminderVOTime = 10;
     public const string TrotlingId = "Tansy";
 
-    private const string Ftux = "FTUX";
-
     // The narrator's lines, by their names.
     private const string CharacterChangeWarning = "VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING", EndOfPath = "VO_TROTLINGSKILL_TANSY_ENDOFPATH";
     private const string Hoofsteps1 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS01", Hoofsteps2 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS02";
     private const string PickUpEndIdle = "VO_TROTLINGSKILL_TANSY_PICKUPENDIDLE", StartHoofsteps = "VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS";
-
-    private static readonly Dictionary<string, string> s_guidsByLocationID = new(StringComparer.OrdinalIgnoreCase)
-    {
-        ["Beach"] = "Skills/Hoofprints/Beach", [Ftux] = "Skills/Hoofprints/FirstVisit", ["Garden"] = "Skills/Hoofprints/Garden", ["SaltmereBay"] = "Skills/Hoofprints/SaltmereBay",
-        ["NimbrelHeights"] = "Skills/Hoofprints/NimbrelHeights"
-    };
 
     private readonly TansySkillAssetHelper _assetHelper;
     private readonly string _originalLocation;
@@ -56,7 +48,7 @@ public sealed class TansySkillActivityManager : SkillMission
     protected override float SqrDistanceFrom(SceneObject friend) => FollowPath!.SqrMagnitudeToClosestShowingCheckpoint(friend.Transform.Position);
     protected override Vector3? WayBack => FollowPath!.FirstShowingCheckpoint?.Transform.Position;
 
-    private string? FindTrail() => s_guidsByLocationID.GetValueOrDefault(IsFtux ? Ftux : _originalLocation);
+    private string FindTrail() => "Skills/Hoofprints/" + (IsFtux ? "FirstVisit" : _originalLocation);
 
     // ---- Somebody has half a vase ----
 
