@@ -2,6 +2,7 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.LoadingScreens;
+using Kestry.Tagging;
 using Kestry.Theatre;
 
 namespace Kestry.Vellox.Tests;
@@ -40,7 +41,11 @@ internal static class Game
     {
         play.Start();
         if (place == "SaltmereBay") play.Tap("Play");
-        else Stages.Journey.Begin(Locations.Place.Named(place)!.FlowAction, startPosition: null, isByExit: false);
+        else
+        {
+            Tag.TryGetValue(place + "CenterSpawnPoint", out var middle);      // the room has none
+            Stages.Journey.Begin(Locations.Place.Named(place)!.FlowAction, middle, isByExit: false);
+        }
         play.Arrive(place);
     }
 

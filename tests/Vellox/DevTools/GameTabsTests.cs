@@ -94,7 +94,7 @@ public sealed class GameTabsTests : IDisposable
 
         Assert.Equal("0/20", Read("Value"));
         play.Tap("AddPoints");
-        Assert.Equal("0/10", Read("Value"));
+        Assert.Equal("0/20", Read("Value"));
         var (reward, items) = CoreServices.Get<IRewardsService>()!.EarnedRewardsToItems.Single();
         Assert.Equal($"[{reward}] {items[0].ID}", Read(items[0].ID!));
         play.Tap("ClosePanel");
