@@ -14,7 +14,7 @@ using Raylib_cs;
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 
 var options = args.Where(argument => argument.Contains('=')).Select(argument => argument.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
-int[] size = [.. options.GetValueOrDefault("size", "1280x720").Split('x').Select(int.Parse)];
+int[] size = [.. options.GetValueOrDefault("size", "0x0").Split('x').Select(int.Parse)];
 
 Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKind.Exception ? $"{kind}: {trace}" : $"{kind}: {text}");
 Kestry.Vellox.Rooms.Open();
@@ -53,7 +53,7 @@ while (!App.HasQuit)
 {
     float seconds = window.WaitForFrame();
     mouseAndKeys.Tell();
-    if (Raylib.IsKeyPressed(KeyboardKey.F11)) Window.ToggleFullScreen();
+    if (Input.KeyPressed(Key.F11)) Window.ToggleFullScreen();
     if (Raylib.WindowShouldClose()) App.Quit();
     if (onlyCopy.IsCalled()) Window.ComeForward();
     App.Follow(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());

@@ -13,6 +13,7 @@ internal sealed class Window : IDisposable
     private const float LongestStep = 0.1f;                  // after a halt the game goes on where it was
     private const float Narrowest = 4 / 3f, Widest = 21 / 9f;
 
+    private readonly bool isRemembered;
     private Vector2 size;
     private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
 
@@ -24,6 +25,7 @@ internal sealed class Window : IDisposable
     /// <summary>The session ends, or the display has broken off: when this is done, the program may end within a line.</summary>
     public static event Action? TakenAway;
 
+    /// <summary>Of no size: as the player left it.</summary>
     public Window(int width, int height, string title, bool isHidden = false)
     {
         SystemMemory.Keep();
@@ -31,18 +33,21 @@ internal sealed class Window : IDisposable
         nint display = OperatingSystem.IsLinux() ? XOpenDisplay(0) : 0;
         if (OperatingSystem.IsLinux() && display == 0) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
-        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | (isHidden ? ConfigFlags.HiddenWindow : ConfigFlags.VSyncHint));
-        Open(width, height, title);
+        isRemembered = width == 0;
+        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | (isHidden ? 0 : ConfigFlags.VSyncHint) | (isHidden || isRemembered ? ConfigFlags.HiddenWindow : 0));
+        Open(Math.Max(width, 1), Math.Max(height, 1), title);
         if (display != 0) XCloseDisplay(display);            // not before: some displays begin anew when nobody is left
         if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetWindowMinSize(640, 360);
         Raylib.SetExitKey(KeyboardKey.Null);                 // Escape is the back button
         ShowIcon();
         Listen();
+        Display.Main.Resizing = Resize;
+        if (isRemembered) WindowSize.Restore();
+        if (!isHidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Gpu.BeginWindow();
         Engine.Painter.Current = Painter = new ScreenPainter();
         TakeSize();
-        Display.Main.Resizing = Resize;
         FrameLoop.Draw = Draw;
     }
 
@@ -77,7 +82,10 @@ internal sealed class Window : IDisposable
 
     private void TakeSize()
     {
-        size = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+        var now = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+        if (now.X == 0 || now.Y == 0) return;                // minimised, on Windows
+        if (isRemembered && now != size) WindowSize.Remember();
+        size = now;
         var picture = Vector2.Min(size, new(MathF.Round(size.Y * Widest), MathF.Round(size.X / Narrowest)));
         var corner = (size - picture) / 2;
         Area = new((int)corner.X, (int)corner.Y, picture.X, picture.Y);
@@ -89,8 +97,8 @@ internal sealed class Window : IDisposable
     private static void Resize(Vector2 size, FullScreenMode mode)
     {
         bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
-        if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();
-        if (mode == FullScreenMode.Windowed) Raylib.SetWindowSize((int)size.X, (int)size.Y);
+        if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();         // back in a window, it has the size that it had
+        else if (mode == FullScreenMode.Windowed) Raylib.SetWindowSize((int)size.X, (int)size.Y);
     }
 
     [DllImport("libX11.so.6")]

@@ -1,0 +1,37 @@
+using Raylib_cs;
+
+namespace Desktop;
+
+/// <summary>How large the window opens: two thirds of the screen at first, later as it was left.</summary>
+internal static class WindowSize
+{
+    private const string Width = "Window_Width", Height = "Window_Height", IsMaximized = "Window_IsMaximized", IsFull = "Window_IsFull";
+    private const float Part = 2 / 3f, Most = 0.9f;          // its title and the system's bars need some room, too
+    private static readonly Vector2 least = new(1280, 720);
+
+    public static void Restore()
+    {
+        int monitor = Raylib.GetCurrentMonitor();
+        var screen = new Vector2(Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
+        var size = new Vector2(Preferences.GetInt(Width), Preferences.GetInt(Height));
+        if (size == Vector2.Zero || size != Vector2.Min(size, screen)) size = FirstOn(screen);
+        var corner = Raylib.GetMonitorPosition(monitor) + (screen - size) / 2;
+        Raylib.SetWindowSize((int)size.X, (int)size.Y);
+        Raylib.SetWindowPosition((int)corner.X, (int)corner.Y);
+        if (Preferences.GetInt(IsMaximized) != 0) Raylib.MaximizeWindow();
+        if (Preferences.GetInt(IsFull) != 0) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
+    }
+
+    public static Vector2 FirstOn(Vector2 screen) => Vector2.Min(Vector2.Max(screen * Part, least), screen * Most);
+
+    public static void Remember()
+    {
+        bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode), isMaximized = Raylib.IsWindowMaximized();
+        Preferences.Set(IsFull, isFull ? 1 : 0);
+        if (isFull) return;
+        Preferences.Set(IsMaximized, isMaximized ? 1 : 0);
+        if (isMaximized) return;
+        Preferences.Set(Width, Raylib.GetScreenWidth());
+        Preferences.Set(Height, Raylib.GetScreenHeight());
+    }
+}

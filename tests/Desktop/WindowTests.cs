@@ -1,0 +1,46 @@
+using Raylib_cs;
+
+namespace Desktop.Tests;
+
+/// <summary>Needs a screen, as "./test" gives one.</summary>
+public sealed class WindowTests
+{
+    [Theory]
+    [InlineData(1920, 1080, 1280, 720)]
+    [InlineData(3840, 2160, 2560, 1440)]                     // a sharp one
+    [InlineData(1600, 900, 1280, 720)]
+    [InlineData(1280, 800, 1152, 720)]                       // so much does not fit
+    public void At_first_it_fills_two_thirds_of_the_screen(int screenWidth, int screenHeight, int width, int height) =>
+        Assert.Equal(new(width, height), WindowSize.FirstOn(new(screenWidth, screenHeight)));
+
+    [Fact]
+    public void Later_it_is_as_it_was_left()
+    {
+        using var play = new Play();
+        using (new Window(0, 0, "Test"))
+        {
+            Raylib.SetWindowSize(800, 500);
+            StepUntil(() => Raylib.GetScreenWidth() == 800);
+            Window.ToggleFullScreen();
+            StepUntil(() => Raylib.GetScreenWidth() > 800);
+            Window.ToggleFullScreen();                       // no frame sees it, but the library would take the next one for full already
+        }
+        using (new Window(0, 0, "Test"))
+        {
+            StepUntil(() => Raylib.GetScreenWidth() > 800);
+            Window.ToggleFullScreen();
+            StepUntil(() => (Raylib.GetScreenWidth(), Raylib.GetScreenHeight()) == (800, 500));
+        }
+
+        void StepUntil(Func<bool> isSo)
+        {
+            Patience.Until(() =>
+            {
+                Raylib.PollInputEvents();
+                play.Step();
+                return isSo();
+            });
+            play.Step();
+        }
+    }
+}
