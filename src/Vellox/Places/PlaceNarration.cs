@@ -28,6 +28,7 @@ public sealed class NamedLine
 /// </summary>
 public sealed class PlaceNarration : Narration
 {
+    private const string FlightShow = "FLIGHT_SHOW";
     private const double Peace = 20;                        // seconds after a mission
 
     [Authored] private NamedLine[] _places = [], _friends = [];
@@ -61,9 +62,13 @@ public sealed class PlaceNarration : Narration
     protected override IEnumerable<VoiceoverResource?> Welcome => _isFirstVisit ? [] :
         [Find(_places, Destination), Friend is null ? _chooseFriend : null];
 
-    /// <summary>Where the child wanted to go: the flight show lies in the town.</summary>
-    private static string Destination => FlowManager.Instance.LastUsedActionKey == LocationFlowActions.GetFlowAction(ELocationID.FlightShow) ? ELocationID.FlightShow.Value
-        : CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage here ? here.Name : "";
+    /// <summary>Where the child wanted to go: the flight show lies in the town. Whoever comes back from it has only been away for a moment.</summary>
+    private static string Destination => FlowManager.Instance.CurrentView switch
+    {
+        { FromViewKey: FlightShow } => "",
+        { FromActionKey: { } action } when action == LocationFlowActions.GetFlowAction(ELocationID.FlightShow) => ELocationID.FlightShow.Value,
+        _ => CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage here ? here.Name : ""
+    };
 
     protected override void OnWake() => _isFirstVisit = IsGuided;
 

@@ -6,6 +6,7 @@ using Kestry.Rewards;
 using Kestry.Settings;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.Minigames;
 using Kestry.Vellox.Progression;
 using Kestry.Voiceovers;
 
@@ -80,6 +81,27 @@ public sealed class NarrationTests : IDisposable
         LanguageSection.SetLocale(Locale.Parse("fr")!);
         Expect(10, "VO_LANDING");
         Assert.Equal([$"Audio/VO/{spoken}/VO_WELCOME", "Audio/VO/fr/VO_LANDING"], sounds);
+    }
+
+    [Fact]
+    public void Who_comes_for_the_flight_show_is_told_where_it_begins_and_who_has_seen_it_is_not_greeted()
+    {
+        play.StartIn("Beach");
+        play.OpenMap();
+        play.TapOnMap("FlightShow");
+        play.Arrive("SaltmereBay");
+        Expect(8, "VO_PLACE_FLIGHTSHOW", "VO_FRIEND_CHOOSE");
+        play.Tap("Tansy");
+        Expect(5, "VO_FRIEND_TANSY");
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        play.AwaitScreen("FlightShow");
+        Expect(8, "VO_SHOW_CHOOSE");
+        play.StepFor(1);                                    // the buttons have come
+        play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
+        play.StepUntil(static () => Objects.Find("Leave") is not null);
+        play.Tap("Leave");
+        play.Arrive("SaltmereBay");
+        ExpectSilence(6);
     }
 
     [Fact]
