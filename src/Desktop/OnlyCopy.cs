@@ -24,16 +24,15 @@ internal sealed class OnlyCopy : IDisposable
             try
             {
                 Directory.CreateDirectory(folder);
-                var held = new FileStream(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
-                File.Delete(call);
-                return new(held, call);
+                var copy = new OnlyCopy(new(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None), call);
+                copy.IsCalled();                            // it has come
+                return copy;
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
                 if (!isHeld.Contains(e.HResult)) return new(null, call);        // where nothing can be saved, nothing is written over
                 if (hasCalled && !File.Exists(call)) return null;
-                if (!hasCalled) File.Create(call).Dispose();
-                hasCalled = true;
+                hasCalled = hasCalled || Try(() => File.Create(call).Dispose());
             }
         Log.Warning($"another copy of the program plays with {folder}, and does not answer");
         return null;
@@ -44,9 +43,21 @@ internal sealed class OnlyCopy : IDisposable
     {
         if (held is null || Clock.RealTime < nextLook) return false;
         nextLook = Clock.RealTime + 0.25;
-        if (!File.Exists(call)) return false;
-        File.Delete(call);
-        return true;
+        return File.Exists(call) && Try(() => File.Delete(call));
+    }
+
+    /// <summary>Windows refuses while another program has the file in hand: there is a next time.</summary>
+    private static bool Try(Action change)
+    {
+        try
+        {
+            change();
+            return true;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            return false;
+        }
     }
 
     public void Dispose() => held?.Dispose();

@@ -40,7 +40,7 @@ public sealed class MakersServersTests : IDisposable
     {
         App.UserFolder = one;
         Preferences.Set("FtuxCompleted", 1);
-        Preferences.Save();
+        Scribe.Finish();
         Speak("de");
         Play(one, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event FirstInstall", "event Launch");
 
@@ -95,7 +95,7 @@ public sealed class MakersServersTests : IDisposable
     {
         App.UserFolder = one;
         Preferences.Set("FtuxCompleted", 1);
-        Preferences.Save();
+        Scribe.Finish();
         using (var play = Begin())
         {
             play.AwaitScreen("LEGAL_PROMPT");

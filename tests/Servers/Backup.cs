@@ -15,7 +15,7 @@ public static class Backup
         if (values.Count == 0 || Preferences.Has(AndroidUserDataProvider.BackupKeys)) return 0;
         foreach (var (key, value) in values) Preferences.Set(key, value);
         Preferences.Set(AndroidUserDataProvider.BackupKeys, list);
-        Preferences.Save();
+        Scribe.Finish();
         return values.Count;
     }
 }

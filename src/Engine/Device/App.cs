@@ -164,10 +164,8 @@ public static class App
             // Newest first: what was built upon something can still write into it.
             Tell(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
             Raise(Quitting);
-            Preferences.Save();
             Scene.EndAll();
-            Preferences.Save();                             // things may save something in their last steps, too
-            Scribe.Finish();
+            Scribe.Finish();                                // things may save something in their last steps, too
             HasQuit = true;
         });
     }
@@ -206,7 +204,7 @@ public static class App
         IsPaused = paused;
         Tell(static kind => kind.HasPaused, paused ? static c => c.OnPaused(true) : static c => c.OnPaused(false));
         Raise(Paused, paused);
-        if (paused) Preferences.Save();                     // nobody promises that it ever comes back
+        if (paused) Scribe.Gather();                        // nobody promises that it ever comes back
     }
 
     private static void Tell(Func<ComponentKind, bool> hears, Action<Component> step, bool newestFirst = false)

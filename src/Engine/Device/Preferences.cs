@@ -3,14 +3,11 @@ using System.Text.Json;
 namespace Engine;
 
 /// <summary>
-/// Small settings that last: whole numbers, numbers and texts by key. They are written when somebody asks, when the program is paused or
-/// quits, and half a minute after a change.
+/// Small settings that last: whole numbers, numbers and texts by key. They are written soon after a change.
 /// </summary>
 public static class Preferences
 {
-    private const double SecondsUntilSaved = 30;
     private static Dictionary<string, object>? values;
-    private static double? saveAt;
     private static bool isRefused;
 
     internal sealed record Stored(Dictionary<string, int> Whole, Dictionary<string, float> Numbers, Dictionary<string, string> Texts);
@@ -28,36 +25,34 @@ public static class Preferences
         if (value is not (int or float or string)) throw new ArgumentException($"\"{key}\": a preference is an int, a float or a text, not a {value.GetType().Name}");
         if (Values.TryGetValue(key, out var old) && old.Equals(value)) return;
         Values[key] = value;
-        saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
+        HaveChanged = true;
     }
 
     public static void Delete(string key)
     {
-        if (Values.Remove(key)) saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
+        HaveChanged |= Values.Remove(key);
     }
 
     public static void DeleteAll()
     {
         Values.Clear();
-        saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
+        HaveChanged = true;
     }
 
+    internal static bool HaveChanged { get; private set; }
+
+    /// <summary>Before whatever the <see cref="Scribe"/> is told after this.</summary>
     public static void Save()
     {
-        if (saveAt is null || isRefused) return;
-        saveAt = null;
+        if (!HaveChanged || isRefused) return;
+        HaveChanged = false;
         Scribe.Write(File, JsonSerializer.SerializeToUtf8Bytes(new Stored(Of<int>(), Of<float>(), Of<string>()), JsonTables.Default.Stored), SafeFile.WriteTwice);
 
         static Dictionary<string, T> Of<T>() => Values.Where(entry => entry.Value is T).OrderBy(entry => entry.Key, StringComparer.Ordinal).ToDictionary(entry => entry.Key, entry => (T)entry.Value);
     }
 
-    internal static void SaveWhenDue()
-    {
-        if (saveAt <= Clock.UnscaledTime) Save();
-    }
-
     /// <summary>They will be read anew.</summary>
-    internal static void Forget() => (values, saveAt, isRefused) = (null, null, false);
+    internal static void Forget() => (values, HaveChanged, isRefused) = (null, false, false);
 
     private static string File => Path.Combine(App.PersistentFolder, "Preferences.json");
 

@@ -4,7 +4,7 @@ namespace Engine;
 
 /// <summary>
 /// Writes down what the game tells it, on another thread and in the order in which it was told: no frame waits for a disk. What is refused is tried
-/// again until it is written, and a last time when the program closes.
+/// again until it is written, and a last time when the program closes. Whoever ends the program without a word loses a second at most.
 /// </summary>
 public static class Scribe
 {
@@ -14,11 +14,14 @@ public static class Scribe
     /// <param name="Bytes">None when the file is to go.</param>
     private sealed record Page(string Path, byte[]? Bytes, Way Way);
 
-    private const double SecondsUntilTriedAgain = 1;
+    private const double SecondsBetweenSaves = 1, SecondsUntilTriedAgain = 1;
     private const int ManyPages = 200, TriesAtTheEnd = 50;
 
     // What the systems say when there is no room left: Linux, for this user alone, macOS, Windows.
     private static readonly int[] isFull = [28, 122, 69, unchecked((int)0x80070027), unchecked((int)0x80070070)];
+
+    private static readonly List<Action> savers = [];
+    private static double saveAt;
 
     /// <summary>The oldest first. Each stays until it is written, so that whoever reads finds it here.</summary>
     private static readonly List<Page> pages = [];
@@ -28,9 +31,19 @@ public static class Scribe
 
     static Scribe() => Statics.Resetting += static () =>
     {
+        savers.Clear();
         pages.Clear();
-        (isWriting, tryAgainAt) = (false, null);
+        (saveAt, isWriting, tryAgainAt) = (0, false, null);
     };
+
+    /// <summary>
+    /// Who has changed something is called at the end of this frame, or a second after the last time: a gift is safe at once, and a rain of coins costs
+    /// little. Preferences need not ask.
+    /// </summary>
+    public static void SaveSoon(Action save)
+    {
+        if (!savers.Contains(save)) savers.Add(save);
+    }
 
     public static void Write(string path, byte[] bytes, Way way) => Add(new(path, bytes, way));
 
@@ -51,12 +64,23 @@ public static class Scribe
     /// <summary>Comes back when all is written. What is refused even now is tried for another second.</summary>
     public static void Finish()
     {
+        Gather();
         for (int tries = 1; !WriteAll() && tries < TriesAtTheEnd; tries++) SafeFile.Pause();
     }
 
-    internal static void TryAgainWhenDue()
+    internal static void Step()
     {
+        if (saveAt <= Clock.UnscaledTime && (savers.Count > 0 || Preferences.HaveChanged)) Gather();
         if (tryAgainAt <= Clock.UnscaledTime) Begin();
+    }
+
+    internal static void Gather()
+    {
+        saveAt = Clock.UnscaledTime + SecondsBetweenSaves;
+        var asked = savers.ToArray();
+        savers.Clear();
+        foreach (var save in asked) Guard.Run(save);
+        Preferences.Save();                                 // what somebody has just taken out of them is written elsewhere by then
     }
 
     private static void Add(Page page)

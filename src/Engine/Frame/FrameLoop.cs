@@ -102,8 +102,7 @@ public static class FrameLoop
             new(typeof(TaskRunner), TaskRunner.RunEndOfFrame),
             new(typeof(Objects), Objects.DestroyDue),
             new(typeof(Scene), RunAtEnd),
-            new(typeof(Preferences), Preferences.SaveWhenDue),
-            new(typeof(Scribe), Scribe.TryAgainWhenDue)
+            new(typeof(Scribe), Scribe.Step)
         ])
     ]);
 

@@ -11,8 +11,6 @@ public sealed class ItemCollection : ICollection<IItem>
 {
     private const string Ending = ".bin";
 
-    private static readonly HashSet<ItemCollection> unsaved = [];
-
     private readonly GenericKeyedCollection<string, IItem> _items = new(KeyOf);
     private readonly string _id;
 
@@ -20,8 +18,6 @@ public sealed class ItemCollection : ICollection<IItem>
     public event Action<ItemCollection, IItem>? ItemRemoved;
     /// <summary>The number of its units has changed.</summary>
     public event Action<ItemCollection, IItem>? ItemUpdated;
-
-    static ItemCollection() => Statics.Resetting += unsaved.Clear;
 
     public ItemCollection(string id)
     {
@@ -212,22 +208,17 @@ public sealed class ItemCollection : ICollection<IItem>
         return GetFilePath(id) is { Length: > 0 } path && SafeFile.Exists(path) ? ItemCollectionReader.ReadFromFile(path) : null;
     }
 
-    /// <summary>What the disk refuses is tried again with the next saving, of whatever collection, and when the program closes.</summary>
     public static void Save(ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(collection);
-        if (collection.ID.Length > 0) unsaved.Add(collection);
-        SaveAll();
-        if (unsaved.Count == 0) return;
-        App.Quitting -= SaveAll;
-        App.Quitting += SaveAll;
+        if (GetFilePath(collection.ID) is { Length: > 0 } path) ItemCollectionWriter.WriteToFile(path, collection);
+        else if (collection.ID.Length > 0) Log.WarnOnce($"\"{collection.ID}\" is no name for a collection: it is not saved");
     }
 
     public static void Delete(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        unsaved.RemoveWhere(collection => collection.ID == id);
-        if (GetFilePath(id) is { Length: > 0 } path) SafeFile.Delete(path);
+        if (GetFilePath(id) is { Length: > 0 } path) Scribe.Delete(path);
     }
 
     /// <summary>Ids come from documents, too: one that is no plain name has no file, so that none lies outside its folder.</summary>
@@ -240,18 +231,4 @@ public sealed class ItemCollection : ICollection<IItem>
     public static IEnumerable<string> StoredIds() => Directory.Exists(Folder) ? Directory.GetFiles(Folder, "*" + Ending).Select(static file => Path.GetFileNameWithoutExtension(file)) : [];
 
     private static string Folder => Path.Combine(App.PersistentFolder, "Inventory");
-
-    private static void SaveAll() => unsaved.RemoveWhere(static collection =>
-    {
-        try
-        {
-            if (GetFilePath(collection.ID) is { Length: > 0 } path) ItemCollectionWriter.WriteToFile(path, collection);
-            else Log.WarnOnce($"\"{collection.ID}\" is no name for a collection: it is not saved");
-            return true;
-        }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
-        {
-            return false;                                   // the file has told
-        }
-    });
 }

@@ -11,13 +11,12 @@ namespace Kestry.Saving;
 
 /// <summary>
 /// Keeps what the child has reached, and everything else that outlives a run, under text keys. Secure keys live in the signed save file, the
-/// others among the preferences. It saves when the program pauses and when it quits, and half a minute after a change.
+/// others among the preferences. All of it is written soon after a change.
 /// </summary>
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
 {
     public const string SaveFileDirectoryName = "SaveManager", EncryptedSaveFileName = "appSaveFile", EncryptedSaveFileExtension = EncryptedSaveFile.FileExtension,
         SignedSaveFileExtension = ".ssf", SignedSaveFileBackupExtension = ".ssfbackup";
-    private const double SecondsUntilSaved = 30;
 
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
     private readonly HashSet<string> _cloudKeys = [];
@@ -27,7 +26,6 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     private readonly HiddenPreferences _hiddenPreferences = new();
     private SignedSaveFile? _secureSaveFile;
     private bool _cloudValuesPending, _isLoading, _isSaving;
-    private double? _saveAt;
     private Action? _onLoad;
 
     static SaveManager() => Statics.Resetting += static () => Loaded = false;
@@ -154,11 +152,10 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     private void MoveIntoSecurity(string key)
     {
-        if (_secureSaveFile is not null && HiddenPreferences.MoveInto(_secureSaveFile, key)) _saveAt = 0;
+        if (_secureSaveFile is not null && HiddenPreferences.MoveInto(_secureSaveFile, key)) SaveSoon();
         if (Preferences.TypeOf(key) is not { } type) return;
         Keep(key, type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key), allowICloud: false);
         Preferences.Delete(key);
-        _saveAt = 0;                                        // before the preferences are written without it
     }
 
     // ---- The whole ----
@@ -171,7 +168,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public override void Clear()
     {
-        if (_saveAt is not null) Save();                    // what others saved in their last steps
+        Save();                                             // what others saved in their last steps
         base.Clear();
         _cloudKeys.Clear();
         _secureKeys.Clear();
@@ -196,7 +193,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         }
     }
 
-    /// <summary>Writes the save file and its backup. What goes wrong is told to the telemetry and tried again after half a minute.</summary>
+    /// <summary>Has the save file and its backup written. What goes wrong is told to the telemetry and tried again.</summary>
     public void Save()
     {
         if (_isLoading || _isSaving) return;
@@ -205,17 +202,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         {
             OpenFile();
             SaveImpl?.Invoke();
-            _saveAt = null;
-            try
-            {
-                if (_secureSaveFile is null) throw new IOException("there is no save file that could be written");
-                if (SharedSaveFile.Write(_secureSaveFile)) SharedSaveFile.WriteBackup(_secureSaveFile);
-            }
-            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
-            {
-                SaveManagerTelemetry.LogException(SharedSaveFile.LogType, SavingTelemetryEventType.SaveFileWriteException, e);
-                if (_secureSaveFile is not null) _saveAt = Clock.UnscaledTime + SecondsUntilSaved;
-            }
+            SharedSaveFile.Write(_secureSaveFile, withBackup: true);
         }
         finally
         {
@@ -234,7 +221,6 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     protected override void Update()
     {
         WaitForSaves();
-        if (_saveAt <= Clock.UnscaledTime) Save();
     }
 
     protected override void OnPaused(bool paused)
@@ -252,7 +238,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     private void SaveSoon()
     {
-        if (_secureSaveFile is not null) _saveAt ??= Clock.UnscaledTime + SecondsUntilSaved;
+        if (_secureSaveFile is not null) Scribe.SaveSoon(Save);
     }
 
     private void SaveAll()

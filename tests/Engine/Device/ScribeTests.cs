@@ -25,6 +25,36 @@ public sealed class ScribeTests
     }
 
     [Fact]
+    public void Nothing_is_written_before_what_a_full_disk_has_no_room_for()
+    {
+        using var play = new Play();
+        bool isFull = true;
+        Scribe.Write(PathOf("Toys"), [1], (path, bytes) =>
+        {
+            if (isFull) throw new IOException("no room", 28);
+            SafeFile.Write(path, bytes);
+        });
+        Tell("WasGiven", 1);
+        play.StepFor(3);
+        Assert.False(File.Exists(PathOf("WasGiven")));
+        isFull = false;
+        play.StepFor(2);
+        Assert.True(File.Exists(PathOf("Toys")) && File.Exists(PathOf("WasGiven")));
+    }
+
+    [Fact]
+    public void What_another_reader_has_just_put_aside_is_no_refusal()
+    {
+        using var play = new Play();
+        SafeFile.WriteTwice(PathOf("Coins"), [1]);
+        Assert.Null(SafeFile.ReadEither(PathOf("Coins"), static bytes =>
+        {
+            SafeFile.Delete(PathOf("Coins"));
+            return (byte[]?)null;
+        }));
+    }
+
+    [Fact]
     public void A_file_that_is_held_while_the_program_starts_is_waited_for()
     {
         using var play = new Play();

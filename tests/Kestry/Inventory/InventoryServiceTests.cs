@@ -101,6 +101,7 @@ public sealed class InventoryServiceTests : IDisposable
     {
         ItemCollection.Save(new("Bag") { new Thing { ID = "Hat" } });
         ItemCollection.Save(new("Chest") { new Thing { ID = "Cap" } });
+        Scribe.Finish();
         var inventory = Begin();
         inventory.ReadAhead();
         var early = inventory.GetCollection("Bag");

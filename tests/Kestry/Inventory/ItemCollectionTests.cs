@@ -58,11 +58,13 @@ public sealed class ItemCollectionTests
             0xA3, .. "Bag"u8, 0xD9, (byte)tag.Length, .. Encoding.ASCII.GetBytes(tag),
             0x84, 0xA2, .. "ID"u8, 0xA3, .. "Hat"u8, 0xAA, .. "InstanceID"u8, 0xC0, 0xA5, .. "IsNew"u8, 0xC2, 0xA8, .. "Quantity"u8, 3
         ];
+        Scribe.Finish();
         Assert.Equal(expected, File.ReadAllBytes(Path.Combine(App.PersistentFolder, "Inventory", "Bag.bin")));
         Assert.Equal("Hat:3", Tell(ItemCollection.Load("Bag")!));
 
         bag.Clear();
         ItemCollection.Save(bag);
+        Scribe.Finish();
         Assert.Equal([0xA3, .. "Bag"u8], File.ReadAllBytes(ItemCollection.GetFilePath("Bag")));
         Assert.Empty(ItemCollection.Load("Bag")!);
         ItemCollection.Delete("Bag");
@@ -74,6 +76,7 @@ public sealed class ItemCollectionTests
     {
         using var play = new Play();
         ItemCollection.Save(new("Bag") { New("Hat", 3), New("Cap") });
+        Scribe.Finish();
         var path = ItemCollection.GetFilePath("Bag");
         File.WriteAllBytes(path, File.ReadAllBytes(path)[..^9]);
         Assert.Equal("Hat:3 Cap:1", Tell(ItemCollection.Load("Bag")!));

@@ -31,6 +31,7 @@ public sealed class SaveFileTests
         SaveManager.Instance.Save("Ratio", 0.1f);
         SaveManager.Instance.Save("Music", false);
         SaveManager.Instance.Save();
+        Scribe.Finish();
     }
 
     private static (int, float, bool) Progress()
@@ -61,13 +62,13 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void A_crash_takes_half_a_minute_at_most_and_nothing_that_was_on_its_way_to_another_file()
+    public void A_crash_takes_a_second_at_most_and_nothing_that_was_on_its_way_to_another_file()
     {
         using var play = new Play();
         SaveManager.Instance.Save("Name", "Tansy");
         SaveManager.Instance.AddEncryptedKey("Shimmers");
         SaveManager.Instance.Save("Shimmers", 7);
-        play.StepFor(31);
+        play.StepFor(2);
         SaveManager.Instance.Save("Shimmers", 8);
         SaveManager.Instance.AddEncryptedKey("Name");       // moves
         play.Step();

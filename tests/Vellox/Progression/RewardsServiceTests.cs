@@ -123,6 +123,22 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.Equal("C", service.GetNextReward(service.GetCounter("P")!, out _)?.ID);
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void What_counts_as_claimed_and_still_waits_holds_up_nobody_and_promises_nothing(bool isSettled)
+    {
+        var service = Begin(Table(("A", 1), ("B", 1)));
+        service.GetCounter("P")!.Value = 2;
+        service.GetReward("A")!.IsClaimed = true;
+        if (isSettled)
+        {
+            service.Settle(static _ => false);
+            Assert.Equal(["B"], service.EarnedRewardsToItems.Keys);         // nobody is shown what she does not get
+        }
+        service.ClaimEarnedRewards();
+        Assert.Equal(["BItem"], shelf.Claimed);
+        Assert.Empty(service.EarnedRewardsToItems);
+    }
+
     [Fact]
     public void A_listener_that_fails_costs_no_points()
     {

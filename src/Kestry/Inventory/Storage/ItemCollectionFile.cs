@@ -35,13 +35,14 @@ public sealed class ItemCollectionWriter : IDisposable
 
     public void Dispose() { }
 
+    /// <summary>As it is now; it may change while that is written.</summary>
     public static void WriteToFile(string path, ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(path);
         ArgumentNullException.ThrowIfNull(collection);
         var stream = new MemoryStream();
         using (var writer = new ItemCollectionWriter(stream)) writer.Write(collection);
-        SafeFile.WriteTwice(path, stream.GetBuffer().AsSpan(0, (int)stream.Length));
+        Scribe.Write(path, stream.ToArray(), SafeFile.WriteTwice);
     }
 }
 

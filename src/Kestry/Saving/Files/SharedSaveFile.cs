@@ -11,8 +11,13 @@ internal static class SharedSaveFile
     public const string LogType = "SignedSaveFile";
 
     private static readonly Dictionary<string, SignedSaveFile> open = [];
+    private static bool isRefused;
 
-    static SharedSaveFile() => Statics.Resetting += open.Clear;
+    static SharedSaveFile() => Statics.Resetting += static () =>
+    {
+        open.Clear();
+        isRefused = false;
+    };
 
     public static string? Location => Android.AndroidFileStorage.GetDataDirectoryPath() is null ? null
         : Path.Combine(Android.AndroidFileStorage.GetInternalFilesPath(), SaveManager.SaveFileDirectoryName, SaveManager.EncryptedSaveFileName + SaveManager.SignedSaveFileExtension);
@@ -24,26 +29,53 @@ internal static class SharedSaveFile
         var file = Attempt(Location);
         if (file is not { IsTrusted: true })
         {
-            var backup = Path.ChangeExtension(Location, SaveManager.SignedSaveFileBackupExtension);
+            var backup = BackupOf(Location);
             var second = Attempt(Location, File.Exists(backup) ? backup : null);
-            if (second is { IsTrusted: true }) PutBack(file = second);
+            if (second is { IsTrusted: true }) Write(file = second);
             else if (second is null) file = null;
         }
         if (file is null) Log.WarnOnce($"{Location} cannot be used, and it has no good backup: it stays as it is, and what is saved meanwhile lies among the preferences");
         return file is null ? null : open[file.FilePath] = file;
     }
 
-    /// <summary>The identifier that it is signed with comes first.</summary>
-    public static bool Write(SignedSaveFile file)
+    /// <summary>What goes wrong is told to the telemetry, and tried again.</summary>
+    public static void Write(SignedSaveFile? file, bool withBackup = false)
     {
-        App.KeepDeviceId();
-        return file.Save();
+        try
+        {
+            if (file is null) throw new IOException("there is no save file that could be written");
+            Scribe.Write(file.FilePath, file.Sign(), withBackup ? WriteWithBackup : Write);
+        }
+        catch (IOException e)
+        {
+            TellFailure(e);
+        }
     }
 
-    public static void WriteBackup(SignedSaveFile file)
+    private static void WriteWithBackup(string path, ReadOnlySpan<byte> bytes)
     {
-        if (File.Exists(file.FilePath)) SafeFile.Write(Path.ChangeExtension(file.FilePath, SaveManager.SignedSaveFileBackupExtension), File.ReadAllBytes(file.FilePath));
+        Write(path, bytes);
+        SafeFile.Write(BackupOf(path), bytes);
     }
+
+    private static void Write(string path, ReadOnlySpan<byte> bytes)
+    {
+        try
+        {
+            App.KeepDeviceId();                              // signed with a lost one, it would be refused for ever
+            SafeFile.Write(path, bytes);
+            isRefused = false;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            if (!isRefused) FrameLoop.Post(() => TellFailure(e));
+            isRefused = true;
+            throw;
+        }
+    }
+
+    private static void TellFailure(Exception e) => SaveManagerTelemetry.LogException(LogType, SavingTelemetryEventType.SaveFileWriteException, e);
+    private static string BackupOf(string? path) => Path.ChangeExtension(path, SaveManager.SignedSaveFileBackupExtension)!;
 
     private static SignedSaveFile? Attempt(string? path, string? copy = null)
     {
@@ -62,18 +94,5 @@ internal static class SharedSaveFile
             SaveManagerTelemetry.LogException(LogType, SavingTelemetryEventType.SaveFileReadException, e);
         }
         return null;
-    }
-
-    private static void PutBack(SignedSaveFile file)
-    {
-        try
-        {
-            Write(file);
-        }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
-        {
-            // What was read counts, and the next save tries again.
-            SaveManagerTelemetry.LogException(LogType, SavingTelemetryEventType.SaveFileWriteException, e);
-        }
     }
 }

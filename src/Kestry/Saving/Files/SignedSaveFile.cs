@@ -123,19 +123,28 @@ public sealed class SignedSaveFile : ISaveFile
 
     public bool Save()
     {
+        IsTrusted = false;
+        var bytes = Sign();
         try
         {
-            SetSignature(_content, ComputeSignature(_content, _salts));
-            WriteContentToFile(_filePath, _content);
-            IsTrusted = true;
+            SafeFile.Write(_filePath, bytes);
         }
-        catch
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            IsTrusted = false;
-            throw;
+            throw new IOException($"Failed to write content to file (\"{_filePath}\")", e);
         }
+        IsTrusted = true;
         FileSaved?.Invoke(this);
         return true;
+    }
+
+    /// <summary>What belongs into the file now.</summary>
+    internal byte[] Sign()
+    {
+        SetSignature(_content, ComputeSignature(_content, _salts));
+        // Sorted, so that what has not changed gives the same bytes, which are not written again.
+        var text = KestryJson.JSONEncode(_content, sortKeysAlphabetically: true) ?? throw new IOException($"a value in \"{_filePath}\" has no form in a file");
+        return [.. s_characterEncoding.Preamble, .. s_characterEncoding.GetBytes(text)];
     }
 
     private static Hashtable? ReadContentFromFile(string path)
@@ -143,25 +152,11 @@ public sealed class SignedSaveFile : ISaveFile
         if (!File.Exists(path)) return null;
         try
         {
-            return KestryJson.JSONDecode(File.ReadAllText(path, s_characterEncoding)) as Hashtable;
+            return KestryJson.JSONDecode(SafeFile.Patiently(() => File.ReadAllText(path, s_characterEncoding))) as Hashtable;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException or OverflowException)
         {
             throw new IOException($"Failed to read content from file (\"{path}\")", e);
-        }
-    }
-
-    private static void WriteContentToFile(string path, Hashtable content)
-    {
-        try
-        {
-            // Sorted, so that what has not changed gives the same bytes, which are not written again.
-            var text = KestryJson.JSONEncode(content, sortKeysAlphabetically: true) ?? throw new FormatException("a value in it has no form in a file");
-            SafeFile.Write(path, [.. s_characterEncoding.Preamble, .. s_characterEncoding.GetBytes(text)]);
-        }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException)
-        {
-            throw new IOException($"Failed to write content to file (\"{path}\")", e);
         }
     }
 

@@ -121,11 +121,14 @@ public sealed class RewardsService : IRewardsService
     {
         while (_earnedRewards.Count > 0)
         {
-            var reward = GetReward(_earnedRewards[0]);
+            var id = _earnedRewards[0];
             _earnedRewards.RemoveAt(0);
-            if (reward is not { IsClaimable: true, IsClaimed: false }) break;
-            reward.Claimed += HandOver;
-            reward.Claim();
+            if (GetReward(id) is { IsClaimable: true, IsClaimed: false } reward)
+            {
+                reward.Claimed += HandOver;
+                reward.Claim();
+            }
+            else _earnedItems.Remove(id);
         }
         SaveAtOnce();
     }
@@ -138,14 +141,16 @@ public sealed class RewardsService : IRewardsService
     }
 
     /// <summary>
-    /// Ends what a crash has interrupted: things that their owner has already were handed over, though nobody noted it. Once the rewards are added.
+    /// Ends what a crash has interrupted: things that their owner has already were handed over, though nobody noted it, and nothing is promised any more
+    /// for what counts as claimed. Once the rewards are added.
     /// </summary>
     public void Settle(Predicate<IItem> isOwned)
     {
         bool isInterrupted = false;
         foreach (var (id, items) in _earnedItems.ToArray())
         {
-            if (items.RemoveAll(isOwned) == 0) continue;
+            bool isClaimed = GetReward(id) is { IsClaimed: true };
+            if (items.RemoveAll(item => isClaimed || isOwned(item)) == 0) continue;
             isInterrupted = true;
             if (items.Count > 0) continue;
             _earnedItems.Remove(id);
