@@ -160,6 +160,29 @@ public sealed class PlayedPropsTests : IDisposable
     }
 
     [Fact]
+    public void What_falls_off_a_place_is_soon_back_and_on_the_next_day_at_the_latest()
+    {
+        foreach (var (place, name, edge) in (ReadOnlySpan<(string, string, Vector3)>)
+            [("SaltmereBay", "SquareBall", new(9, 1, 4)), ("Beach", "SandBall", new(2, 1, 18)), ("Garden", "Carrot3", new(0, 1, -27)), ("NimbrelHeights", "ToyBall1", new(-30, 1, -2))])
+        {
+            if (Game.Place!.Name != place) play.Travel(place);
+            play.StepFor(1);
+            var home = Thing(name).Position;
+            Thing(name).Position = edge;
+            play.StepUntil(() => Thing(name).Position.Y < -0.4f);
+            play.StepFor(4);
+            AssertAt(home, name);
+        }
+        play.Travel("SaltmereBay");
+        var first = Thing("SquareBall").Position;
+        Thing("SquareBall").Position = new(9, -4000, 4);
+        App.SaveNow();
+        play.Crash();
+        Begin();
+        AssertAt(first, "SquareBall");
+    }
+
+    [Fact]
     public void Crates_stand_where_they_were_put_after_a_restart_and_a_stack_stays_a_stack()
     {
         var top = Thing("SquareCrate3").Position;

@@ -152,7 +152,11 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         Transform.LocalEuler = record.Rotation;
         Transform.LocalScale = record.Scale;
         if (record.Tags is { } tags) Tags?.FromStrings(tags);
+        OnRecordRead();
     }
+
+    /// <summary>It stands as its record says.</summary>
+    protected virtual void OnRecordRead() { }
 
     // ---- One thing at a time ----
 

@@ -9,10 +9,12 @@ namespace Kestry.Vellox.Props;
 public class AdventureModeProp : StageModeProp
 {
     private const float Depth = 20;
+    private const float SecondsAway = 1.5f;
     /// <summary>Some places have ground that is scenery.</summary>
     private static readonly int s_ground = Layers.Mask("Terrain", "Detection");
 
     private TaskHandle? _settling;
+    private bool _isSunk;
 
     public AdventureModePropProxy? Proxy { get; set; }
 
@@ -23,11 +25,17 @@ public class AdventureModeProp : StageModeProp
     protected override void OnEnabled()
     {
         base.OnEnabled();
+        Settle();
+    }
+
+    private void Settle()
+    {
         if (Rigidbody is { Kinematic: false } && IsEarly) _settling = StartTask(WaitForWhatLiesBelow(Rigidbody));
     }
 
     protected override void OnDisabled()
     {
+        if (_isSunk) ComeBack();                             // the child has gone on meanwhile
         StopWaiting();
         base.OnDisabled();
     }
@@ -74,6 +82,28 @@ public class AdventureModeProp : StageModeProp
     {
         if (IsHeld && CharacterUtilities.IsControlsLocked) LetGo();
         base.LateUpdate();
+        if (!_isSunk && !IsHeld && Depths.Swallow(Transform.Position)) StartTask(Sink());
+    }
+
+    private IEnumerator Sink()
+    {
+        _isSunk = true;
+        yield return Wait.Seconds(SecondsAway);
+        if (_isSunk) ComeBack();
+        Settle();
+    }
+
+    /// <summary>To its first place, or onto free ground beside it.</summary>
+    private void ComeBack()
+    {
+        _isSunk = false;
+        if (IsHeld || Proxy == null) return;
+        Proxy.GoToFirstPlace();
+        (Transform.LocalPosition, Transform.LocalRotation) = (Vector3.Zero, Quaternion.Identity);
+        if (Rigidbody is { } body) body.Velocity = body.AngularVelocity = Vector3.Zero;
+        if (!CanPlaceObjectAt(Transform.Position)) FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius);
+        ApplyLocalToProxy();
+        SaveData();
     }
 
     protected override void OnQuit() => LetGo();

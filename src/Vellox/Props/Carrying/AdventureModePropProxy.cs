@@ -46,10 +46,16 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
         _all.Remove(this);
     }
 
+    /// <summary>Where nobody gets at it, it would not even be loaded.</summary>
+    protected override void OnRecordRead()
+    {
+        if (!IsReachable(Transform.Position)) GoToFirstPlace();
+    }
+
+    internal void GoToFirstPlace() => (Transform.LocalPosition, Transform.LocalEuler) = (_firstPosition, _firstAngles);
+
     protected override void OnInstanceCreated(object instance)
     {
-        // Rolled into the sea, or a file that says so: it is back at its first place.
-        if (!IsReachable(Transform.Position)) (Transform.LocalPosition, Transform.LocalEuler) = (_firstPosition, _firstAngles);
         base.OnInstanceCreated(instance);
         SetInstanceData(instance as SceneObject, this);
     }
