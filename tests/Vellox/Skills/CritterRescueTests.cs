@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.UI;
@@ -87,6 +88,7 @@ public sealed class CritterRescueTests : IDisposable
         play.StepUntil(() => Paid == 20, seconds: 1);
         play.StepUntil(static () => IsSeenByZone && Cameras.CameraZones!.All(static zone => zone.CanGrabCamera), seconds: 1);
         Assert.False(Rescue.NPC!.ActiveInHierarchy);        // there is a rest now
+        play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_WELL_DONE" });
     }
 
     [Fact]

@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.UI;
@@ -93,6 +94,7 @@ public sealed class HoofprintTests : IDisposable
         Assert.True(Skill.IsActive);
         play.StepUntil(() => !IsMending, seconds: 6);
         Assert.False(Skill.IsActive);
+        play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_WELL_DONE" });
         int earned = Earned;
         play.StepUntil(() => Earned >= earned + 20, seconds: 10);
         Assert.Equal(20, Paid);

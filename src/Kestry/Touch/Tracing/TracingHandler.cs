@@ -75,6 +75,7 @@ public sealed class TracingHandler : Component, ITouchable
     {
         _touchableComponent?.UnregisterTouchComponent();
         _touchableComponent = null;
+        if (_cursor != null) _cursor.Object.SetActive(false);
     }
 
     public bool OnTouchBegan(TouchEvent touch)
