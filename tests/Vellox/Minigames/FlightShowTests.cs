@@ -164,7 +164,7 @@ public sealed class FlightShowTests : IDisposable
 
     // ---- The child ----
 
-    private static bool IsByTheStar => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, new(-14.6f, 0, -12.4f)) < 1;
+    private static bool IsByTheStar => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, Objects.Find("FlightShowSpawnPoint")!.Transform.Position) < 1;
 
     private void StepOnTheStar()
     {
