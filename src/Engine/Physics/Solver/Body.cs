@@ -38,6 +38,8 @@ internal sealed class Body
         // Felt and carpet slow a ball down where stone would let it roll for ever, and let it creep to a halt rather than stop dead.
         solver.Damping = (0.002f, 0.03f);
         solver.DeactivationThreshold = (0.2f, 0.05f);
+        // Hundreds of things come with a place, and nearly all stand still there.
+        solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
         Follow();
         Settle();
         before = goal;
@@ -130,6 +132,7 @@ internal sealed class Body
         // A contact that is seen ahead takes away the bounce, one that is not leaves things a little below the surface.
         bool isSlow = Velocity.LengthSquared() < Slow * Slow;
         if (Solver.EnableCcd != isSlow) Solver.EnableCcd = isSlow;
+        if (!isSlow) Solver.DeactivationTime = TimeSpan.FromSeconds(1);
     }
 
     /// <summary>
