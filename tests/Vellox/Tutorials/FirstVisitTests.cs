@@ -60,7 +60,7 @@ public sealed class FirstVisitTests : IDisposable
 
     private void WalkTo(FtuxNavigatableProp mat)
     {
-        play.Hand.Tap(Play.PointOf(mat.Transform.FindBelow("Halo")!.Object));
+        play.Hand.Tap(Play.PointOf(mat.Transform.FindBelow("Star")!.Object));
         play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 12);
     }
 

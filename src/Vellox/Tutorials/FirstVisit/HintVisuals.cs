@@ -1,7 +1,9 @@
+using Kestry.Vellox.Markers;
+
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>Points at something: an arrow that bobs over it, and a light around it that breathes.</summary>
-public sealed class HintVisuals : Component
+public sealed class HintVisuals : Component, IInviter
 {
     /// <summary>With all that is on it.</summary>
     [Authored] private SpriteRenderer? _arrowSprite = null;
@@ -16,6 +18,8 @@ public sealed class HintVisuals : Component
     private Vector3? _arrowPosition;
     private Tween? _arrowTween, _glowTween;
 
+    /// <summary>While the arrow is seen.</summary>
+    public Transform? Goal => _arrowSprite != null && _arrowSprite.Color.A > 0 ? Transform : null;
     public float HalfCycle => _cycleDuration / 2;
     private SpriteRenderer[] Arrow => _arrowSprite == null ? [] : _arrowSprite.Object.AllInChildren<SpriteRenderer>();
 
