@@ -129,7 +129,7 @@ public sealed class StrollerTests : IDisposable
     }
 
     [Fact]
-    public void Who_is_visited_waits_and_looks_at_the_child()
+    public void Who_is_visited_waits_and_looks_at_the_child_but_not_for_ever()
     {
         var somebody = people[0];
         somebody.Get<Navigator>()!.Warp(new(0.5f, 0, -0.5f));
@@ -140,6 +140,7 @@ public sealed class StrollerTests : IDisposable
         var towards = (tansy.Transform.Position - somebody.Transform.Position).Normalized();
         Assert.InRange(Vector3.Distance(somebody.Transform.Position, new(0.5f, 0, -0.5f)), 0, 0.2f);
         Assert.InRange(Maths.Angle(somebody.Transform.Forward, towards), 0, 15);
+        play.StepUntil(() => Vector3.Distance(somebody.Transform.Position, tansy.Transform.Position) > 2, seconds: 60, delta: 0.05f);
     }
 
     [Fact]

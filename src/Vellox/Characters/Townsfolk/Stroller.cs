@@ -75,10 +75,11 @@ public sealed class Stroller : Component
         if (hindered > Patience || !isGivingWay && child != null && IsWalkingInto(child)) _agent.ClearPath();         // something else is nice, too
     }
 
+    /// <summary>Who has looked at the child begins every walk in that direction; what counts is where it leads.</summary>
     private bool IsWalkingInto(Navigator child)
     {
         var apart = (child.Transform.Position - Transform.Position) with { Y = 0 };
-        return apart.Length() < Distance && Vector3.Dot(apart, _agent!.Velocity) > 0;
+        return apart.Length() < Distance && Vector3.Dot(apart, _agent!.Velocity) > 0 && Vector3.Dot(apart, _agent.Destination - Transform.Position) > 0;
     }
 
     /// <summary>Who stands there would be in the child's way, or in the picture.</summary>
