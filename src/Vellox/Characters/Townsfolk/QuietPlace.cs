@@ -5,8 +5,8 @@ public sealed class QuietPlace : Component
 {
     private static readonly List<QuietPlace> all = [];
 
-    /// <summary>Metres.</summary>
-    [Authored] public float Radius { get; set; } = 3;
+    /// <summary>Metres: from whoever speaks to beyond the friend who listens.</summary>
+    [Authored] public float Radius { get; set; } = 3.6f;
 
     static QuietPlace() => Statics.Resetting += all.Clear;
 
