@@ -3,6 +3,7 @@ using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Proxies;
 using Kestry.Proxies.GameObjects;
+using Kestry.Serialization.MessagePack;
 using Kestry.Tagging;
 using Kestry.Theatre;
 
@@ -138,6 +139,17 @@ public class StageTests
         bay.Leave();
         bay.Enter(BayTags.Pier);
         Assert.True(bay.Proxy("Bench").HasFailed);
+    }
+
+    [Theory, InlineData(1e30f), InlineData(float.NaN)]
+    public void A_record_with_numbers_that_no_thing_can_have_counts_for_nothing(float size)
+    {
+        using var bay = new SmallBay();
+        var file = ObjectProxyData.GetFilePath(bay.BucketId);
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllBytes(file, new MessagePackSerializer().ToBytes(new ObjectProxyData { Position = new(95, 0, 0), Scale = new(1, size, 1) }));
+        bay.Enter(BayTags.Dunes);
+        Assert.Equal((new(98, 0, 0), Vector3.One), (bay.Proxy("Bucket").Transform.Position, bay.Proxy("Bucket").Transform.LocalScale));
     }
 
     [Fact]

@@ -17,5 +17,10 @@ public class ObjectProxyData
     [Authored] public bool SerializeData { get; set; } = true;
     [Authored] public IList<string>? Tags { get; set; } = new List<string>();
 
+    /// <summary>A damaged file may hold any number, and a single thing of infinite size stops the physics of its whole place.</summary>
+    internal bool IsPlausible => IsBelow(Position, 1e5f) && IsBelow(Rotation, 1e5f) && IsBelow(Scale, 1e3f);
+
+    private static bool IsBelow(Vector3 value, float limit) => Vector3.Abs(value) is var size && size.X < limit && size.Y < limit && size.Z < limit;
+
     public static string GetFilePath(SerializableGuid id) => Path.Combine(App.PersistentFolder, "Proxies", $"{id}.object");
 }

@@ -143,6 +143,11 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         _isDataRead = true;
         _isDataLocked = isLocked;
         if (record is null) return;
+        if (!record.IsPlausible)
+        {
+            Log.Warning($"The record of \"{Name}\" has numbers that no thing can have; it begins anew", this);
+            return;
+        }
         record.ID = ID;                                      // under which it was found, whatever the file says
         _data = record;
         if (string.IsNullOrEmpty(record.AssetReference?.AssetGUID)) record.AssetReference = _assetReference;
