@@ -143,10 +143,10 @@ public sealed class StrollerTests : IDisposable
         play.StepUntil(() => Vector3.Distance(somebody.Transform.Position, tansy.Transform.Position) > 2, seconds: 60, delta: 0.05f);
     }
 
-    [Fact]
-    public void A_town_that_lives_leaves_no_garbage()
+    [Theory, InlineData(5), InlineData(14)]                 // the view comes nearer
+    public void A_town_that_lives_leaves_no_garbage(float seconds)
     {
-        play.StepFor(5);
+        play.StepFor(seconds);
         Assert.InRange(Play.GarbageOf(() => play.Step(2)), 0, 0);
     }
 }
