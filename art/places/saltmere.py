@@ -559,7 +559,7 @@ def area_of(x, y):
 # ---- ground ---------------------------------------------------------------------------------------------
 
 QUAY = 5.45
-TOWN = [(-27, -23), (9, -23), (9, -9.4), (QUAY, -8.9), (QUAY, 10.1), (22, 10.1), (25, 11.6), (26, 18), (25.5, 24),
+TOWN = [(-27, -23), (9.2, -23), (9.2, -12), (7.4, -10.8), (QUAY, -8.9), (QUAY, 10.1), (22, 10.1), (25, 11.6), (26, 18), (25.5, 24),
         (-27, 24)]
 FAR = [(-70, -45), (70, -45), (70, -20), (24, -20), (7.4, -20), (4.9, -8), (4.9, 11), (24.4, 12.4), (25, 22), (27, 70),
        (-70, 70)]
@@ -600,8 +600,8 @@ def shapes():
 
 
 def sand_height(x, y):
-    """The beach falls under the water."""
-    return .02 * np.sin(x * .8 + y * .5) - np.clip((y - np.interp(x, *WATERLINE.T)) * .5, 0, .9)
+    """The beach lies over the edge of the town, in which it is sewn, and falls under the water."""
+    return .01 + .01 * np.sin(x * .8 + y * .5) - np.clip((y - np.interp(x, *WATERLINE.T)) * .5, 0, .9)
 
 
 def show_lawn():
@@ -664,7 +664,7 @@ def land(near):
               wall="C9AE94",
               creases=[circle(-.5, .1, r) for r in (3.84, 3.9)],
               height=lambda x, y: -.05 * (np.hypot(x + .5, y - .1) < 3.87)),
-        patch(SHORE, -.005, "F6DFB2", PAPER, .9, .05, .3, True, near, height=sand_height, melt=("ECD9C1", 1.6)),
+        patch(SHORE, -.005, "F6DFB2", PAPER, .9, .05, .3, True, near, height=sand_height, melt=("E8D0C0", 2)),
         *show_lawn()
     ]
     out += [patch(lawn_, .025, "A9C063", FELT, .8, .05, .07, True, near) for lawn_ in LAWNS]
