@@ -221,6 +221,10 @@ public sealed class PictureTests : IDisposable
         play.Step();
         AssertNear(open, At(body.X, body.Y));
         AssertNear(corner, At(body.X - 60, body.Y - 20));
+
+        box.Transform.SetParent(tansy.Transform);           // she carries it
+        play.Step();
+        AssertNear(hidden, At(body.X, body.Y));
     }
 
     [Fact]

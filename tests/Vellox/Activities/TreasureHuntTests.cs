@@ -146,6 +146,16 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
+    public void Nobody_stands_in_what_somebody_has_lost()
+    {
+        var item = Givers[0].AssociatedItem!.Transform;
+        GoTo(item.Position + new Vector3(0, 0, -2));
+        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(item.Position, overrideControlLock: false);
+        play.StepFor(3, 0.05f);
+        Assert.InRange(Vector3.Distance(Friend.SceneObject!.Transform.Position, item.Position), 0.65f, 1.5f);
+    }
+
+    [Fact]
     public void A_gift_that_is_earned_meanwhile_waits_for_the_end()
     {
         var item = Ask(Givers[0]);

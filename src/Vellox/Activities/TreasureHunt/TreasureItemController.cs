@@ -24,6 +24,8 @@ public sealed class TreasureItemController : Component
     /// <summary>How it is turned in the world while it is carried.</summary>
     [Authored] private Vector3 _hoverRotation = default;
     [Authored] private Vector3 _activeRotationMask = new(0, 0, 1);
+    /// <summary>Nobody stands in it while it lies there.</summary>
+    [Authored] private NavigationObstacle? _obstacle = null;
 
     private Sequence? _collectAnimationSequence;
     private Tween? _hoverSequence;
@@ -69,6 +71,7 @@ public sealed class TreasureItemController : Component
     private void Rest()
     {
         _isCollected = false;
+        _obstacle?.Enabled = true;
         FollowFriends(false);
         _collectAnimationSequence?.Pause();
         MakeActivate(false);
@@ -160,6 +163,7 @@ public sealed class TreasureItemController : Component
     private void BeCarried()
     {
         _isCollected = true;
+        _obstacle?.Enabled = false;
         MakeActivate(false);
         ShowAsItWas();
         _treasureGlow?.SetActive(true);
