@@ -1,3 +1,4 @@
+using Kestry.Cameras;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.TouchInput;
@@ -111,6 +112,29 @@ public sealed class FingerTests : IDisposable
         Assert.True(missed.Count == 0, string.Join("\n", missed));
 
         static bool Beside(Vector3 spot, float aside) => Navigation.Nearest(spot + new Vector3(aside, 0, -0.55f), 0.25f, Navigation.AllAreas, out _);
+    }
+
+    /// <summary>From wherever somebody likes to go.</summary>
+    [Theory, MemberData(nameof(Places))]
+    public void A_finger_on_a_sign_means_the_sign(string place)
+    {
+        play.StartIn(place);
+        play.Tap("Tansy");
+        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        var (missed, count) = (new List<string>(), 0);
+        foreach (var spot in Objects.Find("Stroll")!.Transform.Children.ToArray())
+        {
+            Friend.SetPosition(spot.Position);
+            play.StepFor(1, 0.05f);
+            foreach (var sign in Objects.FindActive<Invitation>().Where(static one => one.Object.Get<CircleCollider2D>() is not null))
+            {
+                var at = CameraManager.Instance.GUICamera!.WorldToScreen(sign.Transform.Position).XY();
+                if (!new Rect(default, Display.Main.RenderingSize).Contains(at)) continue;
+                count++;
+                if (TouchManager.Instance.FindFirst(at) is { } first && first.Get<Invitation>() is null) missed.Add($"{sign.Transform.Parent!.Name} seen from {spot.Position.X:0.0},{spot.Position.Z:0.0}: {first.Name}");
+            }
+        }
+        Assert.True(missed.Count == 0 && count > 0, $"{count} signs\n{string.Join("\n", missed)}");
     }
 
     [Theory, MemberData(nameof(Places))]

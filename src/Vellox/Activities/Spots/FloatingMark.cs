@@ -1,6 +1,7 @@
 using Kestry.Cameras;
 using Kestry.Tagging;
 using Kestry.Vellox.Cameras;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Activities;
@@ -9,6 +10,7 @@ namespace Kestry.Vellox.Activities;
 public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float unitsOfWholeSize)
 {
     private const float MaxSize = 3, Depth = 5, SecondsToShow = 0.25f;
+    private const float HalfSize = 50;                       // units on the screen
 
     private readonly TaggedComponentLocator _componentLocator = new();
     private float _secondsToShow = SecondsToShow;
@@ -49,6 +51,6 @@ public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float uni
         var (foot, head) = (gui.ScreenToWorld(onScreen), gui.ScreenToWorld(seenBy.WorldToScreen(at + Vector3.UnitY)));
         float size = Math.Min(Vector3.Distance(foot, head) / unitsOfWholeSize, MaxSize);
         picture.Transform.LocalScale = new(size, size, 1);
-        picture.Transform.Place(new(foot.X, foot.Y, Depth), Quaternion.Identity);
+        picture.Transform.Place(new(OnScreenMarker.KeepClear(foot.XY(), new(HalfSize * size)), Depth), Quaternion.Identity);
     }
 }

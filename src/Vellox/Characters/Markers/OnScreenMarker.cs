@@ -29,14 +29,14 @@ public class OnScreenMarker : Marker
         var onScreen = camera.WorldToScreen(target.Transform.Position);
         if (GUICamera is not { } gui) return onScreen;
         var at = gui.ScreenToWorld(onScreen);
-        return new(KeepClear(new(at.X, at.Y + UIOffset.Y)), ZOffset);
+        return new(KeepClear(new(at.X, at.Y + UIOffset.Y), UIOffset.XY()), ZOffset);
     }
 
     /// <summary>Under the controls nobody would see it: it comes out towards the middle of the screen, by the shorter way.</summary>
-    private Vector2 KeepClear(Vector2 at)
+    /// <param name="half">Of its size.</param>
+    internal static Vector2 KeepClear(Vector2 at, Vector2 half)
     {
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return at;
-        var half = UIOffset.XY();
         foreach (var taken in service.OccupiedSpaces)
         {
             if (!taken.Overlaps(Rect.Between(at - half, at + half))) continue;

@@ -1,6 +1,8 @@
 using Kestry.Core;
 using Kestry.Tagging;
 using Kestry.Timing;
+using Kestry.Utilities;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Cutscenes;
@@ -79,8 +81,17 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         _npcSpotTransform.Position = spot;
         if (CharacterUtilities.ActiveCharacter?.SceneObject is { } friend)
         {
+            // Whoever has come from the viewer's side would hide them both; the scene first stops whoever is on the way.
+            DelayCall.ByOneFrame(() =>
+            {
+                if (_isOutroPlaying) Listener.StepBeside(_spawnPoint ?? Transform, Camera.Main, spot);
+            });
             _orientTimer = new(this, OrientStartTime);
-            _orientTimer.Completed += _ => friend.Transform.TurnTowards(spot, OrientRotationTime);
+            _orientTimer.Completed += timer =>
+            {
+                if (Listener.IsWalking) timer.Start();
+                else Listener.LookAt(spot, friend.Transform, Camera.Main, OrientRotationTime);
+            };
             _orientTimer.Start();
         }
         if (_cameraFollowTargetTransform != null) _cameraFollowTargetTransform.Position = ((spot + StuckAt) / 2) with { Y = _activity.CameraFollowPosition.Y };
