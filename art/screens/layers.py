@@ -148,7 +148,7 @@ def opening(content):
         wide = high * sizes[name][0] / sizes[name][1]
         return layer(name, f"Sprites/Opening/{name}", x, y, wide, high)
 
-    template(room / "Interface/SplashPicture.template.json", "SplashPicture", [picture("SplashMark", 0, 20, 560)])
+    splash(room, sizes["SplashMark"])
     landing(room, sizes)
     waves = []
     for i in range(6):  # from the back to the front; the boat sails between the third and the fourth
@@ -160,6 +160,26 @@ def opening(content):
     waves.insert(3, picture("LoadingBoat", 0, 128, 380))
     template(room / "Interface/LoadingPicture.template.json", "LoadingPicture", waves)
     sail(room / "Animation", [(wave["name"], *wave["rect"]["AnchoredPosition"]) for wave in waves])
+
+
+def splash(room, size):
+    """The bird on its spool breathes and looks about, while nothing else is there yet."""
+    scale, feet, hidden, left, wide = 560 / size[1], 463, 5, 300, 360  # pixels of the picture: it turns over its feet, and reaches a little behind them
+    parts = {"Bird": (left, feet - hidden, wide, size[1] - feet + hidden), "Spool": (0, 0, size[0], feet)}
+    for name, rect in parts.items():
+        asset = {"type": "Sprite", "Texture": "Textures/Opening/SplashMark", "Rect": rect}
+        (room / f"Sprites/Opening/Splash{name}.asset.json").write_text(json.dumps(asset) + "\n")
+    layers = []
+    for name, (x, y, w, h) in parts.items():
+        turns = hidden if name == "Bird" else 0
+        made = layer(name, f"Sprites/Opening/Splash{name}", (x + w / 2 - size[0] / 2) * scale, 20 + (y + turns - size[1] / 2) * scale, w * scale, h * scale)
+        made["rect"] = {"Pivot": [.5, turns / h]} | made["rect"]
+        layers.append(made)
+    breath = [[0, 1, 1, 1], [.5, 1.02, .97, 1], [1.1, .99, 1.02, 1], [1.7, 1.01, .985, 1], [2.3, .995, 1.015, 1], [3, 1, 1, 1]]
+    look = [[0, 0, 0, 0], [.35, 0, 0, 3], [1.2, 0, 0, 3], [1.5, 0, 0, -3], [2.4, 0, 0, -3], [2.7, 0, 0, 0], [3, 0, 0, 0]]
+    clip(room / "Animation/SplashBird.asset.json", "The bird breathes, and looks to one side and to the other.", 3, [
+        {"Path": "Bird", "Property": key, "Ease": "InOutSine", "keys": keys} for key, keys in (("scale", breath), ("rotation", look))], LOOPS)
+    template(room / "Interface/SplashPicture.template.json", "SplashPicture", [group("Mark", (0, 0), layers, [player("SplashBird")])])
 
 
 def clip(path, why, length, tracks, more=""):
