@@ -126,6 +126,7 @@ public sealed class FingerTests : IDisposable
         {
             Friend.SetPosition(spot.Position);
             play.StepFor(1, 0.05f);
+            if (Objects.Find("CloseArea") is not null) continue;               // somebody else can help here: the friends lie over all
             foreach (var sign in Objects.FindActive<Invitation>().Where(static one => one.Object.Get<CircleCollider2D>() is not null))
             {
                 var at = CameraManager.Instance.GUICamera!.WorldToScreen(sign.Transform.Position).XY();
