@@ -35,7 +35,7 @@ internal sealed class Window : IDisposable
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         isRemembered = width == 0;
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | (isHidden ? 0 : ConfigFlags.VSyncHint) | (isHidden || isRemembered ? ConfigFlags.HiddenWindow : 0));
-        Open(Math.Max(width, 1), Math.Max(height, 1), title);
+        Open(isRemembered ? 1280 : width, isRemembered ? 720 : height, title);
         if (display != 0) XCloseDisplay(display);            // not before: some displays begin anew when nobody is left
         if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetWindowMinSize(640, 360);
