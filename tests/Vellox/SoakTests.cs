@@ -84,7 +84,7 @@ public sealed class SoakTests
                     if (Objects.Find("Leave") is not null) play.Tap("Leave");
                     else if (Objects.Find("Quit(Clone)")?.Transform.FindBelow("Panel") is { } quit) play.Hand.Tap(Play.PointOf(quit.Object));
                     break;
-                case "DialogPrompt" or "VideoPlayer" or "QuitPrompt": play.Hand.Strike(Key.Escape); break;
+                case "AgeGate" or "Settings" or "DialogPrompt" or "VideoPlayer" or "QuitPrompt": play.Hand.Strike(Key.Escape); break;
                 default:
                     if (CoreServices.Get<ICharactersService>()?.ActiveCharacter is null && Objects.Find("Tansy") is not null) play.Tap("Tansy");
                     else if (Objects.Find("MapButton") is not null) play.Tap("MapButton");
