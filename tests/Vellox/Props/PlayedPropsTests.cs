@@ -131,8 +131,9 @@ public sealed class PlayedPropsTests : IDisposable
         play.StepUntil(() => wool.Count > 5, seconds: 2);
     }
 
-    [Fact]
-    public void A_ball_bowls_skittles_over()
+    /// <summary>Rolled into them, or carried over them and let go on the way.</summary>
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_ball_bowls_skittles_over(bool isCarried)
     {
         play.Travel("Beach");
         play.StepFor(2);
@@ -141,9 +142,16 @@ public sealed class PlayedPropsTests : IDisposable
         Assert.All(pins, pin => Assert.InRange(Maths.Angle(pin.Up, Vector3.UnitY), 0, 5));
         var ball = Thing("SandBall");
         var first = pins.MinBy(pin => pin.Position.Z)!.Position;
-        ball.Position = first + new Vector3(0, 0, -0.8f);
+        ball.Position = first + new Vector3(0, 0, isCarried ? -2.5f : -0.8f);
         play.Step(2);
-        ball.Object.Get<Rigidbody>()!.AddImpulse(new(0, 0, 2.6f), ball.Position + Up(0.28f));
+        if (isCarried)
+        {
+            Tansy.Object.Get<Navigator>()!.Warp(first + new Vector3(3, 0, -2));
+            play.StepFor(2);
+            play.Hand.Drag(OnScreen(ball.Position + Up(0.28f)), OnScreen(first + Up(0.4f)), frames: 25);
+            play.Hand.Lift();
+        }
+        else ball.Object.Get<Rigidbody>()!.AddImpulse(new(0, 0, 2.6f), ball.Position + Up(0.28f));
         play.StepUntil(() => pins.Count(static pin => Maths.Angle(pin.Up, Vector3.UnitY) > 50) >= 2, seconds: 4);
     }
 
