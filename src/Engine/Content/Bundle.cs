@@ -12,6 +12,7 @@ namespace Engine;
 public sealed class Bundle
 {
     private const int HeaderLength = 34, Format = 6;
+    private const int LongestFile = 256 << 20;
     private static readonly List<Bundle> loaded = [];
     private static readonly Dictionary<string, Operation> unloading = [];
 
@@ -184,10 +185,11 @@ public sealed class Bundle
     {
         lock (archive)
         {
+            if (entry.Length > LongestFile) throw new InvalidDataException($"{entry.FullName} claims {entry.Length} bytes");
+            var bytes = new byte[entry.Length];
             using var stream = entry.Open();
-            using var bytes = new MemoryStream();
-            stream.CopyTo(bytes);
-            return bytes.ToArray();
+            stream.ReadExactly(bytes);
+            return bytes;
         }
     }
 

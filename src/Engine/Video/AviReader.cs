@@ -12,10 +12,12 @@ internal readonly record struct Chunk(long At, int Size);
 /// </summary>
 internal sealed class AviReader
 {
+    private const int MostChunks = 1_000_000;               // nine hours of pictures
+
     private readonly Stream file;
     private readonly byte[] head = new byte[56];
     private readonly List<VideoTrack?> streams = [];        // none for the picture's
-    private int pictureStream = -1;
+    private int pictureStream = -1, chunks;
     private string streamKind = "";
 
     public int Width { get; private set; }
@@ -38,6 +40,7 @@ internal sealed class AviReader
     {
         while (at + 8 <= end)
         {
+            if (++chunks > MostChunks) throw new InvalidDataException("it is longer than any film");
             var tag = ReadTag(at);
             long body = at + 8, size = BinaryPrimitives.ReadUInt32LittleEndian(head.AsSpan(4));
             if (tag == "LIST" && depth < 4)
