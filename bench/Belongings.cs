@@ -2,6 +2,7 @@ using System.Diagnostics;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Inventory;
+using Kestry.Saving;
 using Kestry.Vellox;
 using Kestry.Vellox.Rewards;
 using Kestry.Vellox.Trays;
@@ -17,12 +18,13 @@ public static class Belongings
         KnownTypes.Add(typeof(CoreServices).Assembly, typeof(Rooms).Assembly);
         FrameLoop.BecomeMainThread();
         FrameLoop.WaitsForWork = true;
-        App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
         Rooms.Open();
         DataServerClient.IsOffline = true;
         ConfigurationManager.Instance.Initialize();          // others read documents before
         _ = Files.All;
-        foreach (var player in (string[])["new", "known"])
+        _ = SaveManager.Instance;
+        // Once in their lives players are given all that is free, and it is written down. Here all code is compiled first, unlike in the program.
+        foreach (var (player, most) in ((string, double)[])[("new", 100), ("known", 25)])
         {
             long begin = Stopwatch.GetTimestamp();
             Resources.Create<InventoryInitializer>().Initialize();
@@ -31,7 +33,7 @@ public static class Belongings
             begin = Stopwatch.GetTimestamp();
             var rewards = ShimmerReward.CreateService();
             _ = new TrayIconMappingService();
-            Measurements.Say($"belongings of a {player} player: ready", inventory + Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", 15);
+            Measurements.Say($"belongings of a {player} player: ready", inventory + Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", most);
             FrameLoop.Step(1 / 60f);
             var counter = rewards.GetCounter("Shimmer")!;
             counter.Value = counter.Threshold - 1;
@@ -43,6 +45,5 @@ public static class Belongings
             Measurements.Say("belongings: a gift put on the disk", Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", double.NaN);
             CoreServices.Remove(typeof(IInventoryService));
         }
-        Directory.Delete(App.UserFolder, recursive: true);
     }
 }

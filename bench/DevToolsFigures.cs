@@ -11,7 +11,6 @@ public static class DevToolsFigures
     {
         KnownTypes.Add(typeof(Dashboard).Assembly);
         FrameLoop.WaitsForWork = true;
-        App.UserFolder = Directory.CreateTempSubdirectory().FullName;
         SaveManager.PrewarmInstance();
         DashboardActivator.Initialize();
         for (int i = 0; i < 10; i++) FrameLoop.Step(1 / 60f);

@@ -25,7 +25,6 @@ public static class Furnishing
     [Measure]
     public static void Sixty_things()
     {
-        App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
         FrameLoop.BecomeMainThread();
         FrameLoop.WaitsForWork = true;
         WebHosts.Others = static _ => WebAnswer.Unreachable;
@@ -58,13 +57,11 @@ public static class Furnishing
         });
         Measurements.Say("a sofa carried among 60 things", held - resting, "ms", 0.3);
         Measurements.Say("garbage of that frame", garbage, "bytes", 0);
-        Directory.Delete(App.UserFolder, recursive: true);
     }
 
     [Measure]
     public static void Tray_of_sixty_paints()
     {
-        App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
         FrameLoop.BecomeMainThread();
         FrameLoop.WaitsForWork = true;
         KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
@@ -90,7 +87,6 @@ public static class Furnishing
             Objects.DestroyNow(tray!.Object);
         });
         Measurements.Say("a tray with 60 paints opened", opened, "ms", 8);
-        Directory.Delete(App.UserFolder, recursive: true);
     }
 
     /// <summary>Milliseconds that the frames on the way took.</summary>

@@ -26,32 +26,23 @@ public static class Journeys
 
     private static void InTheTown(Action measure)
     {
-        var folder = Directory.CreateTempSubdirectory().FullName;
-        App.UserFolder = folder;
         FrameLoop.WaitsForWork = true;
         WebHosts.Others = static _ => WebAnswer.Unreachable;
         KnownTypes.Add(typeof(Stage).Assembly, typeof(WorldMapView).Assembly);
         Kestry.Vellox.Rooms.Open();
         Kestry.StartHooks.Add();
-        try
+        Preferences.Set("Intro_WasShown", 1);
+        Preferences.Set("FtuxCompleted", 1);
+        Preferences.Set("FtuxDollhouseCompleted", 1);
+        Preferences.Set(MeasuredMachine, "20000000");   // no time is spent on finding out how fast it is
+        Scene.LoadAsync("0");
+        Await("LandingPage");
+        Measurements.Say("journey: work on the way into the town", Measurements.Work(static () =>
         {
-            Preferences.Set("Intro_WasShown", 1);
-            Preferences.Set("FtuxCompleted", 1);
-            Preferences.Set("FtuxDollhouseCompleted", 1);
-            Preferences.Set(MeasuredMachine, "20000000");   // no time is spent on finding out how fast it is
-            Scene.LoadAsync("0");
-            Await("LandingPage");
-            Measurements.Say("journey: work on the way into the town", Measurements.Work(static () =>
-            {
-                FlowManager.Instance.TriggerAction("GO_TO_SALTMEREBAY_STAGE");
-                AwaitPlace("SaltmereBay");
-            }, times: 1) / 1000, "s", double.NaN);
-            measure();
-        }
-        finally
-        {
-            Directory.Delete(folder, recursive: true);
-        }
+            FlowManager.Instance.TriggerAction("GO_TO_SALTMEREBAY_STAGE");
+            AwaitPlace("SaltmereBay");
+        }, times: 1) / 1000, "s", double.NaN);
+        measure();
     }
 
     private static void Measure()

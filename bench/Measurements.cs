@@ -21,7 +21,10 @@ public static class Measurements
             if (names.Length == 0 || names.Any(name => $"{method.DeclaringType!.Name}.{method.Name}".Contains(name, StringComparison.OrdinalIgnoreCase)))
             {
                 Statics.Reset();
+                var player = App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
                 method.Invoke(null, null);
+                Statics.Reset();                             // whoever still writes has come to an end
+                Directory.Delete(player, recursive: true);
             }
     }
 

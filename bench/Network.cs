@@ -23,7 +23,6 @@ public static class Network
         });
         Measurements.Say("a refused advertisement", milliseconds, "ms", 0.01);
         Measurements.Say("a refused advertisement", bytes, "B", 0);
-        Directory.Delete(App.UserFolder, recursive: true);
     }
 
     private static void Begin(Action<string, double> say)
@@ -31,7 +30,6 @@ public static class Network
         KnownTypes.Add(typeof(Kestry.StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
         Kestry.StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
-        App.UserFolder = Directory.CreateTempSubdirectory().FullName;
         foreach (var module in (string[])["SaveManager", "Platforms", "Authentication", "Permissions", "Hardware", "Configurations", "Localization", "Analytics"]) Resources.Load<ModuleInitializer>("Modules/" + module)!.Initialize();
         Measure("network", Resources.Load<ModuleInitializer>("Modules/Network")!.Initialize, static () => KestryNetworkService.User is not null);
         Measure("cross promotion", Resources.Load<ModuleInitializer>("Modules/CrossPromotion")!.Initialize, static () => CoreServices.Get<ICrossPromotionService>() is not null);

@@ -19,45 +19,27 @@ public static class PlayedTown
     [Measure]
     public static void Frame()
     {
-        var folder = Directory.CreateTempSubdirectory().FullName;
-        try
-        {
-            App.UserFolder = folder;
-            foreach (var (level, width, height, most) in ((string, int, int, double)[])[("High", 1280, 720, double.NaN), ("Low", 640, 360, 50)]) Measure(level, width, height, isOurShare ? double.NaN : most);
-        }
-        finally
-        {
-            Directory.Delete(folder, recursive: true);
-        }
+        foreach (var (level, width, height, most) in ((string, int, int, double)[])[("High", 1280, 720, double.NaN), ("Low", 640, 360, 50)]) Measure(level, width, height, isOurShare ? double.NaN : most);
     }
 
     /// <summary>The same town with and without whatever answers there, by turns: a busy machine slows both.</summary>
     [Measure]
     public static void Its_things()
     {
-        var folder = Directory.CreateTempSubdirectory().FullName;
-        try
+        using var window = Begin(1280, 720);
+        GoThere();
+        Quality.Set(Quality.Find("High"));
+        if (isOurShare) FrameLoop.Draw = window.Painter.Draw;
+        var things = Objects.Find("Things")!.AllInChildren<ObjectProxy>().Concat(Objects.FindActive<AdventureModePropProxy>()).Distinct().SelectMany(static proxy => proxy.Transform.Children).Select(static child => child.Object)
+            .Where(static thing => thing.ActiveInHierarchy).ToArray();
+        List<double> with = [], without = [];
+        for (int turn = 0; turn < 12; turn++)
         {
-            App.UserFolder = folder;
-            using var window = Begin(1280, 720);
-            GoThere();
-            Quality.Set(Quality.Find("High"));
-            if (isOurShare) FrameLoop.Draw = window.Painter.Draw;
-            var things = Objects.Find("Things")!.AllInChildren<ObjectProxy>().Concat(Objects.FindActive<AdventureModePropProxy>()).Distinct().SelectMany(static proxy => proxy.Transform.Children).Select(static child => child.Object)
-                .Where(static thing => thing.ActiveInHierarchy).ToArray();
-            List<double> with = [], without = [];
-            for (int turn = 0; turn < 12; turn++)
-            {
-                bool areThere = turn % 2 == 1;
-                foreach (var thing in things) thing.SetActive(areThere);
-                (areThere ? with : without).Add(Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 200, warmUp: 100).Milliseconds);
-            }
-            Measurements.Say($"the town's {things.Length} things{(isOurShare ? ", our share" : ", undrawn")}", with.Order().ElementAt(3) - without.Order().ElementAt(3), "ms", 1);
+            bool areThere = turn % 2 == 1;
+            foreach (var thing in things) thing.SetActive(areThere);
+            (areThere ? with : without).Add(Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 200, warmUp: 100).Milliseconds);
         }
-        finally
-        {
-            Directory.Delete(folder, recursive: true);
-        }
+        Measurements.Say($"the town's {things.Length} things{(isOurShare ? ", our share" : ", undrawn")}", with.Order().ElementAt(3) - without.Order().ElementAt(3), "ms", 1);
     }
 
     private static void Measure(string level, int width, int height, double most)

@@ -13,13 +13,8 @@ public static class Start
         {
             using (var first = new PlayedProgram(player))    // builds it, and finds out how fast the machine is
             {
-                first.AwaitScreen("VIDEO_PLAYER");
-                first.Press("Escape");
                 first.AwaitScreen("LANDING_PAGE");
-                first.Press("Escape");
-                first.AwaitScreen("DIALOG_PROMPT");
-                first.Tap("Yes");
-                first.AwaitEnd();
+                first.End();
             }
             const int times = 5;
             double[] picture = new double[times], landing = new double[times], town = new double[times], memory = new double[times];

@@ -9,36 +9,27 @@ public static class Views
     [Measure]
     public static void Of_all_places()
     {
-        var folder = Directory.CreateTempSubdirectory().FullName;
-        try
+        using var window = PlayedTown.Begin(1280, 720);
+        var draw = FrameLoop.Draw;
+        PlayedTown.GoThere();
+        Quality.Set(Quality.Find("High"));
+        foreach (var place in (string[])["SaltmereBay", "Beach", "Garden", "NimbrelHeights"])
         {
-            App.UserFolder = folder;
-            using var window = PlayedTown.Begin(1280, 720);
-            var draw = FrameLoop.Draw;
-            PlayedTown.GoThere();
-            Quality.Set(Quality.Find("High"));
-            foreach (var place in (string[])["SaltmereBay", "Beach", "Garden", "NimbrelHeights"])
+            if (place != "SaltmereBay") Measurements.Say($"{place}: until one is there", Journeys.Travel(place), "ms", 1500);
+            int triangles = 0, draws = 0;
+            var (spots, friend) = (Objects.Find("Stroll")!.Transform, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Get<Navigator>()!);
+            for (int i = 0; i < spots.ChildCount; i++)
             {
-                if (place != "SaltmereBay") Measurements.Say($"{place}: until one is there", Journeys.Travel(place), "ms", 1500);
-                int triangles = 0, draws = 0;
-                var (spots, friend) = (Objects.Find("Stroll")!.Transform, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Get<Navigator>()!);
-                for (int i = 0; i < spots.ChildCount; i++)
-                {
-                    friend.Warp(spots.Child(i).Position);
-                    FrameLoop.Draw = null;
-                    for (int frame = 0; frame < 100; frame++) FrameLoop.Step(1 / 30f);      // the camera follows, and things come
-                    FrameLoop.Draw = draw;
-                    for (int frame = 0; frame < 4; frame++) FrameLoop.Step(1 / 60f);        // shadows of what stands still are drawn only once
-                    (triangles, draws) = (Math.Max(triangles, window.Painter.Triangles), Math.Max(draws, window.Painter.Draws));
-                }
+                friend.Warp(spots.Child(i).Position);
                 FrameLoop.Draw = null;
-                Measurements.Say($"{place}: its fullest view", triangles, "triangles", 150_000);
-                Measurements.Say($"{place}: its fullest view", draws, "draws", 300);
+                for (int frame = 0; frame < 100; frame++) FrameLoop.Step(1 / 30f);      // the camera follows, and things come
+                FrameLoop.Draw = draw;
+                for (int frame = 0; frame < 4; frame++) FrameLoop.Step(1 / 60f);        // shadows of what stands still are drawn only once
+                (triangles, draws) = (Math.Max(triangles, window.Painter.Triangles), Math.Max(draws, window.Painter.Draws));
             }
-        }
-        finally
-        {
-            Directory.Delete(folder, recursive: true);
+            FrameLoop.Draw = null;
+            Measurements.Say($"{place}: its fullest view", triangles, "triangles", 150_000);
+            Measurements.Say($"{place}: its fullest view", draws, "draws", 300);
         }
     }
 }

@@ -14,7 +14,6 @@ public sealed class RewardsService : IRewardsService
 
     private readonly RewardsConfiguration _configuration;
     private readonly IRewardsProvider _rewardsProvider;
-    private readonly JsonSerializer _serializer = new();
     private readonly OrderedDictionary<string, IPointCounter> _counters = [];
     private readonly OrderedDictionary<string, IReward> _rewards = [];
     private readonly HashSet<string> _allowedRepeatRewardIds = [];
@@ -31,6 +30,9 @@ public sealed class RewardsService : IRewardsService
         _earnedItems = Restore(ItemsKey, ReadItems) ?? [];
         _configuration.Updated += _ => SetMissingThresholds();
     }
+
+    /// <summary>Somebody new has earned nothing yet, and does not wait for it.</summary>
+    private JsonSerializer Serializer => field ??= new();
 
     public event Action<IReward>? RewardClaimed;
     public event Action<IReward>? RewardEarned;
@@ -210,7 +212,7 @@ public sealed class RewardsService : IRewardsService
         Preferences.Save();
     }
 
-    private void Store<T>(string key, T record) where T : notnull => SaveManager.Instance.Save(key, Convert.ToBase64String(_serializer.ToBytes(record)));
+    private void Store<T>(string key, T record) where T : notnull => SaveManager.Instance.Save(key, Convert.ToBase64String(Serializer.ToBytes(record)));
 
     private static T? Restore<T>(string key, Func<byte[], T?> read) where T : class
     {
@@ -243,5 +245,5 @@ public sealed class RewardsService : IRewardsService
     }
 
     private Dictionary<string, List<IItem>>? ReadItems(byte[] stored) =>
-        _serializer.FromBytes<Dictionary<string, List<object>>>(stored)?.ToDictionary(static entry => entry.Key, static entry => entry.Value.OfType<IItem>().ToList());
+        Serializer.FromBytes<Dictionary<string, List<object>>>(stored)?.ToDictionary(static entry => entry.Key, static entry => entry.Value.OfType<IItem>().ToList());
 }
