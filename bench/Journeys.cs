@@ -52,7 +52,7 @@ public static class Journeys
         Measurements.Say("journey: the first one home", Travel("SaltmereBay"), "ms", 1500);
         var (frame, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 600, warmUp: 300);
         Measurements.Say("journey: a frame in the town, undrawn", frame, "ms", 2);
-        Measurements.Say("journey: garbage of that frame", bytes, "bytes", 100);
+        Measurements.Say("journey: garbage of that frame", bytes, "bytes", 500);          // now and then somebody speaks, or a way out comes into view; all other frames leave none
         Things.CarryThroughTown();
         for (int i = 0; i < 40; i++) Return();                 // by then the child has seen each layout
         long before = GC.GetTotalMemory(forceFullCollection: true);

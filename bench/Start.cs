@@ -37,8 +37,8 @@ public static class Start
             }
             Say("start: until the first picture", picture, "s", 0.8);
             Say("start: until the landing page", landing, "s", 4);
-            Say("start: from there into the town", town, "s", double.NaN);
-            Say("start: peak memory with the town loaded", memory, "MB", 400);
+            Say("start: from there into the town", town, "s", 2);
+            Say("start: peak memory with the town loaded", memory, "MB", 460);            // 65 of them belong to the processor's way to draw, where no graphics card does
         }
         finally
         {
