@@ -15,7 +15,7 @@ public sealed class ShimmerPrize : IPayoffPrize
 
     // Seconds, and units of the interface.
     private const float PauseBeforeGrowing = 0.3f, PauseBeforeRevealing = 0.3f, Swelling = 0.5f, TimeToLook = 2.5f, PauseBeforeFlying = 0.2f, Flight = 0.5f;
-    private const float CircleRadius = 200, Nearer = -110, SizeBesideOthers = 0.9f;
+    private const float CircleRadius = 165, Nearer = -110, SizeBesideOthers = 0.9f;
 
     private static readonly AssetReference s_revealTemplate = new("1182ae93cc12d4de6911157c971dc40a");
 
