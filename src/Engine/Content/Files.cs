@@ -15,7 +15,7 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName;
     public override int GetHashCode() => FullName.GetHashCode(StringComparison.Ordinal);
 
-    public byte[] ReadBytes() => Packed?.Invoke() ?? File.ReadAllBytes(FullName);
+    public byte[] ReadBytes() => Packed?.Invoke() ?? SafeFile.Patiently(() => File.ReadAllBytes(FullName));
 
     public string ReadText()
     {

@@ -131,7 +131,8 @@ public static class SafeFile
         }
     }
 
-    private static void TryDelete(string path)
+    /// <summary>For what only takes up room: if somebody holds it, there is a next time.</summary>
+    public static void TryDelete(string path)
     {
         try
         {
@@ -139,7 +140,7 @@ public static class SafeFile
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            // It is the writing that failed, and that is told.
+            // Nobody misses it.
         }
     }
 }

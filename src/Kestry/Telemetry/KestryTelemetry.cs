@@ -160,7 +160,7 @@ public static class KestryTelemetry
     private static void LoadEventNames()
     {
         if (!File.Exists(GetTelemetryEventsFilePath())) return;
-        if (KestryJson.JSONDecode(File.ReadAllText(GetTelemetryEventsFilePath())) is Hashtable names) TelemetryEventNames = names;
+        if (KestryJson.JSONDecode(SafeFile.Patiently(static () => File.ReadAllText(GetTelemetryEventsFilePath()))) is Hashtable names) TelemetryEventNames = names;
         foreach (DictionaryEntry entry in TelemetryEventNames)
             if (entry.Value is double or int)
                 foreach (var handler in s_savedEventHandlers) handler.OnEventLoaded((string)entry.Key, null, true);

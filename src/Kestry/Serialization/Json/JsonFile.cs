@@ -33,7 +33,7 @@ public class JsonFile : SettingsAsset
             if (Resources.Load<TextAsset>(filePath) is { } packaged) ParseData(packaged.Text);
             else Tracewell.Log(LogTag, "Could not Load json Data File From Resources: " + filePath);
         }
-        else if (File.Exists(filePath)) ParseData(File.ReadAllText(filePath));
+        else if (File.Exists(filePath)) ParseData(SafeFile.Patiently(() => File.ReadAllText(filePath)));
         else Log.Info("Could not Load json Data File: " + filePath);
     }
 

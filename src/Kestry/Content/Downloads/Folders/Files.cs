@@ -20,7 +20,7 @@ public sealed class PersistentAssets : AssetDirectory
             if (File.Exists(file)) File.Delete(file);
             else Tracewell.LogWarningFormat(LogTag, "Trying to delete File which doesn't exist! ({0})", file);
         }
-        catch (IOException e)
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
             Tracewell.LogError(LogTag, e.Message);
         }

@@ -97,7 +97,7 @@ public abstract class Manifest : IEnumerable<string>
         var manifest = new T();
         try
         {
-            if (File.Exists(manifest.FilePath)) manifest.ParseJSON(File.ReadAllText(manifest.FilePath));
+            if (File.Exists(manifest.FilePath)) manifest.ParseJSON(SafeFile.Patiently(() => File.ReadAllText(manifest.FilePath)));
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {

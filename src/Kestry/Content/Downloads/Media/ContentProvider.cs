@@ -206,7 +206,7 @@ public sealed class ContentProvider
         foreach (var folder in cleanups.Select(static info => FolderOf(info.BaseUri)).Distinct())
             if (Directory.Exists(folder))
                 foreach (var file in Directory.GetFiles(folder))
-                    if (!kept.Contains(file)) File.Delete(file);
+                    if (!kept.Contains(file)) SafeFile.TryDelete(file);
     }
 
     // ---- Addresses ----

@@ -73,8 +73,15 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
 
     private void Keep(ManifestEntry entry)
     {
-        entry.OverwriteAssetManifest();
-        if (Files.PersistentAssets.Exists(NewPath)) File.Move(Files.PersistentAssets.RelativeToAbsolutePath(NewPath), PersistentUri, overwrite: true);
-        Record();
+        try
+        {
+            entry.OverwriteAssetManifest();
+            if (Files.PersistentAssets.Exists(NewPath)) File.Move(Files.PersistentAssets.RelativeToAbsolutePath(NewPath), PersistentUri, overwrite: true);
+            Record();
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            Log.Warning($"{RelativePath} has come, but the next start will not know it: {e.Message}");
+        }
     }
 }
