@@ -4,7 +4,7 @@ namespace Engine;
 
 /// <summary>
 /// Writes down what the game tells it, on another thread and in the order in which it was told: no frame waits for a disk. What is refused is tried
-/// again until it is written, and a last time when the program closes. Whoever ends the program without a word loses a second at most.
+/// again until it is written, and a last time when the program closes.
 /// </summary>
 public static class Scribe
 {
@@ -14,7 +14,7 @@ public static class Scribe
     /// <param name="Bytes">None when the file is to go.</param>
     private sealed record Page(string Path, byte[]? Bytes, Way Way);
 
-    private const double SecondsBetweenSaves = 1, SecondsUntilTriedAgain = 1;
+    private const double SecondsBetweenSaves = 0.25, SecondsUntilTriedAgain = 1;
     private const int ManyPages = 200, TriesAtTheEnd = 50;
 
     // What the systems say when there is no room left: Linux, for this user alone, macOS, Windows.
@@ -37,7 +37,7 @@ public static class Scribe
     };
 
     /// <summary>
-    /// Who has changed something is called at the end of this frame, or a second after the last time: a gift is safe at once, and a rain of coins costs
+    /// Who has changed something is called at the end of this frame, or a moment after the last time: a gift is safe at once, and a rain of coins costs
     /// little. Preferences need not ask.
     /// </summary>
     public static void SaveSoon(Action save)
@@ -125,6 +125,11 @@ public static class Scribe
                 {
                     refused.Add(page);
                     hasRoom = !isFull.Contains(e.HResult);
+                }
+                catch (Exception e)
+                {
+                    Log.Exception(e);                       // a mistake of ours; the others do not pay for it
+                    Strike(page);
                 }
         lock (pages) isWriting &= hasRoom;
         return refused.Count == 0;
