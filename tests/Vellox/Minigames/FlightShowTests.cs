@@ -173,7 +173,8 @@ public sealed class FlightShowTests : IDisposable
         _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
         var town = (AdventureStage)Game.Place!;
         town.HideStageHotspots();                            // a mission runs
-        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        var edge = Objects.FindActive<MinigameHotspot>().Single().Transform.Position + new Vector3(-2.1f, 0, 0);
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, edge);             // whoever is on the felt has come
         _play.StepFor(0.5f);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
         town.ShowStageHotspots();
