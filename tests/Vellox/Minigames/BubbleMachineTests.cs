@@ -10,6 +10,7 @@ using Kestry.Vellox.Progression;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>At the end of the pier stands a machine that blows bubbles.</summary>
+[Trait("Length", "Long")]
 public sealed class BubbleMachineTests : IDisposable
 {
     private const float Length = 15, Rest = 20;

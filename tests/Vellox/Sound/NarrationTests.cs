@@ -13,6 +13,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>A child who cannot read is led by the narrator.</summary>
+[Trait("Length", "Medium")]
 public sealed class NarrationTests : IDisposable
 {
     private readonly Play play = new();
