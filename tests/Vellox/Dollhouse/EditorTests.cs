@@ -108,6 +108,28 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
+    public void A_thing_is_red_wherever_it_cannot_stand()
+    {
+        Open("Furniture");
+        Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
+        Pull("Furniture", "Furniture_Stool_01", new(-3, 0, 4), lift: false);
+        Assert.Equal((false, true, false), (IsRed(-3), IsRed(1.4f), IsRed(3)));              // in the middle the sofa begins
+        Assert.True(IsRed(1.4f));
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.False(IsSeenRed());
+
+        bool IsRed(float x)
+        {
+            _play.Hand.Move(OnScreen(new(x, 0, 4)));
+            _play.StepFor(0.5f);
+            return IsSeenRed();
+        }
+
+        static bool IsSeenRed() => Things("Furniture_Stool_01").Single().Object.AllInChildren<MeshRenderer>().Any(static part => part.GetBlock().Get<Color>("_Color") == Color.Red);
+    }
+
+    [Fact]
     public void A_mouse_is_a_finger()
     {
         Open("Furniture");
