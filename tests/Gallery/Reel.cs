@@ -38,7 +38,7 @@ internal sealed class Reel(JsonElement play)
                 foreach (float sample in heard) sound.Add((short)(Math.Clamp(sample, -1, 1) * short.MaxValue));
             });
         FadeOut(CollectionsMarshal.AsSpan(sound), seconds: 1.2f);
-        using var film = new FilmWriter(fileName, width, height, FramesPerSecond, ("", new AudioClip("Sound", [.. sound], 2, AudioClock.SampleRate)));
+        using var film = new FilmWriter(fileName, width, height, FramesPerSecond, new FilmWriter.Track("", [.. sound], 2, AudioClock.SampleRate));
         foreach (var picture in pictures) film.Add(picture);
         Console.Out.WriteLine($"{pictures.Count} frames, {pictures.Sum(picture => picture.Length) / pictures.Count / 1024} KB each");
     }

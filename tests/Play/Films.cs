@@ -7,7 +7,7 @@ public sealed class Films : IDisposable
 {
     private readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("films");
 
-    public string Make(int frames, int framesPerSecond = 30, params (string, AudioClip)[] tracks)
+    public string Make(int frames, int framesPerSecond = 30, params FilmWriter.Track[] tracks)
     {
         var name = Path.Combine(folder.FullName, $"{Guid.NewGuid()}.avi");
         using var film = new FilmWriter(name, 32, 16, framesPerSecond, tracks);

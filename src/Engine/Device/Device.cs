@@ -12,8 +12,6 @@ public static class Device
     public static string Kind => "Handheld";
     public static int MemoryMegabytes { get; } = (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20);
     public static bool HasAudio => true;
-    public static bool HasAccelerometer => false;
-    public static bool HasGyroscope => false;
     /// <summary>Degrees from north; a desk does not turn.</summary>
     public static float CompassHeading => 0;
 

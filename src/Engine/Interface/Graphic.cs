@@ -101,7 +101,6 @@ public abstract class Graphic : Component, ILayoutSource
     public abstract void BuildMesh(VertexList into);
 
     /// <summary>Takes the size that its picture has.</summary>
-    public virtual void SetNativeSize() { }
 
     internal bool IsMeshStale { get; private set; } = true;
     /// <summary>Built for a certain number of pixels to a unit, and laid on whole ones while it rests.</summary>

@@ -43,7 +43,7 @@ public class Image : Graphic
         MarkLayout();
     }
 
-    public override void SetNativeSize()
+    public void SetNativeSize()
     {
         if (Shown is { } sprite) Rect.SizeDelta = FaceOf(sprite) - (Rect.Size - Rect.SizeDelta);
     }

@@ -14,7 +14,6 @@ public sealed class CullingGroup : IDisposable
     private float[] distances = [];
     private int[] bands = [];
     private Transform? reference;
-    private Vector3 point;
 
     static CullingGroup() => Statics.Resetting += watched.Clear;
 
@@ -47,11 +46,10 @@ public sealed class CullingGroup : IDisposable
     public void SetDistances(params float[] all) => distances = all;
 
     public void SetReference(Transform moving) => reference = moving;
-    public void SetReference(Vector3 fixedPoint) => (reference, point) = (null, fixedPoint);
 
     public int BandOf(int sphere)
     {
-        float far = Vector3.Distance(reference is { IsGone: false } ? reference.Position : point, spheres[sphere].Center) - spheres[sphere].Radius;
+        float far = Vector3.Distance(reference is { IsGone: false } ? reference.Position : Vector3.Zero, spheres[sphere].Center) - spheres[sphere].Radius;
         int band = 0;
         while (band < distances.Length && far > distances[band]) band++;
         return band;

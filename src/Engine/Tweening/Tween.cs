@@ -16,7 +16,6 @@ public enum LoopKind
 public abstract class Tween : IWait
 {
     private Ease ease = Engine.Ease.OutQuad;
-    private Curve? curve;
     private Action? started, updated, completed;
     private float delay;
     private int loops = 1;
@@ -35,13 +34,7 @@ public abstract class Tween : IWait
 
     public Tween Ease(Ease shape)
     {
-        (ease, curve) = (shape, null);
-        return this;
-    }
-
-    public Tween Ease(Curve shape)
-    {
-        curve = shape;
+        ease = shape;
         return this;
     }
 
@@ -211,7 +204,7 @@ public abstract class Tween : IWait
 
     private protected bool IsBackward(int loop) => loopKind == LoopKind.Yoyo && (loop & 1) == 1;
     private protected bool IsYoyo => loopKind == LoopKind.Yoyo;
-    private protected float Shaped(float part) => curve is not null ? curve.At(part * curve.Duration) : ease.At(part);
+    private protected float Shaped(float part) => ease.At(part);
 
     // ---- What moves it ----
 

@@ -71,7 +71,6 @@ public static class Maths
 
     /// <summary>Equal but for the dust that calculations leave.</summary>
     public static bool IsAbout(this Vector3 a, Vector3 b) => Vector3.DistanceSquared(a, b) < 9.9999994e-11f;
-    public static bool IsAbout(this Vector2 a, Vector2 b) => Vector2.DistanceSquared(a, b) < 9.9999994e-11f;
     public static bool IsAbout(this float a, float b) => Math.Abs(a - b) < Math.Max(1e-6f * Math.Max(Math.Abs(a), Math.Abs(b)), float.Epsilon * 8);
 
     public static Vector3 WithX(this Vector3 v, float x) => v with { X = x };

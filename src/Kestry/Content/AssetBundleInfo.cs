@@ -6,6 +6,7 @@ namespace Kestry.Assets;
 public enum AssetBundleFormat { Unknown = 0, Format10To25 = 1, Format26To34 = 2, Format35To40 = 3, Format41To46 = 4, Format50To52 = 5, Format53AndAbove = 6 }
 
 /// <summary>Looks at the head of a bundle's file, to know whether all of it has arrived.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AssetBundleInfo
 {
     public AssetBundleFormat Format { get; }

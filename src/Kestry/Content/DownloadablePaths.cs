@@ -5,6 +5,7 @@ using Kestry.Serialization.Json;
 namespace Kestry.Downloads;
 
 /// <summary>A table of texts that a document sets anew each time.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class BaseConfiguration : FilterableConfiguration, IEnumerable<string>
 {
     protected Dictionary<string, string> ConfigurationContent { get; } = [];

@@ -4,6 +4,7 @@ using Kestry.Serialization.MessagePack;
 namespace Kestry.Serialization;
 
 /// <summary>A serializer that content can choose.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class SerializerAsset<TSerializer> : SettingsAsset, ISerializer where TSerializer : ISerializer, new()
 {
     private readonly TSerializer _serializer = new();

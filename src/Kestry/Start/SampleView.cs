@@ -4,6 +4,7 @@ using Kestry.Flow;
 namespace Kestry.AssetDelivery;
 
 /// <summary>Shows developers whether packs arrive: each of its buttons brings a sample out of one, and takes it away again.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class SampleView : View
 {
     private IAssetDeliveryService? _service;

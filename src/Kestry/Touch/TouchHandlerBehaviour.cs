@@ -1,6 +1,7 @@
 namespace Kestry.TouchInput;
 
 /// <summary>Makes an object touchable for those who wire it up in content.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class TouchHandlerBehaviour : Component, ITouchHandler
 {
     [Authored] private TouchHandler _handler = new();

@@ -33,6 +33,7 @@ public sealed class VoiceoverLocaleDefinitionAsset : SettingsAsset
 }
 
 /// <summary>A line whose clip has another name in other languages.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AddressableVoiceoverLocaleVariant : AddressableVoiceover
 {
     [Authored] private VoiceoverLocaleDefinitionAsset? _voiceoverDefinitions = null;

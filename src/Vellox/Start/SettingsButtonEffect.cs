@@ -5,6 +5,7 @@ using Kestry.UI;
 namespace Kestry.Vellox.UI;
 
 /// <summary>Leads to another screen once a grown-up has answered a question.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class SettingsButtonEffect : KUIButtonEffect
 {
     [Authored] private AgeGateChallengeType _ageGateChallengeType = AgeGateChallengeType.Default;

@@ -21,6 +21,10 @@ internal sealed class Ear
     public static AudioClip Count(int to, int from = 1, int channels = 1) =>
         new("Count", [.. Enumerable.Range(from, to - from + 1).SelectMany(n => Enumerable.Repeat((short)n, channels))], channels, AudioClock.SampleRate);
 
+    /// <summary>The same as a film's sound.</summary>
+    public static FilmWriter.Track CountIn(string language, int to, int from = 1) =>
+        new(language, [.. Enumerable.Range(from, to - from + 1).Select(static n => (short)n)], 1, AudioClock.SampleRate);
+
     public static AudioClip Tone(float pitch, float seconds = 1, int frequency = AudioClock.SampleRate) =>
         new("Tone", [.. Enumerable.Range(0, (int)(seconds * frequency)).Select(i => (short)(8000 * MathF.Sin(2 * MathF.PI * pitch * i / frequency)))], 1, frequency);
 }

@@ -99,7 +99,7 @@ public sealed class VideoPlayerTests
         using var play = new Play();
         using var films = new Films();
         var (player, _) = Player();
-        player.Clip = new VideoClip(films.Make(60, 30, ("eng", Ear.Count(30000)), ("ger", Ear.Count(32000, from: 2001))));
+        player.Clip = new VideoClip(films.Make(60, 30, Ear.CountIn("eng", 30000), Ear.CountIn("ger", 32000, from: 2001)));
         Assert.Equal(["eng", "ger"], player.Clip.Tracks.Select(track => track.Language));
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Volume = 0.5f;
@@ -176,7 +176,7 @@ public sealed class VideoPlayerTests
     {
         using var play = new Play();
         using var films = new Films();
-        var bytes = File.ReadAllBytes(films.Make(30, 30, ("eng", Ear.Count(48000))));
+        var bytes = File.ReadAllBytes(films.Make(30, 30, Ear.CountIn("eng", 48000)));
         var (player, told) = Player();
         player.Clip = new VideoClip(films.Write(bytes[..(bytes.Length * 2 / 3)]));
         Assert.InRange(player.Clip.FrameCount, 15, 25);

@@ -60,7 +60,6 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
 
     public RayResult CurrentRay { get; set; }
     public RayResult PressRay { get; set; }
-    public Camera? EnterCamera => CurrentRay.IsValid ? CurrentRay.Raycaster!.Camera : null;
     public Camera? PressCamera => PressRay.Raycaster is { } raycaster && !EngineObject.IsMissing(raycaster) ? raycaster.Camera : null;
 
     // ---- Who has to do with it ----

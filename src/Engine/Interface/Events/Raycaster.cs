@@ -85,26 +85,3 @@ public class ColliderRaycaster : Raycaster
             results.Add(new RayResult(hits[i].Collider.Object, this, hits[i].Distance, results.Count, 0, 0, 0, 0, 0, hits[i].Point, hits[i].Normal, e.Position, 0));
     }
 }
-
-/// <summary>Finds flat things under an orthographic camera, the one on the same object.</summary>
-public class FlatColliderRaycaster : Raycaster
-{
-    private readonly List<Collider2D> found = [];
-
-    [Authored] public LayerMask Mask { get; set; } = Physics.DefaultMask;
-
-    public override Camera? Camera => Object.Get<Camera>() ?? Engine.Camera.Main;
-
-    public override void Raycast(PointerEvent e, List<RayResult> results)
-    {
-        if (Camera is not { } camera || !camera.PixelRect.Contains(e.Position)) return;
-        var ray = camera.ScreenRay(e.Position);
-        Physics2D.OverlapPoint(ray.Origin.XY(), found, Mask);
-        foreach (var collider in found)
-        {
-            float distance = collider.Transform.Position.Z - ray.Origin.Z;
-            if (distance < 0 || distance > camera.Far) continue;
-            results.Add(new RayResult(collider.Object, this, distance, results.Count, 0, 0, 0, 0, 0, ray.At(distance), -ray.Direction, e.Position, 0));
-        }
-    }
-}

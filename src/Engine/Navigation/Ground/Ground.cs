@@ -41,7 +41,6 @@ internal sealed class Ground
     public int PointCount => points.Length;
     public Field[] Fields { get; }
     public Side[] Sides { get; }
-    public ref readonly Triangle this[int i] => ref triangles[i];
 
     public Ground(Vector2[] points, Triangle[] triangles)
     {

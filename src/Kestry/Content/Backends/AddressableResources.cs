@@ -1,6 +1,7 @@
 namespace Kestry.Assets;
 
 /// <summary>Assets by the keys of the catalogue. Each handle's own hold keeps the asset, so nothing else is unloaded.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AddressableResources : AssetResources
 {
     protected override IAssetHandle<T> CreateHandle<T>(string key) => new AddressableAssetHandle<T>(this, key);

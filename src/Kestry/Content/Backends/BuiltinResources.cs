@@ -1,6 +1,7 @@
 namespace Kestry.Assets;
 
 /// <summary>Assets of the program's own content, by their path below a folder.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class BuiltinResources(string path) : AssetResources
 {
     private readonly Dictionary<string, ResourceRequest> _loadOperations = [];

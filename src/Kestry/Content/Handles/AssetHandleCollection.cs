@@ -7,7 +7,6 @@ public sealed class AssetHandleCollection : ICollection<IAssetHandle>, IDisposab
     private readonly List<IAssetHandle> _loadedAssets = [];
 
     /// <summary>Those that are loaded, in the order in which they came.</summary>
-    public IReadOnlyList<IAssetHandle> LoadedAssets => _loadedAssets;
     public int Count => _handles.Count;
     public bool IsReadOnly => false;
 

@@ -1,5 +1,6 @@
 namespace Kestry.Assets;
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class AssetHandlerBehaviour : Component
 {
     [Authored] protected AssetResourcesAsset? _resources = null;

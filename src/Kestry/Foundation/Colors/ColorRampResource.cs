@@ -1,6 +1,7 @@
 namespace Kestry.Colors;
 
 /// <summary>A row of colours that shaders look up, painted from a gradient.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ColorRampResource : SettingsAsset
 {
     [Authored] private Gradient? _gradient;

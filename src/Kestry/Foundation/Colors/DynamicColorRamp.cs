@@ -1,6 +1,7 @@
 namespace Kestry.Colors;
 
 /// <summary>Gives a colour ramp to the material beside it, on a copy of its own. Disabled, it puts the old material back for good.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class DynamicColorRamp : Component
 {
     [Authored] private ColorRampResource? _resource = null;

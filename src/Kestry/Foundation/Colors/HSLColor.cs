@@ -1,6 +1,7 @@
 namespace Kestry.Colors;
 
 /// <summary>A colour by hue (degrees), saturation, lightness and alpha (0 to 1).</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public struct HSLColor(float h, float s, float l, float a)
 {
     private readonly float _h = Math.Clamp(h, 0, 360), _s = Math.Clamp(s, 0, 1), _a = Math.Clamp(a, 0, 1);

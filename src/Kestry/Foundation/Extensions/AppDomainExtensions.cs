@@ -2,6 +2,7 @@ using System.Reflection;
 
 namespace Kestry.Extensions;
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class AppDomainExtensions
 {
     /// <summary>All types of all loaded modules that pass. A module that cannot list all of its types gives those it can.</summary>

@@ -2,6 +2,7 @@ using System.Diagnostics.CodeAnalysis;
 
 namespace Kestry.Extensions;
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class IListExtensions
 {
     public static T? GetRandom<T>(this IList<T> self)

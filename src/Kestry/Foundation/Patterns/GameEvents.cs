@@ -13,6 +13,7 @@ public class GameEvent : TypeSafeEnum
 }
 
 /// <summary>Events by name. A handler object answers each one with its method of the same name.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class GameEvents
 {
     private static readonly Dictionary<GameEvent, OnEvent?> s_delegates = [];

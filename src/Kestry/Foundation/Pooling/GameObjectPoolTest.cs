@@ -1,6 +1,7 @@
 namespace Kestry.Patterns.Pooling.Tests;
 
 /// <summary>For authors: shows a pool at work. Buttons call its methods.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class GameObjectPoolTest : Component
 {
     [Authored] private SceneObject? _prefab = null;

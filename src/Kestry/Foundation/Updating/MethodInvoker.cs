@@ -2,6 +2,7 @@ using System.Reflection;
 
 namespace Kestry.Utilities;
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class MethodInvoker
 {
     private static readonly Dictionary<string, MethodInfo[]> s_methodInfos = [];

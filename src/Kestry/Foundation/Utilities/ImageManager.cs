@@ -1,6 +1,7 @@
 namespace Kestry.Utilities;
 
 /// <summary>Takes pictures with a camera, and keeps pictures as files.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class ImageManager
 {
     private static readonly Color s_clearColor = new(0, 0, 0, 0);

@@ -2,6 +2,7 @@ namespace Kestry.Attributes;
 
 // What an authoring tool needs to know of a field; the running program only carries it.
 
+/// <remarks>Nobody in this program uses it.</remarks>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class BitmaskAttribute(Type type) : Attribute
 {

@@ -1,6 +1,7 @@
 namespace Kestry.Utilities;
 
 /// <summary>Lays a texture on so that it is not stretched on a thing that is longer than high, or the other way round.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class RendererRatioToUV : Component
 {
     [Authored] public string TexturePropertyName = "_MainTex";

@@ -3,6 +3,7 @@ using Kestry.Extensions;
 namespace Kestry.Utilities;
 
 /// <summary>Draws a thing and all below it with another shader and colour, and sees to it that it stays so.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ShaderSwitcher : Component
 {
     [Authored] public string OriginalShaderName = "";

@@ -1,5 +1,6 @@
 namespace Kestry.Cameras;
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class VirtualCameraFramingExtensions
 {
     /// <summary>How slowly the camera follows, the same in all directions.</summary>

@@ -7,6 +7,7 @@ namespace Kestry.UI.Components;
 public enum RepositiontoResizeCamAxis { XAndY, XOnly, YOnly }
 
 /// <summary>Keeps a thing at its place on the screen when the screen, or what a camera sees, has another size than it was laid out for.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class RepositionToResizeCam : Component
 {
     private Vector3? _startPosition;

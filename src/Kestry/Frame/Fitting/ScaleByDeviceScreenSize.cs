@@ -13,6 +13,7 @@ public sealed class ScaleByDeviceScreenSizeData
 }
 
 /// <summary>Makes a thing bigger on a small device.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class ScaleByDeviceScreenSize : Component
 {
     [Authored] public bool ApplyOnAwake = true;

@@ -1,6 +1,7 @@
 namespace Kestry.UI.Components.Scaling;
 
 /// <summary>Gives a flat picture the shape of its texture, by making it narrower.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ScaleToRatio : Component
 {
     protected override void OnStart()

@@ -7,6 +7,7 @@ public enum ScaleToResolutionAnchor { None, Left, Right, Bottom, Top }
 public enum ScaleToResolutionType { All, WidthOnly, HeightOnly }
 
 /// <summary>Stretches and shifts what was laid out for one shape of screen, once, so that it suits another.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ScaleToResolution : Component
 {
     [Authored] private Vector2 _defaultSize = new(1024, 768);

@@ -1,6 +1,7 @@
 namespace Kestry.UI;
 
 /// <summary>Children side by side, and in a new row when the next one does not fit, like words. Below, the last ones come first.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class FlowLayoutGroup : LayoutGroup
 {
     [Authored] private Vector2 _spacing = default;

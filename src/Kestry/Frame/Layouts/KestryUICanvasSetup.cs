@@ -5,6 +5,7 @@ namespace Kestry.UI;
 public enum CameraTypes { Main, GUI }
 
 /// <summary>Hangs the canvas before one of the standing cameras.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class KestryUICanvasSetup : Component
 {
     [Authored] private CameraTypes _cameraToAttachTo = CameraTypes.Main;

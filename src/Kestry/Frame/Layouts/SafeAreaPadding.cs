@@ -4,6 +4,7 @@ using Kestry.Hardware;
 namespace Kestry.UI;
 
 /// <summary>Keeps a rectangle off the parts of the screen that a camera or a round corner hides.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class SafeAreaPadding : Component
 {
     protected override void OnWake()

@@ -3,6 +3,7 @@ namespace Kestry.UI;
 public enum Orientation { Landscape, Portrait }
 
 /// <summary>Scales what it stands on, on screens that are held one way.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class OrientationSpecificScaler : Component
 {
     [Authored] private Orientation _orientation = Orientation.Landscape;

@@ -1,6 +1,7 @@
 namespace Kestry.UI;
 
 /// <summary>A picture at the left and what belongs to it at the right, both as high as the picture is at its share of the width.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class SplitLayoutGroup : HorizontalLayoutGroup
 {
     [Authored] private Image? _image = null;

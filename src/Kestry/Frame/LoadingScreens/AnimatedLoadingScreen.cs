@@ -3,6 +3,7 @@ using Timer = Kestry.Utilities.Timer;
 namespace Kestry.LoadingScreens;
 
 /// <summary>Comes with one clip, moves with another one for as long as it is needed, and leaves with a third. It stands still while the game is paused.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class AnimatedLoadingScreen : LoadingScreen
 {
     [Authored] protected string ShowAnimation = "Start";

@@ -5,6 +5,7 @@ namespace Kestry.LoadingScreens;
 public enum LoadingScreenMode { Camera, RenderTexture }
 
 /// <summary>Holds the picture that was last seen, either by letting no camera draw or by drawing a copy of it over all.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
 {
     private const float MaxDepth = 100;

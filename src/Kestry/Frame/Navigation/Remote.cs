@@ -2,6 +2,7 @@ namespace Kestry.UI;
 
 // Only where a remote control is all that there is do these do more; screens carry them everywhere.
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public class AutoSelectCloseButton : Component;
 public class AutoSelectScrollBar : Component;
 

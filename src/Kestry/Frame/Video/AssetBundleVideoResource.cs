@@ -5,6 +5,7 @@ using Kestry.Platforms;
 namespace Kestry.Video;
 
 /// <summary>A film in a bundle, which was downloaded or came with the program.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AssetBundleVideoResource : VideoResource, IDisposable
 {
     [Authored] private string _assetBundlePath = "", _assetKey = "";

@@ -1,6 +1,7 @@
 namespace Kestry.Video;
 
 /// <summary>Codes by which films name the languages of their sound.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class Languages
 {
     /// <summary>Two letters to the three that films use.</summary>

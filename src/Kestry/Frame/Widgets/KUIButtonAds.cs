@@ -1,6 +1,7 @@
 namespace Kestry.UI;
 
 /// <summary>A button over something that takes fingers for itself: a finger that did not come down on it, but is left over from there, does not press it.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class KUIButtonAds : KUIButton
 {
     private bool _wasButtonPressed;

@@ -3,6 +3,7 @@ using Kestry.Flow;
 namespace Kestry.UI;
 
 /// <summary>Hears the device's messages under the name of its type, and can answer with a dialog or another screen.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class NativeListener : Component
 {
     public static class FlowActions

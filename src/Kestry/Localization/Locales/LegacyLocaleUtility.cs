@@ -1,6 +1,7 @@
 namespace Kestry.Localization;
 
 /// <summary>Earlier versions named languages with "_", such as "es_la".</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class LegacyLocaleUtility
 {
     public static string? GetProperLanguageString(string? oldLanguageId)

@@ -6,6 +6,7 @@ namespace Kestry.Localization;
 /// Turns Hindi texts into the glyphs of an old font that has its letters, as a typewriter had them, at places of its own: from U+D000 on. For
 /// texts shown in that font only; every other one is shaped from the text as it stands.
 /// </summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class HindiProcessor : ITextProcessor
 {
     public const int Offset = 0xD000;

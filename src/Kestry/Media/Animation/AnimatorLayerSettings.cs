@@ -8,6 +8,7 @@ public interface IAnimatorLayerSettings
 }
 
 /// <summary>How much of a layer is to be seen.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AnimatorLayerSettings : IAnimatorLayerSettings
 {
     [Authored] private int _index = 0;

@@ -11,6 +11,7 @@ public interface IAnimatorCollection
 }
 
 /// <summary>Those that were destroyed are passed over.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class AnimatorList : List<Animator>, IAnimatorCollection
 {
     public AnimatorList() { }

@@ -1,6 +1,7 @@
 namespace Kestry.Animations;
 
 /// <summary>What an animator played at some moment, to go on with it later.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AnimatorStateSnapshot
 {
     private readonly List<StateInfo> _states = [];

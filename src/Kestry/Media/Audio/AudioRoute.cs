@@ -3,6 +3,7 @@ namespace Kestry.Audio.Interop;
 public delegate void OnAudioRouteChangedDelegate(string audioRoute);
 
 /// <summary>Where sound goes to, as the device tells by messages to this object. A desk computer sends none.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AudioRouteListener : Component
 {
     public const string SpeakerRoute = "Speaker", HeadphonesRoute = "Headphones", AirplayRoute = "Airplay";

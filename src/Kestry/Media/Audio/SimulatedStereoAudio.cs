@@ -1,6 +1,7 @@
 namespace Kestry.Audio;
 
 /// <summary>Makes a plain sound wide: the right ear hears it a moment later.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class SimulatedStereoAudio : Component, IAudioFilter
 {
     [Authored] private bool _isEnabled = true;

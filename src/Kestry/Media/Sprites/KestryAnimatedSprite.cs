@@ -3,6 +3,7 @@ using Kestry.Pausing;
 namespace Kestry.Sprites;
 
 /// <summary>A sprite that plays clips of pictures, like a flip book.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class KestryAnimatedSprite : KestrySprite
 {
     [Authored] private KestrySpriteAnimationData? _animationData;

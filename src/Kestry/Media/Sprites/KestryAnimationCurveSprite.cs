@@ -1,6 +1,7 @@
 namespace Kestry.Sprites;
 
 /// <summary>A sprite whose picture, alpha and visibility follow numbers that a clip writes.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class KestryAnimationCurveSprite : KestrySprite
 {
     public const float EnabledThreshold = 0.5f;

@@ -2,6 +2,7 @@ namespace Kestry.Sprites;
 
 public enum KestrySpriteAnimationWrapMode { Loop, Once, PingPong, PingPongOnce, Single }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class KestrySpriteAnimationFrame
 {
     [Authored] private KestrySpriteAtlasData? _spriteAtlas;

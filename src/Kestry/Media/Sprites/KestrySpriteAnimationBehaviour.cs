@@ -1,6 +1,7 @@
 namespace Kestry.Sprites;
 
 /// <summary>Decides which frame comes next. Its time counts frames.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class KestrySpriteAnimationBehaviour(string name)
 {
     private float _clipTime;

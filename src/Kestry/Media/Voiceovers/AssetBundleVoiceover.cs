@@ -7,6 +7,7 @@ using Kestry.Platforms;
 namespace Kestry.Voiceovers;
 
 /// <summary>A line whose sound lies in a bundle with all lines of a language. They share it, and change it together.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AssetBundleVoiceover : VoiceoverResource
 {
     private static Bundle? s_assetBundle;

@@ -3,6 +3,7 @@ using Kestry.Audio;
 namespace Kestry.Voiceovers;
 
 /// <summary>A line whose sound comes with the program.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class Voiceover : VoiceoverResource
 {
     public const string AudioclipPathFormat = "Audio/VO/{0}", LocalizedAudioclipPathFormat = "Audio/VO/{0}/{1}";

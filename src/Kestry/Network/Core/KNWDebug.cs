@@ -3,6 +3,7 @@ using Kestry.Advertisements;
 namespace Kestry.KestryNetwork;
 
 /// <summary>A developer's menu. Its button shows what happens to advertisements.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class KNWDebug : Component
 {
     [Authored] private SceneObject? _debugMenu = null;

@@ -6,6 +6,7 @@ public interface ITexture2DProcessor
 }
 
 /// <summary>Makes a small picture larger or smaller: half of each pixel is the nearest one, half a cubic mixture of its neighbours.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class BicubicTexture2DProcessor : ITexture2DProcessor
 {
     /// <summary>Of the result, in pixels.</summary>

@@ -1,6 +1,7 @@
 namespace Kestry.Ntp;
 
 /// <summary>Shows developers what time it is, in green when that can be trusted.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ValidatedTimeDebugGUI : Component
 {
     private GuiStyle? _style;

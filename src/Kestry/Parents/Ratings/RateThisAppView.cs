@@ -6,6 +6,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Ratings;
 
 /// <summary>A screen that asks for a rating. Nobody talks meanwhile.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class RateThisAppView : View
 {
     [Authored] private SceneObject? _starContainer = null, _message = null;

@@ -3,6 +3,7 @@ using Kestry.Analytics;
 namespace Kestry.Authentication.Services;
 
 /// <summary>Asks the device only when a file signed by the maker lies among what is saved. No module starts it.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AndroidAuthenticationService : IAuthenticationService
 {
     public const string Payload = "This device belongs to the maker";

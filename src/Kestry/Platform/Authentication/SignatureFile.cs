@@ -7,6 +7,7 @@ using System.Xml.Linq;
 namespace Kestry.Authentication;
 
 /// <summary>A file that the maker has signed for a device of the staff.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class SignatureFile
 {
     private const string KeyElement = "RSAKeyValue", SignatureElement = "Signature";

@@ -4,6 +4,7 @@ namespace Kestry.Hardware;
 
 // What any machine has, for those who want to ask it. The service hands out better ones, or none.
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class GenericCpu : ICpu
 {
     private const string Facts = "/proc/cpuinfo";

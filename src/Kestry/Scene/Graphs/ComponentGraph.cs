@@ -8,6 +8,7 @@ public enum CostFunctionType { None, Custom, Distance, Equidistance }
 public enum TopologyType { None, Complete, Cyclic, CyclicDirectional, Linear, LinearDirectional }
 
 /// <summary>Ways between things in a scene. They are laid once, when it wakes; what moves later changes no cost.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class ComponentGraph<TComponent> : Component where TComponent : Component
 {
     [Authored] private CostFunctionType _costFunction = CostFunctionType.Equidistance;

@@ -26,6 +26,7 @@ public class GraphNode<T> : Node<T>
 }
 
 /// <summary>Nodes, and ways that may be open in one direction only.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class Graph<T> : IEnumerable<Node<T>>
 {
     public NodeList<T> Nodes { get; }

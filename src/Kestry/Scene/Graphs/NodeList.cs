@@ -1,6 +1,7 @@
 namespace Kestry.Graphs;
 
 /// <summary>A list of nodes that knows the place of each without a search. Of a node that is in it twice, the later place counts.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class NodeList<T> : IList<Node<T>>
 {
     private readonly List<Node<T>> _items = [];

@@ -3,6 +3,7 @@ using Kestry.Graphs;
 namespace Kestry.Proxies.Probes;
 
 /// <summary>Proxies that are reached one after the other, such as rooms behind rooms.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ProxyGraph : ComponentGraph<ObjectProxy>
 {
     public ProxyGraph()

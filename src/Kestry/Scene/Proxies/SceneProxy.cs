@@ -3,6 +3,7 @@ using Kestry.Proxies.States;
 namespace Kestry.Proxies.Scenes;
 
 /// <summary>Stands for a whole scene, which is loaded beside the others. Nothing is stored of it.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class SceneProxy : ObjectProxy<ObjectProxyData>
 {
     private SceneLoadingAssetsState? _loadingAssetsState;

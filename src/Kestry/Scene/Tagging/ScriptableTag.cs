@@ -72,6 +72,7 @@ public abstract class SetAsset<T> : SettingsAsset, ISet<T>, IReadOnlyCollection<
 }
 
 /// <summary>A tag that is an asset, found by its name.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ScriptableTag : SetAsset<EngineObject>
 {
     private static readonly Dictionary<string, ScriptableTag> s_tagsByName = [];

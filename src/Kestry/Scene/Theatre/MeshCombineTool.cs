@@ -1,6 +1,7 @@
 namespace Kestry.Theatre.Tools;
 
 /// <summary>For those who build a place: draws all that stands still below it with one mesh for each material.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class MeshCombineTool : Component
 {
     private readonly Dictionary<Material, List<(MeshFilter Filter, int Part)>> _materialMap = [];

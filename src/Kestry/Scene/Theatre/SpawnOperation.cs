@@ -38,6 +38,7 @@ public interface ISpawnable<out T>
 }
 
 /// <summary>Puts something in its place as soon as one of its probes has loaded what stands around.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class SpawnOperation : ISpawnOperation, IDisposable
 {
     private static readonly List<SpawnOperation> s_running = [];

@@ -3,6 +3,7 @@ using Kestry.Tagging;
 namespace Kestry.Theatre;
 
 /// <summary>Something on a stage that is found by its tags while it is shown.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class StageObject : Component
 {
     public sealed class StageObjectTag(string value) : Tag(value);

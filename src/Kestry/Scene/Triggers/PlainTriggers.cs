@@ -1,6 +1,7 @@
 namespace Kestry.Triggers.Behaviours;
 
 /// <summary>An arrow key or a stick, while the object is selected.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AxisTrigger : Component, IAxisTrigger, IMoveHandler
 {
     [Authored] private Listeners<IAxisTrigger, MoveEvent> _axisMoved = new();

@@ -1,6 +1,7 @@
 namespace Kestry.Triggers.Behaviours;
 
 /// <summary>Tells when its object is selected, and when another one takes its place.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHandler, IDeselectHandler, IUpdateSelectedHandler
 {
     [Authored] private SelectionTriggerEventFlags _eventMask = SelectionTriggerEventFlags.None;

@@ -3,6 +3,7 @@ using System.Xml.Linq;
 namespace Kestry.Metadata;
 
 /// <summary>The version file that lies beside a module's sources.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class VersionXmlFile
 {
     private XDocument _document = new();

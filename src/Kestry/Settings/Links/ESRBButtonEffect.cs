@@ -3,6 +3,7 @@ using Kestry.UI;
 namespace Kestry.Settings.ButtonEffects;
 
 /// <summary>The rating board's mark, which leads to the board's page about the game.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ESRBButtonEffect : UrlAltPopupButtonEffect
 {
     protected override string Title => "";

@@ -3,6 +3,7 @@ using System.Globalization;
 namespace Kestry.Analytics;
 
 /// <summary>A developer's panel to try contexts with: hang it on any object of a running scene.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class GuiTelemetryTest : Component
 {
     private bool _trackTelemetry = true;

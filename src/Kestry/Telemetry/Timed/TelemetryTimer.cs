@@ -6,6 +6,7 @@ using Kestry.Serialization.Json;
 namespace Kestry.Analytics;
 
 /// <summary>How long something has lasted so far.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class TelemetryTimer(string eventName, string? parametersJson = null)
 {
     public const string EventIdKey = "EVENT_ID";

@@ -3,6 +3,7 @@ using System.Globalization;
 namespace Kestry.Analytics;
 
 /// <summary>Writes each event that has ended as a line of a table, for people to look at.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class TimedEventsLogger(string fileName)
 {
     public bool IsEnabled { get; set; } = true;

@@ -12,6 +12,7 @@ namespace Kestry.Analytics;
 /// <summary>
 /// Measures how long things last, for a back end that cannot do so itself. What was running when the program ended is reported at the next start.
 /// </summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class TimedEventsManager : IDisposable
 {
     private const string LogTag = "TimedEventsManager";

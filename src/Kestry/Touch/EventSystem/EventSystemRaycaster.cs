@@ -1,6 +1,7 @@
 namespace Kestry.EventSystems.Behaviours;
 
 /// <summary>Gives pointer events that meet nothing else to a chosen object.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class EventSystemRaycaster : Raycaster
 {
     [Authored] private Camera? _camera = null;

@@ -121,7 +121,6 @@ public sealed class MusicAction : BaseAction
 {
     [Authored] private AudioClip? _musicClip = null;
 
-    public AudioClip? MusicClip => _musicClip;
 
     public override void Start()
     {
@@ -142,7 +141,6 @@ public sealed class SFXAction : BaseAction
 {
     [Authored] private AudioClip?[] _sfxClip = [];
 
-    public IReadOnlyList<AudioClip?> SFXClip => _sfxClip;
 
     public override void Start()
     {
@@ -178,7 +176,6 @@ public sealed class UIAction : BaseAction
     [Authored] private UIActionType _actionType = UIActionType.Hide;
     [Authored] private string _id = "";
 
-    public UIActionType ActionType => _actionType;
     public string ID => _id;
 
     public override void Start()
@@ -201,7 +198,6 @@ public sealed class VOAction : BaseAction
     [Authored] private List<AddressableVoiceover?> _clipReferences = [];
     private AddressableVoiceover? _line;
 
-    public bool ChooseRandomly => _chooseRandomly;
     public IReadOnlyList<AddressableVoiceover?> ClipReferences => _clipReferences;
     public bool IsActionIndependent => _chooseRandomly || _clipReferences.Count == 1;
 

@@ -23,7 +23,6 @@ public sealed class TreasureHuntData : SettingsAsset
     [Authored] private List<TreasureHuntItemData>? _treasureHuntItemDatas = null;
     [Authored] private List<TreasureHuntSpawnData>? _treasureHuntSpawnDatas = null;
 
-    public Tag ContainerTag => _containerTag;
     public int HuntsPerRound => _huntsPerRound;
     public IReadOnlyList<TreasureHuntItemData>? TreasureHuntItemDatas => _treasureHuntItemDatas;
     public IReadOnlyList<TreasureHuntSpawnData>? TreasureHuntSpawnDatas => _treasureHuntSpawnDatas;

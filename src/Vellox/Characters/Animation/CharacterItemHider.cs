@@ -1,6 +1,7 @@
 namespace Kestry.Characters;
 
 /// <summary>Puts things away while somebody waits.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class CharacterItemHider : Component
 {
     [Authored] private Animator? _animator = null;

@@ -9,6 +9,7 @@ public interface ICharacterActivator
 }
 
 /// <summary>Makes somebody the active character, loaded first if need be, for whoever does not ask how it went.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class CharacterActivator : ICharacterActivator
 {
     public void ActivateCharacter(string id)

@@ -3,6 +3,7 @@ using Kestry.UI;
 namespace Kestry.Vellox.Characters.UI;
 
 /// <summary>Moves its subject by a way. One that is stopped is at its end at once, so that the way back leads to where it began.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class MoveByTransitionAsset : TransitionAsset
 {
     [Authored] private Ease _easeType = Ease.OutQuad;

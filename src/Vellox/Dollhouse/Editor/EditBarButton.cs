@@ -6,6 +6,7 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// <summary>
 /// One item in a tray that somebody else fills. A finger that presses it and leaves it takes the item along; one that stays on it moves the tray.
 /// </summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExitHandler, IPointerUpHandler, IDragHandler, IBeginDragHandler, IEndDragHandler
 {
     [Authored] private SceneObject? _counterBacking = null;

@@ -3,6 +3,7 @@ using Kestry.TouchInput;
 namespace Kestry.Vellox.Props;
 
 /// <summary>While a finger is on it, things behind it cannot be taken by the same finger.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class DollhousePropTouchBlocker : Component, ITouchable
 {
     [Authored] private TouchPriority _priority = TouchPriority.Interface6;

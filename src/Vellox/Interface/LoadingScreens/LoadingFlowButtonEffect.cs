@@ -5,6 +5,7 @@ using Kestry.UI;
 namespace Kestry.Vellox.LoadingScreens;
 
 /// <summary>Leads to another screen of the game behind a loading screen.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class LoadingFlowButtonEffect : KUIButtonEffect
 {
     [Authored] private string _action = "";

@@ -5,6 +5,7 @@ using Kestry.UI;
 namespace Kestry.Vellox.Stages;
 
 /// <summary>A button that leads out of a place tells it so.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class StageExitButtonEffect : KUIButtonEffect
 {
     [Authored] private string _destinationFlowKey = "";

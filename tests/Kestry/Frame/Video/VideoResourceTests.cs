@@ -15,7 +15,7 @@ public sealed class VideoResourceTests : IDisposable
         _films.Dispose();
     }
 
-    private static AudioClip Tone(short level) => new("Tone", [.. Enumerable.Repeat(level, 24000)], 1, 48000);
+    private static FilmWriter.Track Tone(string language, int level) => new(language, [.. Enumerable.Repeat((short)level, 24000)], 1, 48000);
 
     /// <summary>Speaks German, and English where there is no German.</summary>
     private sealed class German : ILocalizationService
@@ -43,7 +43,7 @@ public sealed class VideoResourceTests : IDisposable
         CoreServices.Set<ILocalizationService>(new German());
         Assert.Equal(["GER", "DEU", "ENG", "None"], LocalizationUtility.GetFallbackLanguageIdentifiers());
         var film = Resources.Create<VideoResource>();
-        film.Clip = new VideoClip(_films.Make(30, 30, [.. languages.Split(' ').Select((language, i) => (language, Tone((short)(1000 * (i + 1)))))]));
+        film.Clip = new VideoClip(_films.Make(30, 30, [.. languages.Split(' ').Select((language, i) => Tone(language, 1000 * (i + 1)))]));
 
         using var content = new ContentFolder();
         content.Write("a/Screen.template.json", """

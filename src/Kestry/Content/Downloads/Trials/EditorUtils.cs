@@ -21,6 +21,7 @@ public static class AssetDownloaderPlayerSettings
 }
 
 /// <summary>Finds bundles while somebody works on them.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class EditorUtils
 {
     public static string GetLocalConfigPath() => "/../../config.json";

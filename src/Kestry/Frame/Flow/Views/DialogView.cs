@@ -4,6 +4,7 @@ using Kestry.Localization;
 namespace Kestry.Flow;
 
 /// <summary>A message in letters that stand in the world, with up to two buttons.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class DialogView : View
 {
     [Authored] protected TextMesh? Title = null;

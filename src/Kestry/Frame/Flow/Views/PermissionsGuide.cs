@@ -4,6 +4,7 @@ using Kestry.Platforms;
 namespace Kestry.Flow;
 
 /// <summary>Stands around the system's own question whether the camera may be used, and points at "OK". It goes when the answer has come.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class PermissionsGuide : View
 {
     [Authored] protected SceneObject? Arrow = null;

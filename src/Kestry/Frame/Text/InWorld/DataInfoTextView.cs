@@ -3,6 +3,7 @@ using System.Globalization;
 namespace Kestry.UI.Components.Text;
 
 /// <summary>Shows a value.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class DataInfoTextView : Component
 {
     [Authored] public TextMesh? TextMesh;

@@ -4,6 +4,7 @@ using Kestry.Localization;
 namespace Kestry.UI.Components.Text;
 
 /// <summary>Gives a label the letters that the player's language needs.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class LocalizedFontText : Component
 {
     [Authored] public Vector3 DefaultObjectScale = Vector3.One;

@@ -5,6 +5,7 @@ using Kestry.Sprites;
 namespace Kestry.UI.Components;
 
 /// <summary>Shows the picture that is meant for the player's language.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class LocalizedSprite : Component
 {
     [Authored] private string _spriteBaseName = "";

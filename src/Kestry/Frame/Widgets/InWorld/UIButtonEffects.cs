@@ -3,6 +3,7 @@ using Kestry.Utilities;
 namespace Kestry.UI.Components;
 
 /// <summary>Does something to a part of the button on the same object when that is pressed.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class UIButtonEffect : Component
 {
     /// <summary>Its own object, unless content gives another one.</summary>

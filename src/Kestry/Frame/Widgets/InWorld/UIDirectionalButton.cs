@@ -6,6 +6,7 @@ namespace Kestry.UI.Components;
 public enum UIButtonDirection { None, Left, Right }
 
 /// <summary>One surface with two halves: a finger that slides over it presses the button of the half that it is on.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class UIDirectionalButton : BaseTouchable, ITouchable
 {
     [Authored] public TouchPriority TouchPriority = TouchPriority.Critical;

@@ -5,6 +5,7 @@ using Kestry.TouchInput;
 namespace Kestry.UI.Components;
 
 /// <summary>A knob in the world that is drawn along a line between two marks. It tells its observers its value.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class UISlider : SubjectObserver, ITouchable
 {
     /// <summary>Each press takes it a little towards that end.</summary>

@@ -6,6 +6,7 @@ using Kestry.TouchInput;
 namespace Kestry.UI.Components;
 
 /// <summary>A button in the world that is on or off.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class UIToggleButton : BaseTouchable, IButton
 {
     /// <summary>By which its group knows it.</summary>

@@ -34,6 +34,7 @@ public abstract class ChosenStepBehaviour : AnimatorBehaviour
 }
 
 /// <summary>Changes parameters of the animator whose state it belongs to.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class AnimatorModifier : ChosenStepBehaviour
 {
     protected sealed override void Run(Animator animator) => Apply(animator);

@@ -4,6 +4,7 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 namespace Kestry.Animations.Behaviours;
 
 /// <summary>Listens to the <see cref="AnimatorStateEventInvoker"/> of a certain name while it is enabled.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class AnimatorStateEventHandler : Component
 {
     [Authored] private Animator? _animator = null;

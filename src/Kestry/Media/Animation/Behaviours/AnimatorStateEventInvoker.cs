@@ -4,6 +4,7 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 namespace Kestry.Animations.Behaviours;
 
 /// <summary>Tells scenes and event files what a state does.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
 {
     [Authored] private StateMachineBehaviourFlags _flags = None;

@@ -1,6 +1,7 @@
 namespace Kestry.Animations.Behaviours;
 
 /// <summary>Sets a trigger of some animators now and then. Content needs its full name: places have another trigger that is called so.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class PeriodicTrigger : Component
 {
     [Authored] private AnimatorList _animators = [];

@@ -4,6 +4,7 @@ using Kestry.Extensions;
 namespace Kestry.Animations.Behaviours;
 
 /// <summary>Raises one event of several. Each has its turn before any comes again.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class RandomScriptableEventInvoker : ChosenStepBehaviour
 {
     [Authored] private List<ScriptableEvent> _events = [];

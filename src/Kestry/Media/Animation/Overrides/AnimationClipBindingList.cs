@@ -1,6 +1,7 @@
 namespace Kestry.Animations;
 
 /// <summary>Clips with those that take their place.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AnimationClipBindingList : List<(Clip Base, Clip? Override)>
 {
     public AnimationClipBindingList() { }

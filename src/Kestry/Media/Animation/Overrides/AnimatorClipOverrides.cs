@@ -3,6 +3,7 @@ using Kestry.Commands;
 namespace Kestry.Animations;
 
 /// <summary>Has an animator play other clips, for as long as they lie on its stack. They are loaded when they are wanted.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AnimatorClipOverrides : Component
 {
     [Authored] private Animator? _animator = null;

@@ -1,6 +1,7 @@
 namespace Kestry.Animations;
 
 /// <summary>Clips to be played in place of others for a while.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AnimatorClipOverridesAsset : SettingsAsset
 {
     [Authored] public OverrideController? Controller { get; set; }

@@ -3,6 +3,7 @@ using Kestry.Animations;
 namespace Kestry.Commands;
 
 /// <summary>Has a controller play other clips.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class SetAnimationClipBindingsCommand(OverrideController receiver, AnimationClipBindingList value) : SetValueCommand<OverrideController, AnimationClipBindingList>(receiver, value)
 {
     protected override AnimationClipBindingList GetValue(OverrideController? receiver)

@@ -3,6 +3,7 @@ using Kestry.Commands;
 namespace Kestry.Animations;
 
 /// <summary>Gives an animator another controller, for as long as that lies on its stack. Controllers are loaded when they are wanted.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AnimatorControllerOverrides : Component
 {
     [Authored] private Animator? _animator = null;

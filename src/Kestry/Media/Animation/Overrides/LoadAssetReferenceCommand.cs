@@ -1,6 +1,7 @@
 namespace Kestry.Commands;
 
 /// <summary>Loads what a reference leads to, and holds it until that is reverted.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class LoadAssetReferenceCommand<TAsset> : IAsyncCommand where TAsset : class
 {
     private Handle<TAsset>? _handle;

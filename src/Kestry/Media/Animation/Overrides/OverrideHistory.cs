@@ -6,6 +6,7 @@ namespace Kestry.Animations;
 /// What was laid over an animator, in the order in which it was asked for, and its effects, in the order in which it had been loaded. Taking one
 /// back ends its own effect, whichever came first.
 /// </summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : IDisposable where TAsset : class
 {
     private readonly CommandInvoker _loads = new(), _bindings = new();

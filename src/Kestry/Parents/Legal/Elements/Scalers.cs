@@ -5,6 +5,7 @@ using Kestry.UI;
 namespace Kestry.Legal;
 
 /// <summary>Higher on a screen that is held upright.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AspectRatioHeightScaler : Component
 {
     protected override void OnWake()

@@ -1,6 +1,7 @@
 namespace Kestry.Benchmarking;
 
 /// <summary>A benchmark that needs no scene and is over when the call returns.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class DirectBenchmarkAsset : BenchmarkAsset
 {
     public sealed override void Run(bool force = false)

@@ -1,6 +1,7 @@
 namespace Kestry.Benchmarking;
 
 /// <summary>Uses a file of its own among the temporary ones.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class StorageBenchmarkAsset : DirectBenchmarkAsset
 {
     [Authored] private float _duration = 1;

@@ -1,6 +1,7 @@
 namespace Kestry.Benchmarking;
 
 /// <summary>One level of shadows.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 [Known]
 public sealed class ShadowQualitySettings
 {

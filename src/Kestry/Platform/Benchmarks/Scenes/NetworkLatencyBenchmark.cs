@@ -2,6 +2,7 @@ using System.Net.NetworkInformation;
 
 namespace Kestry.Benchmarking;
 
+/// <remarks>Nobody in this program uses it.</remarks>
 [Known]
 public sealed class NetworkLatencyBenchmarkSettings
 {

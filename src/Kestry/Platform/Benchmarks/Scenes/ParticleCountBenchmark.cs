@@ -1,5 +1,6 @@
 namespace Kestry.Benchmarking;
 
+/// <remarks>Nobody in this program uses it.</remarks>
 [Known]
 public sealed class ParticleCountBenchmarkSettings
 {

@@ -8,15 +8,18 @@ namespace Engine;
 /// </summary>
 public sealed class FilmWriter : IDisposable
 {
+    /// <summary>16-bit samples, those of all channels at one moment side by side.</summary>
+    public sealed record Track(string Language, short[] Samples, int Channels, int Frequency);
+
     private readonly BinaryWriter file;
     private readonly int framesPerSecond;
-    private readonly (string Language, AudioClip Sound)[] tracks;
+    private readonly Track[] tracks;
     private readonly int[] written;                         // samples of each track
     private readonly List<(string Tag, int At, int Size)> contents = [];
     private readonly long wholeAt, filmAt, countAt, otherCountAt;
     private int frames;
 
-    public FilmWriter(string fileName, int width, int height, int framesPerSecond, params (string Language, AudioClip Sound)[] tracks)
+    public FilmWriter(string fileName, int width, int height, int framesPerSecond, params Track[] tracks)
     {
         (this.framesPerSecond, this.tracks, written) = (framesPerSecond, tracks, new int[tracks.Length]);
         file = new BinaryWriter(File.Create(fileName));
@@ -38,15 +41,15 @@ public sealed class FilmWriter : IDisposable
         Write(width * height * 3, 0, 0, 0, 0);
         Close(listAt);
 
-        foreach (var (language, sound) in tracks)
+        foreach (var sound in tracks)
         {
             int size = 2 * sound.Channels, rate = sound.Frequency * size;
             listAt = Open("LIST", "strl");
             Tag("strh", 56, "auds");
-            Write(0, 0, 0, 0, size, rate, 0, sound.Samples, rate, -1, size, 0, 0);
+            Write(0, 0, 0, 0, size, rate, 0, sound.Samples.Length / sound.Channels, rate, -1, size, 0, 0);
             Tag("strf");
             Write(16, 1 | sound.Channels << 16, sound.Frequency, rate, size | 16 << 16);
-            AddChunk("strn", Encoding.UTF8.GetBytes(language + "\0"));
+            AddChunk("strn", Encoding.UTF8.GetBytes(sound.Language + "\0"));
             Close(listAt);
         }
         Close(headAt);
@@ -60,9 +63,9 @@ public sealed class FilmWriter : IDisposable
         frames++;
         for (int i = 0; i < tracks.Length; i++)
         {
-            var sound = tracks[i].Sound;
-            int due = (int)Math.Min(sound.Samples, (long)frames * sound.Frequency / framesPerSecond);
-            var part = sound.Decoded.Result.Samples.AsSpan(written[i] * sound.Channels, (due - written[i]) * sound.Channels);
+            var sound = tracks[i];
+            int due = (int)Math.Min(sound.Samples.Length / sound.Channels, (long)frames * sound.Frequency / framesPerSecond);
+            var part = sound.Samples.AsSpan(written[i] * sound.Channels, (due - written[i]) * sound.Channels);
             AddToFilm($"{i + 1:00}wb", System.Runtime.InteropServices.MemoryMarshal.AsBytes(part));
             written[i] = due;
         }
