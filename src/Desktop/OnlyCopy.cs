@@ -32,6 +32,7 @@ internal sealed class OnlyCopy : IDisposable
             {
                 if (!isHeld.Contains(e.HResult)) return new(null, call);        // where nothing can be saved, nothing is written over
                 if (hasCalled && !File.Exists(call)) return null;
+                if (OperatingSystem.IsWindows()) WindowsMessages.LetOthersComeForward();
                 hasCalled = hasCalled || Try(() => File.Create(call).Dispose());
             }
         Log.Warning($"another copy of the program plays with {folder}, and does not answer");

@@ -39,7 +39,6 @@ internal sealed class PlayedProgram : IDisposable
     private int read;
     private string seenName = "";
     private Spot? seen;
-    private int framesSinceClick = 3;
 
     /// <summary>The folder of a player who knows the film and the town, and mostly the room.</summary>
     public static string NewPlayer(bool knowsRoom = true)
@@ -451,11 +450,7 @@ internal sealed class PlayedProgram : IDisposable
     public void ClickCorner()
     {
         PointTo(new(0.99, 0.02, 0));
-        for (int i = 0; i < 3; i++)
-        {
-            Hand("click", "1");
-            Wait(frames: 2);                                 // two clicks in the same frame would count as one
-        }
+        Hand("click", "--repeat", "3", "1");
     }
 
     /// <summary>For what the hand does to be seen: as long as a child would, and some frames of the slowest machine. Each answer is one.</summary>
@@ -465,12 +460,8 @@ internal sealed class PlayedProgram : IDisposable
         for (int i = 0; i < frames; i++) Ask("where", "Nothing");
     }
 
-    /// <summary>Once the last click has ended: a slow picture would find it where the hand has gone meanwhile.</summary>
-    private void PointTo(Spot spot)
-    {
-        while (framesSinceClick < 3) Ask("where", "Nothing");
+    private void PointTo(Spot spot) =>
         Hand("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");
-    }
 
     // ---- Eyes ----
 
@@ -590,7 +581,6 @@ internal sealed class PlayedProgram : IDisposable
             lock (lines) answer = lines.Skip(asked).FirstOrDefault(line => line.StartsWith($"{question} {name}: "))?.Split(": ", 2)[1];
             return answer is not null;
         }, $"nobody answered \"{question} {name}\"");
-        framesSinceClick++;
         return answer!;
     }
 
@@ -668,7 +658,6 @@ internal sealed class PlayedProgram : IDisposable
 
     private void Hand(params string[] what)
     {
-        if (what[0] == "click") framesSinceClick = 0;
         using var hand = Start("xdotool", what, display);
         hand.WaitForExit();
     }

@@ -12,10 +12,15 @@ internal static unsafe partial class WindowsMessages
     private const uint WhichGestures = 0x2CC;
     private const nint NoPressAndHold = 1;
 
+    private const int Anybody = -1;
+
     private static nint library;
 
     public static void Listen(void* window) =>
         library = SetWindowLongPtr((nint)window, Procedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&Hear);
+
+    /// <summary>Who was started last may take the front, and may leave it to somebody else.</summary>
+    public static void LetOthersComeForward() => AllowSetForegroundWindow(Anybody);
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvStdcall)])]
     private static nint Hear(nint window, uint message, nint word, nint place)
@@ -35,5 +40,6 @@ internal static unsafe partial class WindowsMessages
     }
 
     [LibraryImport("user32", EntryPoint = "SetWindowLongPtrW")] private static partial nint SetWindowLongPtr(nint window, int what, nint value);
+    [LibraryImport("user32")] private static partial int AllowSetForegroundWindow(int process);
     [LibraryImport("user32", EntryPoint = "CallWindowProcW")] private static partial nint CallWindowProc(nint procedure, nint window, uint message, nint word, nint place);
 }
