@@ -548,7 +548,7 @@ def game(props):
             "BeachTownAccessSpawnPoint": spot(-17.4, -7.6, 50),
         },
         "waysOut": {
-            "SaltmereBay": spot(-24.0, -2.6, 215)
+            "SaltmereBay": spot(-20.9, -5.4, 215)
         },
         "lamps": [[x, z] for model, x, z, *_ in props if model == PROP + "lantern"],
         "seats": [

@@ -14,7 +14,7 @@ public sealed class QuestTests : IDisposable
         play.GoOutWith("Brisa");
         Ask();
         play.Keep("hunt-asked");
-        play.Fetch("Touch");
+        play.Fetch("Lost");
         play.Keep("hunt-found");
         play.Walk("Around", until: "mission: none");
 
@@ -22,12 +22,12 @@ public sealed class QuestTests : IDisposable
         play.OpenMap();
         play.Tap("Back");
         play.Change("Brisa", "Coralie");
-        play.Fetch("Touch");
+        play.Fetch("Lost");
         play.Walk("Around", until: "mission: none");
         play.Keep("hunt-thanked");
 
         Ask();
-        play.Fetch("Touch");
+        play.Fetch("Lost");
         play.Travel("Beach");                                // and whoever waits for it waits in vain
         play.Travel("SaltmereBay");
         play.AwaitWay("Around");
@@ -36,7 +36,7 @@ public sealed class QuestTests : IDisposable
         void Ask()
         {
             play.WalkIntoMission("TreasureHuntActivityManager", "Around", "SaltmereBay", otherPlace: "Beach");
-            play.AwaitWay("Touch");
+            play.AwaitWay("Lost");
         }
     }
 }

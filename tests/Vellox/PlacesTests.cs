@@ -57,6 +57,32 @@ public sealed class PlacesTests
         }
     }
 
+    /// <summary>It is taken from 1.25 m.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
+    public void From_everywhere_a_way_leads_to_what_was_lost(string place)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
+        var walker = Objects.New("Walker").Add<Navigator>();
+        play.Step();
+        SetOut(place, play);
+        var (route, missed) = (new NavigationPath(), new List<string>());
+        foreach (var spot in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition).Distinct())
+        {
+            var thing = Objects.Copy(Resources.Load<SceneObject>("Quests/Lost/Teapot")!);
+            thing.Transform.Position = spot;
+            play.Step();
+            for (int x = -8; x <= 8; x += 2)
+                for (int z = -8; z <= 8; z += 2)
+                {
+                    walker.Warp(spot + new Vector3(x, 0, z));
+                    if (!walker.ComputePath(spot, route) || (route.Corners[^1] - spot).WithY(0).Length() > 1.25f) missed.Add($"{spot.X},{spot.Z} from {walker.Transform.Position.X:0.0},{walker.Transform.Position.Z:0.0}");
+                }
+            Objects.Destroy(thing);
+        }
+        Assert.True(missed.Count == 0, string.Join("\n", missed.Distinct()));
+    }
+
     /// <summary>A finger that means what lies there must not meet a stall that stands before it.</summary>
     [Theory, InlineData("SaltmereBay"), InlineData("Beach")]
     public void Nothing_that_answers_hides_shimmer_or_the_end_of_a_trail(string place)

@@ -50,7 +50,8 @@ public sealed class FingerTests : IDisposable
     {
         Open(place);
         var missed = new List<string>();
-        foreach (var (who, spot) in Waiting(place))
+        IEnumerable<(string, Vector3)> guide = place == "SaltmereBay" ? Starts("Skills/Hoofprints/FirstVisit") : [];
+        foreach (var (who, spot) in Waiting(place).Concat(guide))
         {
             var asker = Objects.New("Asker").Add<Asker>();
             asker.Transform.Position = spot;
@@ -88,9 +89,10 @@ public sealed class FingerTests : IDisposable
         foreach (var spot in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!) yield return ("who has lost something", spot.TrotlingSpawnPosition);
         if (Resources.Load<GatherData>("Quests/Gathering/" + place) is { } gathering)
             foreach (var spot in gathering.GatherSpawnDatas!) yield return ("who has something gathered", spot.TrotlingSpawnPosition);
-        foreach (var trail in (string[])["Skills/Hoofprints/", "Critters/Trails/"])
-            foreach (var start in Resources.Load<FollowPathData>(trail + place)!.PathSets!) yield return (trail, start!.StartingIndicator2);
+        foreach (var start in Starts("Skills/Hoofprints/" + place).Concat(Starts("Critters/Trails/" + place))) yield return start;
     }
+
+    private static IEnumerable<(string Who, Vector3 Spot)> Starts(string trails) => Resources.Load<FollowPathData>(trails)!.PathSets!.Select(start => (trails, start!.StartingIndicator2));
 
     /// <summary>Whoever asks is heard from 1.6 m, and the friend who listens stands 1.8 m beside.</summary>
     [Theory, MemberData(nameof(Places))]
@@ -150,6 +152,9 @@ public sealed class FingerTests : IDisposable
             play.StepFor(2, 0.05f);
             var point = Camera.Main!.WorldToScreen(middle).XY();
             if (TouchManager.Instance.FindFirst(point) is { } first && first.Get<CameraTouchHandler>() is null) closed.Add($"{gate.DestinationLocationID} {middle}: {first.Name}");
+            // Who stands under the arch is on the way.
+            foreach (var arch in Objects.FindActive<MeshCollider>().Where(static one => one.Name.EndsWith("Gate", StringComparison.Ordinal) || one.Name.EndsWith("Arch", StringComparison.Ordinal)))
+                if (Vector3.Distance(arch.Transform.Position, middle) is var far && far < 5 && far > gate.StartVolume.Range) closed.Add($"{gate.DestinationLocationID} {middle}: {far:0.0} m from the {arch.Name}");
         }
         Assert.True(closed.Count == 0, string.Join("\n", closed));
     }
