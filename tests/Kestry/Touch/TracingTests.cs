@@ -3,20 +3,28 @@ using Kestry.Tracing;
 
 namespace Kestry.Tests.Foundation;
 
-public sealed class TracingTests
+public sealed class TracingTests : IDisposable
 {
-    [Fact]
-    public void A_finger_follows_the_path_and_begins_again_when_it_strays()
+    private readonly Play play = new();
+    private readonly Camera camera = Objects.New("Camera").Add<Camera>();
+    private readonly TracingHandler tracing;
+    private readonly LineRenderer line = Objects.New("Line").Add<LineRenderer>();
+
+    public TracingTests()
     {
-        using var play = new Play();
-        var camera = Objects.New("Camera").Add<Camera>();
         camera.Transform.Position = new(0, 0, -100);
         (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 36);      // ten pixels are one unit
         _ = TouchManager.Instance;
         var slate = Objects.New("Slate");
         slate.Add<BoxCollider>().Size = new(120, 70, 1);
-        var tracing = slate.Add<TracingHandler>();
-        var line = Objects.New("Line").Add<LineRenderer>();
+        tracing = slate.Add<TracingHandler>();
+    }
+
+    public void Dispose() => play.Dispose();
+
+    [Fact]
+    public void A_finger_follows_the_path_and_begins_again_when_it_strays()
+    {
         int completed = 0;
         tracing.Completed += _ => completed++;
         tracing.PrepareForTracing(Enumerable.Range(0, 21).Select(static i => new Vector3(i * 2 - 20, 0, 0)), new LineRendererTracingVisual(line), camera);
@@ -42,5 +50,15 @@ public sealed class TracingTests
         play.Hand.Drag(new(640, 360), new(850, 360), frames: 50);
         play.Hand.Lift();
         Assert.Equal((1, 0, 21, true), (completed, tracing.FailureCount, line.PointCount, tracing.IsTracingCompleted));
+    }
+    [Fact]
+    public void Who_turns_shortly_before_a_corner_has_drawn_it()
+    {
+        // As the notch of a heart: 20 units down and 20 up again, a little further to the right.
+        tracing.PrepareForTracing(Enumerable.Range(-20, 41).Select(static i => new Vector3(i * 0.6f, Math.Abs(i), 0)), new LineRendererTracingVisual(line), camera);
+        play.Hand.Drag(new(520, 560), new(640, 390), frames: 30);             // the tip lies at (640, 360)
+        Assert.InRange(line.PointCount, 15, 25);
+        play.Hand.Drag(new(640, 390), new(765, 565), frames: 30);
+        Assert.Equal((0, true), (tracing.FailureCount, tracing.IsTracingCompleted));
     }
 }

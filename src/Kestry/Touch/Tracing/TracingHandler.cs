@@ -104,7 +104,7 @@ public sealed class TracingHandler : Component, ITouchable
                 if (_finger is not null) Fail();
                 return;
             }
-            if (Vector2.Dot((next - finger).XY(), (next - _pointsReached[^1]).XY()) >= 0) return;
+            if (Vector2.Dot((next - finger).XY(), (next - _pointsReached[^1]).XY()) >= 0 && !CutsCorner(finger)) return;
             _finger = touch.FingerId;
             _pointsReached.Add(next);
             RefreshVisuals();
@@ -113,6 +113,19 @@ public sealed class TracingHandler : Component, ITouchable
             Completed?.Invoke(this);
             return;
         }
+    }
+
+    /// <summary>Small fingers turn before the tip: they are nearer to what comes soon after it than to the tip itself.</summary>
+    private bool CutsCorner(Vector3 finger)
+    {
+        int next = _pointsReached.Count;
+        float far = Vector3.Distance(_pointsToTrace[next], finger), ahead = 0;
+        for (int i = next + 1; i < _pointsToTrace.Count && ahead < _traceFailureRange; i++)
+        {
+            if (Vector3.Distance(_pointsToTrace[i], finger) < far) return true;
+            ahead += Vector3.Distance(_pointsToTrace[i - 1], _pointsToTrace[i]);
+        }
+        return false;
     }
 
     private void Fail()
