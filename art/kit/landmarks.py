@@ -433,11 +433,11 @@ def watering_can(colour="teal"):
 
 
 def lily_pond():
-    """Rings of blue paper with lily pads, a frog's stone and two ducks."""
+    """Rings of blue paper with lily pads, a frog's stone and two ducks, white ones: the yellow duck is a toy that somebody looks for."""
     lily = join([ball(.08, "rose", FELT, 5).scale(1, .6, .6).move(.09).turn(z=a) for a in range(0, 360, 60)],
                 ball(.05, "honey", FELT, 5)).move(0, 0, .17)
     return join(pond(),
-                duck().turn(z=40).move(.1, .75, .1),
+                duck("cream").turn(z=40).move(.1, .75, .1),
                 duck("cream").scale(.75).turn(z=70).move(.65, .55, .1),
                 lily.copy().move(-.5, .3),
                 lily.scale(.8).move(.52, -.45, .02))

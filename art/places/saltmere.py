@@ -184,7 +184,7 @@ MODELS = {
     "Snail": snail,
     "Butterfly": butterfly,
     "ButterflyTeal": partial(butterfly, "sky", 1.2),
-    "Duck": duck,
+    "Duck": partial(duck, "cream"),
     "Hill": hill,
     "HillMoss": partial(hill, "moss"),
     # what waits for somebody to touch it
@@ -318,7 +318,7 @@ def flight_ground():
     put("Windsock", (-9.6, -6.2))
     put("PennantCoral", (-22.9, -14.6), (-9.0, -16.6))
     put("PennantTeal", (-21.6, -17.4), (-10.2, -18.8))
-    put("PennantHoney", (-18.6, -19.4), (-11.2, -20.2))
+    put("PennantHoney", (-23.0, -19.4), (-11.2, -20.2))
     put("KiteTeal", (-24.6, -5.4))
     put("crate", (-22.9, -11.4, 30, .8))
     put("Picket", *[(x, -20.9, 2 * sin(x)) for x in np.arange(-23.4, -7, 3.05)])
