@@ -73,17 +73,17 @@ public sealed class CameraTests : IDisposable
         float Far() => _controller.Transform.Position.Length();
     }
 
-    [Fact]
-    public void Who_has_something_to_say_stays_in_the_picture_that_comes_nearer()
+    [Theory, InlineData(0.88f, 0.9f, 0.97f), InlineData(0.98f, 0.97f, 0.99f)]        // also who is seen only in part
+    public void Who_has_something_to_say_stays_in_the_picture_that_comes_nearer(float before, float least, float most)
     {
         var (view, seen) = (NewCamera(1), _controller.Get<Camera>()!);
         (view.Follow, view.Framing) = (Objects.New("Friend").Transform, new() { Offset = new(0, 0, 13) });
         _controller.Object.Add<CloserLook>();
         var asker = Objects.New("Asker").Add<Asker>();
         _play.StepFor(2);
-        asker.Transform.Position = seen.ViewportToWorld(new(0.88f, 0.5f, 13));
+        asker.Transform.Position = seen.ViewportToWorld(new(before, 0.5f, 13));
         _play.StepFor(20);
-        Assert.InRange(seen.WorldToViewport(asker.Transform.Position).X, 0.9f, 0.97f);
+        Assert.InRange(seen.WorldToViewport(asker.Transform.Position).X, least, most);
     }
 
     private sealed class Asker : Component, Markers.IInviter

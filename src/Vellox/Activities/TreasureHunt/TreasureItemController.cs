@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Hotspots;
+using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
@@ -8,7 +9,7 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 /// Something that somebody has lost. It lies where it fell until its hunt begins; then it hovers, turns and shines. Whoever touches it carries it
 /// on the back, and so does every friend who takes over.
 /// </summary>
-public sealed class TreasureItemController : Component
+public sealed class TreasureItemController : Component, IInviter
 {
     private static readonly Vector3 onTheBack = new(0, 1.5f, 0.3f);
 
@@ -34,6 +35,9 @@ public sealed class TreasureItemController : Component
     private bool _isActive, _isCollected;
 
     public event Action? OnItemPickedUp;
+
+    /// <summary>While somebody looks for it.</summary>
+    public Transform? Goal => _isActive && !_isCollected ? Transform : null;
 
     protected override void OnWake()
     {

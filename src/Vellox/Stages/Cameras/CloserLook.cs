@@ -45,11 +45,12 @@ public sealed class CloserLook : Component
         _framing?.Part = 1 + (_nearest - 1) * Ease.InOutSine.At(_nearness);
     }
 
+    /// <summary>Also who is seen only in part: from nearer by there would be less.</summary>
     private void FindAskers()
     {
         _askers.Clear();
         foreach (var asker in Objects.FindActive<IInviter>())
-            if (asker is not Marker && asker.Goal is { } goal && IsWellInView(goal)) _askers.Add(goal);
+            if (asker is not Marker && asker.Goal is { } goal && IsInView(goal.Position, margin: 0)) _askers.Add(goal);
     }
 
     private bool AreAskersWellInView()
@@ -60,9 +61,9 @@ public sealed class CloserLook : Component
     }
 
     private bool IsWellInView(Transform somebody) =>
-        somebody == null || IsWellInView(somebody.Position) && IsWellInView(somebody.Position + new Vector3(0, SignHeight, 0));
+        somebody == null || IsInView(somebody.Position, Margin) && IsInView(somebody.Position + new Vector3(0, SignHeight, 0), Margin);
 
-    private bool IsWellInView(Vector3 point) => _camera!.WorldToViewport(point) is { X: > Margin and < 1 - Margin, Y: > Margin and < 1 - Margin };
+    private bool IsInView(Vector3 point, float margin) => _camera!.WorldToViewport(point) is { Z: > 0 } seen && Math.Min(seen.X, seen.Y) > margin && Math.Max(seen.X, seen.Y) < 1 - margin;
 
     private void LetGo() => _framing?.Part = 1;
 }
