@@ -99,6 +99,7 @@ public sealed class PlaceNarration : Narration
             if (_friendTray != null) _friendTray.Hop();
             return;
         }
+        if (_friendTray is { IsExpanded: true }) return;     // who chooses a friend needs no other idea
         if (NextIdea() is { } idea) Say(idea);
         if (friend.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false }) friend.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
     }

@@ -113,6 +113,9 @@ public sealed class NarrationTests : IDisposable
         play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
         Expect(5, "VO_FRIEND_TANSY");
         GoTo(Objects.FindActive<ActivityMissionNPCSpot>().First(static spot => spot.Object.ActiveInHierarchy).NpcReference!.Position + new Vector3(0, 0, -4));
+        Objects.FindFirst<CharacterSelector>()!.Expand();
+        ExpectSilence(15);                                   // who chooses a friend is left in peace, too
+        play.Hand.Tap(Display.Main.RenderingSize / 2);       // beside the faces: they close
         Expect(10, "VO_IDEA_HELP");
         Expect(20, "VO_IDEA_TOYS");
         Expect(35, "VO_IDEA_MAP");

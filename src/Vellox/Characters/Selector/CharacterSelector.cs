@@ -38,7 +38,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private readonly CharacterActivator _characterActivator = new();
     private Sequence? _buttonTransitionSequence, _hops;
     private float _untilHop = 1;
-    private bool _isExpanded, _isInService, _characterCurrentlyActivating;
+    private bool _isInService, _characterCurrentlyActivating;
 
     public virtual event Action<ICharacterSelector, string>? ElementSelected;
     public virtual event Action<IHideable>? Hidden;
@@ -48,6 +48,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     public virtual string ID => ElementID;
     public bool IsHidden { get; private set; }
+    public bool IsExpanded { get; private set; }
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
@@ -115,7 +116,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
             foreach (var button in _buttons) button.SetHighlighted(true);
             return;
         }
-        if (_isExpanded) Collapse();
+        if (IsExpanded) Collapse();
         _buttonTransitionSequence?.Kill();
         _buttonTransitionSequence = null;
         SetScales();
@@ -136,7 +137,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     public virtual void Expand()
     {
-        if (_isExpanded) return;
+        if (IsExpanded) return;
         SetExpanded(true);
         var sequence = BeginTransition();
         for (int i = 1; i < _buttons.Count; i++) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
@@ -147,7 +148,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     public virtual void Collapse()
     {
-        if (!_isExpanded) return;
+        if (!IsExpanded) return;
         SetExpanded(false);
         foreach (var button in _buttons) button.SetHighlighted(false);
         var sequence = BeginTransition();
@@ -163,7 +164,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     private void SetExpanded(bool isExpanded)
     {
-        _isExpanded = isExpanded;
+        IsExpanded = isExpanded;
         if (_closeArea != null) _closeArea.SetActive(isExpanded);
     }
 
@@ -200,7 +201,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         if (ReferenceEquals(button, _buttons[0]) && ActiveCharacter is not null)
         {
-            if (_isExpanded) Collapse();
+            if (IsExpanded) Collapse();
             else Expand();
             return;
         }
@@ -230,7 +231,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         _hops?.Kill(complete: true);
         Sort();
         if (_fadeBackground != null) _fadeBackground.SetActive(false);
-        if (_isExpanded)
+        if (IsExpanded)
         {
             Collapse();
             return;
