@@ -8,13 +8,13 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// What the friend whom the child plays shows the child: touched she turns round, laughs and hops. Left alone for a while she turns round and
-/// waves. A finger that stays on her, or moves away, leads her.
+/// What the friend whom the child plays shows the child: touched she turns round, laughs and hops. Wherever she has come to she soon turns round, and
+/// waves after a while. A finger that stays on her, or moves away, leads her.
 /// </summary>
 public sealed class Affection : Prop
 {
     private const float LongestTouch = 0.6f;                 // seconds; who strokes her does not want her to go
-    private const float Longing = 4;                         // seconds, before the view comes nearer
+    private const float Glance = 1.5f, Longing = 4;          // seconds until she turns and until she waves, before the view comes nearer
     private const float Turn = 400, Facing = 2;              // degrees a second, and degrees
 
     [Authored] private AudioClip? _laugh = null;
@@ -27,9 +27,9 @@ public sealed class Affection : Prop
 
     private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = LongestTouch } };
 
-    /// <summary>In the child's hands, and not in the middle of a story.</summary>
+    /// <summary>In the child's hands, and not in the middle of a story; who sits can laugh in any.</summary>
     private ICharacterNavigator? Navigator =>
-        ReferenceEquals(_friend, CharacterUtilities.ActiveCharacter) && _friend?.GetCachedComponent<ICharacterNavigator>() is { IsControllable: true } navigator ? navigator : null;
+        ReferenceEquals(_friend, CharacterUtilities.ActiveCharacter) && _friend?.GetCachedComponent<ICharacterNavigator>() is { } navigator && (navigator.IsControllable || navigator.IsOnAnchor) ? navigator : null;
 
     private Animator? Body => _friend?.GetCachedComponent<ICharacterAnimator>()?.MainAnimator;
 
@@ -44,7 +44,7 @@ public sealed class Affection : Prop
     public override void OnTouchEnded(TouchEvent touch)
     {
         base.OnTouchEnded(touch);
-        if (touch.Phase != TouchPhase.Ended || Navigator is not { } navigator) return;
+        if (touch.Phase == TouchPhase.Canceled || Navigator is not { } navigator) return;
         CoreServices.Get<IAudioService>()?.PlaySFX(_laugh, isStageSFX: true);
         if (navigator.IsOnAnchor)
         {
@@ -67,6 +67,7 @@ public sealed class Affection : Prop
         }
         float before = _alone;
         _alone = Input.TouchCount > 0 || Input.MouseHeld(0) ? 0 : _alone + Clock.Delta;
+        if (before < Glance && _alone >= Glance) _isTurning = true;
         if (before < Longing && _alone >= Longing) _isTurning = _isAboutToWave = true;
         if (!_isTurning || Camera.Main is not { } camera || _friend?.SceneObject?.Transform is not { } body) return;
         var towards = (camera.Transform.Position - body.Position).WithY(0).Normalized();

@@ -29,7 +29,7 @@ public sealed class Invitation : Prop
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (_inviter?.Goal is not { } goal || IsInTheWorld && (this.IsHidden(touch) || this.IsBehindSomethingToCarry(touch))) return false;
-        if (goal.Object.InParents<Prop>() is { } thing)
+        if (FindThing(goal) is { } thing)
         {
             thing.OnTouchBegan(default);
             thing.OnTouchEnded(default);
@@ -39,6 +39,10 @@ public sealed class Invitation : Prop
         _inviter.Accept();
         return base.OnTouchBegan(touch);
     }
+
+    /// <summary>What floats over the friend whom the child plays means her.</summary>
+    private static Prop? FindThing(Transform goal) =>
+        CharacterUtilities.ActiveCharacter?.SceneObject is { } friend && goal.IsChildOf(friend.Transform) ? friend.InChildren<Affection>() : goal.Object.InParents<Prop>();
 
     /// <summary>Signs lie flat on the screen, before everything.</summary>
     private bool IsInTheWorld => Colliders.Length > 0;

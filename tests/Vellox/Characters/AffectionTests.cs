@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
@@ -64,13 +65,14 @@ public sealed class AffectionTests : IDisposable
         Assert.InRange(Body.Forward.Z, -1, -0.95f);
     }
 
-    [Fact]
-    public void Who_sits_laughs_and_stays()
+    [Theory, InlineData(false), InlineData(true)]            // nobody may walk about yet when a new child first touches her
+    public void Who_sits_laughs_and_stays(bool isHeldByStory)
     {
         var seat = Objects.FindActive<CharacterAnchorHotspotProp>().First(static seat => seat.HasOpenSlot());
         Navigator.SetPosition(seat.Transform.Position - new Vector3(0, 0, 1));
         Assert.True(seat.TryAnchorPlayableCharacter(Navigator));
         play.StepFor(4);
+        CharacterUtilities.SetCharacterControlsLocked(isHeldByStory, this, stopCharacter: false);
         play.Hand.Tap(Head);
         play.StepFor(0.3f);
         Assert.True(Moves.Current(3).Is("Giggle"));

@@ -80,6 +80,31 @@ public sealed class InvitationTests : IDisposable
         Assert.InRange(Vector3.Distance(Agent.Destination.WithY(0), far.Transform.Position.WithY(0)), 0, 2);
     }
 
+    [Theory, InlineData(0.99f, 1, 1), InlineData(1.2f, 1.1f, 2)]
+    public void The_sign_of_whoever_stands_at_the_edge_is_whole_and_leaves_with_them(float place, float least, float most)
+    {
+        var (sign, somebody, screen) = (Objects.New("Sign"), Objects.New("Somebody").Transform, CameraManager.Instance.GUICamera!);
+        somebody.Position = Camera.Main!.ViewportToWorld(new(place, 0.5f, 13));
+        new FloatingMark(sign, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
+        float right = screen.WorldToViewport(sign.Transform.Position + new Vector3(50 * sign.Transform.LocalScale.X, 0, 0)).X;
+        Assert.InRange(right, least - 0.001f, most + 0.001f);
+    }
+
+    [Fact]
+    public void A_tap_on_the_glass_over_a_friend_who_searches_is_one_on_her()
+    {
+        var glass = Objects.Copy(Resources.Load<SceneObject>("Quests/Searching")!).Get<MarkerTarget>()!;
+        glass.Transform.SetParent(Friend.SceneObject!.Transform);
+        glass.Transform.LocalPosition = new(0, 1.2f, 0);
+        glass.IsMarkersActive = true;
+        play.StepFor(1);
+        var before = Place;
+        TapSign(glass.OnMarker!.InstantiatedVisual!);
+        play.StepFor(0.6f);
+        Assert.True(Friend.GetCachedComponent<ICharacterAnimator>()!.MainAnimator!.Current(0).Is("HappyDance"));
+        Assert.Equal(before, Place);
+    }
+
     [Fact]
     public void Whoever_asks_for_something_is_touched_before_a_lamp()
     {

@@ -51,6 +51,7 @@ public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float uni
         var (foot, head) = (gui.ScreenToWorld(onScreen), gui.ScreenToWorld(seenBy.WorldToScreen(at + Vector3.UnitY)));
         float size = Math.Min(Vector3.Distance(foot, head) / unitsOfWholeSize, MaxSize);
         picture.Transform.LocalScale = new(size, size, 1);
-        picture.Transform.Place(new(OnScreenMarker.KeepClear(foot.XY(), new(HalfSize * size)), Depth), Quaternion.Identity);
+        var half = new Vector2(HalfSize * size);
+        picture.Transform.Place(new(OnScreenMarker.KeepClear(OnScreenMarker.KeepWhole(foot.XY(), half, gui), half), Depth), Quaternion.Identity);
     }
 }

@@ -29,7 +29,16 @@ public class OnScreenMarker : Marker
         var onScreen = camera.WorldToScreen(target.Transform.Position);
         if (GUICamera is not { } gui) return onScreen;
         var at = gui.ScreenToWorld(onScreen);
-        return new(KeepClear(new(at.X, at.Y + UIOffset.Y), UIOffset.XY()), ZOffset);
+        return new(KeepClear(KeepWhole(new(at.X, at.Y + UIOffset.Y), UIOffset.XY(), gui), UIOffset.XY()), ZOffset);
+    }
+
+    /// <summary>Whoever stands at the edge of the picture has a whole sign. It leaves together with them.</summary>
+    /// <param name="half">Of its size.</param>
+    internal static Vector2 KeepWhole(Vector2 at, Vector2 half, Camera gui)
+    {
+        var edge = new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize);
+        var inside = Vector2.Max(edge, Vector2.Abs(at)) - half;
+        return Vector2.Clamp(at, -inside, inside);
     }
 
     /// <summary>Under the controls nobody would see it: it comes out towards the middle of the screen, by the shorter way.</summary>
