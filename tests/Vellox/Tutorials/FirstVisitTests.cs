@@ -161,6 +161,7 @@ public sealed class FirstVisitTests : IDisposable
         GoTo(new(-22, 0, 1));                               // past all of it
         play.StepFor(3);
         Assert.All(Shimmers, static shimmer => Assert.True(IsInPicture(shimmer.Transform.Position)));
+        Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.QuietPlace.At(shimmer.Transform.Position)));          // nobody strolls before it
     }
 
     [Fact]
