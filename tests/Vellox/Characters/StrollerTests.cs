@@ -101,6 +101,28 @@ public sealed class StrollerTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_is_on_the_way_turns_back_when_somebody_begins_to_speak_there()
+    {
+        foreach (var other in people[1..]) other.Object.SetActive(false);
+        tansy.Warp(new(-10, 0, 0));
+        play.Step();
+        var (walker, speaker) = (people[0].Get<Navigator>()!, Objects.New("Speaker"));
+        walker.Warp(new(-3, 0, -3));
+        play.Step();
+        walker.Destination = new(3, 0, -3);
+        play.StepFor(0.5f);
+        speaker.Transform.Position = new(0.5f, 0, -3);
+        speaker.Add<QuietPlace>().Radius = 1.5f;
+        float nearest = 10;
+        for (int i = 0; i < 60; i++)
+        {
+            play.StepFor(0.1f);
+            nearest = Math.Min(nearest, Vector3.Distance(walker.Transform.Position, speaker.Transform.Position));
+        }
+        Assert.InRange(nearest, 1.4f, 3);
+    }
+
+    [Fact]
     public void Crates_stay_where_they_are_when_people_walk_around_them()
     {
         foreach (var other in people[1..]) other.Object.SetActive(false);

@@ -72,8 +72,12 @@ public sealed class Stroller : Component
         _agent!.IsStopped = isAttending;
         if (isAttending) TurnTo(child!.Transform.Position);
         hindered = isAttending || _agent.Velocity.LengthSquared() > 0.01f ? 0 : hindered + Clock.Delta;
-        if (hindered > Patience || !isGivingWay && child != null && IsWalkingInto(child)) _agent.ClearPath();         // something else is nice, too
+        if (hindered > Patience || IsEnteringQuietPlace() || !isGivingWay && child != null && IsWalkingInto(child)) _agent.ClearPath();         // something else is nice, too
     }
+
+    /// <summary>Nobody had anything to say there when the walk began.</summary>
+    private bool IsEnteringQuietPlace() =>
+        QuietPlace.At(Transform.Position) is null && QuietPlace.At(Transform.Position + _agent!.Velocity.Normalized() * PersonalSpace) is not null;
 
     /// <summary>Who has looked at the child begins every walk in that direction; what counts is where it leads.</summary>
     private bool IsWalkingInto(Navigator child)
