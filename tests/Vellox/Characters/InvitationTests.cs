@@ -99,7 +99,7 @@ public sealed class InvitationTests : IDisposable
         glass.IsMarkersActive = true;
         play.StepFor(1);
         var before = Place;
-        TapSign(glass.OnMarker!.InstantiatedVisual!);
+        play.Hand.Tap(Sight.Of(glass.OnMarker!.InstantiatedVisual!)!.Value.Middle);
         play.StepFor(0.6f);
         Assert.True(Friend.GetCachedComponent<ICharacterAnimator>()!.MainAnimator!.Current(0).Is("HappyDance"));
         Assert.Equal(before, Place);
