@@ -14,7 +14,7 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper told)
     private sealed record Fact(string What, string How, double At);
 
     private const int Lives = 50;
-    private const double Grace = 1.5;                       // seconds: one between two savings, the rest for a busy disk
+    private const double Grace = 1;                         // seconds: a quarter between two savings, the rest for a busy disk
 
     [Theory, InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
     public void Whoever_pulls_the_plug_finds_everything_as_it_was(int seed)
@@ -36,7 +36,8 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper told)
                 };
                 player.BeginOutputReadLine();
                 for (var patience = Stopwatch.StartNew(); !Hears(ShortLivedPlayer.Plays); Wait(0.02)) Assert.False(player.HasExited || patience.Elapsed.TotalSeconds > 240, $"life {life} did not begin");
-                var found = heard.TakeWhile(static fact => fact.What != ShortLivedPlayer.Plays).ToDictionary(static fact => fact.What, static fact => fact.How);
+                Dictionary<string, string> found;
+                lock (heard) found = heard.TakeWhile(static fact => fact.What != ShortLivedPlayer.Plays).ToDictionary(static fact => fact.What, static fact => fact.How);
                 foreach (var what in before.Select(static fact => fact.What).Where(static what => what != ShortLivedPlayer.Time).Distinct())
                 {
                     var how = found.GetValueOrDefault(what);
