@@ -1,3 +1,4 @@
+using System.Text;
 using Kestry.Analytics.Services;
 using Kestry.Configurations;
 using Kestry.Core;
@@ -147,14 +148,7 @@ public static class KestryTelemetry
     {
         if (s_configuration is not { IsEventNameCollectionEnabled: true }) return;
         TelemetryEventNames[name] = ignoreWhitelist ? 1 : 0;
-        try
-        {
-            SafeFile.Write(GetTelemetryEventsFilePath(), KestryJson.JSONEncode(TelemetryEventNames, humanReadable: true)!);
-        }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
-        {
-            Log.WarnOnce($"the names of events cannot be kept: {e.Message}");
-        }
+        Scribe.Write(GetTelemetryEventsFilePath(), Encoding.UTF8.GetBytes(KestryJson.JSONEncode(TelemetryEventNames, humanReadable: true)!), SafeFile.Write);
     }
 
     private static void LoadEventNames()
