@@ -31,6 +31,9 @@ public sealed class Rigidbody : Component
         }
     }
 
+    /// <summary>It has stood still for a while, and costs nothing until something moves it or what it stands on goes.</summary>
+    public bool IsAtRest => Body is { Solver.IsActive: false };
+
     /// <summary>Metres a second.</summary>
     public Vector3 Velocity
     {

@@ -190,6 +190,27 @@ public sealed class PlayedPropsTests : IDisposable
         AssertAt(first, "SquareBall");
     }
 
+    /// <summary>The ground comes and goes in pieces, and may go before what lies on it.</summary>
+    [Fact]
+    public void Who_comes_back_from_far_away_finds_all_things_where_they_lay()
+    {
+        var lay = Places();
+        foreach (var corner in (Vector3[])[new(-17, 0, -11), new(17, 0, 17), new(17, 0, -15), new(-17, 0, 15), new(0, 0, -3)])
+        {
+            Tansy.Object.Need<Navigator>().Warp(corner);
+            for (int frame = 0; frame < 120; frame++)
+            {
+                play.Step(delta: 1 / 30f);
+                foreach (var thing in Objects.FindActive<AdventureModeProp>())
+                    Assert.True(thing.Transform.Position.Y > -0.1f, $"{thing.Proxy!.Name} falls at {thing.Transform.Position}, and Tansy is at {corner}");
+            }
+        }
+        foreach (var (name, place) in Places())
+            if (lay.TryGetValue(name, out var before)) Assert.True(Vector3.Distance(before, place) < 0.1f, $"{name} lay at {before}, and now at {place}");
+
+        static Dictionary<string, Vector3> Places() => Objects.FindActive<AdventureModeProp>().ToDictionary(static thing => thing.Proxy!.Name, static thing => thing.Transform.Position);
+    }
+
     [Fact]
     public void Crates_stand_where_they_were_put_after_a_restart_and_a_stack_stays_a_stack()
     {

@@ -9,16 +9,19 @@ namespace Kestry.Vellox.Props;
 public class AdventureModeProp : StageModeProp
 {
     private const float Depth = 20;
+    /// <summary>Metres that a thing falls in its first frame.</summary>
+    private const float Start = 0.1f;
     private const float SecondsAway = 1.5f;
     /// <summary>Some places have ground that is scenery.</summary>
     private static readonly int s_ground = Layers.Mask("Terrain", "Detection");
 
     private TaskHandle? _settling;
     private bool _isSunk;
+    private Vector3? _restsAt;
 
     public AdventureModePropProxy? Proxy { get; set; }
 
-    /// <summary>The ground comes by itself, too, and a thing that was there first would fall for ever.</summary>
+    /// <summary>The ground comes and goes by itself, too, and a thing that is there without it would fall for ever.</summary>
     private bool IsEarly => Proxy is { } proxy
         && (proxy.IsLowerOneMissing || !Physics.Raycast(new(Transform.Position + Vector3.UnitY, -Vector3.UnitY), out _, Depth, s_ground, TriggerMode.Ignore));
 
@@ -82,6 +85,9 @@ public class AdventureModeProp : StageModeProp
     {
         if (IsHeld && CharacterUtilities.IsControlsLocked) LetGo();
         base.LateUpdate();
+        bool isAtRest = Rigidbody is { IsAtRest: true };
+        if (!isAtRest && !IsHeld && _restsAt is { } place && Vector3.Distance(place, Transform.Position) < Start) Settle();    // what it stood on may have gone
+        _restsAt = isAtRest ? Transform.Position : null;
         if (!_isSunk && !IsHeld && Depths.Swallow(Transform.Position)) StartTask(Sink());
     }
 
