@@ -4,6 +4,7 @@
 //   dotnet run --project tests/Gallery -- art/places/beach.json beach.png       a list of placed models
 //   dotnet run --project tests/Gallery -- Models/Saltmere/* sheet.png           a sheet of all that lies there; "*" is everything
 //   dotnet run --project tests/Gallery -- Models/Room/* content/items/Room/Icons/    each by itself on nothing, 256 pixels; fails if two look the same
+// A .jpg is a tenth as large: take that for whatever a README shows.
 // More: at=X,Z looks at another spot of the ground, far=16 from that many metres, heading=0, pitch=36, turn=20 turns a model,
 //   clip=Walk time=0.3 poses it, dye=C9D8E8,7C4A6B,FFFFFF (coat, mane, cloth), with=Models/Crowd/mare-coils,... hangs parts on it,
 //   language=de says the texts of a screen, size=1280x720, level=High, frames=3 lets so many frames pass first.
@@ -16,6 +17,7 @@ using System.Reflection;
 using System.Text.Json;
 using Desktop;
 using Gallery;
+using SkiaSharp;
 
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 if (args.Length < 2)
@@ -73,6 +75,13 @@ else
     Painter.Current.Read(null, picture = new Texture());
     Console.Out.WriteLine($"{window.Painter.Draws} draws, {window.Painter.Triangles} triangles");
 }
-File.WriteAllBytes(args[1], picture.EncodePng());
+var png = picture.EncodePng();
+if (args[1].EndsWith(".jpg", StringComparison.Ordinal))
+{
+    using var drawn = SKBitmap.Decode(png);
+    using var file = File.Create(args[1]);
+    drawn.Encode(file, SKEncodedImageFormat.Jpeg, 88);
+}
+else File.WriteAllBytes(args[1], png);
 Console.Out.WriteLine(args[1]);
 return 0;
