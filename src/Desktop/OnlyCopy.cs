@@ -24,9 +24,9 @@ internal sealed class OnlyCopy : IDisposable
             try
             {
                 Directory.CreateDirectory(folder);
-                var copy = new OnlyCopy(new(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None), call);
-                copy.IsCalled();                            // it has come
-                return copy;
+                var held = new FileStream(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+                Try(() => File.Delete(call));
+                return new(held, call);
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
