@@ -52,7 +52,7 @@ static string Outline(Mesh mesh)
     int Put(int[] corners)
     {
         var list = mesh.LogicalParent.CreateAccessor();
-        byte[] shorts = [.. corners.SelectMany(static corner => BitConverter.GetBytes((ushort)corner))];
+        byte[] shorts = [.. corners.SelectMany(static corner => BitConverter.GetBytes(checked((ushort)corner)))];
         list.SetIndexData(mesh.LogicalParent.UseBufferView(shorts), 0, corners.Length, IndexEncodingType.UNSIGNED_SHORT);
         return list.LogicalIndex;
     }
