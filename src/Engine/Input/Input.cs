@@ -29,6 +29,8 @@ public static class Input
     /// <summary>Here the window says what it sees; so does a test.</summary>
     public static Hands Hands { get; private set; } = new();
 
+    /// <summary>By fingers, or by the mouse that stands for one.</summary>
+    public static bool IsTouched => TouchCount > 0 || MouseHeld(0);
     public static int TouchCount => touches.Count;
     public static Touch GetTouch(int i) => touches[i];
     /// <summary>Only remembered: fingers are told apart in any case.</summary>

@@ -66,8 +66,8 @@ public sealed class Affection : Prop
             return;
         }
         float before = _alone;
-        _alone = Input.TouchCount > 0 || Input.MouseHeld(0) ? 0 : _alone + Clock.Delta;
-        if (before < Glance && _alone >= Glance) _isTurning = true;
+        _alone = Input.IsTouched ? 0 : _alone + Clock.Delta;
+        if (before < Glance && _alone >= Glance) (_isTurning, _isAboutToWave) = (true, false);
         if (before < Longing && _alone >= Longing) _isTurning = _isAboutToWave = true;
         if (!_isTurning || Camera.Main is not { } camera || _friend?.SceneObject?.Transform is not { } body) return;
         var towards = (camera.Transform.Position - body.Position).WithY(0).Normalized();

@@ -49,7 +49,7 @@ public class Narration : Component
             _hasBegun = true;
             foreach (var line in Welcome) SayNext(line);
         }
-        if (Input.TouchCount > 0 || Input.MouseHeld(0)) _idle = _reminded = 0;
+        if (Input.IsTouched) _idle = _reminded = 0;
         else _idle += Clock.Delta;
         _quiet = VoiceoverManager.Instance.IsPlaying || _said is not null && VoiceoverManager.Instance.Holds(_said) ? 0 : _quiet + Clock.Delta;
         if (_quiet < Breath) return;

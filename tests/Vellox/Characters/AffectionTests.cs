@@ -63,6 +63,13 @@ public sealed class AffectionTests : IDisposable
     {
         play.StepUntil(static () => Moves.Current(3).Is("Wave"), seconds: 10);
         Assert.InRange(Body.Forward.Z, -1, -0.95f);
+
+        // Wherever she comes to then, she looks first.
+        Navigator.SetDestination(Place + new Vector3(0, 0, -2), overrideControlLock: false);
+        play.StepFor(0.5f);
+        play.StepUntil(static () => !Navigator.Agent!.HasPath);
+        play.StepFor(2.5f);
+        Assert.False(Moves.Current(3).Is("Wave"));
     }
 
     [Theory, InlineData(false), InlineData(true)]            // nobody may walk about yet when a new child first touches her

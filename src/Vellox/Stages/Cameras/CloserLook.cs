@@ -30,7 +30,7 @@ public sealed class CloserLook : Component
 
     protected override void Update()
     {
-        _idle = Input.TouchCount > 0 || Input.MouseHeld(0) ? 0 : _idle + Clock.Delta;
+        _idle = Input.IsTouched ? 0 : _idle + Clock.Delta;
         // Who is being shown around needs the whole view: what to tap may lie at its edge.
         bool isWatching = _idle >= _patience && CoreServices.Get<IStageGuide>() is not { IsLeading: true };
         if (!isWatching && _nearness == 0) return;
