@@ -101,10 +101,10 @@ def cloud_candy():
     return join(floss, lathe([(.05, .24), (.018, 0), (0, -.01)][::-1], "honey", PAPER, 8))
 
 
-THINGS = {
+THINGS = {  # their colours tell them from what else lies about in their places
     "CaptainsHat": captains_hat, "ToyDuck": lambda: duck().scale(1.45), "Teapot": lambda: teapot("coral", .36),
-    "SwimRing": lambda: swim_ring("teal", .3).turn(x=-62).move(0, 0, .34), "Kite": kite, "RedBucket": lambda: bucket("coral"),
-    "WateringCan": lambda: watering_can("teal").scale(1.15), "StrawHat": straw_hat, "FeltSnail": lambda: snail("coral").scale(1.35),
+    "SwimRing": lambda: swim_ring("honey", .3).turn(x=-62).move(0, 0, .34), "Kite": kite, "RedBucket": lambda: bucket("coral"),
+    "WateringCan": lambda: watering_can("coral").scale(1.15), "StrawHat": straw_hat, "FeltSnail": lambda: snail("coral").scale(1.35),
     "Spyglass": spyglass, "Scarf": scarf, "Glider": glider,
     "Ticket": ticket, "MiniCloud": mini_cloud, "Popcorn": popcorn, "Luggage": suitcase, "SingleFlower": single_flower, "CloudCandy": cloud_candy
 }
