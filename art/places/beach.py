@@ -54,7 +54,7 @@ MODELS = {
     "HutRose": lambda: bathing_hut("rose", "deep", "sea", "shell"),
     "SandCastle": sand_castle,
     "LittleCastle": little_castle,
-    "BucketCoral": lambda: bucket(),
+    "BucketCoral": lambda: bucket(),  # for the other places: a red one is what somebody looks for here
     "BucketTeal": lambda: bucket("teal"),
     "Shells": shells,
     "Scallop": scallop,
@@ -167,7 +167,7 @@ def things():
     centre = [("ParasolCoral", .6, -.3, 15), ("TowelSea", -.7, -1.3, 24), ("TowelHoney", 1.5, -1.4, -12),
               ("ParasolTeal", 5.2, 2.8, 160), ("DeckChairCoral", 4.2, 1.2, 20), ("DeckChairTeal", 5.7, 1.0, -14),
               ("TowelCoral", 7.2, 3.2, -30), ("SandCastle", -2.3, 5.9, 12), ("LittleCastle", .2, 6.6, 30),
-              ("BucketCoral", -.7, 5.4, 0), ("BucketTeal", 1.2, 6.0, 40), ("RowingBoat", 3.7, 6.4, 38),
+              ("BucketTeal", -.7, 5.4, 0), ("BucketTeal", 1.2, 6.0, 40), ("RowingBoat", 3.7, 6.4, 38),
               ("StarfishCoral", -4.2, 7.3, 10), ("Shells", 2.2, 4.4, 0), ("Lookout", 10.2, -.6, 14),
               ("SurfboardTeal", 8.0, -2.2, 12), ("SurfboardCoral", 8.65, -2.0, -4), ("SurfboardHoney", 9.3, -2.3, 8),
               ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30), ("DeckChairHoney", -4.7, -4.4, 28),
@@ -206,7 +206,7 @@ def things():
                                                              (6.4, -2), (12.8, 3), (16.8, -3), (20.8, 2))]
     town = [("TownGate", -20.9, -5.4, 38), ("FoldedParasol", -11.7, 1.7, 0), ("ParasolSea", -14.1, -3.4, 20),
             ("DeckChairTeal", -13.6, -5.3, 30), ("DeckChairCoral", -15.1, -4.7, 8), ("TowelSea", -16.6, -1.2, 70),
-            ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketCoral", -18.0, .4, 0), ("BucketCoral", -16.4, -2.6, 30)]
+            ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketTeal", -18.0, .4, 0), ("BucketTeal", -16.4, -2.6, 30)]
     games = [("Skittle" if i % 2 else "SkittleTeal", 1.9 + x * .46, 5.3 + z * .42, 170 + 20 * (i % 3)) for i, (x, z) in enumerate(((0, 0), (-.5, 1), (.5, 1), (-1, 2), (0, 2), (1, 2)))]
     games += [("Goal", 8.7, -7.7, 90), ("ShellPost", -5.4, 5.4, 10)]
     sea = [
@@ -588,7 +588,7 @@ THINGS = SANDS | {  # whatever answers; the rest is scenery
     "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", burst=SPARKS, tags=["SoccerNetProp"]), "Shake"),
     **{name: pin(carried(.62, (.17, .17), .18, .3)) for name in ("Skittle", "SkittleTeal")}, "BucketTeal": carried(.4, (.44, .44), 1, .1, stacks=True)
 }
-OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "toy_ball": "ToyBall", "BucketCoral": "Bucket"}  # stand there as they are in all places
+OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "toy_ball": "ToyBall"}  # stand there as they are in all places
 LOOSE = (*OF_PROPS, "BucketTeal", "Skittle", "SkittleTeal")  # makes room for itself
 
 
