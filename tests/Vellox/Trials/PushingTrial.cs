@@ -42,7 +42,9 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper told)
         Come(play, place);
         play.StepFor(2);
         var morning = Things();
-        told.WriteLine($"{place}: {known.Length} things, carried {carried} times; {evening.Count(thing => Vector3.Distance(thing.Value, morning[thing.Key]) > 0.3f)} lie elsewhere than in the evening");
+        told.WriteLine($"{place}: {known.Length} things, carried {carried} times");
+        foreach (var (thing, lay) in evening)
+            if (Vector3.Distance(lay, morning[thing]) > 0.3f) told.WriteLine($"{thing} lay at {lay:0.0} in the evening, and lies at {morning[thing]:0.0} in the morning");
         Assert.Equal(known, morning.Keys.Order());
         Assert.All(morning, static thing => Assert.True(thing.Value.Y > -0.6f && Navigation.Nearest(thing.Value, 2.5f, Navigation.AllAreas, out _), $"{thing.Key} lies at {thing.Value}"));
     }
