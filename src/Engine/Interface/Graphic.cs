@@ -100,8 +100,6 @@ public abstract class Graphic : Component, ILayoutSource
     /// <summary>Adds its triangles, in the space of its rectangle.</summary>
     public abstract void BuildMesh(VertexList into);
 
-    /// <summary>Takes the size that its picture has.</summary>
-
     internal bool IsMeshStale { get; private set; } = true;
     /// <summary>Built for a certain number of pixels to a unit, and laid on whole ones while it rests.</summary>
     internal virtual bool HasLetters => false;

@@ -43,6 +43,7 @@ public class Image : Graphic
         MarkLayout();
     }
 
+    /// <summary>Takes the size that its picture has.</summary>
     public void SetNativeSize()
     {
         if (Shown is { } sprite) Rect.SizeDelta = FaceOf(sprite) - (Rect.Size - Rect.SizeDelta);
