@@ -80,14 +80,14 @@ public sealed class InvitationTests : IDisposable
         Assert.InRange(Vector3.Distance(Agent.Destination.WithY(0), far.Transform.Position.WithY(0)), 0, 2);
     }
 
-    [Theory, InlineData(0.99f, 1, 1), InlineData(1.2f, 1.1f, 2)]
-    public void The_sign_of_whoever_stands_at_the_edge_is_whole_and_leaves_with_them(float place, float least, float most)
+    [Theory, InlineData(0.99f, true), InlineData(1.01f, false)]
+    public void Whoever_stands_at_the_edge_has_a_whole_sign_and_takes_it_along(float place, bool isSeen)
     {
         var (sign, somebody, screen) = (Objects.New("Sign"), Objects.New("Somebody").Transform, CameraManager.Instance.GUICamera!);
         somebody.Position = Camera.Main!.ViewportToWorld(new(place, 0.5f, 13));
         new FloatingMark(sign, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
-        float right = screen.WorldToViewport(sign.Transform.Position + new Vector3(50 * sign.Transform.LocalScale.X, 0, 0)).X;
-        Assert.InRange(right, least - 0.001f, most + 0.001f);
+        Assert.Equal(isSeen, sign.ActiveSelf);
+        Assert.Equal(1, screen.WorldToViewport(sign.Transform.Position + new Vector3(50 * sign.Transform.LocalScale.X, 0, 0)).X, 0.001f);
     }
 
     [Fact]

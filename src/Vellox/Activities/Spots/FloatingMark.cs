@@ -42,7 +42,7 @@ public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float uni
             picture.Transform.Position = onScreen;
             return;
         }
-        if (!CanShow || WorldMapPanel.IsMapOpen) picture.SetActive(false);
+        if (!CanShow || WorldMapPanel.IsMapOpen || !IsSeen(target.Position) && !IsSeen(at)) picture.SetActive(false);
         else if (!picture.ActiveSelf && (_secondsToShow -= Clock.Delta) <= 0)
         {
             _secondsToShow = SecondsToShow;
@@ -54,4 +54,6 @@ public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float uni
         var half = new Vector2(HalfSize * size);
         picture.Transform.Place(new(OnScreenMarker.KeepClear(OnScreenMarker.KeepWhole(foot.XY(), half, gui), half), Depth), Quaternion.Identity);
     }
+    /// <summary>Who has left the picture takes the sign along: another one may point to them from the edge.</summary>
+    private bool IsSeen(Vector3 point) => StageCamera!.WorldToViewport(point) is { Z: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
 }

@@ -32,12 +32,11 @@ public class OnScreenMarker : Marker
         return new(KeepClear(KeepWhole(new(at.X, at.Y + UIOffset.Y), UIOffset.XY(), gui), UIOffset.XY()), ZOffset);
     }
 
-    /// <summary>Whoever stands at the edge of the picture has a whole sign, also when only their feet are seen. It leaves soon after them.</summary>
+    /// <summary>Whoever stands at the edge of the picture has a whole sign, also when only their feet are seen.</summary>
     /// <param name="half">Of its size.</param>
     internal static Vector2 KeepWhole(Vector2 at, Vector2 half, Camera gui)
     {
-        var edge = new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize);
-        var inside = Vector2.Max(edge, Vector2.Abs(at) - half) - half;
+        var inside = new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) - half;
         return Vector2.Clamp(at, -inside, inside);
     }
 

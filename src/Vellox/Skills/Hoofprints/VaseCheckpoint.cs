@@ -25,7 +25,11 @@ public sealed class VaseCheckpoint : PathCheckpoint, ITappable
         (_tappable ??= new(this) { TouchHandler = { Patience = float.PositiveInfinity } }).RegisterTouchComponent(TouchPriority.High);
     }
 
-    protected override void OnDisabled() => _tappable?.UnregisterTouchComponent();
+    protected override void OnDisabled()
+    {
+        _tappable?.UnregisterTouchComponent();
+        CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
+    }
 
     public bool OnTapped(TouchEvent touch) =>
         CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(Transform.Position, overrideControlLock: false) == true;
@@ -33,6 +37,7 @@ public sealed class VaseCheckpoint : PathCheckpoint, ITappable
     public override void OnCollided()
     {
         CharacterUtilities.StopActiveCharacterAndTouch();
+        CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // a tap on the pieces would lead her away behind them
         Collider?.Enabled = false;
         Touched?.Invoke();
         _vaseAnimator.CollectAnimationCompleted += OnCollected;
