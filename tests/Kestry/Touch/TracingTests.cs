@@ -51,6 +51,7 @@ public sealed class TracingTests : IDisposable
         play.Hand.Lift();
         Assert.Equal((1, 0, 21, true), (completed, tracing.FailureCount, line.PointCount, tracing.IsTracingCompleted));
     }
+
     [Fact]
     public void Who_turns_shortly_before_a_corner_has_drawn_it()
     {

@@ -121,7 +121,6 @@ public sealed class MusicAction : BaseAction
 {
     [Authored] private AudioClip? _musicClip = null;
 
-
     public override void Start()
     {
         base.Start();
@@ -140,7 +139,6 @@ public sealed class MusicAction : BaseAction
 public sealed class SFXAction : BaseAction
 {
     [Authored] private AudioClip?[] _sfxClip = [];
-
 
     public override void Start()
     {
