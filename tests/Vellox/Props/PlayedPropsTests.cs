@@ -190,12 +190,23 @@ public sealed class PlayedPropsTests : IDisposable
         AssertAt(first, "SquareBall");
     }
 
+    [Fact]
+    public void A_ball_that_rolls_out_of_the_picture_is_soon_back()
+    {
+        var home = Thing("SquareBall").Position;
+        Thing("SquareBall").Position = new(6, 0.6f, -22.6f);
+        play.StepFor(3);
+        Assert.InRange(Thing("SquareBall").Position.Y, -0.1f, 0.7f);          // there is ground
+        play.StepFor(4);
+        AssertAt(home, "SquareBall");
+    }
+
     /// <summary>The ground comes and goes in pieces, and may go before what lies on it.</summary>
     [Fact]
     public void Who_comes_back_from_far_away_finds_all_things_where_they_lay()
     {
         var lay = Places();
-        foreach (var corner in (Vector3[])[new(-17, 0, -11), new(17, 0, 17), new(17, 0, -15), new(-17, 0, 15), new(0, 0, -3)])
+        foreach (var corner in (Vector3[])[new(-17, 0, -11), new(17, 0, 17), new(17, 0, -15), new(-17, 0, 15), Tansy.Position])
         {
             Tansy.Object.Need<Navigator>().Warp(corner);
             for (int frame = 0; frame < 120; frame++)
@@ -208,7 +219,8 @@ public sealed class PlayedPropsTests : IDisposable
         foreach (var (name, place) in Places())
             if (lay.TryGetValue(name, out var before)) Assert.True(Vector3.Distance(before, place) < 0.1f, $"{name} lay at {before}, and now at {place}");
 
-        static Dictionary<string, Vector3> Places() => Objects.FindActive<AdventureModeProp>().ToDictionary(static thing => thing.Proxy!.Name, static thing => thing.Transform.Position);
+        // But for the balls: somebody may have kicked them.
+        static Dictionary<string, Vector3> Places() => Objects.FindActive<StackableNavMeshProp>().ToDictionary(static thing => thing.Proxy!.Name, static thing => thing.Transform.Position);
     }
 
     [Fact]

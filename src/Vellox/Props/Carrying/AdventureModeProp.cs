@@ -87,8 +87,9 @@ public class AdventureModeProp : StageModeProp
         base.LateUpdate();
         bool isAtRest = Rigidbody is { IsAtRest: true };
         if (!isAtRest && !IsHeld && _restsAt is { } place && Vector3.Distance(place, Transform.Position) < Start) Settle();    // what it stood on may have gone
+        bool isStranded = isAtRest && _restsAt is null && Proxy != null && !AdventureModePropProxy.IsReachable(Transform.Position);
         _restsAt = isAtRest ? Transform.Position : null;
-        if (!_isSunk && !IsHeld && Depths.Swallow(Transform.Position)) StartTask(Sink());
+        if (!_isSunk && !IsHeld && (isStranded || Depths.Swallow(Transform.Position))) StartTask(Sink());
     }
 
     private IEnumerator Sink()

@@ -60,7 +60,7 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
         SetInstanceData(instance as SceneObject, this);
     }
 
-    private static bool IsReachable(Vector3 position) => Vector3.Dot(position, Vector3.One) is var sum && float.IsFinite(sum) && Navigation.Nearest(position, Reach, Navigation.AllAreas, out _);
+    internal static bool IsReachable(Vector3 position) => Vector3.Dot(position, Vector3.One) is var sum && float.IsFinite(sum) && Navigation.Nearest(position, Reach, Navigation.AllAreas, out _);
 
     public static void SetInstanceData(SceneObject? instance, AdventureModePropProxy proxy)
     {
