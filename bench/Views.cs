@@ -28,7 +28,7 @@ public static class Views
                 (triangles, draws) = (Math.Max(triangles, window.Painter.Triangles), Math.Max(draws, window.Painter.Draws));
             }
             FrameLoop.Draw = null;
-            Measurements.Say($"{place}: its fullest view", triangles, "triangles", 150_000);
+            Measurements.Say($"{place}: its fullest view", triangles, "triangles", 300_000);         // half of them are what one sees: shadows and the wool of creatures are drawn as well
             Measurements.Say($"{place}: its fullest view", draws, "draws", 300);
         }
     }
