@@ -54,6 +54,7 @@ public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float uni
         var half = new Vector2(HalfSize * size);
         picture.Transform.Place(new(OnScreenMarker.KeepClear(OnScreenMarker.KeepWhole(foot.XY(), half, gui), half), Depth), Quaternion.Identity);
     }
+
     /// <summary>Who has left the picture takes the sign along: another one may point to them from the edge.</summary>
     private bool IsSeen(Vector3 point) => StageCamera!.WorldToViewport(point) is { Z: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
 }
