@@ -1,14 +1,18 @@
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Hotspots;
 using Kestry.LoadingScreens;
 using Kestry.Tagging;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.LoadingScreens;
 using Kestry.Vellox.Stages;
 using StageView = Kestry.Theatre.StageView;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>Whoever steps here plays a minigame, and comes back afterwards. It sleeps while the ways out of its place do.</summary>
+/// <summary>
+/// Whoever steps here plays a minigame, and comes back afterwards; whoever only passes by goes on. It sleeps while the ways out of its place do.
+/// </summary>
 public sealed class MinigameHotspot : Component, IStageExit
 {
     [Authored] private MinigameAsset? _minigameAsset = null;
@@ -41,16 +45,20 @@ public sealed class MinigameHotspot : Component, IStageExit
         _isHidden = !visible;
         foreach (var graphic in _hotspotGraphics)
             if (graphic != null) graphic.SetActive(visible);
-        if (visible && _isWaitedFor) TriggerMinigame();
     }
 
     private void OnEnded() => _isWaitedFor = false;
 
-    private void OnStarted()
+    private void OnStarted() => _isWaitedFor = _isHidden || CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true };
+
+    protected override void Update()
     {
-        _isWaitedFor = _isHidden;
-        if (!_isHidden) TriggerMinigame();
+        if (_isWaitedFor && !_isHidden && !IsPassedBy) TriggerMinigame();
     }
+
+    /// <summary>The friend goes somewhere else, or stands beside it.</summary>
+    private bool IsPassedBy => CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { Agent: { } agent }
+        && (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range;
 
     private void TriggerMinigame()
     {

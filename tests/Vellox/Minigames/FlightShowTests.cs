@@ -1,3 +1,4 @@
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.LoadingScreens;
@@ -160,6 +161,26 @@ public sealed class FlightShowTests : IDisposable
         Assert.Equal(1, returned);
         Assert.Contains("the show ends", Assert.Single(_play.Errors));
         Assert.Empty(Objects.FindActive<MovesTray>());       // what still was on its way was sent back
+    }
+
+    [Fact]
+    public void Whoever_only_crosses_the_target_sees_no_show()
+    {
+        _play.StartIn("SaltmereBay");
+        _play.Tap("Tansy");
+        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        var target = Objects.FindActive<MinigameHotspot>().Single().Transform.Position;
+        var friend = Stages.Stage.GetActiveCharacter()!;
+        Stages.Stage.SetCharacterPosition(friend, target + new Vector3(-3.4f, 0, 0));
+        _play.StepFor(0.5f);
+        Go(target + new Vector3(3.4f, 0, 0));
+        _play.StepFor(5);
+        Assert.InRange(friend.SceneObject!.Transform.Position.X - target.X, 2.5f, 4);
+        Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
+        Go(target);
+        _play.AwaitScreen("FlightShow");
+
+        void Go(Vector3 there) => friend.GetCachedComponent<ICharacterNavigator>()!.SetDestination(there, overrideControlLock: false);
     }
 
     // ---- The child ----
