@@ -1,6 +1,5 @@
 using System.Diagnostics;
 using System.Globalization;
-using System.Threading.Tasks;
 using Kestry.Saving;
 
 namespace Kestry.Tests;
@@ -13,21 +12,11 @@ internal static class RestlessPlayer
     /// <summary>Long enough for a file to be seen half written.</summary>
     public const int DiaryLength = 1_000_000;
 
-    public static Process Start(string folder) => Process.Start(new ProcessStartInfo("dotnet", [typeof(RestlessPlayer).Assembly.Location, folder])
-    {
-        Environment = { ["DOTNET_EnableDiagnostics"] = "0" },            // or each one that is killed leaves its sockets behind
-        RedirectStandardInput = true,
-        RedirectStandardOutput = true
-    })!;
+    public static Process Start(string folder) => OwnProgram.Start(typeof(RestlessPlayer), folder);
 
     private static void Main(string[] args)
     {
-        // It ends with the test, also when somebody ends that.
-        _ = Task.Run(static () =>
-        {
-            Console.In.ReadToEnd();
-            Environment.Exit(0);
-        });
+        OwnProgram.EndWithTest();
         CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
         App.UserFolder = args[0];
         var saves = SaveManager.Instance;

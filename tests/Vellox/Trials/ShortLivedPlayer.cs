@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using System.Threading.Tasks;
 using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
@@ -26,21 +25,11 @@ internal static class ShortLivedPlayer
 
     private static readonly Dictionary<string, string> told = [];
 
-    public static Process Start(string folder, int seed) => Process.Start(new ProcessStartInfo("dotnet", [typeof(ShortLivedPlayer).Assembly.Location, folder, $"{seed}"])
-    {
-        Environment = { ["DOTNET_EnableDiagnostics"] = "0" },            // or each one that is killed leaves its sockets behind
-        RedirectStandardInput = true,
-        RedirectStandardOutput = true
-    })!;
+    public static Process Start(string folder, int seed) => OwnProgram.Start(typeof(ShortLivedPlayer), folder, $"{seed}");
 
     private static void Main(string[] args)
     {
-        // It ends with the test, also when somebody ends that.
-        _ = Task.Run(static () =>
-        {
-            Console.In.ReadToEnd();
-            Environment.Exit(0);
-        });
+        OwnProgram.EndWithTest();
         using var play = new Play().ExpectErrors();
         App.UserFolder = args[0];
         if (Preferences.Has("FtuxCompleted"))
