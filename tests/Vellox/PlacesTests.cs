@@ -57,7 +57,7 @@ public sealed class PlacesTests
         }
     }
 
-    /// <summary>It is taken from 1.25 m.</summary>
+    /// <summary>It is taken from 1.25 m, and closes no road meanwhile.</summary>
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
     public void From_everywhere_a_way_leads_to_what_was_lost(string place)
     {
@@ -78,6 +78,9 @@ public sealed class PlacesTests
                     walker.Warp(spot + new Vector3(x, 0, z));
                     if (!walker.ComputePath(spot, route) || (route.Corners[^1] - spot).WithY(0).Length() > 1.25f) missed.Add($"{spot.X},{spot.Z} from {walker.Transform.Position.X:0.0},{walker.Transform.Position.Z:0.0}");
                 }
+            walker.Warp(Below(ways, "SpawnPoints")[0].Position);
+            foreach (var road in Below(ways, "WaysOut"))
+                if (!walker.ComputePath(road.Position, route) || route.Status != PathStatus.Complete) missed.Add($"{spot.X},{spot.Z} closes the way to {road.Name}");
             Objects.Destroy(thing);
         }
         Assert.True(missed.Count == 0, string.Join("\n", missed.Distinct()));
