@@ -114,11 +114,16 @@ public sealed class LoudspeakerTests
         using var card = new HastyCard();
         using var loudspeaker = new Loudspeaker();
         AwaitCard(play);
-        Patience.Until(() => !AudioOutput.HasDevice || AudioClock.Dsp > 3);
-        play.Step();
-        Assert.False(AudioOutput.HasDevice);
-        double begin = AudioClock.Dsp;
-        play.StepFor(1);
-        Assert.Equal(1, AudioClock.Dsp - begin, 0.05);
+        Patience.Until(() =>
+        {
+            play.Step();
+            return !AudioOutput.HasDevice;
+        });
+        Patience.Until(() =>                                // the card may be in the middle of its last call
+        {
+            double begin = AudioClock.Dsp;
+            play.StepFor(1);
+            return Math.Abs(AudioClock.Dsp - begin - 1) < 0.05;
+        });
     }
 }
