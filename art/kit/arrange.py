@@ -85,6 +85,8 @@ def ways(folder, place, plan):
             hotspot["_spawnPointTag"] = f"{place}AccessSpawnPoint"
         elif destination in ("Beach", "Garden", "NimbrelHeights"):
             hotspot["_spawnPointTag"] = f"{destination}TownAccessSpawnPoint"
+        if reach := plan["waysOut"][destination].get("reach"):
+            hotspot["_startVolume"] = {"type": "SphereBoundingVolume", "_radius": reach}
         return {"template": "Places/WayOut", "set": {":StageHotspot": hotspot, "News:MarkerTarget": {"_offScreenMarkerAssetReference": f"Marks/Way{destination}"}}}
 
     def numbered(name, key):

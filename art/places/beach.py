@@ -548,7 +548,7 @@ def game(props):
             "BeachTownAccessSpawnPoint": spot(-17.4, -7.6, 50),
         },
         "waysOut": {
-            "SaltmereBay": spot(-20.9, -5.4, 215)
+            "SaltmereBay": {**spot(-22.6, -3.9, 215), "reach": 2.6}       # from the gate to the path behind it: a finger held to the edge leads home, too
         },
         "lamps": [[x, z] for model, x, z, *_ in props if model == PROP + "lantern"],
         "seats": [
