@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
@@ -11,6 +12,10 @@ namespace Kestry.Vellox.Tests;
 internal static class Game
 {
     private const string MeasuredMachine = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
+
+    /// <summary>Some hundred tests begin it anew, and half of their time would go into the same models and pictures.</summary>
+    [ModuleInitializer]
+    internal static void KeepDecoded() => Decoded.IsKept = true;
 
     public static Stages.Stage? Place => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
 

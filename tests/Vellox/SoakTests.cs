@@ -6,11 +6,14 @@ namespace Kestry.Vellox.Tests;
 
 /// <summary>A small child at the mouse, many times faster than real: taps anywhere, holds, presses Escape, closes the game and comes back.</summary>
 [Trait("Length", "Long")]
-public sealed class SoakTests
+public sealed class SoakTests : IDisposable
 {
     private readonly Queue<string> lately = [];
     private Random whim = new(0);
     private double played;
+
+    public SoakTests() => Decoded.IsKept = false;            // memory is as in the program
+    public void Dispose() => Decoded.IsKept = true;
 
     [Theory, InlineData(1)]
     public void Ten_minutes_of_play_break_nothing_and_leave_nothing_behind(int seed)

@@ -16,14 +16,17 @@ internal static class ModelReader
     private const int LargeMesh = 3000;                      // triangles
 
     /// <summary>What can be read on any thread.</summary>
-    public sealed record File(Node[] Nodes, Clip[] Clips);
+    public sealed record File(Node[] Nodes, Clip[] Clips)
+    {
+        public File Copy() => this with { Nodes = [.. Nodes.Select(static node => node with { Meshes = [.. node.Meshes.Select(static mesh => (Mesh)mesh.MakeCopy())] })] };
+    }
     public sealed record Node(string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Mesh[] Meshes);
 
     public static File Read(ContentFile from)
     {
         try
         {
-            return Read(from.ReadBytes());
+            return Decoded.From(from, Read, static file => file.Copy())!;
         }
         catch (Exception e) when (e is ModelException or IOException or ArgumentException or FormatException or OverflowException or NullReferenceException or InvalidOperationException or IndexOutOfRangeException)
         {

@@ -5,7 +5,7 @@ internal static class TextureFile
 {
     public static DecodedPicture Read(ContentFile file)
     {
-        if (DecodedPicture.Read(file.ReadBytes()) is { } read) return read;
+        if (Decoded.From(file, static bytes => DecodedPicture.Read(bytes), static picture => picture with { Pixels = [.. picture.Pixels] }) is { } read) return read;
         Log.Error($"{file}: is no picture; a checked pattern stands in its place");
         return Pattern();
     }
