@@ -31,8 +31,8 @@ public sealed class ThingsTests : IDisposable
             var (beside, bench) = (play.Place("SquareCrate3"), play.Place("SquareBench"));
             Assert.True(Vector3.Distance(beside with { Y = 0 }, bench with { Y = 0 }) > 0.45f, $"the crate lies at {beside}, on the bench at {bench}");
 
-            play.Tap("SquareBench");
-            play.Await("seat: taken");
+            play.StepTowards("SquareCrate2");                // she may stand before the bench, and a finger there would mean her
+            play.TapUntil("SquareBench", () => play.Last("seat") == "taken");
             play.Keep("seated");
             play.StepTowards("BarrelCoral1");
             Assert.Equal("left", play.Last("seat"));
