@@ -43,6 +43,7 @@ public sealed class LessonTests : IDisposable
     {
         _play.Hand.Drag(Play.PointOf(thing), to, frames: 20);
         _play.StepFor(0.5f);
+        Assert.DoesNotContain(thing.AllInChildren<Renderer>(), static part => part.GetBlock().Get<Color>("_Color") == Color.Red);
         _play.Hand.Lift();
         _play.StepFor(1);
     }

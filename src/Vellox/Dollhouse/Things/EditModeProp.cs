@@ -70,7 +70,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     public bool CanPlaceOnStackingSurfaces => _canPlaceOnStackingSurfaces;
     /// <summary>The one that carries it.</summary>
     public int? Finger => _isHold ? _press.FingerId : null;
-    /// <summary>While it is over something that takes it.</summary>
+    /// <summary>Wherever it is held: something takes it there, or it is on its way.</summary>
     public bool IsPreventRedTint { get; set; }
 
     // ---- Life ----

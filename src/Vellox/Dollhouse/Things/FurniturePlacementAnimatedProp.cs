@@ -73,8 +73,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// <summary>The child has put it on a seat.</summary>
     public event Action? Anchored;
 
-    /// <summary>It may be put down on a seat only.</summary>
-    public bool BlockNonAnchorPlacement { get; set; }
+    /// <summary>It may be put down on a seat only. On the way there it is not red: the child does as it was told.</summary>
+    public bool BlockNonAnchorPlacement { get; set => field = IsPreventRedTint = value; }
     public bool IsSeated { get; private set; }
 
     // ---- It is carried ----
