@@ -1,8 +1,10 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Rewards;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Markers;
+using Kestry.Vellox.Progression;
 using Kestry.Vellox.Trotlings;
 using Kestry.Vellox.Trotlings.Proxies;
 using Kestry.Voiceovers;
@@ -97,10 +99,15 @@ public sealed class TownsfolkTests : IDisposable
         Assert.Equal(4, market.Object.AllInChildren<TrotlingProxy>().Length);
     }
 
-    [Fact]
-    public void Nobody_chats_while_the_child_is_busy()
+    [Theory, InlineData("an errand"), InlineData("a gift")]
+    public void Nobody_chats_while_the_child_is_busy(string with)
     {
-        CoreServices.Get<IActivitiesService>()!.StartMission(new Errand());
+        if (with == "an errand") CoreServices.Get<IActivitiesService>()!.StartMission(new Errand());
+        else
+        {
+            CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+            play.StepUntil(static () => CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true });
+        }
         neighbour.Interact();
         play.StepFor(0.5f);
         Assert.False(IsTalking);

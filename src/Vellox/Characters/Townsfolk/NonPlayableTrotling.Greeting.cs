@@ -3,6 +3,7 @@ using Kestry.Tagging;
 using Kestry.Triggers;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
+using Kestry.Vellox.Progression;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Trotlings;
@@ -24,9 +25,11 @@ public sealed partial class NonPlayableTrotling
     public void Interact()
     {
         if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;
-        if (CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true }) return;
-        _speech?.StartSpeaking();
+        if (!IsChildBusy) _speech?.StartSpeaking();
     }
+
+    private static bool IsChildBusy =>
+        CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true } || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
 
     /// <summary>Who was drowned out may greet again at once.</summary>
     private void OnSpeechStarted(TrotlingSpeech speech)
