@@ -3,6 +3,7 @@ using Kestry.Flow;
 using Kestry.Settings;
 using Kestry.UI;
 using Kestry.Vellox.CrystalLumenhall;
+using Kestry.Vellox.Tests.Parents;
 using Kestry.Vellox.UI;
 using Kestry.Vellox.WorldMap;
 
@@ -61,6 +62,26 @@ public sealed class SecondTapTests : IDisposable
             _play.Hand.Tap(gear);                            // now it is meant
             _play.AwaitScreen("LandingPage");
         }
+    }
+
+    [Fact]
+    public void A_double_click_that_closes_the_settings_leaves_the_map_open()
+    {
+        Display.Main.RenderingSize = new(960, 720);          // here one back button lies over the other
+        _play.StartIn("SaltmereBay");
+        _play.OpenMap();
+        for (float seconds = 0; seconds < 0.6f; seconds += 0.1f)
+        {
+            _play.OpenSettings();
+            var back = Play.PointOf(Objects.Find("Home")!);
+            _play.Hand.Tap(back);
+            _play.StepFor(seconds);
+            _play.Hand.Tap(back);
+            _play.StepFor(1);
+            Assert.Equal("WorldMap", FlowManager.Instance.CurrentView!.Name);
+        }
+        _play.Hand.Tap(Play.PointOf(Objects.Find("Back")!));
+        _play.AwaitScreen("SaltmereBay_Stage");
     }
 
     private void LookAtMap(string place)
