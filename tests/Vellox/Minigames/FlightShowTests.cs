@@ -38,6 +38,7 @@ public sealed class FlightShowTests : IDisposable
         Assert.Equal("+8", AwaitScore());
         AwaitNextFigure();
 
+        _play.StepUntil(() => said.Contains("DrawAgain"));   // who has forgotten how
         Draw("Loop", part: 0.5f);                            // and stays there until the time is up
         _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Any(), seconds: 45);
         _play.Hand.Lift();
