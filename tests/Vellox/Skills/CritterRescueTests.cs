@@ -92,6 +92,24 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Fact]
+    public void A_tap_on_who_is_stuck_means_them_whatever_blooms_before_the_hay()
+    {
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        RunAfterGull(static () => Cameras.GetActiveVirtualCamera()?.Name == "Closer");
+        Legs.Stop();
+        play.StepFor(2);                                    // the camera comes
+        var face = Rescue.StuckCritter!.Transform.Position + new Vector3(0, 0.4f, 0);
+        var flower = Objects.Copy(Resources.Load<SceneObject>("Props/Answer")!);
+        flower.Transform.Position = face + (Camera.Main!.Transform.Position - face).Normalized() * 1.5f - new Vector3(0, 0.4f, 0);
+        flower.SetActive(true);
+        play.Step(2);
+        play.Hand.Tap(Camera.Main.WorldToScreen(face).XY());
+        play.StepUntil(static () => !Rescue.CanCritterMove, seconds: 5);
+    }
+
+    [Fact]
     public void Who_leaves_before_the_last_scene_is_over_is_paid_all_the_same()
     {
         Choose("Garrow");

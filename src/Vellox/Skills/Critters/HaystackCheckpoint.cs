@@ -6,6 +6,7 @@ using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Cutscenes;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Skills;
@@ -14,7 +15,7 @@ namespace Kestry.Vellox.Skills;
 /// The end of a rescue: somebody is stuck in the hay. Whoever comes and is played by the child frees it with a touch; the guide runs to its friend,
 /// and they dance. With the end of that scene the rescue is complete.
 /// </summary>
-public sealed class HaystackCheckpoint : PathCheckpoint
+public sealed class HaystackCheckpoint : PathCheckpoint, IInviter
 {
     /// <summary>Metres that the guide keeps from its friend.</summary>
     public const float DistanceFromNPC = 0.3f;
@@ -38,15 +39,16 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     private bool _isOutroPlaying;
 
     public override Tag CollisionTag => StageTags.PlayerCharacter;
+    public Transform Goal => _spawnPoint ?? Transform;
 
     private SequenceHandler? Outro => _sequenceHandler == null ? null : _sequenceHandler;
-    private Vector3 StuckAt => (_spawnPoint ?? Transform).Position;
+    private Vector3 StuckAt => Goal.Position;
 
     public void Setup(SceneObject? critterPrefab, CritterRescueActivityManager activity)
     {
         _activity = activity;
         if (critterPrefab is null) return;
-        var critter = Objects.Copy(critterPrefab, _spawnPoint ?? Transform);
+        var critter = Objects.Copy(critterPrefab, Goal);
         critter.Transform.LocalPosition = Vector3.Zero;
         critter.SetActive(true);
         activity.StuckCritter = critter;
@@ -84,7 +86,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
             // Whoever has come from the viewer's side would hide them both; the scene first stops whoever is on the way.
             DelayCall.ByOneFrame(() =>
             {
-                if (_isOutroPlaying) Listener.StepBeside(_spawnPoint ?? Transform, Camera.Main, spot);
+                if (_isOutroPlaying) Listener.StepBeside(Goal, Camera.Main, spot);
             });
             _orientTimer = new(this, OrientStartTime);
             _orientTimer.Completed += timer =>
