@@ -431,7 +431,7 @@ def sky_way():
     put("BarrelCoral", (6.5, 13.2))
     put("crate", (-10.4, 11.1, 20), (17.7, 13.2, 15), (-17.4, -19.6, 40))  # wherever one stands there is something to carry
     put("Bucket", (-16.6, 3.3, 10))
-    put("PlanterLilac", (19.8, 18.4, -4))
+    put("PlanterLilac", (13.9, 13.5, 100))
 
 
 def animals():
@@ -508,7 +508,7 @@ SPAWNS = {  # where somebody arrives, and the turn
     "CrystalLumenhallPalaceSpawnPoint": (0, 13.6, 0), "FlightShowSpawnPoint": (-15.2, -19.0, 0)
 }
 WAYS = {
-    "Beach": (18.6, -11.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.8, 13.5), "CrystalLumenhall": (0, 18.2),
+    "Beach": (18.6, -11.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.5, 14), "CrystalLumenhall": (0, 18.2),
     "FlightShow": (-13.4, -16.2)
 }
 STROLL = [  # where the crowd likes to go

@@ -2,6 +2,7 @@ using Kestry.Proxies;
 using Kestry.Splines;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
@@ -133,19 +134,44 @@ public sealed class PlacesTests
         {
             walker.Warp(from.Position);
             foreach (var to in ends)
-                if (walker.ComputePath(to.Position, route))
-                    for (int i = 1; i < route.Corners.Count; i++)
-                        foreach (var giver in givers)
-                            if (DistanceToLine(giver, route.Corners[i - 1], route.Corners[i]) < 1.6f) caught.Add($"{giver} on the way from {from.Name} to {to.Name}");
+                if (to != from && walker.ComputePath(to.Position, route))
+                    foreach (var giver in givers)
+                        if (Gap(route, giver) < 1.6f) caught.Add($"{giver} on the way from {from.Name} to {to.Name}");
         }
         Assert.Empty(caught);
-
-        static float DistanceToLine(Vector3 point, Vector3 from, Vector3 to)
-        {
-            var (way, aside) = ((to - from).WithY(0), (point - from).WithY(0));
-            return (aside - way * Math.Clamp(Vector3.Dot(aside, way) / Math.Max(way.LengthSquared(), 1e-6f), 0, 1)).Length();
-        }
     }
+
+    /// <summary>Whoever comes home from the sky would be back there after three steps.</summary>
+    [Theory, MemberData(nameof(Ways))]
+    public void No_way_from_here_to_there_leads_through_a_gate(string path)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
+        var place = path.Split('/')[^2];
+        SetOut(place, play);
+        var walker = Objects.New("Walker").Add<Navigator>();
+        play.Step();
+        var givers = Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition);
+        Vector3[] spots = [.. Below(ways, "SpawnPoints").Concat(Below(ways, "Stroll")).Select(static spot => spot.Position), .. givers];
+        var gates = ways.Find("WaysOut")!.Object.AllInChildren<StageHotspot>(inactive: true);
+
+        var (route, caught) = (new NavigationPath(), new HashSet<string>());
+        foreach (var from in spots)
+        {
+            walker.Warp(from);
+            foreach (var to in spots)
+                if (to != from && walker.ComputePath(to, route))
+                    foreach (var gate in gates)
+                        if (Gap(route, gate.Transform.Position) < gate.StartVolume.Range) caught.Add($"{gate.Name} on the way from {from} to {to}");
+        }
+        Assert.Empty(caught);
+    }
+
+    private static float Gap(NavigationPath route, Vector3 point) => Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
+    {
+        var (way, aside) = ((route.Corners[i] - route.Corners[i - 1]).WithY(0), (point - route.Corners[i - 1]).WithY(0));
+        return (aside - way * Math.Clamp(Vector3.Dot(aside, way) / Math.Max(way.LengthSquared(), 1e-6f), 0, 1)).Length();
+    });
 
     private static List<Transform> Below(Transform ways, string name)
     {
