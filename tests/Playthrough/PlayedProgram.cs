@@ -163,9 +163,6 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>The same, until so many metres are left.</summary>
     public void Walk(string name, double near) => Lead(name, answer => answer == Nowhere || SpotOf(answer) is { } ahead && ahead.More < near);
 
-    /// <summary>The same, until it is not there any more, since the friend has taken it.</summary>
-    public void Fetch(string name) => Lead(name, static answer => answer == Nowhere);
-
     /// <summary>Leads the friend to things that the diary counts, until it says another number or none is left. Says which number.</summary>
     public int Collect(string name, string counter)
     {

@@ -81,6 +81,17 @@ internal static class Game
         play.Step(3);
     }
 
+    /// <summary>Takes another friend out of the tray.</summary>
+    public static void Change(this Play play, string friend)
+    {
+        var tray = Objects.Find("FriendTray")!.Transform;
+        foreach (var face in (string[])[CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID, friend])
+        {
+            play.Hand.Tap(Play.PointOf(tray.FindBelow(face)!.Object));
+            play.StepFor(1.5f);
+        }
+    }
+
     /// <summary>Leads the friend by a held finger, as children do.</summary>
     /// <param name="to">Where it is now; nowhere while there is nothing to go to.</param>
     public static void Lead(this Play play, Func<Vector3?> to, Func<bool> until, float seconds = 60)

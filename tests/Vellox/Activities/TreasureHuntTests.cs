@@ -96,6 +96,40 @@ public sealed class TreasureHuntTests : IDisposable
         BringBack(next);
     }
 
+    [Fact]
+    public void A_finger_leads_to_all_that_was_lost_and_back()
+    {
+        play.Change("Brisa");                               // Tansy would rather follow prints
+        var giver = Meet();
+        Fetch(giver);
+        Thank(giver);
+
+        giver = Meet();
+        play.OpenMap();
+        play.Tap("Back");
+        play.AwaitScreen("SaltmereBay_Stage");
+        play.Change("Coralie");
+        Fetch(giver);
+        Thank(giver);
+
+        Fetch(Meet());
+        play.Travel("Beach");                               // and whoever waits for it waits in vain
+        play.Travel("SaltmereBay");
+        AwaitHunts();
+
+        TreasureHuntNpcSpotHandler Meet()
+        {
+            play.Lead(static () => Givers is [var first, ..] ? first.NPCSpot!.Transform.Position : null, until: () => Activities.IsMissionActive);
+            play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
+            return Givers.Single(static giver => giver.AssociatedItem!.Goal is not null);
+        }
+
+        void Fetch(TreasureHuntNpcSpotHandler giver) =>
+            play.Lead(() => giver.AssociatedItem!.Transform.Position, until: () => giver.AssociatedItem!.Transform.IsChildOf(Friend!.SceneObject!.Transform));
+
+        void Thank(TreasureHuntNpcSpotHandler giver) => play.Lead(() => giver.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
+    }
+
     /// <summary>It opens by itself when nobody taps it.</summary>
     private void OpenGift()
     {
