@@ -5,6 +5,7 @@ using Kestry.UI;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Markers;
+using Kestry.Vellox.Progression;
 using Kestry.Vellox.Skills;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.WorldMap;
@@ -32,6 +33,8 @@ public sealed class HoofprintTests : IDisposable
     private Vector3 Start => Skill.CurrentStartPoint!.Spot!.Transform.Position;
     private static int Paid => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
     private static int Earned => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
+    private static Vector3? WayBack => Objects.Find("WayBack(Clone)")?.Transform.Position;
+    private static bool IsGiftShown => Objects.FindFirst<ShimmerPayoffController>() is not null;
     private static bool IsMending => Objects.FindFirst<TansySkillPayoffVisuals>() is not null;
 
     private void Choose(string friend)
@@ -102,6 +105,37 @@ public sealed class HoofprintTests : IDisposable
         GoTo(Vector3.Zero);
         play.StepFor(900, 0.25f);
         Assert.NotEqual(start, Start);
+    }
+
+    [Fact]
+    public void A_finger_leads_Tansy_along_the_prints_and_back_to_them()
+    {
+        Choose("Brisa");
+        LeadToStart(until: static () => Objects.Find("CloseArea") is not null);    // she cannot help, and the faces open
+        play.StepFor(1);
+        Choose("Tansy");
+        Follow();
+        play.StepUntil(static () => IsGiftShown, seconds: 20);                     // the ring of shimmer is worth a first one, which opens by itself
+        play.StepUntil(static () => !IsGiftShown, seconds: 30);
+
+        play.Travel("Beach");
+        play.Travel("SaltmereBay");
+        LeadToStart(until: () => Skill.IsActive);
+        play.StepUntil(() => Trail.IsActive, seconds: 8);
+        var prints = Enumerable.Range(0, Trail.LastActiveCheckpointIndex + 1).Select(Trail.GetCheckpointPosition).ToArray();
+        var away = Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).MaxBy(spot => prints.Min(print => Vector3.Distance(spot, print)));
+        play.Lead(() => away, until: static () => WayBack is not null);
+        play.Lead(static () => WayBack, until: static () => WayBack is null);
+        Assert.True(Trail.IsActive);
+        Follow();
+
+        void LeadToStart(Func<bool> until) => play.Lead(() => Skill.CurrentStartPoint is null ? null : Start, until);
+
+        void Follow()
+        {
+            play.Lead(() => Trail.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => IsMending);
+            play.StepUntil(() => !Skill.IsActive);
+        }
     }
 
     [Fact]
