@@ -8,12 +8,13 @@ using Raylib_cs;
 
 // "trotlings [scene] [level=Low] [size=1280x720] [diary=yes] [developer=CODE]": without a scene it begins where the game begins.
 // For trials: "player=FOLDER" plays with the saved game of that folder, "servers=yes" joins the servers that tests/Servers plays on this machine,
-// "fetch=PATH" then downloads a file of their content.
+// "fetch=PATH" then downloads a file of their content; "speed=2" lets the clock run twice as fast, "pictures=5" draws no more than that in a second.
 
 // Stored numbers, signatures and keys depend on it.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 
 var options = args.Where(argument => argument.Contains('=')).Select(argument => argument.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
+float speed = float.Parse(options.GetValueOrDefault("speed", "1"));
 int[] size = [.. options.GetValueOrDefault("size", "0x0").Split('x').Select(int.Parse)];
 
 Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKind.Exception ? $"{kind}: {trace}" : $"{kind}: {text}");
@@ -33,6 +34,7 @@ var types = Task.Run(static () => KnownTypes.Add(Assembly.Load("Kestry"), Assemb
 Scene.LoadAsync(args.FirstOrDefault(argument => !argument.Contains('=')) ?? "0");
 using var loudspeaker = new Loudspeaker();
 using var window = new Window(size[0], size[1], App.ProductName);
+if (options.TryGetValue("pictures", out var most)) window.MostPictures = float.Parse(most);
 types.Wait();
 if (options.ContainsKey("servers")) Kestry.Configurations.TrialServers.Join();
 if (options.TryGetValue("fetch", out var wanted)) Kestry.Downloads.RefreshContentAction.Wanted = wanted;
@@ -57,7 +59,7 @@ while (!App.HasQuit)
     if (Raylib.WindowShouldClose()) App.Quit();
     if (onlyCopy.IsCalled()) Window.ComeForward();
     App.Follow(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
-    FrameLoop.Step(seconds);
+    FrameLoop.Step(seconds * speed);
     diary?.Write();
 }
 foreach (var signal in signals) signal.Dispose();

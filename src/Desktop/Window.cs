@@ -16,8 +16,12 @@ internal sealed class Window : IDisposable
     private readonly bool isRemembered;
     private Vector2 size;
     private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
+    private double nextPicture;
 
     public ScreenPainter Painter { get; }
+
+    /// <summary>In a second. Time passes in steps as small as ever.</summary>
+    public float MostPictures { get; set; } = float.PositiveInfinity;
 
     /// <summary>Where in the window the picture lies, in pixels from its lower left corner.</summary>
     public Rect Area { get; private set; }
@@ -75,6 +79,8 @@ internal sealed class Window : IDisposable
     private void Draw()
     {
         TakeSize();
+        if (Clock.RealTime < nextPicture) return;
+        nextPicture = Clock.RealTime + 1 / MostPictures;
         Painter.Draw();
         Painter.Show(Area, size);
         Raylib.SwapScreenBuffer();

@@ -76,7 +76,7 @@ internal sealed class PlayedProgram : IDisposable
 
     private void Open(string[] options)
     {
-        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes", .. options], display);
+        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes", "speed=2", "pictures=5", .. options], display);
         DataReceivedEventHandler hear = (_, line) =>
         {
             if (line.Data is null) return;
@@ -670,6 +670,7 @@ internal sealed class PlayedProgram : IDisposable
         start.Environment["PATH"] = $"{folder}:{start.Environment["PATH"]}";
         start.Environment["XDG_DATA_HOME"] = player;
         start.Environment["LANG"] = "en_US.UTF-8";
+        start.Environment["LP_NUM_THREADS"] = "1";                           // side by side, more threads for a picture would only wait for each other
         start.Environment["DOTNET_EnableDiagnostics"] = "0";                // its sockets would stay behind when it is killed
         // Should it die, it leaves behind where all its threads were: "dotnet-dump analyze" or a debugger tells.
         start.Environment["DOTNET_DbgEnableMiniDump"] = "1";
