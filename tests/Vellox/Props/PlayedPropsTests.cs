@@ -99,12 +99,14 @@ public sealed class PlayedPropsTests : IDisposable
     [Fact]
     public void Whatever_a_place_is_built_on_its_things_lie_there_and_nothing_hangs_in_the_air()
     {
-        foreach (var place in (ReadOnlySpan<string>)["Beach", "Garden", "NimbrelHeights"])
+        foreach (var place in (ReadOnlySpan<string>)["Beach", "Garden", "NimbrelHeights", "SaltmereBay"])
         {
             play.Travel(place);
             play.StepFor(1);
             var things = Objects.FindActive<AdventureModeProp>();
             Assert.NotEmpty(things);
+            // But for the balls: somebody may have kicked them.
+            Assert.All(things.OfType<StackableNavMeshProp>(), thing => Assert.True(Vector3.Distance(thing.Transform.Position, thing.Proxy!.Transform.Position) < 0.2f, $"{place}: {thing.Proxy!.Name} does not stay where it was put, at {thing.Transform.Position}"));
             Assert.All(things, thing => Assert.False(thing.Object.Get<Rigidbody>()?.Kinematic == true, $"{place}: {thing.Name} hangs at {thing.Transform.Position}"));
         }
     }

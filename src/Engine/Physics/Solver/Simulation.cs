@@ -18,8 +18,11 @@ internal static class Simulation
 
     static Simulation() => Statics.Resetting += Reset;
 
-    /// <summary>The solver's world. It is made with the first collider.</summary>
-    public static World World => world ??= new World { BroadPhaseFilter = new Filter() };
+    /// <summary>
+    /// The solver's world. It is made with the first collider. By itself it would settle contacts in an order that is another one in each process, and
+    /// no play would happen the same way twice.
+    /// </summary>
+    public static World World => world ??= new World { BroadPhaseFilter = new Filter(), SolveMode = SolveMode.Deterministic };
     public static bool IsEmpty => world is null && noted.Count == 0;
     public static Meetings3D Meetings { get; } = new();
     /// <summary>The body whose object is being moved by the solver, not by code.</summary>

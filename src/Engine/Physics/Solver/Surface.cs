@@ -120,8 +120,8 @@ internal sealed class Surface : RigidBodyShape, IShape
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 solid.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // A single stone of a pavement bears only what lies over it.
-                if (height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Slack || triangle.IsBelow(lowest)) a = lowest;
+                // A single stone of a pavement bears only what lies over it. A ball is borne below its middle, or it would roll off to a side as it lands.
+                if (solid.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Slack || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;
             }

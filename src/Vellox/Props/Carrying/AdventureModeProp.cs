@@ -31,9 +31,11 @@ public class AdventureModeProp : StageModeProp
         Settle();
     }
 
-    private void Settle()
+    private bool Settle()
     {
-        if (Rigidbody is { Kinematic: false } && IsEarly) _settling = StartTask(WaitForWhatLiesBelow(Rigidbody));
+        if (Rigidbody is not { Kinematic: false } body || !IsEarly) return false;
+        _settling = StartTask(WaitForWhatLiesBelow(body));
+        return true;
     }
 
     protected override void OnDisabled()
@@ -86,7 +88,8 @@ public class AdventureModeProp : StageModeProp
         if (IsHeld && CharacterUtilities.IsControlsLocked) LetGo();
         base.LateUpdate();
         bool isAtRest = Rigidbody is { IsAtRest: true };
-        if (!isAtRest && !IsHeld && _restsAt is { } place && Vector3.Distance(place, Transform.Position) < Start) Settle();    // what it stood on may have gone
+        // What it stood on may have gone: then it hangs where it lay, or it would come to lie a little lower each time.
+        if (!isAtRest && !IsHeld && _restsAt is { } place && Vector3.Distance(place, Transform.Position) < Start && Settle()) Transform.Position = place;
         bool isStranded = isAtRest && _restsAt is null && Proxy != null && !AdventureModePropProxy.IsReachable(Transform.Position);
         _restsAt = isAtRest ? Transform.Position : null;
         if (!_isSunk && !IsHeld && (isStranded || Depths.Swallow(Transform.Position))) StartTask(Sink());
