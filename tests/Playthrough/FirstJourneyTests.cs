@@ -10,6 +10,7 @@ public sealed class FirstJourneyTests : IDisposable
     [Fact]
     public void From_the_splash_into_the_town_to_the_beach_and_home()
     {
+        Vector3 barrel;
         using (var play = new PlayedProgram(player))
         {
             play.AwaitScreen("LANDING_PAGE");
@@ -39,11 +40,10 @@ public sealed class FirstJourneyTests : IDisposable
             play.WalkTo("SaltmereBay");
             play.Keep("back-in-town");
 
-            play.Press("Escape");
-            play.AwaitScreen("QUIT_PROMPT");
-            play.Keep("leaving");
-            play.Tap("Leave");
-            play.AwaitEnd();
+            play.StepTowards("BarrelCoral2");
+            barrel = play.Place("BarrelCoral2");
+            play.Carry("BarrelCoral2", towards: "TownCenterSpawnPoint");
+            play.LoseScreen();
         }
 
         using (var play = new PlayedProgram(player))
@@ -58,7 +58,15 @@ public sealed class FirstJourneyTests : IDisposable
             play.Await("voice: VO_FRIEND_TANSY");
             play.Await("voice: VO_IDEA_TOYS");
             play.StepTowards("SquareBench");
-            play.CheckForErrors();
+            var put = play.Place("BarrelCoral2");            // where the hand held it at last
+            Assert.True(Vector3.Distance(put, barrel) > 0.5f, "the barrel is back at its first place");
+            Assert.InRange(put.Y, -0.1f, 0.15f);
+
+            play.Press("Escape");
+            play.AwaitScreen("QUIT_PROMPT");
+            play.Keep("leaving");
+            play.Tap("Leave");
+            play.AwaitEnd();
         }
     }
 }

@@ -200,32 +200,23 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Leads the friend to who gives a mission of that kind. Whoever else has a wish on the way is left alone, by way of another place.</summary>
     public void WalkIntoMission(string kind, string name, string place, string otherPlace)
     {
-        LeadUndisturbed(name, static _ => false, kind, place, otherPlace);
-        lock (lines) read = lines.Count;                     // what is awaited from now on is its end
-    }
-
-    /// <summary>Leads the friend near somebody who has nothing to ask of her, and leaves others alone in the same way.</summary>
-    public void Visit(string name, double near, string place, string otherPlace) =>
-        LeadUndisturbed(name, answer => SpotOf(answer) is { } ahead && ahead.More < near, "none", place, otherPlace);
-
-    private void LeadUndisturbed(string name, Predicate<string> isOver, string wantedMission, string place, string otherPlace)
-    {
         while (true)
         {
-            Lead(name, answer => Last("mission") is not ("" or "none") || Last("screen") == "FLIGHT_SHOW" || Last("stage") != place || isOver(answer));
+            Lead(name, _ => Last("mission") is not ("" or "none") || Last("screen") == "FLIGHT_SHOW" || Last("stage") != place);
             if (Last("screen") == "FLIGHT_SHOW") LeaveShow();        // its star lay in the way
             else if (Last("stage") != place)                         // or a road
             {
                 Await(() => Last("loading screen") == "hidden", "the other place did not appear");
                 Travel(place);
             }
-            else if (Last("mission") == wantedMission) return;
+            else if (Last("mission") == kind) break;
             else
             {
                 Travel(otherPlace);
                 Travel(place);
             }
         }
+        lock (lines) read = lines.Count;                     // what is awaited from now on is its end
     }
 
     public void LeaveShow()
@@ -306,16 +297,12 @@ internal sealed class PlayedProgram : IDisposable
     public bool HasWay(string name) => Ask("way", name) is not null;
     public void AwaitWay(string name) => Await(() => HasWay(name), $"no way leads to \"{name}\"");
 
-    /// <summary>Takes a thing and puts it down some steps from the friend, on the way to something else.</summary>
+    /// <summary>Takes a thing and holds it some steps from the friend, on the way to something else.</summary>
     public void Carry(string name, string towards)
     {
         AwaitWay(towards);
-        AwaitStill(name);
-        Hand("mousedown", "1");
-        Wait(0.3);
+        Take(name);
         PointTo(Ask("way", towards)!);
-        Wait(0.5);
-        Hand("mouseup", "1");
         Wait(0.5);
     }
 
@@ -345,33 +332,8 @@ internal sealed class PlayedProgram : IDisposable
         Await(() => IsStill("CloseButton"), $"\"{name}\" was not put down");
     }
 
-    /// <summary>Takes a thing and lets it go over another one. The friend goes near first, where a ball has led her away.</summary>
-    public void Put(string name, string onto)
-    {
-        if (!IsInSight()) Walk(onto, until: IsInSight);
-        AwaitStill(onto);
-        Take(name);
-        PointAbove();
-        Wait(0.7);
-        Await(() =>
-        {
-            PointAbove();                                    // the view may go along
-            return IsStill(name);
-        }, $"\"{name}\" did not follow the finger");
-        Hand("mouseup", "1");
-        Await(() => Last("holds") == "nothing", $"\"{name}\" was not let go");
-
-        bool IsInSight() => Ask("where", onto) is { X: > 0.1 and < 0.9, Y: > 0.1 and < 0.9 };
-
-        // The hand holds it by its middle, and it is its foot that counts.
-        void PointAbove()
-        {
-            if (Ask("where", onto) is { } there) PointTo(there with { Y = there.Y - there.More * 0.42 });
-        }
-    }
-
     /// <summary>Somebody may walk by just then, and is touched instead: they are let go, and it begins anew.</summary>
-    public void Take(string name) => Await(() =>
+    private void Take(string name) => Await(() =>
     {
         Hand("mouseup", "1");
         AwaitStill(name);

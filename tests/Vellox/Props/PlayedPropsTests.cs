@@ -245,6 +245,43 @@ public sealed class PlayedPropsTests : IDisposable
         AssertAt(top, "SquareCrate3");
     }
 
+    [Fact]
+    public void A_child_piles_things_up_and_finds_them_the_next_day_also_what_was_in_the_hand()
+    {
+        Carry("SquareCrate3", onto: "SquareBench");          // where it has no room: it comes down beside
+        Assert.InRange((Thing("SquareCrate3").Position - Thing("SquareBench").Position).WithY(0).Length(), 0.45f, 2);
+        Carry("SquareCrate1", onto: "SquareCrate2");
+        Vector3 below = Thing("SquareCrate2").Position, above = Thing("SquareCrate1").Position;
+        Assert.InRange(above.Y - below.Y, 0.65f, 0.8f);
+        var barrel = Thing("BarrelCoral1").Position;
+        play.Hand.Drag(Play.PointOf(Thing("BarrelCoral1").Object), OnScreen(barrel + new Vector3(-1.5f, 0.5f, 0)), frames: 20);
+
+        play.Restart();
+        play.Hand.Lift();
+        Begin();
+        AssertAt(below, "SquareCrate2");
+        AssertAt(above, "SquareCrate1");
+        Assert.InRange((Thing("BarrelCoral1").Position - barrel).WithY(0).Length(), 0.7f, 3);
+        Assert.InRange(Thing("BarrelCoral1").Position.Y, -0.1f, 0.15f);
+
+        void Carry(string name, string onto)
+        {
+            play.Hand.Press(Play.PointOf(Thing(name).Object));
+            for (int i = 0; i < 60; i++) play.Hand.Move(OnScreen(Thing(onto).Position + Up(1.05f)));          // the view may go along
+            play.Hand.Lift();
+            play.StepFor(2);
+        }
+    }
+
+    [Fact]
+    public void A_friend_who_is_led_to_a_skittle_runs_into_it()
+    {
+        play.Travel("Beach");
+        var skittle = Thing("Skittle1");
+        var before = skittle.Position;
+        play.Lead(() => before, until: () => Vector3.Distance(skittle.Position, before) > 0.1f);
+    }
+
     private static void AssertAt(Vector3 place, string name) =>
         Assert.True(Vector3.Distance(place, Thing(name).Position) < 0.1f, $"{name} is at {Thing(name).Position} and not at {place}");
 }

@@ -75,6 +75,42 @@ public sealed class TravelTests
         static IEnumerable<StageHotspot> OpenRoads() => Objects.FindActive<StageHotspot>().Where(road => road.Transform.IsChildOf(Game.Place!.Transform));
     }
 
+    [Fact]
+    public void A_finger_leads_over_each_road_there_and_back_and_a_pumpkin_lies_where_it_was_put()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.Tap("Brisa");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        foreach (var place in (string[])["NimbrelHeights", "Beach", "Garden"])
+        {
+            play.Travel(place);
+            WalkTo("SaltmereBay");
+            WalkTo(place);                                   // the road begins where the other one ended
+        }
+
+        var before = Pumpkin.Position;
+        play.Lead(() => before, until: () => Vector3.Distance(CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position, before) < 2);
+        var way = new WayAhead();
+        Assert.True(way.Find(Objects.Find("GardenCenterSpawnPoint")!.Transform.Position));
+        play.Hand.Drag(Play.PointOf(Pumpkin.Object), way.Finger, frames: 20);
+        play.Hand.Lift();
+        play.StepFor(1);
+        var put = Pumpkin.Position;
+        Assert.True(Vector3.Distance(put, before) > 0.7f, "the pumpkin is back at its first place");
+        WalkTo("SaltmereBay");
+        WalkTo("Garden");
+        Assert.InRange(Vector3.Distance(Pumpkin.Position, put), 0, 0.1f);
+
+        void WalkTo(string place)
+        {
+            play.Lead(() => Objects.Find("WaysOut")?.Transform.FindBelow(place)?.Position, until: static () => Game.IsCovered);
+            play.Arrive(place);
+        }
+    }
+
+    private static Transform Pumpkin => Objects.Find("PumpkinHoney2")!.Transform.Child(0);
+
     /// <summary>Somebody in a place for whom its roads wait.</summary>
     private static SceneObject Player()
     {
