@@ -72,6 +72,21 @@ public sealed class StrollerTests : IDisposable
     }
 
     [Fact]
+    public void Two_who_chat_where_the_child_wants_to_go_let_her_through()
+    {
+        var wanted = new Vector3(4.4f, 0, 3.2f);
+        people[0].Get<Navigator>()!.Warp(wanted);
+        people[1].Get<Navigator>()!.Warp(new(4.2f, 0, 2.1f));
+        tansy.Warp(new(2, 0, 2));
+        for (int tries = 0; Vector3.Distance(tansy.Transform.Position, wanted) > 0.3f; tries++)
+        {
+            Assert.InRange(tries, 0, 10);
+            tansy.Destination = wanted;
+            play.StepFor(1);
+        }
+    }
+
+    [Fact]
     public void Nobody_stays_between_the_friend_and_the_eye()
     {
         foreach (var other in people[1..]) other.Object.SetActive(false);

@@ -17,6 +17,7 @@ public sealed class Stroller : Component
     private const float Distance = 1.5f, InFront = 3.5f;    // that people keep to the child, and to what the child looks at
     private const float TurnsPerSecond = 160;               // degrees
 
+    private static readonly float[] sides = [-90, 90];      // degrees
     private static readonly List<Stroller> everybody = [];
     private static readonly List<Vector3> choices = [];
     private static readonly NavigationPath way = new();
@@ -57,7 +58,7 @@ public sealed class Stroller : Component
         if (_agent == null || promenade == null) return;
         var child = CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Agent;
         sinceAside += Clock.Delta;
-        if (child != null && !isGivingWay && (IsInTheWayOf(child, out var aside) || IsBefore(child, out aside))) GiveWay(aside);
+        if (child != null && !isGivingWay && (IsInTheWayOf(child, out var aside) || IsBefore(child, out aside) || IsHoldingUp(child, out aside))) GiveWay(aside);
         else if (!isGivingWay && QuietPlace.At(_agent.Destination) is { } quiet) Leave(quiet);
         else if (_agent.HasPath) Walk(child);
         else Stand(child);
@@ -292,6 +293,16 @@ public sealed class Stroller : Component
         var apart = Transform.Position - child.Transform.Position;
         aside = child.Transform.Position + new Vector3(apart.X < 0 ? -Distance : Distance, 0, apart.Z / 2);
         return sinceAside > Patience && !_agent!.HasPath && apart.Z is < -0.1f and > -InFront && Math.Abs(apart.X) < PersonalSpace;
+    }
+
+    /// <summary>A child who stays so close after hello wants to go on, and this one stands there. On one of both sides there may be no room.</summary>
+    private bool IsHoldingUp(Navigator child, out Vector3 aside)
+    {
+        aside = default;
+        var apart = (Transform.Position - child.Transform.Position) with { Y = 0 };
+        if (attended < Courtesy || sinceAside < Hesitation || apart.Length() > PersonalSpace) return false;
+        aside = child.Transform.Position + Vector3.Transform(apart.Normalized(), Maths.Turn(Dice.Pick(sides), Vector3.UnitY)) * Distance;
+        return true;
     }
 
     private void GiveWay(Vector3 aside)
