@@ -163,14 +163,6 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>The same, until so many metres are left.</summary>
     public void Walk(string name, double near) => Lead(name, answer => answer == Nowhere || SpotOf(answer) is { } ahead && ahead.More < near);
 
-    /// <summary>Leads the friend to things that the diary counts, until it says another number or none is left. Says which number.</summary>
-    public int Collect(string name, string counter)
-    {
-        var before = Last(counter);
-        Lead(name, answer => answer == Nowhere || Last(counter) != before);
-        return int.Parse(Last(counter), CultureInfo.InvariantCulture);
-    }
-
     /// <summary>Over the road that leads there.</summary>
     public void WalkTo(string place)
     {

@@ -6,6 +6,8 @@ using Kestry.Inventory;
 using Kestry.Rewards;
 using Kestry.Sprites;
 using Kestry.UI;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
 
@@ -46,13 +48,14 @@ public sealed class ShimmerTests : IDisposable
         return found;
     }
 
+    private SceneObject? Nearest() => Lying().MinBy(static shimmer => Vector3.Distance(Friend!.SceneObject!.Transform.Position, shimmer.Transform.Position));
+
     /// <summary>The friend goes to the nearest one, whoever stands before it and would take a finger; another one may lie on the way around them.</summary>
     private void FetchOne()
     {
         int had = Counter.Value;
-        var place = Friend!.SceneObject!.Transform.Position;
-        var nearest = Lying().MinBy(shimmer => Vector3.Distance(place, shimmer.Transform.Position))!;
-        var legs = Friend.GetCachedComponent<ICharacterNavigator>()!;
+        var nearest = Nearest()!;
+        var legs = Friend!.GetCachedComponent<ICharacterNavigator>()!;
         play.StepUntil(() =>
         {
             if (legs.Agent is { HasPath: false }) legs.SetDestination(nearest.Transform.Position, false);
@@ -105,6 +108,28 @@ public sealed class ShimmerTests : IDisposable
         Assert.Equal(after, Owned());
         play.StepFor(3);
         Assert.Null(Gift);
+    }
+
+    /// <summary>Until a quest is over nothing else lies there, and no gift comes: who has no time for it travels on.</summary>
+    [Fact]
+    public void A_finger_leads_from_a_quest_that_is_left_to_twenty_shimmers_and_their_gift()
+    {
+        var before = Owned();
+        var giver = Objects.FindFirst<TreasureHuntNpcSpotHandler>()!.NPCSpot!.Transform;
+        play.Lead(() => giver.Position, until: IsAsked);
+        while (Gift is null)
+        {
+            play.Lead(() => Nearest()?.Transform.Position, until: () => Gift is not null || IsAsked() || Lying().Count == 0);
+            play.StepFor(2);                                // the last ones are still on their way into the bar
+            if (Gift is null) play.Travel(Game.Place!.Name == "SaltmereBay" ? "Beach" : "SaltmereBay");
+        }
+        OpenGift();
+        play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+        play.StepFor(1);
+        Assert.NotEqual(before, Owned());
+        play.OpenMap();
+
+        static bool IsAsked() => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
     }
 
     [Fact]
