@@ -12,7 +12,7 @@ namespace Playthrough.Tests;
 /// <example><code>
 /// using var play = new PlayedProgram(player);
 /// play.GoOutWith("Tansy");
-/// play.Walk("SquareBench");
+/// play.WalkTo("Beach");
 /// </code></example>
 internal sealed class PlayedProgram : IDisposable
 {
@@ -160,9 +160,6 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>The same, until something is so.</summary>
     public void Walk(string name, Func<bool> until) => Lead(name, _ => until());
 
-    /// <summary>The same, until so many metres are left.</summary>
-    public void Walk(string name, double near) => Lead(name, answer => answer == Nowhere || SpotOf(answer) is { } ahead && ahead.More < near);
-
     /// <summary>Over the road that leads there.</summary>
     public void WalkTo(string place)
     {
@@ -189,28 +186,6 @@ internal sealed class PlayedProgram : IDisposable
             return Last("screen") == "WORLD_MAP";            // or a gift has come in between, or the friend just went through a gate
         }, "the map did not open");
 
-    /// <summary>Leads the friend to who gives a mission of that kind. Whoever else has a wish on the way is left alone, by way of another place.</summary>
-    public void WalkIntoMission(string kind, string name, string place, string otherPlace)
-    {
-        while (true)
-        {
-            Lead(name, _ => Last("mission") is not ("" or "none") || Last("screen") == "FLIGHT_SHOW" || Last("stage") != place);
-            if (Last("screen") == "FLIGHT_SHOW") LeaveShow();        // its star lay in the way
-            else if (Last("stage") != place)                         // or a road
-            {
-                Await(() => Last("loading screen") == "hidden", "the other place did not appear");
-                Travel(place);
-            }
-            else if (Last("mission") == kind) break;
-            else
-            {
-                Travel(otherPlace);
-                Travel(place);
-            }
-        }
-        lock (lines) read = lines.Count;                     // what is awaited from now on is its end
-    }
-
     public void LeaveShow()
     {
         Await(() =>
@@ -221,20 +196,6 @@ internal sealed class PlayedProgram : IDisposable
             Hand("click", "1");
             return false;
         }, "nobody left the show", PatienceOnTheWay);
-    }
-
-    /// <summary>Takes another friend out of the tray, which opens and closes by itself, too.</summary>
-    public void Change(string from, string to)
-    {
-        Await(() =>
-        {
-            if (Last("friend") == to) return true;
-            if (Ask("where", "FriendTray/" + (Ask("where", "FriendTray/" + to) is { More: > 0 } ? to : from)) is not { } face) return false;
-            PointTo(face);
-            Hand("click", "1");
-            Wait(1.5);
-            return false;
-        }, $"{to} did not come");
     }
 
     private void Lead(string name, Predicate<string> isOver)

@@ -81,15 +81,18 @@ internal static class Game
         play.Step(3);
     }
 
-    /// <summary>Takes another friend out of the tray.</summary>
+    /// <summary>Takes another friend out of the tray, which opens and closes by itself, too.</summary>
     public static void Change(this Play play, string friend)
     {
         var tray = Objects.Find("FriendTray")!.Transform;
-        foreach (var face in (string[])[CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID, friend])
+        play.StepUntil(() =>
         {
-            play.Hand.Tap(Play.PointOf(tray.FindBelow(face)!.Object));
+            var played = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID;
+            if (played == friend) return true;
+            play.Hand.Tap(Play.PointOf(tray.FindBelow(Objects.Find("CloseArea") is null ? played : friend)!.Object));
             play.StepFor(1.5f);
-        }
+            return false;
+        });
     }
 
     /// <summary>Leads the friend by a held finger, as children do.</summary>

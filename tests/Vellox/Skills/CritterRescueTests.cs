@@ -36,6 +36,7 @@ public sealed class CritterRescueTests : IDisposable
     private static float Gap => Vector3.Distance(Gull, Friend!.SceneObject!.Transform.Position);
     private static int Paid => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
     private static bool IsCalling => Objects.Find("Exclamation") is not null;
+    private static Vector3? Hay => Objects.FindFirst<HaystackCheckpoint>()?.Transform.Position;
     private static bool IsLedBack => Objects.FindActive<MarkerTarget>().Any(static marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, Gull) < 0.1f);
 
     private void Choose(string friend)
@@ -89,6 +90,25 @@ public sealed class CritterRescueTests : IDisposable
         play.StepUntil(static () => IsSeenByZone && Cameras.CameraZones!.All(static zone => zone.CanGrabCamera), seconds: 1);
         Assert.False(Rescue.NPC!.ActiveInHierarchy);        // there is a rest now
         play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_WELL_DONE" });
+    }
+
+    [Fact]
+    public void A_finger_leads_Garrow_after_the_gull_again_when_he_is_called_back()
+    {
+        Choose("Garrow");
+        Follow(until: static () => IsCalling);
+        play.Change("Brisa");
+        Assert.False(Rescue.IsActive);
+        play.Change("Garrow");
+        Follow(until: static () => Hay is not null);
+        play.Lead(static () => Hay, until: static () => !Rescue.IsActive);
+
+        void Follow(Func<bool> until)
+        {
+            play.Lead(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true } ? Gull : null, until: static () => Rescue.IsActive);
+            AwaitTrail();
+            play.Lead(static () => Gull, until);
+        }
     }
 
     [Fact]
