@@ -11,6 +11,7 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Hunts in the real town. The friend is put where the child would walk.</summary>
+[Trait("Length", "Medium")]
 public sealed class TreasureHuntTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();

@@ -13,6 +13,7 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Rescues on the real Beach. The friend is put beside the gull, and runs after it then as the child would send it.</summary>
+[Trait("Length", "Long")]
 public sealed class CritterRescueTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();

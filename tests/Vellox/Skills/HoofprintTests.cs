@@ -13,6 +13,7 @@ using Kestry.Vellox.WorldMap;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Trails of prints in the real town. The friend is put where the child would walk.</summary>
+[Trait("Length", "Medium")]
 public sealed class HoofprintTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();
