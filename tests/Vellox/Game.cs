@@ -13,9 +13,9 @@ internal static class Game
 {
     private const string MeasuredMachine = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
 
-    /// <summary>Some hundred tests begin it anew, and half of their time would go into the same models and pictures.</summary>
+    /// <summary>Some hundred tests begin it anew, and most of their time would go into the same models and pictures, and into clearing up.</summary>
     [ModuleInitializer]
-    internal static void KeepDecoded() => Decoded.IsKept = true;
+    internal static void BeginQuickly() => (Decoded.IsKept, Memory.IsTidied) = (true, false);
 
     public static Stages.Stage? Place => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
 

@@ -12,7 +12,7 @@ public class StageView : Theatre.StageView
         if (Stage is not Stage stage) return;
         stage.Loaded += OnStageLoaded;
         // The screen before ends with this frame: what it leaves behind must not stand beside the new place.
-        Resources.UnloadUnused().Completed += static () => GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
+        Resources.UnloadUnused().Completed += Memory.Tidy;
         stage.Initialize();
     }
 
@@ -20,7 +20,7 @@ public class StageView : Theatre.StageView
     {
         Resources.UnloadUnused();
         // The loading screen hides the moment that this takes; afterwards nothing may halt, and little is left to collect.
-        GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
+        Memory.TidyAtOnce();
         CoreServices.Get<ILoadingScreensService>()?.HideScreen();
     }
 }

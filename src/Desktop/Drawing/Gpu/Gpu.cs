@@ -64,8 +64,7 @@ internal static unsafe partial class Gpu
         nextLook = Clock.UnscaledTime + Pause;
         // By now all that is new has been drawn, and the driver has compiled what it needs for it.
         if (hasLoaded) hasLoaded = !GiveBackCode();
-        // In the background: the picture goes on.
-        if (Texture.LetGoUnseen()) GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
+        if (Texture.LetGoUnseen()) Memory.Tidy();
     }
 
     /// <summary>False too soon after the last time: it goes by what has stayed where it was since then.</summary>

@@ -204,7 +204,7 @@ public sealed partial class FlowManager
     private static IEnumerator CleanMemory()
     {
         yield return Resources.UnloadUnused();
-        GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
+        Memory.Tidy();
     }
 
     // ---- The loading screen ----
