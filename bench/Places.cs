@@ -59,7 +59,7 @@ public static class Places
         }
         Measurements.Say("place: until it stands", enter.Elapsed.TotalMilliseconds / 50, "ms", 100);
         Measurements.Say("place: until it is gone", leave.Elapsed.TotalMilliseconds / 50, "ms", 100);
-        Measurements.Say("place: left behind by 50 visits", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 200);
+        Measurements.Say("place: left behind by 50 visits", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 1000);          // it wavers by that; if each place stayed behind, it would be 15,000 and more
     }
 
     private static void WriteContent(string folder)

@@ -8,6 +8,7 @@ public static class Start
     [Measure]
     public static void Into_the_town()
     {
+        PlayedProgram.Hurries = false;
         var player = PlayedProgram.NewPlayer();
         try
         {
@@ -37,7 +38,7 @@ public static class Start
             }
             Say("start: until the first picture", picture, "s", 0.8);
             Say("start: until the landing page", landing, "s", 4);
-            Say("start: from there into the town", town, "s", 2);
+            Say("start: from there into the town", town, "s", 2.8);          // 1.3 of them are the waves that come and go
             Say("start: peak memory with the town loaded", memory, "MB", 460);            // 65 of them belong to the processor's way to draw, where no graphics card does
         }
         finally

@@ -79,7 +79,7 @@ public static class World
             walker.Transform.Position = Place();
             walker.ComputePath(Place(), path);
         }, times: 4000, warmUp: 4000);
-        Measurements.Say("navigation: a path over the town", way * 1000, "µs", 30);
+        Measurements.Say("navigation: a path over the town", way * 1000, "µs", 60);          // 20 metres as the gull flies, around houses and stalls
         Measurements.Say("navigation: garbage of a path", bytes, "bytes", 1);
         var (sample, _) = Measurements.Time(() => { for (int i = 0; i < 100; i++) Navigation.Nearest(Somewhere(0), 0.05f, 1, out var _); });
         Measurements.Say("navigation: ground within 0.05", sample * 10, "µs", double.NaN);

@@ -25,6 +25,7 @@ internal sealed class PlayedProgram : IDisposable
     private const int LooksToStepAside = 60;
     private const string Nowhere = "nowhere";
     private static readonly string root = FindRoot();
+    private static readonly string[] hurry = ["speed=2", "pictures=5"];
     private static readonly string[] digits = ["zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"];
     private static readonly System.Threading.Lock building = new();
     private static bool isBuilt;
@@ -39,6 +40,9 @@ internal sealed class PlayedProgram : IDisposable
     private int read;
     private string seenName = "";
     private Spot? seen;
+
+    /// <summary>Twice as fast as children play, and nobody looks at most of the pictures. Not for who measures it.</summary>
+    public static bool Hurries { get; set; } = true;
 
     /// <summary>The folder of a player who knows the film and the town, and mostly the room.</summary>
     public static string NewPlayer(bool knowsRoom = true)
@@ -76,7 +80,7 @@ internal sealed class PlayedProgram : IDisposable
 
     private void Open(string[] options)
     {
-        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes", "speed=2", "pictures=5", .. options], display);
+        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes", .. Hurries ? hurry : [], .. options], display);
         DataReceivedEventHandler hear = (_, line) =>
         {
             if (line.Data is null) return;
@@ -585,7 +589,7 @@ internal sealed class PlayedProgram : IDisposable
         start.Environment["PATH"] = $"{folder}:{start.Environment["PATH"]}";
         start.Environment["XDG_DATA_HOME"] = player;
         start.Environment["LANG"] = "en_US.UTF-8";
-        start.Environment["LP_NUM_THREADS"] = "1";                           // side by side, more threads for a picture would only wait for each other
+        if (Hurries) start.Environment["LP_NUM_THREADS"] = "1";             // side by side, more threads for a picture would only wait for each other
         start.Environment["DOTNET_EnableDiagnostics"] = "0";                // its sockets would stay behind when it is killed
         // Should it die, it leaves behind where all its threads were: "dotnet-dump analyze" or a debugger tells.
         start.Environment["DOTNET_DbgEnableMiniDump"] = "1";

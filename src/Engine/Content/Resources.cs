@@ -16,6 +16,7 @@ public sealed class TextAsset : Asset
 public static class Resources
 {
     private sealed record Kind(Type Makes, Func<ContentFile, object> Read, Func<object, ContentFile, EngineObject?> Make);
+    private sealed record SceneAhead(ContentFile File, Lazy<Blueprint?> Scene);
 
     private static readonly Dictionary<string, Kind> kinds = [];
     private static readonly Dictionary<string, Kind> builders = [];
@@ -26,6 +27,7 @@ public static class Resources
     /// <summary>What is being made, as soon as others may refer to it.</summary>
     private static readonly Dictionary<ContentFile, EngineObject?> making = [];
     private static readonly Dictionary<ContentFile, Operation> underWay = [];
+    private static SceneAhead? ahead;
     /// <summary>Stands for the data of a file that could not be read: the log has it already.</summary>
     internal static readonly object Unreadable = new();
 
@@ -146,6 +148,7 @@ public static class Resources
 
     internal static void Forget()
     {
+        ahead = null;
         loaded.Clear();
         readings.Clear();
         underWay.Clear();
@@ -231,8 +234,23 @@ public static class Resources
         }
     }
 
+    /// <summary>Somebody will soon ask for that scene.</summary>
+    internal static void ReadAhead(ContentFile file)
+    {
+        var scene = new Lazy<Blueprint?>(() => ReadSceneNow(file));
+        ahead = new(file, scene);
+        FrameLoop.Work(() => scene.Value, static _ => { });
+    }
+
     /// <summary>On any thread. Null after a log line.</summary>
     internal static Blueprint? ReadScene(ContentFile file)
+    {
+        if (ahead is not { } begun || begun.File != file) return ReadSceneNow(file);
+        ahead = null;
+        return begun.Scene.Value;
+    }
+
+    private static Blueprint? ReadSceneNow(ContentFile file)
     {
         try
         {

@@ -53,6 +53,12 @@ public sealed class Scene
     /// <summary>Reads the file elsewhere and makes its objects at the start of a later frame. A number names a scene by its build index.</summary>
     public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(nameOrIndex, mode, activate);
 
+    /// <summary>Begins to read its files, for whoever loads it next.</summary>
+    public static void ReadAhead(string nameOrIndex)
+    {
+        if (Scenes.Find(nameOrIndex) is { } file) Resources.ReadAhead(file);
+    }
+
     /// <summary>At the end of this frame. Its objects count as not loaded from now on.</summary>
     public static Operation Unload(Scene scene)
     {

@@ -43,6 +43,18 @@ public sealed class SceneTests : IDisposable
     }
 
     [Fact]
+    public void A_scene_that_was_read_ahead_needs_its_file_no_more()
+    {
+        using var play = new Play();
+        Scene.ReadAhead("Bay");
+        play.Step();
+        File.Delete(Path.Combine(content.Path, "a/Scenes/Bay.scene.json"));
+        Scene.LoadNow("Bay");
+        play.Step();
+        Assert.NotNull(Objects.Find("Bay"));
+    }
+
+    [Fact]
     public void Two_scenes_of_one_name_stand_side_by_side_and_end_by_themselves()
     {
         using var play = new Play();

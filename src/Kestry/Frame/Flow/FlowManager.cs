@@ -79,6 +79,14 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         return false;
     }
 
+    /// <summary>That action will follow: the screen to which it leads is read while something else still covers the display.</summary>
+    public void ReadAhead(string actionKey)
+    {
+        if (FindAction(actionKey)?.View is { } target && Views.GetValueOrDefault(target)?.Name is { } scene) Scene.ReadAhead(scene);
+    }
+
+    private ActionNode? FindAction(string key) => CurrentViewNode?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
+
     /// <summary>A message from the device.</summary>
     public void OnOrientationChange(string message) => OrientationChanged?.Invoke(message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
 
@@ -96,7 +104,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
             return false;
         }
         if (CurrentView is not { } top || CurrentViewNode is not { } node) return Refuse("as the current view is null");
-        if ((node.GetAction(actionKey) ?? FlowActions.GetValueOrDefault(actionKey)) is not { } action) return Refuse($"as it isn't defined in the view {node.Key}");
+        if (FindAction(actionKey) is not { } action) return Refuse($"as it isn't defined in the view {node.Key}");
         LastUsedActionKey = action.Key!;
         if (action.View is { } target && !Views.ContainsKey(target)) return Refuse($"as the view {target} isn't defined");
         if (action.View is null && _viewStack.Count == 1) return Refuse($"as nothing lies under the view {node.Key}");
@@ -227,7 +235,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         ViewNode? boundTo = null;
         ActionNode? action;
         if (_viewNodeOnActionTriggered?.GetAction(actionKey) is { } own) (action, boundTo) = (own, _viewNodeOnActionTriggered);
-        else action = CurrentViewNode?.GetAction(actionKey) ?? FlowActions.GetValueOrDefault(actionKey);
+        else action = FindAction(actionKey);
         if (action is { Queue: true }) _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
     }
 

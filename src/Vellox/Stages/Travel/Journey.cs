@@ -1,4 +1,5 @@
 using Kestry.Core;
+using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Tagging;
 using Kestry.Theatre;
@@ -33,6 +34,7 @@ public static class Journey
         try
         {
             screens.ShowScreen(flowAction, fallbackDefault: true);
+            if (!FlowManager.IsInstanceNull) FlowManager.Instance.ReadAhead(flowAction);
             return true;
         }
         catch (InvalidOperationException e)
