@@ -530,7 +530,11 @@ internal sealed class PlayedProgram : IDisposable
     }
 
     /// <summary>Kept under "out", for people.</summary>
-    public void Keep(string name) => File.WriteAllBytes(Path.Combine(Out(), name + ".png"), Look().EncodePng());
+    public void Keep(string name)
+    {
+        Pause(0.25);                                         // the last picture may be older than what the diary has just said
+        File.WriteAllBytes(Path.Combine(Out(), name + ".png"), Look().EncodePng());
+    }
 
     private Texture Look()
     {
