@@ -129,6 +129,7 @@ public static class Resources
     /// <summary>Whatever nobody uses any more can go from now on, but for settings, which keep their state for the whole run.</summary>
     public static Operation UnloadUnused()
     {
+        ahead = null;                                        // nobody came for it
         foreach (var (file, entry) in loaded)
             if (entry.Asset is null) loaded.TryRemove(file, out _);
             else if (entry.Asset is not SettingsAsset) entry.HoldWeakly();

@@ -23,7 +23,6 @@ namespace Kestry.Vellox.WorldMap;
 public sealed class WorldMapView : View
 {
     private const string HubButtonLocation = "Worldmap";
-
     private const double DoubleClick = 0.7;                  // seconds
 
     private const float MuffledCutoff = 1500, MuffledResonance = 1;
