@@ -268,6 +268,24 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
+    public void What_was_new_gets_its_own_place_when_the_bar_is_closed()
+    {
+        Owned("Furniture").Get("Furniture_Sofa_01")!.IsNew = true;
+        Open("Furniture");
+        var order = Order();
+        Open("Paints");
+        Open("Furniture");
+        Assert.Equal(order, Order());
+        _play.Tap("CloseButton");
+        _play.StepFor(1);
+        _play.Tap("EditButton");
+        _play.StepFor(1);
+        Assert.NotEqual(order, Order());
+
+        static string Order() => string.Join(" ", Tray("Furniture").Items.Select(static item => item.Id));
+    }
+
+    [Fact]
     public void When_all_is_in_the_room_the_tray_says_so()
     {
         var things = Owned("Decoration");

@@ -94,6 +94,7 @@ public sealed class TraysTests : IDisposable
     private static void Reopen(KUICarousel tray)
     {
         tray.Hide(snap: true);
+        tray.ItemManager.ForgetOrder();
         tray.Show(snap: true);
     }
 

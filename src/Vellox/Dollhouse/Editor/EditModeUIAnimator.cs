@@ -48,7 +48,7 @@ public sealed class EditModeUIAnimator : Component
             SetupCurrentBar();
             _editBarPanel!.Show(null, isInstant);
         }
-        else _editBarPanel!.Hide(editButtonIn ? PutTrayAway : null, isInstant);               // while something is carried it keeps its pictures
+        else _editBarPanel!.Hide(editButtonIn ? PutTraysAway : null, isInstant);              // while something is carried it keeps its pictures
         Slide(_cancelPanel!, cancelIn);
         if (editButtonIn) _editButtonBadge!.Refresh();
         Slide(_editButtonPanel!, editButtonIn);
@@ -60,7 +60,11 @@ public sealed class EditModeUIAnimator : Component
         }
     }
 
-    private void PutTrayAway() => ActiveTab.SetTabActive(false);
+    private void PutTraysAway()
+    {
+        ActiveTab.SetTabActive(false);
+        foreach (var tab in _tabBarButtons) tab.Carousel.ItemManager.ForgetOrder();
+    }
 
     public void ToggleWorldMapButtonVisibility(bool isVisible)
     {

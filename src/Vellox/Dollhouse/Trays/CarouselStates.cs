@@ -42,7 +42,6 @@ public sealed class HiddenState(KUICarousel carousel, StateMachine machine) : Ca
     protected override void Begin()
     {
         Carousel.ItemManager.UnloadAllVisuals();
-        Carousel.ItemManager.ForgetOrder();
         Carousel.SetTouchesActive(false);
         if (Carousel.Panel is { } panel) panel.Hide(null, snap: true);
         else Carousel.CarouselRect.Object.SetActive(false);

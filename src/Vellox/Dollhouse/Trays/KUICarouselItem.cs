@@ -44,7 +44,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public bool IsUnearned { get; private set; }
     public bool IsTouched { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
-    /// <summary>It was new when the tray was opened, and stands behind the others until that closes.</summary>
+    /// <summary>It was new when the tray was opened, and stands behind the others until all trays are put away.</summary>
     internal bool CameAsNew { get; set; }
     /// <summary>The list of the tray order in which it stands, and where.</summary>
     internal (string Tray, int Index) Place { get; private set; } = ("", -1);

@@ -106,8 +106,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         _carouselItems.Sort(_itemButtonComparer);
     }
 
-    /// <summary>The tray closes.</summary>
-    internal void ForgetOrder() => _cameAsNew.Clear();
+    /// <summary>What has been seen has its own place when the tray opens next.</summary>
+    public void ForgetOrder() => _cameAsNew.Clear();
 
     /// <summary>By their places in the tray.</summary>
     public void SetupItems()
