@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Rewards;
+using Kestry.Saving;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Minigames.Posters;
 using Kestry.Vellox.Progression;
@@ -32,6 +33,7 @@ public sealed class PosterTests : IDisposable
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static PosterInteractable[] Posters => Objects.FindActive<PosterInteractable>();
     private static int Coloured => Posters.Count(static poster => poster.IsGraffitied);
+    private static IEnumerable<string> Painted => Posters.Where(static poster => poster.IsGraffitied).Select(static poster => poster.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name).Order();
     private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
 
     /// <summary>Shimmer may lie there.</summary>
@@ -62,14 +64,16 @@ public sealed class PosterTests : IDisposable
     [Fact]
     public void Each_picture_gets_its_colours_once_and_keeps_them_for_half_a_day()
     {
-        var picture = Posters[0];
+        var picture = Posters[2];
         Assert.Equal((Pay, true), (Paid(picture), picture.IsGraffitied));
         Assert.Equal(0, Paid(picture));
-        Assert.Equal(Pay, Paid(Posters[1]));
+        Assert.Equal(Pay, Paid(Posters[3]));
 
+        var painted = Painted.ToList();
         now = now.AddHours(11.9);
         play.Restart();
         Visit();
+        Assert.Equal(painted, Painted);
         Assert.Equal(2, Coloured);
         Assert.Equal(Pay, Paid(Posters.First(static poster => !poster.IsGraffitied)));
 
@@ -77,6 +81,18 @@ public sealed class PosterTests : IDisposable
         play.Restart();
         Visit();
         Assert.Equal(0, Coloured);
+    }
+
+    /// <summary>Which ones they were, it does not know.</summary>
+    [Fact]
+    public void An_older_saved_game_keeps_as_many_as_were_painted()
+    {
+        Tap(Posters[0]);
+        Tap(Posters[1]);
+        SaveManager.Instance.Remove("PosterActivityPaintedPictures");
+        play.Restart();
+        Visit();
+        Assert.Equal(2, Coloured);
     }
 
     [Fact]

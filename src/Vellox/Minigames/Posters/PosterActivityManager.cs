@@ -16,6 +16,8 @@ public sealed class PosterActivityManager : IActivityPassive
     private readonly IPosterService? _posterService = CoreServices.Get<IPosterService>();
     private readonly IActivitiesService? _activitiesService = CoreServices.Get<IActivitiesService>();
 
+    private int _paintedPictures;                            // a bit for each
+
     public event Action? ActivityDisabled;
     public event Action? ActivityEnabled;
     /// <summary>One more.</summary>
@@ -50,9 +52,15 @@ public sealed class PosterActivityManager : IActivityPassive
     private void LoadCycle()
     {
         if (_posterService is not { } service) return;
-        if (service.LoadRefreshTime() > Clock.UtcNow) PostersGraffitied = service.LoadPostersGraffitied();
-        else service.SavePostersGraffitied(0);
+        if (service.LoadRefreshTime() <= Clock.UtcNow)
+        {
+            service.SavePostersGraffitied(0);
+            service.SavePaintedPictures(0);
+        }
+        (PostersGraffitied, _paintedPictures) = (service.LoadPostersGraffitied(), service.LoadPaintedPictures());
     }
+
+    public bool IsPainted(int picture) => (_paintedPictures >> picture & 1) == 1;
 
     // ---- One gets its colours ----
 
@@ -63,6 +71,7 @@ public sealed class PosterActivityManager : IActivityPassive
         if (PostersGraffitied++ == 0) service.SaveRefreshTime(Clock.UtcNow.AddHours(service.ShimmerRefreshTime));
         service.PlayGraffitiVoiceOver(PostersGraffitied);
         service.SavePostersGraffitied(PostersGraffitied);
+        service.SavePaintedPictures(_paintedPictures |= 1 << poster.Picture);
         InteractionReport.Close(EventPropertyValue.poster_finder, EventPropertyValue.simple_player_interaction, 0, EventPropertyValue.success, service.ShimmerPerPoster);
         ActivityCompleted?.Invoke();
     }

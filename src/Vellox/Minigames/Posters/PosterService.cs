@@ -7,7 +7,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Minigames.Posters;
 
-/// <summary>What the posters of a place pay, and how many of them have their colours already.</summary>
+/// <summary>What the posters of a place pay, and which of them have their colours already.</summary>
 public interface IPosterService : IActivityService
 {
     int ShimmerPerPoster { get; }
@@ -19,6 +19,9 @@ public interface IPosterService : IActivityService
     int LoadPostersGraffitied();
     void SaveRefreshTime(DateTime dateTime);
     DateTime LoadRefreshTime();
+    /// <param name="pictures">A bit for each that has its colours.</param>
+    void SavePaintedPictures(int pictures);
+    int LoadPaintedPictures();
 }
 
 public sealed class PosterConfiguration : ActivityConfiguration
@@ -44,7 +47,7 @@ public sealed class PosterAssetData : SettingsAsset
 
 public sealed class PosterService : IPosterService
 {
-    private const string PostersGraffitiedKey = "PosterActivityPostersGraffitied", RefreshTimeKey = "PosterActivityRefreshTime";
+    private const string PostersGraffitiedKey = "PosterActivityPostersGraffitied", PaintedPicturesKey = "PosterActivityPaintedPictures", RefreshTimeKey = "PosterActivityRefreshTime";
     private const string AssetData = "Posters/Lines";
     private const int LineCount = 5, SecondsPerHour = 3600;
 
@@ -83,6 +86,15 @@ public sealed class PosterService : IPosterService
     }
 
     public int LoadPostersGraffitied() => SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(PostersGraffitiedKey, 0);
+
+    public void SavePaintedPictures(int pictures)
+    {
+        if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(PaintedPicturesKey, pictures);
+    }
+
+    /// <summary>Older saved games know only how many there were: they get the first ones.</summary>
+    public int LoadPaintedPictures() => SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(PaintedPicturesKey, (1 << LoadPostersGraffitied()) - 1);
+
     public void SaveRefreshTime(DateTime dateTime) => SavedMoment.Save(RefreshTimeKey, dateTime);
     public DateTime LoadRefreshTime() => SavedMoment.Load(RefreshTimeKey, ShimmerRefreshTime * SecondsPerHour);
 

@@ -13,7 +13,7 @@ public sealed class PosterTags(string value) : Tag(value)
 public sealed class PosterSpawnPoint : LayoutSpawnPoint;
 
 /// <summary>
-/// Hangs up one picture after the other. So many of them have their colours already as the child has coloured since the last time when all were new.
+/// Hangs up one picture after the other, on each visit elsewhere. Those that the child has painted since all were new keep their colours.
 /// </summary>
 public sealed class PosterSpawner : LayoutSpawner
 {
@@ -33,8 +33,9 @@ public sealed class PosterSpawner : LayoutSpawner
         ArgumentNullException.ThrowIfNull(spawnedObject);
         var poster = spawnedObject.Get<PosterInteractable>() ?? throw new InvalidOperationException("_assetReference is missing PosterInteractable Component.");
         var manager = ActivityManager!;
-        poster.GraffitiPosterTex = _posterGraffitiTextures[_posterIndex];
-        if (manager.TotalPosters++ < manager.PostersGraffitied) poster.SprayPoster(useFX: false);
+        manager.TotalPosters++;
+        (poster.Picture, poster.GraffitiPosterTex) = (_posterIndex, _posterGraffitiTextures[_posterIndex]);
+        if (manager.IsPainted(_posterIndex)) poster.SprayPoster(useFX: false);
         else poster.SetPosterTexture(_posterTextures[_posterIndex]);
         if (_posterFX[_posterIndex] is { } puff) poster.PosterFX = Objects.Copy(puff, poster.Transform).Get<ParticleSystem>();
         _posterIndex = (_posterIndex + 1) % _posterTextures.Length;
