@@ -129,6 +129,24 @@ public sealed class CarryingTests : IDisposable
         Assert.InRange(crate.Transform.Position.X, -8.1f, -7);
     }
 
+    [Fact]
+    public void Let_go_over_the_sea_it_splashes_there_and_lies_on_the_shore()
+    {
+        var lawn = Objects.Find("Lawn")!.Get<BoxCollider>()!;
+        (lawn.Size, lawn.Center) = (new(40, 1, 28), new(0, 0, -6));
+        Block("SeaBed", new(0, -1.5f, 14), new(40, 1, 12));
+        var splash = Put("Sea", new(0, -0.3f, 0)).Transform.Find("Drops")!.Object.Get<ParticleSystem>()!;
+        Carry(crate, new(0, -0.1f, 10), lift: false);
+        AssertAt(new(0, 0, 10), crate, 0.5f);
+        Assert.False(splash.IsPlaying);
+        play.Hand.Lift();
+        play.Step();
+        Assert.True(splash.IsPlaying);
+        Assert.InRange(Vector3.Distance(new(0, -0.3f, 10), splash.Transform.Position), 0, 0.5f);
+        play.StepFor(1);
+        Assert.InRange(crate.Transform.Position.Z, 6, 8.1f);
+    }
+
     [Theory, InlineData("locked"), InlineData("hidden")]
     public void Whatever_takes_it_out_of_the_hand_it_is_put_down(string how)
     {

@@ -29,6 +29,8 @@ public class NavMeshDraggableProp : DraggableProp
     public float DragHeight => 0.1f;
     /// <summary>What lies under it since it was last moved.</summary>
     public Hit LastMovedRayHit => _lastMovedRayHit;
+    /// <summary>Or over clouds: let go there, it falls in.</summary>
+    public bool IsOverDepths => _lastMovedRayHit is { Collider: null, Distance: > 0 };
     /// <summary>The finger has moved since it took the thing.</summary>
     protected bool IsHoldingObject { get; private set; }
     public bool HasValidPlacement { get; protected set; }
@@ -125,11 +127,11 @@ public class NavMeshDraggableProp : DraggableProp
 
     private Hit? FindSurface(Ray ray)
     {
-        if (NearestSolid(ray) is not { } met) return null;
+        if (Nearest(ray) is not { } met) return null;
         if (met.Normal.Y >= Steep) return met;
         // A wall: what stands on the ground before it, or on top of it if that is where the finger points.
         var before = met.Point + Vector3.Normalize(met.Normal.WithY(0) + new Vector3(1e-6f)) * GetReach() + new Vector3(0, 0.1f, 0);
-        return NearestSolid(new Ray(before, -Vector3.UnitY)) is { Normal.Y: >= Steep } ground ? ground : null;
+        return Nearest(new Ray(before, -Vector3.UnitY)) is { Normal.Y: >= Steep } ground ? ground : null;
     }
 
     private float GetReach()
@@ -140,14 +142,15 @@ public class NavMeshDraggableProp : DraggableProp
         return reach;
     }
 
-    private Hit? NearestSolid(Ray ray)
+    /// <summary>Something solid, or the water above it: what is held does not dive.</summary>
+    private Hit? Nearest(Ray ray)
     {
         int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
         Hit? nearest = null;
         for (int i = 0; i < count && nearest is null; i++)
             if (Carries(_hits[i].Collider)) nearest = _hits[i];
         Array.Clear(_hits, 0, count);                        // they would keep a place that is gone
-        return nearest;
+        return Depths.Find(ray) is { } surface && surface.Distance < nearest?.Distance ? surface : nearest;
     }
 
     /// <summary>Neither itself nor somebody who walks about, onto whose head it would climb.</summary>

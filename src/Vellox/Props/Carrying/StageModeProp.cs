@@ -80,7 +80,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (!IsDragging) return;
         if (HasValidPlacement) SetValidPlacementVisual();
         else SetInvalidPlacementVisual();
-        if (_placementIndicator != null && LastMovedRayHit.Collider != null) _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, MarkHeight, 0);
+        if (_placementIndicator != null && LastMovedRayHit.Distance > 0) _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, MarkHeight, 0);
     }
 
     /// <summary>Walkers go around it where it has come to rest, also on others, beyond which it may jut out; not if it lies above their heads.</summary>
@@ -128,6 +128,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
             _wasValidPlacement = true;
             return;
         }
+        if (IsOverDepths) Depths.Splash(Transform.Position);
         if (!CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius)) ReturnToCachedPosition();
         if (!_wasValidPlacement && !CanPlaceObjectAt(Transform.Position) && !IsPlacementException())
             _wasValidPlacement = FindValidPlacementInRadius(Transform.Position, _placementRadius);
