@@ -22,7 +22,7 @@ public sealed class SettingsTests
         play.OpenSettings();
         play.Hand.Tap(Play.PointOf(In("Row00Music", "Switch")));
         Assert.True(AudioManager.Instance.IsMusicMuted);
-        In("Row05HowToPlay", "Heading").Need<KUIToggleButton>().Value = true;
+        foreach (var row in (string[])["Row05HowToPlay", "Row09Credits"]) In(row, "Heading").Need<KUIToggleButton>().Value = true;
         play.StepFor(0.5f);
         foreach (var language in (string[])["ja", "fr", "de"])
         {
@@ -31,7 +31,7 @@ public sealed class SettingsTests
             var texts = CoreServices.Get<ILocalizationService>()!;
             var seen = Objects.FindActive<KUIText>();
             Assert.All(seen.Where(static text => text.IsLocalized), text => Assert.Equal(texts.GetText(text.LocalizationKey, null), text.Value));
-            Assert.Contains(seen, text => text.Value == texts.GetText("HOW_TO_PLAY_SAVING_ANSWER", null));
+            foreach (var key in (string[])["HOW_TO_PLAY_SAVING_ANSWER", "CREDITS_LIBRARIES"]) Assert.Contains(seen, text => text.Value == texts.GetText(key, null));
         }
         Assert.Equal("Einstellungen", Objects.Find("Title")!.Need<KUIText>().Value);
 

@@ -1,22 +1,32 @@
 using System.Text;
 using Kestry.Configurations;
+using Kestry.Core;
 using Kestry.Extensions;
+using Kestry.Localization;
 using Kestry.Serialization.Json;
 
 namespace Kestry.Settings;
 
-/// <summary>Who has made the game.</summary>
+/// <summary>Who has made the game. Lines that are keys of the string tables are said in the player's language.</summary>
 public sealed class CreditsConfiguration : FilterableConfiguration
 {
+    private IReadOnlyList<CreditsNode> _nodes = [];
+
     public override string Key => "Credits";
-    public string Content { get; private set; } = "";
+
+    public string Content
+    {
+        get
+        {
+            var text = new StringBuilder();
+            Parse(text, _nodes);
+            return text.ToString();
+        }
+    }
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        if (document.Read<ArrayList>(Key, null) is not { } nodes) return;
-        var text = new StringBuilder();
-        Parse(text, [.. nodes.OfType<Hashtable>().Select(static node => new CreditsNode(node))]);
-        Content = text.ToString();
+        if (document.Read<ArrayList>(Key, null) is { } nodes) _nodes = [.. nodes.OfType<Hashtable>().Select(static node => new CreditsNode(node))];
     }
 
     public static void Parse(StringBuilder builder, IReadOnlyList<CreditsNode> nodes)
@@ -25,13 +35,15 @@ public sealed class CreditsConfiguration : FilterableConfiguration
         {
             if (node.Name.Length > 0)
             {
-                builder.Append(node.Name).Append('\n');
+                builder.Append(Translate(node.Name)).Append('\n');
                 if (node.Children.Count > 0) builder.Append('\n');
             }
-            foreach (var entry in node.Entries) builder.Append(entry).Append('\n');
+            foreach (var entry in node.Entries) builder.Append(Translate(entry)).Append('\n');
             Parse(builder, node.Children);
             builder.Append('\n');
         }
+
+        static string? Translate(string line) => CoreServices.Get<ILocalizationService>()?.GetText(line, line) ?? line;
     }
 }
 

@@ -5,15 +5,18 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>A part that unfolds a longer text. The text is set when somebody wants to read it.</summary>
+/// <summary>A part that unfolds a longer text. The text is set when somebody wants to read it, and again in another language.</summary>
 public abstract class TextSection : SettingsSection
 {
     [Authored] private KUIExpandableLayoutElement? _expandableElement = null;
     [Authored] private KUITextContent? _textContent = null;
+    private SettingsConfiguration? _shown;
+    private ILocalizationService? _service;                  // the one that is listened to
     private string _pendingText = "";
     private bool _isLayoutUpdateRequested;
 
-    protected string PendingText { set => _pendingText = value; }
+    /// <summary>In the player's language.</summary>
+    protected abstract string TextOf(SettingsConfiguration configuration);
 
     protected override void OnWake()
     {
@@ -21,19 +24,36 @@ public abstract class TextSection : SettingsSection
         if (_expandableElement != null) _expandableElement.OpenStarted += ShowPendingText;
     }
 
+    protected override void Initialize(SettingsConfiguration configuration)
+    {
+        _shown = configuration;
+        _pendingText = TextOf(configuration);
+    }
+
     protected override void RegisterDelegates()
     {
         base.RegisterDelegates();
         if (_textContent != null) _textContent.LayoutCompleted += OnLayoutCompleted;
+        _service = CoreServices.Get<ILocalizationService>();
+        if (_service is not null) _service.LocaleUpdated += OnLocaleUpdated;
     }
 
     protected override void UnregisterDelegates()
     {
         base.UnregisterDelegates();
         if (_textContent != null) _textContent.LayoutCompleted -= OnLayoutCompleted;
+        if (_service is not null) _service.LocaleUpdated -= OnLocaleUpdated;
+        _service = null;
     }
 
-    protected void ShowPendingText()
+    private void OnLocaleUpdated(Locale locale)
+    {
+        if (_shown is null) return;
+        _pendingText = TextOf(_shown);
+        ShowPendingText();
+    }
+
+    private void ShowPendingText()
     {
         if (_pendingText.Length > 0 && _textContent != null) _textContent.Value = _pendingText;
         _pendingText = "";
@@ -52,40 +72,12 @@ public abstract class TextSection : SettingsSection
 
 public sealed class CreditsSection : TextSection
 {
-    protected override void Initialize(SettingsConfiguration configuration) => PendingText = configuration.GetCredits();
+    protected override string TextOf(SettingsConfiguration configuration) => configuration.GetCredits();
 }
 
 public sealed class HowToPlaySection : TextSection
 {
-    private SettingsConfiguration? _shown;
-    private ILocalizationService? _service;                  // the one that is listened to
-
-    protected override void Initialize(SettingsConfiguration configuration)
-    {
-        _shown = configuration;
-        PendingText = Format(configuration.GetHowToPlay());
-    }
-
-    protected override void RegisterDelegates()
-    {
-        base.RegisterDelegates();
-        _service = CoreServices.Get<ILocalizationService>();
-        if (_service is not null) _service.LocaleUpdated += OnLocaleUpdated;
-    }
-
-    protected override void UnregisterDelegates()
-    {
-        base.UnregisterDelegates();
-        if (_service is not null) _service.LocaleUpdated -= OnLocaleUpdated;
-        _service = null;
-    }
-
-    private void OnLocaleUpdated(Locale locale)
-    {
-        if (_shown is null) return;
-        PendingText = Format(_shown.GetHowToPlay());
-        ShowPendingText();
-    }
+    protected override string TextOf(SettingsConfiguration configuration) => Format(configuration.GetHowToPlay());
 
     /// <summary>The questions are bold.</summary>
     public static string Format(IReadOnlyDictionary<string, string> answers)
