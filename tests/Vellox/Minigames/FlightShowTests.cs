@@ -165,6 +165,23 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
+    public void A_figure_leaves_stars_also_when_no_way_leads_to_it()
+    {
+        var figure = Resources.Load<MoveDefinition>("FlightShow/Moves/Circle")!;
+        figure.StartSplineDefinition.Spline!.SetControlPoints([]);
+        using var data = new FlightShowData();
+        data.Set([figure]);
+        data.AddTraceScore(10);
+        using var step = (WatchMoveStep)Resources.Load<WatchMoveStepAsset>("FlightShow/WatchMove")!.Instantiate();
+        (step.RootTransform, step.Data, step.Config) = (Objects.New("Show").Transform, data, Resources.Load<FlightShowConfig>("FlightShow/Config")!);
+        step.Load();
+        _play.StepUntil(() => step.IsLoaded);
+        step.StartStep();
+        _play.StepFor(0.5f);
+        Assert.True(Objects.Find("Air")!.Need<ParticleSystem>().IsPlaying);
+    }
+
+    [Fact]
     public void Whoever_only_crosses_the_target_sees_no_show()
     {
         _play.StartIn("SaltmereBay");

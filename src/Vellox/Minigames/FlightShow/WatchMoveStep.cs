@@ -40,18 +40,21 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
             GiveUp($"\"{move.ID}\" has no way to fly");
             return;
         }
-        TakeUpFirstSpline();
         var (first, next) = (_splineDefinitions[0].Spline!.GetPoint(0), _splineDefinitions[0].Spline!.GetPoint(0.01f));
         Character!.Transform.Position = first.Position with { Z = Character.Transform.Position.Z };
         Character.Transform.Rotation = Maths.Look(next.Position - first.Position, first.Normal);
+        TakeUpFirstSpline();
         UpdateRunner.UpdateCallback += OnUpdate;
     }
 
+    /// <summary>Only the figure itself leaves something in the air, not the ways there and back.</summary>
     private void TakeUpFirstSpline()
     {
         _currentSplineLength = _splineDefinitions[0].Spline!.CalculateArcLength();
         _currentSplineAnimations.Clear();
         foreach (var animation in _splineDefinitions[0].SplineAnimationData.SplineAnimations) _currentSplineAnimations.Enqueue(animation);
+        if (_splineDefinitions[0] == Data!.MoveDefinitions[0].MoveSplineDefinition) _currentMoveEffect!.PlayEffect(Character!.Transform);
+        else _currentMoveEffect!.StopEffect();
     }
 
     // ---- In the air ----
@@ -87,8 +90,6 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         TakeUpFirstSpline();
         _currentRatio = beyond / _currentSplineLength;
         TryTriggerSplineAnimation();
-        if (_splineDefinitions[0] == Data!.MoveDefinitions[0].MoveSplineDefinition) _currentMoveEffect!.PlayEffect(Character!.Transform);
-        else _currentMoveEffect!.StopEffect();
     }
 
     private void SetCharacterOnSpline()
