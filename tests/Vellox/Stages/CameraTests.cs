@@ -86,9 +86,34 @@ public sealed class CameraTests : IDisposable
         Assert.InRange(seen.WorldToViewport(asker.Transform.Position).X, least, most);
     }
 
+    [Fact]
+    public void While_somebody_at_the_edge_keeps_the_view_where_it_is_they_are_looked_for_once_a_second_and_no_garbage_is_left()
+    {
+        var (view, seen) = (NewCamera(1), _controller.Get<Camera>()!);
+        (view.Follow, view.Framing) = (Objects.New("Friend").Transform, new() { Offset = new(0, 0, 13) });
+        _controller.Object.Add<CloserLook>();
+        var asker = Objects.New("Asker").Add<Asker>();
+        _play.StepFor(2);
+        asker.Transform.Position = seen.ViewportToWorld(new(0.98f, 0.5f, 13));
+        _play.StepFor(14);
+        int before = asker.Looks;
+        _play.StepFor(10);
+        Assert.InRange(asker.Looks - before, 5, 11);
+        Assert.Equal(0, Play.GarbageOf(() => _play.Step(10)));
+    }
+
     private sealed class Asker : Component, Markers.IInviter
     {
-        public Transform? Goal => Transform;
+        public int Looks { get; private set; }
+
+        public Transform? Goal
+        {
+            get
+            {
+                Looks++;
+                return Transform;
+            }
+        }
     }
 
     [Fact]

@@ -12,6 +12,7 @@ public sealed class CloserLook : Component
 {
     /// <summary>Parts of the picture that are kept free around somebody, and metres up to the sign over the head.</summary>
     private const float Margin = 0.06f, SignHeight = 2.2f;
+    private const float SecondsBetweenLooks = 1;            // while somebody at the edge keeps the view where it is
 
     [Authored] private float _patience = 12;
     /// <summary>How much of the distance is left.</summary>
@@ -24,6 +25,7 @@ public sealed class CloserLook : Component
     private Camera? _camera;
     private Framing? _framing;
     private float _idle, _nearness;
+    private double _nextLook;
 
     protected override void OnWake() => (_brain, _camera) = (Get<CameraBrain>(), Get<Camera>());
     protected override void OnDisabled() => LetGo();
@@ -39,7 +41,7 @@ public sealed class CloserLook : Component
             LetGo();
             _framing = _brain?.Live?.Framing;
         }
-        if (_nearness == 0) FindAskers();
+        if (_nearness == 0 && Clock.Time >= _nextLook) FindAskers();
         if (!isWatching) _nearness = Math.Max(0, _nearness - Clock.Delta / _backDuration);
         else if (AreAskersWellInView()) _nearness = Math.Min(1, _nearness + Clock.Delta / _thereDuration);
         _framing?.Part = 1 + (_nearest - 1) * Ease.InOutSine.At(_nearness);
@@ -48,6 +50,7 @@ public sealed class CloserLook : Component
     /// <summary>Also who is seen only in part: from nearer by there would be less.</summary>
     private void FindAskers()
     {
+        _nextLook = Clock.Time + SecondsBetweenLooks;
         _askers.Clear();
         foreach (var asker in Objects.FindActive<IInviter>())
             if (asker is not Marker && asker.Goal is { } goal && IsInView(goal.Position, margin: 0)) _askers.Add(goal);
@@ -56,12 +59,12 @@ public sealed class CloserLook : Component
     private bool AreAskersWellInView()
     {
         foreach (var asker in _askers)
-            if (!IsWellInView(asker)) return false;
+            if (asker != null && IsAtEdge(asker.Position)) return false;
         return true;
     }
 
-    private bool IsWellInView(Transform somebody) =>
-        somebody == null || IsInView(somebody.Position, Margin) && IsInView(somebody.Position + new Vector3(0, SignHeight, 0), Margin);
+    /// <summary>Whom the friend has left behind does not count.</summary>
+    private bool IsAtEdge(Vector3 place) => IsInView(place, margin: 0) && !(IsInView(place, Margin) && IsInView(place + new Vector3(0, SignHeight, 0), Margin));
 
     private bool IsInView(Vector3 point, float margin) => _camera!.WorldToViewport(point) is { Z: > 0 } seen && Math.Min(seen.X, seen.Y) > margin && Math.Max(seen.X, seen.Y) < 1 - margin;
 
