@@ -8,13 +8,14 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// What the friend whom the child plays shows the child: touched she turns round, laughs and hops. Wherever she has come to she soon turns round, and
-/// waves after a while. A finger that stays on her, or moves away, leads her.
+/// What the friend whom the child plays shows the child: touched she turns round, laughs and hops, or looks round from where she sits. Wherever she
+/// has come to she soon turns round, and waves after a while. A finger that stays on her, or moves away, leads her.
 /// </summary>
 public sealed class Affection : Prop
 {
     private const float LongestTouch = 0.6f;                 // seconds; who strokes her does not want her to go
     private const float Glance = 1.5f, Longing = 4;          // seconds until she turns and until she waves, before the view comes nearer
+    private const float LookRound = 4;                       // seconds that she looks at the child from her seat
     private const float Turn = 400, Facing = 2;              // degrees a second, and degrees
 
     [Authored] private AudioClip? _laugh = null;
@@ -49,6 +50,7 @@ public sealed class Affection : Prop
         if (navigator.IsOnAnchor)
         {
             Body?.Take(Break.Giggle);
+            if (Camera.Main is { } camera) _friend?.SceneObject?.Get<Gaze>()?.GlanceAt(camera.Transform, LookRound);
             return;
         }
         navigator.Stop();

@@ -86,4 +86,24 @@ public sealed class AffectionTests : IDisposable
         play.StepFor(1);
         Assert.True(Navigator.IsOnAnchor);
     }
+
+    [Theory, InlineData(-50), InlineData(50)]
+    public void Who_sits_looks_round_to_the_child(float aside)
+    {
+        var seat = Objects.FindActive<CharacterAnchorHotspotProp>().First(static seat => seat.HasOpenSlot());
+        Navigator.SetPosition(seat.Transform.Position - new Vector3(0, 0, 1));
+        Assert.True(seat.TryAnchorPlayableCharacter(Navigator));
+        play.StepFor(4);
+        Body.LookAlong(Vector3.Transform(-Vector3.UnitZ, Maths.Turn(aside, Vector3.UnitY)));
+        play.StepFor(0.5f);
+        Assert.InRange(AwayFromChild(), 35, 65);
+        play.Hand.Tap(Head);
+        play.StepFor(1.5f);
+        Assert.InRange(AwayFromChild(), 0, 15);
+        play.StepFor(5);
+        Assert.InRange(AwayFromChild(), 35, 65);
+
+        // Degrees between her nose and the viewer.
+        static float AwayFromChild() => Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), (Camera.Main!.Transform.Position - Place).WithY(0));
+    }
 }
