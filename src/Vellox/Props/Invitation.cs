@@ -12,11 +12,13 @@ namespace Kestry.Vellox.Props;
 public sealed class Invitation : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
+    /// <summary>Seconds; a finger that stays longer leads her on, as everywhere on the ground.</summary>
+    [Authored] private float _patience = float.PositiveInfinity;
 
     private TouchableComponent? _touchable;
     private IInviter? _inviter;
 
-    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = float.PositiveInfinity } };
+    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = _patience } };
 
     protected override void OnEnabled()
     {

@@ -28,6 +28,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static Vector3 Place => Friend!.SceneObject!.Transform.Position;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
     private TansySkillActivityManager Skill => first ?? (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
     private FollowPath Trail => Skill.FollowPath!;
@@ -287,6 +288,40 @@ public sealed class HoofprintTests : IDisposable
         Assert.False(IsMending);
         play.Hand.Tap(Play.PointOf(Objects.FindActive<TansySkill.VaseCheckpoint>().Single().Transform.Find("Piece")!.Object));
         play.StepUntil(() => IsMending, seconds: 4);
+    }
+
+    [Fact]
+    public void A_finger_on_a_print_means_the_print_whatever_stands_beside_it_and_leads_on_when_it_stays()
+    {
+        Choose("Tansy");
+        Begin();
+        play.StepFor(3);                                    // the prints show, and the camera comes
+        var print = Trail.GetCheckpointPosition(2);
+        var shell = Objects.Copy(Resources.Load<SceneObject>("Props/Answer")!);
+        shell.Transform.Position = print - new Vector3(0, 0, 0.3f);
+        shell.SetActive(true);
+        play.Step(2);
+        var finger = Camera.Main!.WorldToScreen(print).XY();
+        play.Hand.Tap(finger);
+        play.StepUntil(() => Vector3.Distance(Place, print) < 0.3f, seconds: 5);
+
+        play.StepFor(1);
+        play.Hand.Press(Camera.Main.WorldToScreen(Trail.GetCheckpointPosition(4)).XY());
+        play.StepUntil(() => Vector3.Distance(Place, Trail.GetCheckpointPosition(4)) > 1.5f && Vector3.Distance(Place, print) > 3, seconds: 5);
+        play.Hand.Lift();
+    }
+
+    [Fact]
+    public void Nobody_stands_in_the_other_half()
+    {
+        Choose("Tansy");
+        Begin();
+        FollowPrints();
+        var half = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
+        GoTo(half + new Vector3(-3, 0, 0));
+        var passer = Objects.FindActive<Trotlings.Stroller>()[0];
+        passer.Get<Navigator>()!.Warp(half + new Vector3(0.3f, 0, -0.3f));
+        play.StepUntil(() => Vector3.Distance(passer.Transform.Position, half) > 1.5f, seconds: 10);
     }
 
     [Fact]

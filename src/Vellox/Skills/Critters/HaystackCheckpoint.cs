@@ -15,7 +15,7 @@ namespace Kestry.Vellox.Skills;
 /// The end of a rescue: somebody is stuck in the hay. Whoever comes and is played by the child frees it with a touch; the guide runs to its friend,
 /// and they dance. With the end of that scene the rescue is complete.
 /// </summary>
-public sealed class HaystackCheckpoint : PathCheckpoint, IInviter
+public sealed class HaystackCheckpoint : PathCheckpoint
 {
     /// <summary>Metres that the guide keeps from its friend.</summary>
     public const float DistanceFromNPC = 0.3f;
@@ -33,13 +33,14 @@ public sealed class HaystackCheckpoint : PathCheckpoint, IInviter
     /// <summary>Is put where the guide goes.</summary>
     [Authored] private Transform? _npcSpotTransform = null;
     [Authored] private HaystackCameraHandler? _cameraHandler = null;
+    [Authored] private MarkerTarget? _pointer = null;
 
     private CritterRescueActivityManager? _activity;
     private AutoTimer? _orientTimer;
     private bool _isOutroPlaying;
 
     public override Tag CollisionTag => StageTags.PlayerCharacter;
-    public Transform Goal => _spawnPoint ?? Transform;
+    public override Transform Goal => _spawnPoint ?? Transform;
 
     private SequenceHandler? Outro => _sequenceHandler == null ? null : _sequenceHandler;
     private Vector3 StuckAt => Goal.Position;
@@ -68,6 +69,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint, IInviter
     {
         if (Collider is { } collider) collider.Enabled = false;
         CharacterUtilities.StopActiveCharacterAndTouch();
+        _pointer?.IsMarkersActive = false;
         _activity?.ReachGoal();
         _haystackAnimator.AnimationCompleted += OnBurst;
         _haystackAnimator.PlayRescueAnimation();

@@ -1,6 +1,3 @@
-using Kestry.Characters;
-using Kestry.TouchInput;
-using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Cutscenes;
 using Kestry.Vellox.Skills;
@@ -8,31 +5,15 @@ using Kestry.Vellox.Skills;
 namespace Kestry.Vellox.TansySkill;
 
 /// <summary>The missing half of a vase, at the end of a trail. The trail is over when it has shone and gone.</summary>
-/// <remarks>It hovers: through it a finger would meet the ground behind, and who stands there would never come to it.</remarks>
-public sealed class VaseCheckpoint : PathCheckpoint, ITappable
+public sealed class VaseCheckpoint : PathCheckpoint
 {
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private VaseAnimator _vaseAnimator = null!;
 
-    private TappableComponent? _tappable;
-
     /// <summary>From now on it is found, whatever comes.</summary>
     public event Action? Touched;
 
-    protected override void OnEnabled()
-    {
-        base.OnEnabled();
-        (_tappable ??= new(this) { TouchHandler = { Patience = float.PositiveInfinity } }).RegisterTouchComponent(TouchPriority.High);
-    }
-
-    protected override void OnDisabled()
-    {
-        _tappable?.UnregisterTouchComponent();
-        CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
-    }
-
-    public bool OnTapped(TouchEvent touch) =>
-        CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(Transform.Position, overrideControlLock: false) == true;
+    protected override void OnDisabled() => CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
 
     public override void OnCollided()
     {

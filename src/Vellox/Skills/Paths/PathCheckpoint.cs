@@ -1,10 +1,11 @@
 using Kestry.Tagging;
+using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Skills;
 
 /// <summary>One mark of a trail. It notices who comes to it, until it is passed; each time that it shows it is as new.</summary>
 /// <remarks>Only solid things count. Its own collider may be a trigger, so that no ball bounces off a mere print.</remarks>
-public class PathCheckpoint : Component, IPathCheckpoint
+public class PathCheckpoint : Component, IPathCheckpoint, IInviter
 {
     [Authored] private Renderer? _renderer = null;
     [Authored] private Collider? _collider = null;
@@ -16,6 +17,7 @@ public class PathCheckpoint : Component, IPathCheckpoint
     public event Action<PathCheckpoint>? Reset;
 
     public virtual SceneObject CheckpointObject => Object;
+    public virtual Transform Goal => Transform;
     /// <summary>Whose touch counts.</summary>
     public virtual Tag CollisionTag => PathTags.FollowPathActivator;
     public Renderer? Renderer => _renderer == null ? null : _renderer;
