@@ -24,6 +24,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 {
     /// <summary>The part of a trail from which on the end is near.</summary>
     public const float EndOfPathVORatio = 0.8f;
+    /// <summary>Seconds until whoever has not reached the end is told again what is there.</summary>
+    public const float EndReminderTime = 10;
 
     private const string WellDone = "VO_WELL_DONE";
 
@@ -47,16 +49,16 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <param name="name">Of its life, for the log.</param>
     /// <param name="friendId">Who can do it.</param>
     /// <param name="reportedName">Under which it is counted.</param>
-    /// <param name="reminderSeconds">Without a new mark, before the child is reminded.</param>
+    /// <param name="reminderSeconds">Without a new mark, before the child is reminded on the way.</param>
     protected SkillMission(string name, string friendId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, float reminderSeconds)
     {
         (_name, _friendId, _containerTag, _assets, _configuration) = (name, friendId, containerTag, assets, configuration);
         _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), friendId.ToLowerInvariant());
         _cooldownWaitTimer = new(this, () => FollowPath?.CurrentPathStartingIndicator2 ?? Vector3.Zero);
         RevealIdleTimer = new(this, reminderSeconds);
-        RevealIdleTimer.Completed += OnRevealIdleTimerExpired;
-        EndIdleTimer = new(this, reminderSeconds);
-        EndIdleTimer.Completed += OnEndIdleTimerExpired;
+        RevealIdleTimer.Completed += timer => SayAgain(RevealReminder, timer);
+        EndIdleTimer = new(this, EndReminderTime);
+        EndIdleTimer.Completed += timer => SayAgain(EndReminder, timer);
         assets.AssetsLoaded += OnAssetsLoaded;
     }
 
@@ -77,7 +79,15 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     protected bool IsAtEnd { get; set; }
 
     /// <summary>All is done but the end of the scene: nobody loses the reward any more.</summary>
-    protected bool IsGoalReached { get; set; }
+    protected bool IsGoalReached
+    {
+        get;
+        set
+        {
+            field = value;
+            if (value) StopReminders();
+        }
+    }
 
     /// <summary>Whose touch counts on the trail.</summary>
     public SceneObject? PathActivatorGameObject
@@ -103,8 +113,10 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <summary>Another mark shows, which is not the last.</summary>
     protected virtual void OnRevealed(float share) { }
     protected abstract void OnEndRevealed();
-    protected abstract void OnRevealIdleTimerExpired(ITimer timer);
-    protected abstract void OnEndIdleTimerExpired(ITimer timer);
+    /// <summary>Said again and again while no new mark shows.</summary>
+    protected abstract string RevealReminder { get; }
+    /// <summary>Said again and again while the end of the trail is in reach.</summary>
+    protected abstract string EndReminder { get; }
     protected virtual void OnCheckpointCollided() { }
     /// <summary>What completes the mission.</summary>
     protected abstract EventWrapper Completion { get; }
@@ -295,6 +307,12 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     private void Remind(AutoTimer timer)
     {
         StopReminders();
+        if (!IsGoalReached) timer.Start();
+    }
+
+    private void SayAgain(string line, ITimer timer)
+    {
+        _assets.PlayVoiceOver(line);
         timer.Start();
     }
 

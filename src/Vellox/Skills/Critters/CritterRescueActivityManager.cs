@@ -55,6 +55,8 @@ public sealed class CritterRescueActivityManager : SkillMission
     protected override Vector3? WayBack => NPC?.Transform.Position;
     protected override string DistanceWarning => DistanceWarningLine;
     protected override string StartHint => StartHintLine;
+    protected override string RevealReminder => ReminderLine;
+    protected override string EndReminder => HayFoundLine;
 
     private CritterRescueStartPoint? StartPoint => CurrentStartPoint as CritterRescueStartPoint;
 
@@ -115,15 +117,6 @@ public sealed class CritterRescueActivityManager : SkillMission
         _playedEndOfPathVO = true;
         _assetHelper.PlayVoiceOver(AlmostLine);
     }
-
-    protected override void OnRevealIdleTimerExpired(Timing.ITimer timer)
-    {
-        _assetHelper.PlayVoiceOver(ReminderLine);
-        timer.Start();
-    }
-
-    /// <remarks>Whoever sees the hay needs no more words.</remarks>
-    protected override void OnEndIdleTimerExpired(Timing.ITimer timer) { }
 
     // ---- There is the hay ----
 

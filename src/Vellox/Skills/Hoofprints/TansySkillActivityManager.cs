@@ -1,7 +1,6 @@
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Tagging;
-using Kestry.Timing;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Events;
@@ -44,6 +43,8 @@ public sealed class TansySkillActivityManager : SkillMission
 
     protected override string DistanceWarning => "VO_TROTLINGSKILL_TANSY_DISTANCEWARNING";
     protected override string StartHint => "VO_HINT_TROTLINGSKILL_TANSY_OWNED";
+    protected override string RevealReminder => Hoofsteps1;
+    protected override string EndReminder => PickUpEndIdle;
     protected override EventWrapper Completion => FollowPath!.PathCompleted;
     protected override float SqrDistanceFrom(SceneObject friend) => FollowPath!.SqrMagnitudeToClosestShowingCheckpoint(friend.Transform.Position);
     protected override Vector3? WayBack => FollowPath!.FirstShowingCheckpoint?.Transform.Position;
@@ -106,18 +107,6 @@ public sealed class TansySkillActivityManager : SkillMission
     }
 
     protected override void OnEndRevealed() => _assetHelper.PlayVoiceOver(EndOfPath);
-
-    protected override void OnRevealIdleTimerExpired(ITimer timer)
-    {
-        _assetHelper.PlayVoiceOver(Hoofsteps1);
-        timer.Start();
-    }
-
-    protected override void OnEndIdleTimerExpired(ITimer timer)
-    {
-        _assetHelper.PlayVoiceOver(PickUpEndIdle);
-        timer.Start();
-    }
 
     // ---- The vase is whole again ----
 
