@@ -8,12 +8,14 @@ internal static class Listener
 {
     /// <summary>Metres to the side at which the muzzles are free; small ones have none that is in the way.</summary>
     public const float Beside = 1.7f, BesideSmallOnes = 1.4f;
-    /// <summary>Metres towards the viewer, and so the speaker looks there, too.</summary>
+    /// <summary>Metres towards the viewer, and so the speaker looks there, too. Where there is no room, as far behind.</summary>
     private const float Before = 0.55f;
     /// <summary>Metres from there at which nobody takes another step.</summary>
     private const float Close = 0.25f;
     /// <summary>For each metre of the way to the speaker she looks so far past, to the viewer's side.</summary>
     private const float Openness = 0.8f;
+
+    private static readonly NavigationPath way = new();
 
     public static bool IsWalking => CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { Agent.HasPath: true };
 
@@ -22,16 +24,21 @@ internal static class Listener
     public static void StepBeside(Transform speaker, Camera? viewer, Vector3? sight = null, float beside = Beside)
     {
         if (viewer == null || CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } friend } character) return;
+        if (character.GetCachedComponent<ICharacterNavigator>() is not { Agent: { } legs } navigator) return;
         var (right, near) = DirectionsOf(viewer);
         float aside = sight is { } seen ? Vector3.Dot(speaker.Position - seen, right) : 0;
         if (Math.Abs(aside) < Close) aside = Vector3.Dot(friend.Position - speaker.Position, right);
-        foreach (int side in (ReadOnlySpan<int>)(aside < 0 ? [-1, 1] : [1, -1]))
+        float side = aside < 0 ? -beside : beside;
+        foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, Before), (-side, Before), (side, -Before), (-side, -Before)])
         {
-            if (!Navigation.Nearest(speaker.Position + right * beside * side + near * Before, Close, Navigation.AllAreas, out var free)) continue;
-            if (Vector3.Distance(friend.Position, free.Point) > Close) character.GetCachedComponent<ICharacterNavigator>()?.SetDestination(free.Point, overrideControlLock: true);
+            if (!Navigation.Nearest(speaker.Position + right * x + near * z, Close, Navigation.AllAreas, out var free) || !IsReached(free.Point, legs)) continue;
+            if (Vector3.Distance(friend.Position, free.Point) > Close) navigator.SetDestination(free.Point, overrideControlLock: true);
             return;
         }
     }
+
+    /// <summary>Between flower pots there may be room, and no way to it.</summary>
+    private static bool IsReached(Vector3 place, Navigator legs) => legs.ComputePath(place, way) && way.Status == PathStatus.Complete;
 
     public static Tween LookAt(Vector3 sight, Transform friend, Camera? viewer, float seconds)
     {

@@ -9,6 +9,7 @@ using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Skills;
 using Kestry.Vellox.Telemetry;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
@@ -128,6 +129,53 @@ public sealed class CritterRescueTests : IDisposable
         play.Step(2);
         play.Hand.Tap(Camera.Main.WorldToScreen(face).XY());
         play.StepUntil(static () => !Rescue.CanCritterMove, seconds: 5);
+    }
+
+    [Fact]
+    public void The_hay_is_spoken_of_again_and_marked_while_something_stands_before_it()
+    {
+        int said = 0;
+        VoiceoverManager.VoiceoverStarted += line => said += line is { IsPlaying: true, Resource.ResourceName: "VO_TROTLINGSKILL_GARROW_HAYFIND" } ? 1 : 0;
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        RunAfterGull(static () => Hay is not null);
+        Legs.Stop();
+        play.StepFor(2);                                    // the camera comes
+        var mark = Objects.FindFirst<HaystackCheckpoint>()!.Object.InChildren<MarkerTarget>()!.OnMarker!;
+        Assert.False(mark.MarkerActive);
+        var house = Objects.New("House");
+        house.Transform.Position = Vector3.Lerp(Hay!.Value, Camera.Main!.Transform.Position, 0.3f);
+        house.Add<BoxCollider>().Size = new(2, 2, 2);
+        play.StepFor(1);
+        Assert.True(mark.MarkerActive);
+        Objects.Destroy(house);
+        play.StepFor(1);
+        Assert.False(mark.MarkerActive);
+        int before = said;
+        play.StepUntil(() => said > before, seconds: 11);
+    }
+
+    [Fact]
+    public void Whoever_has_freed_somebody_steps_aside_to_where_a_way_leads()
+    {
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        RunAfterGull(static () => Hay is not null);
+        Legs.Stop();
+        var (hay, right) = (Hay!.Value, Vector3.UnitX);
+        foreach (var side in (Vector3[])[new(0.9f, 0, 0), new(-0.9f, 0, 0), new(0, 0, 0.9f), new(0, 0, -0.9f)])
+        {
+            var fence = Objects.New("Fence");               // around the place where he would stand
+            fence.Transform.Position = hay + new Vector3(1.7f, 0, -0.55f) + side;
+            fence.Add<NavigationObstacle>().Size = side.X != 0 ? new(0.2f, 1, 2) : new(2, 1, 0.2f);
+        }
+        Rescue.NPC!.Transform.Position = hay - right * 2;
+        Legs.SetPosition(hay + new Vector3(0.2f, 0, -1.2f));
+        play.StepUntil(static () => !Rescue.CanCritterMove, seconds: 2);
+        play.StepFor(3);
+        Assert.InRange(Vector3.Dot(Friend!.SceneObject!.Transform.Position - hay, right), -2, -1.4f);
     }
 
     [Fact]
