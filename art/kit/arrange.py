@@ -87,7 +87,10 @@ def ways(folder, place, plan):
             hotspot["_spawnPointTag"] = f"{destination}TownAccessSpawnPoint"
         if reach := plan["waysOut"][destination].get("reach"):
             hotspot["_startVolume"] = {"type": "SphereBoundingVolume", "_radius": reach}
-        return {"template": "Places/WayOut", "set": {":StageHotspot": hotspot, "News:MarkerTarget": {"_offScreenMarkerAssetReference": f"Marks/Way{destination}"}}}
+        marks = {"_offScreenMarkerAssetReference": f"Marks/Way{destination}"}
+        if destination == "CrystalLumenhall":                   # "Follow the crystals!"
+            marks["_onScreenMarkerAssetReference"] = f"Marks/At{destination}"
+        return {"template": "Places/WayOut", "set": {":StageHotspot": hotspot, "News:MarkerTarget": marks}}
 
     def numbered(name, key):
         places = [spot if isinstance(spot, dict) else {"at": [spot[0], 0, spot[1]]} for spot in plan[key]]

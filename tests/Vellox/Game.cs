@@ -25,9 +25,7 @@ internal static class Game
     /// <summary>Up to the landing page, as somebody who knows the town and the room.</summary>
     public static void Start(this Play play)
     {
-        Preferences.Set("FtuxCompleted", 1);
-        Preferences.Set("FtuxDollhouseCompleted", 1);
-        Preferences.Set("Intro_WasShown", 1);
+        foreach (var seen in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "Intro_WasShown", "MapNotification_CrystalLumenhall"]) Preferences.Set(seen, 1);
         play.Begin();
         play.AwaitScreen("LandingPage");
     }

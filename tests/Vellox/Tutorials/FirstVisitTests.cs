@@ -36,6 +36,10 @@ public sealed class FirstVisitTests : IDisposable
     private static SceneObject[] Shimmers => [.. Objects.Find("FirstShimmer")!.AllInChildren<Shimmer>().Select(static shimmer => shimmer.Object)];
     private static bool IsMapOffered => Objects.FindFirst<WorldMapPanel>() is { IsHidden: false };
 
+    /// <summary>What is on it, of all that show.</summary>
+    private static string? FindLargestSign() => Objects.FindActive<Props.Invitation>().Where(static sign => sign.Object.Get<CircleCollider2D>() is not null).MaxBy(static sign => sign.Transform.WorldScale.X)
+        ?.Transform.Parent!.FindBelow("Icon")?.Object.Get<SpriteRenderer>()?.Sprite?.Name;
+
     private void GoTo(Vector3 place)
     {
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
@@ -99,6 +103,7 @@ public sealed class FirstVisitTests : IDisposable
         Assert.True(IsMapOffered);
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.Null(Objects.Find("ShimmerView"));
+        Assert.Equal("WayCrystalLumenhall", FindLargestSign());             // "Follow the crystals!"
         var narrator = AudioManager.Instance.NarratorAudioSource!;
         for (int i = 0; i < 100; i++)
         {
@@ -109,6 +114,9 @@ public sealed class FirstVisitTests : IDisposable
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(before + new Vector3(0, 0, -3), overrideControlLock: false);
         play.StepFor(2);
         Assert.True(Vector3.Distance(before, Place) > 1);
+        GoTo(new(0, 0, -12));                               // the other end of the town
+        play.StepFor(1);
+        Assert.Equal("WayCrystalLumenhall", FindLargestSign());
 
         play.Restart();
         Assert.True(new FtuxService().IsAdventureFtuxCompleted);

@@ -86,6 +86,13 @@ public abstract class Marker : Component, IMarker, IInviter
         Shown?.Invoke(this);
     }
 
+    /// <summary>With the room that it takes on the screen.</summary>
+    public virtual void Enlarge(float times)
+    {
+        UIOffset *= times;
+        InstantiatedVisual?.Transform.LocalScale *= times;
+    }
+
     /// <summary>Also before its picture is there.</summary>
     public void ChangeIcon(Texture? newIcon)
     {

@@ -19,6 +19,12 @@ public class OffScreenMarker : Marker
         _occupiedSpace = Footprint(Transform.Position);
     }
 
+    public override void Enlarge(float times)
+    {
+        base.Enlarge(times);
+        _occupyArea?.Size *= times;
+    }
+
     public override void UpdatePosition()
     {
         if (MarkerTarget is not { Camera: { } camera } || !MarkerActive) return;
