@@ -75,10 +75,10 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
-    public void What_was_lost_is_found_and_brought_back_and_somebody_else_has_lost_it_then()
+    public void What_was_lost_is_found_and_brought_back_and_then_something_else_is_lost_elsewhere()
     {
         var giver = Givers[0];
-        var (stood, icon) = (giver.NPCSpot!.NpcReference!.Position, giver.ItemIcon);
+        var (stood, other) = (giver.NPCSpot!.NpcReference!.Position, Givers[1]);
         var item = Ask(giver);
         Find(item);
         BringBack(giver);
@@ -90,9 +90,10 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.Single(Givers);                              // nobody vanishes before the child's eyes
         GoTo(-stood);
         AwaitHunts();
-        var next = Givers.Single(other => other.ItemIcon == icon);
+        var next = Givers.Single(giver => giver != other);
         Assert.NotEqual(stood, next.NPCSpot!.NpcReference!.Position);
-        Assert.True(item.IsActiveAndEnabled);
+        Assert.False(item.IsActiveAndEnabled);
+        Assert.Equal(3, new[] { item, other.AssociatedItem, next.AssociatedItem }.Distinct().Count());
         Find(Ask(next));
         BringBack(next);
     }

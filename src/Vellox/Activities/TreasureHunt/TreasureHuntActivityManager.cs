@@ -10,27 +10,22 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 
 /// <summary>
 /// Somebody has lost something. The child hears what, finds it, with a kind word now and then and a hint after a while, and carries it back. Then
-/// that one stands elsewhere, and has lost it again.
+/// that one stands elsewhere, and has lost something else.
 /// </summary>
 public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSpotHandler>
 {
     private static readonly Vector3 _searchMarkerOffset = new(0, 1.2f, 0), _hotspotLocation = new(0, 0, -12);
 
     private readonly ITreasureHuntService _treasureHuntService;
-    private readonly TreasureItemController _item;
-    private readonly Texture? _icon;
-    private readonly string _introVO;
     private readonly TreasureHuntPayoff _payoff;
     private readonly AutoTimer _markerHintRevealTimer, _voIdleTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
     private TreasureHuntItemSpawnData _hidingPlace = null!;
 
-    public TreasureHuntActivityManager(TreasureHuntDataLoader loader, TrotlingProxy trotling)
+    public TreasureHuntActivityManager(TrotlingProxy trotling)
         : base(nameof(TreasureHuntActivityManager), nameof(EventTelemetry.EventPropertyValue.treasure_hunt), trotling, CoreServices.Get<ITreasureHuntService>()?.Container)
     {
         var service = _treasureHuntService = CoreServices.Get<ITreasureHuntService>()!;
-        (_item, _icon, _introVO) = (loader.Item!, loader.Icon, loader.IntroVoiceover == null ? "" : loader.IntroVoiceover.ResourceName);
-        _item.OnItemPickedUp += OnItemPickup;
         _markerHintRevealTimer = new(this, 0);
         _markerHintRevealTimer.Completed += ShowHint;
         _voIdleTimer = new(this, 0);
@@ -42,7 +37,10 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     /// <summary>Where somebody stands now who has lost something.</summary>
     public TreasureHuntSpawnData? SpawnData { get; private set; }
+    /// <summary>What they have lost, or had lost the last time.</summary>
+    public TreasureHuntDataLoader Lost { get; private set; } = null!;
 
+    private TreasureItemController Item => Lost.Item!;
     private MarkerTarget? SearchMarker => _treasureHuntService.AssetHelper.MarkerTargetSearch;
 
     // ---- Somebody has lost something ----
@@ -54,11 +52,12 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         SpawnData = null;
         SpawnData = _treasureHuntService.GetAvailableSpawnData();
         _hidingPlace = _treasureHuntService.GetItemSpawnData(SpawnData);
+        Lost = _treasureHuntService.GetAvailableItem() ?? Lost;
         var spot = _treasureHuntService.AssetHelper.CreateNPCSpot()
             ?? throw new ArgumentException("The Starting point Reference does not have TreasureHuntStartPoint script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
         spot.SetupHotspot(trotling.Object, _hotspotLocation, OnGround(SpawnData.TrotlingSpawnPosition), SpawnData.TrotlingSpawnRotation);
-        (spot.ItemIcon, spot.ItemIntroVoiceover, spot.AssociatedItem) = (_icon, _introVO, _item);
+        (spot.ItemIcon, spot.ItemIntroVoiceover, spot.AssociatedItem) = (Lost.Icon, Lost.IntroVoiceover == null ? "" : Lost.IntroVoiceover.ResourceName, Item);
         Hide();
         return spot;
     }
@@ -66,16 +65,17 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     /// <summary>It can be seen before anybody asks for it, but not be taken.</summary>
     private void Hide()
     {
-        _item.PutDown(Container?.Transform, OnGround(_hidingPlace.ItemSpawnPosition), _hidingPlace.ItemSpawnRotation);
-        _item.SetEnable(IsVisible);
+        Item.PutDown(Container?.Transform, OnGround(_hidingPlace.ItemSpawnPosition), _hidingPlace.ItemSpawnRotation);
+        Item.SetEnable(IsVisible);
     }
 
     // ---- The search ----
 
     protected override void OnStarted()
     {
-        _item.MakeActivate(true);
-        Pointer?.ChangeIcon(_icon, changeOffscreen: true, changeOnscreen: true);
+        Item.OnItemPickedUp += OnItemPickup;
+        Item.MakeActivate(true);
+        Pointer?.ChangeIcon(Lost.Icon, changeOffscreen: true, changeOnscreen: true);
         WatchFriends(true);
         if (SearchMarker is not { } marker) return;
         marker.Object.SetActive(true);
@@ -115,7 +115,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverHint);
         _voIdleTimer.Stop();
-        PointAt(_item.Transform.Position);
+        PointAt(Item.Transform.Position);
     }
 
     private void OnItemPickup()
@@ -131,6 +131,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     private void StopSearch()
     {
+        Item.OnItemPickedUp -= OnItemPickup;
         _markerHintRevealTimer.Stop();
         _voIdleTimer.Stop();
         if (SearchMarker is not { } marker) return;
@@ -146,7 +147,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         StopSearch();
         Hide();
-        if (Spot is null) _item.SetEnable(false);           // found: until it is lost again
+        if (Spot is null) Item.SetEnable(false);            // found: until it is lost again
     }
 
     public override void PlayPayoff() => _payoff.Activate();
@@ -161,7 +162,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     public override void SetActivityVisibility(bool shown)
     {
         base.SetActivityVisibility(shown);
-        _item.SetEnable(shown && Spot is not null);
+        Item.SetEnable(shown && Spot is not null);
     }
 
     public override void PauseActivity()

@@ -23,6 +23,8 @@ public interface ITreasureHuntService : IActivityService
     /// <summary>The next place where nobody stands who has lost something; each comes up once before any does again.</summary>
     TreasureHuntSpawnData GetAvailableSpawnData();
     TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data);
+    /// <summary>Something that nobody has lost now, nor just got back; null when there is no more.</summary>
+    TreasureHuntDataLoader? GetAvailableItem();
     /// <summary>Shows or hides all hunts, also those that are still to come.</summary>
     void SetActivityVisibility(bool shown);
 }
@@ -43,6 +45,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
     private readonly Handle<TreasureHuntData>? _treasureHuntDataHandle;
     private readonly List<TreasureHuntDataLoader> _itemDataLoaders = [];
+    /// <summary>Those that could be had.</summary>
+    private List<TreasureHuntDataLoader> _items = [];
     private readonly QuestGivers _givers = new();
     private readonly List<TreasureHuntActivityManager> _hunts = [];
     private ShuffleBag<TreasureHuntSpawnData>? _availableSpawnDatas;
@@ -110,11 +114,9 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (_huntCount <= 0) return;
 
         _availableSpawnDatas = new(spots, Dice.Range(0, int.MaxValue));
-        for (int i = 0; i < _huntCount; i++)
+        foreach (var item in items)
         {
-            int drawn = Dice.Range(0, items.Count);
-            var loader = new TreasureHuntDataLoader(items[drawn], Container?.Transform);
-            items.RemoveAt(drawn);
+            var loader = new TreasureHuntDataLoader(item, Container?.Transform);
             loader.AssetsLoaded += TryCreateHunts;
             _itemDataLoaders.Add(loader);
         }
@@ -150,10 +152,12 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (_areHuntsCreated || !AreAllAssetsLoaded || !_givers.HaveCome || !_itemDataLoaders.TrueForAll(static loader => loader.IsLoaded)) return;
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areHuntsCreated = true;
+        _items = [.. _itemDataLoaders.Where(static loader => loader.Item != null)];
+        foreach (var item in _items) item.Item!.SetEnable(false);                 // until somebody loses it
         int i = 0;
-        foreach (var (loader, giver) in _itemDataLoaders.Where(static loader => loader.Item != null).Zip(_givers.All))
+        foreach (var giver in _givers.All.Take(_items.Count))
         {
-            var hunt = new TreasureHuntActivityManager(loader, giver);
+            var hunt = new TreasureHuntActivityManager(giver);
             _hunts.Add(hunt);
             VisibilitySet += hunt.SetActivityVisibility;
             if (!_isVisible) hunt.SetActivityVisibility(false);
@@ -175,6 +179,12 @@ public sealed class TreasureHuntService : ITreasureHuntService
     }
 
     public TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data) => Dice.Pick(data.TreasureHuntItemSpawnDatas);
+
+    public TreasureHuntDataLoader? GetAvailableItem()
+    {
+        var available = _items.FindAll(item => !_hunts.Exists(hunt => hunt.Lost == item));
+        return available.Count > 0 ? Dice.Pick(available) : null;
+    }
 
     public void SetActivityVisibility(bool shown)
     {
