@@ -27,6 +27,8 @@ public sealed class Listener : IDisposable
     public Uri Address { get; }
     /// <summary>In kilobytes a second; 0 for no limit.</summary>
     public int Speed { get; init; }
+    /// <summary>Sends the body again and again, whatever length it told before.</summary>
+    public bool IsEndless { get; init; }
 
     public void Dispose() => listener.Close();
 
@@ -98,14 +100,21 @@ public sealed class Listener : IDisposable
         foreach (var (name, value) in given.Headers ?? new Dictionary<string, string>())
             if (name == "Content-Length") response.ContentLength64 = long.Parse(value, CultureInfo.InvariantCulture);
             else response.Headers[name] = value;
+        response.SendChunked = IsEndless && !isHead;
         if (!isHead)
-            for (int at = 0; at < given.Body.Length; at += PieceLength)
-            {
-                var piece = given.Body.AsMemory(at, Math.Min(PieceLength, given.Body.Length - at));
-                await response.OutputStream.WriteAsync(piece);
-                if (Speed > 0) await Task.Delay(TimeSpan.FromSeconds(piece.Length / 1024.0 / Speed));
-            }
+            do await Send(response, given.Body);
+            while (IsEndless);
         if (!isHead && given.Body.Length < response.ContentLength64) response.Abort();
         else response.Close();
+    }
+
+    private async Task Send(HttpListenerResponse response, byte[] body)
+    {
+        for (int at = 0; at < body.Length; at += PieceLength)
+        {
+            var piece = body.AsMemory(at, Math.Min(PieceLength, body.Length - at));
+            await response.OutputStream.WriteAsync(piece);
+            if (Speed > 0) await Task.Delay(TimeSpan.FromSeconds(piece.Length / 1024.0 / Speed));
+        }
     }
 }

@@ -42,16 +42,17 @@ public sealed class SceneTests : IDisposable
         Assert.Equal(["Beach"], Scene.Loaded.Select(scene => scene.Name));
     }
 
-    [Fact]
-    public void A_scene_that_was_read_ahead_needs_its_file_no_more()
+    [Theory, InlineData(false, "Bay"), InlineData(true, "New bay")]
+    public void A_scene_that_was_read_ahead_needs_its_file_no_more_until_what_nobody_uses_is_let_go_of(bool isLetGo, string found)
     {
         using var play = new Play();
         Scene.ReadAhead("Bay");
         play.Step();
-        File.Delete(Path.Combine(content.Path, "a/Scenes/Bay.scene.json"));
+        if (isLetGo) Resources.UnloadUnused();
+        File.WriteAllText(Path.Combine(content.Path, "a/Scenes/Bay.scene.json"), """{"objects": [{"name": "New bay"}]}""");
         Scene.LoadNow("Bay");
         play.Step();
-        Assert.NotNull(Objects.Find("Bay"));
+        Assert.NotNull(Objects.Find(found));
     }
 
     [Fact]

@@ -50,10 +50,12 @@ public sealed class ShimmerTests : IDisposable
 
     private SceneObject? Nearest() => Lying().MinBy(static shimmer => Vector3.Distance(Friend!.SceneObject!.Transform.Position, shimmer.Transform.Position));
 
-    /// <summary>The friend goes to the nearest one, whoever stands before it and would take a finger; another one may lie on the way around them.</summary>
-    private void FetchOne()
+    /// <summary>The friend goes to the nearest one, whoever stands before it and would take a finger.</summary>
+    /// <returns>How many have gone into the bar: another one may lie on the way.</returns>
+    private int FetchOne()
     {
         int had = Counter.Value;
+        var there = Objects.FindActive<Shimmer>();
         var nearest = Nearest()!;
         var legs = Friend!.GetCachedComponent<ICharacterNavigator>()!;
         play.StepUntil(() =>
@@ -62,6 +64,7 @@ public sealed class ShimmerTests : IDisposable
             return Counter.Value != had;
         });
         legs.Stop();
+        return there.Count(static shimmer => !shimmer.IsActiveAndEnabled);
     }
 
     private void OpenGift()
@@ -79,11 +82,10 @@ public sealed class ShimmerTests : IDisposable
     [Fact]
     public void The_friend_walks_a_trail_and_the_twentieth_shimmer_brings_a_gift()
     {
-        play.StepUntil(() => Lying().Count > 10);           // not all 18 where things stand in the way; and the friend may gather two with one step
+        play.StepUntil(() => Lying().Count > 10);           // not all 18 where things stand in the way
         play.StepFor(1.3f);
         Counter.Value = 0;
-        FetchOne();
-        Assert.InRange(Counter.Value, 1, 2);
+        Assert.Equal(FetchOne(), Counter.Value);
         play.StepFor(0.4f);
         Assert.InRange(Filled, 0.08f, 0.3f);
         CoreServices.Get<IRewardsService>()!.Reset();

@@ -266,21 +266,39 @@ public sealed class DownloadTests : IDisposable
     public void Over_a_real_line_the_file_comes_as_it_lies_there()
     {
         List<WebCall> calls = [];
-        ContentServer? server = null;
-        using var line = new Listener(0, call =>
-        {
-            calls.Add(call);
-            return server!.Answer(call, call.Address.AbsolutePath["/content/".Length..]);
-        });
-        content.Dispose();
-        content = new Content(line.Address.Authority + "/content");
-        WebHosts.Others = null;
-        server = new ContentServer(content.Folder);
+        using var line = TakeRealLine(calls.Add);
         var song = content.Serve("song.mp3", Content.Noise(1, 3_000_000));
         content.Fetch("song.mp3");
         Assert.Equal(["song.mp3 succeeded", "song.mp3 completed"], content.Told);
         Assert.Equal(song, Content.Here("song.mp3"));
         Assert.All(calls, static call => Assert.False(call.Headers.ContainsKey("Accept-Encoding")));
+    }
+
+    [Fact]
+    public void Who_sends_without_end_is_left_soon_and_nothing_of_it_stays()
+    {
+        using var line = TakeRealLine(static _ => { }, isEndless: true);
+        content.Serve("song.mp3", Content.Noise(1, 30_000));
+        var request = content.Ask("song.mp3");
+        Play.Step(30);
+        request.AbortRequest(AssetDownloader.Instance);      // should it still be at it
+        Assert.Equal(["song.mp3 InvalidResponse", "song.mp3 completed"], content.Told);
+        Assert.Empty(Directory.GetFiles(Path.Combine(ManifestManager.PersistentDataPath, "Temp")));
+    }
+
+    private Listener TakeRealLine(Action<WebCall> hear, bool isEndless = false)
+    {
+        ContentServer? server = null;
+        var line = new Listener(0, call =>
+        {
+            hear(call);
+            return server!.Answer(call, call.Address.AbsolutePath["/content/".Length..]);
+        }) { IsEndless = isEndless };
+        content.Dispose();
+        content = new Content(line.Address.Authority + "/content");
+        WebHosts.Others = null;
+        server = new ContentServer(content.Folder);
+        return line;
     }
 
     [Fact]
