@@ -56,7 +56,7 @@ internal sealed class Shadows
         }
         Gpu.CopyDepth(still, all, CollectionsMarshal.AsSpan(patches));
         patches.Clear();
-        foreach (var (renderer, _) in view.Items) Mark(renderer, size);
+        foreach (var (renderer, _, _) in view.Items) Mark(renderer, size);
         all.Begin();
         DrawInside(brush, size);
         Map = all.Depth;

@@ -33,7 +33,7 @@ internal sealed class View
     private static int lastNumber;
 
     private readonly InstanceBuffer buffer = new();
-    private (Renderer Renderer, int Batch)[] items = new (Renderer, int)[1024];
+    private (Renderer Renderer, int Batch, Opening Opening)[] items = new (Renderer, int, Opening)[1024];
     private Instance[] instances = new Instance[1024];
     private Batch[] batches = new Batch[256];
     private UInt128[] orders = new UInt128[256];
@@ -44,7 +44,7 @@ internal sealed class View
     public uint Instances => buffer.Id;
     public Span<Batch> Batches => batches.AsSpan(0, batchCount);
     /// <summary>All that was gathered, each with its batch before these were sorted.</summary>
-    public ReadOnlySpan<(Renderer Renderer, int Batch)> Items => items.AsSpan(0, itemCount);
+    public ReadOnlySpan<(Renderer Renderer, int Batch, Opening Opening)> Items => items.AsSpan(0, itemCount);
 
     /// <param name="plainFrom">Creatures that are farther away are drawn plainly.</param>
     /// <param name="smallest">What seems smaller than this, as size by distance, is left out.</param>
@@ -63,7 +63,7 @@ internal sealed class View
             if (wanted >= Wanted.StillShadows && renderer.IsStill != (wanted == Wanted.StillShadows)) continue;
             if (renderer.DrawnMesh is not { } mesh) continue;
             float far = 0, end = 0;
-            bool isOpen = false;
+            var opening = Opening.None;
             if (wanted != Wanted.Overlays)
             {
                 var bounds = renderer.WorldBounds;
@@ -72,11 +72,12 @@ internal sealed class View
                 far = isFlat ? Vector3.Dot(bounds.Center - eye, way) : Vector3.Distance(bounds.Center, eye);
                 end = far + bounds.Size.Length() / 2;
                 if (bounds.Size.LengthSquared() < smallest * smallest * far * far) continue;
-                isOpen = peephole is { } hole && hole.Opens(renderer, bounds);
+                if (peephole is { } hole) opening = hole.Of(renderer, bounds);
+                if (opening.Left == 0) continue;
             }
             // An outline needs the corners that it was worked out for.
             var fewer = wanted >= Wanted.StillShadows ? mesh.Silhouette : far > plainFrom && mesh.Uv4.Length == 0 ? mesh.Plain : null;
-            Add(renderer, fewer ?? mesh, far, end, wanted >= Wanted.StillShadows, isOpen);
+            Add(renderer, fewer ?? mesh, far, end, wanted >= Wanted.StillShadows, opening);
         }
         Sort();
         buffer.Load(instances.AsSpan(0, itemCount));
@@ -90,7 +91,7 @@ internal sealed class View
         itemCount = batchCount = 0;
     }
 
-    private void Add(Renderer renderer, Mesh mesh, float far, float end, bool isShadow, bool isOpen)
+    private void Add(Renderer renderer, Mesh mesh, float far, float end, bool isShadow, Opening opening)
     {
         var materials = renderer.SharedMaterials;
         int parts = mesh.PartCount;
@@ -102,7 +103,7 @@ internal sealed class View
             if (isShadow && (material.IsTransparent || material.Shader != Shader.Toy)) continue;
             onCard ??= GpuMesh.Of(mesh);
             int part = parts == 1 ? 0 : i < parts ? i : -1;
-            bool isAlone = material.IsTransparent || renderer.Block is not null || renderer is SkinnedRenderer || renderer.Clip is not null || renderer.OwnTexture is not null || isMirrored || part < 0;
+            bool isAlone = material.IsTransparent || renderer.Block is not null || renderer is SkinnedRenderer || renderer.Clip is not null || renderer.OwnTexture is not null || isMirrored || part < 0 || opening.Left < 1;
             int batch = -1;
             if (!isAlone && onCard.Gathered[part] is var gathered && gathered.View == Number && ReferenceEquals(gathered.Material, material)) batch = gathered.Batch;
             if (batch < 0)
@@ -114,13 +115,13 @@ internal sealed class View
             joined.Count++;
             joined.Far = Math.Min(joined.Far, far);
             joined.End = Math.Min(joined.End, end);
-            joined.IsOpen |= isOpen;
+            joined.IsOpen |= opening != Opening.None;
             if (itemCount == items.Length)
             {
                 Array.Resize(ref items, itemCount * 2);
                 Array.Resize(ref instances, itemCount * 2);
             }
-            items[itemCount++] = (renderer, batch);
+            items[itemCount++] = (renderer, batch, opening);
         }
     }
 
@@ -159,9 +160,9 @@ internal sealed class View
         for (int i = 0; i < itemCount; i++)
         {
             ref var batch = ref batches[items[i].Batch];
-            var renderer = items[i].Renderer;
+            var (renderer, _, opening) = items[i];
             bool isInWorld = renderer.IsInWorld || renderer is SkinnedRenderer { Rig: not null };
-            instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint);
+            instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint * Color.White.WithAlpha(opening is { Left: < 1, HasHole: false } ? -opening.Left : opening.Left));
         }
         Array.Sort(orders, batches, 0, batchCount);
     }

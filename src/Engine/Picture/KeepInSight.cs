@@ -1,8 +1,10 @@
 namespace Engine;
 
-/// <summary>On a camera: whatever stands before its target is open there, a soft round hole leads the eye to it.</summary>
+/// <summary>On a camera: whatever stands before its target is open there, for eyes and for fingers.</summary>
 public sealed class KeepInSight : Component
 {
+    private static readonly List<Renderer> parts = [];
+
     [Authored] public Transform? Target { get; set; }
     /// <summary>Of the target.</summary>
     [Authored] public Vector3 Center { get; set; }
@@ -11,12 +13,17 @@ public sealed class KeepInSight : Component
     /// <summary>What opens. Ground should not.</summary>
     [Authored] public LayerMask Through { get; set; } = LayerMask.All;
 
+    /// <summary>None while there is nobody to be seen.</summary>
+    public Peephole? Peephole => Target is { IsGone: false } target ? new(Transform.Position, target, target.ToWorld(Center), Radius, Through) : null;
+
     /// <summary>What a ray from the camera has met is open where it did.</summary>
-    public bool Opens(Ray ray, Hit met)
+    public bool Opens(Hit met)
     {
-        if (Target == null || !Through.Has(met.Collider.Object.Layer)) return false;
-        var way = Target.ToWorld(Center) - ray.Origin;
-        float along = Vector3.Dot(way, ray.Direction);
-        return met.Distance < along && (way - ray.Direction * along).Length() < Radius;
+        if (Peephole is not { } hole) return false;
+        met.Collider.Object.AllInChildren(parts);
+        bool isOpen = false;
+        foreach (var part in parts) isOpen |= hole.Opens(part, met.Point);
+        parts.Clear();
+        return isOpen;
     }
 }

@@ -328,16 +328,17 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (camera == null || !camera.Object.ActiveInHierarchy) continue;
             if (camera.Target == null)
             {
-                AddSolid(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask);
+                AddSolid(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask, camera.Get<KeepInSight>());
                 AddFlat(found, touch.FingerId, camera, touch.Position);
             }
-            else if (camera.Orthographic) AddSolid(found, touch.FingerId, RayThroughTarget(camera, touch.Position), Physics.DefaultMask);
+            else if (camera.Orthographic) AddSolid(found, touch.FingerId, RayThroughTarget(camera, touch.Position), Physics.DefaultMask, null);
         }
         found.Sort();
         return found;
     }
 
-    private void AddSolid(List<TouchHit> found, int finger, Ray ray, int mask)
+    /// <param name="sight">What is open before somebody does not feel the finger that means them.</param>
+    private void AddSolid(List<TouchHit> found, int finger, Ray ray, int mask, KeepInSight? sight)
     {
         int count = Physics.RaycastAll(ray, _hits, mask: mask);
         while (count == _hits.Length)
@@ -346,7 +347,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             count = Physics.RaycastAll(ray, _hits, mask: mask);
         }
         for (int i = 0; i < count; i++)
-            if (_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler)) found.Add(new(_hits[i].Transform, _hits[i].Distance, finger, handler.Priority));
+            if (_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler) && sight?.Opens(_hits[i]) != true) found.Add(new(_hits[i].Transform, _hits[i].Distance, finger, handler.Priority));
     }
 
     private void AddFlat(List<TouchHit> found, int finger, Camera camera, Vector2 place)

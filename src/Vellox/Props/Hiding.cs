@@ -30,5 +30,5 @@ internal static class Hiding
 
     /// <remarks>What has the very shape that is seen is scenery; everything that answers has a simple one.</remarks>
     private static bool IsCovered(Camera camera, Ray ray, float far) =>
-        Physics.Raycast(ray, out var hit, far, camera.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && hit.Collider.Object.InParents<Prop>() is null && camera.Get<KeepInSight>()?.Opens(ray, hit) != true;
+        Physics.Raycast(ray, out var hit, far, camera.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && hit.Collider.Object.InParents<Prop>() is null && camera.Get<KeepInSight>()?.Opens(hit) != true;
 }

@@ -227,6 +227,34 @@ public sealed class PictureTests : IDisposable
         AssertNear(hidden, At(body.X, body.Y));
     }
 
+    /// <summary>With a hole in it its top would hang in the air. But nobody goes for anybody.</summary>
+    [Theory, InlineData("Models/lantern", true), InlineData("Models/garrow", false)]
+    public void A_lamp_before_whom_is_kept_in_sight_goes_as_a_whole(string who, bool goes)
+    {
+        var (camera, tansy) = Place();
+        var sight = camera.Object.Add<KeepInSight>();
+        (sight.Target, sight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        var stranger = Objects.Copy(Resources.Load<SceneObject>(who)!);
+        var trunk = stranger.Add<CapsuleCollider>();
+        (trunk.Center, trunk.Radius, trunk.Height) = (new(0, 1.25f, 0), 0.3f, 2.5f);
+        Vector3 aside = tansy.Transform.Position + new Vector3(-1.6f, 0, -1), before = tansy.Transform.Position - Vector3.UnitZ;
+        Assert.True(IsSeen(aside));
+        Assert.Equal(!goes, IsSeen(before));
+
+        bool IsSeen(Vector3 spot)
+        {
+            stranger.Transform.LocalPosition = spot;
+            Vector2[] parts = [.. ((float[])[0.5f, 1, 2.2f]).Select(height => camera.WorldToScreen(spot + new Vector3(0, height, 0)).XY() - new Vector2(320, 180))];
+            play.Step();
+            var seen = Array.ConvertAll(parts, static part => At(part.X, part.Y));
+            stranger.SetActive(false);
+            play.Step();
+            var without = Array.ConvertAll(parts, static part => At(part.X, part.Y));
+            stranger.SetActive(true);
+            return seen.Zip(without).Any(static pair => Vector4.Distance(pair.First.AsVector, pair.Second.AsVector) > 0.05f);
+        }
+    }
+
     [Fact]
     public void A_picture_taken_between_frames_shows_the_pose_of_that_moment()
     {

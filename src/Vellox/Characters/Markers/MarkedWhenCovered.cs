@@ -27,6 +27,6 @@ public sealed class MarkedWhenCovered : Component
     {
         var way = point - viewer.Transform.Position;
         var ray = new Ray(viewer.Transform.Position, way.Normalized());
-        return Physics.Raycast(ray, out var met, way.Length() - Beside, viewer.CullingMask & Physics.DefaultMask, TriggerMode.Ignore) && viewer.Get<KeepInSight>()?.Opens(ray, met) != true;
+        return Physics.Raycast(ray, out var met, way.Length() - Beside, viewer.CullingMask & Physics.DefaultMask, TriggerMode.Ignore) && viewer.Get<KeepInSight>()?.Opens(met) != true;
     }
 }

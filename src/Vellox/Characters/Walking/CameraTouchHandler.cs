@@ -168,7 +168,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <summary>Who touches a roof means the house, not the lawn behind it: the ground below what was met. Through what is open before the friend, fingers reach as far as eyes.</summary>
     private Vector3? FindFoot(Ray ray) =>
         Physics.Raycast(ray, out var hit, float.PositiveInfinity, _camera!.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && !_layerMask.Has(hit.Collider.Object.Layer)
-        && _camera.Get<KeepInSight>()?.Opens(ray, hit) != true && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;
+        && _camera.Get<KeepInSight>()?.Opens(hit) != true && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;
 
     /// <summary>As far as one can go towards the sea, a roof or the sky.</summary>
     private static Vector3? FindNearest(Vector3? wish) =>
