@@ -162,7 +162,8 @@ internal sealed class View
             ref var batch = ref batches[items[i].Batch];
             var (renderer, _, opening) = items[i];
             bool isInWorld = renderer.IsInWorld || renderer is SkinnedRenderer { Rig: not null };
-            instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint * Color.White.WithAlpha(opening is { Left: < 1, HasHole: false } ? -opening.Left : opening.Left));
+            float left = opening is { Left: < 1, HasHole: false } ? -opening.Left : opening.Left;          // so the shader knows it from what has a hole
+            instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint * Color.White.WithAlpha(left));
         }
         Array.Sort(orders, batches, 0, batchCount);
     }

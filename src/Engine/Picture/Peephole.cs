@@ -17,7 +17,7 @@ public readonly record struct Peephole(Vector3 Eye, Transform Whom, Vector3 Cent
     private const float Thin = 0.7f;                         // metres; a hole would only break it apart
     private const float Before = 0.5f;                       // what is no nearer than this stands beside her
     private const float Widest = 1.3f, Slender = 2;          // is what stands on a foot, and so many times as high
-    private const float Highest = 4;
+    private const float Highest = 4;                         // is what it carries, and goes with it from before her, too
 
     private static readonly List<MeshRenderer> parts = [];
 
@@ -76,7 +76,9 @@ public readonly record struct Peephole(Vector3 Eye, Transform Whom, Vector3 Cent
         float share = Vector2.Dot((stem - Eye).OnGround(), way.OnGround()) / way.OnGround().LengthSquared();
         var passes = Eye + way * share;
         float aside = Vector2.Distance(passes.OnGround(), stem.OnGround()), before = (1 - share) * way.Length();
-        return aside < Radius ? Math.Max(Between(0.55f, Radius, Math.Max(aside, passes.Y - TopOf(foot) + 0.3f)), 1 - Between(0.15f, 0.35f, before)) : 1;
+        if (aside >= Radius) return 1;
+        float above = passes.Y - TopOf(foot);
+        return Math.Max(Softly(0.55f, Radius, Math.Max(aside, above + 0.3f)), 1 - Softly(0.15f, 0.35f, before));
     }
 
     private static float TopOf(Collider foot)
@@ -88,9 +90,5 @@ public readonly record struct Peephole(Vector3 Eye, Transform Whom, Vector3 Cent
         return top;
     }
 
-    private static float Between(float from, float to, float value)
-    {
-        float share = Math.Clamp((value - from) / (to - from), 0, 1);
-        return share * share * (3 - 2 * share);
-    }
+    private static float Softly(float from, float to, float value) => Ease.InOutSine.At(Maths.InverseLerp(from, to, value));
 }
