@@ -43,11 +43,9 @@ var mouseAndKeys = new MouseAndKeys(window);
 App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
 
 // Who ends the program from outside is as welcome as who closes the window: all is saved.
-PosixSignalRegistration[] signals = [.. ((PosixSignal[])[PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP]).Select(static signal => PosixSignalRegistration.Create(signal, static asked =>
-{
-    asked.Cancel = true;
-    FrameLoop.Post(App.Quit);
-}))];
+bool isAskedToEnd = false;
+PosixSignalRegistration[] signals = [.. ((PosixSignal[])[PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP]).Select(signal => PosixSignalRegistration.Create(signal, asked =>
+    asked.Cancel = isAskedToEnd = true))];
 Window.TakenAway += App.SaveNow;
 
 var diary = options.ContainsKey("diary") ? new Diary() : null;
@@ -55,10 +53,12 @@ while (!App.HasQuit)
 {
     float seconds = window.WaitForFrame();
     mouseAndKeys.Tell();
-    if (Input.KeyPressed(Key.F11)) Window.ToggleFullScreen();
-    if (Raylib.WindowShouldClose()) App.Quit();
+    if (isAskedToEnd || Raylib.WindowShouldClose()) App.Quit();
     if (onlyCopy.IsCalled()) Window.ComeForward();
+    bool wasHidden = App.IsPaused;
     App.Follow(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
+    if (wasHidden && App.IsPaused && !App.IsQuitting) continue;              // nothing happens where nobody sees it
+    if (Input.KeyPressed(Key.F11)) Window.ToggleFullScreen();
     FrameLoop.Step(seconds * speed);
     diary?.Write();
 }

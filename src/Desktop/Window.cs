@@ -11,6 +11,7 @@ namespace Desktop;
 internal sealed class Window : IDisposable
 {
     private const float LongestStep = 0.1f;                  // after a halt the game goes on where it was
+    private const int Nap = 100;                             // milliseconds between two looks while it is minimised
     private const float Narrowest = 4 / 3f, Widest = 21 / 9f;
 
     private readonly bool isRemembered;
@@ -38,7 +39,8 @@ internal sealed class Window : IDisposable
         if (OperatingSystem.IsLinux() && display == 0) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         isRemembered = width == 0;
-        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | (isHidden ? 0 : ConfigFlags.VSyncHint) | (isHidden || isRemembered ? ConfigFlags.HiddenWindow : 0));
+        // Minimised, the library would hear nobody but the window: neither a second start nor a signal.
+        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.AlwaysRunWindow | (isHidden ? 0 : ConfigFlags.VSyncHint) | (isHidden || isRemembered ? ConfigFlags.HiddenWindow : 0));
         Open(isRemembered ? 1280 : width, isRemembered ? 720 : height, title);
         if (display != 0) XCloseDisplay(display);            // not before: some displays begin anew when nobody is left
         if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
@@ -67,6 +69,7 @@ internal sealed class Window : IDisposable
     /// <summary>Waits until the next frame is due, and tells how long the last one took.</summary>
     public float WaitForFrame()
     {
+        if (Raylib.IsWindowMinimized()) Doze();
         // Where the display sets the pace, this limit is never met.
         float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(60, Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor())) * 1.1f;
         double rest = 1 / limit - System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
@@ -75,6 +78,10 @@ internal sealed class Window : IDisposable
         lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
         return Math.Min(seconds, LongestStep);
     }
+
+#pragma warning disable RS0030 // no frame could pass, and the library would keep the processor busy for some of that time
+    private static void Doze() => System.Threading.Thread.Sleep(Nap);
+#pragma warning restore RS0030
 
     private void Draw()
     {

@@ -35,6 +35,9 @@ public sealed class ParentsTests : IDisposable
             play.Keep("settings");
             play.Tap("Home");
             play.AwaitScreen("LANDING_PAGE");
+            play.Minimise();
+            play.StartAgain();
+            play.Minimise();
             play.End();
         }
 

@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using System.Diagnostics;
 using System.Globalization;
+using System.Runtime.InteropServices;
 using System.Text.RegularExpressions;
 
 namespace Playthrough.Tests;
@@ -23,6 +24,7 @@ internal sealed class PlayedProgram : IDisposable
     /// <summary>Seconds for anything to happen, on a machine that is busy; and for the first word, since it may have to be built first.</summary>
     private const double Patience = 120, PatienceOnTheWay = 300, PatienceAtFirst = 600;
     private const int LooksToStepAside = 60;
+    private const nint Normal = 1, Iconic = 3;               // what a window manager writes on a window
     private const string Nowhere = "nowhere";
     private static readonly string root = FindRoot();
     private static readonly string[] hurry = ["speed=2", "pictures=5"];
@@ -500,6 +502,23 @@ internal sealed class PlayedProgram : IDisposable
         return answer!;
     }
 
+    /// <summary>As a window manager tells the window; this screen has none.</summary>
+    public void Minimise()
+    {
+        TellWindow(Iconic);
+        Pause(1);                                            // until it has noticed: it answers nobody then
+    }
+
+    /// <summary>Somebody does not see the window, and starts the program once more: that one ends, and the first one shows itself.</summary>
+    public void StartAgain()
+    {
+        using var again = Start(Path.Combine(root, "play"), [], display);
+        if (!again.WaitForExit(TimeSpan.FromSeconds(Patience))) throw Failure("a second copy played beside the first one");
+        Wait(frames: 1);
+        TellWindow(Normal);
+        Wait(frames: 1);
+    }
+
     /// <summary>From outside, as a computer that is switched off.</summary>
     public void End()
     {
@@ -585,6 +604,19 @@ internal sealed class PlayedProgram : IDisposable
 #pragma warning disable RS0030 // it watches another process: its own thread may sleep
     public static void Pause(double seconds) => System.Threading.Thread.Sleep((int)(seconds * 1000));
 #pragma warning restore RS0030
+
+    private void TellWindow(nint state)
+    {
+        using var found = Start("xdotool", ["search", "--name", $"^{App.ProductName}$"], display);
+        nint window = nint.Parse(found.StandardOutput.ReadLine()!), line = XOpenDisplay(display), kind = XInternAtom(line, "WM_STATE", false);
+        _ = XChangeProperty(line, window, kind, kind, 32, 0, [state, 0], 2);
+        _ = XCloseDisplay(line);
+    }
+
+    [DllImport("libX11.so.6", CharSet = CharSet.Ansi)] private static extern nint XOpenDisplay(string name);
+    [DllImport("libX11.so.6", CharSet = CharSet.Ansi)] private static extern nint XInternAtom(nint display, string name, bool mustExist);
+    [DllImport("libX11.so.6")] private static extern int XChangeProperty(nint display, nint window, nint property, nint type, int bits, int mode, nint[] values, int count);
+    [DllImport("libX11.so.6")] private static extern int XCloseDisplay(nint display);
 
     private Process Start(string name, IEnumerable<string> arguments, string? on)
     {
