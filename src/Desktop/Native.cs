@@ -1,11 +1,16 @@
 using System.Runtime.InteropServices;
+using System.Runtime.Loader;
 
 namespace Desktop;
 
-/// <summary>Functions that Linux has, and nobody else needs.</summary>
+/// <summary>Libraries in the machine's own code.</summary>
 internal static class Native
 {
-    /// <summary>0 where it is not there.</summary>
+    /// <summary>Those that a packed program brings along lie among its content.</summary>
+    public static void FindInContent() => AssemblyLoadContext.Default.ResolvingUnmanagedDll += static (_, name) =>
+        Files.At(name).Concat(Files.At("lib" + name)).FirstOrDefault() is { } file ? NativeLibrary.Load(file.FullName) : 0;
+
+    /// <summary>A function that Linux has, and nobody else needs. 0 where it is not there.</summary>
     public static nint Find(string library, string function) =>
         OperatingSystem.IsLinux() && NativeLibrary.TryLoad(library, out nint loaded) && NativeLibrary.TryGetExport(loaded, function, out nint found) ? found : 0;
 }

@@ -21,7 +21,8 @@ Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKin
 Kestry.Vellox.Rooms.Open();
 Kestry.StartHooks.Add();
 FrameLoop.BecomeMainThread();
-if (!Directory.Exists(Files.Root)) Notice.End(Notice.UnpackFirst);
+if (!Files.AreWhole) Notice.End(Notice.UnpackFirst);
+Native.FindInContent();
 if (options.TryGetValue("player", out var player)) App.UserFolder = Path.GetFullPath(player);
 using var onlyCopy = OnlyCopy.Begin(App.UserFolder);
 if (onlyCopy is null) return;
@@ -33,7 +34,7 @@ SoundDecoder.PlugIn();
 var types = Task.Run(static () => KnownTypes.Add(Assembly.Load("Kestry"), Assembly.Load("Vellox")));
 Scene.LoadAsync(args.FirstOrDefault(argument => !argument.Contains('=')) ?? "0");
 using var loudspeaker = new Loudspeaker();
-using var window = new Window(size[0], size[1], App.ProductName);
+using var window = OpenWindow(size[0], size[1]);
 if (options.TryGetValue("pictures", out var most)) window.MostPictures = float.Parse(most);
 types.Wait();
 if (options.ContainsKey("servers")) Kestry.Configurations.TrialServers.Join();
@@ -63,3 +64,17 @@ while (!App.HasQuit)
     diary?.Write();
 }
 foreach (var signal in signals) signal.Dispose();
+
+static Window OpenWindow(int width, int height)
+{
+    try
+    {
+        return new(width, height, App.ProductName);
+    }
+    catch (NotSupportedException e)
+    {
+        Console.Error.WriteLine(e.Message);                  // there is no screen that could show it
+        Environment.Exit(1);
+        throw;
+    }
+}

@@ -35,7 +35,7 @@ internal sealed class Window : IDisposable
     {
         SystemMemory.Keep();
         // Without a display the library would end the program without a word.
-        nint display = OperatingSystem.IsLinux() ? XOpenDisplay(0) : 0;
+        nint display = OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libX11.so.6", out _) ? XOpenDisplay(0) : 0;
         if (OperatingSystem.IsLinux() && display == 0) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         isRemembered = width == 0;

@@ -48,6 +48,12 @@ public static class Files
         }
     }
 
+    /// <summary>How many files were packed with the program, to be given to a family. Null where it is built.</summary>
+    private static int? Packed => AppContext.GetData("PackedFiles") is string count ? int.Parse(count) : null;
+
+    /// <summary>False when only a part was unpacked, or the program alone.</summary>
+    public static bool AreWhole => All.Count - added.Count >= (Packed ?? 1);
+
     static Files() => Statics.Resetting += () =>
     {
         if (added.Count > 0) byPath = null;
@@ -111,11 +117,13 @@ public static class Files
         return found.GroupBy(file => file.Path).ToDictionary(group => group.Key, group => group.ToArray());
     }
 
+    /// <summary>A packed program has it at its side, and nowhere else. Where it is built, it lies some folders above.</summary>
     private static string FindRoot()
     {
-        for (var folder = AppContext.BaseDirectory; folder is not null; folder = Path.GetDirectoryName(folder))
-            foreach (var place in (string[])["content", "Resources/content"])            // the second one in a program for macOS
-                if (Directory.Exists(Path.Combine(folder, place))) return Path.Combine(folder, place);
-        return Path.Combine(AppContext.BaseDirectory, "content");
+        var program = AppContext.BaseDirectory;
+        if (Packed is not null) return Path.GetFullPath(Path.Combine(program, OperatingSystem.IsMacOS() ? "../Resources/content" : "content"));
+        var folder = program;
+        while (folder is not null && !Directory.Exists(Path.Combine(folder, "content"))) folder = Path.GetDirectoryName(folder);
+        return Path.Combine(folder ?? program, "content");
     }
 }

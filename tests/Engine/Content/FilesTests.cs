@@ -1,0 +1,22 @@
+namespace Engine.Tests;
+
+public sealed class FilesTests
+{
+    [Fact]
+    public void A_packed_program_notices_when_a_file_is_missing()
+    {
+        using var content = new ContentFolder();
+        AppContext.SetData("PackedFiles", "2");
+        try
+        {
+            content.Write("a/Texts/Hello.txt", "");
+            Assert.False(Files.AreWhole);
+            content.Write("b/Texts/Hello.txt", "");
+            Assert.True(Files.AreWhole);
+        }
+        finally
+        {
+            AppContext.SetData("PackedFiles", null);
+        }
+    }
+}
