@@ -83,7 +83,7 @@ def ways(folder, place, plan):
         hotspot = {"_destinationLocationID": destination}
         if destination == "SaltmereBay":
             hotspot["_spawnPointTag"] = f"{place}AccessSpawnPoint"
-        elif destination in ("Beach", "Garden", "NimbrelHeights"):
+        elif destination != "CrystalLumenhall":                 # a room, where one does not arrive on foot
             hotspot["_spawnPointTag"] = f"{destination}TownAccessSpawnPoint"
         if reach := plan["waysOut"][destination].get("reach"):
             hotspot["_startVolume"] = {"type": "SphereBoundingVolume", "_radius": reach}

@@ -1,6 +1,6 @@
 """Saltmere Bay: where everything stands, and the ground under it.
 
-blender -b --python art/places/saltmere.py -- content/saltmere [Models to make again ...]
+blender -b --python art/places/saltmere.py -- content/saltmere [Models to make again, or Ways: only what lies where ...]
 Positions are (x, z) of the game, which are x and y here; turns count against the clock as in the kit, 0 faces the
 viewer.
 """

@@ -43,12 +43,19 @@ internal static class Game
     public static void StartIn(this Play play, string place)
     {
         play.Start();
-        if (place == "SaltmereBay") play.Tap("Play");
-        else
+        if (place == "SaltmereBay")
         {
-            Tag.TryGetValue(place + "CenterSpawnPoint", out var middle);      // the room has none
-            Stages.Journey.Begin(Locations.Place.Named(place)!.FlowAction, middle, isByExit: false);
+            play.Tap("Play");
+            play.Arrive(place);
         }
+        else play.GoStraightTo(place);
+    }
+
+    /// <summary>By no road, and not by the map.</summary>
+    public static void GoStraightTo(this Play play, string place)
+    {
+        Tag.TryGetValue(place + "CenterSpawnPoint", out var middle);          // the room has none
+        Stages.Journey.Begin(Locations.Place.Named(place)!.FlowAction, middle, isByExit: false);
         play.Arrive(place);
     }
 

@@ -25,9 +25,6 @@ public sealed record Place(ELocationID ID, string FlowAction, string? EventName 
     /// <summary>What the child earns and finds there.</summary>
     public IReadOnlyList<string> ItemCollections { get; init; } = [];
 
-    /// <summary>Some way of the flow leads there. A place that nobody has built yet has none, and is closed wherever it can be seen.</summary>
-    public bool IsOpen => FlowManager.IsInstanceNull || FlowManager.Instance.FlowActions.ContainsKey(FlowAction);
-
     public static Place? Of(ELocationID id) => All.FirstOrDefault(place => place.ID == id);
     public static Place? Named(string? name) => All.FirstOrDefault(place => string.Equals(place.ID.Value, name, StringComparison.OrdinalIgnoreCase));
 
@@ -42,5 +39,13 @@ public static class LocationFlowActions
     /// <summary>Empty for a place that nobody travels to.</summary>
     public static string GetFlowAction(ELocationID location) => Place.Of(location)?.FlowAction ?? "";
 
-    public static bool IsOpen(ELocationID location) => Place.Of(location)?.IsOpen ?? FlowManager.IsInstanceNull;
+    /// <summary>Some way of the flow leads there. A place that nobody has built yet has none, and is closed wherever it can be seen; the log tells what it lacks.</summary>
+    public static bool IsOpen(ELocationID location)
+    {
+        if (FlowManager.IsInstanceNull) return true;
+        if (Place.Of(location) is not { } place) Log.WarnOnce($"{location.Value} is closed: Place.cs has no row for it");
+        else if (!FlowManager.Instance.FlowActions.ContainsKey(place.FlowAction)) Log.WarnOnce($"{location.Value} is closed: no Flow.xml has an action {place.FlowAction}");
+        else return true;
+        return false;
+    }
 }

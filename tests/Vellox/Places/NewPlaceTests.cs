@@ -2,6 +2,7 @@ using System.Text.RegularExpressions;
 using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Tagging;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Locations;
@@ -11,29 +12,39 @@ namespace Kestry.Vellox.Tests;
 /// <summary>The new place in "content/README.md", which others copy.</summary>
 public sealed partial class NewPlaceTests
 {
-    private sealed class AtticStage : OutdoorStage
+    private sealed class CellarStage : OutdoorStage
     {
-        public override string Name => "Attic";             // its location would bring it
+        public override string Name => "Cellar";             // its location would bring it
         public override ELocationID Location => ELocationID.None;
-        protected override IReadOnlyList<string> LayoutKeys => ["Scenes/AtticRain"];
+        protected override IReadOnlyList<string> LayoutKeys => ["Scenes/CellarRain"];
+    }
+
+    private sealed class CellarTags(string value) : Tag(value)
+    {
+        public static readonly CellarTags CellarTownAccessSpawnPoint = new("CellarTownAccessSpawnPoint"), CellarAccessSpawnPoint = new("CellarAccessSpawnPoint");
     }
 
     [GeneratedRegex("^`(attic/.+?)`.*?```\\w+\n(.+?)```", RegexOptions.Multiline | RegexOptions.Singleline)]
     private static partial Regex FilesOfTheGuide { get; }
 
+    /// <summary>Whoever follows the guide has an attic.</summary>
+    private static string Renamed(string text) => text.Replace("Attic", "Cellar").Replace("ATTIC", "CELLAR").Replace("attic", "cellar");
+
     [Fact]
-    public void It_has_the_music_and_the_quest_that_lie_in_its_folder()
+    public void It_has_the_music_the_quest_and_the_way_back_that_lie_in_its_folder()
     {
         var guide = File.ReadAllText(Path.Combine(Files.Root, "README.md"));
         using var content = new ContentFolder().WithGame();
-        foreach (Match file in FilesOfTheGuide.Matches(guide)) content.Write(file.Groups[1].Value, file.Groups[2].Value);
+        foreach (Match file in FilesOfTheGuide.Matches(guide)) content.Write(Renamed(file.Groups[1].Value), Renamed(file.Groups[2].Value));
         using var play = new Play();
         play.Start();
-        Stages.Journey.Begin("GO_TO_ATTIC", startPosition: null);
-        play.Arrive("Attic");
+        Stages.Journey.Begin("GO_TO_CELLAR", CellarTags.CellarTownAccessSpawnPoint);
+        play.Arrive("Cellar");
         play.Tap("Tansy");
         play.StepUntil(static () => CoreServices.Get<ICharactersService>()!.ActiveCharacter is not null);
         play.StepUntil(static () => AudioManager.Instance.PlayingMusicClipName == "Beach", seconds: 3);
         play.StepUntil(static () => CoreServices.Get<IActivitiesService>()!.GetActivities(nameof(TreasureHuntActivityManager)).Count == 1, seconds: 15);
+        play.Lead(static () => Objects.Find("WaysOut")?.Transform.FindBelow("SaltmereBay")?.Position, until: static () => Game.IsCovered);
+        play.Arrive("SaltmereBay");
     }
 }

@@ -53,26 +53,26 @@ public sealed class TravelTests
         play.Travel("Beach");
     }
 
+    /// <summary>A road leads from the town to each of them, and back.</summary>
+    private static IEnumerable<Place> AroundTheTown => Place.All.Where(static place => place.ID.Value is not ("SaltmereBay" or "CrystalLumenhall" or "FlightShow"));
+
     [Fact]
-    public void Every_open_road_leads_to_the_place_that_it_promises_and_no_closed_one_leads_anywhere()
+    public void Every_place_has_its_roads_and_each_leads_to_where_it_promises()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
         var taken = new HashSet<string>();
-        while (OpenRoads().FirstOrDefault(road => taken.Add($"{Game.Place!.Name} to {road.DestinationLocationID}")) is { } road)
+        while (Roads().FirstOrDefault(road => taken.Add($"{Game.Place!.Name} to {road.DestinationLocationID}")) is { } road)
         {
             var destination = road.DestinationLocationID.Value;
             Player().Transform.Position = road.Transform.Position;
             play.Arrive(destination);
         }
-        ELocationID[] around = [ELocationID.Beach, ELocationID.Garden, ELocationID.NimbrelHeights];
-        var open = around.Where(LocationFlowActions.IsOpen).Select(place => place.Value).ToList();
-        var roads = open.Select(place => $"{place} to SaltmereBay").Concat(open.Select(place => $"SaltmereBay to {place}"));
-        Assert.Equal(roads.Append("SaltmereBay to CrystalLumenhall").Order(), taken.Order());        // out of the hall leads a door that is touched
-        Assert.Contains("SaltmereBay to Garden", taken);
-        Assert.Contains("SaltmereBay to NimbrelHeights", taken);
+        var roads = AroundTheTown.SelectMany(static place => (string[])[$"{place.ID} to SaltmereBay", $"SaltmereBay to {place.ID}"]);
+        Assert.Equal(roads.Append("SaltmereBay to CrystalLumenhall").Order(), taken.Order());
 
-        static IEnumerable<StageHotspot> OpenRoads() => Objects.FindActive<StageHotspot>().Where(road => road.Transform.IsChildOf(Game.Place!.Transform));
+        static IEnumerable<StageHotspot> Roads() => Objects.FindActive<StageHotspot>().Where(static road => road.Transform.IsChildOf(Game.Place!.Transform))
+            .OrderBy(static road => road.DestinationLocationID == ELocationID.CrystalLumenhall);      // out of the hall leads no road, but a door that is touched
     }
 
     [Fact]
@@ -82,11 +82,11 @@ public sealed class TravelTests
         play.StartIn("SaltmereBay");
         play.Tap("Brisa");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
-        foreach (var place in (string[])["NimbrelHeights", "Beach", "Garden"])
+        foreach (var place in AroundTheTown.OrderBy(static place => place.ID == ELocationID.Garden))         // where the pumpkin lies
         {
-            play.Travel(place);
+            play.GoStraightTo(place.ID);
             WalkTo("SaltmereBay");
-            WalkTo(place);                                   // the road begins where the other one ended
+            WalkTo(place.ID);                                // the road begins where the other one ended
         }
 
         var before = Pumpkin.Position;
@@ -203,11 +203,12 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void A_place_that_is_not_built_yet_sleeps_on_the_map()
+    public void A_place_that_is_not_built_yet_sleeps_on_the_map_and_the_log_tells_what_it_lacks()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
-        FlowManager.Instance.FlowActions.Remove(LocationFlowActions.GetFlowAction(ELocationID.Garden));
+        var way = LocationFlowActions.GetFlowAction(ELocationID.Garden);
+        FlowManager.Instance.FlowActions.Remove(way);
         play.OpenMap();
         play.TapOnMap("Garden");
         play.StepFor(1);
@@ -216,6 +217,9 @@ public sealed class TravelTests
         Assert.False(Game.OnMap("Beach").Transform.Find("Closed")!.Object.ActiveInHierarchy);
         Assert.True(Game.OnMap("Beach").Transform.Find("News")!.Object.ActiveInHierarchy);
         Assert.False(Game.OnMap("SaltmereBay").Transform.Find("News")!.Object.ActiveInHierarchy);
+        Assert.Contains(play.Lines, line => line.StartsWith("Garden is closed") && line.Contains(way));
+        Assert.False(LocationFlowActions.IsOpen(ELocationID.LandingPage));
+        Assert.Contains(play.Lines, static line => line.StartsWith("LandingPage is closed") && line.Contains("Place.cs"));
     }
 
     [Fact]
