@@ -70,13 +70,18 @@ internal sealed class Window : IDisposable
     public float WaitForFrame()
     {
         if (Raylib.IsWindowMinimized()) Doze();
+        else KeepPace();
+        float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
+        lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
+        return Math.Min(seconds, LongestStep);
+    }
+
+    private void KeepPace()
+    {
         // Where the display sets the pace, this limit is never met.
         float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(60, Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor())) * 1.1f;
         double rest = 1 / limit - System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         if (rest > 0) Raylib.WaitTime(rest);
-        float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
-        lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
-        return Math.Min(seconds, LongestStep);
     }
 
 #pragma warning disable RS0030 // no frame could pass, and the library would keep the processor busy for some of that time
