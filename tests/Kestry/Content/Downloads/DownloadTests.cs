@@ -280,7 +280,7 @@ public sealed class DownloadTests : IDisposable
         using var line = TakeRealLine(static _ => { }, isEndless: true);
         content.Serve("song.mp3", Content.Noise(1, 30_000));
         var request = content.Ask("song.mp3");
-        Play.Step(30);
+        Play.Step(100);
         request.AbortRequest(AssetDownloader.Instance);      // should it still be at it
         Assert.Equal(["song.mp3 InvalidResponse", "song.mp3 completed"], content.Told);
         Assert.Empty(Directory.GetFiles(Path.Combine(ManifestManager.PersistentDataPath, "Temp")));
