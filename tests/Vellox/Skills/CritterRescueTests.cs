@@ -71,6 +71,14 @@ public sealed class CritterRescueTests : IDisposable
     private static Vector3 FarFrom(Vector3 gull) =>
         Enumerable.Range(0, 16).Select(i => gull + Vector3.Transform(Vector3.UnitZ * 9, Maths.Turn(i * 22.5f, Vector3.UnitY))).First(static place => Navigation.Nearest(place, 0.5f, Navigation.AllAreas, out _));
 
+    /// <summary>Whichever way the gull has taken, the hay is well in the picture then.</summary>
+    private void StopBesideTheHay()
+    {
+        Legs.Stop();
+        Legs.SetPosition(Hay!.Value + new Vector3(2.2f, 0, 0.5f));
+        play.StepFor(2);                                    // the camera comes
+    }
+
     private void FreeWhoIsStuck()
     {
         RunAfterGull(static () => !Rescue.CanCritterMove);
@@ -120,8 +128,7 @@ public sealed class CritterRescueTests : IDisposable
         GoToStart();
         AwaitTrail();
         RunAfterGull(static () => Cameras.GetActiveVirtualCamera()?.Name == "Closer");
-        Legs.Stop();
-        play.StepFor(2);                                    // the camera comes
+        StopBesideTheHay();
         var face = Rescue.StuckCritter!.Transform.Position + new Vector3(0, 0.4f, 0);
         var flower = Objects.Copy(Resources.Load<SceneObject>("Props/Answer")!);
         flower.Transform.Position = face + (Camera.Main!.Transform.Position - face).Normalized() * 1.5f - new Vector3(0, 0.4f, 0);
@@ -140,8 +147,7 @@ public sealed class CritterRescueTests : IDisposable
         GoToStart();
         AwaitTrail();
         RunAfterGull(static () => Hay is not null);
-        Legs.Stop();
-        play.StepFor(2);                                    // the camera comes
+        StopBesideTheHay();
         var mark = Objects.FindFirst<HaystackCheckpoint>()!.Object.InChildren<MarkerTarget>()!.OnMarker!;
         Assert.False(mark.MarkerActive);
         var house = Objects.New("House");
