@@ -75,11 +75,13 @@ public class Narration : Component
         if (line != null) _toSay.Enqueue(line);
     }
 
-    /// <summary>In place of what she still had to say.</summary>
+    /// <summary>In place of what she is saying, and of what she still had to say.</summary>
     protected void SayNow(VoiceoverResource? line)
     {
         _toSay.Clear();
-        if (line != null) Say(line);
+        if (line == null) return;
+        if (_said is not null && VoiceoverManager.Instance.Holds(_said)) VoiceoverManager.Instance.TakeBack(_said);
+        Say(line);
     }
 
     protected void Say(VoiceoverResource line)

@@ -204,6 +204,16 @@ public sealed class VoiceoverTests : IDisposable
     }
 
     [Fact]
+    public void What_is_taken_back_may_be_said_again_at_once()
+    {
+        Line<AddressableVoiceover>("Rare", "\"_disableDuration\": 5");
+        Do("Rare 0.1");
+        Narrator.TakeBack(_lines["Rare"]);
+        Do("Rare 1 Rare 0.1");
+        Assert.Equal("Rare starts, Rare starts, Rare ends, Rare is ignored, Rare starts, Rare ends", string.Join(", ", _told));
+    }
+
+    [Fact]
     public void One_can_listen_to_a_line_that_another_has_asked_for()
     {
         Line<AddressableVoiceover>("A");

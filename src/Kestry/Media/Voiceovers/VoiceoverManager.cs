@@ -300,6 +300,13 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         Cancel(resource);
     }
 
+    /// <summary>As if nobody had asked for it: what was said of it doesn't count, and it may be said again at once.</summary>
+    public void TakeBack(VoiceoverResource resource)
+    {
+        Stop(resource);
+        _disabledVoiceovers.RemoveAll(window => window.Resource.Equals(resource));
+    }
+
     public void StopCurrent()
     {
         if (_currentVoiceover is not { } current) return;
