@@ -10,7 +10,7 @@ public interface IActivity
     void DisableActivity();
     void EnableActivity();
     void SetActivityVisibility(bool shown);
-    /// <summary>Its clocks stand still while the map is open.</summary>
+    /// <summary>Its clocks stand still while something covers the place.</summary>
     void PauseActivity();
     void ResumeActivity();
 }

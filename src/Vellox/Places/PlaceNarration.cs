@@ -48,7 +48,7 @@ public sealed class PlaceNarration : Narration
 
     /// <summary>The first visit has a guide with words of its own.</summary>
     protected override bool IsShown =>
-        !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true }
+        Onlooker.SeesPlace && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true }
         && !IsGuided && !IsBusy && Clock.Time >= _busyUntil;
 
     /// <summary>Nobody can walk in the middle of a story, or while a gift wants to be opened.</summary>

@@ -29,7 +29,7 @@ public abstract class SkillSpot : Component, IInviter
     [Authored] private string _activityId = "TansySkillActivityManager";
 
     private FloatingMark _mark = null!;
-    private bool _isSomebodyInside, _cameWhileHidden, _designatedCharacterPresent;
+    private bool _isSomebodyInside, _cameUnseen, _cameWhileHidden, _designatedCharacterPresent;
 
     /// <summary>With the friend who can help.</summary>
     public event Action<SceneObject>? NPCActivated;
@@ -85,7 +85,8 @@ public abstract class SkillSpot : Component, IInviter
     protected override void Update()
     {
         _mark.Follow(Speaker ?? Transform);
-        if (!_isSomebodyInside) return;
+        if (!_isSomebodyInside || !Onlooker.CanListen) return;
+        if (_cameUnseen) OnHotspotEntered();
         // Friends are exchanged on the spot, and nobody enters then.
         if (!IsDesignatedPlayed) _designatedCharacterPresent = false;
         else if (!_designatedCharacterPresent && GetDesignatedCharacterInsideHotspot() is { } friend) Welcome(friend);
@@ -103,6 +104,8 @@ public abstract class SkillSpot : Component, IInviter
     private void OnHotspotEntered()
     {
         _isSomebodyInside = true;
+        _cameUnseen = !Onlooker.CanListen;
+        if (_cameUnseen) return;
         _cameWhileHidden = IsHidden;
         if (GetDesignatedCharacterInsideHotspot() is { } friend)
         {
@@ -135,7 +138,7 @@ public abstract class SkillSpot : Component, IInviter
 
     private void OnHotspotExited()
     {
-        _isSomebodyInside = _cameWhileHidden = false;
+        _isSomebodyInside = _cameUnseen = _cameWhileHidden = false;
         if (GetDesignatedCharacterInsideHotspot() is null) _designatedCharacterPresent = false;
     }
 }

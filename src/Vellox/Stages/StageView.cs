@@ -1,11 +1,19 @@
 using Kestry.Core;
 using Kestry.LoadingScreens;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Audio;
+using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Stages;
 
 /// <summary>The screen of a place: once its things begin to load, the place itself begins.</summary>
 public class StageView : Theatre.StageView
 {
+    /// <summary>What she ran into just before something covered the place is told so late.</summary>
+    private const int FramesToTell = 4;
+
+    private int _framesCovered = FramesToTell;
+
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         base.OnViewLoaded(parameters);
@@ -22,5 +30,25 @@ public class StageView : Theatre.StageView
         // The loading screen hides the moment that this takes; afterwards nothing may halt, and little is left to collect.
         Memory.TidyAtOnce();
         CoreServices.Get<ILoadingScreensService>()?.HideScreen();
+    }
+
+    // ---- While something covers it, the place holds its breath ----
+
+    protected override void Update()
+    {
+        base.Update();
+        if (Onlooker.SeesPlace)
+        {
+            if (_framesCovered > 0) CoreServices.Get<IActivitiesService>()?.ResumeActivities();
+            _framesCovered = 0;
+        }
+        else if (_framesCovered < FramesToTell)
+        {
+            // Whom a scene leads goes where she belongs.
+            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) CharacterUtilities.StopActiveCharacterAndTouch();
+            _framesCovered++;
+            CoreServices.Get<IAudioService>()?.StopVoiceovers();
+            CoreServices.Get<IActivitiesService>()?.PauseActivities();
+        }
     }
 }

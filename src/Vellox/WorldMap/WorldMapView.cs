@@ -114,14 +114,9 @@ public sealed class WorldMapView : View
     {
         _telemetry.OnViewOpened();
         ShowKestryNetworkHubButton();
-        if (CoreServices.Get<IAudioService>() is { } audio)
-        {
-            audio.StopVoiceovers();
-            audio.PauseAmbienceAudio();
-        }
+        CoreServices.Get<IAudioService>()?.PauseAmbienceAudio();
         if (!AudioManager.IsInstanceNull) AudioManager.Instance.EnableMusicLowPassFilter(MuffledCutoff, MuffledResonance);
         (CoreServices.Get<IActivitiesService>()?.GetActivity(TansySkillActivityManager.ActivityID) as TansySkillActivityManager)?.CompletePayoffVisuals();
-        CoreServices.Get<IActivitiesService>()?.PauseActivities();
         CoreServices.Get<IShimmerPayoffService>()?.CompletePayoff();
         base.OnViewOpened();
     }
@@ -132,7 +127,6 @@ public sealed class WorldMapView : View
         base.OnViewClosed();
         CoreServices.Get<IAudioService>()?.ResumeAmbienceAudio();
         if (!AudioManager.IsInstanceNull) AudioManager.Instance.DisableMusicLowPassFilter();
-        CoreServices.Get<IActivitiesService>()?.ResumeActivities();
         if (CoreServices.Get<IUIService>() is { } elements)
         {
             elements.ShowAll();

@@ -99,10 +99,11 @@ public sealed class TownsfolkTests : IDisposable
         Assert.Equal(4, market.Object.AllInChildren<TrotlingProxy>().Length);
     }
 
-    [Theory, InlineData("an errand"), InlineData("a gift")]
+    [Theory, InlineData("an errand"), InlineData("a gift"), InlineData("the map")]
     public void Nobody_chats_while_the_child_is_busy(string with)
     {
-        if (with == "an errand") CoreServices.Get<IActivitiesService>()!.StartMission(new Errand());
+        if (with == "the map") play.OpenMap();
+        else if (with == "an errand") CoreServices.Get<IActivitiesService>()!.StartMission(new Errand());
         else
         {
             CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;

@@ -1,5 +1,6 @@
 using Kestry.AgeGates;
 using Kestry.Analytics;
+using Kestry.Characters;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.CrossPromo;
@@ -7,6 +8,7 @@ using Kestry.Flow;
 using Kestry.KestryNetwork;
 using Kestry.Networking;
 using Kestry.UI;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.UI.Carousel;
 using Servers;
 
@@ -205,6 +207,28 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         play.TapOnMap("Beach");
         play.Arrive("Beach");
     }
+
+    [Fact]
+    public void Who_asks_for_something_waits_until_the_shelf_is_closed()
+    {
+        Begin();
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.Tap("Brisa");
+        play.StepUntil(static () => Friend is not null && Objects.FindFirst<ActivityMissionNPCSpot>() is not null, seconds: 15);
+        play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        TapOn("Toys", "Face");
+        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Objects.FindFirst<ActivityMissionNPCSpot>()!.NpcReference!.Position + new Vector3(0, 0, -1.2f));
+        AnswerNumbers();
+        play.StepUntil(() => Shelf is not null);
+        play.StepFor(3);
+        Assert.False(IsSomebodyHeard);
+        TapOn("Shelf", "Close");
+        play.StepUntil(static () => IsSomebodyHeard, seconds: 2);
+    }
+
+    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static bool IsSomebodyHeard => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
 
     [Fact]
     public void Escape_closes_the_question_and_not_the_trays_below_it()

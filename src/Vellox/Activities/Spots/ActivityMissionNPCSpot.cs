@@ -53,7 +53,7 @@ public sealed class ActivityMissionNPCSpot : Component, IInviter
     protected override void Update()
     {
         if (NpcReference is { } npc) _mark.Follow(npc);
-        if (_isAwaiting) Await();
+        if (_isAwaiting && Onlooker.CanListen) Await();
     }
 
     /// <remarks>The hotspot tells only of those whom it believed to be gone, and that takes some metres. Whom it tells of is not told twice.</remarks>
@@ -82,8 +82,14 @@ public sealed class ActivityMissionNPCSpot : Component, IInviter
         _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend
         && _hotspot.EnterVolume.Refresh(_hotspot.Transform.Position, friend.Transform, Vector3.Zero, 0) ? friend.Transform : null;
 
+    /// <remarks>Whoever comes while something covers the place is noticed once it is seen again.</remarks>
     private void OnHotspotEntered()
     {
+        if (!Onlooker.CanListen)
+        {
+            Accept();
+            return;
+        }
         _isAwaiting = false;
         if (_hotspot is { IsActiveAndEnabled: true } && CoreServices.Get<ICharactersService>() is { } characters)
             NPCSpotEntered?.Invoke(characters.ActiveCharacter?.SceneObject, NpcReference?.Object);

@@ -3,7 +3,6 @@ using Kestry.Tagging;
 using Kestry.Triggers;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
-using Kestry.Vellox.Progression;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Trotlings;
@@ -28,8 +27,7 @@ public sealed partial class NonPlayableTrotling
         if (!IsChildBusy) _speech?.StartSpeaking();
     }
 
-    private static bool IsChildBusy =>
-        CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true } || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
+    private static bool IsChildBusy => !Onlooker.CanListen || CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
 
     /// <summary>Who was drowned out may greet again at once.</summary>
     private void OnSpeechStarted(TrotlingSpeech speech)

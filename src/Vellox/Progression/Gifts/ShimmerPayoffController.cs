@@ -4,6 +4,7 @@ using Kestry.KestryNetwork;
 using Kestry.Rewards;
 using Kestry.Theatre;
 using Kestry.UI;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Advertisements;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
@@ -135,7 +136,7 @@ public sealed class ShimmerPayoffController : Component
         if (_isAdLoaded) InterstitialsHelper.ShowLoadedAd(GiftPayoffAdvertisementLocation);
         _isAdLoaded = false;
         if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter) meter.Refresh();
-        if (ShimmerPayoffService.IsPlaceInView)
+        if (Onlooker.SeesPlace)
         {
             KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
             _overlay!.Hide(Completed);

@@ -1,8 +1,6 @@
 using Kestry.Core;
-using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Rewards;
-using Kestry.Theatre;
 using Kestry.UI;
 using Kestry.Utilities;
 using Kestry.Vellox.Activities;
@@ -30,9 +28,6 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     public bool IsPayoffRunning { get; private set; }
 
     public ShimmerPayoffService() => _showWhenPossible = ShowWhenPossible;
-
-    /// <summary>Nothing lies over the place.</summary>
-    internal static bool IsPlaceInView => FlowManager.IsInstanceNull || FlowManager.Instance is { IsBusy: false, CurrentView: null or StageView };
 
     // ---- When ----
 
@@ -64,7 +59,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         if (!ShouldShowPayoff()) UpdateRunner.UpdateCallback -= _showWhenPossible;
         else if (_payoff == null) LoadPayoff();
-        else if (!IsPayoffRunning && IsPlaceInView && CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true } && CoreServices.Get<IActivitiesService>() is not { IsMissionActive: true })
+        else if (!IsPayoffRunning && Onlooker.SeesPlace && CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true } && CoreServices.Get<IActivitiesService>() is not { IsMissionActive: true })
             ActivatePayoff(_payoff);
     }
 

@@ -4,6 +4,7 @@ using Kestry.Rewards;
 using Kestry.Saving.Cloud;
 using Kestry.States;
 using Kestry.Timing;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Events;
 using Kestry.Vellox.Telemetry;
@@ -171,7 +172,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
     private void Say(VoiceoverResource? line)
     {
-        if (line != null) _voiceoverPlayer.Play(line);
+        if (line != null && Onlooker.SeesPlace) _voiceoverPlayer.Play(line);
     }
 
     /// <summary>Now, and again and again as long as nothing happens.</summary>
