@@ -31,6 +31,8 @@ public interface ISkillAssets : IDisposable
     TrailTarget? PathTarget { get; }
     CharacterNavigatorSettings? GetNavigatorSettings();
     void PlayVoiceOver(string voiceoverName);
+    /// <summary>Unless it is being said already.</summary>
+    void DropVoiceOver(string voiceoverName);
 }
 
 /// <summary>Loads what a skill has, and says its lines.</summary>
@@ -61,5 +63,10 @@ public abstract class SkillAssets<TData, TTarget>(string path, string skill) : Q
     {
         if (_voiceoverResources.TryGetValue(voiceoverName, out var line)) VoiceoverManager.Instance.Play(line);
         else Log.Warning($"The {skill} skill data does not have a voiceover resource with the name of {voiceoverName}.");
+    }
+
+    public void DropVoiceOver(string voiceoverName)
+    {
+        if (!VoiceoverManager.IsInstanceNull && _voiceoverResources.TryGetValue(voiceoverName, out var line)) VoiceoverManager.Instance.Cancel(line);
     }
 }

@@ -22,8 +22,6 @@ namespace Kestry.Vellox.Skills;
 /// </summary>
 public abstract class SkillMission : WaitingMission, ITrotlingSkill
 {
-    /// <summary>The part of a trail from which on the end is near.</summary>
-    public const float EndOfPathVORatio = 0.8f;
     /// <summary>Seconds until whoever has not reached the end is told again what is there.</summary>
     public const float EndReminderTime = 10;
 
@@ -86,6 +84,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         {
             field = value;
             if (value) StopReminders();
+            _assets.DropVoiceOver(GoalLine);                // nobody has to be told any more
         }
     }
 
@@ -111,8 +110,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <summary>The trail is laid: its goal comes, and the first words.</summary>
     protected abstract void OnTrailStarted(FollowPath trail);
     /// <summary>Another mark shows, which is not the last.</summary>
-    protected virtual void OnRevealed(float share) { }
-    protected abstract void OnEndRevealed();
+    protected virtual void OnRevealed(int index, int count) { }
+    protected virtual void OnEndRevealed() { }
     /// <summary>Said again and again while no new mark shows.</summary>
     protected abstract string RevealReminder { get; }
     /// <summary>Said again and again while the end of the trail is in reach.</summary>
@@ -126,6 +125,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     protected abstract Vector3? WayBack { get; }
     protected abstract string DistanceWarning { get; }
     protected abstract string StartHint { get; }
+    /// <summary>Said once the end of the trail can be seen.</summary>
+    protected abstract string GoalLine { get; }
     /// <summary>Who waited at the start goes; the reward begins.</summary>
     protected abstract void ActivatePayoff();
     /// <summary>The friend has stopped following the trail, for whatever reason.</summary>
@@ -298,7 +299,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
             IsAtEnd = true;
             OnEndRevealed();
         }
-        else OnRevealed(checkpointIndex / (float)checkpointCount);
+        else OnRevealed(checkpointIndex, checkpointCount);
         Remind();
     }
 

@@ -17,6 +17,8 @@ public sealed class CritterRescueActivityManager : SkillMission
     /// <summary>Who can do it.</summary>
     public const string TrotlingId = "Garrow";
     public const float ReminderVOTime = 5;
+    /// <summary>The part of a trail from which on the end is near.</summary>
+    public const float EndOfPathVORatio = 0.8f;
     /// <summary>The guide is larger than its kind: it must be seen from afar.</summary>
     public const float NpcScaleFactor = 1.5f;
 
@@ -57,6 +59,7 @@ public sealed class CritterRescueActivityManager : SkillMission
     protected override string StartHint => StartHintLine;
     protected override string RevealReminder => ReminderLine;
     protected override string EndReminder => HayFoundLine;
+    protected override string GoalLine => HayFoundLine;
 
     private CritterRescueStartPoint? StartPoint => CurrentStartPoint as CritterRescueStartPoint;
 
@@ -111,9 +114,9 @@ public sealed class CritterRescueActivityManager : SkillMission
         start.SetExclamationVisibility(isVisible);
     }
 
-    protected override void OnRevealed(float share)
+    protected override void OnRevealed(int index, int count)
     {
-        if (_playedEndOfPathVO || share < EndOfPathVORatio) return;
+        if (_playedEndOfPathVO || index < EndOfPathVORatio * count) return;
         _playedEndOfPathVO = true;
         _assetHelper.PlayVoiceOver(AlmostLine);
     }

@@ -18,10 +18,12 @@ public sealed class TansySkillActivityManager : SkillMission
 {
     public const string ActivityID = nameof(TansySkillActivityManager);
     public const float ReminderVOTime = 10;
+    /// <summary>So few are left that the end is near. Whoever runs has heard it when the other half shows.</summary>
+    public const int PrintsToEnd = 12;
     public const string TrotlingId = "Tansy";
 
     // The narrator's lines, by their names.
-    private const string CharacterChangeWarning = "VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING", EndOfPath = "VO_TROTLINGSKILL_TANSY_ENDOFPATH";
+    private const string CharacterChangeWarning = "VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING";
     private const string Hoofsteps1 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS01", Hoofsteps2 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS02";
     private const string PickUpEndIdle = "VO_TROTLINGSKILL_TANSY_PICKUPENDIDLE", StartHoofsteps = "VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS";
 
@@ -45,6 +47,7 @@ public sealed class TansySkillActivityManager : SkillMission
     protected override string StartHint => "VO_HINT_TROTLINGSKILL_TANSY_OWNED";
     protected override string RevealReminder => Hoofsteps1;
     protected override string EndReminder => PickUpEndIdle;
+    protected override string GoalLine => "VO_TROTLINGSKILL_TANSY_ENDOFPATH";
     protected override EventWrapper Completion => FollowPath!.PathCompleted;
     protected override float SqrDistanceFrom(SceneObject friend) => FollowPath!.SqrMagnitudeToClosestShowingCheckpoint(friend.Transform.Position);
     protected override Vector3? WayBack => FollowPath!.FirstShowingCheckpoint?.Transform.Position;
@@ -87,6 +90,7 @@ public sealed class TansySkillActivityManager : SkillMission
         if (_assetHelper.GetArtifactForEndPoint() is { } vase)
         {
             trail.ReplaceFinalCheckpoint(vase);
+            vase.Reset += _ => _assetHelper.PlayVoiceOver(GoalLine);             // it shows, a few prints ahead
             (vase as VaseCheckpoint)?.Touched += () => IsGoalReached = true;
         }
         CharacterSelectorReference?.Expanded += OnCharacterSelectorExpanded;
@@ -99,14 +103,12 @@ public sealed class TansySkillActivityManager : SkillMission
 
     protected override void OnCheckpointCollided() => CoreServices.Get<IAudioService>()?.PlayRandomSFX(_assetHelper.TansyPathSFX, _assetHelper.TansyPathSFXMaxCount, isStageSFX: false);
 
-    protected override void OnRevealed(float share)
+    protected override void OnRevealed(int index, int count)
     {
-        if (_playedEndOfPathVO || share < EndOfPathVORatio) return;
+        if (_playedEndOfPathVO || count - index > PrintsToEnd) return;
         _playedEndOfPathVO = true;
         _assetHelper.PlayVoiceOver(Hoofsteps2);
     }
-
-    protected override void OnEndRevealed() => _assetHelper.PlayVoiceOver(EndOfPath);
 
     // ---- The vase is whole again ----
 
