@@ -160,8 +160,11 @@ def pin(make):
     return template
 
 
-def set_out(folder, place, things, spots, model_of):
-    """Write the place's things, and where each stands. `spots`: (name, x, z, face, size, high); what has no line in `things` is one of Props."""
+def set_out(folder, place, things, spots, model_of, moved={}):
+    """Write the place's things, and where each stands. `spots`: (name, x, z, face, size, high); what has no line in `things` is one of Props.
+
+    Saved games know what a child carries about by the spot where it first stood. `moved` holds that one for what the plan has moved since, by where it stands now.
+    """
     write_answers(folder / f"Props/{place}", things, model_of)
     children, counts = [], Counter()
     for name, x, z, face, size, high in spots:
@@ -169,7 +172,8 @@ def set_out(folder, place, things, spots, model_of):
         own = things[name](name, model_of(name)) if name in things else None
         data = {"AssetReference": f"Props/{place}/{name}" if own else f"Props/{name}"}
         if name in CARRIED or any(part["type"] in ("AdventureModeProp", "StackableNavMeshProp") for part in (own or {}).get("components", [])):
-            proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"{place}/{name}/{x}/{z}")), "_data": data}
+            first_x, first_z = moved.get((x, z), (x, z))
+            proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"{place}/{name}/{first_x}/{first_z}")), "_data": data}
         else:
             proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 3, 3]}}
         thing = {"name": f"{name}{counts[name]}", "position": [x, high, z], "rotation": (180 - face) % 360, "components": [proxy]}
