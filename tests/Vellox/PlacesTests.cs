@@ -9,7 +9,6 @@ namespace Kestry.Vellox.Tests;
 public sealed class PlacesTests
 {
     private const float HalfOfWay = 0.55f;                  // metres; nobody is stuck in it, and a finger finds the ground
-    private static readonly Vector3 Aside = new(0.5f, 0, 0);    // as far a friend may stop from shimmer that she takes
 
     /// <summary>Of each place that says where one can walk.</summary>
     public static TheoryData<string> Ways => [.. Files.All.Where(file => file.Path.EndsWith("/Ways", StringComparison.Ordinal)).Select(file => file.Path)];
@@ -85,28 +84,6 @@ public sealed class PlacesTests
             Objects.Destroy(thing);
         }
         Assert.True(missed.Count == 0, string.Join("\n", missed.Distinct()));
-    }
-
-    /// <summary>A finger that means what lies there must not meet a stall that stands before it.</summary>
-    [Theory, InlineData("SaltmereBay"), InlineData("Beach")]
-    public void Nothing_that_answers_hides_shimmer_or_the_end_of_a_trail(string place)
-    {
-        using var play = new Play();
-        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
-        SetOut(place, play);
-        var view = Resources.Load<SceneObject>("Places/Rig")!.Transform.FindBelow("StageCamera")!.Forward;
-        var hits = new Hit[16];
-        var shimmer = ways.FindBelow("Shimmer")!.Object.AllInChildren<SplineBehaviour>().SelectMany(static line => Enumerable.Range(0, 13).Select(i => line.GetPoint(i / 12f).Position));
-        var vases = Files.Below($"Skills/Hoofprints/{place}/").Select(static trail => Resources.Load<SplineAsset>(trail.Path)!.GetPoint(1).Position).ToArray();
-        Assert.Equal(4, vases.Length);
-        Assert.Equal("", string.Join(" ", shimmer.Concat(vases)
-            .Where(spot => IsHidden(spot) && IsHidden(spot - Aside) && IsHidden(spot + Aside)).Select(static spot => $"{spot.X:0.0},{spot.Z:0.0}").Distinct()));
-
-        bool IsHidden(Vector3 spot)
-        {
-            int count = Physics.RaycastAll(new Ray(spot - view * 16, view), hits, 16);
-            return Array.Exists(hits[..count], static hit => hit.Collider.Object.Get<Prop>() is not null and not DraggableProp);
-        }
     }
 
     private static void SetOut(string place, Play play)

@@ -1,0 +1,176 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Patterns.Pooling;
+using Kestry.Proxies;
+using Kestry.Splines;
+using Kestry.TouchInput;
+using Kestry.Vellox.Activities.Gather;
+using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Cameras;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.Skills;
+using Kestry.Vellox.Stages;
+using Kestry.Vellox.Tokens;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>What a child needs is seen from where her friend stands then, whatever day it is. Nobody walks about meanwhile.</summary>
+[Trait("Length", "Medium")]
+public sealed class SightTests : IDisposable
+{
+    private const int Seen = 31;                            // a layer of its own for the shapes of all that is drawn
+    private const float Away = 2;                           // metres at which she looks for what lies about
+
+    private readonly Play play = new();
+    private readonly SortedSet<string> missed = [];
+    private readonly Dictionary<Collider, Renderer> shapes = [];
+    private readonly Hit[] hits = new Hit[32];
+
+    public void Dispose() => play.Dispose();
+
+    public static TheoryData<string> Places => ["SaltmereBay", "Beach", "Garden", "NimbrelHeights"];
+
+    private static ICharacter Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+    private static ICharacterNavigator Feet => Friend.GetCachedComponent<ICharacterNavigator>()!;
+
+    [Theory, MemberData(nameof(Places))]
+    public void Nothing_that_a_child_looks_for_stands_hidden(string place)
+    {
+        Open(place);
+        Follow("Skills/Hoofprints/" + place, behind: 2, ("print", 0.05f), ("found half", 0.4f));
+        Follow("Critters/Trails/" + place, behind: 3, ("gull", 0.3f), ("hay", 0.5f));
+        foreach (var start in Resources.Load<FollowPathData>("Skills/Hoofprints/" + place)!.PathSets!) LookAround("broken vase", start!.StartingIndicator1);
+        foreach (var giver in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!)
+            foreach (var item in giver.TreasureHuntItemSpawnDatas) LookAround("lost thing", item.ItemSpawnPosition, isTapped: true);
+        foreach (var giver in Resources.Load<GatherData>("Quests/Gathering/" + place)?.GatherSpawnDatas ?? [])
+            foreach (var spot in giver.ItemSpawnPositions) LookAround("thing to gather", spot, isTapped: true);
+        foreach (var set in Objects.FindActive<ShimmerSplineSet>())
+            foreach (var spot in ShimmerSplineSet.GetPointPositions(set.Splines)) LookAround($"shimmer of set {set.Name}", spot, isTapped: true);
+        Assert.True(missed.Count == 0, string.Join("\n", missed));
+    }
+
+    [Theory, MemberData(nameof(Places))]
+    public void Who_sits_down_looks_at_the_child(string place)
+    {
+        const float MostAside = 60;                         // degrees
+        Open(place);
+        foreach (var seat in Objects.FindActive<CharacterAnchorHotspotProp>())
+        {
+            if (seat == null || !seat.TryAnchorPlayableCharacter(Feet)) continue;
+            play.Step(3, 1.5f);
+            var sitter = Friend.SceneObject!.Transform;
+            var towards = (Camera.Main!.Transform.Position - sitter.Position).WithY(0).Normalized();
+            float aside = MathF.Acos(Vector3.Dot(towards, sitter.Forward.WithY(0).Normalized())) * Maths.ToDegrees;
+            if (aside > MostAside) missed.Add($"{NameOf(seat.Transform)} at {seat.Transform.Position}: who sits there looks {aside:0} degrees past the child");
+            Look($"{NameOf(seat.Transform)}: the head of who sits there", sitter.FindBelow("head")!.Position);
+            Feet.InvokeDeanchor();
+        }
+        Assert.True(missed.Count == 0, string.Join("\n", missed));
+    }
+
+    private void Open(string place)
+    {
+        play.StartIn(place);
+        play.Tap("Tansy");
+        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        Layouts.SetOut(play, place);
+        foreach (var one in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(one.Object);
+        foreach (var one in Objects.FindActive<SkillSpot>()) Objects.Destroy(one.Object);
+        foreach (var one in Objects.FindActive<StageHotspot>()) Objects.Destroy(one.Object);
+        var things = Objects.FindActive<ObjectProxy>();     // they come when somebody is near
+        foreach (var thing in things)
+        {
+            thing.IsProbeExempt = true;
+            thing.LoadAssets();
+            thing.Activate();
+        }
+        play.StepUntil(() => Array.TrueForAll(things, static thing => thing == null || thing.IsActive), seconds: 30);
+        Objects.FindActive<CloserLook>().Single().Enabled = false;
+        GiveShapes();
+    }
+
+    /// <summary>To all that is drawn and stays: what flies by hides nothing for long.</summary>
+    private void GiveShapes()
+    {
+        var rig = Objects.Find("Rig")!.Transform;
+        var drawn = Renderer.All.OfType<MeshRenderer>().Where(one => one.DrawnMesh is { Triangles.Length: > 0 } && one.SharedMaterial is { IsTransparent: false }
+            && Camera.Main!.CullingMask.Has(one.Object.Layer) && !one.Transform.IsChildOf(rig) && one.Object.InParents<IToken>() is null).Select(static one => (one, Place: one.WorldBounds.Center)).ToArray();
+        play.StepFor(3, 0.1f);
+        foreach (var (one, before) in drawn)
+        {
+            if (one == null || Vector3.Distance(one.WorldBounds.Center, before) > 0.5f) continue;
+            var shape = Objects.New(NameOf(one.Transform));
+            shape.Layer = Seen;
+            shape.Transform.Place(one.Transform.Position, one.Transform.Rotation);
+            shape.Transform.LocalScale = one.Transform.WorldScale;
+            var body = shape.Add<MeshCollider>();
+            body.Mesh = one.DrawnMesh;
+            shapes[body] = one;
+        }
+    }
+
+    // ---- She looks ----
+
+    private void Follow(string trails, int behind, (string Name, float Height) mark, (string Name, float Height) goal)
+    {
+        var data = Resources.Load<FollowPathData>(trails)!;
+        var pool = Objects.New("Marks").Add<GameObjectPool>();
+        pool.Prefab = Objects.New("Mark").Add<PathCheckpoint>().Object;
+        foreach (var trail in Files.Below(trails + "/"))
+        {
+            var marks = new List<PathCheckpoint>();
+            FollowPath.PlaceCheckpointsAlongPathSpline(marks, pool, null, Resources.Load<SplineAsset>(trail.Path)!, data.CheckpointSpacing, data.SideStepSpacing);
+            for (int i = 0; i < marks.Count; i++)
+            {
+                var (name, height) = i < marks.Count - 1 ? mark : goal;
+                Stand(marks[Math.Max(0, i - behind)].Transform.Position);
+                Look($"{trail.Path}: {name} {i}", marks[i].Transform.Position + new Vector3(0, height, 0));
+            }
+        }
+    }
+
+    private void LookAround(string what, Vector3 spot, bool isTapped = false)
+    {
+        foreach (var side in (Vector3[])[new(-Away, 0, 0), new(Away, 0, 0), new(0, 0, -Away), new(0, 0, Away)])
+        {
+            if (!Navigation.Nearest(spot + side, 0.3f, Navigation.AllAreas, out var free)) continue;
+            Stand(free.Point);
+            Look(what, spot + new Vector3(0, 0.35f, 0), isTapped);
+        }
+    }
+
+    /// <summary>So long a frame that the view is there, too.</summary>
+    private void Stand(Vector3 spot)
+    {
+        Feet.SetPosition(spot);
+        play.Step(2, 1.5f);
+    }
+
+    /// <summary>Two of three points across it are to be free.</summary>
+    private void Look(string what, Vector3 at, bool isTapped = false)
+    {
+        const float HalfWidth = 0.2f;
+        var before = new List<string>();
+        for (float aside = -HalfWidth; aside <= HalfWidth; aside += HalfWidth)
+            if (WhatHides(at + new Vector3(aside, 0, 0), isTapped) is { } other) before.Add(other);
+        if (before.Count > 1) missed.Add($"{what} at {at.X:0.0},{at.Z:0.0} stands behind {string.Join(" and ", before.Distinct())}");
+    }
+
+    private string? WhatHides(Vector3 point, bool isTapped)
+    {
+        var eye = Camera.Main!.Transform.Position;
+        var (way, hole) = (point - eye, Camera.Main.Get<KeepInSight>()!.Peephole!.Value);
+        foreach (var hit in hits.AsSpan(0, Physics.RaycastAll(new(eye, Vector3.Normalize(way)), hits, way.Length() - 0.1f, 1 << Seen)))
+            if (!hole.Opens(shapes[hit.Collider], hit.Point)) return hit.Transform.Name;
+        var met = isTapped ? TouchManager.Instance.FindFirst(Camera.Main.WorldToScreen(point).XY()) : null;
+        return met?.Get<Prop>() is not (null or DraggableProp or Invitation) && !met.Transform.IsChildOf(Friend.SceneObject!.Transform) ? $"{NameOf(met.Transform)}, which takes the finger" : null;
+    }
+
+    private static string NameOf(Transform thing)
+    {
+        var names = new List<string>();
+        for (var t = thing; t is not null; t = t.Parent) names.Insert(0, t.Name);
+        return string.Join("/", names.TakeLast(4)).Replace("(Clone)", "");
+    }
+}
