@@ -19,8 +19,8 @@ namespace Kestry.Vellox.Tests;
 [Trait("Length", "Medium")]
 public sealed class SightTests : IDisposable
 {
-    private const int Seen = 31;                            // a layer of its own for the shapes of all that is drawn
     private const float Away = 2;                           // metres at which she looks for what lies about
+    private static readonly Vector3 Apart = new(0, 1000, 0);    // there stand the shapes of all that is drawn, and no ball rolls against them
 
     private readonly Play play = new();
     private readonly SortedSet<string> missed = [];
@@ -38,7 +38,7 @@ public sealed class SightTests : IDisposable
     public void Nothing_that_a_child_looks_for_stands_hidden(string place)
     {
         Open(place);
-        Follow("Skills/Hoofprints/" + place, behind: 2, ("print", 0.05f), ("found half", 0.4f));
+        foreach (var trails in place == "SaltmereBay" ? [place, "FirstVisit"] : (string[])[place]) Follow("Skills/Hoofprints/" + trails, behind: 2, ("print", 0.05f), ("found half", 0.4f));
         Follow("Critters/Trails/" + place, behind: 3, ("gull", 0.3f), ("hay", 0.5f));
         foreach (var start in Resources.Load<FollowPathData>("Skills/Hoofprints/" + place)!.PathSets!) LookAround("broken vase", start!.StartingIndicator1);
         foreach (var giver in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!)
@@ -57,7 +57,7 @@ public sealed class SightTests : IDisposable
         Open(place);
         foreach (var seat in Objects.FindActive<CharacterAnchorHotspotProp>())
         {
-            if (seat == null || !seat.TryAnchorPlayableCharacter(Feet)) continue;
+            Assert.True(seat.TryAnchorPlayableCharacter(Feet));
             play.Step(3, 1.5f);
             var sitter = Friend.SceneObject!.Transform;
             var towards = (Camera.Main!.Transform.Position - sitter.Position).WithY(0).Normalized();
@@ -101,8 +101,7 @@ public sealed class SightTests : IDisposable
         {
             if (one == null || Vector3.Distance(one.WorldBounds.Center, before) > 0.5f) continue;
             var shape = Objects.New(NameOf(one.Transform));
-            shape.Layer = Seen;
-            shape.Transform.Place(one.Transform.Position, one.Transform.Rotation);
+            shape.Transform.Place(one.Transform.Position + Apart, one.Transform.Rotation);
             shape.Transform.LocalScale = one.Transform.WorldScale;
             var body = shape.Add<MeshCollider>();
             body.Mesh = one.DrawnMesh;
@@ -161,8 +160,8 @@ public sealed class SightTests : IDisposable
     {
         var eye = Camera.Main!.Transform.Position;
         var (way, hole) = (point - eye, Camera.Main.Get<KeepInSight>()!.Peephole!.Value);
-        foreach (var hit in hits.AsSpan(0, Physics.RaycastAll(new(eye, Vector3.Normalize(way)), hits, way.Length() - 0.1f, 1 << Seen)))
-            if (!hole.Opens(shapes[hit.Collider], hit.Point)) return hit.Transform.Name;
+        foreach (var hit in hits.AsSpan(0, Physics.RaycastAll(new(eye + Apart, Vector3.Normalize(way)), hits, way.Length() - 0.1f)))
+            if (!hole.Opens(shapes[hit.Collider], hit.Point - Apart)) return hit.Transform.Name;
         var met = isTapped ? TouchManager.Instance.FindFirst(Camera.Main.WorldToScreen(point).XY()) : null;
         return met?.Get<Prop>() is not (null or DraggableProp or Invitation) && !met.Transform.IsChildOf(Friend.SceneObject!.Transform) ? $"{NameOf(met.Transform)}, which takes the finger" : null;
     }
