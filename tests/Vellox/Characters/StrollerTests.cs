@@ -177,7 +177,7 @@ public sealed class StrollerTests : IDisposable
         var towards = (tansy.Transform.Position - somebody.Transform.Position).Normalized();
         Assert.InRange(Vector3.Distance(somebody.Transform.Position, new(0.5f, 0, -0.5f)), 0, 0.2f);
         Assert.InRange(Maths.Angle(somebody.Transform.Forward, towards), 0, 15);
-        play.StepUntil(() => Vector3.Distance(somebody.Transform.Position, tansy.Transform.Position) > 2, seconds: 60, delta: 0.05f);
+        play.StepUntil(() => Vector3.Distance(somebody.Transform.Position, tansy.Transform.Position) > 2, seconds: 180, delta: 0.05f);     // one chat may lead to the next
     }
 
     [Theory, InlineData(5), InlineData(14)]                 // the view comes nearer
