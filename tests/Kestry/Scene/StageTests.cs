@@ -153,6 +153,21 @@ public class StageTests
     }
 
     [Fact]
+    public void A_record_that_names_no_asset_there_is_costs_nobody_a_thing()
+    {
+        using var bay = new SmallBay();
+        MoveBucketToThePier(bay);
+        var file = ObjectProxyData.GetFilePath(bay.BucketId);
+        bay.Play.Restart();
+        var record = File.ReadAllBytes(file);
+        record[record.AsSpan().IndexOf("AssetGUID"u8) + 20] ^= 1;
+        File.WriteAllBytes(file, record);
+
+        bay.Enter(BayTags.Pier);
+        AssertBucketStandsAtThePier(bay);
+    }
+
+    [Fact]
     public void A_stored_stage_without_a_list_takes_new_things()
     {
         using var bay = new SmallBay();

@@ -150,8 +150,8 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         }
         record.ID = ID;                                      // under which it was found, whatever the file says
         _data = record;
-        if (string.IsNullOrEmpty(record.AssetReference?.AssetGUID)) record.AssetReference = _assetReference;
-        else SetAssetReference(record.AssetReference);
+        if (record.AssetReference is { AssetGUID.Length: > 0 } stored && (_assetReference is null || Content.Has(stored))) SetAssetReference(stored);
+        else record.AssetReference = _assetReference;        // a single wrong bit names an asset that nobody has
         if (record.Name is { } name) Name = name;
         Transform.LocalPosition = record.Position;
         Transform.LocalEuler = record.Rotation;
