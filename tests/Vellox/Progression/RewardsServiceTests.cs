@@ -80,6 +80,16 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.Equal((what, events, value, threshold), (what, Heard, counter.Value, counter.Threshold));
     }
 
+    [Theory, InlineData(-7, 0, "1"), InlineData(7, 7, "8"), InlineData(1_000_000, 10, "+A 1 1")]
+    public void A_stored_number_that_nobody_can_have_earned_spoils_nothing(int stored, int counted, string next)
+    {
+        SaveManager.Instance.Save("PointCounter.P.Count", stored);
+        var counter = Begin(Table(("A", 10), ("CupcakeReward", 2))).GetCounter("P")!;
+        Assert.Equal(counted, counter.Value);
+        counter.Value++;
+        Assert.Equal(next, Heard);
+    }
+
     [Fact]
     public void Earned_rewards_wait_over_a_restart_and_are_claimed_in_their_order()
     {
