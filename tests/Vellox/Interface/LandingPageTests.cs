@@ -1,3 +1,5 @@
+using Kestry.UI;
+
 namespace Kestry.Vellox.Tests;
 
 public sealed class LandingPageTests
@@ -15,6 +17,16 @@ public sealed class LandingPageTests
         play.StepFor(1.3f);
         Assert.False(laugh.ActiveInHierarchy);
         Assert.Equal("LandingPage", Kestry.Flow.FlowManager.Instance.CurrentView?.Name);
+    }
+
+    [Fact]
+    public void Play_leads_to_the_game_whatever_the_operators_have_written()
+    {
+        using var play = new Play();
+        play.Start();
+        KUIInitializer.Configuration!.LoadFromJsonString("""{"ButtonEffects": {"LANDING_PLAY": {"FlowAction": -1}}}""");
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
     }
 
     [Fact]

@@ -85,6 +85,9 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         if (FindAction(actionKey)?.View is { } target && Views.GetValueOrDefault(target)?.Name is { } scene) Scene.ReadAhead(scene);
     }
 
+    /// <summary>The present screen knows it.</summary>
+    public bool HasAction(string actionKey) => FindAction(actionKey) is not null;
+
     private ActionNode? FindAction(string key) => CurrentViewNode?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
 
     /// <summary>A message from the device.</summary>

@@ -7,19 +7,22 @@ public class FlowButtonEffect : KUIButtonEffect
 {
     [Authored] private string _action = "";
     [Authored] public SerializeableKeyValuePair[] Parameters = [];
+    private string _tunedAction = "";
 
-    public string Action { get => _action; set => _action = value; }
+    /// <summary>Where the operators have it lead, if they do.</summary>
+    public string Action { get => _tunedAction.Length > 0 ? _tunedAction : _action; set => (_action, _tunedAction) = (value, ""); }
 
     protected override void OnButtonReleased(IKUIButton button)
     {
         base.OnButtonReleased(button);
-        TriggerFlowAction(_action, Parameters);
+        // What comes from afar may be any text, and a button must lead somewhere.
+        TriggerFlowAction(!FlowManager.IsInstanceNull && FlowManager.Instance.HasAction(Action) ? Action : _action, Parameters);
     }
 
     protected override void OnConfigurationUpdated(KestryUIConfiguration configuration)
     {
         base.OnConfigurationUpdated(configuration);
-        if (configuration.ButtonEffectsSettings.TryGetValue(ConfigID, out var settings) && settings.FlowAction.Length > 0) _action = settings.FlowAction;
+        if (configuration.ButtonEffectsSettings.TryGetValue(ConfigID, out var settings) && settings.FlowAction.Length > 0) _tunedAction = settings.FlowAction;
     }
 
     public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters)
