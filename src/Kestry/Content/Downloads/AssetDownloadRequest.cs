@@ -22,7 +22,9 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     private const string LogTag = nameof(AssetDownloadRequest);
     private const double PoorConnectivityThresholdKbps = 5;
-    private const long UnknownLength = int.MaxValue, LongestManifest = 8 << 20;
+    /// <summary>Five times the largest file there is, for a server that does not tell.</summary>
+    private const long LongestUntold = 100 << 20;
+    private const long LongestManifest = 8 << 20;
     private const long RoomForSavedGames = 10_000_000;
 
     private readonly List<AssetDownloadRequest> _joined = [];
@@ -285,7 +287,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
             ended(FailReason.InvalidRequest);
             yield break;
         }
-        var (length, tag, isSilent) = (UnknownLength, "", false);
+        var (length, tag, isSilent) = (LongestUntold, "", false);
         yield return Ask(answer =>
         {
             isSilent = answer is { IsDone: false };

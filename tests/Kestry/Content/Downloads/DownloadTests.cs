@@ -83,7 +83,7 @@ public sealed class DownloadTests : IDisposable
         content.Fetch("drum.txt");
         var fresh = content.Serve("drum.txt", "a new drum");
         content.Restart();
-        CoreServices.Set<IHardwareService>(new Drive { AvailableFreeSpace = reason == FailReason.DiskFull ? 2_000_000_000 : 3_000_000_000 });
+        CoreServices.Set<IHardwareService>(new Drive { AvailableFreeSpace = reason == FailReason.DiskFull ? 50_000_000 : 3_000_000_000 });
         WebAnswer With(WebAnswer answer, string length) => answer with { Headers = new Dictionary<string, string>(answer.Headers!) { ["Content-Length"] = length } };
         content.Spoil["drum.txt"] = (call, answer) => mishap switch
         {
@@ -112,6 +112,29 @@ public sealed class DownloadTests : IDisposable
         Play.StepUntil(() => !request.IsUnderWay);
         Assert.Equal((true, FailReason.None), (request.IsComplete, request.FailReason));
         Assert.Equal(fresh, Content.Here("drum.txt"));
+    }
+
+    [Fact]
+    public void A_server_that_tells_no_length_does_not_need_the_whole_disk()
+    {
+        content.Serve("drum.txt", "boom");
+        content.ReadLists();
+        content.Spoil["drum.txt"] = static (call, answer) => call.Method == "HEAD" ? new WebAnswer(405, []) : answer;
+        CoreServices.Set<IHardwareService>(new Drive { AvailableFreeSpace = 200_000_000 });
+        Assert.Equal(FailReason.None, content.Fetch("drum.txt").FailReason);
+    }
+
+    [Fact]
+    public void What_was_broken_off_and_cannot_go_on_is_gone_with_the_next_start()
+    {
+        content.Serve("songs/new.mp3", Content.Noise(1, 9000));
+        content.ReadLists();
+        content.Spoil["songs/new.mp3"] = static (call, answer) => call.Method == "GET" ? answer with { Body = answer.Body[..4000] } : answer;
+        Assert.True(content.Fetch("songs/new.mp3").Failed);
+        var parts = Path.Combine(ManifestManager.PersistentDataPath, "Temp");
+        Assert.NotEmpty(Directory.GetFiles(parts, "*", SearchOption.AllDirectories));
+        content.Restart();
+        Assert.Empty(Directory.GetFiles(parts, "*", SearchOption.AllDirectories));
     }
 
     [Fact]

@@ -51,7 +51,11 @@ public static class ManifestManager
     {
         if (IsInitializing) return;
         IsInitializing = true;
-        LocalManifest ??= Manifest.CreateOrLoad<LocalManifest>();
+        if (LocalManifest is null)
+        {
+            LocalManifest = Manifest.CreateOrLoad<LocalManifest>();
+            AssetDownloadHandler.DiscardLeftovers(Files.PersistentAssets);
+        }
         if (!KestryInternetReachability.IsInternetReachable)
         {
             Report(ManifestErrors.InternetNotAvailable);

@@ -10,6 +10,8 @@ namespace Kestry.Downloads;
 /// </summary>
 public sealed class AssetDownloadHandler : DownloadHandler
 {
+    private const string VersionEnding = ".version";
+
     private readonly Lock _turn = new();                     // pieces are written on another thread
     private readonly string _relativePath;
     private readonly long _longest;
@@ -29,7 +31,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
 
     public string CompletedPath { get; }
     public string WorkingPath { get; }
-    private string VersionPath => WorkingPath + ".version";
+    private string VersionPath => WorkingPath + VersionEnding;
 
     public bool HasResumed { get; private set; }
     public bool CouldNotWrite { get; private set; }
@@ -55,8 +57,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
     {
         ArgumentNullException.ThrowIfNull(webRequest);
         _request = webRequest;
-        if (!File.Exists(WorkingPath)) return false;
-        if (ManifestManager.LocalManifest?.Contains(_relativePath) != true || ReadVersion() is not { Length: > 0 } version)
+        if (!CanResume(out var version))
         {
             Discard();
             return false;
@@ -65,6 +66,24 @@ public sealed class AssetDownloadHandler : DownloadHandler
         webRequest.SetHeader("Range", string.Create(CultureInfo.InvariantCulture, $"bytes={_previousBytesReceived}-"));
         webRequest.SetHeader("If-Range", $"\"{version}\"");
         return HasResumed = true;
+    }
+
+    private bool CanResume(out string version)
+    {
+        version = ReadVersion();
+        return version.Length > 0 && File.Exists(WorkingPath) && ManifestManager.LocalManifest?.Contains(_relativePath) == true;
+    }
+
+    /// <summary>At a start: what was broken off and cannot go on would lie there for ever, unless somebody asks for just that file again.</summary>
+    internal static void DiscardLeftovers(AssetDirectory content)
+    {
+        foreach (var file in content.GetFileListing(AssetDirectory.WorkingFolder, "*", recursive: true))
+        {
+            var path = Path.GetRelativePath(Path.Combine(content.Path, AssetDirectory.WorkingFolder), file).Replace('\\', '/');
+            if (path.EndsWith(VersionEnding, StringComparison.Ordinal)) path = path[..^VersionEnding.Length];
+            var part = new AssetDownloadHandler(content.Path, path, 0);
+            if (AssetDownloader.Instance.GetRequest(path) is null && !part.CanResume(out _)) part.Discard();
+        }
     }
 
     protected override void ReceiveContentLength(ulong length)
