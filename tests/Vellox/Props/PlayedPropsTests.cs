@@ -246,6 +246,26 @@ public sealed class PlayedPropsTests : IDisposable
     }
 
     [Fact]
+    public void What_was_pushed_lies_there_also_after_a_crash_and_what_has_only_settled_is_not_stored()
+    {
+        var untouched = Objects.FindActive<StackableNavMeshProp>().Select(static thing => thing.Proxy!).Where(static proxy => proxy.Name != "BarrelCoral1").ToArray();
+        var barrel = Thing("BarrelCoral1");
+        var before = barrel.Position;
+        var body = barrel.Object.Need<Rigidbody>();
+        body.AddImpulse(new Vector3(-3, 0, -1) * body.Mass, before + Up(0.3f));
+        play.Step(2);
+        play.StepUntil(() => body.IsAtRest);
+        play.Step(2);
+        var pushed = barrel.Position;
+        Assert.InRange(Vector3.Distance(pushed, before), 0.3f, 5);
+        Assert.DoesNotContain(untouched, static proxy => File.Exists(Kestry.Proxies.ObjectProxyData.GetFilePath(proxy.ID)));
+
+        play.Crash();
+        Begin();
+        AssertAt(pushed, "BarrelCoral1");
+    }
+
+    [Fact]
     public void A_child_piles_things_up_and_finds_them_the_next_day_also_what_was_in_the_hand()
     {
         Carry("SquareCrate3", onto: "SquareBench");          // where it has no room: it comes down beside

@@ -90,7 +90,9 @@ public class AdventureModeProp : StageModeProp
         bool isAtRest = Rigidbody is { IsAtRest: true };
         // What it stood on may have gone: then it hangs where it lay, or it would come to lie a little lower each time.
         if (!isAtRest && !IsHeld && _restsAt is { } place && Vector3.Distance(place, Transform.Position) < Start && Settle()) Transform.Position = place;
-        bool isStranded = isAtRest && _restsAt is null && Proxy != null && !AdventureModePropProxy.IsReachable(Transform.Position);
+        bool hasComeToRest = isAtRest && _restsAt is null && !IsHeld && Proxy != null;
+        bool isStranded = hasComeToRest && !AdventureModePropProxy.IsReachable(Transform.Position);
+        if (hasComeToRest && !isStranded && Proxy!.IsStoredElsewhere(Transform.Position)) SaveData();       // somebody has pushed it
         _restsAt = isAtRest ? Transform.Position : null;
         if (!_isSunk && !IsHeld && (isStranded || Depths.Swallow(Transform.Position))) StartTask(Sink());
     }

@@ -8,6 +8,8 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     /// <summary>Metres from the ground on which one can walk: on a crate, on a table, beside the path.</summary>
     private const float Reach = 2.5f;
     private const float Width = 0.5f, Height = 1.5f;
+    /// <summary>Metres by which things settle once they are there: that is not worth a file.</summary>
+    private const float Settling = 0.1f;
 
     private static readonly List<AdventureModePropProxy> _all = [];
 
@@ -32,6 +34,7 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     {
         base.OnWake();
         (_firstPosition, _firstAngles) = (Transform.LocalPosition, Transform.LocalEuler);
+        Data.Position = _firstPosition;                      // until something else is read or stored
     }
 
     protected override void OnEnabled()
@@ -51,6 +54,9 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     {
         if (!IsReachable(Transform.Position)) GoToFirstPlace();
     }
+
+    /// <summary>After a restart it would not lie there.</summary>
+    internal bool IsStoredElsewhere(Vector3 place) => Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, place) > Settling;
 
     internal void GoToFirstPlace() => (Transform.LocalPosition, Transform.LocalEuler) = (_firstPosition, _firstAngles);
 
