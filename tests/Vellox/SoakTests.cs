@@ -1,6 +1,8 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
@@ -25,6 +27,7 @@ public sealed class SoakTests : IDisposable
         for (int minute = 0; minute < 10; minute++)
         {
             for (double end = played + 60; played < end;) DoSomething(play);
+            WalkAbout(play);
             TravelFromWhereverWeAre(play);
             if (minute == 4) early = MemoryAtTheBeach(play); // most places have been seen, and keep what they need at each visit
         }
@@ -39,9 +42,11 @@ public sealed class SoakTests : IDisposable
         return GC.GetTotalMemory(forceFullCollection: true) >> 20;
     }
 
+    private Vector2 SomewhereOnScreen() => Display.Main.RenderingSize * new Vector2(whim.NextSingle(), whim.NextSingle());
+
     private void DoSomething(Play play)
     {
-        var at = Display.Main.RenderingSize * new Vector2(whim.NextSingle(), whim.NextSingle());
+        var at = SomewhereOnScreen();
         switch (whim.Next(20))
         {
             case 0:
@@ -67,6 +72,36 @@ public sealed class SoakTests : IDisposable
         }
         Pass(play, MathF.Pow(whim.NextSingle(), 3) * 4);     // now and then in great haste
         if (play.Errors.Count > 0) Fail(play.Errors[0]);
+    }
+
+    /// <summary>Whatever has happened to her, a friend who is outdoors goes somewhere when the ground is touched again and again.</summary>
+    private void WalkAbout(Play play)
+    {
+        if (Friend is not { } friend) return;
+        var stood = friend.Transform.Position;
+        for (double end = played + 60; Friend == friend && Vector3.Distance(friend.Transform.Position, stood) < 0.5f; Pass(play, 1))
+        {
+            if (played > end) Fail(WhyNobodyWalks(friend));
+            play.Hand.Tap(SomewhereOnScreen());
+        }
+    }
+
+    private static SceneObject? Friend => FlowManager.Instance is { IsBusy: false, CurrentView: StageView } ? CharacterUtilities.ActiveCharacter?.SceneObject : null;
+
+    private static string WhyNobodyWalks(SceneObject friend)
+    {
+        var navigator = friend.Get<ICharacterNavigator>()!;
+        var walker = navigator.Agent!;
+        return $"""
+            {friend.Name} has not walked for a minute in the {Game.Place?.Name}, at {friend.Transform.Position:0.00}
+            controls: {(navigator.IsControllable ? "free" : "locked")}, held by {Names(CharacterUtilities.LockHolders)}; she sits: {navigator.IsOnAnchor}
+            goal: {walker.Destination:0.00}, {walker.RemainingDistance:0.00} m away; enabled: {walker.IsActiveAndEnabled}, on the ground: {walker.IsOnMesh}, stopped: {walker.IsStopped}
+            around her: {Names(Physics.OverlapSphere(friend.Transform.Position, 2, -1).Select(Describe).Concat(Objects.FindActive<NavigationObstacle>().Where(IsNear).Select(Describe)).Distinct())}
+            """;
+
+        bool IsNear(Component other) => Vector3.Distance(other.Transform.Position, friend.Transform.Position) < 2;
+        static string Names(IEnumerable<object> things) => string.Join(", ", things) is { Length: > 0 } names ? names : "nobody";
+        static string Describe(Component thing) => $"{thing.Name} ({thing.GetType().Name}) {thing.Transform.Position:0.0}";
     }
 
     /// <summary>Whatever is open, there must be a way on.</summary>

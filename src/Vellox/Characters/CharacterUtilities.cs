@@ -30,6 +30,8 @@ public static class CharacterUtilities
     /// <summary>Follows the latest call, also when others still hold a lock.</summary>
     public static bool IsControlsLocked { get; private set; }
 
+    /// <summary>Who has locked and not unlocked yet.</summary>
+    public static IReadOnlyList<object> LockHolders => s_activeLockRequestors;
     internal static bool IsAnyLockHeld => s_activeLockRequestors.Count > 0;
 
     /// <summary>Whom the child plays.</summary>
