@@ -82,6 +82,43 @@ public sealed class BodyTests
     }
 
     [Fact]
+    public void What_two_who_stand_squeeze_between_them_comes_to_rest_and_can_be_pushed_again()
+    {
+        using var play = new Play();
+        Ground();
+        var crate = Box("Crate", new(0, 0.4f, 0), new(0.62f, 0.8f, 0.62f)).Object.Add<Rigidbody>();
+        (crate.Mass, crate.Transform.LocalEuler) = (4, new(0, 30, 0));
+        var (left, right) = (Walker(new(-1.5f, 0, 0.1f)), Walker(new(1.5f, 0, -0.1f)));
+        play.StepFor(0.5f);
+        Walk(left, new(-0.45f, 0, 0.1f));
+        Walk(right, new(0.45f, 0, -0.1f));
+        play.StepUntil(() => crate.IsAtRest, seconds: 5);
+        play.StepFor(3);
+        Assert.True(crate.IsAtRest);
+        var lies = crate.Transform.Position;
+        Assert.InRange(lies.Y, 0.3f, 0.42f);
+
+        Walk(right, new(1.5f, 0, 0));
+        Walk(left, lies with { X = -1.5f, Y = 0 });
+        Walk(left, lies with { X = 0.5f, Y = 0 });
+        Assert.InRange(crate.Transform.Position.X - lies.X, 0.3f, 3);
+
+        static Transform Walker(Vector3 at)
+        {
+            var walker = Objects.New("Walker");
+            var body = walker.Add<CapsuleCollider>();
+            (body.Center, body.Radius, body.Height) = (new(0, 0.6f, 0), 0.27f, 1.2f);
+            walker.Transform.Position = at;
+            return walker.Transform;
+        }
+
+        void Walk(Transform walker, Vector3 to)
+        {
+            for (; walker.Position != to; play.Step()) walker.Position = Maths.MoveTowards(walker.Position, to, 1 / 60f);
+        }
+    }
+
+    [Fact]
     public void A_pin_with_its_pivot_at_the_foot_stands_until_it_is_hit()
     {
         using var play = new Play();

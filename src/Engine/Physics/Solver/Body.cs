@@ -12,10 +12,14 @@ internal sealed class Body
 {
     // Metres a second: what is faster was put there, not moved there; what is slower no longer bounces.
     private const float FastestPush = 20, Slow = 0.6f;
+    // Metres and seconds: what moves for so long and gets no farther trembles between others.
+    private const float Fidget = 0.5f, Patience = 2;
 
     private Vector3 center;                                 // of mass, in the object's own place and turn
     private Vector3 before, goal;                           // where the last step left it, and where code wants it
     private int seen = -1;                                  // version of the transform that the solver knows
+    private Vector3 fidgetsAt;
+    private double fidgetsSince, lastMotion;
 
     public Transform Transform { get; }
     public Rigidbody? Rigidbody { get; }
@@ -27,6 +31,8 @@ internal sealed class Body
     public bool IsCarried { get; set; }
     /// <summary>As it came into the last step: contacts tell how things met, not how they parted.</summary>
     public Vector3 Velocity { get; private set; }
+    /// <summary>It does not come to rest, and gets nowhere, either.</summary>
+    public bool IsSqueezed { get => field && Solver.IsActive; private set; }
 
     public bool IsDynamic => Solver.MotionType == MotionType.Dynamic;
 
@@ -126,13 +132,23 @@ internal sealed class Body
         seen = Transform.Version;
     }
 
-    public void NoteVelocity()
+    /// <summary>Before each step in which it moves by itself.</summary>
+    public void NoteMotion()
     {
         Velocity = Solver.Velocity;
         // A contact that is seen ahead takes away the bounce, one that is not leaves things a little below the surface.
         bool isSlow = Velocity.LengthSquared() < Slow * Slow;
         if (Solver.EnableCcd != isSlow) Solver.EnableCcd = isSlow;
         if (!isSlow) Solver.DeactivationTime = TimeSpan.FromSeconds(1);
+        NoteRoom();
+    }
+
+    private void NoteRoom()
+    {
+        bool hasRested = Physics.Time - lastMotion > Physics.Step * 1.5f;
+        lastMotion = Physics.Time;
+        if (hasRested || Vector3.Distance(fidgetsAt, Solver.Position) > Fidget) (fidgetsAt, fidgetsSince) = (Solver.Position, lastMotion);
+        IsSqueezed = lastMotion - fidgetsSince > Patience;
     }
 
     /// <summary>

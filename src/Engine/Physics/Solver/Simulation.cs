@@ -134,7 +134,7 @@ internal static class Simulation
         foreach (var joint in joints) joint.Tie();
         foreach (var body in carried) body.Push(seconds * left, Movers > 0);
         foreach (var solver in World.RigidBodies.Active)
-            if (solver.Tag is Body { IsDynamic: true } body) body.NoteVelocity();
+            if (solver.Tag is Body { IsDynamic: true } body) body.NoteMotion();
 
         World.Step(seconds, multiThread: false);            // other threads would take longer to wake than the step takes
 
@@ -182,11 +182,15 @@ internal static class Simulation
         {
             if (a is not IShape { Collider: { IsTrigger: false, Body: { } bodyA } } || b is not IShape { Collider: { IsTrigger: false, Body: { } bodyB } }) return false;
             if (!bodyA.IsDynamic && !bodyB.IsDynamic) return false;
+            if (bodyA.IsSqueezed && Spares((IShape)b, bodyA) || bodyB.IsSqueezed && Spares((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
             // Ground finds its contacts itself. What sleeps on it keeps those that it has.
             if ((a as Solid ?? b as Solid) is { } solid && (a as Surface ?? (Surface)b) is var ground && (solid.RigidBody.IsActive || ground.RigidBody.MotionType != MotionType.Static)) ground.Touch(solid);
             return false;
         }
+
+        /// <summary>People and posts let what they squeeze be, and it comes to rest. Walls never do, nor does what it lies on.</summary>
+        private static bool Spares(IShape beside, Body squeezed) => beside.Collider is CapsuleCollider { Rigidbody: null } upright && upright.Bounds.Max.Y > squeezed.Solver.Position.Y;
     }
 }
 
