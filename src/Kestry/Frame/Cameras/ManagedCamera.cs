@@ -30,7 +30,8 @@ public sealed class CameraSetup : Component
 
     protected override void OnStart()
     {
-        if (AddToTouchManager && Get<Camera>() is { } camera) TouchManager.Instance.AddCamera(_added = camera);
+        // A place may come while the program closes.
+        if (AddToTouchManager && Get<Camera>() is { } camera && TouchManager.Instance is { } touches) touches.AddCamera(_added = camera);
     }
 
     protected override void OnDestroyed()
