@@ -217,6 +217,28 @@ public sealed class NavigationMeshTests
         Assert.True(walked > 400);
     }
 
+    /// <summary>Where the sides of three crates' rooms meet, down to the last digit: a friend who came to stand there did not walk any more.</summary>
+    [Fact]
+    public void Who_stands_in_a_corner_between_things_finds_a_way_to_all_sides()
+    {
+        using var play = new Play();
+        Place(12);
+        foreach (var (x, z, turn) in (ReadOnlySpan<(float, float, float)>)[(-1.9852351f, 2.2777724f, 201.65187f), (-1.2651296f, 1.6279477f, 0), (-0.7934873f, 2.7889297f, 131.62914f)])
+        {
+            var crate = Objects.New("Crate").Add<NavigationObstacle>();
+            crate.Size = new(0.62f, 1, 0.62f);
+            crate.Transform.Place(new(x, 0, z), Maths.Turn(turn, Vector3.UnitY));
+        }
+        var walker = Objects.New("Walker").Add<Navigator>();
+        walker.Transform.Position = new(-1.3050596f, 0, 2.419462f);
+        var path = new NavigationPath();
+        for (int side = 0; side < 360; side += 10)
+        {
+            Assert.True(walker.ComputePath(Vector3.Transform(Vector3.UnitZ * 5, Maths.Turn(side, Vector3.UnitY)), path));
+            Assert.True(path.Corners.Count > 1, $"there is no way towards {side}°");
+        }
+    }
+
     /// <summary>Their sides all but lie on the same lines. The ways must be those around a single row.</summary>
     [Theory, InlineData(1e-7f), InlineData(1e-5f), InlineData(5e-4f)]
     public void Piles_and_rows_of_things_are_passed_like_single_ones(float slip)

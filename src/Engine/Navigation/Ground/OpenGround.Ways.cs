@@ -5,6 +5,7 @@ namespace Engine;
 internal sealed partial class OpenGround
 {
     private const float ShortestLeg = 3e-4f;
+    private const double StepInside = 0.01;                 // metres
     private const int MostViews = 50_000;                   // far more than any way needs: one that is not found costs a moment, not all memory
 
     /// <summary>
@@ -54,9 +55,20 @@ internal sealed partial class OpenGround
         if (start < 0 || goal < 0) return PathStatus.Invalid;
         int nearest = goal;
         if (islands[start] != islands[goal]) nearest = NearestPiece(end, areas, islands[start], out _);
-        else if (Search(start, begin, goal, end, areas, into, out nearest)) return isCovered ? PathStatus.Partial : PathStatus.Complete;
-        Search(start, begin, nearest, NearestOf(nearest, end), areas, into, out _);
-        return PathStatus.Partial;
+        else if (FindWay(start, begin, goal, end, areas, into, out nearest)) return isCovered ? PathStatus.Partial : PathStatus.Complete;
+        return FindWay(start, begin, nearest, NearestOf(nearest, end), areas, into, out _) ? PathStatus.Partial : PathStatus.Invalid;
+    }
+
+    /// <summary>Who stands all but on a corner may see none of the doors around it. A little further in one does.</summary>
+    private bool FindWay(int start, Spot from, int goal, Spot to, int areas, List<Vector2> into, out int nearest)
+    {
+        if (Search(start, from, goal, to, areas, into, out nearest)) return true;
+        var middle = default(Spot);
+        foreach (var corner in Corners(start)) middle += corner.At * (1.0 / pieces[start].Count);
+        var inwards = middle - from;
+        if (!Search(start, from + inwards * Math.Min(0.5, StepInside / inwards.Length), goal, to, areas, into, out nearest)) return false;
+        into[0] = (Vector2)from;
+        return true;
     }
 
     /// <param name="nearest">Of all pieces that can be reached the one nearest to the goal.</param>
