@@ -71,37 +71,36 @@ public sealed class SoakTests : IDisposable
                 break;
         }
         Pass(play, MathF.Pow(whim.NextSingle(), 3) * 4);     // now and then in great haste
-        if (play.Errors.Count > 0) Fail(play.Errors[0]);
     }
 
-    /// <summary>Whatever has happened to her, a friend who is outdoors goes somewhere when the ground is touched again and again.</summary>
+    /// <summary>Whatever has happened to her, a friend goes somewhere when the ground is touched again and again.</summary>
     private void WalkAbout(Play play)
     {
-        if (Friend is not { } friend) return;
-        var stood = friend.Transform.Position;
-        for (double end = played + 60; Friend == friend && Vector3.Distance(friend.Transform.Position, stood) < 0.5f; Pass(play, 1))
+        if (Friend is not { SceneObject.Transform: { } place } friend) return;
+        var stood = place.Position;
+        for (double end = played + 60; ReferenceEquals(Friend, friend) && Vector3.Distance(place.Position, stood) < 0.5f; Pass(play, 1))
         {
-            if (played > end) Fail(WhyNobodyWalks(friend));
+            if (played > end) Fail(play, WhyNobodyWalks(friend, place));
             play.Hand.Tap(SomewhereOnScreen());
         }
     }
 
-    private static SceneObject? Friend => FlowManager.Instance is { IsBusy: false, CurrentView: StageView } ? CharacterUtilities.ActiveCharacter?.SceneObject : null;
+    /// <summary>Nobody in the room: there they do not walk.</summary>
+    private static ICharacterNavigator? Friend =>
+        FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { SceneObject: not null } friend ? friend : null;
 
-    private static string WhyNobodyWalks(SceneObject friend)
+    private static string WhyNobodyWalks(ICharacterNavigator friend, Transform place)
     {
-        var navigator = friend.Get<ICharacterNavigator>()!;
-        var walker = navigator.Agent!;
+        var walker = friend.Agent!;
+        var around = Physics.OverlapSphere(place.Position, 2, -1).Concat<Component>(Objects.FindActive<NavigationObstacle>().Where(obstacle => Vector3.Distance(obstacle.Transform.Position, place.Position) < 2));
         return $"""
-            {friend.Name} has not walked for a minute in the {Game.Place?.Name}, at {friend.Transform.Position:0.00}
-            controls: {(navigator.IsControllable ? "free" : "locked")}, held by {Names(CharacterUtilities.LockHolders)}; she sits: {navigator.IsOnAnchor}
+            {place.Name} has not walked for a minute in the {Game.Place?.Name}, at {place.Position:0.00}
+            controls: {(friend.IsControllable ? "free" : "locked")}, held by {Names(CharacterUtilities.LockHolders)}; she sits: {friend.IsOnAnchor}
             goal: {walker.Destination:0.00}, {walker.RemainingDistance:0.00} m away; enabled: {walker.IsActiveAndEnabled}, on the ground: {walker.IsOnMesh}, stopped: {walker.IsStopped}
-            around her: {Names(Physics.OverlapSphere(friend.Transform.Position, 2, -1).Select(Describe).Concat(Objects.FindActive<NavigationObstacle>().Where(IsNear).Select(Describe)).Distinct())}
+            around her: {Names(around.Select(static thing => $"{thing.Name} ({thing.GetType().Name}) {thing.Transform.Position:0.0}"))}
             """;
 
-        bool IsNear(Component other) => Vector3.Distance(other.Transform.Position, friend.Transform.Position) < 2;
         static string Names(IEnumerable<object> things) => string.Join(", ", things) is { Length: > 0 } names ? names : "nobody";
-        static string Describe(Component thing) => $"{thing.Name} ({thing.GetType().Name}) {thing.Transform.Position:0.0}";
     }
 
     /// <summary>Whatever is open, there must be a way on.</summary>
@@ -112,7 +111,7 @@ public sealed class SoakTests : IDisposable
         Note($"wants to the {to}");
         for (double end = played + 60; Game.Place is not { IsLoaded: true } place || place.Name != to || FlowManager.Instance.IsBusy; Pass(play, 0.5f))
         {
-            if (played > end) Fail($"there is no way from {from} to {to}, the screen is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
+            if (played > end) Fail(play, $"there is no way from {from} to {to}, the screen is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
             if (FlowManager.Instance.IsBusy) continue;
             switch (FlowManager.Instance.CurrentView?.Name)
             {
@@ -135,6 +134,7 @@ public sealed class SoakTests : IDisposable
     {
         played += seconds;
         play.StepFor(seconds, whim.Next(5) == 0 ? 0.1f : 1 / 30f);      // the machine stumbles, too
+        if (play.Errors.Count > 0) Fail(play, play.Errors[0]);
         if (!App.HasQuit) return;
         Note("comes back");
         play.Restart();
@@ -147,5 +147,9 @@ public sealed class SoakTests : IDisposable
         if (lately.Count > 30) lately.Dequeue();
     }
 
-    private void Fail(string what) => Assert.Fail($"{what}\nWhat happened before:\n{string.Join('\n', lately)}");
+    private void Fail(Play play, string what)
+    {
+        play.ExpectErrors();                                 // or it would tell of them in place of this
+        Assert.Fail($"{what}\nWhat happened before:\n{string.Join('\n', lately)}");
+    }
 }
