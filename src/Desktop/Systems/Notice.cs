@@ -16,7 +16,7 @@ internal static partial class Notice
         ["en"] = "Please unpack the whole folder first, then start Trotlings from there.",
         ["de"] = "Bitte zuerst den ganzen Ordner entpacken und Trotlings dann dort starten.",
         ["fr"] = "Veuillez d'abord décompresser tout le dossier, puis y lancer Trotlings.",
-        ["es"] = "Primero descomprime toda la carpeta y luego inicia Trotlings desde ella.",
+        ["es"] = "Primero descomprima toda la carpeta y luego inicie Trotlings desde ella.",
         ["pt"] = "Primeiro descompacte a pasta inteira e depois inicie o Trotlings a partir dela.",
         ["ja"] = "まずフォルダー全体を展開してから、その中のTrotlingsを起動してください。"
     };
@@ -25,7 +25,7 @@ internal static partial class Notice
         ["en"] = "The graphics driver of this computer is too old for Trotlings. A newer one helps: the computer's updates may bring it.",
         ["de"] = "Der Grafiktreiber dieses Computers ist zu alt für Trotlings. Ein neuerer hilft: Vielleicht bringen ihn die Updates des Computers mit.",
         ["fr"] = "Le pilote graphique de cet ordinateur est trop ancien pour Trotlings. Installez-en un plus récent, par exemple avec les mises à jour de l'ordinateur.",
-        ["es"] = "El controlador gráfico de este ordenador es demasiado antiguo para Trotlings. Instala uno más reciente, por ejemplo con las actualizaciones del ordenador.",
+        ["es"] = "El controlador gráfico de este ordenador es demasiado antiguo para Trotlings. Instale uno más reciente, por ejemplo con las actualizaciones del ordenador.",
         ["pt"] = "O driver de vídeo deste computador é antigo demais para o Trotlings. Instale um mais novo, por exemplo pelas atualizações do computador.",
         ["ja"] = "このコンピューターのグラフィックドライバーは、Trotlingsには古すぎます。コンピューターの更新などで、新しいドライバーを入れてください。"
     };
