@@ -129,12 +129,12 @@ public sealed class CarryingTests : IDisposable
         Assert.InRange(crate.Transform.Position.X, -8.1f, -7);
     }
 
-    [Fact]
-    public void Let_go_over_the_sea_it_splashes_there_and_lies_on_the_shore()
+    [Theory, InlineData(true), InlineData(false)]
+    public void Let_go_over_the_sea_it_splashes_there_and_lies_on_the_shore(bool isShallow)
     {
         var lawn = Objects.Find("Lawn")!.Get<BoxCollider>()!;
         (lawn.Size, lawn.Center) = (new(40, 1, 28), new(0, 0, -6));
-        Block("SeaBed", new(0, -1.5f, 14), new(40, 1, 12));
+        if (isShallow) Block("SeaBed", new(0, -1.5f, 14), new(40, 1, 12));
         var splash = Put("Sea", new(0, -0.3f, 0)).Transform.Find("Drops")!.Object.Get<ParticleSystem>()!;
         Carry(crate, new(0, -0.1f, 10), lift: false);
         AssertAt(new(0, 0, 10), crate, 0.5f);

@@ -142,7 +142,7 @@ public class NavMeshDraggableProp : DraggableProp
         return reach;
     }
 
-    /// <summary>Something solid, or the water above it: what is held does not dive.</summary>
+    /// <summary>Something solid, or the waves before it: what is held does not dive.</summary>
     private Hit? Nearest(Ray ray)
     {
         int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
@@ -150,7 +150,7 @@ public class NavMeshDraggableProp : DraggableProp
         for (int i = 0; i < count && nearest is null; i++)
             if (Carries(_hits[i].Collider)) nearest = _hits[i];
         Array.Clear(_hits, 0, count);                        // they would keep a place that is gone
-        return Depths.Find(ray) is { } surface && surface.Distance < nearest?.Distance ? surface : nearest;
+        return Depths.Find(ray) is { } surface && surface.Distance < (nearest?.Distance ?? MaxCastDistance) ? surface : nearest;
     }
 
     /// <summary>Neither itself nor somebody who walks about, onto whose head it would climb.</summary>
