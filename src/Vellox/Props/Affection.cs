@@ -23,7 +23,8 @@ public sealed class Affection : Prop
 
     private TouchableComponent? _touchable;
     private ICharacter? _friend;
-    private float _alone;
+    private Gaze? _gaze;
+    private float _alone, _lookRound;
     private bool _isTurning, _isAboutToWave;
 
     private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = LongestTouch } };
@@ -34,7 +35,7 @@ public sealed class Affection : Prop
 
     private Animator? Body => _friend?.GetCachedComponent<ICharacterAnimator>()?.MainAnimator;
 
-    protected override void OnWake() => _friend = Object.InParents<ICharacter>();
+    protected override void OnWake() => (_friend, _gaze) = (Object.InParents<ICharacter>(), Object.InParents<Gaze>());
     protected override void OnEnabled() => Register(Touchable, TouchPriority.High);
     protected override void OnDisabled() => Unregister(Touchable);
 
@@ -50,7 +51,7 @@ public sealed class Affection : Prop
         if (navigator.IsOnAnchor)
         {
             Body?.Take(Break.Giggle);
-            if (Camera.Main is { } camera) _friend?.SceneObject?.Get<Gaze>()?.GlanceAt(camera.Transform, LookRound);
+            _lookRound = LookRound;
             return;
         }
         navigator.Stop();
@@ -62,6 +63,9 @@ public sealed class Affection : Prop
 
     protected override void Update()
     {
+        // Who gets up looks where she goes.
+        _lookRound = Navigator is { IsOnAnchor: true } ? _lookRound - Clock.Delta : 0;
+        _gaze?.Goal = _lookRound > 0 ? Camera.Main?.Transform : null;
         if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } })
         {
             (_alone, _isTurning) = (0, false);

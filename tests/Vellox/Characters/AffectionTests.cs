@@ -88,7 +88,7 @@ public sealed class AffectionTests : IDisposable
     }
 
     [Theory, InlineData(-50), InlineData(50)]
-    public void Who_sits_looks_round_to_the_child(float aside)
+    public void Who_sits_looks_round_to_the_child_until_she_gets_up(float aside)
     {
         var seat = Objects.FindActive<CharacterAnchorHotspotProp>().First(static seat => seat.HasOpenSlot());
         Navigator.SetPosition(seat.Transform.Position - new Vector3(0, 0, 1));
@@ -102,6 +102,13 @@ public sealed class AffectionTests : IDisposable
         Assert.InRange(AwayFromChild(), 0, 15);
         play.StepFor(5);
         Assert.InRange(AwayFromChild(), 35, 65);
+
+        play.Hand.Tap(Head);
+        play.StepFor(0.5f);
+        play.Hand.Tap(OnScreen(Place + new Vector3(0, 0, 4)));
+        play.StepFor(2);
+        Assert.False(Navigator.IsOnAnchor);
+        Assert.InRange(Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), Body.Forward), 0, 15);
 
         // Degrees between her nose and the viewer.
         static float AwayFromChild() => Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), (Camera.Main!.Transform.Position - Place).WithY(0));

@@ -10,17 +10,14 @@ public sealed class Gaze : Component
     [Authored] private Transform? _neck = null, _head = null;
 
     private Turned neck, head;
-    private float aside, up, glance;
+    private float aside, up;
 
     /// <summary>Nothing lets the head go back to where the animation has it.</summary>
     public Transform? Goal { get; set; }
 
-    public void GlanceAt(Transform sight, float seconds) => (Goal, glance) = (sight, seconds);
-
     /// <summary>After the animation, to which it is added.</summary>
     protected override void LateUpdate()
     {
-        if (glance > 0 && (glance -= Clock.Delta) <= 0) Goal = null;
         if (_neck == null || _head == null || Goal == null && Math.Abs(aside) + Math.Abs(up) < Rest) return;
         var (wantedAside, wantedUp) = Goal == null ? default : DirectionTo(Goal);
         float part = 1 - MathF.Exp(-6 * Clock.Delta);
