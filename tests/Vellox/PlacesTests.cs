@@ -3,6 +3,7 @@ using Kestry.Splines;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Stages;
+using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Tests;
 
@@ -142,6 +143,18 @@ public sealed class PlacesTests
                         if (Gap(route, gate.Transform.Position) < gate.StartVolume.Range) caught.Add($"{gate.Name} on the way from {from} to {to}");
         }
         Assert.Empty(caught);
+    }
+
+    /// <summary>Who strolls keeps off a trail, but who has come to the market stays.</summary>
+    [Fact]
+    public void Nobody_at_the_market_stands_on_a_trail()
+    {
+        using var play = new Play();
+        var steps = ((string[])["Skills/Hoofprints/SaltmereBay/", "Critters/Trails/SaltmereBay/"]).SelectMany(Files.Below).Select(static trail => Resources.Load<SplineAsset>(trail.Path)!)
+            .SelectMany(static trail => Enumerable.Range(0, 101).Select(i => trail.GetPoint(i / 100f).Position)).ToArray();
+        var people = ((string[])["MarketMorning", "MarketChat"]).SelectMany(static day => Resources.Load<SceneObject>("Layouts/" + day)!.AllInChildren<NPCSpawnPoint>(inactive: true)).ToArray();
+        Assert.Equal(8, people.Length);
+        Assert.DoesNotContain(people, who => Array.Exists(steps, step => Vector3.Distance(step, who.Transform.Position) < 1));
     }
 
     private static float Gap(NavigationPath route, Vector3 point) => Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
