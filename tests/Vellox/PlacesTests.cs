@@ -2,6 +2,7 @@ using Kestry.Proxies;
 using Kestry.Splines;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Skills;
 using Kestry.Vellox.Stages;
 using Kestry.Vellox.Trotlings;
 
@@ -117,6 +118,21 @@ public sealed class PlacesTests
                         if (Gap(route, giver) < 1.6f) caught.Add($"{giver} on the way from {from.Name} to {to.Name}");
         }
         Assert.Empty(caught);
+    }
+
+    [Fact]
+    public void Nobody_asks_a_new_child_for_help_between_the_first_trail_and_her_room()
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>("Scenery/SaltmereBay/Ways")!).Transform;
+        var child = Objects.New("Child").Add<Navigator>();
+        child.Transform.Position = Resources.Load<SplineAsset>("Skills/Hoofprints/FirstVisit/1a")!.GetPoint(1).Position;
+        play.Step();
+        var route = new NavigationPath();
+        Assert.True(child.ComputePath(ways.FindBelow("CrystalLumenhall")!.Position, route));
+        var waiting = Resources.Load<TreasureHuntData>("Quests/Hunts/SaltmereBay")!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition)
+            .Concat(Resources.Load<FollowPathData>("Skills/Hoofprints/SaltmereBay")!.PathSets!.Select(static start => start!.StartingIndicator2));
+        Assert.DoesNotContain(waiting, who => Gap(route, who) < 2);
     }
 
     /// <summary>Whoever comes home from the sky would be back there after three steps.</summary>
