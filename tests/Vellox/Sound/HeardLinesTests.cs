@@ -270,14 +270,27 @@ public sealed class HeardLinesTests : IDisposable
     public void Whom_the_child_takes_is_named_at_once()
     {
         Come("SaltmereBay", "Brisa");
-        foreach (var friend in (string[])["Garrow", "Coralie", "Brisa"])
-        {
-            Tray.Expand();
-            play.StepFor(0.8f);
-            play.Hand.Tap(Play.PointOf(Objects.Find("FriendTray")!.Transform.FindBelow(friend)!.Object));
-            play.StepUntil(() => Friend!.ID == friend);
-        }
+        foreach (var friend in (string[])["Garrow", "Coralie", "Brisa"]) Take(friend);
         play.StepFor(4, 1 / 30f);
         Assert.Equal(["VO_FRIEND_BRISA...", "VO_FRIEND_GARROW...", "VO_FRIEND_CORALIE...", "VO_FRIEND_BRISA"], heard);
+    }
+
+    /// <summary>Also while she hears that only Tansy can read the prints.</summary>
+    [Fact]
+    public void Who_leaves_a_trail_with_another_friend_hears_that_name_at_once()
+    {
+        Come("SaltmereBay", "Tansy");
+        Begin(Prints);
+        Take("Garrow");
+        play.StepFor(4, 1 / 30f);
+        Assert.Equal(["VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING...", "VO_FRIEND_GARROW"], heard[^2..]);
+    }
+
+    private void Take(string friend)
+    {
+        Tray.Expand();
+        play.StepFor(0.8f);
+        play.Hand.Tap(Play.PointOf(Objects.Find("FriendTray")!.Transform.FindBelow(friend)!.Object));
+        play.StepUntil(() => Friend!.ID == friend);
     }
 }
