@@ -16,7 +16,7 @@ public readonly record struct Peephole(Vector3 Eye, Transform Whom, Vector3 Cent
 {
     private const float Thin = 0.7f;                         // metres; a hole would only break it apart
     private const float Before = 0.5f;                       // what is no nearer than this stands beside her
-    private const float Widest = 1.3f, Slender = 2;          // is what stands on a foot, and so many times as high
+    private const float Widest = 1.6f, Slender = 1.8f;       // is what stands on a foot, and so many times as high
     private const float Highest = 4;                         // is what it carries, and goes with it from before her, too
 
     private static readonly List<MeshRenderer> parts = [];

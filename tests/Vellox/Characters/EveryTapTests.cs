@@ -50,20 +50,20 @@ public sealed class EveryTapTests : IDisposable
         Assert.True(dead.Count == 0, $"{dead.Count} of {4 * Columns * Rows}:\n{string.Join("\n", dead)}");
     }
 
-    [Fact]
-    public void On_a_pole_through_which_the_friend_is_seen_means_what_is_behind()
+    [Theory, InlineData("Weathercock(Clone)"), InlineData("TreePink(Clone)")]
+    public void On_a_pole_or_trunk_through_which_the_friend_is_seen_means_what_is_behind(string name)
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
         play.StepFor(1.5f);
-        var pole = Objects.Find("Weathercock(Clone)")!.Transform.Position;
+        var pole = Objects.Find(name)!.Transform.Position;
         Agent.Warp(pole + new Vector3(0, 0, 1.6f));
         play.StepFor(2, 0.1f);
         var foot = Camera.Main!.WorldToScreen(pole + new Vector3(0, 0.5f, 0)).XY();
         Assert.NotNull(TouchManager.Instance.FindFirst(foot)!.Get<CameraTouchHandler>());
         Agent.Warp(pole + new Vector3(2, 0, 1.6f));
-        Assert.Equal("Weathercock(Clone)", TouchManager.Instance.FindFirst(foot)!.Name);
+        Assert.Equal(name, TouchManager.Instance.FindFirst(foot)!.Name);
     }
 
     private bool IsAnswered(Vector2 point, Vector3 standpoint)
