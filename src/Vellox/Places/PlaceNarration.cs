@@ -47,10 +47,9 @@ public sealed class PlaceNarration : Narration
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
     /// <summary>The first visit has a guide with words of its own.</summary>
-    protected override bool IsShown =>
-        Onlooker.SeesPlace && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true }
-        && !IsGuided && !IsBusy && Clock.Time >= _busyUntil;
+    protected override bool IsShown => IsPlaceSeen && !IsGuided && !IsBusy && Clock.Time >= _busyUntil;
 
+    private static bool IsPlaceSeen => Onlooker.SeesPlace && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
     /// <summary>Nobody can walk in the middle of a story, or while a gift wants to be opened.</summary>
     private static bool IsBusy => CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
     private static bool IsOnMission => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
@@ -80,16 +79,20 @@ public sealed class PlaceNarration : Narration
 
     protected override void OnEnabled()
     {
-        if (_friendTray != null) _friendTray.ElementSelected += OnFriendChosen;
+        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += OnFriendTaken;
     }
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
-        if (_friendTray is not null) _friendTray.ElementSelected -= OnFriendChosen;
+        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnFriendTaken;
     }
 
-    private void OnFriendChosen(ICharacterSelector tray, string id) => SayNow(Find(_friends, id));
+    /// <summary>Out of the tray, or by a tap on her. Who has come along from another place needs no introduction.</summary>
+    private void OnFriendTaken(ICharactersService characters, ICharacter friend)
+    {
+        if (IsPlaceSeen && !IsGuided) SayNow(Find(_friends, friend.ID));
+    }
 
     protected override void Remind(int count)
     {

@@ -273,6 +273,13 @@ public sealed class HeardLinesTests : IDisposable
         foreach (var friend in (string[])["Garrow", "Coralie", "Brisa"]) Take(friend);
         play.StepFor(4, 1 / 30f);
         Assert.Equal(["VO_FRIEND_BRISA...", "VO_FRIEND_GARROW...", "VO_FRIEND_CORALIE...", "VO_FRIEND_BRISA"], heard);
+
+        Take("Tansy");
+        play.StepFor(0.5f);
+        play.Hand.Tap(Play.PointOf(CoreServices.Get<ICharactersService>()!.GetCharacter("Coralie")!.SceneObject!));         // she still stands there
+        play.StepUntil(() => Friend!.ID == "Coralie");
+        play.StepFor(4, 1 / 30f);
+        Assert.Equal(["VO_FRIEND_TANSY...", "VO_FRIEND_CORALIE"], heard[^2..]);
     }
 
     /// <summary>Also while she hears that only Tansy can read the prints.</summary>
