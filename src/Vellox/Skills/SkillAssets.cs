@@ -33,8 +33,6 @@ public interface ISkillAssets : IDisposable
     void PlayVoiceOver(string voiceoverName);
     /// <summary>Unless it is being said already.</summary>
     void DropVoiceOver(string voiceoverName);
-    /// <summary>Nothing more is said of it, not even the rest of a line.</summary>
-    void Hush();
 }
 
 /// <summary>Loads what a skill has, and says its lines.</summary>
@@ -70,10 +68,5 @@ public abstract class SkillAssets<TData, TTarget>(string path, string skill) : Q
     public void DropVoiceOver(string voiceoverName)
     {
         if (!VoiceoverManager.IsInstanceNull && _voiceoverResources.TryGetValue(voiceoverName, out var line)) VoiceoverManager.Instance.Cancel(line);
-    }
-
-    public void Hush()
-    {
-        foreach (var line in _voiceoverResources.Values) VoiceoverManager.Instance.Stop(line);
     }
 }

@@ -356,7 +356,6 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     {
         if (character.ID == _friendId || IsGoalReached) return;
         _exitPoint = nameof(EventTelemetry.EventPropertyValue.change_character);
-        _assets.Hush();                                     // the next one is to be named
         AbortActivity();
     }
 

@@ -282,15 +282,15 @@ public sealed class HeardLinesTests : IDisposable
         Assert.Equal(["VO_FRIEND_TANSY...", "VO_FRIEND_CORALIE"], heard[^2..]);
     }
 
-    /// <summary>Also while she hears that only Tansy can read the prints.</summary>
+    /// <summary>The prints are gone with Tansy, and that is why. The next one can be named another time.</summary>
     [Fact]
-    public void Who_leaves_a_trail_with_another_friend_hears_that_name_at_once()
+    public void Who_takes_another_friend_from_the_prints_hears_to_the_end_that_only_Tansy_can_read_them()
     {
         Come("SaltmereBay", "Tansy");
         Begin(Prints);
         Take("Garrow");
-        play.StepFor(4, 1 / 30f);
-        Assert.Equal(["VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING...", "VO_FRIEND_GARROW"], heard[^2..]);
+        play.StepFor(5, 1 / 30f);
+        Assert.Equal("VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING", heard[^1]);
     }
 
     private void Take(string friend)
