@@ -1,3 +1,4 @@
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.LoadingScreens;
 using Kestry.Vellox.Activities;
@@ -44,11 +45,17 @@ public class StageView : Theatre.StageView
         }
         else if (_framesCovered < FramesToTell)
         {
-            // Whom a scene leads goes where she belongs.
-            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) CharacterUtilities.StopActiveCharacterAndTouch();
+            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) Halt();            // whom a scene leads goes where she belongs
             _framesCovered++;
             CoreServices.Get<IAudioService>()?.StopVoiceovers();
             CoreServices.Get<IActivitiesService>()?.PauseActivities();
         }
+    }
+
+    /// <summary>Within a step, or she would find things that nobody sees.</summary>
+    private static void Halt()
+    {
+        CharacterUtilities.StopActiveCharacterAndTouch();
+        CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Agent?.Velocity = Vector3.Zero;
     }
 }

@@ -154,6 +154,21 @@ public sealed class HeardLinesTests : IDisposable
         }
     }
 
+    /// <summary>She was on her way to it, and would have come there a moment later.</summary>
+    [Theory, InlineData(1.5f), InlineData(1.6f)]
+    public void Nothing_is_found_behind_the_map(float metres)
+    {
+        Come("SaltmereBay", "Brisa");
+        Begin(Hunt);
+        var thing = Goal()!.Value;
+        Walk(() => thing, until: () => Vector3.Distance(thing, Place) < metres);
+        FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
+        play.Step();
+        heard.Clear();
+        play.StepFor(5, 1 / 30f);
+        Assert.Equal(["VO_MAP"], heard);
+    }
+
     // ---- While something else is being said ----
 
     [Theory]
