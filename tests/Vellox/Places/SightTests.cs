@@ -34,6 +34,14 @@ public sealed class SightTests : IDisposable
     private static ICharacter Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     private static ICharacterNavigator Feet => Friend.GetCachedComponent<ICharacterNavigator>()!;
 
+    /// <summary>There the camera looks down from higher up.</summary>
+    [Theory, MemberData(nameof(Places))]
+    public void Nothing_that_a_child_looks_for_stands_hidden_on_a_tablet(string place)
+    {
+        Display.Main.RenderingSize = new(1024, 768);
+        Nothing_that_a_child_looks_for_stands_hidden(place);
+    }
+
     [Theory, MemberData(nameof(Places))]
     public void Nothing_that_a_child_looks_for_stands_hidden(string place)
     {
