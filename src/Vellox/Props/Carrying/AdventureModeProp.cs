@@ -43,6 +43,7 @@ public class AdventureModeProp : StageModeProp
         if (_isSunk) ComeBack();                             // the child has gone on meanwhile
         StopWaiting();
         base.OnDisabled();
+        NotePlace();                                         // it may still be rolling
     }
 
     /// <summary>Things come one after the other. What lies on top must not fall before the lower one is there.</summary>
@@ -92,7 +93,7 @@ public class AdventureModeProp : StageModeProp
         if (!isAtRest && !IsHeld && _restsAt is { } place && Vector3.Distance(place, Transform.Position) < Start && Settle()) Transform.Position = place;
         bool hasComeToRest = isAtRest && _restsAt is null && !IsHeld && Proxy != null;
         bool isStranded = hasComeToRest && !AdventureModePropProxy.IsReachable(Transform.Position);
-        if (hasComeToRest && !isStranded && Proxy!.IsStoredElsewhere(Transform.Position)) SaveData();       // somebody has pushed it
+        if (hasComeToRest && !isStranded) NotePlace();
         _restsAt = isAtRest ? Transform.Position : null;
         if (!_isSunk && !IsHeld && (isStranded || Depths.Swallow(Transform.Position))) StartTask(Sink());
     }
@@ -131,6 +132,12 @@ public class AdventureModeProp : StageModeProp
     private void ApplyLocalToProxy()
     {
         if (Proxy != null) Proxy.UpdateProxyPosition();
+    }
+
+    /// <summary>Somebody may have pushed it.</summary>
+    private void NotePlace()
+    {
+        if (Proxy != null && Proxy.IsStoredElsewhere(Transform.Position)) SaveData();
     }
 
     private void SaveData()
