@@ -1,3 +1,4 @@
+using System.Text;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.LoadingScreens;
@@ -141,7 +142,7 @@ public class StageTests
         Assert.True(bay.Proxy("Bench").HasFailed);
     }
 
-    [Theory, InlineData(1e30f), InlineData(float.NaN)]
+    [Theory, InlineData(1e30f), InlineData(float.NaN), InlineData(5e-20f), InlineData(-1)]
     public void A_record_with_numbers_that_no_thing_can_have_counts_for_nothing(float size)
     {
         using var bay = new SmallBay();
@@ -152,19 +153,21 @@ public class StageTests
         Assert.Equal((new(98, 0, 0), Vector3.One), (bay.Proxy("Bucket").Transform.Position, bay.Proxy("Bucket").Transform.LocalScale));
     }
 
-    [Fact]
-    public void A_record_that_names_no_asset_there_is_costs_nobody_a_thing()
+    /// <summary>It names an asset that nobody has, or says that the thing is not to be stored.</summary>
+    [Theory, InlineData("AssetGUID", 20), InlineData("SerializeData", 13)]
+    public void A_record_with_a_wrong_bit_costs_nobody_a_thing(string entry, int place)
     {
         using var bay = new SmallBay();
         MoveBucketToThePier(bay);
         var file = ObjectProxyData.GetFilePath(bay.BucketId);
         bay.Play.Restart();
         var record = File.ReadAllBytes(file);
-        record[record.AsSpan().IndexOf("AssetGUID"u8) + 20] ^= 1;
+        record[record.AsSpan().IndexOf(Encoding.ASCII.GetBytes(entry)) + place] ^= 1;
         File.WriteAllBytes(file, record);
 
         bay.Enter(BayTags.Pier);
         AssertBucketStandsAtThePier(bay);
+        Assert.True(bay.Proxy("Bucket").IsStored);
     }
 
     [Fact]

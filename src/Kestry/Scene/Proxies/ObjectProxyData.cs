@@ -17,8 +17,8 @@ public class ObjectProxyData
     [Authored] public bool SerializeData { get; set; } = true;
     [Authored] public IList<string>? Tags { get; set; } = new List<string>();
 
-    /// <summary>A damaged file may hold any number, and a single thing of infinite size stops the physics of its whole place.</summary>
-    internal bool IsPlausible => IsBelow(Position, 1e5f) && IsBelow(Rotation, 1e5f) && IsBelow(Scale, 1e3f);
+    /// <summary>A damaged file may hold any number. A single thing of infinite size stops the physics of its whole place, and one without any is as good as gone.</summary>
+    internal bool IsPlausible => IsBelow(Position, 1e5f) && IsBelow(Rotation, 1e5f) && Scale == Vector3.Clamp(Scale, new(0.1f), new(10));
 
     private static bool IsBelow(Vector3 value, float limit) => Vector3.Abs(value) is var size && size.X < limit && size.Y < limit && size.Z < limit;
 

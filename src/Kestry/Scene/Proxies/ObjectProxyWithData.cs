@@ -148,7 +148,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
             Log.Warning($"The record of \"{Name}\" has numbers that no thing can have; it begins anew", this);
             return;
         }
-        record.ID = ID;                                      // under which it was found, whatever the file says
+        (record.ID, record.SerializeData) = (ID, true);      // or it would not have been found, whatever the file says
         _data = record;
         if (record.AssetReference is { AssetGUID.Length: > 0 } stored && (_assetReference is null || Content.Has(stored))) SetAssetReference(stored);
         else record.AssetReference = _assetReference;        // a single wrong bit names an asset that nobody has
