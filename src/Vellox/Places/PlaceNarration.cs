@@ -36,13 +36,15 @@ public sealed class PlaceNarration : Narration
     [Authored] private CharacterSelector? _friendTray = null;
     /// <summary>Somebody has a star over the head.</summary>
     [Authored] private VoiceoverResource? _help = null;
+    /// <summary>The child has won something for her room, and has never been there.</summary>
+    [Authored] private VoiceoverResource? _firstWay = null;
     /// <summary>What one can do anywhere.</summary>
     [Authored] private VoiceoverResource[] _ideas = [];
     [Authored] private AnimatorParameter _beckonParameter = new("HappyDanceTrigger");
 
     private bool _isFirstVisit;
     private double _busyUntil;
-    private int _turn;                                      // 0 is that of those who need help
+    private int _turn;                                      // 0 is that of the way to her room, or of those who need help
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
@@ -109,8 +111,9 @@ public sealed class PlaceNarration : Narration
 
     private VoiceoverResource? NextIdea()
     {
-        if (_turn == 0 && !IsHelpWanted) _turn = 1;
-        var idea = _turn == 0 ? _help : _ideas.ElementAtOrDefault(_turn - 1);
+        var first = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _firstWay : IsHelpWanted ? _help : null;
+        if (_turn == 0 && first is null) _turn = 1;
+        var idea = _turn == 0 ? first : _ideas.ElementAtOrDefault(_turn - 1);
         _turn = (_turn + 1) % (_ideas.Length + 1);
         return idea;
     }

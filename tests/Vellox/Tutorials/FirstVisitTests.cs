@@ -1,4 +1,3 @@
-using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Rewards;
@@ -8,6 +7,7 @@ using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Skills;
 using Kestry.Vellox.WorldMap;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
@@ -104,12 +104,12 @@ public sealed class FirstVisitTests : IDisposable
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.Null(Objects.Find("ShimmerView"));
         Assert.Equal("WayCrystalLumenhall", FindLargestSign());             // "Follow the crystals!"
-        var narrator = AudioManager.Instance.NarratorAudioSource!;
-        for (int i = 0; i < 100; i++)
-        {
-            play.StepFor(0.1f);                             // nobody is welcomed who has been there for minutes
-            Assert.False(narrator is { IsPlaying: true, Clip.Name: "VO_PLACE_SALTMEREBAY" });
-        }
+        var said = new List<string>();
+        VoiceoverManager.VoiceoverStarted += line => said.Add(line.Resource.Name);
+        play.StepFor(15, 1 / 10f);
+        Assert.Contains("VO_FTUX_RESTORE", said);                           // again, and nothing that leads elsewhere
+        Assert.DoesNotContain("VO_IDEA_HELP", said);
+        Assert.DoesNotContain("VO_PLACE_SALTMEREBAY", said);                // nobody is welcomed who has been there for minutes
         var before = Place;
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(before + new Vector3(0, 0, -3), overrideControlLock: false);
         play.StepFor(2);
