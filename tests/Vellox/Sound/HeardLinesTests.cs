@@ -226,12 +226,14 @@ public sealed class HeardLinesTests : IDisposable
         FollowPrints();
     }
 
-    private void FollowPrints()
+    /// <param name="areFew">Then nobody is told that she is nearly there: that would be with the first one.</param>
+    private void FollowPrints(bool areFew = false)
     {
         AwaitFreedom();
         Walk(Goal, until: static () => Objects.FindFirst<TansySkillPayoffVisuals>() is not null);
         play.StepFor(2, 1 / 30f);
-        Assert.Equal(["VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS", "VO_TROTLINGSKILL_TANSY_HOOFSTEPS02", "VO_TROTLINGSKILL_TANSY_ENDOFPATH"], heard[^3..]);
+        string[] said = ["VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS", .. areFew ? (string[])[] : ["VO_TROTLINGSKILL_TANSY_HOOFSTEPS02"], "VO_TROTLINGSKILL_TANSY_ENDOFPATH"];
+        Assert.Equal(said, heard[^said.Length..]);
     }
 
     /// <param name="hint">Is said all the way, so that it surely is when the end shows.</param>
@@ -253,9 +255,9 @@ public sealed class HeardLinesTests : IDisposable
         Assert.False(IsBroken(heard[^1]));
     }
 
-    /// <param name="isOnTheWay">She needs nobody who sends her there.</param>
-    [Theory, InlineData(true), InlineData(false)]
-    public void A_new_child_hears_that_somebody_waits_whole_or_not_at_all(bool isOnTheWay)
+    /// <param name="friend">Only who stays away needs somebody who sends her there.</param>
+    [Theory, InlineData("is there"), InlineData("goes there"), InlineData("stays away")]
+    public void A_new_child_hears_that_somebody_waits_whole_or_not_at_all(string friend)
     {
         Preferences.Set("Intro_WasShown", 1);
         play.Begin();
@@ -268,14 +270,18 @@ public sealed class HeardLinesTests : IDisposable
         var mat = Objects.FindFirst<FtuxNavigatableProp>()!.Transform.Position;
         GoTo(mat);
         play.StepUntil(static () => Shimmers.Length == 6, seconds: 12);
-        Walk(static () => Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)?.Transform.Position, until: static () => Shimmers.Length == 0);
-        if (!isOnTheWay) GoTo(mat);                          // the last one lies close to whoever waits
+        Walk(static () => Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)?.Transform.Position, until: static () => Shimmers.Length == 1);
+        GoTo(Shimmers[0].Transform.Position);
+        GoTo(friend == "is there" ? AwaitAsker(Prints) : mat);
         play.StepUntil(static () => Activities.GetActivity(Prints) is TansySkillActivityManager { IsEnabled: true });
-        play.StepFor(0.6f);
-        if (isOnTheWay) GoTo(AwaitAsker(Prints));
+        if (friend == "goes there")
+        {
+            play.StepFor(0.6f);
+            GoTo(AwaitAsker(Prints));
+        }
         play.StepFor(7, 1 / 30f);
-        Assert.Equal(!isOnTheWay, heard.Contains("VO_FTUX_HOTSPOT_REMINDER"));
-        if (isOnTheWay) FollowPrints();
+        Assert.Equal(friend == "stays away", heard.Contains("VO_FTUX_HOTSPOT_REMINDER"));
+        if (friend != "stays away") FollowPrints(areFew: true);
         Assert.DoesNotContain(heard, IsBroken);
     }
 

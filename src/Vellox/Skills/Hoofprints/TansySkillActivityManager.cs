@@ -20,6 +20,8 @@ public sealed class TansySkillActivityManager : SkillMission
     public const float ReminderVOTime = 10;
     /// <summary>So few are left that the end is near. Whoever runs has heard it when the other half shows.</summary>
     public const int PrintsToEnd = 12;
+    /// <summary>A trail of fewer, as the very first one, is near its end from the beginning on: nobody says so.</summary>
+    public const int PrintsOfLongTrail = 18;
     public const string TrotlingId = "Tansy";
 
     // The narrator's lines, by their names.
@@ -105,7 +107,7 @@ public sealed class TansySkillActivityManager : SkillMission
 
     protected override void OnRevealed(int index, int count)
     {
-        if (_playedEndOfPathVO || count - index > PrintsToEnd) return;
+        if (_playedEndOfPathVO || count < PrintsOfLongTrail || count - index > PrintsToEnd) return;
         _playedEndOfPathVO = true;
         _assetHelper.PlayVoiceOver(Hoofsteps2);
     }

@@ -230,10 +230,10 @@ public sealed partial class FtuxService
         }
         _tansySkill.ActivityCompleted += OnTansySkillCompleted;
         _tansySkill.StartPointActivated += OnTansySkillStartPointActivated;
-        _tansySkill.EnableActivity();
         _trailTimer.Start();
         Say(Data?.HotspotReminder);
         Remind(Data?.HotspotReminder, Data?.HotspotReminderFrequency ?? 0);
+        _tansySkill.EnableActivity();                       // the last shimmer may have led to whoever waits: then nobody has to be sent there
     }
 
     /// <summary>Or the child would look for somebody who does not come.</summary>
