@@ -16,7 +16,7 @@ namespace Gallery;
 /// The whole game, visited by a made-up finger, and photographed. The script says what happens: "3" lets seconds pass, "tap=0.5,0.4" touches a
 /// point of the screen as a part of its size, from the lower left, "tap=Play" a thing by its name, "hold=0.5,0.4" stays on it until "lift", "go=Beach"
 /// travels there (the first way leads to the town: "go=SaltmereBay"), "stand=-12,3" puts the friend on that spot of the ground or, "stand=Guide", before a thing, "after=Guide" has it run after one from now on,
-/// "back" strikes the key for it, "hide=GUICamera" takes a thing away, "gift=Star" wins things by their ids, "photo" takes a picture, "weigh" tells how much memory it all takes. Three taps into the upper right corner and 12345 open the developers' panel.
+/// "back" strikes the key for it, "hide=PlaceControls" takes a thing away, "gift=Star" wins things by their ids, "photo" takes a picture, "weigh" tells how much memory it all takes. Three taps into the upper right corner and 12345 open the developers' panel.
 /// </summary>
 internal sealed class Visit(Wishes wishes, Window window)
 {
@@ -37,7 +37,7 @@ internal sealed class Visit(Wishes wishes, Window window)
             Kestry.Debugging.Dashboard.DashboardActivator.Allow("12345");
             Dice.Seed((int)wishes.Number("chance", 1));
             if (!wishes.Has("film")) Preferences.Set("Intro_WasShown", 1);
-            if (!wishes.Has("new")) foreach (var lesson in (string[])["FtuxCompleted", "FtuxDollhouseCompleted"]) Preferences.Set(lesson, 1);
+            if (!wishes.Has("new")) foreach (var lesson in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "MapNotification_CrystalLumenhall"]) Preferences.Set(lesson, 1);
             FrameLoop.Draw = null;                           // on the way there nobody looks
             Scene.LoadAsync("0");
             StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
