@@ -1,6 +1,6 @@
 """Packs the rendered pictures and lays them out: sprites, and a template of each screen's picture without its buttons.
 
-python3 layers.py ../../content      after worldmap.py, opening.py and loading.py; needs pngquant
+python3 art/screens/layers.py content      after worldmap.py, opening.py and loading.py; needs pngquant
 """
 import json
 import re

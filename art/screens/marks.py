@@ -1,6 +1,6 @@
 """Draws what lies on the ground or flies about where the friends walk: a ring of felt, a glow, a flock of wool; and what points to things.
 
-/usr/bin/python3 marks.py ../../content        (needs python3-cairo)
+/usr/bin/python3 art/screens/marks.py content        (needs python3-cairo)
 """
 import math
 import sys

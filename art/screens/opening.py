@@ -1,6 +1,6 @@
 """The pictures before the game begins: the studio's mark, the landing page, and the parts of the loading screen.
 
-blender -b --python opening.py -- ../../content/opening/Textures/Opening [samples] [mark | bay | hill ...]
+blender -b --python art/screens/opening.py -- content/opening/Textures/Opening [samples] [mark | bay | hill ...]
 """
 import json
 import sys

@@ -1,7 +1,7 @@
 """Takes the pictures of the five friends that stand on their buttons, in the game's own light, and the program's icon.
 
-python3 portraits.py ../../content          needs a screen ("xvfb-run -a"), imagemagick and pngquant
-python3 portraits.py ../../content Icon     only that one
+python3 art/screens/portraits.py content          needs a screen ("xvfb-run -a"), imagemagick and pngquant
+python3 art/screens/portraits.py content Icon     only that one
 """
 import json
 import struct

@@ -1,6 +1,6 @@
 """The world map: a felt island in a tray of paper sea, and six toy places on turned stands.
 
-blender -b --python worldmap.py -- ../../content/worldmap/Textures/WorldMap [background | place names ...]
+blender -b --python art/screens/worldmap.py -- content/worldmap/Textures/WorldMap [background | place names ...]
 
 Everything is seen from the same side, without perspective, so each place can be moved or scaled over the background.
 A unit is 60 pixels of a screen 720 high.
