@@ -45,15 +45,7 @@ public sealed class Director : Component
     {
         if (!IsPlaying) return;
         IsPlaying = false;
-        foreach (var listener in Delegate.EnumerateInvocationList(Stopped))
-            try
-            {
-                listener(this);
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e, this);
-            }
+        Guard.Tell(Stopped, this);
     }
 
     protected internal override void OnEnabled() => all.Add(this);

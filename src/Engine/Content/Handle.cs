@@ -129,15 +129,7 @@ public sealed class Handle<T> : Handle where T : class
         isCalling = false;
         var listeners = completed;
         completed = null;
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
-            try
-            {
-                listener(this);
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e);
-            }
+        Guard.Tell(listeners, this);
     }
 }
 

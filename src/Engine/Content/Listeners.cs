@@ -102,8 +102,7 @@ public sealed class Listeners : ListenerList<Action>
     public void Invoke()
     {
         if (HasAuthored) RunAuthored();
-        if (Listeners is { } code)
-            foreach (var listener in Delegate.EnumerateInvocationList(code)) Guard.Run(listener);
+        Guard.Tell(Listeners);
     }
 }
 
@@ -112,16 +111,7 @@ public sealed class Listeners<T> : ListenerList<Action<T>>
     public void Invoke(T value)
     {
         if (HasAuthored) RunAuthored(value);
-        if (Listeners is not { } code) return;
-        foreach (var listener in Delegate.EnumerateInvocationList(code))
-            try
-            {
-                listener(value);
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e);
-            }
+        Guard.Tell(Listeners, value);
     }
 }
 
@@ -131,15 +121,6 @@ public sealed class Listeners<TSender, T> : ListenerList<Action<TSender, T>>
     public void Invoke(TSender sender, T value)
     {
         if (HasAuthored) RunAuthored(sender, value);
-        if (Listeners is not { } code) return;
-        foreach (var listener in Delegate.EnumerateInvocationList(code))
-            try
-            {
-                listener(sender, value);
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e);
-            }
+        Guard.Tell(Listeners, sender, value);
     }
 }

@@ -163,7 +163,7 @@ public static class App
             SetPaused(true);
             // Newest first: what was built upon something can still write into it.
             Tell(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
-            Raise(Quitting);
+            Guard.Tell(Quitting);
             Scene.EndAll();
             Scribe.Finish();                                // things may save something in their last steps, too
             HasQuit = true;
@@ -182,13 +182,13 @@ public static class App
     }
 
     /// <summary>A screen was plugged in, removed or changed its size.</summary>
-    public static void ChangeDisplays() => Raise(DisplaysChanged);
+    public static void ChangeDisplays() => Guard.Tell(DisplaysChanged);
 
     internal static void Start(Action wakeFirstScene)
     {
-        Raise(Starting);
+        Guard.Tell(Starting);
         wakeFirstScene();
-        Raise(Started);
+        Guard.Tell(Started);
     }
 
     private static void SetFocus(bool focused)
@@ -203,7 +203,7 @@ public static class App
         if (IsPaused == paused) return;
         IsPaused = paused;
         Tell(static kind => kind.HasPaused, paused ? static c => c.OnPaused(true) : static c => c.OnPaused(false));
-        Raise(Paused, paused);
+        Guard.Tell(Paused, paused);
         if (paused) Scribe.Gather();                        // nobody promises that it ever comes back
     }
 
@@ -219,17 +219,7 @@ public static class App
         if (Clock.UnscaledTime < nextMemoryCheck) return;
         nextMemoryCheck = Clock.UnscaledTime + 10;
         var memory = GC.GetGCMemoryInfo();
-        if (memory.MemoryLoadBytes > 0 && memory.MemoryLoadBytes >= memory.HighMemoryLoadThresholdBytes) Raise(LowMemory);
-    }
-
-    private static void Raise(Action? listeners)
-    {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Guard.Run(listener);
-    }
-
-    private static void Raise(Action<bool>? listeners, bool value)
-    {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Guard.Run(() => listener(value));
+        if (memory.MemoryLoadBytes > 0 && memory.MemoryLoadBytes >= memory.HighMemoryLoadThresholdBytes) Guard.Tell(LowMemory);
     }
 
     private static void Reset()

@@ -239,7 +239,7 @@ public sealed class WebRequest : IWait, IDisposable
         (Result, Error) = (result, error);
         if (result is not WebResult.Success) abort.Cancel();
         response?.Dispose();
-        foreach (var listener in Delegate.EnumerateInvocationList(Completed)) Guard.Run(() => listener(this));
+        Guard.Tell(Completed, this);
         operation!.Finish();
     }
 

@@ -24,7 +24,7 @@ public class Operation : IWait
     {
         if (IsDone) return;
         IsDone = true;
-        foreach (Action heard in completed?.GetInvocationList() ?? []) Guard.Run(heard);
+        Guard.Tell(completed);
         completed = null;
     }
 }

@@ -1,21 +1,8 @@
 namespace Engine;
 
 /// <summary>An error in one step is logged and never keeps the others from theirs.</summary>
-internal static class Guard
+public static class Guard
 {
-    public static void Run(bool isNeeded, Component component, Action<Component> step)
-    {
-        if (!isNeeded) return;
-        try
-        {
-            step(component);
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e, component);
-        }
-    }
-
     public static void Run(Action call, object? context = null)
     {
         try
@@ -26,5 +13,46 @@ internal static class Guard
         {
             Log.Exception(e, context);
         }
+    }
+
+    public static void Run<T>(Action<T> call, T value, object? context = null)
+    {
+        try
+        {
+            call(value);
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, context);
+        }
+    }
+
+    internal static void Run(bool isNeeded, Component component, Action<Component> step)
+    {
+        if (isNeeded) Run(step, component, component);
+    }
+
+    /// <summary>Each listener hears it, in their order, whatever befalls the others.</summary>
+    public static void Tell(Action? listeners)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Run(listener, listener.Target);
+    }
+
+    public static void Tell<T>(Action<T>? listeners, T value)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Run(listener, value, listener.Target);
+    }
+
+    public static void Tell<TSender, T>(Action<TSender, T>? listeners, TSender sender, T value)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
+            try
+            {
+                listener(sender, value);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e, listener.Target);
+            }
     }
 }

@@ -106,7 +106,7 @@ public sealed class Scene
             foreach (var root in roots) root.Mark(true);
             foreach (var root in roots)
                 if (!root.IsGone) root.Apply();
-            foreach (Action<Scene> heard in WasLoaded?.GetInvocationList() ?? []) Guard.Run(() => heard(scene));
+            Guard.Tell(WasLoaded, scene);
         }
     }
 

@@ -49,7 +49,7 @@ public sealed class PauseManager : Singleton<PauseManager>
     public void Pause()
     {
         if (IsPaused) return;
-        Tell(Paused);
+        Guard.Tell(Paused);
         IsPaused = true;
         Patterns.States.Context.IsPaused = true;
         foreach (var listener in _listeners) listener?.PauseBegin();
@@ -61,7 +61,7 @@ public sealed class PauseManager : Singleton<PauseManager>
         foreach (var listener in _listeners) listener?.PauseEnd();
         IsPaused = false;
         Patterns.States.Context.IsPaused = false;
-        Tell(Resumed);
+        Guard.Tell(Resumed);
     }
 
     public void ClearAll() => _listeners.Clear();
@@ -70,20 +70,6 @@ public sealed class PauseManager : Singleton<PauseManager>
     {
         base.Clear();
         ClearAll();
-    }
-
-    // One failing listener must neither keep the others from hearing nor the game from going on.
-    private static void Tell(Action? listeners)
-    {
-        foreach (Action listener in listeners?.GetInvocationList() ?? [])
-            try
-            {
-                listener();
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e, listener.Target);
-            }
     }
 }
 

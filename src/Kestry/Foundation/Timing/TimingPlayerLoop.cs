@@ -32,17 +32,5 @@ public static class TimingPlayerLoop
         FrameLoop.Set(loop.With(update.With([new LoopEntry(typeof(TimingPlayerLoop), Run), .. update.Entries])));
     }
 
-    private static void Run()
-    {
-        if (s_updated is not { } updated) return;
-        foreach (var timer in Delegate.EnumerateInvocationList(updated))
-            try
-            {
-                timer();
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e, timer.Target);
-            }
-    }
+    private static void Run() => Guard.Tell(s_updated);
 }

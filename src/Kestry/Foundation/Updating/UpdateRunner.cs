@@ -65,15 +65,6 @@ public sealed class UpdateRunner : Component
     // One that fails in every frame must not silence those behind it.
     private static void Run(UpdateDelegate? callbacks)
     {
-        if (callbacks is null) return;
-        foreach (var callback in Delegate.EnumerateInvocationList(callbacks))
-            try
-            {
-                callback();
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e, callback.Target);
-            }
+        foreach (var callback in Delegate.EnumerateInvocationList(callbacks)) Guard.Run(static call => call(), callback, callback.Target);
     }
 }

@@ -146,16 +146,5 @@ public sealed class LoadingScreenService : ILoadingScreensService
     }
 
     /// <summary>One failing listener must not leave the others behind a loading screen for ever.</summary>
-    private void Tell(Action<ILoadingScreensService, ILoadingScreen?>? listeners, ILoadingScreen? screen)
-    {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
-            try
-            {
-                listener(this, screen);
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e);
-            }
-    }
+    private void Tell(Action<ILoadingScreensService, ILoadingScreen?>? listeners, ILoadingScreen? screen) => Guard.Tell(listeners, this, screen);
 }

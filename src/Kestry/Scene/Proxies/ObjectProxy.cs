@@ -87,20 +87,7 @@ public abstract class ObjectProxy : Component
 
     public static float GetMaxComponent(Vector3 vector) => Math.Max(vector.X, Math.Max(vector.Y, vector.Z));
 
-    protected void OnActivated() => Tell(Activated);
-    protected void OnUnload() => Tell(Unloaded);
-
-    /// <summary>A listener that fails must not leave the proxy waiting halfway.</summary>
-    private void Tell(Action<ObjectProxy>? listeners)
-    {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
-            try
-            {
-                listener(this);
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e, this);
-            }
-    }
+    // A listener that fails must not leave the proxy waiting halfway.
+    protected void OnActivated() => Guard.Tell(Activated, this);
+    protected void OnUnload() => Guard.Tell(Unloaded, this);
 }

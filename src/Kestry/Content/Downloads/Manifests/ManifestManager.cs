@@ -96,15 +96,7 @@ public static class ManifestManager
     {
         Tracewell.Log(LogTag, "Loading Server Manifest from File");
         ServerManifest = Manifest.CreateOrLoad<ServerManifest>();
-        foreach (var listener in Delegate.EnumerateInvocationList(s_onInitialized))
-            try
-            {
-                listener();
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e, listener.Target);
-            }
+        Guard.Tell(s_onInitialized);
         (IsInitialized, IsInitializing) = (true, false);
         if (File.Exists(ServerManifest.FilePath)) return;
         Report(ManifestErrors.ServerManifestMissing);

@@ -116,22 +116,9 @@ public sealed class ContentProvider
     {
         var callback = _current!.Completed;
         _current = null;
-        Tell(callback);
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Tell(() => listener(request));
+        Guard.Tell(callback);                                // a view that is gone must not hold up the others' pictures
+        Guard.Tell(listeners, request);
         StartNext();
-    }
-
-    // A view that is gone must not hold up the others' pictures.
-    private static void Tell(Action? listener)
-    {
-        try
-        {
-            listener?.Invoke();
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e, listener!.Target);
-        }
     }
 
     // ---- What is here ----
