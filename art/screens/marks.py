@@ -1,4 +1,4 @@
-"""Draws what lies on the ground or flies about where the friends walk: a ring of felt, a glow, a flock of wool; and what points to things.
+"""Draws what lies on the ground or flies about where the friends walk: a ring of felt, a glow, a ring of stitches, a flock of wool; and what points to things.
 
 /usr/bin/python3 art/screens/marks.py content        (needs python3-cairo)
 """
@@ -46,6 +46,42 @@ def glow():
         p.c.set_source_rgba(*rgb("honey", .25), .07)
         p.c.set_line_width(4 + step * 2.4)
         p.c.stroke()
+    return p
+
+
+def stitches():
+    """Around whoever asks for something: a running stitch of thick yarn, and a little light."""
+    p = Paper(256, 256, GRAIN)
+    radius, count, width = 103, 15, 13
+    sewn = [((i + .025 * math.sin(i * 2.4)) * math.tau / count, math.pi / count * (.47 + .04 * math.sin(i * 3.9)), radius + 1.2 * math.sin(i * 5.1)) for i in range(count)]
+
+    def sew(colour, wide, alpha=1, low=0):
+        p.c.set_source_rgba(*colour, alpha)
+        p.c.set_line_width(wide)
+        p.c.set_line_cap(cairo.LINE_CAP_ROUND)
+        for middle, half, far in sewn:
+            p.c.new_sub_path()
+            p.c.arc(128, 128 + low, far, middle - half, middle + half)
+        p.c.stroke()
+
+    for step in range(12):
+        p.disc(128, 128, radius - 6)
+        p.c.set_source_rgba(*rgb("honey", .45), .05)
+        p.c.set_line_width(4 + step * 3.2)
+        p.c.stroke()
+    for spread in range(4):
+        sew((.22, .14, .24), width + spread * 2, .07, 3)
+    sew(rgb("honey", -.2), width)
+    sew((1, .79, .34), width - 2, low=-.7)
+    p.c.set_line_width(1.6)
+    for middle, half, far in sewn:                                             # its strands are twisted
+        for k in range(-3, 4):
+            a, twist = middle + k * half / 3, .032
+            p.c.move_to(128 + (far - 4) * math.cos(a - twist), 127.3 + (far - 4) * math.sin(a - twist))
+            p.c.line_to(128 + (far + 4) * math.cos(a + twist), 127.3 + (far + 4) * math.sin(a + twist))
+    p.c.set_source_rgba(*rgb("apricot"), .5)
+    p.c.stroke()
+    sew((1, .95, .76), 3.4, .75, -2.6)                                         # the sun on its round back
     return p
 
 
@@ -278,5 +314,5 @@ def clockred():
 
 
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, wool, pointer, button, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, speech, speech_ball, speech_cake, speech_boat, speech_flower, speech_sun, search, rays, clock, clockred):
+for draw in (mark, glow, stitches, wool, pointer, button, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, speech, speech_ball, speech_cake, speech_boat, speech_flower, speech_sun, search, rays, clock, clockred):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.title().replace('_', '')}.png"))
