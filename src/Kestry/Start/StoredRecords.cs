@@ -2,6 +2,7 @@ using Kestry.Inventory;
 using Kestry.Inventory.Configurations;
 using Kestry.Proxies;
 using Kestry.Proxies.Configurations;
+using Kestry.Rewards;
 using Kestry.Saving;
 using Kestry.Scenes;
 using Kestry.Serialization;
@@ -36,8 +37,13 @@ public static class StoredRecords
         AotResolverGetFormatterHelper.Register<ItemDefinitionsConfiguration.Data, DataFormatter1900562679>();
         AotResolverGetFormatterHelper.Register<ItemExchangesConfiguration.Data, DataFormatter3947429984>();
         AotResolverGetFormatterHelper.Register<ItemPacksConfiguration.Data, DataFormatter1530099151>();
+        AotResolverGetFormatterHelper.Register<RewardTable, RewardTableFormatter84894318>();
+        AotResolverGetFormatterHelper.Register<RewardTableEntry, RewardTableEntryFormatter35944322>();
+        AotResolverGetFormatterHelper.Register<RewardsConfiguration.Data, DataFormatter2869014237>();
         AotGenericResolverGetFormatterHelper.Register<ItemExchange[], ArrayFormatter<ItemExchange>>();
         AotGenericResolverGetFormatterHelper.Register<ItemPack[], ArrayFormatter<ItemPack>>();
+        AotGenericResolverGetFormatterHelper.Register<Dictionary<string, RewardTable>, DictionaryFormatter<string, RewardTable>>();
+        AotGenericResolverGetFormatterHelper.Register<RewardTable, NonGenericListFormatter<RewardTable>>();
         AotGenericResolverGetFormatterHelper.Register<List<ProxyEntry>, ListFormatter<ProxyEntry>>();
         AotGenericResolverGetFormatterHelper.Register<ProxyResetConfiguration.Request[], ArrayFormatter<ProxyResetConfiguration.Request>>();
     }

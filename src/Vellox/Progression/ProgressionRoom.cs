@@ -1,24 +1,12 @@
 using Kestry.Core;
 using Kestry.LoadingScreens;
-using Kestry.Rewards;
-using Kestry.Serialization.MessagePack.AOT;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Stages;
-using MessagePack.Formatters;
 
 namespace Kestry.Vellox.Progression;
 
 public sealed class ProgressionRoom : Room
 {
-    public override void AddRecords()
-    {
-        AotResolverGetFormatterHelper.Register<RewardTable, RewardTableFormatter84894318>();
-        AotResolverGetFormatterHelper.Register<RewardTableEntry, RewardTableEntryFormatter35944322>();
-        AotResolverGetFormatterHelper.Register<RewardsConfiguration.Data, DataFormatter2869014237>();
-        AotGenericResolverGetFormatterHelper.Register<Dictionary<string, RewardTable>, DictionaryFormatter<string, RewardTable>>();
-        AotGenericResolverGetFormatterHelper.Register<RewardTable, NonGenericListFormatter<RewardTable>>();
-    }
-
     /// <summary>Shimmer lies outdoors only. Gifts wait while the child travels.</summary>
     public override void AddServices(Theatre.Stage place, ServiceCollection services)
     {

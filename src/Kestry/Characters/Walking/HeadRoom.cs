@@ -1,7 +1,7 @@
 namespace Kestry.Characters;
 
 /// <summary>Keeps walkers from where the ground ends. The mesh leaves room for shoulders only, and whoever walks up to a wall has a head.</summary>
-internal static class HeadRoom
+public static class HeadRoom
 {
     private const float Metres = 0.5f, MeshReach = 0.25f;
 

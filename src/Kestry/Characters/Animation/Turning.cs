@@ -1,7 +1,7 @@
 namespace Kestry.Characters;
 
 /// <summary>What the movements of characters ask of their place and of their animators.</summary>
-internal static class Turning
+public static class Turning
 {
     /// <param name="arc">Degrees behind the object that count; 180 is all that isn't in front.</param>
     public static bool IsBehind(Transform transform, Vector3 point, float arc) =>
