@@ -46,17 +46,27 @@ public static class RecordTypes
         while (open.TryPop(out var type))
         {
             if (!seen.Add(type) || type.IsSubclassOf(typeof(EngineObject))) continue;
-            if (HasName(type)) return type;
+            if (HasName(type)) return Open(type);
             if (type.GetElementType() is { } element) open.Push(element);
             foreach (var argument in type.GetGenericArguments()) open.Push(argument);
             if (type.Namespace?.StartsWith("System", StringComparison.Ordinal) == true) continue;
-            if (Array.Find(type.Assembly.GetTypes(), other => HasName(other) && type.IsAssignableFrom(other)) is { } derived) return derived;
+            if (Array.Find(type.Assembly.GetTypes(), other => HasName(other) && DerivesFrom(other, type)) is { } derived) return derived;
             for (var from = type; from is not null; from = from.BaseType)
                 foreach (var field in from.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)) open.Push(field.FieldType);
         }
         return null;
 
-        bool HasName(Type type) => type.FullName?.Replace('+', '.') == fullName && !type.IsSubclassOf(typeof(EngineObject));
+        // A name comes without what a generic type is made with: that follows by names of its own.
+        bool HasName(Type type) => Open(type).FullName?.Replace('+', '.') == fullName && !type.IsSubclassOf(typeof(EngineObject));
+        static Type Open(Type type) => type.IsGenericType ? type.GetGenericTypeDefinition() : type;
+
+        static bool DerivesFrom(Type type, Type from)
+        {
+            if (from.IsInterface && type.GetInterfaces().Any(one => Open(one) == Open(from))) return true;
+            for (var one = type; one is not null; one = one.BaseType)
+                if (Open(one) == Open(from)) return true;
+            return false;
+        }
     }
 
     // What stands in scenes is made by their loader alone.

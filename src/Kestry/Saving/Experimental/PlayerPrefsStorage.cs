@@ -27,21 +27,18 @@ public sealed class PlayerPrefsStorage : IKeyValueStorage
     public T? Get<T>(string key)
     {
         SavingService.CheckKey(key);
-        if (typeof(T) == typeof(bool)) return (T)(object)(Preferences.GetInt(key) != 0);
-        if (typeof(T) == typeof(int)) return (T)(object)Preferences.GetInt(key);
-        if (typeof(T) == typeof(float)) return (T)(object)Preferences.GetFloat(key);
-        return typeof(T) == typeof(string) ? (T)(object)Preferences.GetText(key) : SavingHelper.FromText<T>(Preferences.GetText(key));
+        var kind = SavingHelper.KindOf<T>();
+        if (kind == typeof(bool)) return (T)(object)(Preferences.GetInt(key) != 0);
+        if (kind == typeof(int)) return (T)(object)Preferences.GetInt(key);
+        if (kind == typeof(float)) return (T)(object)Preferences.GetFloat(key);
+        return kind == typeof(string) ? (T)(object)Preferences.GetText(key) : SavingHelper.FromText<T>(Preferences.GetText(key));
     }
 
     public void Set<T>(string key, T value)
     {
         SavingService.CheckKey(key);
         ArgumentNullException.ThrowIfNull(value);
-        Preferences.Set(key, value switch
-        {
-            bool truth => truth ? 1 : 0,
-            int or float or string => value,
-            _ => SavingHelper.ToText(value)
-        });
+        var stored = SavingHelper.ToStored(value, static one => one is bool or int or float or string);
+        Preferences.Set(key, stored is bool truth ? truth ? 1 : 0 : stored);
     }
 }

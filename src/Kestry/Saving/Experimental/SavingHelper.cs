@@ -1,3 +1,4 @@
+using System.ComponentModel;
 using System.Globalization;
 using Kestry.Serialization;
 using Kestry.Serialization.Json;
@@ -13,9 +14,23 @@ public static class SavingHelper
     public static string Serialize<T>(T value) => Convert.ToBase64String(s_serializer.ToBytes(value));
     public static T? Deserialize<T>(string value) => s_serializer.FromBytes<T>(Convert.FromBase64String(value));
 
-    /// <summary>What a store keeps for a value that is no number, truth or text.</summary>
-    internal static string ToText<T>(T value) => IsValueTypeOrString(typeof(T)) ? string.Create(CultureInfo.CurrentCulture, $"{value}") : Serialize(value);
+    /// <summary>What a store keeps for a value: itself, if it is of a kind that the store can hold, or a text.</summary>
+    internal static object ToStored<T>(T value, Predicate<object> canHold) =>
+        !IsPlain(KindOf<T>()) ? Serialize(value)
+        : canHold(value!) ? value!
+        : value is DateTime time ? time.ToString("O", CultureInfo.InvariantCulture)
+        : string.Create(CultureInfo.InvariantCulture, $"{value}");
 
-    internal static T? FromText<T>(string text) =>
-        typeof(T).IsEnum ? (T)Enum.Parse(typeof(T), text) : IsValueTypeOrString(typeof(T)) ? (T)Convert.ChangeType(text, typeof(T), CultureInfo.CurrentCulture) : Deserialize<T>(text);
+    internal static T? FromText<T>(string text)
+    {
+        var kind = KindOf<T>();
+        return !IsPlain(kind) ? Deserialize<T>(text)
+            : (T?)(kind == typeof(DateTime) ? DateTime.Parse(text, CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind) : TypeDescriptor.GetConverter(kind).ConvertFromInvariantString(text));
+    }
+
+    /// <summary>A number that may be missing is kept as a number.</summary>
+    internal static Type KindOf<T>() => Nullable.GetUnderlyingType(typeof(T)) ?? typeof(T);
+
+    // All that such a value holds stands in its text. Any other is a record.
+    private static bool IsPlain(Type type) => Type.GetTypeCode(type) != TypeCode.Object || type == typeof(Guid) || type == typeof(TimeSpan);
 }

@@ -43,11 +43,12 @@ public sealed class SecureStorage : IKeyValueStorage
     public T? Get<T>(string key)
     {
         SavingService.CheckKey(key);
-        if (typeof(T) == typeof(bool)) return (T)(object)(SaveFile.Load(key, 0) != 0);
-        if (typeof(T) == typeof(int)) return (T)(object)SaveFile.Load(key, 0);
-        if (typeof(T) == typeof(float)) return (T)(object)SaveFile.Load(key, 0f);
+        var kind = SavingHelper.KindOf<T>();
+        if (kind == typeof(bool)) return (T)(object)(SaveFile.Load(key, 0) != 0);
+        if (kind == typeof(int)) return (T)(object)SaveFile.Load(key, 0);
+        if (kind == typeof(float)) return (T)(object)SaveFile.Load(key, 0f);
         var text = SaveFile.Load(key, "") ?? "";
-        return typeof(T) == typeof(string) ? (T)(object)text : SavingHelper.FromText<T>(text);
+        return kind == typeof(string) ? (T)(object)text : SavingHelper.FromText<T>(text);
     }
 
     public void Set<T>(string key, T value)
@@ -56,7 +57,7 @@ public sealed class SecureStorage : IKeyValueStorage
         ArgumentNullException.ThrowIfNull(value);
         AddKey(key);
         // Only what reads back as it was written: the signature is made over it.
-        SaveFile.Save(key, value is bool or int or short or ushort or byte or sbyte or uint or float or double or string ? value : value is char c ? c.ToString() : SavingHelper.ToText(value));
+        SaveFile.Save(key, SavingHelper.ToStored(value, static one => one is bool or int or short or ushort or byte or sbyte or uint or float or double or string));
     }
 
     public void Remove(string key)

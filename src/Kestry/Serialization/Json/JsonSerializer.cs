@@ -104,7 +104,9 @@ public sealed class JsonSerializer : ISerializer
         protected override JsonArrayContract CreateArrayContract(Type objectType)
         {
             var contract = base.CreateArrayContract(objectType);
-            if (objectType.IsArray) contract.IsReference = false;      // an array with a number could not be read back
+            // What is made once all its elements are known, as an array or a queue, could not be read back with a number.
+            if (objectType.IsArray || contract.DefaultCreator is null || !(typeof(IList).IsAssignableFrom(objectType) || objectType.GetInterfaces().Any(static one => one.IsGenericType && one.GetGenericTypeDefinition() == typeof(ICollection<>))))
+                contract.IsReference = false;
             return contract;
         }
 

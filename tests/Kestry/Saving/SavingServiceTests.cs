@@ -1,0 +1,70 @@
+using Kestry.Saving.Experimental;
+using Kestry.Saving.Experimental.Initialization;
+using Kestry.Serialization.Json;
+
+namespace Kestry.Tests;
+
+public sealed class SavingServiceTests
+{
+    public enum Colour { Red, Blue }
+    public record struct Seat(string Name, float Height);
+    public readonly record struct Fixed(int X, Colour Colour);
+    public sealed record Holder<T>(T Held);
+    public class Box<T> { public T? Content; }
+    public sealed class Lid : Box<int> { public int Weight; }
+    public sealed class Deep<T> : Box<T> { public T? Depth; }
+    [Serializable] public sealed class Marked(int number)
+    {
+        private readonly int number = number;
+        public int Doubled => number * 2;
+    }
+
+    public static TheoryData<object> Values => new(
+        true, 'x', (byte)7, -3, 5_000_000_000, ulong.MaxValue, 0.1f, 0.1, 1.5m, "a \"text\"", Colour.Blue, Guid.Parse("0123456789abcdef0123456789abcdef"),
+        TimeSpan.FromMilliseconds(1234567), new DateTime(2026, 3, 4, 5, 6, 7, 8, DateTimeKind.Utc), new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Unspecified), new DateTimeOffset(2026, 3, 4, 5, 6, 7, 8, TimeSpan.FromHours(2)),
+        new Vector3(1, 2.5f, -3), new Quaternion(0.1f, 0.2f, 0.3f, 0.4f), new Color(0.1f, 0.2f, 0.3f, 1), new Seat("chair", 0.45f), new Fixed(3, Colour.Blue), (3, "three"), new KeyValuePair<string, int>("a", 1),
+        new Marked(21), new Holder<int>(5), new Holder<Colour>(Colour.Blue), new Box<Vector3> { Content = Vector3.One }, Tuple.Create(1, "one"), new[] { 1, 2 },
+        new List<Seat> { new("bench", 1) }, new HashSet<string> { "a", "b" }, new Dictionary<string, int?> { ["a"] = 1, ["b"] = null }, new SortedDictionary<string, int> { ["b"] = 2, ["a"] = 1 },
+        new SortedList<int, string> { [2] = "b", [1] = "a" }, new SortedSet<int> { 3, 1 }, new LinkedList<int>([1, 2, 3]), new Queue<int>([1, 2, 3]), new List<int> { 1 }.AsReadOnly(), new List<Box<int>> { new Lid { Content = 3, Weight = 2 } });
+
+    [Theory, MemberData(nameof(Values))]
+    public void What_is_saved_comes_back_whatever_it_is(object value) =>
+        GetType().GetMethod(nameof(ComesBack), System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Static)!.MakeGenericMethod(value.GetType()).Invoke(null, [value]);
+
+    [Fact]
+    public void It_comes_back_as_what_it_was_called_by_the_one_who_saved_it()
+    {
+        ComesBack<int?>(4);
+        ComesBack<Vector3?>(Vector3.One);
+        ComesBack<object>(5L);
+        ComesBack<object>("text");
+        ComesBack<IReadOnlyList<Box<int>>>(new List<Box<int>> { new Lid { Content = 3 } });
+        ComesBack<Box<int>>(new Deep<int> { Content = 3, Depth = 4 });
+    }
+
+    [Fact]
+    public void What_was_saved_by_the_program_of_yesterday_opens()
+    {
+        using var play = new Play();
+        Preferences.Set("Day", "03/04/2026 05:06:07");
+        Preferences.Set("Id", "01234567-89ab-cdef-0123-456789abcdef");
+        Preferences.Set("Length", "-1.5E-07");
+        var storage = SavingInitializer.CreatePlayerPrefsStorage();
+        Assert.Equal((new DateTime(2026, 3, 4, 5, 6, 7), Guid.Parse("0123456789abcdef0123456789abcdef"), -1.5E-07), (storage.Get<DateTime>("Day"), storage.Get<Guid>("Id"), storage.Get<double>("Length")));
+    }
+
+    private static void ComesBack<T>(T value)
+    {
+        using var play = new Play();
+        var serializer = new JsonSerializer();
+        Assert.Equivalent(value, serializer.FromBytes<T>(serializer.ToBytes(value)), strict: true);
+        var service = new SnapshotSavingService();
+        service.AddStorage(SavingInitializer.CreateSecureStorage(["Hidden"]));
+        service.AddStorage(SavingInitializer.CreatePlayerPrefsStorage());
+        foreach (var key in new[] { "Hidden", "Open" })
+        {
+            service.Save(key, value);
+            Assert.Equivalent(value, service.Load<T>(key, default), strict: true);
+        }
+    }
+}
