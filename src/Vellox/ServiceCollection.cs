@@ -21,14 +21,7 @@ public sealed class ServiceCollection : IDisposable
     {
         foreach (var service in _services)
         {
-            try
-            {
-                (service as IDisposable)?.Dispose();
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e);
-            }
+            if (service is IDisposable ending) Guard.Run(ending.Dispose);
             if (_implementationsToTypes.TryGetValue(service, out var type)) CoreServices.Remove(type);
         }
         _services.Clear();

@@ -23,7 +23,7 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
 
     public void Dispose()
     {
-        foreach (var activity in _activities.Values.ToArray()) Attempt(() => activity?.CleanupActivity());
+        foreach (var activity in _activities.Values.ToArray()) Guard.Run(() => activity?.CleanupActivity());
         _activities.Clear();
     }
 
@@ -64,22 +64,8 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
         _news.Enqueue(listeners);
         if (_isTelling) return;
         _isTelling = true;
-        while (_news.TryDequeue(out var next))
-            foreach (var listener in Delegate.EnumerateInvocationList(next)) Attempt(listener);
+        while (_news.TryDequeue(out var next)) Guard.Tell(next);
         _isTelling = false;
-    }
-
-    /// <summary>Whoever fails does not take the others along.</summary>
-    private static void Attempt(Action action)
-    {
-        try
-        {
-            action();
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e);
-        }
     }
 
     // ---- All of them ----

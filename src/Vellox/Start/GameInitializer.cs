@@ -34,30 +34,18 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     protected override void InitializeGame()
     {
         ConfigurationManager.Instance.Initialize();
-        Attempt(IncrementLaunchCount);                       // first: all services may ask which start this is
-        Attempt(() => CoreServices.Set<ICharactersService>(new CharactersService(_characters ?? [])));
-        Attempt(static () => CoreServices.Set(new TelemetryService()));
-        Attempt(SetupTokensService);
-        Attempt(static () => CoreServices.Set<IRewardsService>(ShimmerReward.CreateService()));
-        Attempt(SetupLoadingScreenService);
-        Attempt(static () => CoreServices.Set<ICarouselService>(new KUICarouselService()));
-        Attempt(static () => CoreServices.Set<ITrayIconMappingService>(new TrayIconMappingService()));
-        Attempt(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
-        Attempt(static () => CoreServices.Set<IAudioService>(new AudioService()));
-        Attempt(static () => CoreServices.Set<IFtuxService>(new FtuxService()));
-        Attempt(SetQualityLevel);
-    }
-
-    private static void Attempt(Action step)
-    {
-        try
-        {
-            step();
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e);
-        }
+        Guard.Run(IncrementLaunchCount);                       // first: all services may ask which start this is
+        Guard.Run(() => CoreServices.Set<ICharactersService>(new CharactersService(_characters ?? [])));
+        Guard.Run(static () => CoreServices.Set(new TelemetryService()));
+        Guard.Run(SetupTokensService);
+        Guard.Run(static () => CoreServices.Set<IRewardsService>(ShimmerReward.CreateService()));
+        Guard.Run(SetupLoadingScreenService);
+        Guard.Run(static () => CoreServices.Set<ICarouselService>(new KUICarouselService()));
+        Guard.Run(static () => CoreServices.Set<ITrayIconMappingService>(new TrayIconMappingService()));
+        Guard.Run(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
+        Guard.Run(static () => CoreServices.Set<IAudioService>(new AudioService()));
+        Guard.Run(static () => CoreServices.Set<IFtuxService>(new FtuxService()));
+        Guard.Run(SetQualityLevel);
     }
 
     /// <summary>Tokens lie where the child's character can fetch them, and a little above the ground.</summary>

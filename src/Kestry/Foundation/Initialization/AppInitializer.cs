@@ -28,7 +28,7 @@ public sealed class AppInitializer : Component
             return;
         }
         _queuedInitializers = null;
-        InitializeGame();
+        Guard.Run(InitializeGame, this);
     }
 
     private void Process(Queue<ModuleInitializer?> queue)
@@ -60,23 +60,16 @@ public sealed class AppInitializer : Component
 
     private void InitializeGame()
     {
-        try
+        if (Resources.Load<GameInitializer>(GameInitializerPath) is { } game)
         {
-            if (Resources.Load<GameInitializer>(GameInitializerPath) is { } game)
-            {
-                game.Succeeded -= OnGameInitializerSuccess;
-                game.Succeeded += OnGameInitializerSuccess;
-                game.Initialize();
-            }
-            else
-            {
-                Log.Warning($"Missing GameInitializer (\"Resources/{GameInitializerPath}\").");
-                OnGameInitializerSuccess(null);
-            }
+            game.Succeeded -= OnGameInitializerSuccess;
+            game.Succeeded += OnGameInitializerSuccess;
+            game.Initialize();
         }
-        catch (Exception e)
+        else
         {
-            Log.Exception(e, this);
+            Log.Warning($"Missing GameInitializer (\"Resources/{GameInitializerPath}\").");
+            OnGameInitializerSuccess(null);
         }
     }
 

@@ -203,14 +203,6 @@ public class View : SubjectObserver
     private void Tell<T>(T given, Action<ViewComponent, T> what)
     {
         foreach (var component in ViewComponents.ToArray())
-            if (component != null)
-                try
-                {
-                    what(component, given);
-                }
-                catch (Exception e)
-                {
-                    Log.Exception(e, component);
-                }
+            if (component != null) Guard.Run(() => what(component, given), component);
     }
 }

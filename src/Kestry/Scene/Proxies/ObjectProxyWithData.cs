@@ -244,15 +244,8 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     protected void OnLoadingAssetsStateExited(IState state)
     {
         ArgumentNullException.ThrowIfNull(state);
-        if (state is not LoadingAssetsState { AssetInstance: { } instance }) return;
-        try
-        {
-            OnInstanceCreated(instance);
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e, this);                          // it goes on without what this would have set up, and holds nobody up
-        }
+        // It goes on without what this would have set up, and holds nobody up.
+        if (state is LoadingAssetsState { AssetInstance: { } instance }) Guard.Run(OnInstanceCreated, instance, this);
     }
 
     /// <summary>For the exit of a state that lets the asset go.</summary>

@@ -73,14 +73,7 @@ public sealed class SavingDataState<T>(string name, ObjectProxy<T> proxy, string
     {
         base.Enter();
         BeginWork();
-        try
-        {
-            if (proxy.MayWriteData) RecordFiles.Write(filePath, proxy.Data);
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e, proxy);                         // nobody has said how such a record is written
-        }
+        if (proxy.MayWriteData) Guard.Run(() => RecordFiles.Write(filePath, proxy.Data), proxy);     // maybe nobody has said how such a record is written
         IsDone = true;
     }
 }

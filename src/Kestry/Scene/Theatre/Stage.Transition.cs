@@ -111,17 +111,8 @@ public partial class Stage
         else StartTask(Uncover());
     }
 
-    private void Arrive(Vector3 position)
-    {
-        try
-        {
-            OnTransitionLoadComplete(position);
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e, this);                          // the screen must leave all the same
-        }
-    }
+    /// <summary>The screen must leave, whatever comes of it.</summary>
+    private void Arrive(Vector3 position) => Guard.Run(OnTransitionLoadComplete, position, this);
 
     /// <summary>Everything stands there, and the view is still covered.</summary>
     protected virtual void OnTransitionLoadComplete(Vector3 position)

@@ -51,14 +51,7 @@ public class StageView : View
     private void Leave()
     {
         if (Stage is not { } stage) return;
-        try
-        {
-            stage.Save();
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e, stage);                         // it still has to go
-        }
+        Guard.Run(stage.Save, stage);                        // whatever comes of it, it has to go
         stage.Unload();
     }
 

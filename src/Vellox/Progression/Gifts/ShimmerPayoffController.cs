@@ -81,14 +81,7 @@ public sealed class ShimmerPayoffController : Component
     {
         if (CoreServices.Get<IRewardsService>() is not { } rewards) return [];
         List<List<IItem>> earned = [.. rewards.EarnedRewardsToItems.Values];
-        try
-        {
-            rewards.ClaimEarnedRewards();
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e);                               // the child is shown the gift all the same, and not a dimmed picture
-        }
+        Guard.Run(rewards.ClaimEarnedRewards);              // if it fails, the child is shown the gift all the same, and not a dimmed picture
         return earned;
     }
 

@@ -55,14 +55,7 @@ public static class Journey
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage)
         {
             if (isByExit && CoreServices.Get<TelemetryService>() is { } telemetry) telemetry.IsExitingStageFromHotspot = true;
-            try
-            {
-                stage.InvokeStageExit(flowAction);
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e, stage);                     // whatever somebody there could not finish, the child must not stay behind the screen
-            }
+            Guard.Run(stage.InvokeStageExit, flowAction, stage);      // whatever somebody there could not finish, the child must not stay behind the screen
         }
         lead();
     }
