@@ -80,10 +80,11 @@ public sealed class SmallBay : IDisposable
     public SerializableGuid BucketId { get; } = new("bd10c8ab-fa4e-41f0-ab2a-ca8b6a5bd1f4");
 
     /// <summary>Something that the game makes while it runs.</summary>
-    public void AddBall(Vector3 place)
+    public void AddBall(Vector3 place, float scale = 1)
     {
         var ball = Objects.New("Ball", Stage.Transform).Add<GameObjectProxy>();
         ball.Transform.Position = place;
+        ball.Transform.LocalScale = new(scale);
         ball.SetAssetReference(AssetReference.To("Models/Thing"));
         Stage.Add(ball);
     }

@@ -153,6 +153,17 @@ public class StageTests
         Assert.Equal((new(98, 0, 0), Vector3.One), (bay.Proxy("Bucket").Transform.Position, bay.Proxy("Bucket").Transform.LocalScale));
     }
 
+    [Theory, InlineData(-1), InlineData(12), InlineData(0.05f)]
+    public void Things_of_any_size_are_where_they_were_after_a_restart(float scale)
+    {
+        using var bay = new SmallBay(("\"name\": \"Bucket\",", $"\"name\": \"Bucket\", \"scale\": [{scale}, 1, 1],"));
+        MoveBucketToThePier(bay, scale);
+        bay.Play.Restart();
+        bay.Enter(BayTags.Pier);
+        AssertBucketStandsAtThePier(bay);
+        Assert.Equal((scale, scale), (bay.Proxy("Bucket").Transform.LocalScale.X, bay.FindAdded()!.Transform.LocalScale.X));
+    }
+
     /// <summary>It names an asset that nobody has, or says that the thing is not to be stored.</summary>
     [Theory, InlineData("AssetGUID", 20), InlineData("SerializeData", 13)]
     public void A_record_with_a_wrong_bit_costs_nobody_a_thing(string entry, int place)
@@ -198,6 +209,15 @@ public class StageTests
         bay.Open();
         bay.Play.StepUntil(() => bay.Stage.IsLoaded, seconds: 40, delta: 0.1f);
         Assert.Single(bay.Play.Errors);
+    }
+
+    [Fact]
+    public void A_whole_scene_is_nothing_that_is_stored()
+    {
+        using var bay = new SmallBay(("\"GameObjectProxy\", \"_id\": \"Tower\", \"_assetReference\": \"Models/Thing\", \"_data\": {\"SerializeData\": false}", "\"SceneProxy\", \"_assetReference\": \"Scenes/Tower\""));
+        bay.Write("Scenes/Tower.scene.json", """{"objects": [{"name": "Stairs"}]}""");
+        bay.Enter();                                         // and no error is told
+        bay.Play.StepUntil(static () => Objects.Find("Stairs") is not null, seconds: 1);
     }
 
     [Theory, InlineData("\"_id\": \"Bench\", ", "without an"), InlineData("\"Tower\", \"_assetReference\"", "the same")]
@@ -287,12 +307,12 @@ public class StageTests
         Assert.Equal(0, Play.GarbageOf(() => bay.Play.Step(10)));
     }
 
-    private static void MoveBucketToThePier(SmallBay bay)
+    private static void MoveBucketToThePier(SmallBay bay, float scaleOfBall = 1)
     {
         bay.Enter(BayTags.Dunes);
         bay.Instance("Bucket").Transform.Position = new(3, 0, 4);
         bay.Instance("Bucket").Transform.Euler = new(0, 270, 0);
-        bay.AddBall(new(99, 0, 0));
+        bay.AddBall(new(99, 0, 0), scaleOfBall);
         bay.Play.Step(3);
         bay.Leave();
     }

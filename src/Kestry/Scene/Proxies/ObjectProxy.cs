@@ -1,3 +1,4 @@
+using Kestry.Serialization.MessagePack;
 using Kestry.Tagging;
 
 namespace Kestry.Proxies;
@@ -8,6 +9,9 @@ namespace Kestry.Proxies;
 /// </summary>
 public abstract class ObjectProxy : Component
 {
+    /// <summary>Writes and reads what is stored of all of them.</summary>
+    public static MessagePackSerializer Serializer { get; } = new();
+
     [Authored] private SerializableGuid? _id = null;
     [Authored] private int _priority = int.MinValue;
 
@@ -17,6 +21,8 @@ public abstract class ObjectProxy : Component
     /// <summary>Names the file of what is stored. What is placed in content needs one of its own there, or it begins anew each time.</summary>
     public SerializableGuid ID { get => _id ??= SerializableGuid.NewGuid(); set => _id = value; }
     internal bool HasID => _id is not null;
+    /// <summary>No content has it: a stage makes it anew, for the record that an earlier game has left.</summary>
+    internal bool IsMadeFromRecord { get; set; }
     public int Priority { get => _priority; set => SetPriority(value); }
     /// <summary>Probes leave it alone: somebody else decides when it comes and goes.</summary>
     [Authored] public bool IsProbeExempt { get; set; }

@@ -18,7 +18,11 @@ public class ObjectProxyData
     [Authored] public IList<string>? Tags { get; set; } = new List<string>();
 
     /// <summary>A damaged file may hold any number. A single thing of infinite size stops the physics of its whole place, and one without any is as good as gone.</summary>
-    internal bool IsPlausible => IsBelow(Position, 1e5f) && IsBelow(Rotation, 1e5f) && Scale == Vector3.Clamp(Scale, new(0.1f), new(10));
+    /// <param name="authoredScale">None has what was made while playing: only its record knows how large it is.</param>
+    internal bool IsPlausible(Vector3? authoredScale) => IsBelow(Position, 1e5f) && IsBelow(Rotation, 1e5f)
+        && (authoredScale is { } authored ? IsNear(Scale.X, authored.X) && IsNear(Scale.Y, authored.Y) && IsNear(Scale.Z, authored.Z) : Vector3.Abs(Scale) is var size && size == Vector3.Clamp(size, new(0.01f), new(100)));
+
+    private static bool IsNear(float scale, float authored) => scale == authored || scale / authored is >= 0.1f and <= 10;
 
     private static bool IsBelow(Vector3 value, float limit) => Vector3.Abs(value) is var size && size.X < limit && size.Y < limit && size.Z < limit;
 

@@ -18,6 +18,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     private readonly StateMachine _stateMachine = new();
     private readonly List<ObjectProxyState> _stateQueue = [];
     private ObjectProxyState? _activatingState, _deactivatingState, _idleState, _loadingAssetsState, _loadingDataState, _savingDataState, _unloadingAssetsState;
+    private Vector3? _authoredScale;
     private bool _isInitialized, _isDataRead, _isDataLocked, _hasFailed;
 
     public T Data { get => _data; set => _data = value; }
@@ -143,7 +144,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         _isDataRead = true;
         _isDataLocked = isLocked;
         if (record is null) return;
-        if (!record.IsPlausible)
+        if (!record.IsPlausible(_authoredScale))
         {
             Log.Warning($"The record of \"{Name}\" has numbers that no thing can have; it begins anew", this);
             return;
@@ -169,6 +170,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     {
         if (_isInitialized) return;
         _isInitialized = true;
+        if (!IsMadeFromRecord) _authoredScale = Transform.LocalScale;
         _activatingState = CreateActivatingState(ProxyStateNames.Activating);
         _deactivatingState = CreateDeactivatingState(ProxyStateNames.Deactivating);
         _idleState = CreateIdleState(ProxyStateNames.Idle);

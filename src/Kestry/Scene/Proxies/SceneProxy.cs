@@ -9,6 +9,7 @@ public class SceneProxy : ObjectProxy<ObjectProxyData>
     private SceneLoadingAssetsState? _loadingAssetsState;
 
     public SceneInstance? SceneInstance { get; set; }
+    public override bool IsStored => false;
     public override bool IsLoaded => SceneInstance is { Scene.IsLoaded: true };
 
     protected override void OnDestroyed()

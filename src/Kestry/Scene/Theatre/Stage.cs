@@ -92,7 +92,7 @@ public partial class Stage : Component, IStage, IStageSerializable
             if (entry?.ID is not { } id || !Guid.TryParse(id, out var guid) || entry.GetProxyObjectType() is not { } type) continue;
             if (_stageCompositions.Exists(composition => composition.GetProxyByID(id) is not null)) continue;
             var made = (ObjectProxy)Objects.New("", Transform).Add(type);
-            made.ID = guid;
+            (made.ID, made.IsMadeFromRecord) = (guid, true);
             ForEachWithTag(TheatreTags.Prop, composition => composition.Add(made));
         }
     }
