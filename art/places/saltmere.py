@@ -13,7 +13,7 @@ from mathutils.kdtree import KDTree
 
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
-from answers import answer, bumped, carried, seat, set_out, toggled
+from answers import answer, basin, bumped, carried, seat, set_out, toggled
 from glb import trim, write
 from ground import *
 from animals import *
@@ -234,7 +234,7 @@ def square():
     put("lantern", (-2.95, 3.35), (3.4, 2.6), (3.4, -2.9), (-3.4, -4.4))
     string((-2.95, 3.35), (3.4, 2.6))
     put("bench", (-2.5, -3.3, 15), (.7, 3.2, -14))
-    put("TreePink", (-4.3, -5.8))
+    put("TreePink", (-4.0, -6.2))
     put("Planter", (-2.4, -5.5, 6))
     put("BushHoney", (-6.9, -3.0))
     put("BushRose", (3.6, 7.2), (-7.6, 1.2), (-2.9, 4.6, 0, .8))
@@ -386,7 +386,7 @@ def palace_way():
     put("Topiary", (-2.0, 15.8), (2.0, 15.8), (-2.3, 21), (2.3, 21), (-2.3, 23.6), (2.3, 23.6))
     put("Hedge", *[(s * x, 18.1) for s in (-1, 1) for x in (5.2, 8.0)])
     put("PlanterLilac", (-4.0, 11.7, 52), (4.0, 11.7, -52))
-    put("bench", (-5.6, 14.1, 45), (5.2, 14.5, -42))
+    put("bench", (-5.9, 14.5, 45), (5.2, 14.5, -42))
     put("lantern", (-4.7, 12.3), (4.5, 12.3))
     put("TreePink", (-7.3, 15.4), (7.3, 15.4))
     put("PotRose", (-5.0, 15.2), (5.1, 15.8))
@@ -402,14 +402,14 @@ def garden_way():
     put("SunflowerLilac", (-12.3, 17.6), (-19.6, 21.2))
     put("KiteCoral", (-22.4, 20.2))
     put("LilyPond", (-21.4, 14.0))
-    put("Greenhouse", (-10.6, 15.9, -10))
+    put("Greenhouse", (-10.2, 16.9, -10))
     put("Vegetables", (-12.4, 12.9, 3))
-    put("Scarecrow", (-12.5, 14.3, 8))
+    put("Scarecrow", (-13.4, 14.0, 8))
     put("WateringCan", (-14.2, 13.4, 20))
     put("Hive", (-23.4, 16.6))
     put("Mushroom", (-18.3, 12.8), (-18.8, 12.5, 0, .7))
     put("bench", (-18.6, 14.6, 40))
-    put("TreeApple", (-23.9, 11.6, 0, .9), (-8.8, 16.4))
+    put("TreeApple", (-23.9, 11.6, 0, .9), (-7.9, 17.0))
 
 
 def sky_way():
@@ -439,7 +439,7 @@ def animals():
     put("Songbird", (-6.7, -4.0, 30, 1, 1.97), (-10.6, 15.7, -30, 1, 2.1), (3.6, -8.6, 40, 1, 2.2))
     put("SongbirdTeal", (-1.8, 4.3, 20, 1.1, 4.62), (-3.0, -3.13, -40, 1, .88))
     put("Snail", (-20.9, -2.2, 60), (-1.9, -17.3, 100), (5.9, 17.7, -60))
-    put("Butterfly", (-18.3, 16.4), (-12.9, -2.9), (-3.8, 12.0, 60))
+    put("Butterfly", (-18.3, 16.4), (-12.9, -2.9), (-5.2, 15.1, 60))
     put("ButterflyTeal", (-13.3, 16.4, 40), (-2.2, -5.8, -30), (19.5, 17.9, 20))
     put("Duck", (7.2, -1.9, 30, 1, -.42), (7.7, -2.5, 50, .7, -.42), (8.2, -2.9, 40, .7, -.42))
 
@@ -505,7 +505,7 @@ YARDS = [  # back gardens, which belong to the houses
 SPAWNS = {  # where somebody arrives, and the turn
     "TownCenterSpawnPoint": (-.5, -1.9, 0), "FtuxSpawnPoint": (-10.2, .6, 0), "SaltmereBayGazeboSpawnPoint": (-4.6, -3.3, 30), "BeachAccessSpawnPoint":
         (18.2, -14.2, 0), "GardenAccessSpawnPoint": (-16, 14.6, 0), "NimbrelHeightsAccessSpawnPoint": (15.4, 13.2, 0),
-    "CrystalLumenhallPalaceSpawnPoint": (0, 13.6, 0), "FlightShowSpawnPoint": (-15.2, -19.0, 0)
+    "CrystalLumenhallPalaceSpawnPoint": (0, 13.6, 0), "FlightShowSpawnPoint": (-15.5, -19.8, 0)
 }
 WAYS = {
     "Beach": (18.6, -11.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.5, 14), "CrystalLumenhall": (0, 18.2),
@@ -519,7 +519,7 @@ STROLL = [  # where the crowd likes to go
     (-16.6, -17)
 ]
 QUESTS = [  # who has lost something, and where it may lie
-    ((16.9, -2.6, 0), [(1.7, -3.4), (3.3, 2.0), (0.8, -6.9)]),
+    ((16.9, -2.6, 0), [(1.7, -3.4), (2.8, 2.0), (0.8, -6.9)]),
     ((-20.5, .1, 20), [(-14.4, -1.4), (-9.9, 1.5), (-8.6, 1.6)]),
     ((-11.9, -5.8, -10), [(-9.1, -10.7), (-4.0, -14.8), (-21.8, -13.0)]),
     ((-19.4, 11.3, 20), [(-9.4, 13.9), (-7.0, 12.9), (-22.3, 16.6)]),
@@ -528,10 +528,10 @@ QUESTS = [  # who has lost something, and where it may lie
 TRAILS = {  # where somebody waits, the turn, and on which side something stands; two ways from there
     "Tansy": [
         ((7.6, -17.8, -20, 180), [
-           [(6.6, -17.2), (5.2, -17), (4.8, -15.6), (3.6, -13.6), (2.8, -10.8), (0.5, -9.1), (0.2, -6.4), (1.2, -4.2), (1.6, -1.6), (1.8, 0.6)],
-           [(6.6, -17.2), (5.2, -17), (4.5, -15.4), (2.4, -15), (0.2, -15.1), (-1.9, -14.4), (-3.6, -13), (-3, -10.7), (-0.8, -9.3), (0.1, -7), (-0.6, -5.2), (-0.9, -3.6)]]),
+           [(7, -16.4), (6.3, -15.3), (5.2, -14.4), (3.7, -13.2), (2.8, -10.8), (0.5, -9.1), (0.2, -6.4), (1.2, -4.2), (1.6, -1.6), (1.8, 0.6)],
+           [(7, -16.4), (6.3, -15.3), (4.6, -14.7), (2.4, -14.9), (0.2, -15.1), (-1.9, -14.4), (-3.6, -13), (-3, -10.7), (-0.8, -9.3), (0.1, -7), (-0.6, -5.2), (-0.9, -3.6)]]),
         ((-13.4, 16.4, -10, 180), [
-           [(-15.3, 15.3), (-15.4, 13.4), (-14.6, 11.9), (-12.6, 11.55), (-11, 11.6), (-9.6, 11.9), (-8.4, 12.2), (-6.2, 12.3), (-5.7, 10.9), (-4.4, 10.4), (-3.4, 11), (-2.2, 12), (-1.9, 14.4)],
+           [(-12.4, 15.3), (-11.6, 14.7), (-10.3, 14.3), (-9, 13.4), (-7.6, 12.8), (-6.2, 12.8), (-4.9, 13.1), (-3.2, 13.2), (-1.6, 12.9), (.2, 12.8), (2.2, 13), (3.2, 14.4)],
            [(-15.3, 15.7), (-15.9, 13.2), (-15.9, 9.8), (-15.9, 5), (-15.6, 1.9), (-12.4, 0.7)]])],
     "Garrow": [
         ((13.4, -17.8, -20, 200), [
@@ -820,7 +820,7 @@ THINGS = {  # whatever answers; the rest is scenery
     "QuayBell": answer(1.9, .55, "Ring", "HarbourBell"), "LetterBox": answer(1.1, .3, "Post", "LetterFlap"), "Weathercock": answer(2.4, .4, "Spin", "Creak", near=1.5),
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Tumbler": bumped(answer(1.1, .36, "Rock", "Tumbler"), "Rock"),
     "LeafHeap": answer(.45, .6, "Squash", "Rustle", near=.95, burst=LEAVES, over=.3), "MusicBox": toggled(answer(1.3, .4, "Play", "", burst=NOTES, over=1.3), "MusicBox"),
-    "lantern": answer(2.5, .3, "Wobble", "BellFlower1"), "Fountain": answer(2.3, 1.6, "Leap", "Gush", near=3.4, burst=DROPS, over=1.4), "Well": answer(1.4, .75, "Draw", "Splash"),
+    "lantern": answer(2.5, .3, "Wobble", "BellFlower1"), "Fountain": basin(answer(2.3, .75, "Leap", "Gush", near=3.4, burst=DROPS, over=1.4), 1.6, .54), "Well": answer(1.4, .75, "Draw", "Splash"),
     "Signpost": answer(2, .4, "Turn", "Creak"), "Cart": answer(.95, .75, "Shake", "Rustle", burst=WOOL, over=.8), "Balloons": answer(2.2, .5, "Bob", "Squeak2"), "Laundry": answer(1.9, .9, "Flap", "Flutter"),
     "IceCream": answer(2.2, .9, "Wobble", "Jingle", burst=WOOL, over=1.9), **{name: answer(2.2, .85, "Wobble", "Clatter") for name in ("CafeCoral", "CafeTeal")},
     **{name: answer(2.3, 1.2, "Wobble", "Puff", burst=tones, over=1.2) for name, tones in (("FruitStall", LEAVES), ("YarnStall", WOOL), ("CakeStall", WOOL), ("FlowerStall", NOTES), ("FishStall", DROPS))},
@@ -851,7 +851,7 @@ def answers(name, x, y):
 SHIMMER = [  # to the fountain, the ice cream and the jetty; around the gazebo to the well and the garden; to the market, along the quay and to the palace
     [(3, [(.4, -3.6), (.2, -5.2)]), (4, [(.2, -6.9), (.3, -9.1)]), (5, [(3.1, -14.8), (6.4, -14.9), (9.6, -14.3)]), (6, [(4.2, -4.6), (8, -4.7), (11.4, -4.7)])],
     [(2, [(-5, -2.55), (-5.9, -2.7)]), (3, [(-8.3, -.5), (-8.9, .6), (-10.4, 1.1)]), (6, [(-12.8, 1.2), (-17.4, 1.1)]), (7, [(-16, 4.4), (-16, 9.8)])],
-    [(2, [(-.5, -3.9), (-.6, -5.2)]), (4, [(-.7, -7.2), (-.9, -8.8), (-1.6, -10.6), (-3.1, -11.2)]), (3, [(1.5, -1), (1.4, 1)]), (3, [(4.4, 3.7), (4.4, 5)]), (6, [(2.7, 11.5), (1.4, 12.3), (.2, 13.6), (0, 15.6)])]
+    [(2, [(-.5, -3.9), (-.1, -5.2)]), (4, [(-.7, -7.2), (-.9, -8.8), (-1.6, -10.6), (-3.1, -11.2)]), (3, [(1.5, -1), (1.4, 1)]), (3, [(4.4, 3.7), (4.4, 5)]), (6, [(2.7, 11.5), (1.4, 12.3), (.2, 13.6), (0, 15.6)])]
 ]
 
 
