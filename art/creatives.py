@@ -10,7 +10,8 @@ import tempfile
 import cairo
 
 ROOT = pathlib.Path(__file__).resolve().parents[1]
-OUT = ROOT / "tests/Servers/Creatives"
+SERVED = ROOT / "tests/Servers/Creatives"
+OUT = SERVED / "prod"
 TOYS = {  # code: model, ground, the ground's light
     "BBA": ("Models/cupcake", "F09A5B", "F7C08A"), "CCO": ("Models/Heights/RainCloud", "8CC3DC", "C4E3EE"), "LLO": ("Models/Garden/PaperLanterns", "7C4A6B", "A9748F"),
     "MGA": ("Models/Garden/TulipBarrow", "74944E", "A8C27A"), "PPO": ("Models/Saltmere/Snail", "EDB54A", "F8D68C"), "TWH": ("Models/Saltmere/Trawler", "3C8F86", "7DBDB4")
@@ -30,7 +31,7 @@ PAGE = """<!DOCTYPE html>
 <title>{name}</title>
 <style>body {{ font: 20px/1.5 sans-serif; color: #39324A; background: #F7EBD3; max-width: 640px; margin: 2em auto; padding: 0 1em }} img {{ width: 100%; border-radius: 24px }}</style>
 <h1>{name}</h1>
-<img src="/creatives/{code}_image_all_360.jpg" alt="">
+<img src="/creatives/prod/{code}_image_all_360.jpg" alt="">
 <p>{one}<br>{two}<br>{three}</p>
 <p>This is an example.</p>
 """
@@ -110,7 +111,7 @@ def sheet(w, h):
 
 
 def main():
-    OUT.mkdir(exist_ok=True)
+    OUT.mkdir(parents=True, exist_ok=True)
     with tempfile.TemporaryDirectory() as folder:
         work = pathlib.Path(folder)
         subprocess.run(["dotnet", "run", "--project", "tests/Gallery", "-c", "Release", "--no-build", "--", ",".join(model for model, *_ in TOYS.values()), f"{work}/"], cwd=ROOT, check=True)
@@ -147,7 +148,7 @@ def main():
             page.write_text(PAGE.format(**locals()))
 
         shapes()
-        titles = OUT / "KestryNetworkHub/Localization/MoreKestryBanner"
+        titles = SERVED / "KestryNetworkHub/Localization/MoreKestryBanner"
         titles.mkdir(parents=True, exist_ok=True)
         for language, text in TITLES.items():
             subprocess.run(["convert", "-background", "none", "-fill", "#39324A", "-font", str(KANA if language == "JA" else FONT), "-pointsize", "44", f"label:{text}", str(titles / f"MoreKestryMagic_{language}.png")], check=True)

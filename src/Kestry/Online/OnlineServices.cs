@@ -21,7 +21,7 @@ public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
     /// <summary>Where content is downloaded from: a host, perhaps with a port and a folder. Empty: nothing is.</summary>
     [Authored] public string ContentHost { get; set; } = "";
 
-    /// <summary>The folder of pictures and films of the maker's other programs. Empty: there are none.</summary>
+    /// <summary>The folder of what is shown of the maker's other programs, with the pictures and films in "prod". Empty: there are none.</summary>
     [Authored] public string CreativesURL { get; set; } = "";
 
     /// <summary>Shows the pages of the maker's programs. Empty: no page opens.</summary>

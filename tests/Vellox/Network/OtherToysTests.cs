@@ -132,7 +132,7 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
     [Theory, InlineData("Interstitial", false), InlineData("Video", false), InlineData("Video", true)]
     public void A_broken_picture_or_film_and_a_lost_net_do_not_stand_in_the_way(string kind, bool isNetLost)
     {
-        var file = Path.Combine(source, "Creatives", kind == "Video" ? "CCO_run_all_180.avi" : "CCO_image_all_360.jpg");
+        var file = Path.Combine(source, "Creatives", "prod", kind == "Video" ? "CCO_run_all_180.avi" : "CCO_image_all_360.jpg");
         if (!isNetLost) File.WriteAllBytes(file, File.ReadAllBytes(file)[..(kind == "Video" ? 20000 : 2)]);
         GoToBeach(kind, isShown: kind == "Video");
         if (isNetLost)

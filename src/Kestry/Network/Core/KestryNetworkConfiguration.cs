@@ -32,7 +32,7 @@ public sealed class KestryNetworkConfiguration : FilterableConfiguration
         if (document is null || document.Values.Count == 0) return;
         Enabled = document.Read("Enabled", true);
         ProviderToken = document.Read("ProviderToken", "915063");
-        BaseUri = document.Read("BaseURI", OnlineServices.Instance?.CreativesURL is { Length: > 0 } folder ? folder.TrimEnd('/') + "/{0}" : "");
+        BaseUri = document.Read("BaseURI", OnlineServices.Instance?.CreativesURL is { Length: > 0 } folder ? folder.TrimEnd('/') + "/prod/{0}" : "");
         ResumeLaunchInterval = document.Read("ResumeLaunchInterval", 3600.0);
         PackageIdMap = new(KestryAndroidPackageIds.All);
         if (document.GetObjectValue("PackageIdMap", null) is not Hashtable packages) return;
