@@ -80,4 +80,23 @@ public sealed class AdvertisementViewTests
         stage.Play.StepFor(seconds);
         Assert.Equal(expected, Top);
     }
+
+    [Theory]
+    [InlineData(AdvertisementServiceStatus.AdClosedByUser, "B"), InlineData(AdvertisementServiceStatus.AdDisplayFailed, "B"), InlineData(AdvertisementServiceStatus.AdPlaying, "Intro")]
+    public void What_is_shown_as_an_introduction_keeps_a_player_until_its_service_says_that_it_is_over(AdvertisementServiceStatus status, string expected)
+    {
+        using var stage = Begin("""{"Enabled": true, "ListOfAdServices": ["First"], "CooldownIntervals": {}}""");
+        App.ReachabilitySource = static () => Reachability.LocalNetwork;
+        AdWrapper.RegisterService<FirstService>("FIRST");
+        var service = AdvertisementHelper.GetAdServiceFromName("FIRST")!;
+        ((FirstService)service.Advertisement).Script.Enqueue('y');                 // it is ready, and then nobody answers for it but this test
+        stage.Trigger("INTRO");
+        stage.Play.StepFor(1);
+        service.Listener.SendServiceStatus(AdvertisementServiceStatus.AdDisplayed);
+        stage.Play.StepFor(20);
+        Assert.Equal("Intro", Top);
+        service.Listener.SendServiceStatus(status);
+        stage.Play.StepFor(1);
+        Assert.Equal(expected, Top);
+    }
 }

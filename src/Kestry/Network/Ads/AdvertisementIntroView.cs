@@ -49,8 +49,14 @@ public class AdvertisementIntroView : View
     {
         // Other places may show something, too.
         if (AdvertisementHelper.LocationBeingShown != Location) return;
-        if (listener.Status == AdvertisementServiceStatus.AdDisplayed) StopTimer();
-        else if (listener.Status == AdvertisementServiceStatus.AdPaused) OnInterstitialClick();
+        switch (listener.Status)
+        {
+            case AdvertisementServiceStatus.AdDisplayed: StopTimer(); break;
+            case AdvertisementServiceStatus.AdPaused: OnInterstitialClick(); break;
+            // Not every service says more than that.
+            case AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed: GoToNextScene(); break;
+            case AdvertisementServiceStatus.AdDisplayFailed when listener.AdInfo.LastShownLocation.Contains(Location, StringComparison.Ordinal): GoToNextScene(); break;
+        }
     }
 
     public virtual void OnInterstitialClick() => StopTimer();
