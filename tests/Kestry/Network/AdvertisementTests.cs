@@ -64,6 +64,16 @@ public abstract class ScriptedService : AdWrapper
 public sealed class FirstService : ScriptedService;
 public sealed class SecondService : ScriptedService;
 
+/// <summary>Only starts with a whole list of ids.</summary>
+public sealed class KeyedService : ScriptedService
+{
+    public override bool IsValidSDKKey()
+    {
+        LoadMasterKey();
+        return MasterKey!.SecuritySignMatch() && MasterKey.AppKeys.Contains("toy.1");
+    }
+}
+
 public sealed class AdvertisementTests : IDisposable
 {
     private readonly List<string> _heard = [];
@@ -187,6 +197,16 @@ public sealed class AdvertisementTests : IDisposable
             _stage.Play.StepFor(1, 0.1f);
             Assert.Equal(expected, Take());
         }
+    }
+
+    [Theory, InlineData("toy.2", true), InlineData("toy.3", false)]
+    public void A_service_can_look_into_its_list_of_ids(string second, bool isWhole)
+    {
+        var hash = AdKeyEncryption.SHA1HashStringForUTF8String("", "toy.1toy.2");
+        _stage = new(files: new() { ["MasterKeys/keyed"] = $$"""{"ids": ["toy.1", "{{second}}"], "hash": "{{hash}}"}""", ["Configs/KEYED"] = "{}" });
+        DataServerClient.IsOffline = true;
+        AdWrapper.RegisterService<KeyedService>("KEYED");
+        Assert.Equal(isWhole, AdvertisementHelper.GetAdWrapper<KeyedService>()!.IsSdkKeyValid);
     }
 
     [Fact]

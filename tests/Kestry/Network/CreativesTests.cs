@@ -51,7 +51,12 @@ public sealed class CreativesTests : IDisposable
 
     [Theory]
     [InlineData(-1, "P00"), InlineData(0, "P00"), InlineData(0.005f, "P00"), InlineData(9.99f, "P01"), InlineData(9.995f, "P00"), InlineData(10, "P10"), InlineData(29.99f, "P20"), InlineData(1000, "P30")]
-    public void Players_are_sorted_by_what_they_spend(float total, string tier) => Assert.Equal(tier, RevenueDefinition.GetPlayerSpendingTier(total));
+    public void Players_are_sorted_by_what_they_spend(float total, string tier)
+    {
+        Assert.Equal("P00", KestryNetworkUser.PlayerSpendingTier);
+        KestryNetworkUser.TotalSpending = () => total;
+        Assert.Equal(tier, KestryNetworkUser.PlayerSpendingTier);
+    }
 
     [Theory]
     [InlineData("en-US", "T1US"), InlineData("en-CA", "T1EN"), InlineData("zh-TW", "T1ZH"), InlineData("ja-JP", "TROW"), InlineData("", "TROW")]

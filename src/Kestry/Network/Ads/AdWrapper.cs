@@ -32,7 +32,6 @@ public abstract class AdWrapper
     private readonly Dictionary<AdConfig.AdEntry, eCacheStatus> _cache = [];
     private double _initializationTime;
     private bool _isFirstLaunch = true, _isUpdatedFromServer;
-    private MasterKey? _masterKey;
 
     public string ModuleKey { get; private set; } = nameof(AdWrapper);
     public AdWrapperConfiguration? Configuration { get; private set; }
@@ -42,6 +41,10 @@ public abstract class AdWrapper
     public AdRewardInfo? AdRewardInfo { get; private set; }
     public bool IsSdkKeyValid => IsValidSDKKey();
     protected AdHandler? CurrentAdHandler { get; set; }
+    /// <summary>Its list of ids, once it was loaded.</summary>
+    protected MasterKey? MasterKey { get; private set; }
+    /// <summary>For a source that has more to start than its document.</summary>
+    public bool m_IsAdFeaturesIntialized { get; set; }
 
     // ---- Start ----
 
@@ -369,8 +372,8 @@ public abstract class AdWrapper
     /// <summary>From a file that is packaged, if there is one.</summary>
     public virtual void LoadMasterKey()
     {
-        if (_masterKey is not null) return;
-        _masterKey = new MasterKey("MasterKeys/" + ModuleKey.ToLowerInvariant());
-        _masterKey.Load(OnlineServices.Instance?.MasterKeySalt ?? "");
+        if (MasterKey is not null) return;
+        MasterKey = new MasterKey("MasterKeys/" + ModuleKey.ToLowerInvariant());
+        MasterKey.Load(OnlineServices.Instance?.MasterKeySalt ?? "");
     }
 }

@@ -210,7 +210,7 @@ public static partial class AdvertisementHelper
     }
 
     /// <summary>Somebody has watched to the end, or not.</summary>
-    internal static void AdRewardResult(AdRewardInfo.RewardResult result)
+    public static void AdRewardResult(AdRewardInfo.RewardResult result)
     {
         if (CurrentProcessingAdService is { } service) s_onAdRewardResult?.Invoke(result, service.Advertisement.AdRewardInfo);
     }

@@ -178,7 +178,7 @@ public static partial class AdvertisementHelper
     public static bool IsCacheRefreshing() => ListedServices.Any(static service => service.Advertisement.Configuration?.Enabled == true && service.Listener.RefreshRequested);
 
     /// <summary>Services take turns: the next time another one is asked first.</summary>
-    internal static void MoveToNextService()
+    public static void MoveToNextService()
     {
         if (Configuration.AdPriorityType != AdvertisementHelperConfiguration.PriorityType.CYCLE) return;
         if (++s_serviceIndex >= Configuration.AdServices.Count) s_serviceIndex = 0;

@@ -39,6 +39,8 @@ public sealed class KestryNetworkUser
     internal const string DateFormat = "yyyy-MM-dd";
     private const string Key = KestryNetworkConfiguration.ConfigurationKey, FirstInstallKey = "KestryNetworkFirstInstall", Unknown = "UNKNOWN";
 
+    static KestryNetworkUser() => Statics.Resetting += static () => TotalSpending = static () => 0;
+
     public KestryNetworkUser()
     {
         Tracewell.LogNative("KNW", "Loading SaveData from KeyChain");
@@ -48,8 +50,9 @@ public sealed class KestryNetworkUser
     public KestryNetworkTracking UserTelemetry { get; }
 
     public static string PlayerTierByLocale => PlayerDefinition.CountryTierByLocale();
-    /// <summary>Nothing can be bought here.</summary>
-    public static string PlayerSpendingTier => RevenueDefinition.GetPlayerSpendingTier(0);
+    public static string PlayerSpendingTier => RevenueDefinition.GetPlayerSpendingTier(TotalSpending());
+    /// <summary>In the shop's currency. A program in which something can be bought says how much was.</summary>
+    public static Func<float> TotalSpending { get; set; } = static () => 0;
 
     internal static string Today => Timestamp.GetDateTime().ToString(DateFormat, CultureInfo.InvariantCulture);
 

@@ -108,6 +108,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     public void ShouldSuppressExitGate() => SuppressExitGate = Configuration?.SuppressExitGate == true;
 
+    public static T Load<T>(string overrideResourcePath) where T : DynamicConfiguration => UI.KUIInitializer.Load<T>(overrideResourcePath);
+
     public static void GameLoopCompleted() => Advance(GameLoopsCountKey);
 
     private static void Advance(string key)

@@ -1,4 +1,5 @@
 using Kestry.Advertisements;
+using Kestry.Extensions;
 using Kestry.Video;
 
 namespace Kestry.KestryNetwork;
@@ -25,10 +26,18 @@ public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
 public enum eLayout { VideoPopup = 0, ImagePopup = 1, LargeIcons = 2 }
 
 /// <param name="Sections">Names of templates, in their order.</param>
-public sealed record Layout(eLayout Name, string[] Sections);
+public sealed record Layout(eLayout Name, string[] Sections)
+{
+    public static Layout FromHashtable(Hashtable table) => new(table.GetValue("Name", eLayout.VideoPopup), [.. (table["Sections"] as ArrayList)?.OfType<string>() ?? []]);
+}
 
 /// <summary>A place with looks of its own.</summary>
-public sealed record TargetedLocation(string Location, IReadOnlyList<eLayout> SupportedLayouts);
+public sealed record TargetedLocation(string Location, IReadOnlyList<eLayout> SupportedLayouts)
+{
+    /// <summary>Looks that there are not are left out.</summary>
+    public static TargetedLocation FromHashtable(Hashtable table) => new(table.GetValue("Location", "")!,
+        [.. from name in (table["SupportedLayouts"] as ArrayList)?.OfType<string>() ?? [] where Enum.IsDefined(typeof(eLayout), name) select Enum.Parse<eLayout>(name)]);
+}
 
 /// <summary>Which looks belong to which kind of advertisement, and to which place.</summary>
 public sealed class KestryNetworkHubLayoutConfiguration

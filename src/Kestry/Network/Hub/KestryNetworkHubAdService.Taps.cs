@@ -132,13 +132,19 @@ public sealed class KestryNetworkHubAgeGate
         var gate = new AgeGateBuilder { ChallengeType = icon is null ? AgeGateChallengeType.ExitGate : AgeGateChallengeType.ExitShapeImage };
         if (icon is not null) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = icon;
         gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = appTitle;
+        // Where the shelf has a camera of its own, that sees the question, too. On an upright screen it makes room for it.
+        var shelf = KestryNetworkHubAdService.MoreKestryAdService?.MoreKestryHub;
+        bool isUpright = KestryNetworkHardwareSettings.IsPortrait();
+        if (shelf is { HasOwnCamera: true } && !isUpright) gate.ChallengeParameters[AgeGateChallengeParameters.Layer] = KestryNetworkHubInitializer.LayerName;
         gate.Closed += answer =>
         {
             OnClosed(answer);
+            if (isUpright) shelf?.SwitchCamera(true);
             result(answer);
         };
         gate.Opened += () =>
         {
+            if (isUpright) shelf?.SwitchCamera(false);
             if (_isGivenUp) Close();
         };
         if (!gate.ShowAgeGate()) return false;

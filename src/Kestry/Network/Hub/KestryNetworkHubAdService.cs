@@ -158,7 +158,7 @@ public sealed partial class KestryNetworkHubAdService
 
 public sealed class KestryNetworkHubInitializer : Initialization.ModuleInitializer
 {
-    private const string LayerName = "KestryNetworkHub";
+    internal const string LayerName = "KestryNetworkHub";
     private const int Layer = 31;
 
     public override bool IsModuleInitialized => AdWrapper.IsInitialized<KestryNetworkHubWrapper>();

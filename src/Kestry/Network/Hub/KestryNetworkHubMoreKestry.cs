@@ -97,6 +97,8 @@ public sealed class KestryNetworkHubMoreKestryAdService
 /// <summary>The shelf itself, for all three looks of it: toys side by side, or a single one with its picture or film.</summary>
 public sealed class KestryNetworkHubMoreKestry : Component
 {
+    private const string CameraName = "HubCamera";
+
     [Authored] private Transform? _layoutContainer = null;
     [Authored] private KUIEventSystem? _eventSystem = null;
     [Authored] private CanvasGroup? _canvasGroup = null;
@@ -105,6 +107,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
     [Authored] private UIMoreKestryHeader? _header = null;
     [Authored] private KUIImage? _blurbHeader = null;
     [Authored] private UILocalizedAdText? _adText = null;
+    [Authored] private Camera? _hubCamera = null;
 
     private readonly List<MoreKestryView> _views = [];
     private readonly List<Camera> _camerasOff = [];
@@ -117,13 +120,20 @@ public sealed class KestryNetworkHubMoreKestry : Component
     public event Action? OnAdDismissed, OnAdDisplayed, OnAdCacheSucceeded, OnAdCacheFailed;
     public event Action<IconMetadata>? OnDownloadTapped;
 
-    /// <summary>Sees it. All screens share one.</summary>
-    public static Camera? HubCamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+    /// <summary>Sees it: its own, if its template brings one, or that of all screens.</summary>
+    public Camera? HubCamera => HasOwnCamera ? _hubCamera : CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+    internal bool HasOwnCamera => _hubCamera != null;
 
     protected override void OnWake()
     {
         Object.KeepAcrossScenes();
         KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
+        if (_hubCamera != null)
+        {
+            var cameras = CameraManager.Instance;
+            if (cameras.Find(CameraName) is not null) cameras.UnregisterCamera(CameraName);       // of the shelf before, which goes with this frame
+            cameras.RegisterCamera(CameraName, _hubCamera, applyAspect: false);
+        }
         Object.SetActive(false);
     }
 
@@ -131,6 +141,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
     {
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
         GiveBack();
+        if (_hubCamera != null && !CameraManager.IsInstanceNull && CameraManager.Instance.Find(CameraName) == _hubCamera) CameraManager.Instance.UnregisterCamera(CameraName);
     }
 
     // ---- Getting ready ----
@@ -207,11 +218,26 @@ public sealed class KestryNetworkHubMoreKestry : Component
     private void TurnCamerasOff()
     {
         var own = HubCamera;
-        foreach (var camera in Objects.FindActive<Camera>().Where(camera => camera != own && camera.Enabled))
+        foreach (var camera in Objects.FindActive<Camera>().Where(camera => camera != own && camera.CullingMask != own?.CullingMask && camera.Enabled))
         {
             camera.Enabled = false;
             _camerasOff.Add(camera);
         }
+        if (_hubCamera != null && _camerasOff.Count > 0) (_hubCamera.Clear, _hubCamera.Background) = (ClearMode.Color, Color.Clear);
+    }
+
+    /// <summary>While its own camera is off, whatever else is to be seen needs the others again.</summary>
+    internal void SwitchCamera(bool isOn)
+    {
+        if (_hubCamera == null) return;
+        _hubCamera.Enabled = isOn;
+        SwitchOthers(!isOn);
+    }
+
+    private void SwitchOthers(bool areOn)
+    {
+        foreach (var camera in _camerasOff)
+            if (camera != null) camera.Enabled = areOn;
     }
 
     private void OnAnswered() =>
@@ -269,9 +295,9 @@ public sealed class KestryNetworkHubMoreKestry : Component
         _isOpen = false;
         KestryNetworkHubAdService.OnAgeGateSuccess -= OnAnswered;
         if (AudioManager.Instance is { } audio) audio.ShouldHandleFocusChange = _handledFocus;
-        foreach (var camera in _camerasOff)
-            if (camera != null) camera.Enabled = true;
+        SwitchOthers(true);
         _camerasOff.Clear();
+        if (_hubCamera != null) _hubCamera.Clear = ClearMode.Depth;
         if (FlowManager.IsInstanceNull) return;
         FlowManager.Instance.BackButtonReleased -= OnBackButton;
         FlowManager.Instance.BackButtonReleased += _backButtonAction;

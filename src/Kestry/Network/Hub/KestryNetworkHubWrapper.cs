@@ -13,8 +13,6 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
 {
     public const string MODULE_KEY = "CROSSPROMO";
 
-    private bool _hasService;
-
     static KestryNetworkHubWrapper() => Statics.Resetting += static () => HubTrigger = eHubTrigger.NONE;
 
     public static eHubTrigger HubTrigger { get; set; }
@@ -27,8 +25,8 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
     public override void Initialize()
     {
         base.Initialize();
-        if (_hasService || !Initialized || Configuration is not { Enabled: true }) return;
-        _hasService = true;
+        if (m_IsAdFeaturesIntialized || !Initialized || Configuration is not { Enabled: true }) return;
+        m_IsAdFeaturesIntialized = true;
         KestryNetworkHubAdService.OnIntialized += OnSDKInitializeComplete;
         _ = new KestryNetworkHubAdService();
     }

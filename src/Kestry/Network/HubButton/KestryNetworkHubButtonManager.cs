@@ -138,6 +138,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             (_location, _isOpeningHub) = ("", false);
             Observe(null);
         }
+        if (_button != null) _button.Hide();                 // those who make room for it hear that it goes
         Objects.Destroy(_screen);
         (_screen, _button) = (null, null);
     }

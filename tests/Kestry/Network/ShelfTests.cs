@@ -1,0 +1,71 @@
+using Kestry.AgeGates;
+using Kestry.Cameras;
+using Kestry.Configurations;
+using Kestry.KestryNetwork;
+using Kestry.Tests.Frame.Flow;
+
+namespace Kestry.Tests.Network;
+
+/// <summary>Wants the machine for itself.</summary>
+public sealed class FilmOnShelf : MoreKestryView
+{
+    public override void CachedAd(CachedAd cachedAd)
+    {
+        base.CachedAd(cachedAd);
+        CacheSuccess();
+    }
+
+    public override bool ShouldTurnOffInGameCameras() => true;
+}
+
+public sealed class ShelfTests
+{
+    private static string CamerasOn => string.Join(' ', CameraManager.Instance.RegisteredKeys.Where(static name => CameraManager.Instance[name]!.Enabled));
+
+    [Theory, InlineData(1024, 768, "KestryNetworkHub", "HubCamera"), InlineData(768, 1024, null, "MainCamera GUICamera")]
+    public void A_shelf_with_its_own_camera_shows_the_question_too_or_makes_room_for_it(int width, int height, string? layer, string whileAsked)
+    {
+        const string hub = """
+            {"name": "Shelf", "components": [{"type": "KestryNetworkHubMoreKestry", "_layoutContainer": "#Shelf", "_hubCamera": "#Eye"}],
+             "children": [{"name": "Eye", "components": [{"type": "Camera", "CullingMask": ["KestryNetworkHub"], "Clear": "Depth"}]}]}
+            """, film = """{"name": "Film", "components": [{"type": "FilmOnShelf"}]}""";
+        var files = new Dictionary<string, string> { ["Layers"] = """{"KestryNetworkHub": 31}""" };
+        foreach (var name in (string[])["MainCamera", "GUICamera"]) files[$"Prefabs/Cameras/{name}.template"] = $$"""{"name": "{{name}}", "components": [{"type": "Camera"}]}""";
+        foreach (var shape in (string[])["Landscape/_4x3", "Portrait/_3x4"])
+            (files[$"Prefabs/Hub/{shape}/KestryNetworkHubMoreKestry.template"], files[$"Prefabs/Layouts/{shape}/Film.template"]) = (hub, film);
+        using var stage = new FlowStage("""<flow><action key="GO_TO_AGE_GATE" view="P" popup="true"/> <view key="A" name="A"/> <view key="P" name="P"/></flow>""", files);
+        Display.Main.RenderingSize = new(width, height);
+        DataServerClient.IsOffline = true;
+        stage.Launch();
+        Assert.Equal("MainCamera GUICamera", CamerasOn);
+
+        _ = new KestryNetworkHubAdService();
+        var shelves = KestryNetworkHubAdService.MoreKestryAdService!;
+        var toy = new CachedAd(default, new("Toys")) { Layout = new(eLayout.VideoPopup, ["Film"]) };
+        for (int times = 0; times < 2; times++) shelves.Cache(static _ => { }, toy);       // the second takes the place of the first
+        stage.Play.Step(2);
+        Assert.True(shelves.Show(toy));
+        Assert.Equal(("HubCamera", ClearMode.Color), (CamerasOn, shelves.MoreKestryHub!.HubCamera!.Clear));
+
+        Assert.True(new KestryNetworkHubAgeGate().Show(toy, static _ => { }, null, ""));
+        stage.Settle();
+        var question = stage.Flow.CurrentView!;
+        ((Action)question.GetParameter(AgeGateParameters.OpenedAction)!)();
+        Assert.Equal((layer, whileAsked), (((Dictionary<string, object?>)question.GetParameter(AgeGateParameters.ChallengeParameters)!).GetValueOrDefault(AgeGateChallengeParameters.Layer), CamerasOn));
+        ((Action<AgeGateChallengeResult>)question.GetParameter(AgeGateParameters.ClosedAction)!)(AgeGateChallengeResult.Cancelled);
+        Assert.Equal("HubCamera", CamerasOn);
+
+        shelves.MoreKestryHub.OnClosePressed();
+        stage.Play.Step(2);
+        Assert.Equal("MainCamera GUICamera", CamerasOn);
+    }
+
+    [Fact]
+    public void Looks_of_the_shelf_can_be_read_from_tables()
+    {
+        var layout = Kestry.KestryNetwork.Layout.FromHashtable(new() { ["Name"] = "LargeIcons", ["Sections"] = new ArrayList { "Top", "Icons" } });
+        Assert.Equal((eLayout.LargeIcons, "Top Icons"), (layout.Name, string.Join(' ', layout.Sections)));
+        var place = TargetedLocation.FromHashtable(new() { ["Location"] = "EnterZone", ["SupportedLayouts"] = new ArrayList { "LargeIcons", "Cupboard", "ImagePopup" } });
+        Assert.Equal(("EnterZone", "LargeIcons ImagePopup"), (place.Location, string.Join(' ', place.SupportedLayouts)));
+    }
+}
