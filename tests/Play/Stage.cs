@@ -23,7 +23,9 @@ public sealed class Stage : IDisposable
         rect.Pivot = Vector2.Zero;
         rect.Set(Vector2.Zero, Vector2.Zero, new(x, y), new(width, height));
         if (!typeof(T).IsSubclassOf(typeof(Graphic))) rect.Object.Add<Image>();
-        return rect.Object.Add<T>();
+        var made = rect.Object.Add<T>();
+        if (rect.Object.Get<Image>() is { } sheet) sheet.Color = Color.Black;          // a white one would wait for its picture, unseen
+        return made;
     }
 
     public void Tap(Component widget) => Hand.Tap(Play.PointOf(widget.Object));

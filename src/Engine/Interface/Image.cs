@@ -70,7 +70,8 @@ public class Image : Graphic
         if (place.Width <= 0 || place.Height <= 0) return;
         if (Shown is not { Texture: { } texture } sprite)
         {
-            into.AddQuad(place, default, Color);            // a plain sheet of its colour
+            // A plain sheet of its colour. A white one only waits for its picture, and would flash.
+            if (Color.WithAlpha(1) != Color.White) into.AddQuad(place, default, Color);
             return;
         }
         var face = FaceOf(sprite);

@@ -88,6 +88,26 @@ public sealed class CanvasTests
     }
 
     [Fact]
+    public void A_picture_that_has_yet_to_come_is_no_white_sheet()
+    {
+        using var stage = new Stage();
+        var image = stage.New<Image>("Picture", 0, 0, 100, 100);
+        image.Color = Color.White.WithAlpha(0.5f);
+        Assert.Equal(0, TrianglesOf(image));
+        image.Sprite = Sprite.Of(Picture("felt"));
+        Assert.Equal(2, TrianglesOf(image));
+        (image.Sprite, image.Color) = (null, Color.Black);
+        Assert.Equal(2, TrianglesOf(image));                                // a plain one is dyed
+
+        static int TrianglesOf(Image image)
+        {
+            var mesh = new VertexList();
+            image.BuildMesh(mesh);
+            return mesh.TriangleCount;
+        }
+    }
+
+    [Fact]
     public void Colour_tint_and_all_groups_multiply()
     {
         using var stage = new Stage();
