@@ -94,6 +94,9 @@ public sealed class FirstVisitTests : IDisposable
             int next = i;
             play.StepUntil(() => Skill.FollowPath.LastRevealedCheckpointIndex >= next, seconds: 3);
             if (i == Skill.FollowPath.LastActiveCheckpointIndex) play.StepFor(1);
+            if (i == 1) play.StepFor(8);                    // she thinks it over, and the camera looks far ahead
+            if (i == 1) Assert.Equal("TrailView", CoreServices.Get<Cameras.ICameraService>()!.GetActiveVirtualCamera()!.Name);
+            if (i > 0) Assert.All((Vector3[])[Place, Skill.FollowPath.GetCheckpointPosition(i), Skill.FollowPath.GetCheckpointPosition(Skill.FollowPath.LastActiveCheckpointIndex)], static seen => Assert.True(IsInPicture(seen)));
             GoTo(Skill.FollowPath.GetCheckpointPosition(i));
         }
         play.StepUntil(() => Objects.FindFirst<GiftAnimationComponent>() is not null, seconds: 25);
@@ -164,7 +167,8 @@ public sealed class FirstVisitTests : IDisposable
         var mat = WatchFilm();
         play.StepFor(20);                                   // she thinks it over
         foreach (int side in (int[])[-1, 1]) Assert.True(IsInPicture(mat.Transform.Position + new Vector3(side, 0, 0)));
-        WalkTo(mat);
+        play.Hand.Tap(Camera.Main!.WorldToScreen(mat.Transform.Position + new Vector3(-3.5f, 0, -1)).XY());     // "Tap on the path": it is wider than the mat
+        play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12);
         play.StepFor(2);
         GoTo(new(-22, 0, 1));                               // past all of it
         play.StepFor(3);

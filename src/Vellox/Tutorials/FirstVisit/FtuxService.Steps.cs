@@ -253,12 +253,18 @@ public sealed partial class FtuxService
         _idleTimer.Stop();
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.start_trotlingskill);
         _pathIntro = _tansySkill.CurrentStartPoint?.Sequence;
-        if (_pathIntro != null) _pathIntro.SequenceCompleted += OnPathIntroSequenceCompleted;
+        if (_pathIntro is { Sequence.IsRunning: true }) _pathIntro.SequenceCompleted += OnPathIntroSequenceCompleted;
+        else FollowTrail();                                 // the story is mostly shorter than the pause after which the trail shows
     }
 
     private void OnPathIntroSequenceCompleted()
     {
         _pathIntro!.SequenceCompleted -= OnPathIntroSequenceCompleted;
+        FollowTrail();
+    }
+
+    private void FollowTrail()
+    {
         if (IsAdventureFtuxCompleted || Find(FtuxTags.FtuxPathStepGroupTarget) is not { } target) return;
         if (GetActiveCharacter() is { } friend && Find(TansySkillTags.TansySkillPathFollowingObject) is { } ahead && target.Get<TargetGroup>() is { } group)
         {
