@@ -47,13 +47,13 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <param name="name">Of its life, for the log.</param>
     /// <param name="friendId">Who can do it.</param>
     /// <param name="reportedName">Under which it is counted.</param>
-    /// <param name="reminderSeconds">Without a new mark, before the child is reminded on the way.</param>
-    protected SkillMission(string name, string friendId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, float reminderSeconds)
+    /// <param name="revealReminder">Without a new mark, until the child is reminded on the way.</param>
+    protected SkillMission(string name, string friendId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, AutoTimer revealReminder)
     {
         (_name, _friendId, _containerTag, _assets, _configuration) = (name, friendId, containerTag, assets, configuration);
         _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), friendId.ToLowerInvariant());
         _cooldownWaitTimer = new(this, () => FollowPath?.CurrentPathStartingIndicator2 ?? Vector3.Zero);
-        RevealIdleTimer = new(this, reminderSeconds);
+        RevealIdleTimer = revealReminder;
         RevealIdleTimer.Completed += timer => SayAgain(RevealReminder, timer);
         EndIdleTimer = new(this, EndReminderTime);
         EndIdleTimer.Completed += timer => SayAgain(EndReminder, timer);

@@ -1,6 +1,7 @@
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Tagging;
+using Kestry.Timing;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Events;
@@ -39,7 +40,7 @@ public sealed class TansySkillActivityManager : SkillMission
 
     private TansySkillActivityManager(string location, bool initializeFtux, TansySkillAssetHelper assets)
         : base(ActivityID, TrotlingId, nameof(EventTelemetry.EventPropertyValue.trotlingskill_tansy), TansySkillTags.TansySkillContainer, assets,
-            DynamicConfiguration.Create<TansySkillConfiguration>(), ReminderVOTime)
+            DynamicConfiguration.Create<TansySkillConfiguration>(), new AutoTimer(assets, ReminderVOTime))
     {
         (_originalLocation, IsFtux, _assetHelper) = (location, initializeFtux, assets);
         Begin(FindTrail());
