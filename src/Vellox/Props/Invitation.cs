@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.TouchInput;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Markers;
 
@@ -30,7 +31,8 @@ public sealed class Invitation : Prop
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (_inviter?.Goal is not { } goal || IsInTheWorld && (this.IsHidden(touch) || this.IsBehindSomethingToCarry(touch))) return false;
+        if (!Onlooker.SeesPlace || _inviter?.Goal is not { } goal || IsInTheWorld && (this.IsHidden(touch) || this.IsBehindSomethingToCarry(touch))) return false;
+        if (!IsInTheWorld && _inviter.CallFriend()) return base.OnTouchBegan(touch);
         if (FindThing(goal) is { } thing)
         {
             thing.OnTouchBegan(default);

@@ -95,6 +95,7 @@ public abstract class SkillSpot : Component, IInviter
     // ---- Somebody comes ----
 
     private static ICharacter? Played => CharacterUtilities.ActiveCharacter;
+    private static CharacterSelector? Tray => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
     private bool IsDesignatedPlayed => Played?.ID == _designatedCharacterTag.Value;
 
     public SceneObject? GetDesignatedCharacterInsideHotspot() =>
@@ -123,6 +124,14 @@ public abstract class SkillSpot : Component, IInviter
         if (_isSomebodyInside) OnHotspotEntered();
     }
 
+    /// <summary>"Tap his face!" means the one over the head as well as the one in the tray.</summary>
+    public bool CallFriend()
+    {
+        if (!_isSomebodyInside || IsHidden || Played is null || IsDesignatedPlayed || Tray is not { } tray) return false;
+        tray.Choose(_designatedCharacterTag.Value);
+        return true;
+    }
+
     private void Welcome(SceneObject friend)
     {
         if (IsHidden)
@@ -132,7 +141,7 @@ public abstract class SkillSpot : Component, IInviter
         }
         _designatedCharacterPresent = true;
         CharacterUtilities.StopActiveCharacterAndTouch();
-        if (CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) is CharacterSelector tray) tray.Collapse();
+        Tray?.Collapse();
         NPCActivated?.Invoke(friend);
     }
 

@@ -103,6 +103,24 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Fact]
+    public void Who_stands_is_told_to_run_less_and_less_often_and_who_runs_never()
+    {
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        double begun = Clock.Time;
+        var told = new List<double>();
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line.Resource.Name == "VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER") told.Add(Clock.Time - begun);
+        };
+        play.StepFor(60);
+        Assert.Equal([5.0, 15, 35, 55], told, static (due, said) => said - due is >= 0 and < 1.5);
+        RunAfterGull(static () => !Rescue.CanCritterMove);
+        Assert.Equal(4, told.Count);
+    }
+
+    [Fact]
     public void A_finger_leads_Garrow_after_the_gull_again_when_he_is_called_back()
     {
         Choose("Garrow");
@@ -225,13 +243,21 @@ public sealed class CritterRescueTests : IDisposable
         GoToStart();
         Assert.False(Rescue.IsActive);
         var start = Gull;
+        var tray = (CharacterSelector)CoreServices.Get<IUIService>()!.Get(CharacterSelector.ElementID)!;
         play.StepFor(1);
-        Choose("Garrow");
+        play.Hand.Tap(new(900, 200));
+        Assert.False(tray.IsExpanded);
+        Legs.SetPosition(Gull + new Vector3(-1.2f, 0, 0));   // no longer before it
+        play.StepFor(1);
+        play.Hand.Tap(Camera.Main!.WorldToScreen(Gull + new Vector3(0, 0.4f, 0)).XY());
+        play.StepFor(1);
+        Assert.True(tray.IsExpanded);                       // the finger that has opened it does not close it
+        play.Hand.Tap(Play.PointOf(Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object));          // "Tap his face!"
         play.StepUntil(static () => Rescue.IsActive, seconds: 2);
         AwaitTrail();
         RunAfterGull(() => Vector3.Distance(start, Gull) > 6);
 
-        ((CharacterSelector)CoreServices.Get<IUIService>()!.Get(CharacterSelector.ElementID)!).Expand();
+        tray.Expand();
         play.StepFor(1);
         Choose("Brisa");
         play.StepUntil(() => !Rescue.IsActive && Vector3.Distance(start, Gull) < 0.1f, seconds: 2);

@@ -7,4 +7,7 @@ public interface IInviter
 
     /// <summary>The child follows the invitation. Whoever stands there already has come.</summary>
     void Accept() { }
+
+    /// <summary>The sign shows a friend's face, and a tap on it calls that friend. False while there is nobody to be called.</summary>
+    bool CallFriend() => false;
 }

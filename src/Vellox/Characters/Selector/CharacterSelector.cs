@@ -138,8 +138,9 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     public virtual void Expand()
     {
         if (IsExpanded) return;
-        SetExpanded(true);
-        var sequence = BeginTransition();
+        IsExpanded = true;
+        // With the first face, not at once: the finger that has opened the tray would close it when it is lifted.
+        var sequence = BeginTransition().AppendInterval(_buttonTransitionSpacing).AppendCallback(() => _closeArea?.SetActive(true));
         for (int i = 1; i < _buttons.Count; i++) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
         sequence.OnComplete(() => _buttonTransitionSequence = null);
         ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Show();
@@ -149,7 +150,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     public virtual void Collapse()
     {
         if (!IsExpanded) return;
-        SetExpanded(false);
+        IsExpanded = false;
+        _closeArea?.SetActive(false);
         foreach (var button in _buttons) button.SetHighlighted(false);
         var sequence = BeginTransition();
         for (int i = _buttons.Count - 1; i > 0; i--) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Hide);
@@ -160,12 +162,6 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         });
         ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Hide();
         Collapsed?.Invoke();
-    }
-
-    private void SetExpanded(bool isExpanded)
-    {
-        IsExpanded = isExpanded;
-        if (_closeArea != null) _closeArea.SetActive(isExpanded);
     }
 
     private Sequence BeginTransition()
@@ -196,6 +192,12 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     }
 
     // ---- A choice ----
+
+    /// <summary>As if that face had been tapped.</summary>
+    public void Choose(string characterId)
+    {
+        if (_buttons.Find(button => button.CharacterID == characterId) is { } face) OnButtonSelected(face);
+    }
 
     private void OnButtonSelected(CharacterButton button)
     {
