@@ -96,20 +96,29 @@ public sealed class PlaceNarration : Narration
         if (IsPlaceSeen && !IsGuided) SayNow(Find(_friends, friend.ID));
     }
 
-    protected override void Remind(int count)
+    protected override bool Remind(int count)
     {
         if (Friend is not { } friend)
         {
-            base.Remind(count);
             if (_friendTray != null) _friendTray.Hop();
-            return;
+            return base.Remind(count);
         }
-        if (_friendTray is { IsExpanded: true }) return;     // who chooses a friend needs no other idea
-        if (NextIdea() is { } idea) Say(idea);
+        if (_friendTray is { IsExpanded: true }) return true;                // who chooses a friend needs no other idea
+        if (NextIdea() is not { } idea) return false;
+        Say(idea);
         if (friend.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false }) friend.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
+        return true;
     }
 
+    /// <summary>What was said lately is passed over: silence helps nobody.</summary>
     private VoiceoverResource? NextIdea()
+    {
+        for (int i = 0; i <= _ideas.Length; i++)
+            if (TakeTurn() is { } idea && !VoiceoverManager.Instance.Rests(idea)) return idea;
+        return null;
+    }
+
+    private VoiceoverResource? TakeTurn()
     {
         var first = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _firstWay : IsHelpWanted ? _help : null;
         if (_turn == 0 && first is null) _turn = 1;

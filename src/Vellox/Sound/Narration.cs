@@ -10,6 +10,7 @@ namespace Kestry.Vellox.Audio;
 public class Narration : Component
 {
     private const float Breath = 0.4f;                      // seconds before each line
+    private const float SecondsToNextThought = 1;
 
     [Authored] private VoiceoverResource[] _welcome = [];
     [Authored] private VoiceoverResource[] _reminders = [];
@@ -56,17 +57,18 @@ public class Narration : Component
         if (_toSay.TryDequeue(out var next)) Say(next);
         else if (_idle >= _patience * (1 << Math.Min(_reminded, 3)))
         {
-            _idle = 0;
-            Remind(_reminded++);
+            if (Remind(_reminded)) (_idle, _reminded) = (0, _reminded + 1);
+            else _idle -= SecondsToNextThought;
         }
     }
 
+    /// <summary>False while she has nothing to say that was not said lately; she soon thinks again.</summary>
     /// <param name="count">How often she has done so since the last touch.</param>
-    protected virtual void Remind(int count)
+    protected virtual bool Remind(int count)
     {
         if (_reminders.Length > 0) Say(_reminders[count % _reminders.Length]);
-        if (_meant == null || _wobble is { IsAlive: true }) return;
-        _wobble = _meant.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
+        if (_meant != null && _wobble is not { IsAlive: true }) _wobble = _meant.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
+        return true;
     }
 
     /// <summary>After what she still has to say.</summary>

@@ -100,6 +100,7 @@ public sealed class NarrationTests : IDisposable
         play.StepFor(1);                                    // the buttons have come
         play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
         play.StepUntil(static () => Objects.Find("Leave") is not null);
+        Expect(2, "VO_QUIT");
         play.Tap("Leave");
         play.Arrive("SaltmereBay");
         ExpectSilence(6);
@@ -128,6 +129,7 @@ public sealed class NarrationTests : IDisposable
         ExpectSilence(70);
         activities.EndMission(hunt);
         ExpectSilence(18);
+        Expect(200, "VO_IDEA_TOYS", "VO_IDEA_MAP", "VO_IDEA_TOYS");          // none was said lately, and nobody is left alone for minutes
 
         void GoTo(Vector3 place)
         {

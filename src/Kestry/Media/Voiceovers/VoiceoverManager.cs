@@ -95,6 +95,9 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         }
     }
 
+    /// <summary>It was said lately, and nobody would hear it.</summary>
+    public bool Rests(VoiceoverResource resource) => _disabledVoiceovers.Exists(window => window.Resource.Equals(resource));
+
     private VoiceoverResource Copy(VoiceoverResource resource, string? localeOverride)
     {
         if (_cachedCollections.Find(cached => cached.Equals(resource)) is { } known) return known;
@@ -162,7 +165,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void Decide(ManagedVoiceover voiceover)
     {
         var resource = voiceover.Resource;
-        if (_disabledVoiceovers.Exists(window => window.Resource.Equals(resource))) Ignore(voiceover);
+        if (Rests(resource)) Ignore(voiceover);
         else if (_currentVoiceover is not { IsPlaying: true } current) Begin(voiceover);
         else if (current.IsFor(resource)) Ignore(voiceover);
         else if (resource.IsQueueable)
