@@ -151,6 +151,7 @@ public sealed class TraysTests : IDisposable
     public void A_thing_comes_out_once(string gesture, string expected)
     {
         Give("Furniture", "Furniture_Sofa_01", "Furniture_Stool_01");
+        Inventory.GetCollection("Furniture").Get("Furniture_Sofa_01")!.IsNew = true;
         var tray = Open("Furniture");
         var at = PlaceOf(tray, "Furniture_Sofa_01");
         _stage.Hand.Press(at);
@@ -161,6 +162,9 @@ public sealed class TraysTests : IDisposable
         if (gesture == "aside") _stage.Hand.Move(at + new Vector2(90, 5));
         _stage.Hand.Lift();
         Assert.Equal(expected, string.Join(", ", _out));
+        bool shines = tray.Items.Single(static item => item.Id == "Furniture_Sofa_01").Transform.FindBelow("News")!.Object.ActiveSelf;
+        Assert.Equal(expected.Length == 0, shines);          // what she has had in her hand is no news
+        Assert.Equal(shines, Inventory.GetCollection("Furniture").Get("Furniture_Sofa_01")!.IsNew);
         _out.Clear();
         _stage.Hand.Tap(PlaceOf(tray, "Furniture_Stool_01"));
         Assert.Equal("Furniture_Stool_01 tapped", string.Join(", ", _out));

@@ -48,7 +48,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         foreach (var gone in spare.Values) Remove(gone);
         SortItems();
         SetupItems();
-        if (made.Count > 0) Select(_carouselItems.Find(tile => !tile.IsUnearned && !tile.IsNew && made.Contains(tile)) ?? _carouselItems[0]);
+        if (made.Count > 0) Mark(_carouselItems.Find(tile => !tile.IsUnearned && !tile.IsNew && made.Contains(tile)) ?? _carouselItems[0]);
         Arrange(first);
 
         KUICarouselItem Make(IItem item)
@@ -164,7 +164,15 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         foreach (var tile in _carouselItems) tile.ItemIsSeen();
     }
 
-    internal void Select(KUICarouselItem selected)
+    /// <summary>Whoever has had it in the hand has seen it.</summary>
+    internal void Select(KUICarouselItem taken)
+    {
+        Mark(taken);
+        taken.ItemIsSeen();
+        taken.SetNewItem();
+    }
+
+    private void Mark(KUICarouselItem selected)
     {
         foreach (var tile in _carouselItems)
             if (tile != selected) tile.SetUnselected();
