@@ -40,6 +40,7 @@ public sealed class BubbleMachineTests : IDisposable
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
     private static BubbleMakerMachine Machine => Objects.FindActive<BubbleMakerMachine>().Single();
     private static bool IsOpen => Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.FindBelow("Ring")!.Object.ActiveInHierarchy;
+    private static bool IsHeard(string sound) => Objects.FindActive<AudioSource>().Any(source => source is { IsPlaying: true, Volume: > 0, Clip: { } clip } && clip.Name == sound);
     private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
 
     private void GoTo(Vector3 place)
@@ -82,6 +83,7 @@ public sealed class BubbleMachineTests : IDisposable
         var before = CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera();
         int shimmers = Shimmers;
         StepOnSpot();
+        Assert.True(IsHeard("BubbleStart"));
         Assert.False(IsOpen);
         Assert.True(CharacterUtilities.IsControlsLocked);
         int popped = Pop(6);
@@ -93,6 +95,7 @@ public sealed class BubbleMachineTests : IDisposable
         Assert.True(Machine.IsActive);
         popped += Pop(6);
         play.StepUntil(() => !Machine.IsActive, seconds: Length);
+        Assert.True(IsHeard("BubbleEnd"));
         play.StepFor(2);
         Assert.Equal(popped / 10, Shimmers - shimmers);
         Assert.Empty(Objects.FindActive<BubbleDisk>());

@@ -185,7 +185,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
         IsActive = true;
         Activities?.StartMission(this);
         StartDemoBubbling();
-        CoreServices.Get<IAudioService>()?.PlayLoopingSFX(SFXKey, _bubbleMachineSFXStart, _bubbleMachineSFXLoop, _bubbleMachineSFXEnd, 1, fadeIn: true);
+        CoreServices.Get<IAudioService>()?.PlayLoopingSFX(SFXKey, _bubbleMachineSFXStart, _bubbleMachineSFXLoop, _bubbleMachineSFXEnd, 1, fadeIn: false);
         ShowThroughOwnCamera();
         CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_CHARACTER_INTERACTIONS);
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
