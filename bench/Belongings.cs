@@ -18,6 +18,7 @@ public static class Belongings
         KnownTypes.Add(typeof(CoreServices).Assembly, typeof(Rooms).Assembly);
         FrameLoop.BecomeMainThread();
         FrameLoop.WaitsForWork = true;
+        Kestry.StoredRecords.Register();
         Rooms.Open();
         DataServerClient.IsOffline = true;
         ConfigurationManager.Instance.Initialize();          // others read documents before

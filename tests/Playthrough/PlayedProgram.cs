@@ -34,6 +34,8 @@ internal sealed class PlayedProgram : IDisposable
 
     private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
     private readonly List<string> lines = [];
+    /// <summary>What is said while it is built has no colon.</summary>
+    private volatile bool hasBegun;
     private readonly Process screen;
     private readonly string display;
     private readonly string player;
@@ -69,7 +71,7 @@ internal sealed class PlayedProgram : IDisposable
         lock (building)                                      // two that begin side by side would build it into the same folder
         {
             Open(options);
-            if (!isBuilt) Await(() => lines.Count > 0, "it did not say a word");
+            if (!isBuilt) Await(() => hasBegun, "it did not say a word");
             isBuilt = true;
         }
     }
@@ -87,6 +89,7 @@ internal sealed class PlayedProgram : IDisposable
         {
             if (line.Data is null) return;
             lock (lines) lines.Add(line.Data);
+            hasBegun |= line.Data.Contains(": ");
         };
         program.OutputDataReceived += hear;
         program.ErrorDataReceived += hear;
@@ -470,7 +473,7 @@ internal sealed class PlayedProgram : IDisposable
                 if (isSo()) return;
                 throw Failure(otherwise + " before the program ended");
             }
-            if (clock.Elapsed.TotalSeconds > (lines.Count > 0 ? patience : PatienceAtFirst)) throw Failure(otherwise);
+            if (clock.Elapsed.TotalSeconds > (hasBegun ? patience : PatienceAtFirst)) throw Failure(otherwise);
         }
     }
 

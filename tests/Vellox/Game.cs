@@ -15,7 +15,11 @@ internal static class Game
 
     /// <summary>Some hundred tests begin it anew, and most of their time would go into the same models and pictures, and into clearing up.</summary>
     [ModuleInitializer]
-    internal static void BeginQuickly() => (Decoded.IsKept, Memory.IsTidied) = (true, false);
+    internal static void BeginQuickly()
+    {
+        (Decoded.IsKept, Memory.IsTidied) = (true, false);
+        StoredRecords.Register();                            // not every test starts the whole game
+    }
 
     public static Stages.Stage? Place => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
 

@@ -12,7 +12,6 @@ public enum Reachability { None, Carrier, LocalNetwork }
 /// <summary>The program as a whole: who it is, where it keeps its files, and its life from the first window to the last.</summary>
 public static class App
 {
-    private static readonly Assembly own = typeof(App).Assembly;
     private static string? deviceId;
     private static IOException? deviceIdRefusal;
     private static double nextMemoryCheck;
@@ -21,9 +20,14 @@ public static class App
 
     // ---- Who it is ----
 
-    public static string ProductName { get; } = own.GetCustomAttribute<AssemblyProductAttribute>()!.Product;
-    public static string Identifier { get; } = own.GetCustomAttributes<AssemblyMetadataAttribute>().First(data => data.Key == nameof(Identifier)).Value!;
-    public static string Version { get; } = own.GetName().Version!.ToString(3);
+    /// <summary>The program says who the app is: its project names a product, a version and an identifier. Tests, which others start, say it themselves.</summary>
+    public static Assembly Program { get; set; } = Assembly.GetEntryAssembly()!;
+
+    public static string ProductName => Program.GetCustomAttribute<AssemblyProductAttribute>()!.Product;
+    public static string Version => Program.GetName().Version!.ToString(3);
+    /// <summary>By which the maker's servers and the shops know it.</summary>
+    public static string Identifier => Program.GetCustomAttributes<AssemblyMetadataAttribute>().FirstOrDefault(static data => data.Key == nameof(Identifier))?.Value
+        ?? throw new InvalidOperationException($"the project of {Program.GetName().Name} names no <Identifier>");
     public static Platform Platform => Platform.Android;
     public static bool IsEditor => false;
     public static bool IsPlaying => true;

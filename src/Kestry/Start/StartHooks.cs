@@ -15,6 +15,7 @@ public static class StartHooks
 {
     public static void Add()
     {
+        StoredRecords.Register();
         BundleResources.AssetProcessors = [new BundleAssetProcessor()];
         App.Starting += UpdateRunner.CreateInstance;
         App.Starting += InitializationSceneLoader.InitializeOnLoad;

@@ -18,7 +18,6 @@ public static class Rooms
     /// <summary>In the program's first lines: how a record is stored is asked once and for all.</summary>
     public static void Open()
     {
-        Kestry.StoredRecords.Register();
         Room.All =
         [
             new CharactersRoom(), new InventoryRoom(), new ProgressionRoom(), new ActivitiesRoom(), new SkillsRoom(), new MinigamesRoom(), new PropsRoom(), new DollhouseRoom(),

@@ -9,7 +9,7 @@ using Kestry.Theatre;
 using Kestry.Vellox.Props;
 using Kestry.Voiceovers;
 
-namespace Desktop;
+namespace Trotlings;
 
 /// <summary>
 /// Writes down what happens on the screen, a line for each change: for those who play the program from outside. Started with "diary=yes".
