@@ -87,9 +87,7 @@ def ways(folder, place, plan):
             hotspot["_spawnPointTag"] = f"{destination}TownAccessSpawnPoint"
         if reach := plan["waysOut"][destination].get("reach"):
             hotspot["_startVolume"] = {"type": "SphereBoundingVolume", "_radius": reach}
-        marks = {"_offScreenMarkerAssetReference": f"Marks/Way{destination}"}
-        if destination == "CrystalLumenhall":                   # "Follow the crystals!"
-            marks["_onScreenMarkerAssetReference"] = f"Marks/At{destination}"
+        marks = {"_offScreenMarkerAssetReference": f"Marks/Way{destination}", "_onScreenMarkerAssetReference": f"Marks/At{destination}"}
         return {"template": "Places/WayOut", "set": {":StageHotspot": hotspot, "News:MarkerTarget": marks}}
 
     def numbered(name, key):

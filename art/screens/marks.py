@@ -181,6 +181,26 @@ def way_saltmere_bay():
     return p
 
 
+def way_flight_show():
+    """A wing, as on its clock: the star is for whoever needs help."""
+    p = Paper(256, 256, GRAIN)
+
+    def feather(turn, long, wide):
+        p.c.save()
+        p.c.translate(86, 140)
+        p.c.rotate(turn)
+        p.c.new_sub_path()
+        p.c.move_to(0, 0)
+        p.c.curve_to(long * .3, -wide, long * .8, -wide, long, 0)
+        p.c.curve_to(long * .8, wide * .5, long * .3, wide * .6, 0, 0)
+        p.c.close_path()
+        p.c.restore()
+    for turn, long, wide, tone in ((.12, 68, 30, "white"), (-.22, 88, 34, "white"), (-.6, 112, 44, "white"), (-.42, 62, 34, "sky")):
+        p.piece(lambda turn=turn, long=long, wide=wide: feather(turn, long, wide), tone, "paper", thick=3)
+    p.piece(lambda: p.disc(88, 139, 12), "honey", "paper", thick=2)
+    return p
+
+
 def talk():
     """A bubble of cream felt; its tip is at the lower edge."""
     p = Paper(192, 160, GRAIN)
@@ -314,5 +334,5 @@ def clockred():
 
 
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, stitches, wool, pointer, button, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, speech, speech_ball, speech_cake, speech_boat, speech_flower, speech_sun, search, rays, clock, clockred):
+for draw in (mark, glow, stitches, wool, pointer, button, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, way_flight_show, speech, speech_ball, speech_cake, speech_boat, speech_flower, speech_sun, search, rays, clock, clockred):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.title().replace('_', '')}.png"))

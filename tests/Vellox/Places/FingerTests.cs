@@ -140,6 +140,18 @@ public sealed class FingerTests : IDisposable
         Assert.True(missed.Count == 0 && count > 0, $"{count} signs\n{string.Join("\n", missed)}");
     }
 
+    /// <summary>"Somebody needs help! Tap the star!" leads nowhere else.</summary>
+    [Theory, MemberData(nameof(Places))]
+    public void No_gate_and_no_show_wears_the_star_of_those_who_need_help(string place)
+    {
+        play.StartIn(place);
+        var signs = Objects.FindActive<StageHotspotMarker>().SelectMany(static way => way.Object.AllInChildren<Marker>()).ToArray();
+        play.StepUntil(() => Array.TrueForAll(signs, static sign => sign.InstantiatedVisual is not null), seconds: 10);
+        var star = Resources.Load<Sprite>("Sprites/Marks/News");
+        Assert.Empty(signs.Where(sign => sign.InstantiatedVisual!.AllInChildren<SpriteRenderer>(inactive: true).Any(part => part.Sprite == star)).Select(static sign => $"{sign.Transform.Parent!.Parent!.Name}: {sign.Name}"));
+        Assert.NotEmpty(signs);
+    }
+
     [Theory, MemberData(nameof(Places))]
     public void A_finger_in_a_gate_leads_through_it(string place)
     {
