@@ -17,6 +17,8 @@ public class Narration : Component
     [Authored] private Transform? _meant = null;
     /// <summary>Seconds without a touch until the first reminder. The next ones take their time.</summary>
     [Authored] private float _patience = 8;
+    /// <summary>It is one thing that she asks for: whoever touches something else is reminded all the same, until <see cref="TakeNote"/> tells that it is being done.</summary>
+    [Authored] private bool _isRequest = false;
 
     private readonly Queue<VoiceoverResource> _toSay = [];
     private VoiceoverResource? _said;
@@ -50,17 +52,24 @@ public class Narration : Component
             _hasBegun = true;
             foreach (var line in Welcome) SayNext(line);
         }
-        if (Input.IsTouched) _idle = _reminded = 0;
+        if (Input.IsTouched && !_isRequest) TakeNote();
         else _idle += Clock.Delta;
         _quiet = VoiceoverManager.Instance.IsPlaying || _said is not null && VoiceoverManager.Instance.Holds(_said) ? 0 : _quiet + Clock.Delta;
         if (_quiet < Breath) return;
-        if (_toSay.TryDequeue(out var next)) Say(next);
+        if (_toSay.TryDequeue(out var next))
+        {
+            _idle = 0;
+            Say(next);
+        }
         else if (_idle >= _patience * (1 << Math.Min(_reminded, 3)))
         {
             if (Remind(_reminded)) (_idle, _reminded) = (0, _reminded + 1);
             else _idle -= SecondsToNextThought;
         }
     }
+
+    /// <summary>The child is busy with it, and needs no reminder soon.</summary>
+    public void TakeNote() => _idle = _reminded = 0;
 
     /// <summary>False while she has nothing to say that was not said lately; she soon thinks again.</summary>
     /// <param name="count">How often she has done so since the last touch.</param>

@@ -6,6 +6,7 @@ namespace Kestry.Tests.Foundation;
 public sealed class TracingTests : IDisposable
 {
     private readonly Play play = new();
+    private readonly ContentFolder content = new();
     private readonly Camera camera = Objects.New("Camera").Add<Camera>();
     private readonly TracingHandler tracing;
     private readonly LineRenderer line = Objects.New("Line").Add<LineRenderer>();
@@ -15,15 +16,33 @@ public sealed class TracingTests : IDisposable
         camera.Transform.Position = new(0, 0, -100);
         (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 36);      // ten pixels are one unit
         _ = TouchManager.Instance;
-        var slate = Objects.New("Slate");
-        slate.Add<BoxCollider>().Size = new(120, 70, 1);
-        tracing = slate.Add<TracingHandler>();
+        content.Write("test/Scenes/Slate.scene.json", """
+            {"objects": [{"name": "Slate", "components": [{"type": "TracingHandler", "_cursor": "#Star"}, {"type": "BoxCollider", "Size": [120, 70, 1]}], "children": [{"name": "Star"}]}]}
+            """);
+        play.Load("Slate", LoadMode.Additive);
+        tracing = Objects.FindFirst<TracingHandler>()!;
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose()
+    {
+        play.Dispose();
+        content.Dispose();
+    }
+
+    /// <summary>Of the star at the end of the line, within a second.</summary>
+    private float HighestHop()
+    {
+        float highest = 0;
+        for (int i = 0; i < 60; i++)
+        {
+            play.Step();
+            highest = Math.Max(highest, tracing.Transform.Child(0).Position.Y);
+        }
+        return highest;
+    }
 
     [Fact]
-    public void A_finger_follows_the_path_and_begins_again_when_it_strays()
+    public void A_finger_follows_the_path_and_goes_on_where_it_was_lifted_or_went_astray()
     {
         int completed = 0;
         tracing.Completed += _ => completed++;
@@ -33,23 +52,23 @@ public sealed class TracingTests : IDisposable
         play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
         Assert.Equal((10, 0), (line.PointCount, tracing.FailureCount));
         play.Hand.Lift();                                    // halfway
-        Assert.Equal((1, 1), (line.PointCount, tracing.FailureCount));
+        Assert.Equal((10, 1), (line.PointCount, tracing.FailureCount));
+        Assert.InRange(HighestHop(), 2, 4);                  // here it goes on
 
-        play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
-        play.Hand.Move(new(640, 500));                       // too far away
-        Assert.Equal((1, 2), (line.PointCount, tracing.FailureCount));
-        play.Hand.Lift();
+        play.Hand.Tap(new(1000, 300));                       // beside it
+        Assert.Equal((10, 1), (line.PointCount, tracing.FailureCount));
+        Assert.InRange(HighestHop(), 2, 4);
+        play.Hand.Drag(new(620, 360), new(740, 360), frames: 30);
+        Assert.Equal((15, 1), (line.PointCount, tracing.FailureCount));
+        play.Hand.Move(new(740, 500));                       // too far away
+        play.Hand.Move(new(735, 360));                       // and back
+        Assert.Equal((15, 2), (line.PointCount, tracing.FailureCount));
 
-        tracing.FailureCount = 0;
-        play.Hand.Tap(new(1000, 300));                       // beside it, before anything is drawn
-        Assert.Equal(0, tracing.FailureCount);
         Input.Hands.Fingers[5] = new(700, 200);              // the palm
-        play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
+        play.Hand.Drag(new(740, 360), new(850, 360), frames: 50);
         Input.Hands.Fingers.Remove(5);
-        play.Step();
-        play.Hand.Drag(new(640, 360), new(850, 360), frames: 50);
         play.Hand.Lift();
-        Assert.Equal((1, 0, 21, true), (completed, tracing.FailureCount, line.PointCount, tracing.IsTracingCompleted));
+        Assert.Equal((1, 2, 21, true), (completed, tracing.FailureCount, line.PointCount, tracing.IsTracingCompleted));
     }
 
     [Fact]

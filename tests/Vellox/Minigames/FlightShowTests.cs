@@ -144,6 +144,19 @@ public sealed class FlightShowTests : IDisposable
         _play.Tap("Leave");
         _play.Arrive("SaltmereBay");
 
+        GoOntoTheStar();                                     // a hand that went on tapping
+        _play.StepFor(5);
+        Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
+        GoOntoTheStar();
+        _play.AwaitScreen("FlightShow");
+
+        void GoOntoTheStar()
+        {
+            var star = Objects.FindActive<MinigameHotspot>().Single().Transform.Position;
+            var friend = Stages.Stage.GetActiveCharacter()!;
+            friend.GetCachedComponent<ICharacterNavigator>()!.SetDestination(star + (friend.SceneObject!.Transform.Position - star) * 0.1f, overrideControlLock: false);
+        }
+
         static float TimeLeft() => Objects.FindActive<TimerMeter>().Single().FillRatio;
     }
 

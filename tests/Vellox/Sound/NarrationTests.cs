@@ -98,6 +98,11 @@ public sealed class NarrationTests : IDisposable
         play.AwaitScreen("FlightShow");
         Expect(8, "VO_SHOW_CHOOSE");
         play.StepFor(1);                                    // the buttons have come
+        foreach (var figure in (string[])["Upper1", "Upper2", "Upper3"]) play.Tap(figure);
+        Expect(3, "VO_SHOW_YES");
+        play.Hand.Press(Display.Main.RenderingSize / 2);    // that is not the green one
+        Expect(10, "VO_SHOW_YES");
+        play.Hand.Lift();
         play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
         play.StepUntil(static () => Objects.Find("Leave") is not null);
         Expect(2, "VO_QUIT");

@@ -3,11 +3,14 @@ using Kestry.TouchInput;
 namespace Kestry.Tracing;
 
 /// <summary>
-/// A child traces a path with a finger, from point to point. Who strays too far or lifts the finger begins again. Whatever else lies on the screen,
-/// such as the palm, does not count. The handler's object needs a collider where the finger may come down.
+/// A child traces a path with a finger, from point to point. Who strays too far or lifts the finger has failed once, but the line stays: whichever
+/// finger comes near its end goes on from there, and one that looks for it elsewhere sees the cursor hop. While one traces, whatever else lies on the
+/// screen, such as the palm, does not count. The handler's object needs a collider where the finger may come down.
 /// </summary>
 public sealed class TracingHandler : Component, ITouchable
 {
+    private const float HopDuration = 0.7f;
+
     [Authored] private float _traceFailureRange = 10;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     [Authored] private Transform? _cursor = null;
@@ -16,10 +19,13 @@ public sealed class TracingHandler : Component, ITouchable
     private TouchableComponent? _touchableComponent;
     private Camera? _camera;
     private float _cameraDistance;
-    private int? _finger;                                    // that has begun the line
+    private int? _finger;                                    // that traces
+    private Tween? _hop;
     private readonly List<Vector3> _pointsReached = [];
     private readonly List<Vector3> _pointsToTrace = [];
 
+    /// <summary>The line has grown.</summary>
+    public event Action<TracingHandler>? Advanced;
     /// <summary>The whole path was traced.</summary>
     public event Action<TracingHandler>? Completed;
 
@@ -52,7 +58,8 @@ public sealed class TracingHandler : Component, ITouchable
 
     protected override void OnDestroyed()
     {
-        Completed = null;
+        Advanced = Completed = null;
+        _hop?.Kill();
         _camera = null;
         _pointsReached.Clear();
         _pointsToTrace.Clear();
@@ -102,12 +109,14 @@ public sealed class TracingHandler : Component, ITouchable
             if (Vector3.Distance(next, finger) >= _traceFailureRange)
             {
                 if (_finger is not null) Fail();
+                else Hop();
                 return;
             }
             if (Vector2.Dot((next - finger).XY(), (next - _pointsReached[^1]).XY()) >= 0 && !CutsCorner(finger)) return;
             _finger = touch.FingerId;
             _pointsReached.Add(next);
             RefreshVisuals();
+            Advanced?.Invoke(this);
             if (!IsTracingCompleted) continue;
             StopTouchHandling();
             Completed?.Invoke(this);
@@ -130,8 +139,16 @@ public sealed class TracingHandler : Component, ITouchable
 
     private void Fail()
     {
-        ResetPointsReached();
+        _finger = null;
         FailureCount++;
+        Hop();
+    }
+
+    /// <summary>Here it goes on.</summary>
+    private void Hop()
+    {
+        if (_cursor == null || _hop is { IsAlive: true }) return;
+        _hop = _cursor.JumpLocalTo(_cursor.LocalPosition, _traceFailureRange / 3, 2, HopDuration);
     }
 
     private void ResetPointsReached()
@@ -145,6 +162,7 @@ public sealed class TracingHandler : Component, ITouchable
 
     private void RefreshVisuals()
     {
+        _hop?.Kill();
         var place = _pointsReached.Count > 0 ? _pointsReached[^1] : Vector3.Zero;
         if (_cursor is { } cursor) cursor.Position = place with { Z = cursor.Position.Z };
         _tracingVisual?.SetTracingPoints(_pointsReached);

@@ -2,6 +2,7 @@ using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.UI;
 using Kestry.UI.Components;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
@@ -14,6 +15,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     private MoveSelectionController? _moveSelectionController;
     private Panel? _checkmarkPanel;
     private UIButton? _checkmarkButton;
+    private Narration? _checkmarkNarration;                  // she speaks of it once it is there
     private MovesTray? _movesTray;
 
     public AssetReference? CheckmarkPrefabReference { get; set; }
@@ -40,6 +42,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         {
             _checkmarkPanel = made.InChildren<Panel>(inactive: true);
             _checkmarkButton = made.InChildren<UIButton>(inactive: true);
+            _checkmarkNarration = made.Need<Narration>();
         });
         Place(MovesTrayPrefabReference, made => _movesTray = made.Need<MovesTray>());
         base.Load();
@@ -75,12 +78,14 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         _checkmarkButton!.ButtonFiredResponse += OnCheckmarkButtonFired;
         _movesTray!.StopInactivity();
         _checkmarkPanel!.Show();
+        _checkmarkNarration!.Enabled = true;
     }
 
     private void OnCheckmarkButtonFired()
     {
         _checkmarkButton!.ButtonFiredResponse -= OnCheckmarkButtonFired;
         _checkmarkPanel!.Hide();
+        _checkmarkNarration!.Enabled = false;
         _moveSelectionController!.Hidden += OnSelectionPanelHidden;
         _movesTray!.Hide();
         _moveSelectionController.Hide();
@@ -101,7 +106,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     protected override void Release()
     {
         _moveSelectionController?.Dispose();
-        (_moveSelectionController, _checkmarkPanel, _checkmarkButton, _movesTray) = (null, null, null, null);
+        (_moveSelectionController, _checkmarkPanel, _checkmarkButton, _checkmarkNarration, _movesTray) = (null, null, null, null, null);
         base.Release();
     }
 }

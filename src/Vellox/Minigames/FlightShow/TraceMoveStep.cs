@@ -1,5 +1,6 @@
 using Kestry.Splines.Extensions;
 using Kestry.Tracing;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
@@ -44,6 +45,8 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     private void OnSheetLoaded(SceneObject sheet)
     {
         _tracingHandler = sheet.Need<TracingHandler>();
+        var narration = sheet.Need<Narration>();
+        _tracingHandler.Advanced += _ => narration.TakeNote();
         _canvas = sheet.InChildren<Canvas>(inactive: true)!;
         _canvas.Camera = RootTransform!.Object.InChildren<Camera>(inactive: true);
         _splineImage = _canvas.Object.InChildren<Image>(inactive: true)!;
