@@ -15,6 +15,11 @@ namespace Kestry.Vellox.Minigames;
 /// </summary>
 public sealed class MinigameHotspot : Component, IStageExit
 {
+    /// <summary>Seconds in which whoever has just played only walks about, also in here.</summary>
+    private const float Rest = 4;
+
+    private static bool s_isPlayerBack;                     // from a minigame into the place that comes
+
     [Authored] private MinigameAsset? _minigameAsset = null;
     [Authored] private string _returnFlowKey = "";
     /// <summary>What the child comes back to.</summary>
@@ -24,9 +29,14 @@ public sealed class MinigameHotspot : Component, IStageExit
     [Authored] private SceneObject?[] _hotspotGraphics = [];
 
     private bool _isHidden, _isWaitedFor, _hasLed;
+    private float _rest;
+    private Vector3? _ignored;                               // where she was sent meanwhile
+
+    static MinigameHotspot() => Statics.Resetting += static () => s_isPlayerBack = false;
 
     protected override void OnWake()
     {
+        (_rest, s_isPlayerBack) = (s_isPlayerBack ? Rest : 0, false);
         if (_hotspot == null) return;
         _hotspot.Started += OnStarted;
         _hotspot.Ended += OnEnded;
@@ -53,12 +63,20 @@ public sealed class MinigameHotspot : Component, IStageExit
 
     protected override void Update()
     {
+        if (_rest > 0 && CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true })
+        {
+            _rest -= Clock.Delta;
+            _ignored = Agent?.Destination;
+            return;
+        }
         if (_isWaitedFor && !_isHidden && !IsPassedBy) TriggerMinigame();
     }
 
+    private static Navigator? Agent => CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Agent;
+
     /// <summary>The friend goes somewhere else, or stands beside it.</summary>
-    private bool IsPassedBy => CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { Agent: { } agent }
-        && (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range;
+    private bool IsPassedBy => Agent is { } agent
+        && (agent.Destination == _ignored || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);
 
     private void TriggerMinigame()
     {
@@ -74,6 +92,7 @@ public sealed class MinigameHotspot : Component, IStageExit
 
     private static void Return(string flowAction, Tag? entry)
     {
+        s_isPlayerBack = true;
         if (!Journey.Begin(flowAction, entry)) CoveredAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = entry });
     }
 }

@@ -113,6 +113,7 @@ public abstract class Stage : Theatre.Stage
         RestoreProxiesPerRefresh(_proxiesPerRefreshByProbe);
         _proxiesPerRefreshByProbe.Clear();
         if (StageCharacterManager.LastSelectedCharacterId.Length == 0) MoveCameraToProbes();
+        else if (GetActiveCharacter()?.SceneObject is { } friend) MoveCameraTo(friend.Transform);
         ShowStageAd();
     }
 
@@ -202,8 +203,14 @@ public abstract class Stage : Theatre.Stage
 
     protected void MoveCameraToProbes()
     {
-        if (CoreServices.Get<ICameraService>() is not { } cameras || Compositions is not [{ Probe: { } probe }, ..]) return;
-        cameras.EnableZoneContainingTarget(probe.Transform, snap: true);
+        if (Compositions is [{ Probe: { } probe }, ..]) MoveCameraTo(probe.Transform);
+    }
+
+    /// <summary>The picture is there at once, without a flight through the place.</summary>
+    private static void MoveCameraTo(Transform target)
+    {
+        if (CoreServices.Get<ICameraService>() is not { } cameras) return;
+        cameras.EnableZoneContainingTarget(target, snap: true);
         cameras.CancelCameraBlends();
     }
 
