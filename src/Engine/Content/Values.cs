@@ -184,6 +184,7 @@ public static class Values
             ? KnownTypes.Create(name.GetString() ?? "", type)
             : type.IsAbstract || type.IsInterface ? throw Expected($"a \"type\" that is a {type.Name}") : KnownTypes.Create(type);
         scope.FillRecord(made, value);
+        (made as IAuthoredForm)?.OnAfterDeserialize();
         return made;
     }
 

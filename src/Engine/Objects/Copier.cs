@@ -94,7 +94,9 @@ internal static class Copier
         }
         if (Members.IsPlain(value.GetType())) return value;
         var record = KnownTypes.Create(value.GetType());
+        (value as IAuthoredForm)?.OnBeforeSerialize();
         CopyMembers(value, record);
+        (record as IAuthoredForm)?.OnAfterDeserialize();
         return record;
     }
 

@@ -128,6 +128,16 @@ internal sealed class Members
     });
 }
 
+/// <summary>
+/// A record whose authored fields are only another form of what it holds. Whoever writes or copies these has it bring them up to date before,
+/// and whoever has read them tells it.
+/// </summary>
+public interface IAuthoredForm
+{
+    void OnBeforeSerialize();
+    void OnAfterDeserialize();
+}
+
 /// <summary>Has a copy of its own in each copied object, and knows how to make it.</summary>
 internal interface ICopied
 {

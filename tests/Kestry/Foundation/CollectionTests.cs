@@ -49,4 +49,22 @@ public sealed class CollectionTests
         ages.OnBeforeSerialize();
         Assert.Equal("Pip", ages.Stored.Single().Key);
     }
+
+    private sealed class Family : Component
+    {
+        [Authored] public Ages Ages = new();
+    }
+
+    [Fact]
+    public void Pairs_in_content_are_a_table_for_whoever_reads_or_copies_it()
+    {
+        using var folder = new ContentFolder();
+        folder.Write("test/Family.template.json", """{"name": "Family", "components": [{"type": "Family", "Ages": {"KeyValuePairList": [{"_key": "Bo", "_value": 4}]}}]}""");
+        using var play = new Play();
+        var first = Objects.Copy(Resources.Load<SceneObject>("Family")!).Get<Family>()!;
+        first.Ages["Pip"] = 5;
+        var second = Objects.Copy(first);
+        second.Ages.Remove("Bo");
+        Assert.Equal((2, 1, 5), (first.Ages.Count, second.Ages.Count, second.Ages["Pip"]));
+    }
 }

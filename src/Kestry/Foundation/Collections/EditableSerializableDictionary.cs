@@ -12,10 +12,9 @@ public class SerializableKeyValuePair<TKey, TValue>
 }
 
 /// <summary>
-/// A dictionary that is authored and stored as a list of pairs. Between <see cref="OnAfterDeserialize"/> and
-/// <see cref="OnBeforeSerialize"/> the dictionary counts, not the list.
+/// A dictionary that is authored and stored as a list of pairs. The list is brought up to date only for being stored or copied.
 /// </summary>
-public class EditableSerializableDictionary<TKey, TValue, TKeyValuePair> : IDictionary<TKey, TValue>
+public class EditableSerializableDictionary<TKey, TValue, TKeyValuePair> : IDictionary<TKey, TValue>, IAuthoredForm
     where TKey : notnull where TKeyValuePair : SerializableKeyValuePair<TKey, TValue>, new()
 {
     private readonly Dictionary<TKey, TValue> _dictionary = [];
@@ -50,6 +49,7 @@ public class EditableSerializableDictionary<TKey, TValue, TKeyValuePair> : IDict
     public virtual void OnAfterDeserialize()
     {
         _dictionary.Clear();
-        foreach (var pair in KeyValuePairList) _dictionary.TryAdd(pair.Key!, pair.Value!);
+        foreach (var pair in KeyValuePairList)
+            if (pair.Key is { } key) _dictionary.TryAdd(key, pair.Value!);
     }
 }

@@ -61,12 +61,6 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         ShowColors(SelectionState.Normal);
     }
 
-    protected override void OnFieldsRestored()
-    {
-        base.OnFieldsRestored();
-        PlatformSpecificStyleMasks.OnAfterDeserialize();
-    }
-
     protected override void OnDestroyed()
     {
         base.OnDestroyed();

@@ -27,12 +27,6 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
 
     // ---- Life ----
 
-    protected override void OnFieldsRestored()
-    {
-        base.OnFieldsRestored();
-        PlatformSpecificStyleMasks.OnAfterDeserialize();
-    }
-
     protected override void OnWake()
     {
         base.OnWake();
