@@ -1,4 +1,6 @@
 using System.Collections.Specialized;
+using Kestry.Core;
+using Kestry.Flow;
 using Kestry.Hardware;
 using Kestry.Platforms;
 
@@ -42,6 +44,20 @@ public sealed class PlatformTests : IDisposable
         play.Step();
         Assert.Equal("ok", pressed);
         Assert.Null(Objects.Find("Dialog"));
+    }
+
+    [Fact]
+    public void A_full_device_is_told_until_somebody_has_read_it()
+    {
+        bool isRead = false;
+        CoreServices.Set<IPlatformService>(new AndroidPlatformService());
+        Assert.True(FlowInitializer.ShowInsufficientFreeSpaceDialog(new FlowSettings(), () => isRead = true));
+        play.Step(2);
+        play.Hand.Tap(new(5, 5));
+        play.Step();
+        Assert.False(isRead);
+        play.Tap("OK");
+        Assert.True(isRead);
     }
 
     [Fact]

@@ -77,6 +77,8 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
     {
         ArgumentNullException.ThrowIfNull(settings);
         if (CoreServices.Get<IPlatformService>()?.CreateNativeDialog() is not { } dialog) return false;
+        // Only its button lets the start go on: after a tap beside it the child would look at an empty window.
+        if (dialog is AndroidNativeDialog closable) closable.IsCancellable = false;
         dialog.Message = GetLocalizedText(settings.StorageErrorMessageKey) ?? settings.StorageErrorMessageKey;
         dialog.Title = GetLocalizedText(settings.StorageErrorTitleKey) ?? settings.StorageErrorTitleKey;
         dialog.AddButton(new(0, GetLocalizedText(settings.StorageErrorButtonKey) ?? settings.StorageErrorButtonKey, onConfirm));
