@@ -173,11 +173,11 @@ public sealed class VoiceoverTests : IDisposable
         }
     }
 
-    [Fact]
-    public void A_random_line_that_was_said_may_be_silent_for_a_while_alone()
+    [Theory, InlineData(5, 0), InlineData(0.1f, 5), InlineData(0, 5)]
+    public void A_random_line_that_was_said_may_be_silent_for_a_while_alone(float together, float alone)
     {
-        var any = Asset<RandomVoiceover>("Any", """ "_disableMode": "Individual", "_disableDuration": 5 """);
-        any.Voiceovers.Add(Line<AddressableVoiceover>("A"));
+        var any = Asset<RandomVoiceover>("Any", $"\"_disableMode\": \"Individual\", \"_disableDuration\": {together}");
+        any.Voiceovers.Add(Line<AddressableVoiceover>("A", $"\"_disableDuration\": {alone}"));
         Do("Any 1 A 0.1");
         Assert.Equal("Any starts, Any ends, A is ignored, A starts, A ends", string.Join(", ", _told));
         _told.Clear();
@@ -222,6 +222,21 @@ public sealed class VoiceoverTests : IDisposable
         Narrator.AddCallback("B", onEnd: line => _told.Add(line is null ? "there was none" : line.Name));
         Do("1");
         Assert.Equal("A starts, there was none, A ends, heard A end", string.Join(", ", _told));
+    }
+
+    [Fact]
+    public void Who_fails_when_a_line_begins_or_ends_keeps_nobody_else_from_hearing_of_it()
+    {
+        _hall.Play.ExpectErrors();
+        var line = Line<AddressableVoiceover>("A");
+        VoiceoverManager.VoiceoverStarted += Fail;
+        Narrator.Play(line, static _ => throw new InvalidOperationException("start"), static _ => throw new InvalidOperationException("end"));
+        Do("A 0.8 A 0.1");
+        VoiceoverManager.VoiceoverStarted -= Fail;
+        Assert.Equal("A starts, A ends, A starts", string.Join(", ", _told));
+        Assert.Equal(4, _hall.Play.Errors.Count);
+
+        static void Fail(ManagedVoiceover voiceover) => throw new InvalidOperationException("anybody");
     }
 
     [Fact]

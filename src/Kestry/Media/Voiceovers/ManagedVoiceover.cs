@@ -61,7 +61,7 @@ public sealed class ManagedVoiceover
             AudioSource!.Pause();
             AudioSource.SetScheduledEnd(double.MaxValue);
         }
-        OnPause?.Invoke(Resource);
+        Guard.Tell(OnPause, Resource);
     }
 
     public void Resume()
@@ -71,7 +71,7 @@ public sealed class ManagedVoiceover
             AudioSource!.UnPause();
             EndWithClip(_audioClip!);
         }
-        OnResume?.Invoke(Resource);
+        Guard.Tell(OnResume, Resource);
     }
 
     public void ClearCallbacks() => OnStart = OnEnd = OnPause = OnResume = OnInterrupt = OnIgnore = null;

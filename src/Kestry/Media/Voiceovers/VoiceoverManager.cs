@@ -189,7 +189,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         }
         if (interrupted is not null)
         {
-            interrupted.OnInterrupt?.Invoke(interrupted.Resource);
+            Guard.Tell(interrupted.OnInterrupt, interrupted.Resource);
             interrupted.Stop();
             End(interrupted, isStopped: true, isInterrupted: true);
         }
@@ -212,7 +212,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void Ignore(ManagedVoiceover voiceover)
     {
-        voiceover.OnIgnore?.Invoke(voiceover.Resource);
+        Guard.Tell(voiceover.OnIgnore, voiceover.Resource);
         TellStarted(voiceover);
         TellEnded(voiceover);
         PlayNextInQueue();
@@ -221,17 +221,18 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void TellStarted(ManagedVoiceover voiceover)
     {
         var resource = voiceover.Resource;
-        VoiceoverStarted?.Invoke(voiceover);
-        voiceover.OnStart?.Invoke(resource);
+        Guard.Tell(VoiceoverStarted, voiceover);
+        Guard.Tell(voiceover.OnStart, resource);
         resource.OnStarted();
-        if (resource.DisableDuration > 0) Disable(resource);
+        Disable(resource);
     }
 
     private void Disable(VoiceoverResource resource)
     {
         var disabled = resource is RandomVoiceover { DisableMode: DisableDurationMode.Individual } random ? random.Current : resource;
-        if (disabled is null || _disabledVoiceovers.Exists(window => window.Resource.Equals(disabled))) return;
-        _disabledVoiceovers.Add(new(disabled, resource.PlaybackDuration + resource.DisableDuration));
+        float duration = disabled is { DisableDuration: > 0 } ? disabled.DisableDuration : resource.DisableDuration;
+        if (disabled is null || duration <= 0 || _disabledVoiceovers.Exists(window => window.Resource.Equals(disabled))) return;
+        _disabledVoiceovers.Add(new(disabled, resource.PlaybackDuration + duration));
     }
 
     // ---- A line ends ----
@@ -255,10 +256,10 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void TellEnded(ManagedVoiceover voiceover)
     {
-        voiceover.OnEnd?.Invoke(voiceover.Resource);
+        Guard.Tell(voiceover.OnEnd, voiceover.Resource);
         // Whoever asks for a random line while it speaks is ignored, and must not take its sound away.
         if (!_activeVoiceovers.Exists(active => ReferenceEquals(active.Resource, voiceover.Resource))) voiceover.Resource.OnEnded();
-        VoiceoverEnded?.Invoke(voiceover);
+        Guard.Tell(VoiceoverEnded, voiceover);
     }
 
     private void PlayNextInQueue()
@@ -273,7 +274,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         else if (_isQueueInUse && !_activeVoiceovers.Exists(static voiceover => voiceover.WasQueued))
         {
             _isQueueInUse = false;
-            OnQueueEmpty?.Invoke();
+            Guard.Tell(OnQueueEmpty);
         }
     }
 
