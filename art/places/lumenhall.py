@@ -13,7 +13,7 @@ from pathlib import Path
 sys.path.insert(0, str(Path(__file__).resolve().parent.parent / "kit"))
 from answers import answer, write_answers
 from glb import trim, write
-from places import crystal, stained_window
+from places import crystal
 from props import *
 
 HALF, DEEP, HIGH = 6, 6, 2.9
@@ -78,6 +78,82 @@ def ledge(length, thick, high, z, out=.05):
     return box(length, thick, high, TRIM, WOOD, .025).move(0, thick / 2 - out, z)
 
 
+# ---- what is seen through the windows ---------------------------------------------------------------------------------
+
+WIDE = 1.32  # of a window
+DUSK = ("FFD9A8", "F3B9B4", "B9A6DC", "8C93CF")  # from the horizon up
+
+
+def pane(outline, colour, near):
+    """A sheet of lit paper; the nearer, the further in front."""
+    return cutout(outline, .004, colour, GLOW, 0).move(0, -.052 - .005 * near)
+
+
+def ridge(points, colour, near, low=0):
+    """All that lies below a line from one side of the window to the other."""
+    return pane([(WIDE / 2, low), (-WIDE / 2, low), *curve([(x * WIDE / 2, z) for x, z in points], 4)], colour, near)
+
+
+def dusk(high):
+    """The evening sky, in an arch."""
+    top = high - WIDE / 2
+    rows = [[(x, 0, z) for x in np.linspace(-1, 1, 2) * (WIDE / 2 if z <= top else max(.01, (WIDE ** 2 / 4 - (z - top) ** 2) ** .5))] for z in np.linspace(0, high - .005, 15)]
+    sky = sheet(rows, DUSK[0], GLOW)
+    for i, (colour, low, far) in enumerate(zip(DUSK[1:], (.3, .65, 1.1), (.75, 1.15, high))):
+        sky.fade(colour, low, far)
+    return sky.move(0, -.052)
+
+
+def cloud(x, z, size, colour, near):
+    puffs = [(x + a * size, z + b * size, r * size) for a, b, r in ((-.55, 0, .3), (-.12, .16, .42), (.36, .07, .34), (.72, -.02, .22))]
+    return [pane(disc(r, a, max(b, z - .1), 14), colour, near) for a, b, r in puffs]
+
+
+def house(x, z, wide, wall, roof, near):
+    return [pane([(x - wide / 2, z), (x + wide / 2, z), (x + wide / 2, z + wide * .8), (x - wide / 2, z + wide * .8)], wall, near),
+            pane([(x - wide * .64, z + wide * .76), (x + wide * .64, z + wide * .76), (x, z + wide * 1.5)], roof, near + .3),
+            pane([(x - wide * .14, z + wide * .28), (x + wide * .14, z + wide * .28), (x + wide * .14, z + wide * .6), (x - wide * .14, z + wide * .6)], "FFE7A0", near + .3)]
+
+
+def bay():
+    """The sea, a sail and the lighthouse."""
+    tower = [pane([(.2 + a, z) for a, z in ((-.1, .42), (.1, .42), (.075, .98), (-.075, .98))], "F7EBD3", 4),
+             *[pane([(.2 - w, z), (.2 + w, z), (.2 + w - .007, z + .1), (.2 - w + .007, z + .1)], "D9695E", 4.4) for z, w in ((.52, .097), (.72, .088), (.92 - .02, .08))],
+             pane(disc(.07, .2, 1.03, 12), "FFF0B0", 4.6), pane([(.09, 1.07), (.31, 1.07), (.2, 1.2)], "B24A42", 5)]
+    waves = [ridge([(-1, z), (-.5, z + .02), (0, z - .01), (.5, z + .02), (1, z)], colour, near) for z, colour, near in ((.56, "8FA6D2", 1), (.4, "6F93C4", 6), (.2, "5580B4", 8))]
+    boat = [pane([(-.42, .4), (-.2, .4), (-.25, .34), (-.38, .34)], "7C4A6B", 7), pane([(-.31, .42), (-.31, .72), (-.18, .44)], "FFF3DC", 7), pane([(-.335, .42), (-.335, .64), (-.42, .44)], "F2A08C", 7)]
+    return [waves, tower, boat, ridge([(-1, .3), (-.1, .3), (.1, .46), (.45, .48), (1, .38)], "8B7FB4", 3), cloud(-.25, 1.02, .3, "F9D5C6", 1)]
+
+
+def town():
+    """Roofs with lit windows, under a low sun."""
+    roofs = [(-.5, .44, .24, "CDBFE0", "8C5F8C"), (-.2, .5, .2, "F3D9C0", "C7685C"), (.12, .46, .24, "E6C3C8", "5E7FA8"), (.46, .42, .26, "F3D9C0", "A65B72")]
+    return [pane(disc(.2, -.02, .92, 24), "FFEDB4", 1), ridge([(-1, .72), (-.4, .84), (.2, .7), (1, .82)], "B59CCB", 2), [house(*one[:3], *one[3:], 3) for one in roofs],
+            ridge([(-1, .46), (-.5, .48), (0, .5), (.5, .46), (1, .42)], "7F9A7E", 6), [pane(disc(r, x, z, 14), tone, 7) for x, z, r, tone in ((-.52, .42, .13, "66886F"), (-.36, .36, .1, "74967A"), (.5, .36, .13, "66886F"))],
+            ridge([(-1, .26), (0, .34), (1, .24)], "6A8A70", 8)]
+
+
+def heights():
+    """Towers on a cloud, and a balloon."""
+    towers = [[pane([(x - w, .5), (x + w, .5), (x + w, z), (x - w, z)], wall, 3), pane([(x - w * 1.5, z - .01), (x + w * 1.5, z - .01), (x, z + w * 3.4)], roof, 3.4), pane(disc(w * .36, x, z - .16, 10), "FFE7A0", 3.4)]
+              for x, w, z, wall, roof in ((-.26, .1, .86, "DCCBEA", "5F8F9C"), (-.02, .075, .74, "F0CFCB", "D98A5C"))]
+    balloon = [pane(disc(.13, .38, 1.08, 20), "E88272", 3), pane([(.345, .96), (.415, .96), (.43, 1.19), (.33, 1.19)], "FFE9C6", 3.4), pane([(.345, .84), (.415, .84), (.42, .9), (.34, .9)], "8A6242", 3)]
+    return [towers, balloon, cloud(-.16, .46, .62, "F6DDE6", 5), cloud(.3, .3, .44, "E3C9E4", 6), ridge([(-1, .3), (-.5, .22), (0, .3), (.5, .2), (1, .28)], "CDB6DE", 7)]
+
+
+def tall_window(high, view):
+    """Below there is something to see; its head is of coloured glass."""
+    top, radius = high - WIDE / 2, WIDE / 2
+    fan = []
+    for i, colour in enumerate(("B79BE0", "F0A091", "F7CB72", "8FCFC2", "86BFE2")):
+        turn = [pi * (i + k / 4) / 5 for k in range(5)]
+        fan.append(pane([(r * cos(a), top + r * sin(a)) for r, way in ((.22, turn), (radius, turn[::-1])) for a in way], colour, 10))
+    spokes = [tube([(.2 * cos(a), -.1, top + .2 * sin(a)), (radius * cos(a), -.1, top + radius * sin(a))], .02, TRIM, WOOD, 4) for a in np.linspace(0, pi, 6)[1:-1]]
+    hub = join(cutout(disc(.2, 0, 0, 20)[:11], .02, "FFE9B5", GLOW, 0).move(0, -.1, top), tube([(.21 * cos(a), -.1, top + .21 * sin(a)) for a in np.linspace(0, pi, 9)], .022, TRIM, WOOD, 4))
+    bars = [box(.045, .1, top, TRIM, WOOD, 0).move(0, -.07), box(WIDE, .12, .055, TRIM, WOOD, 0).move(0, -.07, top - .03)]
+    return join(opening(WIDE, high, TRIM, DUSK[0], GLOW), dusk(high), view(), fan, spokes, hub, bars, box(WIDE + .26, .2, .07, TRIM, WOOD, .02).move(0, -.06, -.11))
+
+
 def frame():
     """Skirting boards, cornices, the edge of the floor and the windows."""
     across = [ledge(2 * HALF + .5, .3, .2, 0), ledge(2 * HALF + .6, .34, .18, HIGH - .04, .07)]
@@ -85,7 +161,7 @@ def frame():
     sides = [part.copy().turn(z=turn).move(x, DEEP / 2) for part in along for turn, x in ((90, -HALF), (-90, HALF))]
     ends = [box(.36, .2, HIGH + .1, TRIM, WOOD, .05).move(s * (HALF + .14), -.04) for s in (-1, 1)]
     edge = join(box(2 * HALF + .6, .16, .3, mix("birch", "white", .25), WOOD, .03).move(0, -.08, -.3), stitches([(x, -.165, -.12) for x in (-HALF, HALF)], "plum", .16, .018))
-    lights = [stained_window(high).scale(1.06).move(x, DEEP - .03, .72) for x, high in ((-3.95, 1.85), (0, 1.95), (3.95, 1.85))]
+    lights = [tall_window(high, view).move(x, DEEP - .03, .72) for x, high, view in ((-3.95, 1.9, bay), (0, 1.98, town), (3.95, 1.9, heights))]
     return join([part.move(0, DEEP) for part in across], sides, ends, edge, lights)
 
 
