@@ -39,7 +39,7 @@ vec4 lighted(vec3 c, vec3 n, vec3 place, int surface, float occlusion, float sun
     gleam *= gleam; gleam *= gleam; gleam *= gleam; gleam *= gleam; gleam *= gleam;          // to the 32nd
     gleam *= gleam * gleam;
     if (isShiny) lit += sunColour * (sun * gleam * .9) + sky * (edge * .5);
-    if (surface == 4) lit = c * vec3(1.32, .98, .82);                                        // lamplight, not lemon
+    if (surface == 4) lit = c * min(1.35, 1 / max(max(c.r, c.g), max(c.b, .01)));           // as bright as can be without turning honey to lemon
 #ifdef PAINTED
     float pulse = _PulseEnabled * (.5 + .5 * sin(time * 5.)) * .35;
     lit = mix(lit, vec3(1), clamp(_WhiteRatio + pulse, 0., 1.)) + c * _GlowIntensity;
