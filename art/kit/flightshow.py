@@ -304,6 +304,19 @@ def token(line, closed, dye, margin):
     return sheet
 
 
+def dent(line, closed):
+    """The figure's shape in the wood, where its token will lie: dark where its upper edge throws a shadow, light along the lower one."""
+    sheet = Sheet(64, 64, (0, 0, 0, 0), 2, 256)
+    low, high = line.min(0), line.max(0)
+    shape = (line - (low + high) / 2) * (1, -1) * (50 / max((high - low).max(), np.hypot(*(high - low)))) + (32, 32)
+    sheet.c.set_line_join(cairo.LINE_JOIN_ROUND)
+    sheet.c.set_line_cap(cairo.LINE_CAP_ROUND)
+    for down, colour, width, alpha in ((1.6, "FFF0CC", 7, .6), (0, "8F6338", 7, .95), (1.1, "A97C48", 4.6, 1)):
+        trace(sheet.c, shape + (0, down), closed)
+        stroke(sheet.c, colour, width, alpha)
+    return sheet
+
+
 def places():
     """Where a token lies: a hollow in the wood, and a rim that glows around the next one."""
     sheet = Sheet(96, 96, (8, 4, 8, 16), 2, 256)
@@ -416,6 +429,7 @@ def main():
         to_draw(name, line, closed)
         dye = DYES[i % len(DYES)]
         save(token(line, closed, dye, (8, 4, 8, 16)), TOKENS / f"Icon_{name}.png")
+        save(dent(line, closed), TOKENS / f"Dent_{name}.png")
         save(token(line, closed, dye, (16, 12, 16, 20)), OUT / f"Textures/FlightShow/Tokens/{name}.webp")          # as it lies in a gift
         write(f"Sprites/FlightShow/{name}", {"type": "Sprite", "Texture": f"Textures/FlightShow/{name}", "Rect": [0, 0, *PICTURE], "PixelsPerUnit": DOTS})
     places()

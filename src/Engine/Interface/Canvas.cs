@@ -107,10 +107,13 @@ public class Canvas : Renderer
     /// <summary>What hangs on its edges has moved with them.</summary>
     protected internal override void OnRectChanged() => picture.MarkChanged();
 
-    /// <summary>A screen canvas fills the picture of its camera. One that is changed to the world keeps what it had.</summary>
+    /// <summary>
+    /// A screen canvas fills the picture of its camera. One that is changed to the world keeps what it had. One that is not shown yet, as in a template,
+    /// may still come to lie in another, which then says where.
+    /// </summary>
     internal void FitToScreen()
     {
-        if (Rect is not { } rect || Mode == RenderMode.World || Mode == RenderMode.ScreenCamera && IsMissing(Camera) || Transform.Parent?.Object.InParents<Canvas>() is not null) return;
+        if (!IsActiveAndEnabled || Rect is not { } rect || Mode == RenderMode.World || Mode == RenderMode.ScreenCamera && IsMissing(Camera) || Transform.Parent?.Object.InParents<Canvas>() is not null) return;
         var pixels = Mode == RenderMode.ScreenOverlay ? Display.Main.RenderingSize : Camera!.PixelRect.Size;
         if (pixels.X <= 0 || pixels.Y <= 0) return;
         float factor = Object.Get<CanvasScaler>() is { Enabled: true } scaler ? scaler.FactorFor(pixels) : 1;

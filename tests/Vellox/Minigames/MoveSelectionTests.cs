@@ -1,3 +1,5 @@
+using Kestry.Sprites;
+using Kestry.UI;
 using Kestry.Vellox.Minigames.FlightShow;
 
 namespace Kestry.Vellox.Tests;
@@ -20,5 +22,30 @@ public sealed class MoveSelectionTests
         Assert.Equal([loop, loop, wave], chosen.MoveDefinitions);
         Assert.Equal((1, true), (filled, chosen.IsFilled));
         Assert.Throws<ArgumentException>(() => chosen.SetMove(3, wave));
+    }
+
+    [Theory, InlineData(4, 1), InlineData(8, 1), InlineData(9, 2), InlineData(16, 2)]
+    public void The_tray_is_as_low_as_the_owned_figures_allow_and_shows_the_shapes_of_those_to_come(int owned, int rows)
+    {
+        using var play = new Play();
+        var all = Resources.Load<MoveCollection>("FlightShow/Moves")!.Moves;
+        var tray = Objects.Copy(Resources.Load<SceneObject>("FlightShow/Tray")!);
+        tray.Need<MovesTray>().SetupTrayItems([.. all.Take(owned)], static _ => { }, [.. all.Skip(owned)]);
+
+        var seen = tray.AllInChildren<KestrySprite>().Select(static sprite => sprite.CurrentSprite).Where(static name => name != "Hollow");
+        Assert.Equal(all.Take(rows * 8).Select((move, i) => i < owned ? move.IconSpriteID : move.DentSpriteID), seen);
+        var board = (LayoutRect)tray.Transform.FindBelow("Board")!;
+        foreach (var item in tray.AllInChildren<MoveTrayItem>()) Assert.InRange(item.Transform.LocalPosition.Y, board.Rect.YMin + 60, board.Rect.YMax - 60);
+    }
+
+    [Fact]
+    public void Each_empty_slot_has_its_number_in_its_middle()
+    {
+        using var play = new Play();
+        var slots = Objects.Copy(Resources.Load<SceneObject>("FlightShow/Slots")!);
+        play.Step();
+        var numbers = slots.AllInChildren<KUIText>();
+        Assert.Equal(["1", "2", "3"], numbers.Select(static number => number.Value));
+        Assert.All(numbers, static number => Assert.True(Vector2.Distance(number.Transform.LocalPosition.XY(), default) < 1 && number.Transform.LocalScale == Vector3.One));
     }
 }

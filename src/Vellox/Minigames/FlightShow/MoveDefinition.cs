@@ -7,6 +7,7 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 public sealed class MoveDefinition : SettingsAsset
 {
     public const string ICON_PREFIX = "Icon_";
+    private const string DentPrefix = "Dent_";
 
     /// <summary>Also the id of the item by which a child owns it.</summary>
     [Authored] private string _id = "";
@@ -27,6 +28,8 @@ public sealed class MoveDefinition : SettingsAsset
     public AssetReference? Sprite => _sprite;
     /// <summary>Its picture in the atlas.</summary>
     public string IconSpriteID => ICON_PREFIX + _id;
+    /// <summary>There, too: its shape in the wood of the tray, before a child owns it.</summary>
+    public string DentSpriteID => DentPrefix + _id;
 }
 
 [Known]

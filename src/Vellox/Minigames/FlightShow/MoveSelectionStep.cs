@@ -53,7 +53,8 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         base.StartStep();
         QuitHandler!.Show();
         _moveSelectionController!.Show();
-        _movesTray!.SetupTrayItems(GetOwnedMoves(), _moveSelectionController.AddMove);
+        var owned = GetOwnedMoves();
+        _movesTray!.SetupTrayItems(owned, _moveSelectionController.AddMove, coming: MoveCollection == null ? [] : [.. MoveCollection.Moves.Except(owned)]);
         _movesTray.Show();
     }
 

@@ -12,6 +12,9 @@ public sealed class MovesTray : PanelElement
     private const float INACTIVITY_DURATION = 5;
 
     [Authored] private List<MoveTrayItem> _items = [];
+    /// <summary>Its upper edge holds the items.</summary>
+    [Authored] private LayoutRect? _board = null;
+    [Authored] private int _rowLength = 8;
 
     private InactivityTimer? _inactivityTimer;
     private MoveTrayItem? _pulsingItem;
@@ -19,20 +22,31 @@ public sealed class MovesTray : PanelElement
 
     public MovesTray() => ID = nameof(MovesTray);
 
-    /// <summary>Places without a figure stay empty.</summary>
-    public void SetupTrayItems(IReadOnlyList<MoveDefinition> definitions, Action<MoveDefinition> itemTapped)
+    /// <summary>Places without a figure show the shape of the one that comes there.</summary>
+    public void SetupTrayItems(IReadOnlyList<MoveDefinition> definitions, Action<MoveDefinition> itemTapped, IReadOnlyList<MoveDefinition>? coming = null)
     {
         _offeredCount = Math.Min(definitions.Count, _items.Count);
         for (int i = 0; i < _items.Count; i++)
         {
             _items[i].SetMoveDefinition(i < _offeredCount ? definitions[i] : null);
+            _items[i].ShowComing(coming?.ElementAtOrDefault(i - _offeredCount));
             _items[i].Tapped += itemTapped;
         }
+        LeaveOutEmptyRows();
         _inactivityTimer?.Dispose();
         _inactivityTimer = new(INACTIVITY_DURATION);
         _inactivityTimer.InactivityDetected += OnInactivityDetected;
         _inactivityTimer.InactivityStopped += OnInactivityStopped;
         _inactivityTimer.StartInactivityDetection();
+    }
+
+    /// <summary>The stage is seen over a low tray: the next row comes with its first figure.</summary>
+    private void LeaveOutEmptyRows()
+    {
+        int rows = Math.Max(1, (_offeredCount + _rowLength - 1) / _rowLength), shown = rows * _rowLength;
+        if (shown >= _items.Count) return;
+        if (_board != null) _board.SizeDelta -= new Vector2(0, _items[shown - 1].Transform.LocalPosition.Y - _items[^1].Transform.LocalPosition.Y);
+        foreach (var item in _items.Skip(shown)) item.Object.SetActive(false);
     }
 
     public void StopInactivity()
@@ -69,6 +83,8 @@ public sealed class MoveTrayItem : Component
 {
     [Authored] private UIButton? _button = null;
     [Authored] private KestrySprite? _icon = null;
+    /// <summary>Pressed into the wood.</summary>
+    [Authored] private KestrySprite? _dent = null;
     [Authored] private MoveDefinition? _moveDefinition = null;
     [Authored] private PulseTransitionAsset? _pulseTransition = null;
 
@@ -82,6 +98,14 @@ public sealed class MoveTrayItem : Component
         if (_icon != null) _icon.Object.SetActive(definition is not null);
         if (_icon != null && definition is not null) _icon.CurrentSprite = definition.IconSpriteID;
         if (_button != null) _button.SetEnabled(definition is not null);
+    }
+
+    /// <summary>Which figure will lie here one day.</summary>
+    public void ShowComing(MoveDefinition? definition)
+    {
+        if (_dent == null) return;
+        _dent.Object.SetActive(definition is not null);
+        if (definition is not null) _dent.CurrentSprite = definition.DentSpriteID;
     }
 
     public void StartPulse() => _pulseTransitionInstance?.StartTransition();
