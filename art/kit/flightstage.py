@@ -11,10 +11,12 @@ from pathlib import Path
 import numpy as np
 
 sys.path.insert(0, str(Path(__file__).resolve().parent))
-from glb import shade, trim, write, write_jointed
+import trotling
+from glb import keep, shade, write, write_jointed
 from motion import played, sway
 from palette import ENAMEL, FELT, PAPER, WOOD
-from toykit import Lump, Shape, ball, box, curve, cutout, disc, felt, join, lathe, mix, rgb, sheet, stitches, tube
+from toykit import ball, box, curve, cutout, felt, join, lathe, rgb, sheet, stitches, tube
+from trotling import HEROES, STAR, Look, brush, coils, feathers, hero, kerchief, pompoms, ribbons, scarf, straw_hat, tail_plume
 
 FLOOR = -3.05
 BAR = 1.25                        # seconds of the music
@@ -116,34 +118,45 @@ def gauge():
     return ring
 
 
-COATS = "honey 6DB3A6 A893C4 rose C9D8E8 apricot E8D3AC slate".split()
-MANES = "walnut cream coral moss plum deep".split()
+# Who sits in the front row, from left to right, and how far each looks round: above 0 to the left. Wrenna's friends have the best seats.
+GUESTS = [
+    (Look("E8D3AC", "cream", "plum", "lilac", "teal", STAR, ribbons, tail_plume, (kerchief,)), 0),
+    (Look("C9D8E8", "white", "deep", "sky", "honey", STAR, brush, tail_plume), -40),
+    (Look("EFC3B6", "cream", "coral", "rose", "teal", STAR, feathers, tail_plume, (straw_hat,)), 20),
+    (HEROES["garrow"], -72),
+    (HEROES["tansy"], 72),
+    (Look("F7EBD3", "white", "apricot", "honey", "coral", STAR, coils, tail_plume, (scarf,), size=.94), 6),
+    (HEROES["coralie"], -68),
+    (HEROES["brisa"], 64),
+    (Look("B98A66", "cream", "cream", "oat", "coral", STAR, pompoms, tail_plume, (straw_hat,)), -12),
+    (Look("E8D3AC", "cream", "moss", "leaf", "plum", STAR, brush, tail_plume), 34),
+    (Look("A893C4", "cream", "honey", "cream", "deep", STAR, feathers, tail_plume, (kerchief,)), 0),
+]
 
 
-def head(coat, mane, style):
-    """From behind: ears, a tuft between them, and shoulders."""
-    lumps = [Lump((0, 0, 0), .4, colour=coat, squash=(1, .95, .95)), Lump((0, .05, -.42), .22, (0, 0, -1), .46, colour=coat)]
-    for side in (-1, 1):
-        root = side * .27, 0, .26
-        tip = side * (.34, .56, .66, .6)[style % 4], .04, (.78, .62, .44, .3)[style % 4]
-        middle = [a * .45 + b * .55 for a, b in zip(root, tip)]
-        lumps += [Lump(root, .07, middle, .115, coat, squash=(1, .6, 1)), Lump(middle, .115, tip, .05, coat, squash=(1, .6, 1))]
-    for i in range(7):
-        a = .25 + .36 * i                                                   # over the head and down the neck
-        way = np.array((0, -sin(a), cos(a)))
-        lumps.append(Lump(way * .4 + (.05 * (-1) ** i, 0, 0), .13, way * .47 + (.09 * (-1) ** i, 0, -.1), .09, mane if style % 2 or i % 2 else "cream"))
-    return felt(lumps, .13, .035)
+def coarse(lumps, cell=.05, blend=.03):
+    return felt(lumps, cell * 1.5, blend)
+
+
+trotling.felt = coarse            # nobody of the audience is seen from near
+
+
+def guest(look, turn):
+    """Seen from behind, with a head as the origin. What the viewer cannot see is left out."""
+    build, whole = hero(look)
+    _, y, z = build.joint("at.hat")
+    whole.move(0, -y, .18 - z).turn(z=180 + turn).scale(1.55 / look.size ** .5)
+    corners = whole.verts[whole.faces]
+    faces = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
+    faces /= np.maximum(np.linalg.norm(faces, axis=1, keepdims=True), 1e-12)
+    return keep(whole, (corners[:, :, 2].max(1) > -1.1) & (faces @ (0, -.95, .3) > -.4))
 
 
 def audience():
-    """Two rows that sway to the music, every other one the other way."""
-    styles = [head(COATS[i], MANES[i % len(MANES)], i) for i in range(8)]
-    out, place = [], 0
-    for row, (y, high, shift) in enumerate(((0, 0, 0), (-.95, -.42, .67))):
-        for k in range(-6, 7):
-            one = styles[(place * 3 + row) % 8].copy().scale(.92 + .06 * ((place * 5) % 3))
-            out.append(one.move(1.34 * k + shift + .07 * ((place * 7) % 3 - 1), y, high + .05 * ((place * 4) % 3)).bone(f"group{(k + row) % 4}"))
-            place += 1
+    """They sway to the music, every other one the other way."""
+    out = []
+    for i, (look, turn) in enumerate(GUESTS):
+        out.append(guest(look, turn).move(1.5 * (i - 5) + .08 * (i % 3 - 1), .12 * (i % 2), .07 * (i * 2 % 3) - .06).bone(f"group{i % 4}"))
     return join(*out)
 
 
