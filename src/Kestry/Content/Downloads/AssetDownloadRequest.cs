@@ -13,6 +13,7 @@ public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, D
 /// Brings one file of the content to this device, unless the right one is here. Only a whole and checked file takes the place of an old one. Each run
 /// ends once, well or not, and then lets its listeners go: who subscribes from then on waits for another try. A task can wait for it.
 /// </summary>
+[Known]
 public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest, IWait, IDisposable
 {
     private sealed class Listeners

@@ -44,6 +44,26 @@ public sealed class DownloadTests : IDisposable
         Assert.Empty(ManifestManager.OutdatedFiles);
     }
 
+    /// <summary>A kind of files that only this app has.</summary>
+    [AssetRequest(".tune")]
+    private sealed class TuneRequest(string relativePath) : AssetDownloadRequest(relativePath)
+    {
+        public override AssetDownloadRequest Clone(string relativePath) => new TuneRequest(relativePath);
+    }
+
+    [Fact]
+    public void Files_of_a_kind_of_ones_own_are_kept_up_to_date_too()
+    {
+        content.Serve("toys/drum.tune", "dum");
+        content.ReadLists();
+        Assert.IsType<TuneRequest>(content.Fetch("toys/drum.tune"));
+        var second = content.Serve("toys/drum.tune", "dum dum");
+        content.Restart();
+        ManifestManager.UpdateAllOutdated();
+        Play.StepUntil(() => !ManifestManager.IsUpdating);
+        Assert.Equal(second, Content.Here("toys/drum.tune"));
+    }
+
     [Fact]
     public void Who_holds_a_request_can_end_it_and_try_again_with_a_copy()
     {

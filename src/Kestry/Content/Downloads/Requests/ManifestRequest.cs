@@ -4,6 +4,7 @@ namespace Kestry.Downloads;
 /// Fetches an entry that names a file, then that file. Its listeners hear from the file's own request. Only when the file has come is the new entry the
 /// one that counts.
 /// </summary>
+[AssetRequest(".manifest")]
 public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(relativePath)
 {
     private const string NewSuffix = "__NEW";

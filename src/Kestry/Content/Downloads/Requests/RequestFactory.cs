@@ -1,19 +1,43 @@
+using System.Reflection;
+
 namespace Kestry.Downloads;
 
-/// <summary>Makes the request that fits to a file, by its extension.</summary>
+/// <summary>Says which files a kind of request brings.</summary>
+/// <param name="supportedExtensions">With their dots, in the letters that the files have.</param>
+[AttributeUsage(AttributeTargets.Class, Inherited = false)]
+public sealed class AssetRequestAttribute(params string[] supportedExtensions) : Attribute
+{
+    public IReadOnlyList<string> SupportedExtensions { get; } = supportedExtensions;
+}
+
+/// <summary>Makes the request that fits to a file, by its extension. An app may have kinds of its own: it only declares them.</summary>
 public static class RequestFactory
 {
-    public static AssetDownloadRequest CreateRequest(string relativePath) => Path.GetExtension(relativePath) switch
+    private const string CopyInstance = "[COPY INSTANCE]";
+
+    private static readonly Lazy<List<(IReadOnlyList<string> Extensions, AssetDownloadRequest Instance)>> handlers = new(GatherHandlers);
+
+    public static AssetDownloadRequest CreateRequest(string relativePath)
     {
-        ".mp3" => new AudioDownloadRequest(relativePath),
-        ".unity3d" => new BundleDownloadRequest(relativePath),
-        ".manifest" => new ManifestRequest(relativePath),
-        ".txt" or ".xml" or ".yaml" or ".json" => new TextDownloadRequest(relativePath),
-        ".png" or ".tga" or ".gif" or ".jpeg" or ".jpg" => new TextureDownloadRequest(relativePath),
-        ".mp4" => new VideoDownloadRequest(relativePath),
-        "" => throw new InvalidOperationException("There is no extension on the relative path " + relativePath),
-        var extension => throw new NotSupportedException($"Unsupported extension '{extension}'. Can't create request for type")
-    };
+        var extension = Path.GetExtension(relativePath);
+        if (extension.Length == 0) throw new InvalidOperationException("There is no extension on the relative path " + relativePath);
+        foreach (var (extensions, instance) in handlers.Value)
+            if (extensions.Contains(extension)) return instance.Clone(relativePath);
+        throw new NotSupportedException($"Unsupported extension '{extension}'. Can't create request for type");
+    }
 
     public static T CreateRequest<T>(string relativePath) where T : AssetDownloadRequest => (T)CreateRequest(relativePath);
+
+    private static List<(IReadOnlyList<string>, AssetDownloadRequest)> GatherHandlers()
+    {
+        var gathered = new List<(IReadOnlyList<string>, AssetDownloadRequest)>();
+        foreach (var kind in KnownTypes.FindAll(typeof(AssetDownloadRequest)))
+        {
+            if (kind.GetCustomAttribute<AssetRequestAttribute>() is not { SupportedExtensions: { Count: > 0 } extensions }) continue;
+            if (kind.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, [typeof(string)]) is { } constructor)
+                gathered.Add((extensions, (AssetDownloadRequest)constructor.Invoke([CopyInstance])));
+            else Log.Error($"Unable to create instance of request of type '{kind.FullName}'. It does not have a constructor that takes one string as an argument");
+        }
+        return gathered;
+    }
 }

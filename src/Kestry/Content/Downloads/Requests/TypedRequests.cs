@@ -1,5 +1,6 @@
 namespace Kestry.Downloads;
 
+[AssetRequest(".txt", ".xml", ".yaml", ".json")]
 public sealed class TextDownloadRequest(string relativePath) : AssetDownloadRequest<string>(relativePath)
 {
     public override AssetDownloadRequest Clone(string relativePath) => new TextDownloadRequest(relativePath);
@@ -10,6 +11,7 @@ public sealed class TextDownloadRequest(string relativePath) : AssetDownloadRequ
         : Files.PersistentAssets.ReadAllText(RelativePath) ?? Files.StreamingAssets.ReadAllText(RelativePath) ?? "";
 }
 
+[AssetRequest(".unity3d")]
 public sealed class BundleDownloadRequest(string relativePath) : AssetDownloadRequest<Bundle>(AssetLocator.GetBundlePath(relativePath))
 {
     public override AssetDownloadRequest Clone(string relativePath) => new BundleDownloadRequest(relativePath);
@@ -18,6 +20,7 @@ public sealed class BundleDownloadRequest(string relativePath) : AssetDownloadRe
 }
 
 /// <summary>Its file can be downloaded, but nothing plays it from there yet.</summary>
+[AssetRequest(".mp3")]
 public sealed class AudioDownloadRequest(string relativePath) : AssetDownloadRequest<AudioClip>(relativePath)
 {
     public override AssetDownloadRequest Clone(string relativePath) => new AudioDownloadRequest(relativePath);
@@ -29,6 +32,7 @@ public sealed class AudioDownloadRequest(string relativePath) : AssetDownloadReq
 }
 
 /// <inheritdoc cref="AudioDownloadRequest"/>
+[AssetRequest(".mp4")]
 public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
 {
     public override AssetDownloadRequest Clone(string relativePath) => new VideoDownloadRequest(relativePath);
@@ -40,6 +44,7 @@ public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadReq
 }
 
 /// <summary>A picture. With a fallback it always succeeds.</summary>
+[AssetRequest(".png", ".tga", ".gif", ".jpeg", ".jpg")]
 public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
 {
     private Texture? _loadedTexture;
