@@ -29,7 +29,23 @@ public sealed class AuthoredCall
         new() { target = (EngineObject?)redirect(target), method = method, argument = argument, @object = (EngineObject?)redirect(@object) };
 
     /// <summary>For the loader: a name that is written wrong is an error at once, not when somebody presses the button.</summary>
-    internal string? Fault => target is null ? "a call has no target" : Candidates().Any() ? null : $"{target.GetType().Name} \"{target.Name}\" has no method \"{method}\"";
+    internal string? Fault => target is null ? "a call has no target" : Candidates().Any() ? ArgumentFault : $"{target.GetType().Name} \"{target.Name}\" has no method \"{method}\"";
+
+    private string? ArgumentFault
+    {
+        get
+        {
+            try
+            {
+                if (Fixed is { } own && Find([]) is { } called) Fit(own, called.GetParameters()[0].ParameterType);
+                return null;
+            }
+            catch (Exception e) when (e is FormatException or ArgumentException)
+            {
+                return $"\"{method}\": {e.Message}";
+            }
+        }
+    }
 
     internal void Run(object?[] given)
     {
@@ -43,21 +59,22 @@ public sealed class AuthoredCall
         called.Invoke(target, BindingFlags.DoNotWrapExceptions, null, parameters.Length == 0 ? null : Fixed is { } own ? [Fit(own, parameters[0].ParameterType)] : given[..parameters.Length], null);
     }
 
-    private MethodInfo? Find(object?[] given)
-    {
-        return Candidates().FirstOrDefault(m => m.GetParameters() is var wanted && (Fixed is { } own
-            ? wanted.Length == 1 && CanFit(own, wanted[0].ParameterType)
-            : wanted.Length <= given.Length && wanted.Zip(given).All(pair => pair.Second is null || pair.First.ParameterType.IsInstanceOfType(pair.Second))));
-    }
+    private MethodInfo? Find(object?[] given) => Fixed is { } own
+        // A text goes to a method that takes one rather than to one that takes what it may stand for.
+        ? Candidates().Where(m => m.GetParameters() is [var only] && CanFit(own, only.ParameterType)).MaxBy(m => m.GetParameters()[0].ParameterType.IsInstanceOfType(own))
+        : Candidates().FirstOrDefault(m => m.GetParameters() is var wanted && wanted.Length <= given.Length && wanted.Zip(given).All(pair => pair.Second is null || pair.First.ParameterType.IsInstanceOfType(pair.Second)));
 
     private IEnumerable<MethodInfo> Candidates() =>
         target!.GetType().GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Where(m => m.Name == method || m.Name == "set_" + method);
 
     private static bool CanFit(object value, Type type) =>
-        type.IsInstanceOfType(value) || type == typeof(float) && value is int or float || type.IsEnum && value is string or int;
+        type.IsInstanceOfType(value) || type == typeof(float) && value is int or float || type.IsEnum && value is string or int || value is string && Values.Converter(type) is not null;
 
     private static object Fit(object value, Type type) =>
-        type.IsInstanceOfType(value) ? value : type.IsEnum ? value is string name ? Enum.Parse(type, name) : Enum.ToObject(type, value) : Convert.ToSingle(value, System.Globalization.CultureInfo.InvariantCulture);
+        type.IsInstanceOfType(value) ? value
+        : type.IsEnum ? value is string name ? Enum.Parse(type, name) : Enum.ToObject(type, value)
+        : value is string text ? Values.Converter(type)!(text)!
+        : Convert.ToSingle(value, System.Globalization.CultureInfo.InvariantCulture);
 }
 
 /// <summary>

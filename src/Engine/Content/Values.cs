@@ -72,7 +72,8 @@ public static class Values
         return Record(value, type, scope);
     }
 
-    private static Func<string, object?>? Converter(Type type)
+    /// <summary>None for a type that content doesn't write as a text.</summary>
+    internal static Func<string, object?>? Converter(Type type)
     {
         // Types of other floors register themselves in their static constructors, which nobody may have needed yet.
         if (begun.Add(type)) RuntimeHelpers.RunClassConstructor(type.TypeHandle);

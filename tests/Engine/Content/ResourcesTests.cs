@@ -21,6 +21,7 @@ public sealed class ResourcesTests : IDisposable
         public List<string> Said = [];
         public void Ring(SceneObject? whom) => Said.Add(whom?.Name ?? "nobody");
         public void Ring(string text) => Said.Add(text);
+        public void Follow(AssetReference recipe) => Said.Add(recipe.KeyIsValid ? "recipe" : "nothing");
         public float Heat { get; set; }
         protected override void OnFieldsRestored() => Next = Next is null ? throw new InvalidOperationException("no next") : Next;
     }
@@ -110,20 +111,23 @@ public sealed class ResourcesTests : IDisposable
                 {"target": "#Oven:Oven", "method": "Ring", "object": "#Bun"},
                 {"target": "#Oven:Oven", "method": "Heat", "argument": 3},
                 {"target": "#Bun", "method": "SetActive", "argument": false},
+                {"target": "#Oven:Oven", "method": "Follow", "argument": "Recipes/Pie"},
+                {"target": "#Oven:Oven", "method": "Follow", "argument": "Recipes/Nowhere"},
                 {"target": "#Oven:Oven", "method": "Rang"},
                 {"target": "#Nobody", "method": "Ring"}]}]},
              {"name": "Bun"},
              {"name": "Cold", "components": [{"type": "Oven"}]}, {"name": "Last"}]}
             """);
+        content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
         play.Load("Kitchen");
         var oven = Objects.Find("Oven")!.Get<Oven>()!;
         oven.Done.Invoke();
-        Assert.Equal(["bell", "Bun"], oven.Said);
+        Assert.Equal(["bell", "Bun", "recipe"], oven.Said);
         Assert.Equal((3f, false), (oven.Heat, oven.Bakes!.ActiveSelf));
         Assert.NotNull(Objects.Find("Last"));
-        foreach (var part in (string[])["Oven: layer: expected a text", "Done: Oven \"Oven\" has no method \"Rang\"", "Done: target: there is no \"Nobody\"", "Done: a call has no target", "no next"])
+        foreach (var part in (string[])["Oven: layer: expected a text", "Done: Oven \"Oven\" has no method \"Rang\"", "Done: target: there is no \"Nobody\"", "Done: a call has no target", "\"Follow\": there is no asset \"Recipes/Nowhere\"", "no next"])
             Assert.Contains(play.Errors, error => error.Contains(part));
-        Assert.Equal(5, play.Errors.Count);
+        Assert.Equal(6, play.Errors.Count);
     }
 
     [Fact]

@@ -232,18 +232,20 @@ public sealed class AnimatorPartsTests : IDisposable
     }
 
     [Fact]
-    public void A_whole_controller_can_be_laid_over_another()
+    public void Content_can_lay_a_whole_controller_over_another()
     {
         content.Write("test/Other.asset.json", """{"type": "Controller", "clips": ["Aside"], "Layers": [{"States": {"Down": {"Clip": "Aside"}}}]}""");
         content.Write("test/Room.scene.json", """
-            {"objects": [{"name": "Toy", "components": [{"type": "Animator", "Controller": "Toy"}, {"type": "AnimatorControllerOverrides", "_animator": "#"}, {"type": "Shelf", "Other": "Other"}]}]}
+            {"objects": [{"name": "Toy", "components": [{"type": "Animator", "Controller": "Toy"}, {"type": "AnimatorControllerOverrides", "_animator": "#"}, {"type": "Shelf",
+                "Taken": [{"target": "#Toy:AnimatorControllerOverrides", "method": "PushOverrides", "argument": "Other"}],
+                "Left": [{"target": "#Toy:AnimatorControllerOverrides", "method": "PopOverrides"}]}]}]}
             """);
         play.Load("Room");
-        var (animator, overrides) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<AnimatorControllerOverrides>()!);
-        overrides.PushOverrides(Objects.FindFirst<Shelf>()!.Other);
+        var (animator, shelf) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<Shelf>()!);
+        shelf.Taken.Invoke();
         play.Step(5);
         Assert.Equal(4, animator.Transform.LocalPosition.Y);
-        overrides.PopOverrides();
+        shelf.Left.Invoke();
         play.Step();
         Assert.Equal(1, animator.Transform.LocalPosition.Y);
     }
@@ -251,6 +253,6 @@ public sealed class AnimatorPartsTests : IDisposable
     private sealed class Shelf : Component
     {
         [Authored] public AnimatorClipOverridesAssetReference A = null!, B = null!;
-        [Authored] public RuntimeAnimatorControllerReference Other = null!;
+        [Authored] public Listeners Taken = new(), Left = new();
     }
 }

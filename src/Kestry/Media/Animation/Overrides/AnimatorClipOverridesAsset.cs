@@ -9,5 +9,12 @@ public sealed class AnimatorClipOverridesAsset : SettingsAsset
     [Authored] public bool IsAdditive { get; set; }
 }
 
-public sealed class AnimatorClipOverridesAssetReference : AssetReference;
-public sealed class RuntimeAnimatorControllerReference : AssetReference;
+public sealed class AnimatorClipOverridesAssetReference(string? guid) : AssetReference(guid)
+{
+    public AnimatorClipOverridesAssetReference() : this(null) { }
+}
+
+public sealed class RuntimeAnimatorControllerReference(string? guid) : AssetReference(guid)
+{
+    public RuntimeAnimatorControllerReference() : this(null) { }
+}
