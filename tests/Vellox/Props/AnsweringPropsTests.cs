@@ -1,3 +1,4 @@
+using Kestry.Animations;
 using Kestry.Tagging;
 using Kestry.TouchInput;
 using Kestry.Vellox.Props;
@@ -73,6 +74,26 @@ public sealed class AnsweringPropsTests
 
         static bool DiffersFrom(Transform one, Transform other) => Vector3.Distance(one.LocalPosition, other.LocalPosition) > 0.01f
             || Vector3.Distance(one.LocalScale, other.LocalScale) > 0.01f || MathF.Abs(Quaternion.Dot(one.LocalRotation, other.LocalRotation)) < 0.9999f;
+    }
+
+    [Fact]
+    public void Who_bumps_into_a_thing_moves_it_also_in_a_way_that_its_animator_has_to_learn()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("test/Drum.asset.json", """{"type": "Controller", "PlaysByName": true, "Placeholders": 1}""");
+        content.Write("test/Drum.template.json", """
+            {"name": "Drum", "active": false, "components": [{"type": "BoxCollider"}, {"type": "KestryAnimator"}, {"type": "CollisionReactionAnimation", "_animator": "#", "_clip": "Props/Moves/Shake"}],
+             "children": [{"name": "Root", "components": [{"type": "Animator", "Controller": "Drum"}]}]}
+            """);
+        using var play = new Play();
+        var drum = Objects.Copy(Resources.Load<SceneObject>("Drum")!);
+        drum.SetActive(true);
+        play.Step();
+        var stick = Objects.New("Stick");
+        stick.Transform.Position = new(0, 3, 0);
+        stick.Add<SphereCollider>();
+        stick.Add<Rigidbody>();
+        play.StepUntil(() => drum.Get<KestryAnimator>()!.IsPlaying("Shake"), seconds: 2);
     }
 
     [Fact]

@@ -4,7 +4,8 @@ namespace Kestry.UI;
 public class KUIToggleButton : KUIToggle
 {
     [Authored] private KUIText? _text = null;
-    private ColorBlock _backgroundColors = ColorBlock.Default, _textColors = ColorBlock.Default;
+    [Authored] private ColorBlock _textColors = ColorBlock.Default;
+    private ColorBlock _backgroundColors = ColorBlock.Default;
 
     protected KUIText? Label => _text;
 

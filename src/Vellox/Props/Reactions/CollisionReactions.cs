@@ -10,7 +10,7 @@ public sealed class CollisionReactionAnimation : Component
 
     protected override void OnContactBegan(SceneObject other, Vector3 velocity)
     {
-        if (_clip != null && _animator != null && IsBump(velocity)) _animator.Play(_clip.Name);
+        if (_animator != null && IsBump(velocity)) _animator.PlayAnimationClip(_clip);
     }
 
     /// <summary>The ground on which it comes to lie has not bumped into it.</summary>

@@ -162,6 +162,24 @@ public sealed class TransformableTests : IDisposable
         Assert.Equal(0, Vector3.Distance(new(100, 50, 0), thing.Transform.Position), 1e-2f);
     }
 
+    private sealed class Sleeper : Component, ITouchable
+    {
+        public bool OnTouchBegan(TouchEvent touch) => false;
+        public void OnTouchMoved(TouchEvent touch) { }
+        public void OnTouchEnded(TouchEvent touch) { }
+    }
+
+    [Fact]
+    public void Content_says_who_may_refuse_a_finger()
+    {
+        using var folder = new ContentFolder();
+        folder.Write("test/Bed.template.json", """{"name": "Bed", "components": [{"type": "BoxCollider", "Size": [100, 100, 1]}, {"type": "Sleeper"}, {"type": "TransformableController", "DraggableObject": "#:Sleeper"}]}""");
+        var bed = Objects.Copy(Resources.Load<TransformableController>("Bed")!);
+        _play.Step(2);
+        _play.Hand.Drag(Middle, Middle + new Vector2(100, 50));
+        Assert.Equal(Vector3.Zero, bed.Transform.Position);
+    }
+
     [Fact]
     public void Two_fingers_on_one_spot_do_no_harm()
     {

@@ -62,6 +62,24 @@ public sealed class ToggleTests
     }
 
     [Fact]
+    public void A_toggle_button_without_a_style_has_the_colours_it_was_made_with()
+    {
+        using var content = new ContentFolder().WithGame();
+        using var stage = new Stage();
+        content.Write("test/Choice.template.json", """
+            {"name": "Choice", "rect": {"SizeDelta": [100, 100]}, "components": [{"type": "KUIToggleButton", "_text": "#Label", "_textColors": {"Normal": "00FF00", "Pressed": "FF0000"}}],
+             "children": [{"name": "Label", "rect": {}, "components": [{"type": "KUIText"}]}]}
+            """);
+        var toggle = Objects.Copy(Resources.Load<KUIToggleButton>("Choice")!, stage.Canvas.Transform);
+        stage.Play.StepFor(0.2f);
+        var label = toggle.Object.InChildren<KUIText>()!;
+        Assert.Equal(new Color(0, 1, 0), label.Tint);
+        toggle.Value = true;
+        stage.Play.StepFor(0.2f);
+        Assert.Equal(Color.Red, label.Tint);
+    }
+
+    [Fact]
     public void A_switch_begins_in_its_place_and_slides_later()
     {
         using var content = new ContentFolder().WithGame();

@@ -33,7 +33,7 @@ public class TransformableController : Subject, ITouchable
     [Authored] public TransformType Type { get; set; } = TransformType.All;
     [Authored] public bool IsEnabled { get; set; } = true;
     /// <summary>Hears of the finger, too, and may refuse it.</summary>
-    public ITouchable? DraggableObject { get; set; }
+    [Authored] public ITouchable? DraggableObject { get; set; }
     [Authored] public AudioClip? SfxTouchBegin { get; set; }
     [Authored] public AudioClip? SfxTouchEnd { get; set; }
     [Authored] public bool UseLocalScaleAtStart { get; set; } = true;
