@@ -49,6 +49,13 @@ public sealed class BubbleMachineTests : IDisposable
         play.Step(3);
     }
 
+    private void AskToLeave()
+    {
+        play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
+        play.StepUntil(static () => Objects.Find("Leave") is not null);
+        play.StepFor(0.5f);
+    }
+
     private void StepOnSpot()
     {
         GoTo(beforeThePier);
@@ -87,10 +94,9 @@ public sealed class BubbleMachineTests : IDisposable
         Assert.False(IsOpen);
         Assert.True(CharacterUtilities.IsControlsLocked);
         int popped = Pop(6);
-        play.OpenMap();
-        play.StepFor(20, 0.1f);                             // under the map nothing flies
-        play.Tap("Back");
-        play.AwaitScreen("SaltmereBay_Stage");
+        AskToLeave();
+        play.StepFor(20, 0.1f);                             // under the question nothing flies
+        play.Tap("Stay");
         play.StepFor(0.5f);
         Assert.True(Machine.IsActive);
         popped += Pop(6);
@@ -107,6 +113,32 @@ public sealed class BubbleMachineTests : IDisposable
         Assert.False(IsOpen);
         play.StepFor(Rest, 0.2f);
         Assert.True(IsOpen);
+    }
+
+    [Fact]
+    public void A_hand_that_sweeps_or_taps_beside_them_bursts_the_bubbles_and_finds_no_button()
+    {
+        StepOnSpot();
+        play.StepFor(3);
+        var bubbles = Objects.FindActive<BubbleDisk>();
+        var (left, right) = (new Vector2(100, 500), new Vector2(1240, 500));
+        foreach (var bubble in bubbles)
+        {
+            if (bubble == null) continue;                   // the sweep before took it along
+            float height = Play.PointOf(bubble.Object).Y;
+            play.Hand.Drag(left with { Y = height }, right with { Y = height }, frames: 4);
+            play.Hand.Lift();
+            if (bubble != null) Assert.Fail("a bubble was swept over, and is still there");
+        }
+        play.StepUntil(static () => Objects.FindActive<BubbleDisk>().Length > 0);
+        play.StepFor(1);
+        var near = Objects.FindActive<BubbleDisk>()[0];
+        play.Hand.Tap(Play.PointOf(near.Object) + new Vector2(0, 70));
+        Assert.True(near == null);
+
+        play.Hand.Tap(new(1198, 638));                      // where the map was
+        play.StepFor(1);
+        Assert.True(Machine.IsActive && Objects.Find("WorldMap") is null);
     }
 
     [Fact]
@@ -169,6 +201,11 @@ public sealed class BubbleMachineTests : IDisposable
     public void Who_leaves_in_the_middle_finds_it_open_again()
     {
         StepOnSpot();
+        play.StepFor(1);
+        AskToLeave();
+        play.Tap("Leave");
+        play.StepFor(1);
+        Assert.False(Machine.IsActive);
         play.Travel("Garden");
         Assert.False(CharacterUtilities.IsControlsLocked);
         play.Travel("SaltmereBay");

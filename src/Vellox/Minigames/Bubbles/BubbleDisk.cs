@@ -2,13 +2,16 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>A bubble: grows, sways away from its machine, and bursts under a finger, or by itself after a while.</summary>
+/// <summary>
+/// A bubble: grows, sways away from its machine, and bursts when a finger comes down near it or sweeps over it, wherever that began, or by itself after
+/// a while. What lies behind does not feel the finger.
+/// </summary>
 public sealed class BubbleDisk : Component, ITouchable
 {
     private const string BubbleLayer = "Default";
     private const float SecondsOfDrops = 1;
-
-    private static readonly Hit[] _hits = new Hit[10];
+    private const float Radius = 0.5f;                      // metres of its picture, at its usual size
+    private const float Reach = 0.06f;                      // of the screen's height: small fingers are quick, and miss
 
     /// <summary>Fly on when it has burst.</summary>
     [Authored] private ParticleSystem? _drops = null;
@@ -30,8 +33,20 @@ public sealed class BubbleDisk : Component, ITouchable
         if (Object.Layer != Layers.Find(BubbleLayer)) Log.Warning("BubbleDisk's gameobject.layer does not match BubbleLayer constant.");
     }
 
-    protected override void OnEnabled() => Touchable.RegisterTouchComponent(TouchPriority.High);
-    protected override void OnDisabled() => Touchable.UnregisterTouchComponent();
+    protected override void OnEnabled()
+    {
+        Touchable.RegisterTouchComponent(TouchPriority.High);
+        TouchManager.Instance.OnTouchBegan += FeelFinger;
+        TouchManager.Instance.OnTouchMoved += FeelFinger;
+    }
+
+    protected override void OnDisabled()
+    {
+        Touchable.UnregisterTouchComponent();
+        if (TouchManager.IsInstanceNull) return;
+        TouchManager.Instance.OnTouchBegan -= FeelFinger;
+        TouchManager.Instance.OnTouchMoved -= FeelFinger;
+    }
 
     // ---- It flies ----
 
@@ -84,13 +99,16 @@ public sealed class BubbleDisk : Component, ITouchable
 
     public bool OnTouchBegan(TouchEvent touch) => true;
     public void OnTouchMoved(TouchEvent touch) { }
+    public void OnTouchEnded(TouchEvent touch) { }
 
-    /// <summary>All that lie behind each other under the finger, and this one, though it may have drifted away from it.</summary>
-    public void OnTouchEnded(TouchEvent touch)
+    /// <summary>A quick one jumps from frame to frame: its whole way counts.</summary>
+    private void FeelFinger(TouchEvent touch)
     {
-        if (Camera.Main is not { } camera) return;
-        int count = Physics.RaycastAll(camera.ScreenRay(touch.Position), _hits, mask: Layers.Mask(BubbleLayer));
-        for (int i = 0; i < count; i++) _hits[i].Collider.Get<BubbleDisk>()?.PopBubble(true);
-        PopBubble(true);
+        if (Camera.Main is not { } camera || camera.WorldToScreen(Transform.Position) is not { Z: > 0 } middle) return;
+        var edge = camera.WorldToScreen(Transform.Position + camera.Transform.Up * (Radius * Transform.LocalScale.Y));
+        var way = touch.Phase == TouchPhase.Moved ? touch.DeltaPosition : Vector2.Zero;
+        var toFinger = touch.Position - middle.XY();
+        float back = Math.Clamp(Vector2.Dot(toFinger, way) / Math.Max(way.LengthSquared(), 1), 0, 1);
+        if ((toFinger - way * back).Length() <= edge.Y - middle.Y + Reach * Display.Main.RenderingSize.Y) PopBubble(true);
     }
 }

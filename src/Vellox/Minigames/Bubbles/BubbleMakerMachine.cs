@@ -6,11 +6,12 @@ using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Cameras;
 using Kestry.Vellox.Characters;
-using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Markers;
+using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
+using Kestry.Vellox.UI;
 using Kestry.Voiceovers;
 using static Kestry.Vellox.Telemetry.EventTelemetry;
 
@@ -41,11 +42,14 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
     [Authored] private int _bubblePopSFXLimit = 0;
     [Authored] private VoiceoverResource? _bubbleStartVoiceover = null, _bubbleBarkVoiceover = null, _bubbleEndVoiceover = null;
     [Authored] private VirtualCamera? _virtualCamera = null;
+    /// <summary>The only button that lies in the picture meanwhile.</summary>
+    [Authored] private AssetReference? _quitHandlerReference = null;
 
     private IBubbleMakerService? _bubbleService;
     private BubbleMakerControls _controls = null!;
     private AutoTimer _activityTimer = null!, _bubbleBarkTimer = null!, _bubbleSpawningTimer = null!, _restTimer = null!;
     private VirtualCamera? _previousVirtualCamera;
+    private Handle<SceneObject>? _quitHandler;
     private double _startTime;
     private int _bubblesUntilShimmer, _tokensCollected;
     private bool _wasPlayed, _hasEndedItself, _isOpen;
@@ -58,7 +62,6 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
     public bool IsActive { get; set; }
     public bool IsEnabled => _bubbleService is { IsEnabled: true };
     public bool IsVisible { get; private set; } = true;
-    public CharacterSelector? CharacterSelectorReference => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
 
     /// <summary>Whoever touches it is led to the spot before it.</summary>
     public Transform? Goal => _isOpen ? _machineHotspot!.Transform : null;
@@ -189,7 +192,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
         ShowThroughOwnCamera();
         CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_CHARACTER_INTERACTIONS);
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
-        CharacterSelectorReference?.Hide();
+        HideControls();
+        ShowWayOut();
         OpenOrClose();
         Start(_bubbleBarkTimer, service.ActivityLength / 2);
         Start(_activityTimer, service.ActivityLength);
@@ -223,7 +227,26 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
         _virtualCamera!.Object.SetActive(false);
     }
 
-    /// <summary>The place is being left.</summary>
+    /// <summary>A wild tap must not lead away. The meter counts what the bubbles hold.</summary>
+    private static void HideControls()
+    {
+        if (CoreServices.Get<IUIService>() is { } controls) controls.HideAllExcept([.. controls.GetAllRegisteredElements().Where(static control => control.ID == ShimmerMeter.ElementID)]);
+    }
+
+    private void ShowWayOut()
+    {
+        _quitHandler = _quitHandlerReference?.Instantiate(Transform);
+        _quitHandler?.Completed += made =>
+        {
+            if (made.Result?.Get<QuitHandler>() is not { } way) return;
+            way.Pause += _ => PauseActivity();
+            way.Resume += _ => ResumeActivity();
+            way.Quit += _ => CancelActivity();
+            way.Show();
+        };
+    }
+
+    /// <summary>The child wants to go on, or the place is being left.</summary>
     public void CancelActivity()
     {
         if (IsActive) EndActivity(wasCancelled: true);
@@ -240,7 +263,9 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
         CoreServices.Get<IAudioService>()?.StopLoopingSFX(SFXKey, fadeOut: false);
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
         ShowAsBefore();
-        CharacterSelectorReference?.Show();
+        _quitHandler?.Release();
+        _quitHandler = null;
+        CoreServices.Get<IUIService>()?.ShowAll();
         if (wasCancelled) Rest(SecondsToReopen);
         else
         {
@@ -268,7 +293,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
         // The map, from which the child comes back, is about to show all controls again.
         DelayCall.ByOneFrame(() =>
         {
-            if (IsActive) CharacterSelectorReference?.Hide();
+            if (IsActive) HideControls();
         });
     }
 
