@@ -5,6 +5,7 @@ using Kestry.Vellox.Activities.Gather;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Progression;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
@@ -169,8 +170,13 @@ public sealed class GatherTests : IDisposable
         play.Tap("Back");
         play.AwaitScreen("NimbrelHeights_Stage");
         Assert.Equal(left, Lying.Length);
-        play.StepFor(46, 0.1f);
-        Assert.Empty(Lying);
+        int said = 0;
+        VoiceoverManager.VoiceoverStarted += line => said += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_BACK" } ? 1 : 0;
+        play.StepUntil(static () => Lying.Length == 0, seconds: 46, delta: 0.1f);
+        play.StepFor(1);
+        Assert.Equal(1, said);                               // and again for whoever stands about
+        play.StepFor(10);
+        Assert.Equal(2, said);
         BringBack(asker);
         Assert.Equal(15, Ring());
     }

@@ -17,6 +17,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 {
     private const string ClockLoopSFXId = "GatherClockLoop";
     private const float FlightDuration = 0.33f, SecondsToVanish = 0.9f;
+    /// <summary>Until whoever has something is told again to bring it back; each further time takes twice as long.</summary>
+    private const float ReturnReminderTime = 10;
 
     private static readonly Vector3 _searchMarkerOffset = new(0, 1, 0), _hotspotLocation = new(0, 0, -12);
 
@@ -31,6 +33,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private readonly List<GatherItemController> _foundEarly = [];
     private readonly GatherPayoff _payoff;
     private readonly AutoTimer? _activityTimer;
+    private readonly AutoTimer _returnTimer;
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
     private double _completionDuration;
 
@@ -46,6 +49,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
             _activityTimer.Updated += OnActivityTimerUpdated;
             _activityTimer.Completed += OnActivityTimerCompleted;
         }
+        _returnTimer = new(this, ReturnReminderTime);
+        _returnTimer.Completed += SayReturn;
         _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
         Begin(_payoff, rest: null);
     }
@@ -186,8 +191,23 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         _activityTimer?.Stop();
         StopClockLoop();
         ClearAllItems();
-        PointHome();
+        AwaitReturn();
         EndClock();
+    }
+
+    private void AwaitReturn()
+    {
+        PointHome();
+        _returnTimer.Duration = ReturnReminderTime;
+        _returnTimer.Start();
+    }
+
+    private void SayReturn(ITimer timer)
+    {
+        if (Spot is not { IsThanking: false }) return;
+        VoiceoverManager.Instance.Play(Assets.ReturnVoiceover);
+        _returnTimer.Duration *= 2;
+        _returnTimer.Start();
     }
 
     private void OnActivityTimerUpdated(ITimer timer)
@@ -211,7 +231,11 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         _isGathering = false;
         ClearAllItems();
         Audio?.PlaySFX(Assets.OutofTimeSFX, isStageSFX: false);
-        if (CollectedCount > 0) PointHome();
+        if (CollectedCount > 0)
+        {
+            VoiceoverManager.Instance.Play(Assets.ReturnVoiceover);
+            AwaitReturn();
+        }
         else
         {
             StopPointing();
@@ -263,6 +287,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         _isGathering = false;
         _activityTimer?.Reset();
+        _returnTimer.Stop();
         StopClockLoop();
         ClearAllItems();
         HideClock();
@@ -293,18 +318,21 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         base.PauseActivity();
         _activityTimer?.Pause();
+        _returnTimer.Pause();
     }
 
     public override void ResumeActivity()
     {
         base.ResumeActivity();
         if (_activityTimer is { IsStarted: true } timer) timer.Resume();
+        if (_returnTimer.IsStarted) _returnTimer.Resume();
     }
 
     public override void CleanupActivity()
     {
         base.CleanupActivity();
         _activityTimer?.Dispose();
+        _returnTimer.Dispose();
     }
 }
 

@@ -21,6 +21,7 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
     public VoiceoverResource? GatherStartVoiceover => AssetData?.GatherStartVoiceover;
     public VoiceoverResource? CompletionVoiceover => AssetData?.CompletionVoiceover;
     public VoiceoverResource? NotEnoughVoiceover => AssetData?.NotEnoughVoiceover;
+    public VoiceoverResource? ReturnVoiceover => AssetData?.ReturnVoiceover;
     public AudioClip? GatheringMusicLoop => AssetData?.GatheringMusicLoop;
     public AudioClip? ItemFoundSFX => AssetData?.ItemFoundSFX;
     public AudioClip? ClockAppearsSFX => AssetData?.ClockAppearsSFX;

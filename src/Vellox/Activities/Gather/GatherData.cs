@@ -89,7 +89,7 @@ public sealed class GatherAssetData : SettingsAsset
 {
     [Authored] private AssetReference? _uiPrefab = null, _hotspotReference = null, _markerTargetReference = null, _playerTimerReference = null, _trotlingPrefabReference = null;
     [Authored] private List<GatherThemeData> _themeDatas = [];
-    [Authored] private VoiceoverResource? _gatherStartVoiceover = null, _completionVoiceover = null, _notEnoughVoiceover = null;
+    [Authored] private VoiceoverResource? _gatherStartVoiceover = null, _completionVoiceover = null, _notEnoughVoiceover = null, _returnVoiceover = null;
     [Authored] private AudioClip? _gatheringMusicLoop = null, _itemFoundSFX = null, _clockAppearsSFX = null, _clockLoopSFX = null, _threeSecondLeftSFX = null;
     [Authored] private AudioClip? _outofTimeSFX = null, _clockOutSFX = null, _gatherTallySFX = null;
 
@@ -102,6 +102,8 @@ public sealed class GatherAssetData : SettingsAsset
     public VoiceoverResource? GatherStartVoiceover => _gatherStartVoiceover;
     public VoiceoverResource? CompletionVoiceover => _completionVoiceover;
     public VoiceoverResource? NotEnoughVoiceover => _notEnoughVoiceover;
+    /// <summary>Somebody waits for what was gathered.</summary>
+    public VoiceoverResource? ReturnVoiceover => _returnVoiceover;
     public AudioClip? GatheringMusicLoop => _gatheringMusicLoop;
     public AudioClip? ItemFoundSFX => _itemFoundSFX;
     public AudioClip? ClockAppearsSFX => _clockAppearsSFX;
