@@ -1,5 +1,6 @@
 using Kestry.AgeGates;
 using Kestry.Analytics;
+using Kestry.Cameras;
 using Kestry.Characters;
 using Kestry.Configurations;
 using Kestry.Core;
@@ -160,7 +161,8 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         play.Begin();                                        // somebody new sees a film
         play.StepUntil(static () => Objects.FindFirst<CrossPromoUI>() is not null);
         play.StepFor(1);
-        Assert.False(Display.Main.SafeArea.Contains(Play.PointOf(Objects.FindFirst<CrossPromoUI>()!.Transform.Find("Tray")!.Object)));
+        var board = (LayoutRect)Objects.FindFirst<CrossPromoUI>()!.Transform.FindBelow("Board")!;
+        Assert.True(CameraManager.Instance.GUICamera!.WorldToScreen(board.ToWorld(new(board.Rect.Max, 0))).Y <= 0);
     }
 
     [Fact]

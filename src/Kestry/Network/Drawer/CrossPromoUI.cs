@@ -64,15 +64,24 @@ public sealed class CrossPromoUI : Component
     {
         if (_panel?.Transform is not LayoutRect board) return;
         var edge = new Vector2(0.5f, isTop ? 1 : 0);
+        // What reaches beyond the edge there, and into the picture here, does so at the other edge, too.
+        if (board.AnchorMin.Y != edge.Y) TurnOver(board);
         (board.AnchorMin, board.AnchorMax, board.Pivot, board.AnchoredPosition) = (edge, edge, edge, Vector2.Zero);
         _panel.HiddenPositionDiff = new(0, board.Rect.Height * board.LocalScale.Y * (isTop ? 1 : -1), 0);
-        if (_trayButton?.Transform is LayoutRect tab)
-        {
-            var end = tab.AnchorMin with { Y = isTop ? 0 : 1 };  // it hangs out of the board, into the picture
-            (tab.AnchorMin, tab.AnchorMax, tab.Pivot, tab.AnchoredPosition) = (end, end, new(0.5f, isTop ? 1 : 0), Vector2.Zero);
-        }
         _panel.DisplayedPosition = board.AnchoredPosition3;
         _panel.HideImmediate(true);
+    }
+
+    /// <summary>All that lies on it changes from top to bottom; the tab's parts do, as well.</summary>
+    private void TurnOver(LayoutRect board)
+    {
+        for (int i = 0; i < board.ChildCount; i++)
+        {
+            if (board.Child(i) is not LayoutRect part) continue;
+            (part.AnchorMin, part.AnchorMax) = (part.AnchorMin with { Y = 1 - part.AnchorMax.Y }, part.AnchorMax with { Y = 1 - part.AnchorMin.Y });
+            (part.Pivot, part.AnchoredPosition) = (part.Pivot with { Y = 1 - part.Pivot.Y }, part.AnchoredPosition with { Y = -part.AnchoredPosition.Y });
+            if (_trayButton != null && part == _trayButton.Transform) TurnOver(part);
+        }
     }
 
     /// <summary>A longer screen has more room.</summary>

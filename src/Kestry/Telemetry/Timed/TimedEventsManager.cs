@@ -29,6 +29,7 @@ public sealed class TimedEventsManager : IDisposable
 
     public TimedEventsLogger Logger { get; }
     public bool IsLoggingEnabled { get => Logger.IsEnabled; set => Logger.IsEnabled = value; }
+    public void SetLoggingEnabled(bool isEnabled) => IsLoggingEnabled = isEnabled;
     public bool IsPaused { get; set; }
     /// <summary>It stands still while the whole game is paused.</summary>
     public bool IsHandlingPauseManager { get; set; }
@@ -67,7 +68,8 @@ public sealed class TimedEventsManager : IDisposable
         timer.Start();
     }
 
-    public void EndTimedEvent(string? eventName)
+    /// <param name="parameters">It has those of its start.</param>
+    public void EndTimedEvent(string? eventName, Dictionary<string, string>? parameters = null)
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.TryGetValue(eventName, out var timer)) return;
         timer.Stop();

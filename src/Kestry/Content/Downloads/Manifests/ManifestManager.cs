@@ -1,4 +1,3 @@
-using Kestry.Analytics;
 using Kestry.Debugging;
 using Kestry.Networking;
 
@@ -166,5 +165,5 @@ public static class ManifestManager
         if (((BulkRequest)request).GetFailingRequest() is { } failing) Report(ManifestErrors.ServerMissingFile, new() { ["RemoteUri"] = failing.RemoteUri });
     }
 
-    private static void Report(ManifestErrors error, Dictionary<string, string>? parameters = null) => KestryTelemetry.LogEvent(error.ToString(), parameters);
+    private static void Report(ManifestErrors error, Dictionary<string, string>? parameters = null) => AssetDownloaderTelemetry.LogEvent(error.ToString(), parameters);
 }
