@@ -3,27 +3,32 @@ namespace Engine;
 /// <summary>An error in one step is logged and never keeps the others from theirs.</summary>
 public static class Guard
 {
-    public static void Run(Action call, object? context = null)
+    /// <summary>False when it failed.</summary>
+    public static bool Run(Action call, object? context = null)
     {
         try
         {
             call();
+            return true;
         }
         catch (Exception e)
         {
             Log.Exception(e, context);
+            return false;
         }
     }
 
-    public static void Run<T>(Action<T> call, T value, object? context = null)
+    public static bool Run<T>(Action<T> call, T value, object? context = null)
     {
         try
         {
             call(value);
+            return true;
         }
         catch (Exception e)
         {
             Log.Exception(e, context);
+            return false;
         }
     }
 

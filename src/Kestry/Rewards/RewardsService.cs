@@ -20,6 +20,7 @@ public sealed class RewardsService : IRewardsService
     /// <summary>By their ids, the oldest first: whose they are is known once the rewards are added.</summary>
     private readonly List<string> _earnedRewards;
     private readonly Dictionary<string, List<IItem>> _earnedItems;
+    private IReward? _underWay;
 
     public RewardsService(RewardsConfiguration configuration, IRewardsProvider rewardsProvider)
     {
@@ -110,7 +111,7 @@ public sealed class RewardsService : IRewardsService
         _earnedRewards.Add(reward.ID);
         var promised = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
         if (_rewardsProvider.GetItems(reward, promised) is { Count: > 0 } items && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
-        Tell(RewardEarned, reward);
+        Guard.Tell(RewardEarned, reward);
         if (GetNextReward(counter, out int next) is not null)
         {
             counter.Threshold = next;
@@ -119,27 +120,57 @@ public sealed class RewardsService : IRewardsService
         Save();
     }
 
+    /// <summary>One after the other. One that takes its time stays in the queue, and those behind it wait.</summary>
     public void ClaimEarnedRewards()
     {
-        while (_earnedRewards.Count > 0)
-        {
-            var id = _earnedRewards[0];
-            _earnedRewards.RemoveAt(0);
-            if (GetReward(id) is { IsClaimable: true, IsClaimed: false } reward)
-            {
-                reward.Claimed += HandOver;
-                reward.Claim();
-            }
-            else _earnedItems.Remove(id);
-        }
+        while (_underWay is null && _earnedRewards is [var id, ..])
+            if (GetReward(id) is { IsClaimable: true, IsClaimed: false } reward) Claim(reward);
+            else PassOver(id);
         SaveAtOnce();
+    }
+
+    private void Claim(IReward reward)
+    {
+        _underWay = reward;
+        reward.Claimed += HandOver;
+        bool isComing = Guard.Run(reward.Claim);
+        if (_underWay is null) return;                       // it is here already
+        if (isComing) reward.Claimed += GoOn;
+        else
+        {
+            Stop();
+            PassOver(reward.ID);
+        }
+    }
+
+    private void PassOver(string id)
+    {
+        _earnedRewards.RemoveAt(0);
+        _earnedItems.Remove(id);
     }
 
     private void HandOver(IReward reward)
     {
         reward.Claimed -= HandOver;
-        if (_earnedItems.Remove(reward.ID, out var items)) _rewardsProvider.ClaimItems(items);
-        Tell(RewardClaimed, reward);
+        _earnedRewards.RemoveAt(0);
+        if (_earnedItems.Remove(reward.ID, out var items)) Guard.Run(_rewardsProvider.ClaimItems, items);
+        Guard.Tell(RewardClaimed, reward);
+        _underWay = null;
+    }
+
+    // Not before it is ready: one that may be earned again counts as claimed until then.
+    private void GoOn(IReward reward)
+    {
+        reward.Claimed -= GoOn;
+        FrameLoop.Post(ClaimEarnedRewards);
+    }
+
+    private void Stop()
+    {
+        if (_underWay is null) return;
+        _underWay.Claimed -= HandOver;
+        _underWay.Claimed -= GoOn;
+        _underWay = null;
     }
 
     /// <summary>
@@ -170,6 +201,7 @@ public sealed class RewardsService : IRewardsService
 
     public void Reset()
     {
+        Stop();
         _earnedRewards.Clear();
         _earnedItems.Clear();
         _rewardsProvider.Reset();
@@ -180,20 +212,6 @@ public sealed class RewardsService : IRewardsService
             SetThreshold(counter);
         }
         Save();
-    }
-
-    /// <summary>Whoever fails to listen keeps nobody from what was earned.</summary>
-    private static void Tell(Action<IReward>? listeners, IReward reward)
-    {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
-            try
-            {
-                listener(reward);
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e);
-            }
     }
 
     // ---- What is saved ----

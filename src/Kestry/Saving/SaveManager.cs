@@ -19,13 +19,11 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         SignedSaveFileExtension = ".ssf", SignedSaveFileBackupExtension = ".ssfbackup";
 
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
-    private readonly HashSet<string> _cloudKeys = [];
     private readonly Dictionary<string, object?> _overrides = [];
     private readonly ConcurrentQueue<(string? Key, object? Value)> _saveQueue = new();
-    private readonly CloudStorage _cloudStorage = new();
     private readonly HiddenPreferences _hiddenPreferences = new();
     private SignedSaveFile? _secureSaveFile;
-    private bool _cloudValuesPending, _isLoading, _isSaving;
+    private bool _isLoading, _isSaving;
     private Action? _onLoad;
 
     static SaveManager() => Statics.Resetting += static () => Loaded = false;
@@ -54,19 +52,19 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public void Save(string key, int val, bool allowICloud = true)
     {
-        bool isEncrypted = Keep(key, val, allowICloud);
+        bool isEncrypted = Keep(key, val);
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
     public void Save(string key, float val, bool allowICloud = true)
     {
-        bool isEncrypted = Keep(key, val, allowICloud);
+        bool isEncrypted = Keep(key, val);
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
     public void Save(string key, string val, bool allowICloud = true)
     {
-        bool isEncrypted = Keep(key, val, allowICloud);
+        bool isEncrypted = Keep(key, val);
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
@@ -94,9 +92,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public void SaveThreadSafe(string? key, object? val) => _saveQueue.Enqueue((key, val));
 
     /// <summary>Whether the key is secure.</summary>
-    private bool Keep(string key, object val, bool allowICloud)
+    private bool Keep(string key, object val)
     {
-        if (allowICloud && _cloudKeys.Contains(key) && _cloudStorage.IsCloudAvailable()) _cloudValuesPending = true;
         bool isEncrypted = _secureKeys.Contains(key);
         if (isEncrypted) SecureValues.Save(key, val);
         else Preferences.Set(key, val);
@@ -129,6 +126,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         MoveIntoSecurity(key);
     }
 
+    /// <summary>The maker's own cloud save hears of all keys: this only decides whether it is secure.</summary>
     public void AddCloudKey(string key, bool useEncryption)
     {
         if (useEncryption) AddEncryptedKey(key);
@@ -141,7 +139,6 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     /// <summary>The key is no longer secure afterwards, until somebody registers it again.</summary>
     public void Remove(string key)
     {
-        _cloudKeys.Remove(key);
         if (_secureKeys.Remove(key))
         {
             SecureValues.Remove(key);
@@ -154,7 +151,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     {
         if (_secureSaveFile is not null && HiddenPreferences.MoveInto(_secureSaveFile, key)) SaveSoon();
         if (Preferences.TypeOf(key) is not { } type) return;
-        Keep(key, type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key), allowICloud: false);
+        Keep(key, type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key));
         Preferences.Delete(key);
     }
 
@@ -170,7 +167,6 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     {
         Save();                                             // what others saved in their last steps
         base.Clear();
-        _cloudKeys.Clear();
         _secureKeys.Clear();
         _secureSaveFile = null;
     }
@@ -267,11 +263,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     // ---- The platform's cloud, of which there is none ----
 
-    public void PushCloudValues()
-    {
-        if (_cloudValuesPending) _cloudValuesPending = false;
-    }
-
+    public void PushCloudValues() { }
     public void SyncCloudService() { }
     public void DebugClearCloudStorage() { }
 }

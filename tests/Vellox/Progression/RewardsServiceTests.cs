@@ -120,6 +120,34 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.Equal(("A", 1, 0, 1), (service.GetNextReward(service.GetCounter("P")!, out _)!.ID, service.GetCounter("P")!.Threshold, service.GetCounter("P")!.Value, shelf.Resets));
     }
 
+    /// <summary>Comes when it is told to.</summary>
+    private sealed class Parcel : Reward
+    {
+        public override string ID => "Parcel";
+        public override bool IsClaimable => true;
+        public override void Claim() { }
+        public void Arrive() => OnClaimed();
+    }
+
+    [Fact]
+    public void A_reward_that_takes_its_time_is_waited_for_and_not_lost_when_the_program_ends_meanwhile()
+    {
+        var (table, parcel) = (Table(("A", 1), ("Parcel", 1), ("B", 1)), new Parcel());
+        var service = Begin(table);
+        service.AddReward(parcel);
+        service.GetCounter("P")!.Value = 3;
+        heard.Clear();
+        for (int times = 0; times < 2; times++) service.ClaimEarnedRewards();
+        Assert.Equal("-A", Heard);
+        Assert.Equal(["Parcel", "B"], Begin(table).EarnedRewardsToItems.Keys);       // as the next start would find it
+
+        parcel.Arrive();
+        play.Step(2);
+        Assert.Equal("-Parcel -B", Heard);
+        Assert.Equal(["AItem", "ParcelItem", "BItem"], shelf.Claimed);
+        Assert.False(Begin(table).HasEarnedRewards);
+    }
+
     [Fact]
     public void What_was_handed_over_before_a_crash_is_not_handed_over_again()
     {

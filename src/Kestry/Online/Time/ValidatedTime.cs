@@ -15,7 +15,6 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     private const string ServerTimeKey = "UtcServerTime", SecondsKey = "SecondsSinceServerResponse", LogTag = nameof(ValidatedTime);
     private const float TimeoutOfAttempt = 1;
 
-    private static readonly Dictionary<string, string> s_written = [];
     private static ValidatedTimeConfiguration? s_configuration;
     private static bool s_hasReceivedServerResponse;
     private static DateTime s_referenceTime = Clock.UtcNow;
@@ -27,7 +26,6 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
 
     static ValidatedTime() => Statics.Resetting += static () =>
     {
-        s_written.Clear();
         s_configuration = null;
         Client = null;
         s_hasReceivedServerResponse = false;
@@ -155,12 +153,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
 
     private static void Save(string key, string text)
     {
-        if (SaveManager.IsInstanceNull) return;
-        s_written[key] = text;
-        SaveManager.Instance.SaveThreadSafe(key, text);
+        if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(key, text);
     }
 
-    // The store writes in a later frame what it was given.
-    private static string? Load(string key) =>
-        SaveManager.IsInstanceNull ? null : s_written.TryGetValue(key, out var written) ? written : SaveManager.Instance.Load(key, (string?)null);
+    private static string? Load(string key) => SaveManager.IsInstanceNull ? null : SaveManager.Instance.Load(key, (string?)null);
 }

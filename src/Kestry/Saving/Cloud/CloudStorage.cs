@@ -45,6 +45,7 @@ public sealed class DefaultCloudStorageService : ICloudStorageService
     public void ClearCloudAccount() { }
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class CloudStorage
 {
     private readonly DefaultCloudStorageService _cloudStorage = new();
