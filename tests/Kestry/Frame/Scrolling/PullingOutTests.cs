@@ -175,6 +175,7 @@ public sealed class TransformableTests : IDisposable
         using var folder = new ContentFolder();
         folder.Write("test/Bed.template.json", """{"name": "Bed", "components": [{"type": "BoxCollider", "Size": [100, 100, 1]}, {"type": "Sleeper"}, {"type": "TransformableController", "DraggableObject": "#:Sleeper"}]}""");
         var bed = Objects.Copy(Resources.Load<TransformableController>("Bed")!);
+        bed.Camera = _camera;
         _play.Step(2);
         _play.Hand.Drag(Middle, Middle + new Vector2(100, 50));
         Assert.Equal(Vector3.Zero, bed.Transform.Position);
