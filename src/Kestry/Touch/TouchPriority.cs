@@ -8,7 +8,7 @@ public enum TouchPriority
     Interface1, Interface2, Interface3,
     /// <summary>What is being furnished with: the brush.</summary>
     Interface4,
-    /// <summary>The face of a friend who is wanted, also beside the open tray.</summary>
+    /// <summary>Answers to a question, and the face of a friend who is wanted, which is meant also while the tray is open.</summary>
     Interface5,
     /// <summary>Sliders and switches in the world, and what keeps touches from the things behind it.</summary>
     Interface6,

@@ -30,6 +30,7 @@ public sealed class PlaceNarration : Narration
 {
     private const string FlightShow = "FLIGHT_SHOW";
     private const double Peace = 20;                        // seconds after a mission
+    private const float SecondsBetweenCalls = 4;
 
     [Authored] private NamedLine[] _places = [], _friends = [];
     [Authored] private VoiceoverResource? _chooseFriend = null;
@@ -82,18 +83,28 @@ public sealed class PlaceNarration : Narration
     protected override void OnEnabled()
     {
         if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += OnFriendTaken;
+        if (_friendTray != null) _friendTray.FriendMissed += OnFriendMissed;
     }
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
         if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnFriendTaken;
+        if (_friendTray is not null) _friendTray.FriendMissed -= OnFriendMissed;
     }
 
     /// <summary>Out of the tray, or by a tap on her. Who has come along from another place needs no introduction.</summary>
     private void OnFriendTaken(ICharactersService characters, ICharacter friend)
     {
         if (IsPlaceSeen && !IsGuided) SayNow(Find(_friends, friend.ID));
+    }
+
+    /// <summary>At once, however lately it was said: whoever touches the ground wants to go there.</summary>
+    private void OnFriendMissed()
+    {
+        if (!IsShown || _chooseFriend == null || HasSaid(_chooseFriend, SecondsBetweenCalls)) return;
+        VoiceoverManager.Instance.TakeBack(_chooseFriend);
+        SayNow(_chooseFriend);
     }
 
     protected override bool Remind(int count)

@@ -27,6 +27,7 @@ public class Narration : Component
     private bool _hasBegun;
     private int _reminded;
     private float _idle, _quiet;
+    private double _saidAt;
 
     /// <summary>Nothing covers what she speaks of.</summary>
     protected virtual bool IsShown => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: { } shown } && shown == (_view ??= Object.InParents<View>());
@@ -95,9 +96,12 @@ public class Narration : Component
         Say(line);
     }
 
+    /// <summary>As her last line, within so many seconds.</summary>
+    protected bool HasSaid(VoiceoverResource line, float seconds) => line == _said && Clock.Time < _saidAt + seconds;
+
     protected void Say(VoiceoverResource line)
     {
-        _said = line;
+        (_said, _saidAt) = (line, Clock.Time);
         VoiceoverManager.Instance.Play(line);
     }
 }

@@ -157,6 +157,28 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
+    public void Without_a_friend_things_answer_and_the_ground_asks_for_one_but_not_all_the_time()
+    {
+        play.StartIn("SaltmereBay");
+        Expect(8, "VO_PLACE_SALTMEREBAY", "VO_FRIEND_CHOOSE");
+        play.StepFor(4);
+        var ground = Display.Main.RenderingSize / 2;
+        play.Hand.Tap(ground);
+        Expect(0.5f, "VO_FRIEND_CHOOSE");
+        for (int i = 0; i < 3; i++)
+        {
+            play.Hand.Tap(ground);
+            ExpectSilence(0.3f);
+        }
+        play.StepFor(4);
+        play.Tap("QuayBell");
+        Assert.Contains(Objects.FindActive<AudioSource>(), static source => source is { IsPlaying: true, Clip.Name: "Bell" });
+        ExpectSilence(1);
+        play.Hand.Tap(ground);
+        Expect(0.5f, "VO_FRIEND_CHOOSE");
+    }
+
+    [Fact]
     public void The_faces_hop_when_somebody_touches_the_place_before_choosing()
     {
         play.StartIn("SaltmereBay");

@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.UI;
+using Kestry.UI.Components;
 using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Characters.UI;
@@ -30,7 +31,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     [Authored] private float _buttonTransitionSpacing = 0;
     /// <summary>All around the open tray; a touch there closes it.</summary>
     [Authored] private SceneObject? _closeArea = null;
-    /// <summary>Behind the faces while the child has yet to choose; a touch there makes them hop.</summary>
+    /// <summary>Behind the faces while the child has yet to choose; a touch there that no thing has taken makes them hop.</summary>
     [Authored] private SceneObject? _fadeBackground = null;
     [Authored] private Panel? _panel = null;
 
@@ -43,6 +44,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     public virtual event Action<ICharacterSelector, string>? ElementSelected;
     public virtual event Action<IHideable>? Hidden;
     public virtual event Action<IShowable>? Shown;
+    /// <summary>The child touches the ground, and nobody is there who could go.</summary>
+    public event Action? FriendMissed;
     public event Action? Collapsed;
     public event Action? Expanded;
 
@@ -63,6 +66,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     protected override void OnEnabled()
     {
         foreach (var button in _buttons) button.Selected += OnButtonSelected;
+        if (_fadeBackground?.Get<UIButton>() is { } ground) ground.ButtonDownResponse += OnGroundTouched;
         if (_panel != null)
         {
             _panel.Hidden += OnPanelHidden;
@@ -82,6 +86,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         _buttonTransitionSequence?.Kill();
         _buttonTransitionSequence = null;
         foreach (var button in _buttons) button.Selected -= OnButtonSelected;
+        if (_fadeBackground?.Get<UIButton>() is { } ground) ground.ButtonDownResponse -= OnGroundTouched;
         if (_panel is not null)
         {
             _panel.Hidden -= OnPanelHidden;
@@ -184,6 +189,13 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         _untilHop = HopPause;
         _hops = new();
         for (int i = 0; i < _buttons.Count; i++) _hops.Insert(i * HopSpacing, _buttons[i].Transform.JumpLocalTo(_buttons[i].Transform.LocalPosition, HopHeight, 1, HopDuration));
+    }
+
+    private void OnGroundTouched()
+    {
+        if (_characterCurrentlyActivating) return;           // she is on her way
+        Hop();
+        FriendMissed?.Invoke();
     }
 
     public void OnCloseTouched()

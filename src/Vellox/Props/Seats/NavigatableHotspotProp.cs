@@ -47,12 +47,13 @@ public class NavigatableHotspotProp : Prop
     protected override void OnEnabled() => Register(Touchable, TouchPriority.High2);
     protected override void OnDisabled() => Unregister(Touchable);
 
+    /// <summary>While nobody is played who could come, the finger also goes on to the ground, which tells so.</summary>
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (this.IsHidden(touch)) return false;
         CharacterNavigator = GetActiveCharacterNavigator();
         if (CharacterNavigator is { } navigator && !IsThere(navigator)) NavigateToProp(navigator);
-        return base.OnTouchBegan(touch);
+        return base.OnTouchBegan(touch) && CharacterNavigator is not null;
     }
 
     /// <summary>Whoever is stays.</summary>
