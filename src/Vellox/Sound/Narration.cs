@@ -20,14 +20,21 @@ public class Narration : Component
     /// <summary>It is one thing that she asks for: whoever touches something else is reminded all the same, until <see cref="TakeNote"/> tells that it is being done.</summary>
     [Authored] private bool _isRequest = false;
 
+    /// <summary>Whoever has heard the welcome to its end, since the program began, is welcomed again only when she waits.</summary>
+    [Authored] private bool _welcomesOnce = false;
+
+    private static readonly HashSet<string> s_known = [];
+
     private readonly Queue<VoiceoverResource> _toSay = [];
-    private VoiceoverResource? _said;
+    private VoiceoverResource? _said, _welcomeAgain;
     private View? _view;
     private Tween? _wobble;
     private bool _hasBegun;
     private int _reminded;
     private float _idle, _quiet;
     private double _saidAt;
+
+    static Narration() => Statics.Resetting += s_known.Clear;
 
     /// <summary>Nothing covers what she speaks of.</summary>
     protected virtual bool IsShown => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: { } shown } && shown == (_view ??= Object.InParents<View>());
@@ -51,7 +58,9 @@ public class Narration : Component
         if (!_hasBegun)
         {
             _hasBegun = true;
-            foreach (var line in Welcome) SayNext(line);
+            foreach (var line in Welcome)
+                if (_welcomesOnce && line != null && s_known.Contains(line.Name)) _welcomeAgain = line;
+                else SayNext(line);
         }
         if (Input.IsTouched && !_isRequest) TakeNote();
         else _idle += Clock.Delta;
@@ -76,7 +85,8 @@ public class Narration : Component
     /// <param name="count">How often she has done so since the last touch.</param>
     protected virtual bool Remind(int count)
     {
-        if (_reminders.Length > 0) Say(_reminders[count % _reminders.Length]);
+        if ((_welcomeAgain ?? (_reminders.Length > 0 ? _reminders[count % _reminders.Length] : null)) is { } line) Say(line);
+        _welcomeAgain = null;
         if (_meant != null && _wobble is not { IsAlive: true }) _wobble = _meant.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
         return true;
     }
@@ -102,6 +112,6 @@ public class Narration : Component
     protected void Say(VoiceoverResource line)
     {
         (_said, _saidAt) = (line, Clock.Time);
-        VoiceoverManager.Instance.Play(line);
+        VoiceoverManager.Instance.Play(line, onEnd: static heard => s_known.Add(heard!.Name));
     }
 }

@@ -4,6 +4,7 @@ using Kestry.Localization;
 using Kestry.Platforms;
 using Kestry.Rewards;
 using Kestry.Settings;
+using Kestry.TouchInput;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Minigames;
@@ -69,6 +70,41 @@ public sealed class NarrationTests : IDisposable
         Expect(12, "VO_MAP_REMINDER");
         play.TapOnMap("CrystalLumenhall");
         Expect(8, "VO_PLACE_ROOM");
+    }
+
+    [Fact]
+    public void The_map_is_explained_to_the_end_once_and_then_only_to_whoever_waits()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        Expect(5, "VO_FRIEND_TANSY");
+        ExpectSilence(3);
+        Look();
+        Expect(1, "VO_MAP");
+        Leave();                                            // in the middle of it
+        Look();
+        Expect(1, "VO_MAP");
+        ExpectSilence(4);
+        Leave();
+        Look();
+        ExpectSilence(4);
+        Leave();
+        Look();
+        ExpectSilence(4);
+        Expect(1.5f, "VO_MAP");
+
+        void Look()
+        {
+            play.OpenMap();
+            heard.Clear();
+        }
+
+        void Leave()
+        {
+            play.Tap("Back");
+            play.AwaitScreen("SaltmereBay_Stage");
+            play.StepFor(1);                                // its button has come
+        }
     }
 
     [Theory, InlineData("de-AT", "de"), InlineData("pt", "pt-BR"), InlineData("nl", "en")]
@@ -161,7 +197,7 @@ public sealed class NarrationTests : IDisposable
     {
         play.StartIn("SaltmereBay");
         Expect(8, "VO_PLACE_SALTMEREBAY", "VO_FRIEND_CHOOSE");
-        play.StepFor(4);
+        ExpectSilence(5);
         var ground = Display.Main.RenderingSize / 2;
         play.Hand.Tap(ground);
         Expect(0.5f, "VO_FRIEND_CHOOSE");
@@ -170,9 +206,12 @@ public sealed class NarrationTests : IDisposable
             play.Hand.Tap(ground);
             ExpectSilence(0.3f);
         }
-        play.StepFor(4);
-        play.Tap("QuayBell");
-        Assert.Contains(Objects.FindActive<AudioSource>(), static source => source is { IsPlaying: true, Clip.Name: "Bell" });
+        ExpectSilence(4);
+        var thing = Objects.FindActive<Props.TouchableProp>().First(static prop => Sight.Of(prop.Object) is { } seen && TouchManager.Instance.FindFirst(seen.Middle) == prop.Object);
+        bool hasAnswered = false;
+        thing.TouchBegan += _ => hasAnswered = true;
+        play.Hand.Tap(Play.PointOf(thing.Object));
+        Assert.True(hasAnswered);
         ExpectSilence(1);
         play.Hand.Tap(ground);
         Expect(0.5f, "VO_FRIEND_CHOOSE");
