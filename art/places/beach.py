@@ -143,15 +143,13 @@ CALLERS = {"HutSea": "CallerHoney", "HutCoral": "CallerTeal", "HutTeal": "Caller
 
 
 def scatter(models, count, inside, seed, size=(.8, 1.2)):
-    """Small things by chance where `inside` allows it, never close together."""
+    """Small things by chance where `inside` allows it, never close together. What was moved elsewhere moves none of them but its neighbours."""
     chance, out = random.Random(seed), []
     for _ in range(count * 40):
-        x, z = chance.uniform(-38, 38), chance.uniform(-26, 15)
+        x, z, model, face, wide = chance.uniform(-38, 38), chance.uniform(-26, 15), chance.choice(models), chance.uniform(0, 360), chance.uniform(*size)
         if inside(x, z) and all(math.dist((x, z), spot[1:3]) > 1.1 for spot in out):
             high = float(land(np.array([x]), np.array([z]), coast_distance([x], [z]))[0])
-            out.append(
-                (BEACH + chance.choice(models), x, z, chance.uniform(0,
-                                                                     360), chance.uniform(*size), round(high - .02, 2)))
+            out.append((BEACH + model, x, z, face, wide, round(high - .02, 2)))
             if len(out) == count:
                 break
     return out
@@ -185,13 +183,13 @@ def things():
              ("Stool", 6.3, -12.5, 0), ("StoolTeal", 8.4, -11.5, 0), ("Stool", 7.5, -13.2, 0),
              ("StoolTeal", -2.0, -13.5, 0), ("Stool", .1, -12.4, 0), ("StoolTeal", 1.6, -14.4, 0),
              ("Stool", 4.6, -14.5, 0), ("Bunting", -5.4, -11.6, 6), ("Bunting", -10.6, -11.6, -5),
-             ("Net", -7.4, -15.4, 6), ("Pinwheel", 5.8, -15.4, 0), ("PinwheelTeal", 6.3, -15.8, 0)]
-    grove = [("Palm", 12.6, -8.2, 200), ("Palm", 18.8, -7.4, 20), ("PalmSmall", 20.6, -12.2, 100),
-             ("Palm", 11.6, -15.6, 40), ("PalmSmall", 21.6, -2.8, 150), ("Palm", -23.6, 6.8, 10),
-             ("PalmSmall", -3.0, -17.6, 60), ("Palm", -22.4, -15.6, -30), ("PalmSmall", -13.0, -13.4, 80),
+             ("Net", -8.1, -15.6, 6), ("Pinwheel", 5.8, -15.4, 0), ("PinwheelTeal", 6.3, -15.8, 0)]
+    grove = [("Palm", 13.0, -8.8, 200), ("Palm", 18.8, -7.4, 20), ("PalmSmall", 20.6, -12.2, 100),
+             ("Palm", 11.5, -16.5, 270), ("PalmSmall", 21.6, -2.8, 150), ("Palm", -23.6, 6.8, 10),
+             ("PalmSmall", -3.0, -17.6, 60), ("Palm", -22.4, -15.6, -30), ("PalmSmall", -12.4, -13.4, 260),
              ("Hammock", 16.0, -8.8, -6), ("Campfire", 16.2, -13.2, 0), ("Driftwood", 14.4, -13.0, 80),
              ("Driftwood", 17.0, -15.1, -20), ("Driftwood", 18.2, -12.5, 110), ("Chest", 21.6, -7.6, -30),
-             ("Kite", 9.6, -17.2, 10), ("TentCoral", 20.6, -15.0, -38), ("TentSea", 14.0, -17.0, 22),
+             ("Kite", 12.2, -19.6, 10), ("TentCoral", 20.6, -15.0, -38), ("TentSea", 14.0, -17.0, 22),
              ("Drawing", 13.4, -3.6, -10), ("TowelCoral", 13.4, -5.6, 40), ("BucketTeal", 19.0, -4.6, 0),
              ("LittleCastle", 20.2, -4.4, -20)]
     booth = [("PuppetBooth", -19.6, -11.6, 22), ("Stool", -19.3, -14.6, 0), ("StoolTeal", -18.2, -14.1, 0),
@@ -267,8 +265,9 @@ def things():
     tufts = scatter(("DuneGrass", "DuneGrassPale"), 16,
                     lambda x, z: clear(x, z, 1.6) and inside(x, z) and not inside(x, z, 2.2), 4, (.6, .9))
     flowers = scatter(("Thrift", ), 26, lambda x, z: clear(x, z) and not inside(x, z, .4) and x > -30, 5)
+    busy = STROLL + [spot for _, places in QUESTS for spot in places] + [spot for starts in TRAILS.values() for _, routes in starts for route in routes for spot in route]
     litter = scatter(("Shells", "Scallop", "Stone", "StarfishHoney", "TurretShell"), 26,
-                     lambda x, z: clear(x, z, 1.5) and inside(x, z, 1), 6, (.5, .9))
+                     lambda x, z: clear(x, z, 1.5) and inside(x, z, 1) and all(math.dist((x, z), spot) > 1 for spot in busy), 6, (.5, .9))
     return out + dunes + tufts + flowers + litter
 
 
@@ -514,18 +513,21 @@ def spot(x, z, face=0):
     return {"at": [x, 0, z], "turn": (180 - face) % 360}
 
 
+STROLL = [(-18, -1), (-14.6, -11.8), (-12, 6.5), (-9.6, 11), (-9.6, 19), (-6, 0), (-3, 3.4), (2.8, -2.8),
+          (6.5, 5), (7, -6.5), (3, -16.6), (-4, -11), (-9.6, -17.4), (10.5, -11.5), (13.2, .4), (16.8, -3.8),
+          (20.6, -10), (17.4, -17.8), (11.5, -4.2)]
 QUESTS = [  # who has lost something, and where it may lie
     ((-10.6, 2.6, 10), [(-17.9, 1.4), (-5.7, 8.1), (-16.4, -4.3)]),
     ((-1.2, -8.2, 0), [(7.3, -14.9), (-6.3, -13.4), (2.0, -1.7)]),
     ((7.6, -4.5, -10), [(14.4, -1.4), (17.7, .4), (16.9, -4.5)]),
-    ((14.8, -6.4, -20), [(20.0, -7.9), (13.3, -14.3), (18.2, -2.2)]),
+    ((14.8, -6.4, -20), [(20.0, -7.9), (13.4, -11.3), (18.2, -2.2)]),
     ((-11.2, -14.4, 20), [(-17.9, -16.3), (-20.4, -17.2), (-3.9, -17.0)])
 ]
 TRAILS = {  # where somebody waits, the turn, and on which side something stands; two ways from there
     "Tansy": [
         ((-15.9, -10.2, 30, 240), [
            [(-16, -9.4), (-14.4, -8.0), (-11.8, -8.1), (-9.4, -7.4), (-6.2, -6.4), (-2.8, -5), (0.6, -4.6), (3.6, -5.2)],
-           [(-16.6, -8.8), (-16.2, -6.7), (-14.8, -6.1), (-13.6, -6.8), (-12.2, -6.1), (-11.2, -5.2), (-9, -3.2), (-7, -1.6), (-5, -0.2), (-3.9, 2.2), (-3.7, 4.3)]]),
+           [(-16.6, -8.8), (-15.7, -7.9), (-14.4, -7.8), (-13.1, -7.4), (-12.1, -6.3), (-11.2, -5.2), (-9, -3.2), (-7, -1.6), (-5, -0.2), (-3.9, 2.2), (-3.7, 4.3)]]),
         ((7, -17.6, -20, 180), [
            [(7.9, -16.4), (8.5, -14.4), (9.3, -12.4), (10.3, -10.6), (10.2, -8.4), (10, -6), (10.4, -3.8), (11.9, -2.7), (13.1, -1.1), (13.5, 0.5), (14.9, 0.6), (15.9, -0.9), (17.4, -2.8)],
            [(5.6, -16.6), (2, -17.2), (-1, -18.6), (-3.4, -18.7), (-4.7, -17.4), (-4.75, -15.4), (-4.7, -13.4), (-5.8, -11.9), (-5.9, -10.3), (-6.3, -7.9)]])],
@@ -563,9 +565,7 @@ def game(props):
             spot(-16.6, -1.2, 20),
             spot(7.2, 3.0, -30)
         ],
-        "stroll": [(-18, -1), (-14.6, -11.8), (-12, 6.5), (-9.6, 11), (-9.6, 19), (-6, 0), (-3, 3.4), (2.8, -2.8),
-                   (6.5, 5), (7, -6.5), (3, -16.6), (-4, -11), (-9.6, -17.4), (10.5, -11.5), (13.2, .4), (16.8, -3.8),
-                   (20.6, -10), (17.4, -17.8), (11.5, -4.2)],
+        "stroll": STROLL,
     }
 
 
@@ -604,7 +604,7 @@ def model_of(name):
 SHIMMER = [  # to the café and the castles; out to the end of the jetty; to the rock pool and the camp
     [(6, [(-13.6, -8.1), (-8, -8.5)]), (6, [(-6.8, -6.1), (-3, -5.9), (.4, -5.9)]), (6, [(.2, -2.8), (-1.6, 1.4), (-.4, 4.4)])],
     [(8, [(-1, -2.9), (-1.6, -.6), (-4.6, .3), (-7.4, .8), (-7.6, 5.2)]), (10, [(-9.5, 8.4), (-9.5, 14), (-9.5, 20)])],
-    [(3, [(2.4, -4.4), (4.9, -4.2)]), (4, [(8.2, -3.1), (11.2, -2.9)]), (5, [(17.7, -3.3), (17.6, -1.6), (17.5, .2)]), (6, [(10.2, -7.8), (10.3, -9.3), (11.6, -9.8), (14.2, -10.2)])]
+    [(3, [(2.4, -4.4), (4.9, -4.2)]), (4, [(8.2, -3.1), (11.2, -2.9)]), (5, [(17.7, -3.4), (17.6, -1.8), (17.8, -.2)]), (6, [(10.2, -7.8), (10.3, -9.3), (11.6, -9.8), (14.2, -10.2)])]
 ]
 
 

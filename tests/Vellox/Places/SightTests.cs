@@ -19,7 +19,7 @@ namespace Kestry.Vellox.Tests;
 [Trait("Length", "Medium")]
 public sealed class SightTests : IDisposable
 {
-    private const float Away = 2;                           // metres at which she looks for what lies about
+    private const float Away = 2, Head = 0.9f;              // metres: at which she looks for what lies about, and how high who asks carries it
     private static readonly Vector3 Apart = new(0, 1000, 0);    // there stand the shapes of all that is drawn, and no ball rolls against them
 
     private readonly Play play = new();
@@ -48,11 +48,22 @@ public sealed class SightTests : IDisposable
         Open(place);
         foreach (var trails in place == "SaltmereBay" ? [place, "FirstVisit"] : (string[])[place]) Follow("Skills/Hoofprints/" + trails, behind: 2, ("print", 0.05f), ("found half", 0.4f));
         Follow("Critters/Trails/" + place, behind: 3, ("gull", 0.3f), ("hay", 0.5f));
-        foreach (var start in Resources.Load<FollowPathData>("Skills/Hoofprints/" + place)!.PathSets!) LookAround("broken vase", start!.StartingIndicator1);
+        foreach (var start in Resources.Load<FollowPathData>("Skills/Hoofprints/" + place)!.PathSets!)
+        {
+            LookAround("broken vase", start!.StartingIndicator1);
+            LookAround("who owns the vase", start.StartingIndicator2, Head);
+        }
+        foreach (var start in Resources.Load<FollowPathData>("Critters/Trails/" + place)!.PathSets!) LookAround("waiting gull", start!.StartingIndicator2);
         foreach (var giver in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!)
+        {
+            LookAround("who has lost something", giver.TrotlingSpawnPosition, Head);
             foreach (var item in giver.TreasureHuntItemSpawnDatas) LookAround("lost thing", item.ItemSpawnPosition, isTapped: true);
+        }
         foreach (var giver in Resources.Load<GatherData>("Quests/Gathering/" + place)?.GatherSpawnDatas ?? [])
+        {
+            LookAround("who has things gathered", giver.TrotlingSpawnPosition, Head);
             foreach (var spot in giver.ItemSpawnPositions) LookAround("thing to gather", spot, isTapped: true);
+        }
         foreach (var set in Objects.FindActive<ShimmerSplineSet>())
             foreach (var spot in ShimmerSplineSet.GetPointPositions(set.Splines)) LookAround($"shimmer of set {set.Name}", spot, isTapped: true);
         Assert.True(missed.Count == 0, string.Join("\n", missed));
@@ -137,13 +148,13 @@ public sealed class SightTests : IDisposable
         }
     }
 
-    private void LookAround(string what, Vector3 spot, bool isTapped = false)
+    private void LookAround(string what, Vector3 spot, float height = 0.35f, bool isTapped = false)
     {
         foreach (var side in (Vector3[])[new(-Away, 0, 0), new(Away, 0, 0), new(0, 0, -Away), new(0, 0, Away)])
         {
             if (!Navigation.Nearest(spot + side, 0.3f, Navigation.AllAreas, out var free)) continue;
             Stand(free.Point);
-            Look(what, spot + new Vector3(0, 0.35f, 0), isTapped);
+            Look(what, spot + new Vector3(0, height, 0), isTapped);
         }
     }
 
