@@ -103,6 +103,8 @@ def world_map(content):
     room = content / "worldmap"
     sizes, script = sprites(room, "WorldMap"), (HERE / "worldmap.py").read_text()
     spots = eval(re.search(r"SPOTS = (\{.*?\n\})", script, re.S)[1])
+    # The settings lie on the same boards.
+    subprocess.run(["convert", room / "Textures/WorldMap/Background.png", "-crop", "128x1080+0+0", "+repage", f"PNG8:{content}/settings/Textures/Settings/Table.png"], check=True)
     high, middle = map(float, re.search(r"HIGH, MIDDLE = ([\d.]+), ([\d.]+)", script).groups())
     places = [{
         "name": name,
@@ -141,14 +143,16 @@ def world_map(content):
 
 
 def opening(content):
-    room = content / "opening"
+    room, start = content / "opening", content / "start"
+    if (mark := room / "Textures/Opening/SplashMark.png").exists():  # the maker's own: all apps begin with it
+        mark.replace(start / "Textures/Opening/SplashMark.png")
     sizes = sprites(room, "Opening")
 
     def picture(name, x, y, high):
         wide = high * sizes[name][0] / sizes[name][1]
         return layer(name, f"Sprites/Opening/{name}", x, y, wide, high)
 
-    splash(room, sizes["SplashMark"])
+    splash(start, sprites(start, "Opening")["SplashMark"])
     landing(room, sizes)
     waves = []
     for i in range(6):  # from the back to the front; the boat sails between the third and the fourth

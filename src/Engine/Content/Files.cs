@@ -25,7 +25,7 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
 }
 
 /// <summary>
-/// All files below "content". Each folder at its top is a room; the rooms' trees lie over each other, so "content/beach/Models/Hut.glb" is
+/// All files below "content", and in the rooms that an app shares with others. Each folder at its top is a room; the rooms' trees lie over each other, so "content/beach/Models/Hut.glb" is
 /// "Models/Hut". Only what was found there can be loaded, so no path from data leads anywhere else.
 /// </summary>
 public static class Files
@@ -47,6 +47,17 @@ public static class Files
             Resources.Forget();
         }
     }
+
+    /// <summary>Rooms that lie elsewhere, where the program is built: those of the framework. A packed one has them among its own.</summary>
+    public static IReadOnlyList<string> SharedRooms
+    {
+        get;
+        set
+        {
+            lock (listing) (field, byPath) = (value, null);
+            Resources.Forget();
+        }
+    } = (AppContext.GetData(nameof(SharedRooms)) as string)?.Split(Path.PathSeparator) ?? [];
 
     /// <summary>How many files were packed with the program, to be given to a family. Null where it is built.</summary>
     private static int? Packed => AppContext.GetData("PackedFiles") is string count ? int.Parse(count) : null;
@@ -105,13 +116,12 @@ public static class Files
     private static Dictionary<string, ContentFile[]> List()
     {
         var found = new List<ContentFile>(added);
-        if (Directory.Exists(Root))
-            foreach (var room in Directory.GetDirectories(Root))
-                foreach (var file in Directory.GetFiles(room, "*", SearchOption.AllDirectories))
-                {
-                    var (path, kind) = Split(Path.GetRelativePath(room, file).Replace('\\', '/'));
-                    found.Add(new ContentFile(path, kind, file));
-                }
+        foreach (var room in SharedRooms.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root) : []))
+            foreach (var file in Directory.GetFiles(room, "*", SearchOption.AllDirectories))
+            {
+                var (path, kind) = Split(Path.GetRelativePath(room, file).Replace('\\', '/'));
+                found.Add(new ContentFile(path, kind, file));
+            }
         found.Sort(static (a, b) => string.CompareOrdinal(a.Path, b.Path) is not 0 and var order ? order : string.CompareOrdinal(a.FullName, b.FullName));
         all = [.. found];
         return found.GroupBy(file => file.Path).ToDictionary(group => group.Key, group => group.ToArray());

@@ -1,18 +1,9 @@
 using Kestry.Flow;
-using Kestry.Initialization;
 using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>From now on the back button asks by voice and pictures before it ends the game.</summary>
-public sealed class AskBeforeLeavingAction : ScriptableAction
-{
-    public override void Invoke()
-    {
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.AppQuitConfirmationDialog = new LeavingQuestion();
-    }
-}
-
+/// <summary>By voice and pictures.</summary>
 public sealed class LeavingQuestion : IConfirmationDialog
 {
     private const string Action = "GO_TO_QUIT_PROMPT";

@@ -2,6 +2,7 @@ using Kestry.Benchmarking;
 using Kestry.Characters;
 using Kestry.Configurations;
 using Kestry.Core;
+using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Rewards;
 using Kestry.Saving.Experimental;
@@ -11,6 +12,7 @@ using Kestry.Vellox.Rewards;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
 using Kestry.Vellox.Trays;
+using Kestry.Vellox.UI;
 using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Initialization;
@@ -45,6 +47,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Guard.Run(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
         Guard.Run(static () => CoreServices.Set<IAudioService>(new AudioService()));
         Guard.Run(static () => CoreServices.Set<IFtuxService>(new FtuxService()));
+        Guard.Run(static () => FlowManager.Instance.AppQuitConfirmationDialog = new LeavingQuestion());
         Guard.Run(SetQualityLevel);
     }
 

@@ -13,7 +13,7 @@ public static class KestryAndroidPackageIds
 
     public static IReadOnlyDictionary<string, string> All { get; } = new Dictionary<string, string>
     {
-        [App.Identifier] = "TRO",
+        ["com.kestry.vellox"] = "TRO",
         ["com.kestry.burrowbakery"] = "BBA", ["com.kestry.tidewhistle"] = "TWH", ["com.kestry.mossgarage"] = "MGA",
         ["com.kestry.lanternloom"] = "LLO", ["com.kestry.pebblepost"] = "PPO", ["com.kestry.cloudcobbler"] = "CCO",
         [AndroidInternalAppPackage] = Authenticator

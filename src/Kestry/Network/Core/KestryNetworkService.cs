@@ -81,8 +81,8 @@ public sealed class ApplicationPauseRelay : SingletonComponent<ApplicationPauseR
 
 public sealed class KestryNetworkSettings : ModuleSettings
 {
-    /// <summary>The code of this program among the maker's.</summary>
-    [Authored] public string ProjectID { get; set; } = "";
+    /// <summary>The code of this program among the maker's. Unless content says otherwise, it is the one of its package.</summary>
+    [Authored] public string ProjectID { get; set; } = KestryAndroidPackageIds.All.GetValueOrDefault(App.Identifier, "");
 }
 
 public sealed class KestryNetworkInitializer : ModuleInitializer<KestryNetworkSettings>
