@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Rewards;
+using Kestry.Tagging;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Characters;
@@ -88,7 +89,7 @@ public sealed class TreasureHuntTests : IDisposable
 
         play.StepFor(12, 0.1f);
         Assert.Single(Givers);                              // nobody vanishes before the child's eyes
-        GoTo(-stood);
+        GoTo(FarFrom(stood));
         AwaitHunts();
         var next = Givers.Single(giver => giver != other);
         Assert.NotEqual(stood, next.NPCSpot!.NpcReference!.Position);
@@ -97,6 +98,10 @@ public sealed class TreasureHuntTests : IDisposable
         Find(Ask(next));
         BringBack(next);
     }
+
+    /// <summary>Where one arrives from another place: nobody stands there, and no way leads on at once.</summary>
+    private static Vector3 FarFrom(Vector3 place) =>
+        (from tags in Objects.FindActive<GameObjectTags>() where tags.Name.EndsWith("AccessSpawnPoint") select tags.Transform.Position).MaxBy(spot => Vector3.Distance(spot, place));
 
     [Fact]
     public void A_finger_leads_to_all_that_was_lost_and_back()
