@@ -14,7 +14,7 @@ public sealed class CharacterSwitcher : Component, ITouchable
     /// <summary>As long as somebody holds a lock it waits for the end of that.</summary>
     public void ActivateTouching()
     {
-        if (_isTouchable || !Enabled || CharacterUtilities.IsAnyLockHeld || _touchable is null) return;
+        if (_isTouchable || !Enabled || CharacterUtilities.IsControlsLocked || _touchable is null) return;
         _isTouchable = true;
         _touchable.RegisterTouchComponent(TouchPriority.High);
     }

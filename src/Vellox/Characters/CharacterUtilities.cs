@@ -23,16 +23,14 @@ public static class CharacterUtilities
     static CharacterUtilities() => Statics.Resetting += static () =>
     {
         s_activeLockRequestors.Clear();
-        IsControlsLocked = false;
         UpdateRunner.UpdateCallback -= DropLocksOfWhoeverIsGone;
     };
 
-    /// <summary>Follows the latest call, also when others still hold a lock.</summary>
-    public static bool IsControlsLocked { get; private set; }
+    /// <summary>Until the last one who has locked unlocks: scenes may overlap.</summary>
+    public static bool IsControlsLocked => s_activeLockRequestors.Count > 0;
 
     /// <summary>Who has locked and not unlocked yet.</summary>
     public static IReadOnlyList<object> LockHolders => s_activeLockRequestors;
-    internal static bool IsAnyLockHeld => s_activeLockRequestors.Count > 0;
 
     /// <summary>Whom the child plays.</summary>
     public static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -54,14 +52,13 @@ public static class CharacterUtilities
         if (!locked && !holdsLock) return;
         if (locked) s_activeLockRequestors.Add(requester);
         else s_activeLockRequestors.Remove(requester);
-        SetControlsLocked(locked, stopCharacter);
+        ApplyLocks(locked && stopCharacter);
     }
 
-    private static void SetControlsLocked(bool locked, bool stopCharacter)
+    private static void ApplyLocks(bool stopCharacter)
     {
-        IsControlsLocked = locked;
         UpdateRunner.UpdateCallback -= DropLocksOfWhoeverIsGone;
-        if (IsAnyLockHeld) UpdateRunner.UpdateCallback += DropLocksOfWhoeverIsGone;
+        if (IsControlsLocked) UpdateRunner.UpdateCallback += DropLocksOfWhoeverIsGone;
 
         if (CoreServices.Get<ICharactersService>() is not { } characters) return;
         foreach (var character in GetStageCharacters()!)
@@ -69,7 +66,7 @@ public static class CharacterUtilities
             if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
             {
                 navigator.Stop();
-                if (stopCharacter && locked && character.SceneObject is { } there) navigator.SetDestination(there.Transform.Position, false);
+                if (stopCharacter && character.SceneObject is { } there) navigator.SetDestination(there.Transform.Position, false);
             }
             Follow(character, characters.ActiveCharacter);
         }
@@ -80,7 +77,7 @@ public static class CharacterUtilities
     {
         for (int i = s_activeLockRequestors.Count - 1; i >= 0; i--)
             if (s_activeLockRequestors[i] is EngineObject owner && owner == null) s_activeLockRequestors.RemoveAt(i);
-        if (!IsAnyLockHeld) SetControlsLocked(false, false);
+        if (!IsControlsLocked) ApplyLocks(stopCharacter: false);
     }
 
     /// <summary>For one that comes, or is played, while somebody holds a lock: it counts for everybody.</summary>
@@ -89,11 +86,11 @@ public static class CharacterUtilities
         if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
         {
             navigator.IsControllable = !IsControlsLocked;
-            if (IsAnyLockHeld) navigator.Target?.Hide();
+            if (IsControlsLocked) navigator.Target?.Hide();
             else navigator.Target?.Show();
         }
         if (ReferenceEquals(character, active) || character.GetCachedComponent<CharacterSwitcher>() is not { } switcher) return;
-        if (IsAnyLockHeld) switcher.DeactivateTouching();
+        if (IsControlsLocked) switcher.DeactivateTouching();
         else switcher.ActivateTouching();
     }
 
