@@ -12,7 +12,7 @@ public static class Scribe
     public delegate void Way(string path, ReadOnlySpan<byte> bytes);
 
     /// <param name="Bytes">None when the file is to go.</param>
-    private sealed record Page(string Path, byte[]? Bytes, Way Way);
+    private sealed record Page(string Path, Lazy<byte[]>? Bytes, Way Way);
 
     private const double SecondsBetweenSaves = 0.25, SecondsUntilTriedAgain = 1;
     private const int ManyPages = 200, TriesAtTheEnd = 50;
@@ -45,7 +45,10 @@ public static class Scribe
         if (!savers.Contains(save)) savers.Add(save);
     }
 
-    public static void Write(string path, byte[] bytes, Way way) => Add(new(path, bytes, way));
+    public static void Write(string path, byte[] bytes, Way way) => Add(new(path, new(bytes), way));
+
+    /// <param name="spell">Is called once, on whatever thread needs the bytes first.</param>
+    public static void Write(string path, Func<byte[]> spell, Way way) => Add(new(path, new(spell), way));
 
     /// <summary>With its copy. In its turn, too: what was told before may count on it.</summary>
     public static void Delete(string path) => Add(new(path, null, static (path, _) => SafeFile.Delete(path)));
@@ -56,7 +59,7 @@ public static class Scribe
         lock (pages)
         {
             var last = pages.FindLast(page => page.Path == path);
-            bytes = last?.Bytes;
+            bytes = last?.Bytes?.Value;
             return last is not null;
         }
     }
@@ -118,7 +121,7 @@ public static class Scribe
             while (hasRoom && Next(refused) is { } page)
                 try
                 {
-                    page.Way(page.Path, page.Bytes);
+                    page.Way(page.Path, page.Bytes?.Value);
                     Strike(page);
                 }
                 catch (Exception e) when (e is IOException or UnauthorizedAccessException)

@@ -37,10 +37,10 @@ public sealed class DataServerClientCache
     {
         if (_cachedConfigurations.TryGetValue(key, out var known)) return known;
         var file = GetFilePath(key);
-        if (!File.Exists(file)) return "";
+        if (!SafeFile.Exists(file)) return "";
         try
         {
-            return _cachedConfigurations[key] = File.ReadAllText(file);
+            return _cachedConfigurations[key] = Encoding.UTF8.GetString(SafeFile.Read(file));
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
@@ -53,18 +53,10 @@ public sealed class DataServerClientCache
     public void Write(string key, string content)
     {
         _cachedConfigurations[key] = content;
-        if (Encoding.UTF8.GetByteCount(content) >= GetAvailableFreeSpace(CoreServices.Get<IHardwareService>())) return;
-        try
-        {
-            var file = GetFilePath(key);
-            Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-            File.Delete(GetLegacyFilePath(key));
-            SafeFile.Write(file, content);
-        }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
-        {
-            Tracewell.LogWarning(nameof(DataServerClientCache), e.Message);
-        }
+        var bytes = Encoding.UTF8.GetBytes(content);
+        if (bytes.Length >= GetAvailableFreeSpace(CoreServices.Get<IHardwareService>())) return;
+        Scribe.Delete(GetLegacyFilePath(key));
+        Scribe.Write(GetFilePath(key), bytes, SafeFile.Write);
     }
 
     /// <summary>What this run has read of it stays in memory.</summary>
@@ -75,15 +67,8 @@ public sealed class DataServerClientCache
             Log.Error($"Unable to delete config from disk. Key: {key}");
             return;
         }
-        try
-        {
-            foreach (var file in (string[])[GetLegacyFilePath(key), GetFilePath(key)])
-                if (File.Exists(file)) File.Delete(file);
-        }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
-        {
-            Tracewell.LogErrorFormat(nameof(DataServerClientCache), "Unable to delete config from disk: {0}", e.Message);
-        }
+        Scribe.Delete(GetLegacyFilePath(key));
+        Scribe.Delete(GetFilePath(key));
     }
 
     public void Delete()

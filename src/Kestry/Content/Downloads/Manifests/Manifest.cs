@@ -1,3 +1,4 @@
+using System.Text;
 using Kestry.Debugging;
 using Kestry.Serialization.Json;
 
@@ -97,7 +98,7 @@ public abstract class Manifest : IEnumerable<string>
         var manifest = new T();
         try
         {
-            if (File.Exists(manifest.FilePath)) manifest.ParseJSON(SafeFile.Patiently(() => File.ReadAllText(manifest.FilePath)));
+            if (SafeFile.Exists(manifest.FilePath)) manifest.ParseJSON(SafeFile.Patiently(() => Encoding.UTF8.GetString(SafeFile.Read(manifest.FilePath))));
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
@@ -146,7 +147,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
 {
     private const string LogTag = nameof(LocalManifest);
 
-    private bool _isChanged, _isSaving;
+    private bool _isChanged;
 
     public override string LocalFileName => AssetDirectory.LocalManifestName;
 
@@ -186,21 +187,13 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
         if (saveImmediate) Save();
     }
 
-    /// <summary>When something has changed. Another thread writes; what changes meanwhile follows.</summary>
+    /// <summary>When something has changed. A long list is spelled out where it is written, not in this frame.</summary>
     public void Save()
     {
-        if (!_isChanged || _isSaving) return;
-        (_isChanged, _isSaving) = (false, true);
+        if (!_isChanged) return;
+        _isChanged = false;
         Tracewell.Log(LogTag, "Saving");
-        var (file, records) = (FilePath, Records.ToDictionary(static entry => entry.Key, static entry => new LocalManifestData(entry.Value)));
-        FrameLoop.Work(() =>
-        {
-            SafeFile.Write(file, Encode(records));
-            return true;
-        }, _ =>
-        {
-            _isSaving = false;
-            Save();
-        }, _ => (_isSaving, _isChanged) = (false, true));    // the disk is full, and was told so: it goes along with the next change
+        var records = Records.ToDictionary(static entry => entry.Key, static entry => new LocalManifestData(entry.Value));
+        Scribe.Write(FilePath, () => Encoding.UTF8.GetBytes(Encode(records)), SafeFile.Write);
     }
 }
