@@ -283,6 +283,22 @@ public sealed class PlayedPropsTests : IDisposable
         Assert.InRange((Thing("BarrelCoral3").Position - left).WithY(0).Length(), 0, 0.3f);          // it is still settling, and the ground may have gone before it
     }
 
+    /// <summary>A ball creeps on for a long time after a push.</summary>
+    [Fact]
+    public void What_rolls_while_the_program_is_killed_lies_nearly_where_it_was()
+    {
+        var before = Thing("SquareBall").Position;
+        Thing("SquareBall").Object.Need<Rigidbody>().AddImpulse(new(-1.2f, 0, -0.6f), before + Up(0.28f));
+        play.StepFor(1);
+        var last = Thing("SquareBall").Position;
+        Assert.False(Thing("SquareBall").Object.Need<Rigidbody>().IsAtRest);
+        Assert.InRange(Vector3.Distance(before, last), 0.5f, 5);
+
+        play.Crash();
+        Begin();
+        Assert.InRange(Vector3.Distance(last, Thing("SquareBall").Position), 0, 0.5f);
+    }
+
     [Fact]
     public void A_child_piles_things_up_and_finds_them_the_next_day_also_what_was_in_the_hand()
     {

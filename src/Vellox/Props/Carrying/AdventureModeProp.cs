@@ -12,12 +12,15 @@ public class AdventureModeProp : StageModeProp
     /// <summary>Metres that a thing falls in its first frame.</summary>
     private const float Start = 0.1f;
     private const float SecondsAway = 1.5f;
+    /// <summary>A ball creeps for a long time, and the program may end meanwhile.</summary>
+    private const double SecondsBetweenNotes = 0.25;
     /// <summary>Some places have ground that is scenery.</summary>
     private static readonly int s_ground = Layers.Mask("Terrain", "Detection");
 
     private TaskHandle? _settling;
     private bool _isSunk;
     private Vector3? _restsAt;
+    private double _noteAt;
 
     public AdventureModePropProxy? Proxy { get; set; }
 
@@ -93,7 +96,8 @@ public class AdventureModeProp : StageModeProp
         if (!isAtRest && !IsHeld && _restsAt is { } place && Vector3.Distance(place, Transform.Position) < Start && Settle()) Transform.Position = place;
         bool hasComeToRest = isAtRest && _restsAt is null && !IsHeld && Proxy != null;
         bool isStranded = hasComeToRest && !AdventureModePropProxy.IsReachable(Transform.Position);
-        if (hasComeToRest && !isStranded) NotePlace();
+        bool isUnderWay = !isAtRest && !IsHeld && Clock.Time >= _noteAt;
+        if (hasComeToRest && !isStranded || isUnderWay) NotePlace();
         _restsAt = isAtRest ? Transform.Position : null;
         if (!_isSunk && !IsHeld && (isStranded || Depths.Swallow(Transform.Position))) StartTask(Sink());
     }
@@ -137,6 +141,7 @@ public class AdventureModeProp : StageModeProp
     /// <summary>Somebody may have pushed it.</summary>
     private void NotePlace()
     {
+        _noteAt = Clock.Time + SecondsBetweenNotes;
         if (Proxy != null && Proxy.IsStoredElsewhere(Transform.Position)) SaveData();
     }
 
