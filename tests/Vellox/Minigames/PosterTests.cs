@@ -83,6 +83,19 @@ public sealed class PosterTests : IDisposable
         Assert.Equal(0, Coloured);
     }
 
+    /// <summary>It pays nothing more for half a day.</summary>
+    [Theory, InlineData(0.1f), InlineData(1.2f), InlineData(2.5f)]
+    public void Killed_after_a_picture_got_its_colours_the_game_pays_for_it_at_the_next_start(float seconds)
+    {
+        GoTo(Posters[0]);
+        int before = Shimmers;
+        TapSheet(Posters[0]);
+        play.StepFor(seconds);
+        play.Crash();
+        Visit();
+        Assert.Equal((before + Pay, 1), (Shimmers, Coloured));
+    }
+
     /// <summary>Which ones they were, it does not know.</summary>
     [Fact]
     public void An_older_saved_game_keeps_as_many_as_were_painted()

@@ -1,6 +1,7 @@
 using Kestry.Core;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Layouts;
+using Kestry.Vellox.Progression;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
 using static Kestry.Vellox.Telemetry.EventTelemetry;
@@ -34,6 +35,7 @@ public sealed class PosterActivityManager : IActivityPassive
             activities.MissionEnded += EnableActivity;
         }
         LoadCycle();
+        PayWhatIsOwed();
         var spawners = new List<SceneObject>();
         PosterTags.PosterLayoutSpawner.GetElements(spawners, static spawner => spawner.ActiveInHierarchy);
         foreach (var spawner in spawners)
@@ -60,6 +62,13 @@ public sealed class PosterActivityManager : IActivityPassive
         (PostersGraffitied, _paintedPictures) = (service.LoadPostersGraffitied(), service.LoadPaintedPictures());
     }
 
+    /// <summary>The program ended while shimmer hung before its poster, which pays only once.</summary>
+    private void PayWhatIsOwed()
+    {
+        if (_posterService is not { } service) return;
+        for (; service.OwedShimmers > 0; service.OwedShimmers--) Shimmer.Earn();
+    }
+
     public bool IsPainted(int picture) => (_paintedPictures >> picture & 1) == 1;
 
     // ---- One gets its colours ----
@@ -67,7 +76,7 @@ public sealed class PosterActivityManager : IActivityPassive
     public void OnPosterTapped(PosterInteractable poster)
     {
         if (_posterService is not { } service || PostersGraffitied >= TotalPosters) return;
-        Pay(poster, service.ShimmerPerPoster);
+        Pay(poster, service);
         if (PostersGraffitied++ == 0) service.SaveRefreshTime(Clock.UtcNow.AddHours(service.ShimmerRefreshTime));
         service.PlayGraffitiVoiceOver(PostersGraffitied);
         service.SavePostersGraffitied(PostersGraffitied);
@@ -76,29 +85,38 @@ public sealed class PosterActivityManager : IActivityPassive
         ActivityCompleted?.Invoke();
     }
 
-    private static void Pay(PosterInteractable poster, int shimmers)
+    private static void Pay(PosterInteractable poster, IPosterService service)
     {
         if (CoreServices.Get<ITokensService>() is not { } tokens) return;
+        int shimmers = service.ShimmerPerPoster;
         if (CoreServices.Get<TelemetryService>() is { } telemetry)
         {
             telemetry.IncrementIntValue(TelemetryService.TOTAL_TOKENS_SIMPLE_PLAYER_INTERACTIONS, shimmers);
             telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, shimmers);
             telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_PLAYER_INTERACTIONS);
         }
+        service.OwedShimmers += shimmers;
         var (place, area) = (poster.Transform, poster.ShimmerSpawnPointRect);
         for (int i = 0; i < shimmers; i++)
         {
             var at = place.Position + place.Right * (area.X * (Dice.Value - 0.5f)) + place.Up * (area.Y * (Dice.Value - 0.5f)) + place.Forward * poster.ShimmerSpawnOffset;
-            tokens.GetTokenAsync("Shimmer", at, Quaternion.Identity, place, CollectSoon, skipPlaceOnNavMesh: true);
+            tokens.GetTokenAsync("Shimmer", at, Quaternion.Identity, place, OnShimmerReceived, skipPlaceOnNavMesh: true);
         }
     }
 
-    private static void CollectSoon(IToken token)
+    private static void OnShimmerReceived(IToken token)
     {
+        token.CollectionEnded += OnShimmerPaid;
         if (token.SceneObject?.Get<TokenAutoCollector>() is not { } collector) return;
         collector.Delay = TokenReceiveTime;
         collector.Enabled = true;
         collector.StartTimer();
+    }
+
+    private static void OnShimmerPaid(IToken token)
+    {
+        token.CollectionEnded -= OnShimmerPaid;
+        if (CoreServices.Get<IPosterService>() is { } service) service.OwedShimmers--;
     }
 
     // ---- While a mission runs they do not answer ----
