@@ -99,7 +99,7 @@ def ways(folder, place, plan):
         path, _ = smooth(line, .1)
         spots_ = path[np.linspace(0, len(path) - 1, count).round().astype(int)]
         points = [{"_position": [x, 0, z]} for x, z in [*spots_, spots_[-1]]]
-        return {"name": name, "components": [{"type": "SplineBehaviour", "_spline": {"type": "BezierSpline", "_degree": "Linear", "_controlPoints": points}}]}
+        return {"name": name, "components": [{"type": "SplineBehaviour", "_isRelative": True, "_spline": {"type": "BezierSpline", "_degree": "Linear", "_controlPoints": points}}]}
 
     def shimmer(name, layout):
         splines = [{"_spline": f"#./{i + 1}", "_tokenCount": line["count"]} for i, line in enumerate(layout)]

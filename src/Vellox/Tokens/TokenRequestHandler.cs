@@ -21,7 +21,7 @@ public sealed class TokenRequestHandler : IDisposable
         var position = request.Position;
         if (!request.SkipPlaceOnNavMesh) PositionProvider?.Process(ref position, null);
         var handle = _template.Instantiate(position, request.Rotation, request.Parent);
-        _loadingHandlesToRequestMap[handle] = request;
+        _loadingHandlesToRequestMap[handle] = request with { Position = request.Parent?.ToLocal(position) ?? position };
         handle.Completed += OnInstantiateCompleted;
     }
 
@@ -29,8 +29,13 @@ public sealed class TokenRequestHandler : IDisposable
     {
         if (handle.Error is { } error) Log.Exception(error);
         if (!_loadingHandlesToRequestMap.Remove(handle, out var request)) return;
-        if (handle.Result?.Get<IToken>() is { } token) request.Callback?.Invoke(token);
-        else request.Missed?.Invoke();
+        if (handle.Result?.Get<IToken>() is not { } token)
+        {
+            request.Missed?.Invoke();
+            return;
+        }
+        handle.Result.Transform.LocalPosition = request.Position;      // what it belongs to may have moved while its file was read
+        request.Callback?.Invoke(token);
     }
 
     /// <summary>Those that are still on their way come for nobody.</summary>

@@ -257,6 +257,26 @@ public sealed class ShimmerTests : IDisposable
         Assert.InRange(Lying().Count, 40, 72);              // where a quest or a trail begins, none lies
     }
 
+    /// <summary>A lesson or a scene keeps it in the ground, and the friend may sit where no way leads.</summary>
+    [Fact]
+    public void What_comes_while_the_ground_hides_shimmer_lies_on_its_line_once_it_is_shown()
+    {
+        var set = Objects.FindActive<ShimmerSplineSet>()[0];
+        var drawn = ShimmerSplineSet.GetPointPositions(set.Splines);
+        var shimmer = CoreServices.Get<IShimmerService>()!;
+        shimmer.RevealGroundShimmer(false);
+        play.StepFor(1.5f);
+        foreach (var old in Lying().ToArray()) Objects.Destroy(old);
+        Friend!.SceneObject!.Need<Navigator>().Warp(new(0, 8, 0));
+        set.Spawn(set.Transform.Parent);
+        play.StepFor(0.5f);
+        Assert.All(Lying(), static there => Assert.True(there.Transform.Position.Y < -2));
+        shimmer.RevealGroundShimmer(true);
+        play.StepFor(1.5f);
+        Assert.NotEmpty(Lying());
+        Assert.All(Lying(), there => Assert.Contains(drawn, spot => Vector3.Distance(spot, there.Transform.Position) < 0.3f));
+    }
+
     [Fact]
     public void Some_props_hold_shimmer_once()
     {

@@ -60,4 +60,15 @@ public sealed class TokenTests : IDisposable
         play.StepFor(0.4f);
         Assert.Equal(["comes", "lies", "goes", "is gone"], told);
     }
+
+    [Fact]
+    public void Whatever_a_token_belongs_to_may_move_while_its_file_is_read()
+    {
+        var tray = Objects.New("Tray").Transform;
+        SceneObject? bead = null;
+        Service().GetTokenAsync("Bead", new(1, 0, 1), Quaternion.Identity, tray, token => bead = token.SceneObject, skipPlaceOnNavMesh: true);
+        tray.Position = new(0, -3, 0);
+        play.StepUntil(() => bead is not null);
+        Assert.Equal(new(1, -3, 1), bead!.Transform.Position);
+    }
 }

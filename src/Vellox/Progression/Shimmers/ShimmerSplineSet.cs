@@ -28,6 +28,7 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
 {
     private const string ShimmerTag = "Shimmer";
     private const float StepTurn = 25;                      // degrees
+    private static readonly Vector3 s_hover = new(0, 0.2f, 0);
 
     private static readonly List<SceneObject> s_hotspots = [];
 
@@ -38,11 +39,12 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
 
     protected override void OnWake() => Count = GetTotalTokenCount(_splines);
 
+    /// <summary>Each lies where it was drawn, wherever the friend is, and also while the ground hides them all.</summary>
     public override void Spawn(Transform? parent)
     {
         if (CoreServices.Get<ITokensService>() is not { } tokens) return;
         float turn = 0;                                     // all at once, they would be seen from the edge at once
-        foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position, Maths.Turn(turn += StepTurn, Vector3.UnitY), parent, OnShimmerReceived, false);
+        foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position + s_hover, Maths.Turn(turn += StepTurn, Vector3.UnitY), parent, OnShimmerReceived, skipPlaceOnNavMesh: true);
     }
 
     public static int GetTotalTokenCount(IList<ShimmerSpline?> splines)
