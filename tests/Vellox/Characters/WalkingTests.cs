@@ -184,6 +184,9 @@ public sealed class WalkingTests : IDisposable
         Assert.Same(tansy, CoreServices.Get<ICharactersService>()!.ActiveCharacter);
 
         CharacterUtilities.SetCharacterControlsLocked(false, bubbles, false);
+        play.Hand.Tap(OnScreen(start + new Vector3(-2, 0, -1)));
+        play.StepFor(0.5f);
+        Assert.Equal(start, Place);
         CharacterUtilities.SetCharacterControlsLocked(false, cutscene, false);
         play.Hand.Tap(OnScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
         Assert.Same(garrow, CoreServices.Get<ICharactersService>()!.ActiveCharacter);
