@@ -63,12 +63,12 @@ def halo(width, height, reach):
 
 
 def dusk(size):
-    """Plum, so that the middle of the screen is where the light is."""
+    """The rosy end of a day: the middle of the screen is where the light is."""
     y, x = np.mgrid[:size, :size] / (size - 1) * 2 - 1
     far = np.clip(np.hypot(x, y) / 1.25, 0, 1)[..., None]
-    near, edge = np.array([0x6B, 0x4A, 0x78]), np.array([0x33, 0x28, 0x48])
+    near, edge = np.array([0xD6, 0x7F, 0x82]), np.array([0x74, 0x42, 0x68])
     smooth = far * far * (3 - 2 * far)
-    return np.dstack([near + (edge - near) * smooth, 165 + 70 * smooth]).astype(np.uint8)
+    return np.dstack([near + (edge - near) * smooth, 190 + 45 * smooth]).astype(np.uint8)
 
 
 def soft(size):
