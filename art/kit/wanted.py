@@ -49,12 +49,16 @@ def spyglass():
 
 
 def scarf():
-    """Rolled up, with both ends hanging out."""
-    turns = np.linspace(0, 4.4 * pi, 34)
-    stripes = [tube([(r * cos(a), r * sin(a), .14) for a, r in zip(turns[i:i + 3], np.linspace(.05, .27, 34)[i:i + 3])], .062, ("plum", "cream")[i // 4 % 2], FELT, 6).scale(1, 1, 1.9).move(0, 0, -.12)
-               for i in range(0, 32, 2)]
-    end = join([box(.17, .13, .05, ("plum", "cream")[i % 2], FELT, .02).move(0, -.12 * i) for i in range(3)], [tube([(x, -.3, .03), (x, -.4, .02)], .017, "cream", FELT, 4) for x in (-.06, -.02, .02, .06)])
-    return join(stripes, end.turn(z=-38).move(.24, -.12)).scale(1.2)
+    """As it slipped off a neck: still in a loop, both striped ends before it."""
+    tones = "plum", "honey"
+    loop = [(.25 * cos(a), .17 * sin(a) + .14, .1 + .05 * sin(a)) for a in np.linspace(0, 2 * pi, 25)]
+    around_ = [tube(loop[i:i + 4], .085, tones[i // 3 % 2], FELT, 8) for i in range(0, 24, 3)]
+
+    def end(long):
+        bands = [box(.19, .125, .06, tones[i % 2], FELT, .025).move(0, -.06 - .11 * i) for i in range(long)]
+        return join(bands, [tube([(x, -.11 * long, .035), (x * 1.1, -.11 * long - .11, .02)], .02, tones[(long - 1) % 2], FELT, 4) for x in (-.07, -.023, .023, .07)])
+    knot = ball(.115, "plum", FELT, 10).scale(1.1, .9, .85).move(0, -.03, .12)
+    return join(around_, knot, end(4).turn(z=-24).move(-.05, -.06), end(4).turn(z=32).move(.06, -.05, .01)).scale(1.15)
 
 
 def glider():
