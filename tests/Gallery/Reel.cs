@@ -64,14 +64,25 @@ internal sealed class Reel(JsonElement play)
         return sheet;
     }
 
-    private static void Shoot(JsonElement shot, Action<Texture, float> take)
+    private void Shoot(JsonElement shot, Action<Texture, float> take)
     {
         var load = Scene.LoadAsync(shot.GetProperty("scene").GetString()!);
         while (!load.IsDone) FrameLoop.Step(0);
-        if (Mood.Current is null) Objects.New("Light").Add<Mood>();
+        var light = Mood.Current ?? Objects.New("Light").Add<Mood>();
+        light.HazeRange = new(24, 85);                       // so near the ground one sees far
+        if (Color.TryParse(play.GetProperty("sky").GetString()!, out var sky)) light.Haze = sky;
         var camera = Camera.Main ?? Exhibit.AddCamera();
         Vector3[] from = [.. shot.GetProperty("from").EnumerateArray().Select(Place)], at = [.. shot.GetProperty("at").EnumerateArray().Select(Place)];
         Actor[] cast = [.. shot.GetProperty("cast").EnumerateArray().Select(role => new Actor(role, shot.GetProperty("scene").GetString()!.StartsWith("Beach", StringComparison.Ordinal) ? "Sand" : "Stone"))];
+
+        if (shot.TryGetProperty("clouds", out var clouds))
+            foreach (var cloud in clouds.EnumerateArray())
+            {
+                var made = Objects.Copy(Resources.Load<SceneObject>("Models/FlightShow/CloudLarge")!).Transform;
+                made.Position = Place(cloud);
+                made.LocalScale = Vector3.One * cloud[3].GetSingle();
+                made.LookAt(from[0] with { Y = made.Position.Y });
+            }
 
         int frames = (int)MathF.Round(shot.GetProperty("seconds").GetSingle() * FramesPerSecond);
         var picture = new Texture();
