@@ -1,4 +1,5 @@
 using Kestry.Analytics;
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.Vellox.Dollhouse;
@@ -90,6 +91,21 @@ public sealed class EditorTests : IDisposable
         Assert.Empty(Things("Furniture_Sofa_01"));
         Assert.Equal((true, 0, had), (IsIn("EditBar"), Room.HeldProps, Owned("Furniture").GetQuantity("Furniture_Sofa_01")));
         Assert.Contains(Tray("Furniture").Items, static item => item.Id == "Furniture_Sofa_01");
+    }
+
+    [Fact]
+    public void Nobody_goes_for_a_walk_while_the_room_is_furnished()
+    {
+        var friend = Objects.Copy(Resources.Load<SceneObject>("Friends/Friend")!);
+        friend.SetActive(true);
+        CoreServices.Get<ICharactersService>()!.ActiveCharacter = friend.Get<ICharacter>();
+        var navigator = friend.Get<CharacterNavigator>()!;
+        foreach (var (button, walks) in (ReadOnlySpan<(string, bool)>)[("CloseButton", true), ("EditButton", false), ("CloseButton", true)])
+        {
+            _play.Tap(button);
+            _play.StepFor(1);
+            Assert.Equal(walks, navigator.Enabled);
+        }
     }
 
     [Fact]

@@ -1,3 +1,4 @@
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Inventory;
@@ -142,6 +143,7 @@ public sealed class EditModeUI : Component
         _editBarOpen = true;
         _period.Start();
         _dollhouseService!.SetStatus(true);
+        SetCharacterNavigationActive(false);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += OnCloseButtonPressed;
         _animator!.PlaySlideTabsSFX(isTabsIn: true);
         Arrange();
@@ -160,11 +162,18 @@ public sealed class EditModeUI : Component
         _editModePropDragHandler!.GiveUp();
         _editModeBrushDragHandler!.GiveUp();
         _dollhouseService!.SetStatus(false);                 // puts down what is held
+        SetCharacterNavigationActive(true);
         CoreServices.Get<IDollhousePropService>()?.SaveProxiesAndData();
         SaveCollections();
         _period.Report(_dollhouseService);
         _animator!.PlaySlideTabsSFX(isTabsIn: false);
         Arrange();
+    }
+
+    /// <summary>A finger that furnishes sends nobody for a walk. Who sits stays where she is.</summary>
+    private static void SetCharacterNavigationActive(bool isActive)
+    {
+        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false } navigator) navigator.SetEnabled(isActive);
     }
 
     private void SaveCollections()
