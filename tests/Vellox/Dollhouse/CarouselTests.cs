@@ -100,6 +100,57 @@ public sealed class CarouselTests : IDisposable
         Assert.Equal(expected, Notes());
     }
 
+    /// <summary>Ten cards of 60 to 240 units, in a view of 400.</summary>
+    private KUICarouselRect Cards(string settings, string line)
+    {
+        using var content = new ContentFolder().WithGame();
+        bool isRow = line.Contains("Horizontal", StringComparison.Ordinal);
+        content.Write("test/Cards.template.json", $$"""
+            {"name": "Cards", "rect": {"SizeDelta": [400, 400]}, "components": [{"type": "Image"}, {"type": "KUICarouselRect", "Content": "#Line", "{{(isRow ? "Vertical" : "Horizontal")}}": false {{settings}}}],
+             "children": [{"name": "Line", "rect": {"AnchorMin": [0, 0], "AnchorMax": [0, 0], "Pivot": [0, 0]}, "components": [{"type": {{line}}, "Spacing": 10, "ControlWidth": false, "ControlHeight": false}, {"type": "ContentSizeFitter", "{{(isRow ? "Horizontal" : "Vertical")}}Fit": "PreferredSize"}]}]}
+            """);
+        var rect = Objects.Copy(Resources.Load<KUICarouselRect>("Cards")!, _stage.Canvas.Transform);
+        for (int i = 0; i < 10; i++) ((LayoutRect)Objects.New("Card" + i, rect.Content!, layoutRectangle: true).Transform).SizeDelta = new(60 + i * 20);
+        _stage.Play.Step(2);
+        return rect;
+    }
+
+    [Theory, InlineData("\"HorizontalLayoutGroup\""), InlineData("\"VerticalLayoutGroup\""), InlineData("\"VerticalLayoutGroup\", \"ReverseArrangement\": true"), InlineData("\"HorizontalLayoutGroup\", \"ReverseArrangement\": true")]
+    public void Cards_of_any_size_go_round_and_stay_under_the_finger(string line)
+    {
+        var rect = Cards(", \"_isLooping\": true", line.Trim());
+        var middle = Play.PointOf(rect.Object);
+        int axis = rect.Horizontal ? 0 : 1;
+        foreach (int way in (int[])[1, -1])
+            for (int drag = 0; drag < 12; drag++)
+            {
+                _stage.Hand.Press(middle);
+                _stage.Hand.Move(middle + new Vector2(way * 30));
+                var card = rect.Content!.Children.Cast<LayoutRect>().MinBy(one => Vector2.Distance(Play.PointOf(one.Object), middle))!;
+                float off = Play.PointOf(card.Object)[axis] - way * 30;
+                for (int i = 2; i <= 6; i++)
+                {
+                    _stage.Hand.Move(middle + new Vector2(way * 30 * i));
+                    Assert.Equal(off, Play.PointOf(card.Object)[axis] - way * 30 * i, 1f);
+                    Assert.True(rect.ContentBounds.Min[axis] <= rect.View.Rect.Min[axis] && rect.ContentBounds.Max[axis] >= rect.View.Rect.Max[axis]);
+                }
+                _stage.Hand.Lift();
+                rect.Velocity = Vector2.Zero;
+            }
+    }
+
+    [Theory, InlineData(0, 9, 2000), InlineData(9, 0, -2000)]
+    public void A_tray_that_does_not_go_round_never_leaves_its_view(int from, int to, float speed)
+    {
+        var rect = Cards(", \"Movement\": \"Unrestricted\"", "\"HorizontalLayoutGroup\"");
+        rect.OnAutoScrollCompleted += () => _notes.Add("there");
+        rect.InitializeAutoScroll(from, to, speed);
+        rect.StartAutoScroll();
+        for (int i = 0; i < 300; i++, _stage.Play.Step()) Assert.InRange(rect.NormalizedPosition.X, -0.001f, 1.001f);
+        Assert.Equal(to > from ? 1 : 0, rect.NormalizedPosition.X, 0.01f);
+        Assert.Equal("there", Notes());
+    }
+
     [Fact]
     public void A_zone_takes_what_a_finger_lets_go_over_it()
     {

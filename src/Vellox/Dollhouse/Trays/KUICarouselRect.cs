@@ -47,14 +47,30 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>How far the content can travel.</summary>
     private float ScrollLength => ContentBounds.Size.XY()[ScrollAxis] - View.Size[ScrollAxis];
     /// <summary>Whole tiles that can be seen at a time.</summary>
-    public int SeenTiles => Content!.ChildCount == 0 ? 0 : (int)((View.Size[ScrollAxis] + Spacing) / TileStep);
-    private float TileStep => Spacing + ((LayoutRect)Content!.Child(0)).Size[ScrollAxis];
-    private float Spacing => Content!.Object.Get<LineLayoutGroup>()?.Spacing ?? 0;
+    public int SeenTiles => Content!.ChildCount == 0 ? 0 : (int)((View.Size[ScrollAxis] + Spacing) / StepOf(0));
+    private float Spacing => Line?.Spacing ?? 0;
+    private LineLayoutGroup? Line => Content!.Object.Get<LineLayoutGroup>();
+    /// <summary>The first child lies at position 0: a row begins at the left, and a column at the top.</summary>
+    private bool BeginsWithFirst => Horizontal != (Line?.ReverseArrangement == true);
+    /// <summary>The way from a tile to the next one.</summary>
+    private float StepOf(int child) => Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? Spacing + tile.Size[ScrollAxis] : 0;
+
+    /// <summary>It is longer than the view by enough for its longest tile to go to the other end.</summary>
+    private bool IsTurning
+    {
+        get
+        {
+            if (!_isLooping || ScrollLength is var length && length <= 0) return false;
+            float longest = 0;
+            for (int i = 0; i < Content!.ChildCount; i++) longest = Math.Max(longest, StepOf(i));
+            return longest > 0 && longest / length <= _maxLoopThreshold - _minLoopThreshold;
+        }
+    }
 
     /// <summary>Between tiles.</summary>
     public void SetSpacing(float value)
     {
-        if (!IsMissing(Content) && Content.Object.Get<LineLayoutGroup>() is { } line) line.Spacing = value;
+        if (!IsMissing(Content) && Line is { } line) line.Spacing = value;
     }
 
     protected override void OnWake() => _movement = Movement;
@@ -85,9 +101,12 @@ public sealed class KUICarouselRect : KUIScrollRect
     {
         if (ScrollLength <= 0) return;
         _previousPosition = Position;
-        SetNormalizedPosition(_previousPosition + way / ScrollLength, ScrollAxis);
+        SetNormalizedPosition(_previousPosition + Possible(way) / ScrollLength, ScrollAxis);
         UpdateLooping();
     }
+
+    /// <summary>What doesn't go round ends with its last tile at the edge, and shows nothing beyond.</summary>
+    private float Possible(float way) => IsTurning ? way : Math.Clamp(way, Math.Min(0, -Position * ScrollLength), Math.Max(0, (1 - Position) * ScrollLength));
 
     // ---- Round and round ----
 
@@ -95,15 +114,14 @@ public sealed class KUICarouselRect : KUIScrollRect
     private void UpdateLooping()
     {
         float length = ScrollLength, at = Position;
-        bool isBack = at < _previousPosition, hasTurned = false;
-        float step = _isLooping && Content!.ChildCount > 0 ? TileStep / length : 0;
-        bool isLooping = length > 0 && step > 0 && step <= _maxLoopThreshold - _minLoopThreshold;
-        Movement = isLooping ? ScrollMovement.Unrestricted : _movement;
-        while (isLooping && (isBack ? at <= _minLoopThreshold : at >= _maxLoopThreshold))
+        bool isBack = at < _previousPosition, isTurning = IsTurning, hasTurned = false;
+        Movement = isTurning ? ScrollMovement.Unrestricted : _movement;
+        while (isTurning && (isBack ? at <= _minLoopThreshold : at >= _maxLoopThreshold))
         {
-            // Upwards is back to the first child in a column, and on to the last one in a row.
-            if (isBack == Horizontal) Content!.Child(Content.ChildCount - 1).SiblingIndex = 0;
-            else Content!.Child(0).SiblingIndex = Content.ChildCount - 1;
+            int last = Content!.ChildCount - 1;
+            var (from, to) = isBack == BeginsWithFirst ? (last, 0) : (0, last);
+            float step = StepOf(from) / length;
+            Content.Child(from).SiblingIndex = to;
             at += isBack ? step : -step;
             hasTurned = true;
         }
@@ -121,6 +139,7 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     public override void OnBeginDrag(PointerEvent e)
     {
+        if (!IsMissing(Content)) UpdateLooping();              // what goes round doesn't resist the first finger either
         base.OnBeginDrag(e);
         KillAutoScroll(complete: true);
         (_isSnapPending, _goal) = (false, null);
@@ -201,9 +220,8 @@ public sealed class KUICarouselRect : KUIScrollRect
             Arrive();
             return;
         }
-        float way = DistanceTo(goal, _goalPosition);
-        if (Movement != ScrollMovement.Unrestricted) way = Math.Clamp(way, -Position * length, (1 - Position) * length);        // the last tiles stay at the end
-        else if (IsAutoScrolling && Math.Abs(way) > Arrived && way * _speed < 0) way += Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing);           // once round
+        float way = Possible(DistanceTo(goal, _goalPosition));
+        if (IsTurning && IsAutoScrolling && Math.Abs(way) > Arrived && way * _speed < 0) way += Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing);           // once round
         if (Math.Abs(way) > Arrived)
         {
             Scroll(IsAutoScrolling ? Maths.SmoothDamp(0, way, ref _goalVelocity, SmoothTime, Math.Abs(_speed), Clock.UnscaledDelta) : way * Math.Clamp(_snapLerpSpeed * Clock.UnscaledDelta, 0, 1));
