@@ -333,6 +333,20 @@ def fern(colours=("7DA05A", "leaf")):
                 [leaf(.36, .07, "C2D27C").scale(.8, 1, 2).turn(z=i * 90 + 20) for i in range(4)])
 
 
+def flower_bed(colours=("coral", "cream", "honey", "cream", "lilac"), wide=1.5, deep=.5):
+    """A green cushion full of blossoms, colour by colour from one end to the other, within a hem of wooden pegs."""
+    cushion = lathe([(1, 0), (.98, .1), (.8, .2), (.45, .27), (0, .3)], "moss", FELT, 18).scale(wide, deep, 1)
+    pegs = [lathe([(.075, -.02), (.075, .13), (.04, .17), (0, .18)], ("birch", "E9D6C2")[i % 2], WOOD, 6).vary(.05).move(x * wide * 1.03, y * deep * 1.08) for i, (x, y) in enumerate(around(26))]
+    blooms = []
+    for i in range(27):
+        x, y = -.84 + 1.68 * (i // 3 + .5 * (i % 3 == 1)) / 8.5, (-.62, .02, .6)[i % 3]
+        far = math.hypot(x, y)
+        if far < .95:
+            tone = colours[min(len(colours) - 1, int((x + .9) / 1.8 * len(colours)))]
+            blooms.append(bloom(tone, .14, 5, "honey" if tone != "honey" else "apricot").turn(x=22 - 20 * y, y=16 * x).move(x * wide, y * deep, .36 - .17 * far * far))
+    return join(cushion, pegs, blooms)
+
+
 def tiny_toadstools(colour="coral"):
     """A family of six."""
     one = join(lathe([(.045, 0), (.03, .12)], "cream", FELT, 5), lathe([(.11, .11), (.09, .18), (0, .22)], colour, FELT, 8).fade("cream", .125, .105, .7), [ball(.018, "FBF4E4", FELT, 4).move(x, y, .19) for x, y in around(3, .05)])

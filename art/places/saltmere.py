@@ -19,12 +19,14 @@ from ground import *
 from animals import *
 from arrange import check, footprints, scenery, tidy, ways
 from errands import errands
+from garden import flower_bed
 from harbour import *
 from houses import *
 from landmarks import *
 from motion import write_toy
 from port import *
-from seaside import pinwheel
+from seaside import pinwheel, stool
+from shore import snail as turret_shell
 from places import cabin, castle, cloud, crystal, hive, mushroom, palm, parasol, picket, starfish, towel, vegetables, \
     windwheel
 from street import *
@@ -40,6 +42,11 @@ SHARED = {  # these stand in content/props
 
 def garland(length):
     return bunting((-length / 2, 0, 2.2), (length / 2, 0, 2.2), length * .065, round(length * 2)).bone("flags")
+
+
+def low_stool(colour="coral"):
+    """As high as a bench."""
+    return stool(colour).scale(1.25, 1.25, .93)
 
 
 def hill(tone="leaf"):
@@ -68,6 +75,10 @@ MODELS = {
     "CakeStall": cake_stall,
     "FlowerStall": flower_stall,
     "Fountain": fountain,
+    "FlowerBed": flower_bed,
+    "StoolCoral": low_stool,
+    "StoolTeal": partial(low_stool, "teal"),
+    "StoolHoney": partial(low_stool, "honey"),
     "Well": well,
     "Laundry": laundry,
     "Signpost": signpost,
@@ -115,7 +126,7 @@ MODELS = {
     "Towel": towel,
     "Castle": castle,
     "Starfish": starfish,
-    "Shell": shell,
+    "Shell": turret_shell,
     "DeckChair": deck_chair,
     "DeckChairCoral": partial(deck_chair, "coral"),
     "Surfboard": surfboard,
@@ -289,13 +300,13 @@ def street():
     put("Well", (-21.6, 1.4, 14))
     put("Cart", (-18.0, 2.4, 8))
     put("Balloons", (-7.4, 3.7))
-    put("lantern", (-15.0, 3.5), (-22.9, 3.0), (-11.6, -2.7), (-23.6, -2.6))
+    put("lantern", (-15.0, 3.5), (-22.9, 3.0), (-13.2, -2.75), (-23.6, -2.6))
     string((-15.0, 3.5), (-22.9, 3.0))
     put("Hedge", (-18.9, -3.5, 2), (-21.9, -3.4, -2))
     put("Picket", (-13.3, -3.5, -2), (-10.3, -3.6, 3))
     put("BushRose", (-11.7, -4.1), (-14.6, -4.1, 40, .8))
     put("BushCream", (-9.2, -4.2, 0, .9), (-13.2, -4.2, 20, .9))
-    put("Planter", (-12.6, -2.8, -2), (-20.4, -2.7, 2))
+    put("Planter", (-11.9, -2.8, -2), (-20.4, -2.7, 2))
     put("PotCoral", (-12.5, 3.9), (-20.0, 3.8))
     put("PotCream", (-17.0, 3.8))
     put("bench", (-17.4, -2.6, 38), (-14.7, -2.6, -42))  # both look through the gap at the hoop
@@ -312,13 +323,17 @@ def flight_ground():
     put("Ramp", (-19.6, -15.0, 122))
     put("FlightHoop", (-16.2, -12.4, -24), (-15.7, -6.6, 8))
     put("FlightHoopTeal", (-13.6, -9.7, -10))
-    put("Plane", (-10.8, -12.4, -30))
+    put("Plane", (-10.1, -12.2, -30))
     put("Podium", (-10.8, -8.4, -16))
     put("Balloons", (-9.2, -9.9))
+    put("StoolHoney", (-15.0, -13.3, 12))      # the best seats: who lands, lands at their feet
+    put("StoolCoral", (-13.9, -12.9))
+    put("StoolTeal", (-12.7, -13.2, -12))
     put("Windsock", (-9.6, -6.2))
-    put("PennantCoral", (-22.9, -14.6), (-9.0, -16.6))
-    put("PennantTeal", (-21.6, -17.4), (-10.2, -18.8))
+    put("PennantCoral", (-22.9, -14.6), (-9.0, -16.6), (-15.4, -12.3))
+    put("PennantTeal", (-21.6, -17.4), (-10.2, -18.8), (-12.0, -12.2))
     put("PennantHoney", (-23.0, -19.4), (-11.2, -20.2))
+    string((-15.4, -12.3), (-12.0, -12.2))
     put("KiteTeal", (-24.6, -5.4))
     put("crate", (-23.6, -11.9, 30, .8))
     put("Picket", *[(x, -20.9, 2 * sin(x)) for x in np.arange(-23.4, -7, 3.05)])
@@ -341,7 +356,10 @@ def market():
     put("BarrelCoral", (-7.2, -11.4))
     put("Gull", (1.5, -11.5, 30, 1, .56), (-1.9, -14.6, -60), (-2.3, -14.9, 20, .85))
     put("Hedge", (-4.4, -19.0, 2), (4.6, -19.0, -2))
-    put("BushCream", (-2.4, -19.2), (2.6, -19.2))
+    put("FlowerBed", (.1, -19.1, 2))
+    put("StoolCoral", (-2.2, -18.8, -14))
+    put("StoolTeal", (2.4, -18.85, 12))
+    put("BushCream", (-2.4, -19.9), (2.6, -19.9))
     put("Picket", *[(x, -21.4, 2 * sin(x)) for x in np.arange(-4.2, 8, 3.05)])
 
 
@@ -461,7 +479,7 @@ def answering():
     put("Pinwheel", (3.15, 3.45, 10))
     put("PinwheelTeal", (3.5, 3.8, -15, .85))
     put("Weathercock", (-7.2, .2))
-    put("Tumbler", (2.7, -5.7), (-8.9, -8.0), (16.0, 12.0))
+    put("Tumbler", (1.9, -6.4), (-8.9, -8.0), (16.0, 12.0))
     put("LeafHeap", (-5.2, -4.3), (-9.0, -3.6), (-11.2, 13.6))
     put("MusicBox", (4.4, -12.6, -20))
     put("Table", (-4.2, -11.6))
@@ -515,12 +533,12 @@ STROLL = [  # where the crowd likes to go
     (1.7, -2.2), (-2.2, 2.2), (2.6, 1.6), (-.6, -5.6), (4.3, -4.7), (4.5, 3.6), (4.6, 6.2), (8.6, -4.6), (15.2, -3.4),
     (-6.9, 2.4), (-8.6, 1.2), (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-16, 5.4), (-16, 10.4), (-10, 11),
     (-16, 15.6), (-2.0, 12.4), (1.2, 13.2), (.2, 16.4), (8.6, 12.0), (15, 12.9), (18.2, 13.4), (-2.6, -11.0),
-    (2.9, -11.2), (.4, -16.2), (-4.4, -13.6), (8.6, -14), (13.2, -13.8), (16.4, -15.4), (-13.4, -13.4), (-18.2, -17.6),
+    (2.9, -11.2), (.4, -16.2), (-4.4, -13.6), (8.6, -14), (13.2, -13.8), (16.4, -15.4), (-11.2, -14.2), (-18.2, -17.6),
     (-16.6, -17)
 ]
 QUESTS = [  # who has lost something, and where it may lie
     ((16.9, -2.6, 0), [(1.7, -3.4), (2.8, 2.0), (0.8, -6.9)]),
-    ((-20.5, .1, 20), [(-14.4, -1.4), (-9.9, 1.5), (-8.6, 1.6)]),
+    ((-20.5, .1, 20), [(-15.4, -0.5), (-9.9, 1.5), (-8.6, 1.6)]),
     ((-11.9, -5.8, -10), [(-9.1, -10.7), (-4.0, -14.8), (-21.8, -13.0)]),
     ((-19.4, 11.3, 20), [(-9.4, 13.9), (-7.0, 12.9), (-22.3, 16.6)]),
     ((17.9, 15.7, -10), [(23.0, 17.2), (5.7, 11.9), (3.2, 13.6)])
@@ -581,6 +599,9 @@ LAWNS = [
     [(1.75, -4.9), (3.0, -4.5), (3.55, -5.2), (3.5, -6.9), (1.8, -7.3)],
     [(8.4, 10.4), (21.6, 10.4), (23.8, 11.6), (23.2, 12.5), (20.6, 12.7), (19.0, 11.8), (16.3, 11.35), (13.8, 11.6), (8.6, 11.1)],
     [(20.2, 13.6), (24.6, 13.2), (25.2, 17.3), (20.2, 17.1), (19.6, 15.3)],
+]
+DRIFTS = [  # of daisies on the flight ground
+    (-18.9, -6.4), (-14.2, -7.3), (-11.6, -10.6), (-17.2, -10.4), (-20.8, -13.2), (-15.9, -14.6), (-10.9, -17.2), (-17.4, -18.7), (-20.8, -19.2)
 ]
 LILAC = "E6DCEC", "DCCFE6", "F1E9F0", "E9D6DE"
 CLOUDY = "DDEAF0", "E6DCEC", "F7EBD3", "CFE2EA"
@@ -686,7 +707,7 @@ def land(near):
         medallion("sea", "white", "honey").move(16.3, 14.6),
         ring_paving(.98, 2.9, colours=CLOUDY, worn=.1).move(16.3, 14.6),
         target().move(-13.4, -16.2),
-        hopscotch().turn(z=-78).move(-15.6, -1.5),
+        hopscotch().turn(z=-78).move(-16.2, -.2),
         sand_path([(7.4, -14.2), (11, -14.4), (14.5, -14.0), (17.2, -12.8), (18.8, -10.8), (19.6, -8.8)], 1.5),
         decking(1.7, 18.8).move(4.55, -8.8),
         decking(2.2, 7.6).turn(z=-90).move(5.4, -4.6),
@@ -750,6 +771,11 @@ def scatter(near):
         spot = dice.uniform(9, 36), dice.uniform(-22, -9)
         if not near(*spot) and (spot[1] < -18.5 or spot[0] > 23):
             out.append(dry.copy().scale(1.3).turn(z=dice.uniform(0, 360)).move(*spot, -.01))
+    for i, (x, y) in enumerate(DRIFTS):
+        for _ in range(13):
+            spot = dice.gauss(x, .75), dice.gauss(y, .38)
+            if not near(*spot):
+                out.append(blooms[i % 3].copy().scale(dice.uniform(.9, 1.25)).turn(z=dice.uniform(0, 360)).move(*spot, .02))
     return join(out)
 
 
@@ -834,7 +860,7 @@ THINGS = {  # whatever answers; the rest is scenery
     "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1), **{name: answer(.4, .3, "Fly", "Chirp") for name in ("Songbird", "SongbirdTeal")}, **{name: answer(1.1, .4, "Fly", "Stars", near=.9) for name in ("Butterfly", "ButterflyTeal")},
     "Duck": answer(.45, .3, "Dive", "Quack"), "Crab": answer(.35, .35, "Scuttle", "Clack", near=1.2), "Snail": answer(.4, .35, "Hurry", "Dash"),
     "Shell": answer(.3, .35, "Hop", "Stars"), "Starfish": answer(.2, .35, "Turn", "Stars"), **{name: answer(1.8, .35, "Wobble", "Squeak2") for name in ("Surfboard", "SurfboardHoney")}, "Castle": answer(.8, .9, "Squash", "Puff", burst=("E8C48A",)),
-    **{name: seat(.42, before=(0, 1.05), size=(.8, 1, 1)) for name in ("DeckChair", "DeckChairCoral")}, **{name: answer(2.6, .3, "Flap", "Flutter") for name in ("PennantCoral", "PennantTeal", "PennantHoney", "PennantLilac")},
+    **{name: seat(.42, before=(0, 1.05), size=(.8, 1, 1)) for name in ("DeckChair", "DeckChairCoral")}, **{name: seat(.42, before=(0, -.85), size=(.7, .6, .7)) for name in ("StoolCoral", "StoolTeal", "StoolHoney")}, **{name: answer(2.6, .3, "Flap", "Flutter") for name in ("PennantCoral", "PennantTeal", "PennantHoney", "PennantLilac")},
     "Plane": answer(1.2, .9, "Start", "Whirr"), "Windsock": answer(3, .4, "Blow", "Whirr"), "Windwheel": answer(2.9, .6, "Spin", "Whirr", near=1.8), **{name: answer(2.4, .9, "Turn", "Stars") for name in ("FlightHoop", "FlightHoopTeal")},
     **{name: answer(1.6, .35, "Squash", "BellFlower3") for name in ("CrystalMint", "CrystalRose")}, "Mushroom": answer(.7, .4, "Squash", "Squeak3"), "Hive": answer(1.2, .5, "Shake", "Buzz"), "Scarecrow": answer(1.8, .45, "Wobble", "Rustle"),
     "WateringCan": answer(.6, .35, "Wobble", "Drip", burst=DROPS), "SkyBalloon": answer(4.6, 1.2, "Breathe", "Burner"), "Telescope": answer(1.4, .4, "Turn", "Swivel"), "Haystack": answer(1.3, .9, "Squash", "Rustle", burst=LEAVES),

@@ -140,6 +140,30 @@ public sealed class FingerTests : IDisposable
         Assert.True(missed.Count == 0 && count > 0, $"{count} signs\n{string.Join("\n", missed)}");
     }
 
+    /// <summary>On each day something else lies on the same spots. A sign or the friend may be before it.</summary>
+    [Theory, MemberData(nameof(Places))]
+    public void A_finger_on_what_lies_there_today_means_it(string place)
+    {
+        Open(place);
+        Objects.Destroy(Objects.Find("Layout")!);
+        var days = Layouts.SetOut(play, place).ConvertAll(static thing => thing.Transform.Parent!.Object);       // its proxy may have made another one by itself
+        var missed = new SortedSet<string>();
+        foreach (var today in days)
+        {
+            foreach (var other in days) other.SetActive(other == today);
+            var spot = today.Transform.Position.WithY(0);
+            if (!Navigation.Nearest(spot + new Vector3(1.5f, 0, 0), 1, Navigation.AllAreas, out var free)) missed.Add($"nobody comes near what lies at {spot.X:0.0},{spot.Z:0.0}");
+            Friend.SetPosition(free.Point);
+            play.StepFor(2, 0.05f);
+            foreach (var thing in today.AllInChildren<Prop>())
+            {
+                var touched = TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(thing.Get<Collider>()!.Bounds.Center).XY());
+                if (touched?.InParents<Prop>() is not (Invitation or Affection) and var first && first?.Transform.IsChildOf(today.Transform) is not true) missed.Add($"{thing.Transform.Parent!.Name}/{thing.Name} at {spot.X:0.0},{spot.Z:0.0}: {touched?.Name}");
+            }
+        }
+        Assert.True(missed.Count == 0, string.Join("\n", missed));
+    }
+
     /// <summary>"Somebody needs help! Tap the star!" leads nowhere else.</summary>
     [Theory, MemberData(nameof(Places))]
     public void No_gate_and_no_show_wears_the_star_of_those_who_need_help(string place)
