@@ -1,0 +1,1 @@
+new Desktop.DesktopApp(args).Run();
