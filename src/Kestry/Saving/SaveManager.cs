@@ -107,7 +107,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         if (string.IsNullOrEmpty(key) || !_overrides.TryGetValue(key, out var given)) return false;
         try
         {
-            value = (T?)Convert.ChangeType(given, typeof(T), CultureInfo.CurrentCulture);
+            value = (T?)Convert.ChangeType(given, typeof(T), CultureInfo.InvariantCulture);
             return true;
         }
         catch (Exception e) when (e is FormatException or InvalidCastException or OverflowException or NullReferenceException)

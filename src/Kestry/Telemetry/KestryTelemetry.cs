@@ -111,7 +111,7 @@ public static class KestryTelemetry
         if (eventName.Contains("..", StringComparison.Ordinal)) eventName = string.Join('.', eventName.Split('.').Select(static part => part.Length == 0 ? "UNKNOWN" : part));
         foreach (var service in TelemetryServiceManager.ListOfServices)
             if (!service.IsEnabled || service.CanQueueEvents() && KestryInternetReachability.IsInternetReachable) service.QueueEvent(eventName, parameters);
-            else if (service.CanLogEvent(eventName)) service.LogEvent(eventName, parameters);
+            else service.PassOn(eventName, parameters);
         foreach (var handler in s_eventHandlers) handler.OnEventLogged(eventName, parameters, true);
     }
 

@@ -3,6 +3,7 @@ using System.Globalization;
 using Kestry.Saving;
 using Kestry.Saving.Analytics;
 using Kestry.Saving.Experimental;
+using Kestry.Saving.Experimental.Initialization;
 using Kestry.Saving.Experimental.Security;
 using Kestry.Saving.FileStorage;
 
@@ -49,6 +50,29 @@ public sealed class SaveFileTests
         Preferences.Save();
         Restart();
         Assert.Equal((7, 0.1f, false), Progress());
+    }
+
+    [Theory, InlineData("", "de"), InlineData("de", ""), InlineData("de", "de")]
+    public void What_was_saved_in_one_language_opens_in_another(string before, string now)
+    {
+        var day = new DateTime(2026, 3, 4);
+        using var play = new Play();
+        CultureInfo.CurrentCulture = new(before);
+        PlayOnce();
+        new HiddenPreferences().Save("Height", 1.5f);
+        var old = new EncryptedSaveFile("SaveManager", "old");
+        old.Save("Height", 1.5f);
+        old.Save();
+        Storage().Set("Day", day);
+        Preferences.Save();
+        Restart();
+        CultureInfo.CurrentCulture = new(now);
+        Assert.Equal((7, 0.1f, false), Progress());
+        old = new EncryptedSaveFile("SaveManager", "old");
+        old.Load();
+        Assert.Equal((1.5f, 1.5f, day), (new HiddenPreferences().Load("Height", 0f), old.Load("Height", 0f), Storage().Get<DateTime>("Day")));
+
+        static PlayerPrefsStorage Storage() => SavingInitializer.CreatePlayerPrefsStorage();
     }
 
     [Fact]

@@ -68,6 +68,8 @@ public sealed class TelemetryTests : IDisposable
         Assert.Empty(diary.Events);
 
         diary.BeReady();
+        KestryTelemetry.LogEvent("Secret");
+        Assert.Single(play.Lines, static line => line.Contains("\"Secret\""));
         KestryTelemetry.LogEvent("Later");
         Assert.Equal(["Found What=Hat", "Menu.UNKNOWN.Tapped.UNKNOWN", "More0"], diary.Events.Take(3));
         Assert.Equal(["More17", "NewInstall NEW_INSTALL_DATE=04/05/2031", "DEBUG eventType=HashReadException TYPE=Saving", "Later"], diary.Events.TakeLast(4));

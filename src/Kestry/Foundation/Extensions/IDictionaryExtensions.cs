@@ -51,7 +51,7 @@ public static class IDictionaryExtensions
     {
         if (value is null) return type.IsValueType && Nullable.GetUnderlyingType(type) is null ? throw new InvalidCastException() : null;
         if (type.IsInstanceOfType(value)) return value;
-        var converted = System.Convert.ChangeType(value, Nullable.GetUnderlyingType(type) ?? type, CultureInfo.CurrentCulture);
+        var converted = System.Convert.ChangeType(value, Nullable.GetUnderlyingType(type) ?? type, CultureInfo.InvariantCulture);
         return converted is float.PositiveInfinity or float.NegativeInfinity or double.PositiveInfinity or double.NegativeInfinity ? throw new OverflowException() : converted;
     }
 

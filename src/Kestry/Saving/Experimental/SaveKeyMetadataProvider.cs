@@ -16,6 +16,6 @@ public sealed class SaveKeyMetadataProvider : SettingsAsset
         ArgumentNullException.ThrowIfNull(key);
         var entry = GetEntry(key);
         if (entry is null) _entries.Add(entry = new() { Key = key });
-        entry.LastSaveDate = Clock.UtcNow.ToString("d", CultureInfo.CurrentCulture);
+        entry.LastSaveDate = Clock.UtcNow.ToString("d", CultureInfo.InvariantCulture);
     }
 }

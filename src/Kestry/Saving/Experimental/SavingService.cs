@@ -142,7 +142,7 @@ public class SavingService : ISavingService
         try
         {
             value = given is T fitting ? fitting
-                : SavingHelper.IsValueTypeOrString(typeof(T)) ? (T)Convert.ChangeType(given, typeof(T), CultureInfo.CurrentCulture)
+                : SavingHelper.IsValueTypeOrString(typeof(T)) ? (T)Convert.ChangeType(given, typeof(T), CultureInfo.InvariantCulture)
                 : SavingHelper.Deserialize<T>($"{given}");
             return true;
         }

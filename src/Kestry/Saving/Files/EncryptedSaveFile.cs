@@ -32,8 +32,8 @@ public class EncryptedSaveFile : ISaveFile
     // ---- Values ----
 
     public bool ContainsKey(string key) => _hashtable.ContainsKey(key);
-    public int Load(string key, int defaultValue) => int.TryParse(TextOf(key), CultureInfo.CurrentCulture, out int value) ? value : defaultValue;
-    public float Load(string key, float defaultValue) => float.TryParse(TextOf(key), CultureInfo.CurrentCulture, out float value) ? value : defaultValue;
+    public int Load(string key, int defaultValue) => int.TryParse(TextOf(key), CultureInfo.InvariantCulture, out int value) ? value : defaultValue;
+    public float Load(string key, float defaultValue) => float.TryParse(TextOf(key), CultureInfo.InvariantCulture, out float value) ? value : defaultValue;
     public string? Load(string key, string? defaultValue) => ContainsKey(key) ? TextOf(key) : defaultValue;
 
     public void Save(string key, object? value)
@@ -50,7 +50,7 @@ public class EncryptedSaveFile : ISaveFile
 
     public Hashtable CopyData() => new(_hashtable);
 
-    private string? TextOf(string key) => _hashtable[key] is { } value ? string.Create(CultureInfo.CurrentCulture, $"{value}") : null;
+    private string? TextOf(string key) => _hashtable[key] is { } value ? string.Create(CultureInfo.InvariantCulture, $"{value}") : null;
 
     // ---- The file ----
 

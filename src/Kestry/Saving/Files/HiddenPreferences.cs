@@ -10,7 +10,7 @@ internal sealed class HiddenPreferences : ISaveFile
 
     public bool ContainsKey(string key) => EncryptedPlayerPrefs.GetValue(key) is not null;
     public void Remove(string key) => EncryptedPlayerPrefs.RemoveKey(key);
-    public void Save(string key, object? value) => EncryptedPlayerPrefs.SetValue(key, value is bool truth ? truth ? "1" : "0" : string.Create(CultureInfo.CurrentCulture, $"{value}"));
+    public void Save(string key, object? value) => EncryptedPlayerPrefs.SetValue(key, value is bool truth ? truth ? "1" : "0" : string.Create(CultureInfo.InvariantCulture, $"{value}"));
 
     public float Load(string key, float defaultValue) => As(key, defaultValue);
     public int Load(string key, int defaultValue) => As(key, defaultValue);

@@ -181,10 +181,7 @@ public static class KestryJson
             int begin = Index;
             while (Index < json.Length && "0123456789+-.eE".Contains(json[Index])) Index++;
             var digits = json.AsSpan(begin, Index - begin);
-            const NumberStyles style = NumberStyles.Float | NumberStyles.AllowTrailingSign;
-            bool isNumber = double.TryParse(digits, style, CultureInfo.InvariantCulture, out double number) ||
-                double.TryParse(digits, style | NumberStyles.AllowThousands, CultureInfo.CurrentCulture, out number);
-            return isNumber && double.IsFinite(number) ? number : Fail();
+            return double.TryParse(digits, NumberStyles.Float | NumberStyles.AllowTrailingSign, CultureInfo.InvariantCulture, out double number) && double.IsFinite(number) ? number : Fail();
         }
 
         private void EatWhitespace()
@@ -235,13 +232,13 @@ public static class KestryJson
                 case Array array: return WriteList(array);
                 case string s: WriteString(s); return true;
                 case char c: WriteString(c.ToString()); return true;
-                case decimal exact: WriteString(exact.ToString(CultureInfo.CurrentCulture)); return true;
+                case decimal exact: WriteString(exact.ToString(CultureInfo.InvariantCulture)); return true;
                 case Hashtable table: return WriteTable(table.Cast<DictionaryEntry>().Select(entry => ((string)entry.Key, entry.Value)));
                 case Enum member: WriteNumber(Convert.ToInt32(member, CultureInfo.InvariantCulture)); return true;
                 case IDictionary<string, string> texts: return WriteTable(texts.Select(pair => (pair.Key, (object?)pair.Value)));
                 case IDictionary<string, object?> values: return WriteTable(values.Select(pair => (pair.Key, pair.Value)));
                 case List<KeyValuePair<string, object?>> pairs:
-                    if (sortsKeys) pairs.Sort(static (a, b) => string.Compare(a.Key, b.Key, StringComparison.CurrentCulture));
+                    if (sortsKeys) pairs.Sort(static (a, b) => string.Compare(a.Key, b.Key, StringComparison.InvariantCulture));
                     return WriteMembers(pairs.Select(pair => (pair.Key, pair.Value)));
                 case ISet<string> set: return WriteList(set);
                 case IList list: return WriteList(list);
@@ -252,7 +249,7 @@ public static class KestryJson
         }
 
         private bool WriteTable(IEnumerable<(string Key, object? Value)> members) =>
-            WriteMembers(sortsKeys ? members.OrderBy(member => member.Key, StringComparer.CurrentCulture) : members);
+            WriteMembers(sortsKeys ? members.OrderBy(member => member.Key, StringComparer.InvariantCulture) : members);
 
         private bool WriteMembers(IEnumerable<(string Key, object? Value)> members)
         {

@@ -68,7 +68,7 @@ public static class AmplitudeWrapper
         Sdk.Initialize(DynamicConfiguration.IsDeviceAuthenticated() ? Configuration.InternalDevApiKey : Configuration.ApiKey, Configuration.UseId ? KestryUserData.Instance.PrivateId : null);
         Sdk.SetServerUrl(Configuration.ServerUrlOverride);
         Sdk.SetLogging(Configuration.DebugLogging);
-        Sdk.SetOnceUserProperty("INSTALL_DATE", Clock.UtcNow.Date.ToString("dd/MM/yyyy", CultureInfo.CurrentCulture));
+        Sdk.SetOnceUserProperty("INSTALL_DATE", Clock.UtcNow.Date.ToString("dd/MM/yyyy", CultureInfo.InvariantCulture));
         Sdk.AddUserProperty("TOTAL_NB_SESSIONS", 1);
         s_service.UpdateUserProperties();
     }

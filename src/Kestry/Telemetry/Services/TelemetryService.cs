@@ -12,6 +12,7 @@ public abstract class TelemetryService
     private const string DateFormat = "dd/MM/yyyy", NewInstallKey = "KestryNewInstall", FirstLaunchKey = "FirstLaunch";
 
     private Queue<QueuedEvent>? _queuedEvents = [];
+    private readonly HashSet<string> _heldBack = [];
 
     protected bool Enabled { get; set; } = true;
     public bool IsInitialized { get; private set; }
@@ -50,6 +51,13 @@ public abstract class TelemetryService
         if (_queuedEvents is { Count: <= MaxQueuedEvents }) _queuedEvents.Enqueue(new(eventName, parameters is null ? null : new(parameters)));
     }
 
+    /// <summary>Its list of events may lie on a server: who adds one to the program reads here why nobody hears of it.</summary>
+    public void PassOn(string eventName, Dictionary<string, string>? parameters)
+    {
+        if (CanLogEvent(eventName)) LogEvent(eventName, parameters);
+        else if (_heldBack.Add(eventName)) Log.Info($"{Name} is not told of \"{eventName}\": its list of events does not name it");
+    }
+
     /// <summary>It is ready: out with all that waited.</summary>
     public virtual void LogInitEvents()
     {
@@ -65,7 +73,7 @@ public abstract class TelemetryService
         var waiting = _queuedEvents;
         _queuedEvents = null;
         foreach (var (name, parameters) in waiting ?? [])
-            if (Enabled && CanLogEvent(name)) LogEvent(name, parameters);
+            if (Enabled) PassOn(name, parameters);
     }
 
     /// <summary>Once in the life of an installation.</summary>
@@ -104,5 +112,5 @@ public abstract class TelemetryService
 
     private static void FlushSaveEvents() => Flush(SaveManagerTelemetry.QueuedEvents);
 
-    private static string Today => ValidatedTime.UtcTime.Date.ToString(DateFormat, CultureInfo.CurrentCulture);
+    private static string Today => ValidatedTime.UtcTime.Date.ToString(DateFormat, CultureInfo.InvariantCulture);
 }

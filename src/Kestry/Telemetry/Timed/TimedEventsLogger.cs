@@ -15,7 +15,7 @@ public sealed class TimedEventsLogger(string fileName)
         var now = Clock.UtcNow.ToLocalTime();
         string[] values =
         [
-            now.ToString("yyyy/MM/dd", CultureInfo.CurrentCulture), now.ToString("hh:mm:ss", CultureInfo.CurrentCulture), timer.EventName ?? "",
+            now.ToString("yyyy/MM/dd", CultureInfo.InvariantCulture), now.ToString("hh:mm:ss", CultureInfo.InvariantCulture), timer.EventName ?? "",
             timer.AccumulatedTime.ToString(CultureInfo.InvariantCulture), timer.EventId ?? "", timer.ParametersString
         ];
         try
