@@ -152,13 +152,27 @@ public static class Values
         }
     }
 
+    /// <summary>One that refers to something that is not there is left out, and leaves the others alone.</summary>
     private static Array List(JsonElement value, Type item, Blueprint.Scope scope)
     {
         if (value.ValueKind != JsonValueKind.Array) throw Expected("a list");
+        bool refers = typeof(EngineObject).IsAssignableFrom(item) || typeof(AssetReference).IsAssignableFrom(item) || item.IsInterface;
         var array = Array.CreateInstance(item, value.GetArrayLength());
-        int i = 0;
-        foreach (var element in value.EnumerateArray()) array.SetValue(Read(element, item, scope), i++);
-        return array;
+        int count = 0;
+        foreach (var element in value.EnumerateArray())
+            try
+            {
+                array.SetValue(Read(element, item, scope), count);
+                count++;
+            }
+            catch (FormatException e) when (refers && element.ValueKind == JsonValueKind.String)
+            {
+                scope.Report($"{e.Message}; it is left out of the list");
+            }
+        if (count == array.Length) return array;
+        var found = Array.CreateInstance(item, count);
+        Array.Copy(array, found, count);
+        return found;
     }
 
     private static object Table(JsonElement value, Type type, Blueprint.Scope scope)

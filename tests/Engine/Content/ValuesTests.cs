@@ -40,6 +40,7 @@ public sealed class ValuesTests : IDisposable
         [Authored] public Shape[] Shapes = [];
         [Authored] public AssetReference? Plate = null;
         [Authored] public TextAsset? Story = null;
+        [Authored] public List<TextAsset> Stories = [];
         [Authored] private string m_Secret = "";
         [Authored] public Guid Key { get; set; }
         public string Secret => m_Secret;
@@ -132,6 +133,14 @@ public sealed class ValuesTests : IDisposable
         var error = Assert.Single(play.Errors);
         Assert.StartsWith("a/Cakes/Cake.template.json: Cake: Cupcake", error);
         Assert.Contains(message, error.Replace("Cupcake.", "Cupcake: "));
+    }
+
+    [Fact]
+    public void All_that_a_list_names_and_that_is_missing_is_told_and_the_others_are_there()
+    {
+        using var play = new Play().ExpectErrors();
+        Assert.Equal(["once", "once"], Bake("""  "Stories": ["Texts/Nowhere", "Texts/Story", "Texts/Gone", "Texts/Story"]  """).Stories.Select(static story => story.Text));
+        Assert.Collection(play.Errors, static e => Assert.Contains("Stories: there is no TextAsset \"Texts/Nowhere\"", e), static e => Assert.Contains("Texts/Gone", e));
     }
 
     [Fact]
