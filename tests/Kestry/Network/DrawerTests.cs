@@ -8,6 +8,7 @@ using Kestry.Networking;
 using Kestry.Saving;
 using Kestry.Tests.Content.Downloads;
 using Kestry.UI;
+using Kestry.UI.Components;
 
 namespace Kestry.Tests.Network;
 
@@ -24,7 +25,7 @@ public sealed class DrawerTests : IDisposable
         WebHosts.Serve("toys.example", static _ => new WebAnswer(200, new Texture(4, 4).EncodePng()));
         _toys.Write("Prefabs/CrossPromoController.template", """
             {"name": "Tray", "rect": {}, "components": [
-                {"type": "CrossPromoController", "_view": "#", "_itemTemplate": "#Toy", "_itemsContainer": "#Board"}, {"type": "CrossPromoUI", "_panel": "#Board", "_trayButton": "#Tab", "_hideButton": "#Close", "_advertisementText": "#Word"}],
+                {"type": "CrossPromoController", "_view": "#", "_itemTemplate": "#Toy", "_itemsContainer": "#Board"}, {"type": "CrossPromoCanvas", "Panel": "#Board", "_trayButton": "#Tab", "_hideButton": "#Close", "_advertisementText": "#Word"}],
              "children": [
                 {"name": "Board", "rect": {"SizeDelta": [600, 100]}, "components": [{"type": "UIPanel"}]},
                 {"name": "Tab", "rect": {}, "components": [{"type": "KUIButton"}]}, {"name": "Close", "rect": {}, "components": [{"type": "KUIButton"}]},
@@ -97,6 +98,54 @@ public sealed class DrawerTests : IDisposable
         Assert.Equal((state is "SHOW" or "HIDE_WITH_TRAY_BUTTON", state == "SHOW"), (IsSeen("Tab"), Drawer.Controller!.View!.IsTrayOpen));
         Assert.Equal(told, string.Join(", ", _diary.Events.Select(static line => line.Split(' ')).Where(static line => line[0].EndsWith("CrossPromoDrawer"))
             .Select(static line => line[0].StartsWith("Display") ? "open " + line[2].Split('=')[1] : "close " + line[4].Split('=')[1])));
+    }
+
+    [Fact]
+    public void It_can_be_made_of_parts_in_the_world()
+    {
+        static string Tab(string name) => $$"""{"name": "{{name}}", "children": [{"name": "{{name}}Face", "components": [{"type": "UIButton"}]}]}""";
+        foreach (var name in (string[])["MainCamera", "GUICamera"]) _toys.Write($"Prefabs/Cameras/{name}.template", """{"name": "Camera", "components": [{"type": "Camera", "Orthographic": true}]}""");
+        _toys.Write("UI/KUIStyle.asset", """{"type": "KUIStyle", "_styleResource": "Red"}""");
+        _toys.Write("Red.asset", """{"type": "KUIStyleResource", "_primaryColor": "FF0000"}""");
+        _toys.Write("Look.asset", """{"type": "Material", "shaderName": "Masked Icon"}""");
+        _toys.Write("Prefabs/CrossPromoScrollDataItem.template", """
+            {"name": "Item", "components": [{"type": "ScrollDataItem", "ToBeDisplayed": "#Face"}], "children": [{"name": "Face", "components": [
+                {"type": "MeshRenderer", "materials": ["Look"]}, {"type": "BoxCollider", "Size": [90, 90, 1]}, {"type": "UIButton"}, {"type": "CrossPromoItem", "Button": "#Face", "_iconRenderer": "#Face"}]}]}
+            """);
+        _toys.Write("Prefabs/CrossPromoController.template", $$"""
+            {"name": "Tray", "components": [
+                {"type": "CrossPromoController", "_view": "#", "_list": "#List", "_itemsContainer": "#Items"},
+                {"type": "CrossPromoUI", "Panel": "#Board", "Root": "#Root", "BottomScreenAnchor": "#Bottom", "TopPanel": "#Edge", "Background": "#Felt", "HideButtonAnchor": "#Close", "HideButtonTop": "#CloseFace",
+                 "AdvertisementText": "#Word", "AdvertisementTextBackground": "#Plate", "TopShowTrayButtonParent": "#Pulled", "TopHideTrayButtonParent": "#Pull", "TopShowTrayButton": "#PulledFace", "TopHideTrayButton": "#PullFace"}],
+             "children": [
+                {"name": "Bottom", "position": [0, -300, 0]}, {"name": "Frame", "children": [{"name": "Edge", "components": [{"type": "UIPanel"}], "children": [{{Tab("Pull")}}, {{Tab("Pulled")}}]}]},
+                {"name": "Root", "children": [{"name": "Board", "components": [{"type": "UIPanel"}], "children": [
+                    {"name": "Felt", "components": [{"type": "MeshRenderer", "materials": ["Look"]}]}, {"name": "Close", "children": [{{Tab("CloseSide")}}, {"name": "Up", "children": [{"name": "CloseFace", "components": [{"type": "UIButton"}]}]}]},
+                    {"name": "Word", "components": [{"type": "TextMesh", "CharacterSize": 20}, {"type": "LocalizedText"}]}, {"name": "Plate", "components": [{"type": "MeshRenderer"}]},
+                    {"name": "Begin", "position": [-300, 0, 0]}, {"name": "End", "position": [300, 0, 0]},
+                    {"name": "List", "components": [{"type": "ScrollItemController", "_beginClippingPoint": "#Begin", "_endClippingPoint": "#End"}]}, {"name": "Items", "components": [{"type": "CrossPromoScrollData"}]}]}]}]}
+            """);
+        Begin(1, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9, "AllowTrayToClose": true """);
+        var tray = Drawer.Controller!.Transform;
+        _toys.Play.StepFor(1);
+        Assert.Equal((true, false, false), (IsSeen("Pull"), IsSeen("Pulled"), IsSeen("Close")));
+        Assert.Equal(-460, tray.FindBelow("Board")!.Position.Y, 0.1f);
+
+        tray.FindBelow("PullFace")!.Get<UIButton>()!.OnButtonFire();
+        _toys.Play.StepFor(1);
+        Assert.Equal((false, true, true), (IsSeen("Pull"), IsSeen("Pulled"), IsSeen("CloseFace")));
+        Assert.Equal(-300, tray.FindBelow("Board")!.Position.Y, 0.1f);
+        Assert.Equal(new Color(1, 0, 0), tray.FindBelow("Felt")!.Get<Renderer>()!.Material!.Color);
+        Assert.Equal(0.75f * (25 + tray.FindBelow("Word")!.Get<TextMesh>()!.WorldBounds.Size.X), tray.FindBelow("Plate")!.LocalScale.X, 0.1f);      // its edge is larger by a third
+
+        var toy = tray.Object.InChildren<CrossPromoItem>()!;
+        Assert.Equal(4, toy.Get<Renderer>()!.Material!.MainTexture!.Width);
+        toy.Button!.OnButtonFire();
+        Assert.Contains(_diary.Events, static line => line.StartsWith("TapIconCrossPromoDrawer app=CCO"));
+
+        tray.FindBelow("CloseFace")!.Get<UIButton>()!.OnButtonFire();
+        _toys.Play.StepFor(1);
+        Assert.Equal((true, false, false), (IsSeen("Pull"), IsSeen("Pulled"), IsSeen("CloseFace")));
     }
 
     [Fact]

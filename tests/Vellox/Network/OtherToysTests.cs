@@ -159,9 +159,9 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
     {
         Join();
         play.Begin();                                        // somebody new sees a film
-        play.StepUntil(static () => Objects.FindFirst<CrossPromoUI>() is not null);
+        play.StepUntil(static () => Objects.FindFirst<CrossPromoTray>() is not null);
         play.StepFor(1);
-        var board = (LayoutRect)Objects.FindFirst<CrossPromoUI>()!.Transform.FindBelow("Board")!;
+        var board = (LayoutRect)Objects.FindFirst<CrossPromoTray>()!.Transform.FindBelow("Board")!;
         Assert.True(CameraManager.Instance.GUICamera!.WorldToScreen(board.ToWorld(new(board.Rect.Max, 0))).Y <= 0);
     }
 

@@ -17,6 +17,9 @@ public class BaseItemController : SubjectObserver
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
+    // Made when they are needed: a template that is copied must not make them.
+    [Authored] private Transform? _centerPoint = null;
+    [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];
 
     /// <summary>The container that is chosen; -1 as long as nobody has looked for it.</summary>
@@ -55,26 +58,24 @@ public class BaseItemController : SubjectObserver
     public Transform? EndClippingPoint { get => _endClippingPoint; set => _endClippingPoint = value; }
 
     /// <summary>Where the chosen item stands; halfway between the two clipping points if nobody says otherwise.</summary>
-    [Authored]
     public Transform? CenterPoint
     {
         get
         {
-            if (field == null && BeginClippingPoint is { } begin && EndClippingPoint is { } end)
+            if (_centerPoint == null && BeginClippingPoint is { } begin && EndClippingPoint is { } end)
             {
-                field = Objects.New("CenterPoint", begin.Parent).Transform;
-                field.Position = (begin.Position + end.Position) / 2;
+                _centerPoint = Objects.New("CenterPoint", begin.Parent).Transform;
+                _centerPoint.Position = (begin.Position + end.Position) / 2;
             }
-            return field;
+            return _centerPoint;
         }
-        set;
+        set => _centerPoint = value;
     }
 
-    [Authored]
     public SceneObject? ItemContainersParent
     {
-        get => field == null ? field = Objects.New("ItemContainer", Transform) : field;
-        set;
+        get => _itemContainersParent == null ? _itemContainersParent = Objects.New("ItemContainer", Transform) : _itemContainersParent;
+        set => _itemContainersParent = value;
     }
 
     public ScrollAxis Axis => new(IsVertical);

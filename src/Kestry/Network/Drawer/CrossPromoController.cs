@@ -4,6 +4,7 @@ using Kestry.Debugging;
 using Kestry.KestryNetwork;
 using Kestry.Networking;
 using Kestry.Saving;
+using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
@@ -16,12 +17,16 @@ public sealed class CrossPromoController : Component
     public enum eTelemetryCloseReason { automatic = 0, player = 1 }
 
     private const string LogTag = "CrossPromoDrawer";
+    private const string ItemPath = "Prefabs/CrossPromoScrollDataItem";
     private const float IdleBeforePush = 3, PushSeconds = 2;
 
-    [Authored] private CrossPromoUI? _view = null;
+    [Authored] private CrossPromoTray? _view = null;
     [Authored] private SceneObject? _itemTemplate = null;
     [Authored] private Transform? _itemsContainer = null;
     [Authored] private ScrollRect? _scroller = null;
+    /// <summary>For a tray in the world, and what feels the finger there.</summary>
+    [Authored] private ScrollItemController? _list = null;
+    [Authored] private SceneObject? _listTouch = null;
     [Authored] public float ScrollSpeed { get; set; } = 50;
 
     private readonly Dictionary<string, CrossPromoItem> _items = [];
@@ -40,7 +45,7 @@ public sealed class CrossPromoController : Component
     public CrossPromoLocation? CurrentLocation { get; private set; }
     public string CurrentLocationName { get; private set; } = "";
     public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;
-    internal CrossPromoUI? View => _view != null ? _view : null;
+    internal CrossPromoTray? View => _view != null ? _view : null;
 
     private int Count => SaveManager.Instance.Load(CurrentLocation?.FrequencyCountType == eFrequencyCountType.GAME_LOOPS ? CrossPromoDrawer.GameLoopsCountKey : CrossPromoDrawer.LaunchCountKey, 0);
 
@@ -53,10 +58,13 @@ public sealed class CrossPromoController : Component
         KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
         if (View is { } view)
         {
+            if (_list != null) view.TrayScaleChange += FitList(_list);
             view.Init(this, configuration);
             view.TrayButtonFired += OnTrayButton;
             view.HideButtonFired += OnCloseButton;
             view.Invisible += _ => StopScrolling();
+            view.Visible += _ => _listTouch?.SetActive(true);
+            view.Invisible += _ => _listTouch?.SetActive(false);
         }
         DownloadTextures(configuration);
     }
@@ -182,7 +190,11 @@ public sealed class CrossPromoController : Component
 
     protected override void Update()
     {
-        if (!PauseScrolling && View is { IsVisible: true } && _scroller != null) ScrollByItself(_scroller);
+        if (!PauseScrolling && View is { IsVisible: true })
+        {
+            if (_scroller != null) ScrollByItself(_scroller);
+            if (_list != null) ScrollByItself(_list);
+        }
         if (_configuration is not { AutoOpenTime: > 0 } || _isAutoOpenPaused || CurrentState == eState.SHOW) return;
         _idle += Clock.Delta;
         if (_idle <= _configuration.AutoOpenTime) return;
@@ -220,6 +232,7 @@ public sealed class CrossPromoController : Component
     {
         (_scrollIdle, _pushed) = (0, 0);
         if (_scroller != null) _scroller.Velocity = Vector2.Zero;
+        if (_list is { IsScrolling: true }) _list.StopScroll();
     }
 
     /// <summary>After a while a soft push shows that there is more.</summary>
@@ -235,7 +248,28 @@ public sealed class CrossPromoController : Component
         else if ((_scrollIdle += Clock.Delta) > IdleBeforePush) (_scrollIdle, _pushed) = (0, PushSeconds);
     }
 
+    private void ScrollByItself(ScrollItemController list)
+    {
+        if (_pushed > 0)
+        {
+            _pushed -= Clock.Delta;
+            list.ScrollLoop(ScrollSpeed * (1 - Math.Max(0, _pushed) / PushSeconds), ScrollSpeed >= 0);
+        }
+        else if (!list.IsScrollable || list.IsScrolling) _scrollIdle = 0;
+        else if ((_scrollIdle += Clock.Delta) > IdleBeforePush) (_scrollIdle, _pushed) = (0, PushSeconds);
+    }
+
     // ---- Toys ----
+
+    private static Action<float> FitList(ScrollItemController list)
+    {
+        float designed = list.FixedPadding;
+        return scale =>
+        {
+            list.FixedPadding = designed * scale;
+            list.ResetScrollController();
+        };
+    }
 
     /// <summary>Shows those whose picture is here. The others come the next time.</summary>
     public void DownloadTextures(CrossPromoConfiguration configuration)
@@ -259,21 +293,32 @@ public sealed class CrossPromoController : Component
 
     private void FillTray(CrossPromoConfiguration configuration)
     {
-        foreach (var item in _items.Values) Objects.Destroy(item.Object);
+        if (_list != null) _list.ClearScrollController();    // it gives back what it shows of them
+        foreach (var item in _items.Values)
+        {
+            var whole = item.ParentScrollDataItem?.Object ?? item.Object;
+            whole.SetActive(false);
+            Objects.Destroy(whole);
+        }
         _items.Clear();
+        var template = _itemTemplate != null ? _itemTemplate : Resources.Exists(ItemPath) ? Resources.Load<SceneObject>(ItemPath) : null;
         foreach (var code in configuration.AppDetails)
         {
             var toy = configuration[code]!;
             toy.CalculateWeightedCreative();
-            if (_itemTemplate == null || PictureOf(toy.TrayIconImagePath) is not { } icon) continue;
-            var item = _items[code] = Objects.Copy(_itemTemplate, _itemsContainer).Get<CrossPromoItem>()!;
-            item.Name = code;
-            item.Object.SetActive(true);
+            if (template == null || PictureOf(toy.TrayIconImagePath) is not { } icon) continue;
+            var made = Objects.Copy(template, _itemsContainer);
+            made.SetActive(true);
+            made.Name = code;
+            var item = _items[code] = made.InChildren<CrossPromoItem>(inactive: true)!;
+            item.ParentScrollDataItem = made.Get<ScrollDataItem>();
+            if (item.ParentScrollDataItem is { } place) place.ItemID = code;
             item.ButtonFired += OnTapped;
             item.SetStore(code, toy.StoreKey);
             item.SetTextures(icon, PictureOf(configuration.MaskImagePath), PictureOf(configuration.HighlightImagePath));
         }
         _hasContent = _items.Count > 0;
+        if (_list != null) _list.ScrollData = _itemsContainer?.Get<ScrollData>();
         DrawerUserActivity.AddTelemetry("nb_icons_displayed", Text(_items.Count));
         DrawerUserActivity.AddTelemetry("list_icons_displayed", string.Join(',', _items.Keys));
     }

@@ -6,6 +6,8 @@ using Kestry.KestryNetwork;
 using Kestry.Purchasing;
 using Kestry.Timing;
 using Kestry.UI;
+using Kestry.UI.Components;
+using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
@@ -15,6 +17,10 @@ public sealed class CrossPromoItem : Component
     [Authored] private KUIButton? _button = null;
     [Authored] private KUIImage? _icon = null;
     [Authored] private KUIImage? _highlight = null;
+    // In the world.
+    [Authored] public UIButton? Button;
+    [Authored] private Renderer? _iconRenderer = null;
+    [Authored] private Renderer? _highlightRenderer = null;
 
     private readonly DurationTracker _gateDuration = new();
     private readonly Dictionary<string, object> _storeParameters = [];
@@ -34,7 +40,14 @@ public sealed class CrossPromoItem : Component
 
     public static string? GetStoreRegionCode() => StoreLocalization.Locale.CountryCode is { Length: > 0 } country ? country.ToLowerInvariant() : null;
 
-    protected override void OnWake() => _button?.Click.Add(OnFired);
+    /// <summary>Its place in a list of the world.</summary>
+    public ScrollDataItem? ParentScrollDataItem { get; internal set; }
+
+    protected override void OnWake()
+    {
+        _button?.Click.Add(OnFired);
+        if (Button != null) Button.ButtonFiredResponse += OnFired;
+    }
 
     public void SetStore(string code, string? storeKey) => (_code, _storeKey) = (code, storeKey);
 
@@ -47,6 +60,12 @@ public sealed class CrossPromoItem : Component
             _icon.Sprite = icon.SpriteFromTexture();
             if (mask is not null) _icon.Material?.Set("_SrcTex", mask);
         }
+        if (_iconRenderer is { Material: { } look })
+        {
+            if (icon is not null) look.MainTexture = icon;
+            if (mask is not null) look.Set("_SrcTex", mask);
+        }
+        if (highlight is not null && _highlightRenderer is { Material: { } light }) light.MainTexture = highlight;
         if (_highlight == null) return;
         _highlight.Object.SetActive(highlight is not null);  // without a picture it would be a white square
         if (highlight is not null) _highlight.Sprite = highlight.SpriteFromTexture();
@@ -62,6 +81,7 @@ public sealed class CrossPromoItem : Component
         // A second tap before the question is up would take the question's own back button for the one to give back.
         if (_isAsking || Drawer.Configuration is not { } configuration || configuration[_code] is not { } toy) return;
         ButtonFired?.Invoke(_code);
+        if (toy.TrayIconImagePath.Length == 0) toy.CalculateWeightedCreative();      // its document has come anew since it was put here
         var path = toy.TrayIconImagePath;
         DrawerUserActivity.AddTelemetry("app_name", path.Split('_')[0]);
         DrawerUserActivity.AddTelemetry("app_name_details", path);

@@ -1,183 +1,187 @@
-using System.Globalization;
-using Kestry.Audio;
+using Kestry.Colors;
 using Kestry.UI;
 using Kestry.UI.Components;
-using Kestry.Utilities;
+using Kestry.UI.Components.Text;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>What one sees of the tray: a board that slides in from an edge, a tab that pulls it out, and a word that says what it is.</summary>
-public sealed class CrossPromoUI : Component
+/// <summary>A tray of parts that stand in the world before the interface's camera. It does without those that are missing.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
+public sealed class CrossPromoUI : CrossPromoTray
 {
-    private const string TrayIn = "Audio/SFX/KSY_CP_TrayIN", TrayOut = "Audio/SFX/KSY_CP_TrayOUT";
-    private const float CloseButtonRoom = 88.5f;
+    private const float HiddenOffset = 160;
+    private static readonly Vector2 s_plateMargin = new(25, 10);
 
-    [Authored] private UIPanel? _panel = null;
-    [Authored] private KUIButton? _trayButton = null;
-    [Authored] private KUIButton? _hideButton = null;
-    [Authored] private KUIText? _advertisementText = null;
-    [Authored] private SceneObject? _touchBlocker = null;
+    [Authored] public Renderer? Background;
+    [Authored] public Renderer?[] DarkenedBackgrounds = [];
+    /// <summary>A plate behind the word, as large as it.</summary>
+    [Authored] public Renderer? AdvertisementTextBackground;
+    [Authored] public LocalizedText? AdvertisementText;
+    [Authored] public Vector3 AdTextWithButtonPosition = new(-735, 65.95f, -2), AdTextNoButtonPosition = new(-823.5f, 65.95f, -2);
 
-    private readonly Timer _second = new(1);
-    private CrossPromoController? _controller;
-    private Vector3 _designedScale;
-    private float _textMargin;
-    private int _secondsInView;
+    /// <summary>Hangs below the anchor of the edge where the tray is.</summary>
+    [Authored] public Transform? Root;
+    [Authored] public Transform? TopScreenAnchor, BottomScreenAnchor;
+    /// <summary>The edges slide by themselves: their tabs stay when the tray goes.</summary>
+    [Authored] public UIPanel? TopPanel, BottomPanel;
+    [Authored] public Transform? ScrollLimitParent;
+    [Authored] public ResettableRepositionToResizeCam? TrayButtonParent, AdvertisementTextResize, HideButtonResize;
 
-    public event Action? TrayOpened, TrayClosed, TrayButtonFired, HideButtonFired;
-    public event Action<bool>? Visible, Invisible;
-    public event Action<float>? TrayScaleChange;
+    /// <summary>What is there only while the tray is open, and what holds its close button.</summary>
+    [Authored] public Transform? HideOffscreenAnchor, HideButtonAnchor;
+    [Authored] public UIButton? HideButtonTop, HideButtonBottom;
+    [Authored] public SceneObject? TopShowTrayButtonParent, TopHideTrayButtonParent, BottomShowTrayButtonParent, BottomHideTrayButtonParent;
+    [Authored] public UIButton? TopShowTrayButton, TopHideTrayButton, BottomShowTrayButton, BottomHideTrayButton;
 
-    public bool IsVisible { get; private set; } = true;
-    public bool IsTrayOpen { get; private set; }
-    public eTrayOrientation CurrentPosition { get; private set; }
+    private readonly Dictionary<Transform, Vector3> _designedScales = [];
+    private float _inverseScale = 1;
 
-    public void Init(CrossPromoController controller, CrossPromoConfiguration configuration)
+    private IEnumerable<UIPanel> Edges => new[] { TopPanel, BottomPanel }.OfType<UIPanel>();
+    private IEnumerable<ResettableRepositionToResizeCam> Repositioners => new[] { TrayButtonParent, AdvertisementTextResize, HideButtonResize }.OfType<ResettableRepositionToResizeCam>();
+
+    public override void Init(CrossPromoController controller, CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        _controller = controller;
-        _trayButton?.Click.Add(() => TrayButtonFired?.Invoke());
-        _hideButton?.Click.Add(() => HideButtonFired?.Invoke());
-        _second.OnDone = CountSecond;
-        if (_panel != null) (_panel.AnimationDuration, _designedScale) = (configuration.TrayPopUpTime, _panel.Transform.LocalScale);
-        if (_advertisementText?.Transform is LayoutRect word) _textMargin = word.AnchoredPosition.X;
-        UpdateTrayScale(configuration);
-        UpdateAdvertisementText(configuration);
-        UpdateTrayButton();
-        SetCloseButtonVisible(false);
-        SetToAnchor(CurrentPosition);                        // out of the picture, until a screen asks for it
+        foreach (var tab in new[] { TopShowTrayButton, TopHideTrayButton, BottomShowTrayButton, BottomHideTrayButton }.OfType<UIButton>()) tab.ButtonFiredResponse += FireTrayButton;
+        foreach (var close in new[] { HideButtonTop, HideButtonBottom }.OfType<UIButton>()) close.ButtonFiredResponse += FireHideButton;
+        if (Panel != null) Panel.PanelAnimationComplete += OnPanelArrived;
+        foreach (var edge in Edges)
+        {
+            edge.AnimationDuration = configuration.TrayPopUpTime;
+            if (edge.Transform.Parent is { } parent) _designedScales[parent] = parent.LocalScale;
+        }
+        if (ScrollLimitParent != null) _designedScales[ScrollLimitParent] = ScrollLimitParent.LocalScale;
+        foreach (var part in Repositioners) part.Enabled = false;                  // they move when they are told to
+        Put(HideOffscreenAnchor, false);
+        Color();
+        base.Init(controller, configuration);
     }
+
+    private void Color()
+    {
+        if (KUIStyle.Instance?.Style is not { } style)
+        {
+            Log.WarnOnce("The tray of other toys keeps its colours: there is no style.");
+            return;
+        }
+        if (Background is { Material: { } material }) material.Set("_Color", style.PrimaryColor);
+        if (DarkenedBackgrounds is not [{ Material: { } dark }, ..]) return;
+        dark.Set("_Color", ((Color)style.PrimaryColor).Darken(0.5f));
+        foreach (var part in DarkenedBackgrounds)
+            if (part != null) part.SharedMaterial = dark;
+    }
+
+    private static void Put(Transform? part, bool isOn) => part?.Object.SetActive(isOn);
 
     // ---- Its place ----
 
-    public void SetToAnchor(eTrayOrientation position)
+    protected override void PutAtEdge(bool isTop)
     {
-        CurrentPosition = position;
-        if (position == eTrayOrientation.TOP) SetToTopAnchor();
-        else SetToBottomAnchor();
+        if (Panel == null) return;
+        (Panel.DisplayedPosition, Panel.HiddenPositionDiff) = (Vector3.Zero, new(0, isTop ? HiddenOffset : -HiddenOffset, 0));
+        Panel.HideImmediate(true);
+        if (Root != null && (isTop ? TopScreenAnchor : BottomScreenAnchor) is { } anchor) Root.SetParent(anchor, keepWorld: false);
     }
 
-    public void SetToTopAnchor() => PutAtEdge(isTop: true);
-    public void SetToBottomAnchor() => PutAtEdge(isTop: false);
-
-    private void PutAtEdge(bool isTop)
+    protected override void ScaleTo(float scale)
     {
-        if (_panel?.Transform is not LayoutRect board) return;
-        var edge = new Vector2(0.5f, isTop ? 1 : 0);
-        // What reaches beyond the edge there, and into the picture here, does so at the other edge, too.
-        if (board.AnchorMin.Y != edge.Y) TurnOver(board);
-        (board.AnchorMin, board.AnchorMax, board.Pivot, board.AnchoredPosition) = (edge, edge, edge, Vector2.Zero);
-        _panel.HiddenPositionDiff = new(0, board.Rect.Height * board.LocalScale.Y * (isTop ? 1 : -1), 0);
-        _panel.DisplayedPosition = board.AnchoredPosition3;
-        _panel.HideImmediate(true);
-    }
-
-    /// <summary>All that lies on it changes from top to bottom; the tab's parts do, as well.</summary>
-    private void TurnOver(LayoutRect board)
-    {
-        for (int i = 0; i < board.ChildCount; i++)
+        _inverseScale = 1 / scale;
+        foreach (var (part, designed) in _designedScales) part.LocalScale = designed * (part == ScrollLimitParent ? _inverseScale : scale);
+        foreach (var part in Repositioners)
         {
-            if (board.Child(i) is not LayoutRect part) continue;
-            (part.AnchorMin, part.AnchorMax) = (part.AnchorMin with { Y = 1 - part.AnchorMax.Y }, part.AnchorMax with { Y = 1 - part.AnchorMin.Y });
-            (part.Pivot, part.AnchoredPosition) = (part.Pivot with { Y = 1 - part.Pivot.Y }, part.AnchoredPosition with { Y = -part.AnchoredPosition.Y });
-            if (_trayButton != null && part == _trayButton.Transform) TurnOver(part);
+            part.Scaler = new(_inverseScale, 1);
+            part.Refresh(true);
         }
     }
 
-    /// <summary>A longer screen has more room.</summary>
-    public void UpdateTrayScale(CrossPromoConfiguration configuration)
+    public override void UpdateAdvertisementText(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        var size = Display.Main.RenderingSize;
-        if (configuration.TrayScaler == 0 || configuration.TrayTargetAspectRatio == 0 || size.X < 1 || size.Y < 1) return;
-        float scale = configuration.TrayScaler * (Math.Max(size.X, size.Y) / Math.Min(size.X, size.Y)) / configuration.TrayTargetAspectRatio;
-        if (_panel != null) _panel.Transform.LocalScale = _designedScale * new Vector3(scale, scale, 1);
-        TrayScaleChange?.Invoke(scale);
-    }
-
-    public void UpdateAdvertisementText(CrossPromoConfiguration configuration)
-    {
-        ArgumentNullException.ThrowIfNull(configuration);
-        if (_advertisementText == null) return;
-        _advertisementText.Value = configuration.AdText;
-        _advertisementText.LocalizationKey = configuration.AdTextLocalizationKey;
-        if (_advertisementText.Transform is not LayoutRect word) return;
+        if (AdvertisementText is not { } word || word == null) return;
         bool isRight = configuration.AdTextPosition == eAdTextPosition.RIGHT;
-        var side = new Vector2(isRight ? 1 : 0, word.AnchorMin.Y);
-        // The close button is at the right, too.
-        float x = !isRight ? _textMargin : -_textMargin - (_controller?.CurrentLocation?.AllowTrayToClose == true ? CloseButtonRoom : 0);
-        (word.AnchorMin, word.AnchorMax, word.Pivot, word.AnchoredPosition) = (side, side, new(side.X, word.Pivot.Y), new(x, word.AnchoredPosition.Y));
-        _advertisementText.Alignment = isRight ? Alignment.MiddleRight : Alignment.MiddleLeft;
+        var label = word.Get<TextMesh>();
+        if (label is not null) label.Anchor = isRight ? Alignment.MiddleRight : Alignment.MiddleLeft;
+        if (AdvertisementTextResize is { } place && place != null)
+        {
+            var start = isRight && CanBeClosed ? AdTextWithButtonPosition : AdTextNoButtonPosition;
+            place.StartPosition = isRight ? start with { X = -start.X } : start;
+            place.Refresh(true);
+        }
+        word.DefaultText = configuration.AdText;
+        word.SetKey(configuration.AdTextLocalizationKey);
+        if (AdvertisementTextBackground is not { Transform: var plate } || label is null) return;
+        var bounds = label.WorldBounds;
+        plate.Position = new(bounds.Center.XY(), plate.Position.Z);
+        plate.LocalScale = new(_inverseScale * (s_plateMargin + bounds.Size.XY()), plate.LocalScale.Z);
     }
 
     // ---- In and out ----
 
-    public void Show()
+    protected override void SlideIn(UIPanel panel)
     {
-        if (_panel is not { IsHidden: true } panel || panel == null) return;
-        IsTrayOpen = true;
-        TrayOpened?.Invoke();
-        DrawerUserActivity.OpenKQDrawer();
-        DrawerUserActivity.AddTelemetry("drawer_displayed", "true");
-        if (CrossPromoDrawer.Instance.Configuration is { } configuration) UpdateAdvertisementText(configuration);
-        SetCloseButtonVisible(true);
-        UpdateTrayButton();
-        PlaySound(TrayIn);
-        panel.Show();
-        _second.Start();
-    }
-
-    public void Hide(bool hideImmediately, bool hideTrayButton, bool trayHasContent)
-    {
-        if (_panel is not { } panel || panel == null) return;
-        if (!panel.IsHidden) TrayClosed?.Invoke();
-        bool wasOpen = IsTrayOpen;
-        IsTrayOpen = false;
-        _second.Stop();
-        SetCloseButtonVisible(false);
-        UpdateTrayButton();
-        if (hideImmediately) panel.HideImmediate(true);
-        else if (wasOpen)
+        if (IsVisible)
         {
-            PlaySound(TrayOut);
-            panel.Hide();
+            Put(HideOffscreenAnchor, true);
+            Put(TrayButtonParent?.Transform, true);
         }
+        base.SlideIn(panel);
+        foreach (var edge in Edges) edge.Show();
     }
 
-    public void SetVisible(bool visible, bool instant)
+    protected override void SlideOut(UIPanel panel, bool isImmediate, bool withTab, bool hasContent)
     {
-        IsVisible = visible;
-        _panel?.Object.SetActive(visible);
-        if (visible && !instant) _panel?.HideImmediate(true);
-        SetCloseButtonVisible(IsTrayOpen);
+        if (isImmediate)
+        {
+            Put(HideOffscreenAnchor, false);
+            UpdateTrayButton();
+            panel.HideImmediate(true);
+            if (withTab) TouchBlocker?.SetActive(false);
+        }
+        else panel.Hide();
+        if (!withTab && !hasContent) return;
+        if (!withTab && IsVisible) Put(TrayButtonParent?.Transform, true);
+        foreach (var edge in Edges)
+            if (!withTab) edge.Show();
+            else if (isImmediate) edge.HideImmediate(true);
+            else edge.Hide();
+    }
+
+    private void OnPanelArrived(bool isHidden)
+    {
+        if (!isHidden) return;
         UpdateTrayButton();
-        (visible ? Visible : Invisible)?.Invoke(instant);
+        Put(HideOffscreenAnchor, false);
+        Put(HideButtonAnchor, false);
     }
 
-    public void SetCloseButtonVisible(bool visible)
+    protected override void OnVisible(bool instant)
     {
-        _hideButton?.Object.SetActive(visible && IsVisible && _controller?.CurrentLocation?.AllowTrayToClose == true);
-        _touchBlocker?.SetActive(IsVisible && IsTrayOpen);
+        bool isOpen = Controller?.CurrentState == CrossPromoController.eState.SHOW;
+        if (!IsVisible || instant)
+        {
+            SetCloseButtonVisible(isOpen);
+            Put(HideOffscreenAnchor, IsVisible && isOpen);
+            Put(TrayButtonParent?.Transform, IsVisible);
+        }
+        else
+            foreach (var part in Edges.Prepend(Panel).OfType<UIPanel>()) part.HideImmediate(true);
+        TouchBlocker?.SetActive(IsVisible);
     }
 
-    /// <summary>The tab that pulls it out hangs there as long as there is something to pull.</summary>
-    public void UpdateTrayButton() => _trayButton?.Object.SetActive(IsVisible && _controller is
+    public override void SetCloseButtonVisible(bool visible)
     {
-        IsActive: true, TrayHasContent: true, CurrentState: not (CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON or CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON)
-    });
-
-    private static void PlaySound(string path)
-    {
-        if (!AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(path);
+        Put(HideButtonAnchor, visible && IsVisible && CanBeClosed);
+        // It is at the inner side of the tray.
+        Put(HideButtonTop?.Transform.Parent, CurrentPosition == eTrayOrientation.BOTTOM);
+        Put(HideButtonBottom?.Transform.Parent, CurrentPosition == eTrayOrientation.TOP);
     }
 
-    // ---- While it is open ----
-
-    protected override void Update() => _second.Update();
-
-    private void CountSecond()
+    public override void UpdateTrayButton()
     {
-        DrawerUserActivity.AddTelemetry("duration", (++_secondsInView).ToString(CultureInfo.InvariantCulture));
-        _second.Start();
+        bool isOpen = Controller?.CurrentState == CrossPromoController.eState.SHOW, isTop = CurrentPosition == eTrayOrientation.TOP;
+        TopShowTrayButtonParent?.SetActive(HasTab && isOpen && !isTop);
+        TopHideTrayButtonParent?.SetActive(HasTab && !isOpen && !isTop);
+        BottomShowTrayButtonParent?.SetActive(HasTab && isOpen && isTop);
+        BottomHideTrayButtonParent?.SetActive(HasTab && !isOpen && isTop);
     }
 }
