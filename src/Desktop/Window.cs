@@ -69,7 +69,9 @@ internal sealed class Window : IDisposable
     /// <summary>Waits until the next frame is due, and tells how long the last one took.</summary>
     public float WaitForFrame()
     {
-        if (Raylib.IsWindowMinimized()) Doze();
+        bool isMinimized = Raylib.IsWindowMinimized();
+        ScreenSleep.PutOff(Display.Main.NeverSleeps && !isMinimized);
+        if (isMinimized) Doze();
         else KeepPace();
         float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();

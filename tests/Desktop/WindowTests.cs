@@ -14,6 +14,14 @@ public sealed class WindowTests
         Assert.Equal(new(width, height), WindowSize.FirstOn(new(screenWidth, screenHeight)));
 
     [Fact]
+    public void Who_draws_in_it_tells_its_name()
+    {
+        using var play = new Play();
+        using var window = new Window(640, 360, "Test", isHidden: true);
+        Assert.NotEqual("", new Kestry.Hardware.GenericGpu().Name);
+    }
+
+    [Fact]
     public void Later_it_is_as_it_was_left()
     {
         using var play = new Play();

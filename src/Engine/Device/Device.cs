@@ -1,5 +1,8 @@
 namespace Engine;
 
+/// <summary>Who draws, in the words of its driver.</summary>
+public sealed record GraphicsCard(string Name, string Vendor, string Version);
+
 /// <summary>Facts about the machine, as a phone of the kind that the game believes to run on would tell them.</summary>
 public static class Device
 {
@@ -12,6 +15,8 @@ public static class Device
     public static string Kind => "Handheld";
     public static int MemoryMegabytes { get; } = (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20);
     public static bool HasAudio => true;
+    /// <summary>None without a window.</summary>
+    public static GraphicsCard? GraphicsCard { get; internal set; }
     /// <summary>Degrees from north; a desk does not turn.</summary>
     public static float CompassHeading => 0;
 

@@ -3,6 +3,9 @@ namespace Engine;
 public enum ScreenOrientation { Unknown, Portrait, PortraitUpsideDown, LandscapeLeft, LandscapeRight }
 public enum FullScreenMode { Exclusive, FullScreenWindow, MaximizedWindow, Windowed }
 
+/// <summary>One of the layers that a picture is drawn into.</summary>
+public readonly record struct RenderBuffer(Vector2 Size, int BitsPerPixel);
+
 /// <summary>What is known of a screen. The window keeps the main one up to date; a test sets what it needs.</summary>
 public sealed class Display
 {
@@ -21,6 +24,9 @@ public sealed class Display
     public Rect SafeArea => new(Vector2.Zero, RenderingSize);
     public Rect[] Cutouts => [];
     public float Brightness { get; set; } = 1;
+    public RenderBuffer ColorBuffer => new(RenderingSize, 32);
+    public RenderBuffer DepthBuffer => new(RenderingSize, 24);
+    /// <summary>The window has the system leave it on, also when nobody touches anything.</summary>
     public bool NeverSleeps { get; set; }
 
     public FullScreenMode FullScreenMode { get; private set; } = FullScreenMode.Windowed;

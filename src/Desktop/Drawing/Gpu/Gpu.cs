@@ -38,6 +38,7 @@ internal static unsafe partial class Gpu
     public static void BeginWindow()
     {
         Window++;
+        Device.GraphicsCard = Describe();
         nextLook = nextGiveBack = 0;
         ended.Clear();
     }
@@ -124,6 +125,17 @@ internal static unsafe partial class Gpu
     }
 
     private static nint Find(string name) => Native.Find("libGL.so.1", name);
+
+    /// <summary>None where the driver has no words for itself.</summary>
+    private static GraphicsCard? Describe()
+    {
+        const uint vendor = 0x1F00, name = 0x1F01, version = 0x1F02;
+        var library = OperatingSystem.IsWindows() ? "opengl32" : OperatingSystem.IsMacOS() ? "/System/Library/Frameworks/OpenGL.framework/OpenGL" : "libGL.so.1";
+        if (!NativeLibrary.TryLoad(library, out nint loaded) || !NativeLibrary.TryGetExport(loaded, "glGetString", out nint found)) return null;
+        return new(Tell(name), Tell(vendor), Tell(version));
+
+        string Tell(uint what) => Marshal.PtrToStringUTF8(((delegate* unmanaged<uint, nint>)found)(what)) ?? "";
+    }
 
     public static void CopyDepth(GpuTarget from, GpuTarget to, ReadOnlySpan<Patch> patches)
     {

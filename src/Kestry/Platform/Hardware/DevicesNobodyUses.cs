@@ -18,6 +18,32 @@ public sealed class GenericCpu : ICpu
         File.Exists(Facts) ? File.ReadLines(Facts).FirstOrDefault(line => line.StartsWith(name, StringComparison.Ordinal))?.Split(':', 2)[^1].Trim() : null;
 }
 
+public sealed class GenericGpu : IGpu
+{
+    private const string Facts = "/sys/class/drm/card0/device";
+
+    public int ID => (int)Fact("device");
+    /// <summary>All is drawn by the thread that the game runs on.</summary>
+    public bool IsMultiThreaded => false;
+    public int MemorySize => (int)(Fact("mem_info_vram_total") >> 20);
+    public string Name => Device.GraphicsCard?.Name ?? "";
+    public int ShaderLevel => 33;
+    public string Type => "OpenGL";
+    public bool UvStartsAtTop => false;
+    public string Vendor => Device.GraphicsCard?.Vendor ?? "";
+    public int VendorID => (int)Fact("vendor");
+    public string Version => Device.GraphicsCard?.Version ?? "";
+
+    /// <summary>0 when the system does not tell.</summary>
+    private static long Fact(string name)
+    {
+        var file = Path.Combine(Facts, name);
+        if (!File.Exists(file)) return 0;
+        var text = File.ReadAllText(file).Trim();
+        return text.StartsWith("0x", StringComparison.Ordinal) ? Convert.ToInt64(text, 16) : long.Parse(text, CultureInfo.InvariantCulture);
+    }
+}
+
 /// <summary>It hears nothing.</summary>
 public sealed class GenericMicrophone : IMicrophone
 {

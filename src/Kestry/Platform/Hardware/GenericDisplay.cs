@@ -6,7 +6,9 @@ public sealed class GenericDisplay(Display display) : IDisplay
 
     public float AspectRatio => Ratio(display.RenderingSize);
     public float Brightness => display.Brightness;
+    public RenderBuffer ColorBuffer => display.ColorBuffer;
     public Rect[] Cutouts => display.Cutouts;
+    public RenderBuffer DepthBuffer => display.DepthBuffer;
     public float DensityDpi => display.Dpi;
 
     // Nothing lies between the steps on purpose: sizes for such screens are the usual ones.

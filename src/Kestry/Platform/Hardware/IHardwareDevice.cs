@@ -54,10 +54,12 @@ public interface IDisplay : IHardwareDevice
 {
     float AspectRatio { get; }
     float Brightness { get; }
+    RenderBuffer ColorBuffer { get; }
     Rect[] Cutouts { get; }
     float DensityDpi { get; }
     /// <summary>3, 2 or 1 for how fine its dots are, and 0 between the last two.</summary>
     float DensityScale { get; }
+    RenderBuffer DepthBuffer { get; }
     FullScreenMode FullScreenMode { get; set; }
     bool IsActive { get; }
     bool IsFullScreen { get; set; }
@@ -78,8 +80,10 @@ public interface IGpu : IHardwareDevice
 {
     int ID { get; }
     bool IsMultiThreaded { get; }
+    /// <summary>In megabytes; 0 when the system does not tell.</summary>
     int MemorySize { get; }
     string Name { get; }
+    /// <summary>Ten times the version of the language that shaders are written in.</summary>
     int ShaderLevel { get; }
     string Type { get; }
     bool UvStartsAtTop { get; }
