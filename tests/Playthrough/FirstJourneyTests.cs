@@ -62,11 +62,19 @@ public sealed class FirstJourneyTests : IDisposable
             Assert.True(Vector3.Distance(put, barrel) > 0.5f, "the barrel is back at its first place");
             Assert.InRange(put.Y, -0.1f, 0.15f);
 
-            play.Press("Escape");
-            play.AwaitScreen("QUIT_PROMPT");
-            play.Keep("leaving");
-            play.Tap("Leave");
+            Leave("leaving-town");
+            play.AwaitScreen("LANDING_PAGE");
+            play.Await("loading screen: hidden");
+            Leave("leaving");
             play.AwaitEnd();
+
+            void Leave(string picture)
+            {
+                play.Press("Escape");
+                play.AwaitScreen("QUIT_PROMPT");
+                play.Keep(picture);
+                play.Tap("Leave");
+            }
         }
     }
 }

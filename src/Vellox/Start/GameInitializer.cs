@@ -9,6 +9,7 @@ using Kestry.Saving.Experimental;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Rewards;
+using Kestry.Vellox.Stages;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
 using Kestry.Vellox.Trays;

@@ -15,4 +15,36 @@ public sealed class LeavingQuestionTests
         play.StepFor(1);
         Assert.Equal(ends, App.IsQuitting);
     }
+
+    [Fact]
+    public void Out_of_a_place_the_house_leads_to_the_first_picture_and_back_to_the_same_friend()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.Tap("Garrow");
+        play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
+        play.StepFor(1);
+        play.Hand.Strike(Key.Escape);
+        play.AwaitScreen("QuitPrompt");
+        Assert.Equal("Home", Sign());
+        play.StepFor(1);
+        play.Tap("Leave");
+        play.AwaitScreen("LandingPage");
+        play.StepUntil(static () => !Game.IsCovered);
+        play.StepFor(1);
+        Assert.False(App.IsQuitting);
+
+        play.Hand.Strike(Key.Escape);
+        play.AwaitScreen("QuitPrompt");
+        Assert.Equal("Door", Sign());
+        play.StepFor(1);
+        play.Tap("Stay");
+        play.AwaitScreen("LandingPage");
+        play.StepFor(1);
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.ID == "Garrow");
+
+        static string Sign() => Objects.Find("Leave")!.Transform.FindBelow("Icon")!.Object.Get<Image>()!.Sprite!.Name;
+    }
 }

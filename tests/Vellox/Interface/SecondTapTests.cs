@@ -3,6 +3,7 @@ using Kestry.Flow;
 using Kestry.Settings;
 using Kestry.UI;
 using Kestry.Vellox.CrystalLumenhall;
+using Kestry.Vellox.Stages;
 using Kestry.Vellox.Tests.Parents;
 using Kestry.Vellox.UI;
 using Kestry.Vellox.WorldMap;

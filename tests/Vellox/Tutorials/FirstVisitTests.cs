@@ -176,15 +176,29 @@ public sealed class FirstVisitTests : IDisposable
         Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.QuietPlace.At(shimmer.Transform.Position)));          // nobody strolls before it
     }
 
-    [Fact]
-    public void Who_breaks_off_begins_anew()
+    [Theory, InlineData(true), InlineData(false)]
+    public void Who_breaks_off_begins_anew(bool closesProgram)
     {
         WatchFilmAndWalkToMat();
         play.StepFor(2);
         GoTo(Shimmers[0].Transform.Position);
         play.StepFor(2);
-        play.Crash();
-        Come();
+        if (closesProgram)
+        {
+            play.Crash();
+            Come();
+        }
+        else
+        {
+            play.Hand.Strike(Key.Escape);
+            play.AwaitScreen("QuitPrompt");
+            play.StepFor(1);
+            play.Tap("Leave");
+            play.AwaitScreen("LandingPage");
+            play.StepFor(2);
+            play.Tap("Play");
+            play.Arrive("SaltmereBay");
+        }
         Assert.False(Lesson!.IsAdventureFtuxCompleted);
         WatchFilmAndWalkToMat();
         Assert.Equal(0, CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value);

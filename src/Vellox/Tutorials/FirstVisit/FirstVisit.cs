@@ -1,3 +1,4 @@
+using Kestry.Core;
 using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Ftux;
@@ -33,5 +34,12 @@ public sealed class FirstVisit : IStageGuide, IDisposable
         Ended?.Invoke();
     }
 
-    public void Dispose() => _ftux.AdventureFtuxCompleted -= OnAdventureFtuxCompleted;
+    /// <summary>Whoever leaves in the middle begins anew when she comes back.</summary>
+    public void Dispose()
+    {
+        _ftux.AdventureFtuxCompleted -= OnAdventureFtuxCompleted;
+        if (!IsLeading || _ftux is not FtuxService brokenOff) return;
+        brokenOff.Dispose();
+        CoreServices.Set<IFtuxService>(new FtuxService());
+    }
 }
