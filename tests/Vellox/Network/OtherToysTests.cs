@@ -206,8 +206,11 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         }
         Assert.Equal(objects, Objects.FindActive<Transform>().Count());
         Assert.Equal(["OpenHub", "TapCTAKQHub", "CloseHub", "OpenHub", "CloseHub"], Story()[..5]);
+        var button = new List<eKestryNetworkHubButtonStatus>();
+        KestryNetworkHubButtonManager.Instance.OnKestryNetworkHubButtonStatusChanged += button.Add;
         play.TapOnMap("Beach");
         play.Arrive("Beach");
+        Assert.Contains(eKestryNetworkHubButtonStatus.SLIDING_OUT, button);       // others make room for it, and take the room back
     }
 
     [Fact]
