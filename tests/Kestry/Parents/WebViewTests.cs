@@ -83,6 +83,15 @@ public sealed class WebViewTests : IDisposable
         Assert.Equal("closed", news[^1]);
     }
 
+    [Fact]
+    public void What_was_forbidden_once_is_not_forbidden_for_good()
+    {
+        NativeWebViewManager.Instance.SetupDomainWhitelist("other.example");
+        NativeWebViewManager.Instance.SetupDomainBlacklist("maker.example");
+        Open("https://maker.example");
+        Assert.Equal("maker.example", news[0]);
+    }
+
     [Theory, InlineData("close"), InlineData("Foo"), InlineData("0"), InlineData(null)]
     public void Reports_that_nobody_knows_do_nothing(string? report)
     {

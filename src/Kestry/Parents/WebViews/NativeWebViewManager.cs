@@ -31,8 +31,9 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
         NativeWebViewTelemetry.TellOpened(url);
         foreach (var option in options ?? [])
             if (option is not null) Apply(option);
-        if (_configuration!.HasWhitelist) SetupDomainWhitelist(_configuration.Whitelist);
-        else if (_configuration.HasBlacklist) SetupDomainBlacklist(_configuration.Blacklist);
+        // Both, also when they are empty: what held for an earlier page may be over.
+        SetupDomainWhitelist(_configuration!.Whitelist);
+        SetupDomainBlacklist(_configuration.HasWhitelist ? "" : _configuration.Blacklist);
         _worker.OpenURL(url);
         _silenced = Objects.FindActive<EventSystem>();
         SetEnabled(_silenced, false);
