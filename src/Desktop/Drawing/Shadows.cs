@@ -15,11 +15,14 @@ internal sealed class Shadows
     private readonly View view = new();
     private readonly List<Patch> patches = [];               // of the second map, where something has moved
     private GpuTarget? still, all;
+    private int stillCasters, movingCasters;
     private (Vector3 Center, Vector3 Way, float Reach, int State)? drawnFor;
 
     /// <summary>From the world to the map.</summary>
     public Matrix4x4 Sun { get; private set; } = Matrix4x4.Identity;
     public uint Map { get; private set; }
+    /// <summary>Things in it, by their parts.</summary>
+    public int Casters => stillCasters + movingCasters;
 
     /// <param name="seen">By the camera.</param>
     public void Draw(Brush brush, Camera camera, in Matrix4x4 seen, Mood mood, int size, int pace)
@@ -39,6 +42,7 @@ internal sealed class Shadows
             drawnFor = (center, way, mood.Reach, state);
             Sun = ViewProjection(center, way, mood.Reach + Margin);
             view.Gather(Wanted.StillShadows, Sun, center, way, camera.CullingMask, isFlat: true);
+            stillCasters = view.Items.Length;
             still.Begin();
             GpuTarget.Clear(Color.White);
             DrawInside(brush, size);
@@ -47,6 +51,7 @@ internal sealed class Shadows
         }
         if (!isDue) return;
         view.Gather(Wanted.MovingShadows, Sun, center, way, camera.CullingMask, isFlat: true, seen: seen);
+        movingCasters = view.Items.Length;
         Map = still.Depth;
         if (view.Batches.Length == 0) return;
         if (all is null)

@@ -15,7 +15,11 @@ public static class Counters
             using var program = Process.GetCurrentProcess();
             return program.PrivateMemorySize64;
         }),
-        ["System Used Memory"] = OnceASecond(static () => Environment.WorkingSet)
+        ["System Used Memory"] = OnceASecond(static () => Environment.WorkingSet),
+        ["Audio Used Memory"] = static () => Recording.Held.Bytes,
+        ["Audio Reserved Memory"] = static () => Recording.Held.Bytes + Tape.Held.Bytes,
+        ["Video Used Memory"] = static () => FrameReader.Pictures.Bytes,
+        ["Video Reserved Memory"] = static () => FrameReader.Pictures.Bytes + FrameReader.Files.Bytes
     };
 
     /// <summary>Whoever draws or plays tells here what it counts.</summary>

@@ -5,6 +5,10 @@ public sealed class Recording
 {
     public static readonly Recording Nothing = Silence(0, 1, AudioClock.SampleRate);
 
+    internal static readonly Tally Held = new();
+
+    private readonly object? share;
+
     /// <summary>None for silence.</summary>
     internal readonly short[]? Samples;
     /// <summary>For long ones.</summary>
@@ -16,7 +20,7 @@ public sealed class Recording
     public int Frequency { get; }
 
     /// <param name="samples">Those of all channels (1 or 2) at one moment stand side by side.</param>
-    public Recording(short[] samples, int channels, int frequency) : this(samples.Length / channels, channels, frequency) => Samples = samples;
+    public Recording(short[] samples, int channels, int frequency) : this(samples.Length / channels, channels, frequency) => (Samples, share) = (samples, Held.Add(sizeof(short) * (long)samples.Length));
 
     /// <summary>One that is decoded here and now.</summary>
     internal Recording(Recording outline, ISoundReader reader) : this(new short[outline.Frames * outline.Channels], outline.Channels, outline.Frequency) => reader.Read(Samples);
@@ -27,6 +31,7 @@ public sealed class Recording
     {
         Open = open;
         Beginning = new(new short[Frequency * Channels], 0, Frequency);
+        share = Held.Add(sizeof(short) * (long)Beginning.Samples!.Length);
         reader.Read(Beginning.Samples);
     }
 

@@ -7,9 +7,13 @@ namespace Engine;
 /// <summary>Decodes the frames of a film, one at a time and on another thread: the next one while this one is being looked at.</summary>
 internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDisposable
 {
+    internal static readonly Tally Pictures = new(), Files = new();
+
     private readonly Stream file = clip.Open();
+    private readonly object share = Pictures.Add(4L * clip.Width * clip.Height);
     private readonly ManualResetEventSlim isDone = new(true);
     private byte[] jpeg = [];
+    private object? shareOfFile;
 
     /// <summary>The frame that was asked for last.</summary>
     public int Frame { get; private set; } = -1;
@@ -45,7 +49,8 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
 
     private unsafe void Decode()
     {
-        int size = clip.ReadFrame(file, Frame, ref jpeg);
+        int room = jpeg.Length, size = clip.ReadFrame(file, Frame, ref jpeg);
+        if (jpeg.Length != room) shareOfFile = Files.Add(jpeg.Length);
         fixed (byte* bytes = jpeg)
         fixed (Color32* pixels = Pixels)
         {

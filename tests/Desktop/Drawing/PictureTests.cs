@@ -287,8 +287,10 @@ public sealed class PictureTests : IDisposable
         AssertNear(bare, At(70, 0));
         var walker = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
         walker.Transform.LocalScale = new(3);
+        long casters = Counters.Read("Shadow Casters Count");
         play.Step();
         Assert.True(At(70, 0).R < bare.R - 0.1f);
+        Assert.True(Counters.Read("Shadow Casters Count") > casters);
     }
 
     [Fact]

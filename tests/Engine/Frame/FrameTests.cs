@@ -111,6 +111,26 @@ public sealed class FrameTests
     }
 
     [Fact]
+    public void Counters_tell_what_sounds_and_films_hold()
+    {
+        using var play = new Play();
+        using var films = new Films();
+        GC.Collect();
+        GC.WaitForPendingFinalizers();                       // what earlier tests have left
+        long sound = Read("Audio"), film = Read("Video");
+        var clip = new AudioClip("Long", new short[1_000_000], 1, 48000);
+        var player = Objects.New("Screen").Add<VideoPlayer>();
+        player.Clip = new VideoClip(films.Make(frames: 3));
+        player.Play();
+        play.StepUntil(() => player.Frame >= 0);
+        Assert.Equal((2_000_000, 32 * 16 * 4), (Read("Audio") - sound, Read("Video") - film));
+        Assert.True(Counters.Read("Video Reserved Memory") > Read("Video") && Counters.Read("Audio Reserved Memory") >= Read("Audio"));
+        GC.KeepAlive(clip);
+
+        static long Read(string what) => Counters.Read(what + " Used Memory");
+    }
+
+    [Fact]
     public void A_steady_frame_leaves_no_garbage()
     {
         using var play = new Play();

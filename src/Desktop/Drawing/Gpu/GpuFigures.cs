@@ -1,4 +1,5 @@
 using System.Threading;
+using Raylib_cs;
 
 namespace Desktop.Drawing;
 
@@ -6,7 +7,7 @@ namespace Desktop.Drawing;
 internal static class GpuFigures
 {
     private static long textureBytes, targetBytes, targets, bufferBytes, buffers;
-    private static long passes, targetChanges, vertexUploads, vertexBytes, indexUploads, indexBytes;
+    private static long casters, passes, targetChanges, vertexUploads, vertexBytes, indexUploads, indexBytes;
 
     public static void Register()
     {
@@ -16,7 +17,9 @@ internal static class GpuFigures
         Counters.Register("Render Textures Bytes", static () => targetBytes);
         Counters.Register("Used Buffers Count", static () => buffers);
         Counters.Register("Used Buffers Bytes", static () => bufferBytes);
-        Counters.Register("Gfx Used Memory", static () => textureBytes + targetBytes + bufferBytes);
+        Counters.Register("Gfx Used Memory", static () => Used);
+        Counters.Register("Gfx Reserved Memory", static () => Used + Window);
+        Counters.Register("Shadow Casters Count", static () => casters);
         Counters.Register("SetPass Calls Count", static () => passes);
         Counters.Register("Render Textures Changes Count", static () => targetChanges);
         Counters.Register("Vertex Buffer Upload In Frame Count", static () => vertexUploads);
@@ -25,9 +28,14 @@ internal static class GpuFigures
         Counters.Register("Index Buffer Upload In Frame Bytes", static () => indexBytes);
     }
 
-    public static void BeginPicture() => passes = targetChanges = vertexUploads = vertexBytes = indexUploads = indexBytes = 0;
+    private static long Used => textureBytes + targetBytes + bufferBytes;
+    /// <summary>The picture that is shown, the one that takes its place, and a depth for each pixel.</summary>
+    private static long Window => 3L * 4 * Raylib.GetRenderWidth() * Raylib.GetRenderHeight();
+
+    public static void BeginPicture() => casters = passes = targetChanges = vertexUploads = vertexBytes = indexUploads = indexBytes = 0;
 
     public static void CountPass() => passes++;
+    public static void CountCasters(int count) => casters += count;
     public static void CountTargetChange() => targetChanges++;
     public static void CountVertices(long bytes) => (vertexUploads, vertexBytes) = (vertexUploads + 1, vertexBytes + bytes);
     public static void CountIndices(long bytes) => (indexUploads, indexBytes) = (indexUploads + 1, indexBytes + bytes);

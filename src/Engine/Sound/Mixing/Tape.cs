@@ -10,7 +10,10 @@ internal sealed class Tape : IThreadPoolWorkItem
 {
     private const int Room = 3, Seconds = 2;                // of a piece
 
+    internal static readonly Tally Held = new();
+
     private readonly Recording recording;
+    private readonly object[] shares = new object[Room];
     private readonly Piece[] pieces = new Piece[Room];
     private readonly short[]?[] buffers = new short[Room][];
     private ISoundReader? reader;
@@ -68,6 +71,7 @@ internal sealed class Tape : IThreadPoolWorkItem
         while (ready - Volatile.Read(ref passed) < Room)
         {
             var buffer = buffers[ready % Room] ??= new short[Seconds * recording.Frequency * recording.Channels];
+            shares[ready % Room] ??= Held.Add(sizeof(short) * (long)buffer.Length);
             Wind(buffer);
             int frames = Math.Min(Seconds * recording.Frequency, recording.Frames - next);
             Add(new(buffer, next, frames));
