@@ -11,7 +11,7 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.CrystalLumenhall;
 
-/// <summary>The child's own room, in the palace behind the town. Until its tutorial is over, nothing in it is kept.</summary>
+/// <summary>The child's own room, in the palace behind the town. Nothing in it is kept until somebody new has come a step further in its tutorial.</summary>
 public sealed class CrystalLumenhallStage : DollhouseStage
 {
     public override ELocationID Location => ELocationID.CrystalLumenhall;
@@ -21,10 +21,11 @@ public sealed class CrystalLumenhallStage : DollhouseStage
     protected override ServiceCollection CreateServices()
     {
         var services = base.CreateServices();
-        var (confine, props) = (new DollhousePropConfineService(), new DollhousePropService { CanSaveData = !IsFtuxIncomplete });
+        var (confine, props) = (new DollhousePropConfineService(), new DollhousePropService());
         services.Add<IDollhousePropConfineService>(confine);
         services.Add<IDollhousePropService>(props);
         props.Initialize(Location.Value, this);
+        props.CanSaveData = props.HasSaveData || !IsFtuxIncomplete;
         Loaded += confine.GetViewPropConfine;
         Loaded += props.OnStageLoaded;
         Loaded += OpenEditor;

@@ -2,7 +2,7 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Teaches a new child to furnish the room. As long as it does, the room's screen offers only what the lesson has come to, and nothing is stored.</summary>
+/// <summary>Teaches a new child to furnish the room. As long as it does, the room's screen offers only what the lesson has come to.</summary>
 public interface IFtuxDollhouseService
 {
     enum FtuxStep { Inactive = 0, Welcome = 1, FurnitureTab = 2, FurnitureDrag = 3, PostFurnitureDrag = 4, TextureTab = 5, TextureDrag = 6, Restore = 7, Complete = 8 }

@@ -121,8 +121,7 @@ public sealed class LessonTests : IDisposable
         AwaitPointer("Brush", over: "Tray");
         Pull("Texture", new(2.5f, 0, 3));
 
-        Await(FtuxStep.Complete);
-        _play.StepFor(1);
+        Assert.Equal(FtuxStep.Complete, Step);               // whoever goes in the middle of the praise has learnt it
         Assert.Equal((true, true), (Tray("Character").IsShown, CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted));
         Try("CloseButton");
         Assert.False(IsIn("EditBar"));
@@ -157,27 +156,31 @@ public sealed class LessonTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_leaves_in_the_middle_loses_nothing_and_begins_anew()
+    public void Whoever_leaves_in_the_middle_finds_all_that_was_put_there_and_goes_on()
     {
         Come();
         int had = Furniture;
         SeatTansy();
-        Try("EditButton");
-        Pull("Furniture", new(0, 0, 3));
-        App.Follow(isVisible: false, isFocused: false);
-        _play.Step();
-        Assert.Equal(had, Furniture);
-        App.Follow(isVisible: true, isFocused: true);
-        _play.Step();
-        Assert.Equal(had - 1, Furniture);
         _play.Tap("WayHome");
         _play.Arrive("SaltmereBay");
-        Assert.Equal(had, Furniture);
 
         _play.Travel("CrystalLumenhall");
         _play.StepFor(1);
-        Assert.Equal((FtuxStep.Welcome, false), (Step, Tansy.IsSeated));
-        Assert.Null(Find("Furniture_Sofa_01"));
+        Assert.Equal((FtuxStep.FurnitureTab, true), (Step, Tansy.IsSeated));
+        Try("EditButton");
+        Pull("Furniture", new(0, 0, 3));
+        Assert.Equal(had - 1, Furniture);
+
+        _play.Crash();
+        Come();
+        _play.StepFor(1);
+        Assert.False(new FtuxSaveDataReader().Read().IsDollhouseFtuxCompleted);
+        Assert.Equal((FtuxStep.FurnitureTab, true, had - 1), (Step, Tansy.IsSeated, Furniture));
+        Assert.Single(Objects.FindActive<EditModeProp>(), static thing => thing.Id == "Character_Tansy");
+        Assert.Single(Objects.FindActive<EditModeProp>(), static thing => thing.Id == "Furniture_Armchair_01");
+        Assert.NotNull(Find("Furniture_Sofa_01"));
+        Try("EditButton");
+        Await(FtuxStep.TextureTab);
     }
 
     [Fact]

@@ -119,11 +119,6 @@ public sealed class EditModeUI : Component
     private void OnFtuxComplete()
     {
         Lesson!.FtuxComplete -= OnFtuxComplete;
-        if (CoreServices.Get<IDollhousePropService>() is { } room)
-        {
-            room.CanSaveData = true;
-            room.SaveProxiesAndData();
-        }
         SaveCollections();
         SimulateTabChange(CharacterTabInventoryId);
         Arrange();
@@ -176,9 +171,11 @@ public sealed class EditModeUI : Component
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false } navigator) navigator.SetEnabled(isActive);
     }
 
+    private static bool IsRoomStored => CoreServices.Get<IDollhousePropService>() is { CanSaveData: true };
+
     private void SaveCollections()
     {
-        if (!IsFtuxComplete) return;
+        if (!IsRoomStored) return;
         foreach (var tab in _animator!.TabBarButtons)
             if (CollectionOf(tab) is { } collection) ItemCollection.Save(collection);
     }
@@ -261,7 +258,7 @@ public sealed class EditModeUI : Component
         {
             _taken = null;
             CoreServices.Get<IDollhousePropService>()?.SaveList();
-            if (IsFtuxComplete) ItemCollection.Save(tray);
+            if (IsRoomStored) ItemCollection.Save(tray);
         }
         if (_editBarOpen) ActiveTab.Carousel.RefreshContent();
         Arrange();

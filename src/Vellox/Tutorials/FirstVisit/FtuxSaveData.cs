@@ -12,6 +12,8 @@ public sealed class FtuxSaveData
 public static class FtuxSaveKeys
 {
     public const string AdventureFtuxCompleted = "FtuxCompleted", DollhouseFtuxCompleted = "FtuxDollhouseCompleted";
+    /// <summary>How far the room's lesson has come while it is not over.</summary>
+    public const string DollhouseFtuxReached = "FtuxDollhouseReached";
 }
 
 public sealed class FtuxSaveDataReader
@@ -32,7 +34,7 @@ public sealed class FtuxSaveDataReader
     public FtuxSaveData Read() => new()
     {
         IsAdventureFtuxCompleted = _saveManager.Load(_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) ? FtuxSaveKeys.AdventureFtuxCompleted : FirstGift, false),
-        IsDollhouseFtuxCompleted = _saveManager.Load(FtuxSaveKeys.DollhouseFtuxCompleted, false) || _saveManager.ContainsKey(FurnishedRoom)
+        IsDollhouseFtuxCompleted = _saveManager.Load(FtuxSaveKeys.DollhouseFtuxCompleted, false) || _saveManager.ContainsKey(FurnishedRoom) && !_saveManager.ContainsKey(FtuxSaveKeys.DollhouseFtuxReached)
     };
 }
 

@@ -45,20 +45,3 @@ public sealed class FtuxDollhousePropLoadingMonitor : Component
         _prop = prop;
     }
 }
-
-/// <summary>The lesson stores nothing until its end. What the child has pulled out of a tray therefore lies in it again whenever the child is away.</summary>
-public sealed class PropInventoryFreezer : Component
-{
-    private bool _isInInventory;
-
-    protected override void OnPaused(bool paused) => SetInInventory(paused);
-
-    /// <summary>However often it is told.</summary>
-    public void SetInInventory(bool isInInventory)
-    {
-        if (isInInventory == _isInInventory || Get<EditModeProp>() is not { } prop) return;
-        _isInInventory = isInInventory;
-        if (isInInventory) prop.AddToInventory();
-        else prop.RemoveFromInventory();
-    }
-}

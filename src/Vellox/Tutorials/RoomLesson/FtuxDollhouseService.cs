@@ -1,6 +1,7 @@
 using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.LoadingScreens;
+using Kestry.Saving;
 using Kestry.States;
 using Kestry.Timing;
 using Kestry.Vellox.Audio;
@@ -17,8 +18,8 @@ using Step = Kestry.Vellox.Ftux.FtuxDollhouseState.States;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>
-/// Shows somebody new how to furnish a room: Tansy is seated, a thing comes out of its tray, a wall is painted. Nothing of it is stored before the end,
-/// so that who leaves in the middle begins anew and has lost nothing.
+/// Shows somebody new how to furnish a room: Tansy is seated, a thing comes out of its tray, a wall is painted. Each of it is the child's at that moment:
+/// who leaves in the middle goes on from there, and who has painted has learnt it.
 /// </summary>
 public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 {
@@ -39,7 +40,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private Transform? _trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform;
     private EditModeProp? _seatProp, _spawnedProp;
     private FurniturePlacementAnimatedProp? _tansyProp;
-    private PropInventoryFreezer? _freezer;
     private bool _isRoomReady;
 
     public event Action? FtuxComplete;
@@ -64,7 +64,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _stateMachine.SetAutoUpdateEnabled(false);
         _nextActionDelayTimer.Dispose();
         _hintsManager?.Dispose();
-        if (_freezer != null) _freezer.SetInInventory(true);
         CoreServices.Get<IAudioService>()?.StopVoiceovers();
         _ftuxDollhouseDataHandle.Release();
     }
@@ -74,6 +73,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     public bool IsFtuxCompleted => ActiveFtuxStep == FtuxStep.Complete;
 
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
+    /// <summary>The step at which somebody who comes back goes on.</summary>
+    private static Step Reached => (Step)SaveManager.Instance.Load(FtuxSaveKeys.DollhouseFtuxReached, (int)Step.Welcome);
     private FtuxDollhouseData Data => _ftuxDollhouseDataHandle.Result!;
 
     // ---- It begins once everything is there, which comes in any order ----
@@ -106,7 +107,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         {
             _spawnedProp = prop;
             prop.DragEnded += OnSpawnedFtuxPropTouchEnded;
-            _freezer = prop.Object.Add<PropInventoryFreezer>();
         }
         else return false;
         return true;
@@ -178,11 +178,27 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private static bool IsEmpty(string tray) => CoreServices.Get<IInventoryService>()?.GetCollection(tray).Any(static item => item.Quantity > 0) != true;
 
+    /// <summary>From now on the room is stored as it stands. First how far the lesson is: a stored room alone would mean that there is nothing to learn.</summary>
+    private void Keep(Step reached)
+    {
+        SaveManager.Instance.Save(FtuxSaveKeys.DollhouseFtuxReached, (int)reached);
+        if (CoreServices.Get<IDollhousePropService>() is not { } room) return;
+        room.CanSaveData = true;
+        room.SaveProxiesAndData();
+        _seatProp?.CharacterPropFurniture?.SaveSlotData();
+    }
+
     // ---- Tansy sits down ----
 
     private void EnterWelcomeStep()
     {
         ActiveFtuxStep = FtuxStep.Welcome;
+        if (Reached > Step.Welcome && _tansyProp is { IsSeated: true } settled)
+        {
+            settled.SetDraggableTouchBlocked(true);
+            _stepEndTrigger.Invoke();
+            return;
+        }
         float length = Say(Data.VOFirstWelcome);
         if (_tansyProp == null || _seatProp == null)
         {
@@ -206,6 +222,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _tansyProp.SetDraggableTouchBlocked(true);
         _tansyProp.BlockNonAnchorPlacement = false;
         _hintsManager!.HidePointerHint(PointerType.Hand);
+        Keep(Step.EditButton);
         After(Exclaim(Data.VOTansyComfy) + GenericDelayOffset, _stepEndTrigger.Invoke);
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.place_tansy);
     }
@@ -215,7 +232,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private void EnterEditButtonStep()
     {
         ActiveFtuxStep = FtuxStep.FurnitureTab;
-        float delay = Say(Data.VORoomEmpty) + HintDelayOffset;
+        float delay = (Reached > Step.FurnitureDrag ? 0 : Say(Data.VORoomEmpty)) + HintDelayOffset;
         _hintsManager!.ShowTapPointerHint(PointerType.Hand, delay, delay, _editButtonTransform!, Data.VORoomEdit);
         Room!.EditModeEntered += OnEditButtonPressed;
     }
@@ -234,13 +251,12 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private void EnterFurnitureDragStep()
     {
         ActiveFtuxStep = FtuxStep.FurnitureDrag;
-        if (IsEmpty(EditModeUI.FurnitureTabInventoryId)) _stepEndTrigger.Invoke();
+        if (Reached > Step.FurnitureDrag || IsEmpty(EditModeUI.FurnitureTabInventoryId)) _stepEndTrigger.Invoke();
         else ShowTrayHint(PointerType.Hand, Say(Data.VOLastItemWon) + HintDelayOffset, Data.VODragProp);
     }
 
     public void AddSpawnedFurniture(EditModePropProxy proxy)
     {
-        proxy.Data.SerializeData = false;
         var monitor = proxy.Object.Add<FtuxDollhousePropLoadingMonitor>();
         monitor.Tag = FtuxSpawnedPropTagName;
         monitor.TryReportToFtux();
@@ -253,6 +269,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _spawnedProp!.DragEnded -= OnSpawnedFtuxPropTouchEnded;
         _spawnedProp.SetDraggableTouchBlocked(true);
         _hintsManager!.HidePointerHint(PointerType.Hand);
+        Keep(Step.TextureTab);
         After(Exclaim(Data.VODragPropCongrats) + GenericDelayOffset, _stepEndTrigger.Invoke);
     }
 
@@ -293,29 +310,25 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private void EnterRestoreStep()
     {
         ActiveFtuxStep = FtuxStep.Restore;
-        After(LengthOf(Data.VODragTextureCongrats) + HintDelayOffset, () =>
-        {
-            CoreServices.Get<IDollhouseCameraService>()?.UnlockCamera();
-            Say(Data.VOCharacterPrompt);
-            CoreServices.Get<IFtuxService>()?.SetDollhouseFtuxCompleted(true);
-            End();
-            _telemetry.OnFtuxEnded();
-        });
+        CoreServices.Get<IDollhouseCameraService>()?.UnlockCamera();
+        CoreServices.Get<IFtuxService>()?.SetDollhouseFtuxCompleted(true);
+        End();
+        _telemetry.OnFtuxEnded();
+        After(LengthOf(Data.VODragTextureCongrats) + HintDelayOffset, () => Say(Data.VOCharacterPrompt));
     }
 
-    /// <summary>From now on everything is stored, also what has happened until now.</summary>
     private void End()
     {
+        if (CoreServices.Get<IDollhousePropService>() is { } room)
+        {
+            room.CanSaveData = true;
+            room.SaveProxiesAndData();
+        }
+        SaveManager.Instance.Remove(FtuxSaveKeys.DollhouseFtuxReached);
         ActiveFtuxStep = FtuxStep.Complete;
         _tansyProp?.BlockNonAnchorPlacement = false;
         foreach (var prop in (EditModeProp?[])[_seatProp, _tansyProp, _spawnedProp])
-        {
-            if (prop == null) continue;
-            prop.SetDraggableTouchBlocked(false);
-            prop.Proxy!.Data.SerializeData = true;
-        }
-        Objects.Destroy(_freezer);
-        _freezer = null;
+            if (prop != null) prop.SetDraggableTouchBlocked(false);
         FtuxComplete?.Invoke();
         _seatProp?.CharacterPropFurniture?.SaveSlotData();
     }
