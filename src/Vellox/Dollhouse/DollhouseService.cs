@@ -25,6 +25,10 @@ public interface IDollhouseService
     event Action? PropDragged;
     /// <summary>True when it could be put down.</summary>
     event Action<bool>? PropReleased;
+    /// <summary>Somebody pulls at a thing while nobody furnishes.</summary>
+    event Action? EditModeWanted;
+    /// <summary>Something was touched in vain.</summary>
+    event Action? Refused;
 
     /// <summary>Things in the child's hands.</summary>
     int HeldProps { get; set; }
@@ -40,6 +44,9 @@ public interface IDollhouseService
     int GetFurnitureCount();
     int GetPaintedCount();
 
+    /// <summary>It may begin at once, or not at all.</summary>
+    void AskForEditMode();
+    void Refuse();
     void DragProp();
     void OnDragEnded(bool placementSuccess);
     void ReleaseBrush(bool paintingSuccess);
@@ -59,6 +66,8 @@ public sealed class DollhouseService : IDollhouseService
     public event Action<bool>? EditModeEntered;
     public event Action? PropDragged;
     public event Action<bool>? PropReleased;
+    public event Action? EditModeWanted;
+    public event Action? Refused;
 
     public int HeldProps { get; set; }
     public bool IsEnabled { get; private set; }
@@ -86,6 +95,9 @@ public sealed class DollhouseService : IDollhouseService
         tag.GetElements(_counted, static thing => thing.Name.Contains("Clone", StringComparison.Ordinal));
         return _counted.Count;
     }
+
+    public void AskForEditMode() => EditModeWanted?.Invoke();
+    public void Refuse() => Refused?.Invoke();
 
     public void DragProp()
     {

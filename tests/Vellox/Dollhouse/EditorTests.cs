@@ -2,6 +2,7 @@ using Kestry.Analytics;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Inventory;
+using Kestry.TouchInput;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Props;
@@ -236,26 +237,44 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void Closed_and_opened_again_all_can_still_be_moved()
+    public void With_the_trays_closed_a_thing_shakes_its_head_at_a_tap_and_a_pull_opens_them()
     {
         Open("Furniture");
         Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
         _play.Tap("CloseButton");
         _play.StepFor(1);
         var sofa = Things("Furniture_Sofa_01").Single();
-        Drag();
-        Assert.Equal(0, sofa.Transform.Position.X, 0.2f);
-        _play.Tap("EditButton");
+        var grip = OnScreen(sofa.Get<Collider>()!.Bounds.Center);
+        int heading = sofa.OrientationIndex;
+        _play.Hand.Tap(grip);
+        _play.StepFor(0.1f);
+        Assert.NotEqual(Quaternion.Identity, sofa.Model!.LocalRotation);
         _play.StepFor(1);
-        Drag();
-        Assert.InRange(sofa.Transform.Position.X, 0.5f, 3);
+        Assert.Equal((heading, false), (sofa.OrientationIndex, IsIn("EditBar")));
 
-        void Drag()
+        _play.Hand.Drag(grip, grip + new Vector2(150, 0));
+        Assert.Equal(1, Room.HeldProps);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.InRange(sofa.Transform.Position.X, 0.5f, 3);
+        Assert.True(IsIn("EditBar"));
+    }
+
+    [Fact]
+    public void What_is_tapped_into_the_room_stands_before_nobody()
+    {
+        var friends = (string[])["Character_Tansy", "Character_Garrow"];
+        Pull("Character", friends[0], new(-0.6f, 0, 4));
+        Pull("Character", friends[1], new(0.6f, 0, 4));
+        Open("Furniture");
+        foreach (var id in (string[])["Furniture_SideTable_01", "Furniture_Sofa_01"])
         {
-            var grip = OnScreen(sofa.Get<Collider>()!.Bounds.Center);
-            _play.Hand.Drag(grip, grip + new Vector2(150, 0));
-            _play.Hand.Lift();
-            _play.StepFor(0.5f);
+            _play.Hand.Tap(PlaceOf("Furniture", id));
+            _play.StepFor(1);
+            Assert.Single(Things(id));
+            foreach (var friend in friends.Select(static friend => Things(friend).Single()))
+                foreach (float height in (float[])[0.2f, 0.5f, 0.8f])                             // hooves, chest and eyes
+                    Assert.Equal(friend.Object, TouchManager.Instance.FindFirst(OnScreen(friend.Transform.Position + new Vector3(0, height, 0))));
         }
     }
 

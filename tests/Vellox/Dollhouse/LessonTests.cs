@@ -4,6 +4,7 @@ using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.UI.Carousel;
+using Kestry.Voiceovers;
 using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
 
 namespace Kestry.Vellox.Tests;
@@ -136,6 +137,24 @@ public sealed class LessonTests : IDisposable
         Assert.True(Tansy.IsSeated);
         Assert.NotNull(Find("Furniture_Armchair_01"));
         Assert.Equal(had - 1, Furniture);
+    }
+
+    [Fact]
+    public void Whoever_touches_something_else_is_refused_visibly_and_told_again()
+    {
+        Come();
+        int said = 0;
+        VoiceoverManager.VoiceoverStarted += line => said += line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_SEAT_TANSY" } ? 1 : 0;
+        var chair = Find("Furniture_Armchair_01")!;
+        var button = Objects.Find("EditButton")!.Transform;
+        for (int second = 0; second < 36; second++)
+        {
+            _play.Hand.Tap(Play.PointOf(second % 2 == 0 ? chair.Object : button.Object));
+            _play.StepFor(0.1f);
+            Assert.NotEqual(Quaternion.Identity, (second % 2 == 0 ? chair.Model! : button).LocalRotation);
+            _play.StepFor(0.9f);
+        }
+        Assert.Equal(3, said);                               // at once, after 10 seconds and after 20 more
     }
 
     [Fact]

@@ -65,6 +65,7 @@ public sealed class EditModePropDragHandler : Component
         (_editModeProp, _lastMove) = (prop, touch);
         if (prop.Get<ICharacter>() is { } friend) Play(friend);
         OnPropLoaded?.Invoke(prop);
+        prop.IsPutAnywhere = _spawnAtCenterCamera;
         if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
     }
 

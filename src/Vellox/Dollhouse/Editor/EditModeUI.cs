@@ -3,6 +3,7 @@ using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.UI;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.CrystalLumenhall;
 using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Ftux;
@@ -28,6 +29,7 @@ public sealed class EditModeUI : Component
     [Authored] private EditModePropDragHandler? _editModePropDragHandler = null;
     [Authored] private EditModeBrushDragHandler? _editModeBrushDragHandler = null;
     [Authored] private DollhouseKUIDropZone? _propDropZone = null;
+    [Authored] private AudioClip? _refusedSFX = null;
     /// <summary>The bar is open as soon as the child comes in.</summary>
     [Authored] private bool _isInEditModeFromStart = true;
 
@@ -35,6 +37,7 @@ public sealed class EditModeUI : Component
     private IDollhouseService? _dollhouseService;
     private (ItemCollection Tray, IItem? Item)? _taken;      // on its way into the room; of friends there are always more
     private bool _editBarOpen;
+    private Tween? _headShake;
 
     private static IFtuxDollhouseService? Lesson => CoreServices.Get<IFtuxDollhouseService>();
     private static bool IsFtuxComplete => Lesson?.IsFtuxCompleted ?? !CrystalLumenhallStage.IsFtuxIncomplete;
@@ -59,6 +62,7 @@ public sealed class EditModeUI : Component
         _editButton!.Released += _ =>
         {
             if (Allows(FtuxStep.FurnitureTab)) Open();
+            else Refuse(_editButton.Transform);
         };
         _closeButton!.Released += _ => OnCloseButtonPressed();
         foreach (var button in _exitButtons) button.Released += _ => Close();
@@ -76,6 +80,11 @@ public sealed class EditModeUI : Component
         _dollhouseService.PropDragged += OnDragStarted;
         _dollhouseService.PropReleased += OnItemReleased;
         _dollhouseService.BrushReleased += OnItemReleased;
+        _dollhouseService.Refused += () => CoreServices.Get<IAudioService>()?.PlaySFX(_refusedSFX, isStageSFX: false);
+        _dollhouseService.EditModeWanted += () =>
+        {
+            if (Allows(FtuxStep.FurnitureTab)) Open();
+        };
         if (!IsFtuxComplete) BeginLesson();
         else if (_isInEditModeFromStart) Open();
         else BeginClosed();
@@ -183,7 +192,12 @@ public sealed class EditModeUI : Component
     private void OnTabButtonPressed(EditBarTabButton pressed)
     {
         bool isTexture = pressed.TabInventoryId == TextureTabInventoryId;
-        if (pressed == ActiveTab || !IsFtuxComplete && !(isTexture && Allows(FtuxStep.TextureTab))) return;
+        if (pressed == ActiveTab) return;
+        if (!IsFtuxComplete && !(isTexture && Allows(FtuxStep.TextureTab)))
+        {
+            Refuse(pressed.Transform);
+            return;
+        }
         _animator!.ChangeTab(pressed, playAudio: true);
         if (isTexture) Lesson?.OnTextureTabOpened();
     }
@@ -199,6 +213,14 @@ public sealed class EditModeUI : Component
         _closeButton!.Object.SetActive(IsFtuxComplete);      // a button that is seen has to answer
     }
 
+    /// <summary>Not now: it shakes its head.</summary>
+    private void Refuse(Transform touched)
+    {
+        _headShake?.Kill(complete: true);
+        _headShake = touched.PunchRotation(new(0, 0, 10), 0.6f, vibrato: 6);
+        _dollhouseService!.Refuse();
+    }
+
     // ---- Things come out, and are put down ----
 
     /// <param name="e">Of the finger that has pulled it out; a tap has none.</param>
@@ -207,8 +229,9 @@ public sealed class EditModeUI : Component
         if (!_editBarOpen || !_dollhouseService!.IsTrayInteractable || _editModeBrushDragHandler!.BrushActive) return;
         var reference = new AssetReference(tile.ItemGuid);
         if (!reference.KeyIsValid) Log.Warning($"nobody knows what {tile.Id} looks like; it stays in its tray");
-        else if (ActiveTab.TabInventoryId != TextureTabInventoryId) BringProp(tile.Id, reference, e);
-        else if (e is not null)
+        else if (ActiveTab.TabInventoryId != TextureTabInventoryId && Allows(FtuxStep.FurnitureDrag)) BringProp(tile.Id, reference, e);
+        else if (ActiveTab.TabInventoryId != TextureTabInventoryId || e is null) Refuse(tile.Transform);          // a paint wants to be pulled
+        else
         {
             _editModeBrushDragHandler.Carry(tile.Id, reference, e);
             OnDragStarted();
@@ -217,7 +240,6 @@ public sealed class EditModeUI : Component
 
     private void BringProp(string id, AssetReference reference, PointerEvent? e)
     {
-        if (!Allows(FtuxStep.FurnitureDrag)) return;
         bool isFriend = ActiveTab.TabInventoryId == CharacterTabInventoryId;
         if (CoreServices.Get<IDollhousePropService>() is not { } room || CollectionOf(ActiveTab) is not { } collection || collection.Get(id) is not { } item) return;
         if (!isFriend && !collection.Remove(item)) return;

@@ -11,7 +11,8 @@ namespace Kestry.Vellox.Props;
 
 /// <summary>
 /// A thing in the child's room. Tapped it turns; held it is carried, red where it cannot stand, and takes along what stands and sits on it; over the
-/// cancel area it goes back into its tray. Its proxy stands where it does and remembers it.
+/// cancel area it goes back into its tray. While nobody furnishes it shakes its head at a tap, and a pull opens the trays. Its proxy stands where it
+/// does and remembers it.
 /// </summary>
 public class EditModeProp : StageModeProp, IDraggable, IPaintable
 {
@@ -28,6 +29,9 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         .. from x in Enumerable.Range(-SpotsAcross, 2 * SpotsAcross + 1) from z in Enumerable.Range(-SpotsAcross, 2 * SpotsAcross + 1)
            orderby x * x + z * z select new Vector2(x, z) / SpotsInMetre
     ];
+    /// <summary>Of a friend's height and width, from the middle: where one looks whether something stands before her.</summary>
+    private static readonly Vector3[] looks = [.. from x in (float[])[-0.35f, 0, 0.35f] from y in (float[])[-0.35f, 0, 0.4f] select new Vector3(x, y, 0)];
+    private static readonly List<SceneObject> friends = [];
     private static readonly PropertyBlock red = new(), pulse = new();
     private static readonly int _terrain = Layers.Mask("Terrain");
 
@@ -44,8 +48,9 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     private readonly List<Renderer> _meshRenderers = [];
     private IDollhouseService? _editModeService;
-    private bool _isEditMode, _isBlocked, _isTouchable;
+    private bool _isEditMode, _isBlocked;
     private bool _isPressed, _isHold, _isSimulating, _isLeaving;
+    private Tween? _headShake;
     private TouchEvent _press;
     private double _touchStart;
 
@@ -72,6 +77,8 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     public int? Finger => _isHold ? _press.FingerId : null;
     /// <summary>Wherever it is held: something takes it there, or it is on its way.</summary>
     public bool IsPreventRedTint { get; set; }
+    /// <summary>No finger says where it belongs, so it stands before no friend if there is other room.</summary>
+    public bool IsPutAnywhere { get; set; }
 
     // ---- Life ----
 
@@ -87,7 +94,6 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        _isTouchable = true;
         _editModeService = CoreServices.Get<IDollhouseService>() ?? throw new NullReferenceException("Couldn't find the DollhouseService.");
         _editModeService.EditModeEntered += SetEditMode;
         SetEditMode(_editModeService.IsEnabled);
@@ -106,31 +112,36 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     {
         _isEditMode = value || _isAlwaysDraggable;
         if (!value) PutDown();
-        UpdateTouchable();
     }
 
-    /// <summary>Nobody can take it, whatever else happens.</summary>
+    /// <summary>Nobody can take it, whatever else happens: it only shakes its head.</summary>
     public void SetDraggableTouchBlocked(bool blocked)
     {
         _isBlocked = blocked;
-        if (blocked) PutDown();                              // no end of the finger will be heard
-        UpdateTouchable();
+        if (blocked) PutDown();
     }
 
-    private void UpdateTouchable()
+    private void Refuse()
     {
-        bool isTouchable = _isEditMode && !_isBlocked;
-        if (isTouchable == _isTouchable) return;
-        _isTouchable = isTouchable;
-        SetTouchManagerRegistration(isTouchable);
+        _editModeService?.Refuse();
+        ShakeHead();
+    }
+
+    protected virtual void ShakeHead()
+    {
+        if (Model is { } model && _headShake is not { IsAlive: true }) _headShake = model.PunchRotation(new(0, 20, 0), 0.7f, vibrato: 5);
     }
 
     // ---- A finger comes ----
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (!_isEditMode) return true;
         if (_isPressed || CharacterPropFurniture?.IsGuestMeant(touch) == true) return false;          // the first finger keeps it
+        if (_isBlocked)
+        {
+            Refuse();
+            return true;
+        }
         ApplyLocalToProxy();
         (_press, _touchStart, _isPressed, _isHold) = (touch, Clock.Time, true, false);
         foreach (var surface in StackingSurfaces) surface.OnEditModePropTouchBegin();
@@ -145,12 +156,20 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
             Transform.LocalPosition = Vector3.Zero;          // the finger has moved it already
             if (Vector2.Distance(touch.Position, _press.Position) < Tremble * Display.Main.RenderingSize.Y) return;
             BeginDrag();
+            if (!_isHold) return;
         }
         base.OnTouchMoved(touch);
     }
 
     private void BeginDrag()
     {
+        if (!_isEditMode) _editModeService?.AskForEditMode();
+        if (!_isEditMode)
+        {
+            _isPressed = false;
+            Refuse();
+            return;
+        }
         _isHold = true;
         OnPickedUp();
         base.OnTouchBegan(_press);
@@ -171,7 +190,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     protected override void LateUpdate()
     {
-        if (_isPressed && !_isHold && Clock.Time - _touchStart >= TapTime) BeginDrag();
+        if (_isPressed && _isEditMode && !_isHold && Clock.Time - _touchStart >= TapTime) BeginDrag();
         base.LateUpdate();
         if (_isHold) CarryAlong();
     }
@@ -232,6 +251,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         OnPutDown();
         CarryAlong();
         ApplyLocalToProxy();
+        IsPutAnywhere = false;
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, HasReturnedToStartingPosition && !_isSimulating);
         if (_isSimulating && !IsWellPlaced) ReturnToInventory();                               // the room is full
         else SaveData();
@@ -279,13 +299,50 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
             Transform.Position = place;
             return true;
         }
+        if (!IsPutAnywhere) return false;
+        IsPutAnywhere = false;                               // there is room before friends only
+        return FindValidPlacementInRadius(start, maxRadius);
+    }
+
+    public override bool CanPlaceObjectAt(Vector3 position) => base.CanPlaceObjectAt(position) && !(IsPutAnywhere && HidesFriend(position));
+
+    private bool HidesFriend(Vector3 position)
+    {
+        if (Camera.Main is not { } camera) return false;
+        var eye = camera.Transform.Position;
+        var shape = Shape with { Center = Shape.Center + position - Transform.Position };
+        PropTags.CharacterProp.GetElements(friends, friend => friend != Object && friend.ActiveInHierarchy);
+        foreach (var friend in friends)
+        {
+            if (friend.Get<EditModeProp>() is not { } figure) continue;
+            var body = figure.Shape;
+            foreach (var look in looks)
+                if (body.Center + look * body.Size is var seen && shape.Meets(new(eye, seen - eye), out float distance) && distance < Vector3.Distance(eye, seen)) return true;
+        }
         return false;
+    }
+
+    /// <summary>In the world.</summary>
+    private Box Shape
+    {
+        get
+        {
+            Box? all = null;
+            foreach (var part in _meshRenderers)
+                if (part != null && part.IsActiveAndEnabled) all = all?.Including(part.WorldBounds) ?? part.WorldBounds;
+            return all ?? new(Transform.Position, Vector3.Zero);
+        }
     }
 
     // ---- It turns ----
 
     private void Tap()
     {
+        if (!_isEditMode)
+        {
+            Refuse();
+            return;
+        }
         OnEditModeTap?.Invoke();
         RotateToNext();
         ApplyLocalToProxy();

@@ -217,6 +217,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         OnObjectDropped(true);
     }
 
+    protected override void ShakeHead() => Animator?.Take(Break.ShakeMane);
+
     protected override bool IsWellPlaced => IsSeated || base.IsWellPlaced;
 
     // ---- How it moves ----

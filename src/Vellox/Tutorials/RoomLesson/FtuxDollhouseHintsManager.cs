@@ -10,6 +10,8 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 {
     public enum PointerType { Hand = 0, Brush = 1 }
 
+    private const float FirstReminder = 10, LastReminder = 20;                                     // seconds after the line was begun
+
     public const string BrushPointerId = "Brush", HandPointerId = "Hand";
 
     /// <param name="ShownAt">By the game's clock.</param>
@@ -18,6 +20,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     private readonly Handle<SceneObject>? _hintContainerHandle;
     private readonly AutoTimer _voTimer;
     private Hint? _hint;
+    private float _pause;                                    // until the line is said again
 
     public FtuxDollhouseHintsManager(FtuxDollhouseData data)
     {
@@ -46,7 +49,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     private void Show(Hint hint, float voDelay)
     {
         RestPointerHint();
-        _hint = hint;
+        (_hint, _pause) = (hint, FirstReminder);
         Point();
         _voTimer.Duration = voDelay;
         _voTimer.Start();
@@ -96,5 +99,8 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     {
         VoiceoverManager.Instance.Stop();
         VoiceoverManager.Instance.Play(_hint?.Voice);
+        _voTimer.Duration = _pause;
+        _voTimer.Start();
+        _pause = LastReminder;
     }
 }
