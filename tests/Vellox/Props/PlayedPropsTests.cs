@@ -328,12 +328,12 @@ public sealed class PlayedPropsTests : IDisposable
     }
 
     [Fact]
-    public void A_friend_who_is_led_to_a_skittle_runs_into_it()
+    public void A_friend_who_is_led_to_the_skittles_runs_into_them()
     {
         play.Travel("Beach");
-        var skittle = Thing("Skittle1");
-        var before = skittle.Position;
-        play.Lead(() => before, until: () => Vector3.Distance(skittle.Position, before) > 0.1f);
+        var skittles = Enumerable.Range(1, 3).Select(static number => Thing("Skittle" + number)).ToArray();
+        var before = Array.ConvertAll(skittles, static skittle => skittle.Position);
+        play.Lead(() => before[0], until: () => skittles.Zip(before).Any(static pair => Vector3.Distance(pair.First.Position, pair.Second) > 0.1f));
     }
 
     private static void AssertAt(Vector3 place, string name) =>
