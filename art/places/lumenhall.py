@@ -186,7 +186,7 @@ def wrennas_corner():
 
 
 def carpet():
-    return rug("rose", "plum", 1.5)
+    return rug("rose", "plum", 1.85)
 
 
 def fish_of_light():
