@@ -15,6 +15,7 @@ public static class App
     private static string? deviceId;
     private static IOException? deviceIdRefusal;
     private static double nextMemoryCheck;
+    private static bool mustForget;
 
     static App() => Statics.Resetting += Reset;
 
@@ -170,8 +171,16 @@ public static class App
             Guard.Tell(Quitting);
             Scene.EndAll();
             Scribe.Finish();                                // things may save something in their last steps, too
+            if (mustForget) Guard.Run(ForgetAll);
             HasQuit = true;
         });
+    }
+
+    /// <summary>As when somebody has a phone clear an app's data: the program ends, and its next start is the first one.</summary>
+    public static void QuitAndForget()
+    {
+        mustForget = true;
+        Quit();
     }
 
     /// <summary>
@@ -187,6 +196,11 @@ public static class App
 
     /// <summary>A screen was plugged in, removed or changed its size.</summary>
     public static void ChangeDisplays() => Guard.Tell(DisplaysChanged);
+
+    private static void ForgetAll()
+    {
+        foreach (var folder in (string[])[PersistentFolder, CacheFolder]) Directory.Delete(folder, recursive: true);
+    }
 
     internal static void Start(Action wakeFirstScene)
     {
@@ -229,7 +243,7 @@ public static class App
     private static void Reset()
     {
         IsFocused = true;
-        IsPaused = IsQuitting = HasQuit = false;
+        IsPaused = IsQuitting = HasQuit = mustForget = false;
         Paused = null;
         Starting = Started = Quitting = LowMemory = DisplaysChanged = null;
         UrlOpener = null;

@@ -2,6 +2,10 @@ using System.Globalization;
 
 namespace Kestry.Saving.Cloud;
 
+/// <summary>What a key can hold. In capitals, these are the names that travel.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
+public enum KeyValueType { Int = 0, Float = 1, String = 2 }
+
 /// <summary>
 /// A key of the saved game that the cloud knows, too, with its last known value. It is written to the account service as it stands here.
 /// </summary>

@@ -61,6 +61,19 @@ public sealed class PlatformTests : IDisposable
     }
 
     [Fact]
+    public void Who_clears_the_data_begins_anew_whatever_is_saved_in_the_last_moment()
+    {
+        Preferences.Set("Shimmers", 7);
+        play.Restart();
+        App.Quitting += static () => Preferences.Set("Shimmers", 8);
+        new AndroidPlatformService().ClearData();
+        play.Step();
+        Assert.True(App.HasQuit);
+        play.Restart();
+        Assert.False(Preferences.Has("Shimmers"));
+    }
+
+    [Fact]
     public void Escape_leads_back_unless_the_way_is_closed()
     {
         var heard = "";

@@ -358,7 +358,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         double lastProgress = Clock.Time, poorSeconds = 0;
         while (!request.IsDone)
         {
-            if (!KestryInternetReachability.IsInternetReachable)
+            if (!Utilities.Reachability.IsInternetReachable)
             {
                 failed(FailReason.CannotConnectToInternet);
                 yield break;
@@ -381,7 +381,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         }
         if (handler.CouldNotWrite) failed(FailReason.DiskFull);
         else if (!request.IsDone || !handler.IsExpected || request.Result is WebResult.ConnectionError or WebResult.DataError)
-            failed(KestryInternetReachability.IsInternetReachable ? FailReason.InvalidResponse : FailReason.CannotConnectToInternet);
+            failed(Utilities.Reachability.IsInternetReachable ? FailReason.InvalidResponse : FailReason.CannotConnectToInternet);
     }
 
     private bool TryMove(AssetDownloadHandler handler)

@@ -10,6 +10,12 @@ public interface IContentElement
     void UnloadElement();
 }
 
+/// <summary>One that somebody can set.</summary>
+public interface IContentElement<T>
+{
+    event Action<T>? UpdateStatus;
+}
+
 /// <summary>A tab that is made of such pieces.</summary>
 public interface IAutoLayoutContent
 {
@@ -76,7 +82,7 @@ public sealed class ButtonContentElement : ContentElement
     }
 }
 
-public sealed class InputContentElement : ContentElement
+public class InputContentElement : ContentElement, IContentElement<string>
 {
     public override string TemplateUri => "com.kestry.debugging.dashboard/ContentElements/InputField.prefab";
     public string PlaceholderText { get => Words; set => Words = value; }
@@ -88,9 +94,11 @@ public sealed class InputContentElement : ContentElement
     {
         var field = made.InChildren<InputField>();
         label = field?.Placeholder as Text;
-        field?.Changed.Add(value => UpdateStatus?.Invoke(value));
+        field?.Changed.Add(OnValueChanged);
         return field is not null;
     }
+
+    protected virtual void OnValueChanged(string value) => UpdateStatus?.Invoke(value);
 
     public override void UnloadElement()
     {

@@ -8,6 +8,8 @@ public static class Timestamp
 {
     /// <summary>In whole seconds.</summary>
     public static double GetUnixTimestamp() => Clock.UtcNow.ToUnixTime();
+    /// <summary>The same, in spite of its name.</summary>
+    public static double GetUnixTimestampUnTruncated() => GetUnixTimestamp();
     public static double GetUnixTimestampMilliseconds() => Clock.UtcNow.ToUnixTimeMilliseconds();
 
     public static DateTime GetUTCDateTime() => ValidatedTime.UtcTime;

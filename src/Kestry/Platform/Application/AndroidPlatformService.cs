@@ -25,6 +25,9 @@ public sealed class AndroidPlatformService : IPlatformService
         Log.Info($"{tag}: {message}");
     }
 
+    /// <summary>All that the app has ever saved goes, and the program ends.</summary>
+    public void ClearData() => App.QuitAndForget();
+
     public string GetExternalStorageDirectory() => Environment.GetFolderPath(Environment.SpecialFolder.MyDocuments);
 }
 

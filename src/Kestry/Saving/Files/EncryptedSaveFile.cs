@@ -102,6 +102,9 @@ public class EncryptedSaveFile : ISaveFile
 
     public static bool HashesAreEqual(byte[]? a, byte[]? b) => a is null || b is null ? a == b : a.AsSpan().SequenceEqual(b);
 
+    /// <summary>Always: those versions left no proof in their files.</summary>
+    public static bool SaveDataIsValid(string text) => true;
+
     protected virtual string GetDeviceUniqueIdentifier() => App.DeviceId;
 
     private byte[] HashOf(string text) =>

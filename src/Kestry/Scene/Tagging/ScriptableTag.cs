@@ -80,6 +80,8 @@ public sealed class ScriptableTag : SetAsset<EngineObject>
     static ScriptableTag() => Statics.Resetting += s_tagsByName.Clear;
 
     public static IReadOnlyDictionary<string, ScriptableTag> All => s_tagsByName;
+    /// <summary>Where a list of all of them may come with the program.</summary>
+    public static string SaveFilePath => Path.Combine(App.PackagedFolder, "Tagging", "ScriptableTagList");
 
     public static ScriptableTag GetOrCreate(string name)
     {

@@ -5,15 +5,22 @@ namespace Kestry.Downloads;
 /// <summary>Hashes of files in small hexadecimal digits; empty for a file that isn't there.</summary>
 public static class CryptographyHelper
 {
-    public static string Md5(string path) => Hash(path, MD5.HashData);
-    public static string Sha1(string path) => Hash(path, SHA1.HashData);
-    public static string Sha256(string path) => Hash(path, SHA256.HashData);
-    public static string Sha512(string path) => Hash(path, SHA512.HashData);
+    public static string Md5(string path) => Hash<MD5>(path);
+    public static string Sha1(string path) => Hash<SHA1>(path);
+    public static string Sha256(string path) => Hash<SHA256>(path);
+    public static string Sha512(string path) => Hash<SHA512>(path);
 
-    private static string Hash(string path, Func<Stream, byte[]> hash)
+    /// <summary>By any way of hashing that has a "Create" without parameters.</summary>
+    public static string Hash<T>(string path) where T : HashAlgorithm
     {
         if (!File.Exists(path)) return "";
+        if (typeof(T).GetMethod("Create", []) is not { IsStatic: true } create)
+        {
+            Log.Info("MethodInfo is null. Returning Empty string");
+            return "";
+        }
+        using var way = (HashAlgorithm)create.Invoke(null, null)!;
         using var stream = new FileStream(path, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete);
-        return Convert.ToHexStringLower(hash(stream));
+        return Convert.ToHexStringLower(way.ComputeHash(stream));
     }
 }

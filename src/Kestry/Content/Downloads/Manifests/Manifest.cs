@@ -85,9 +85,11 @@ public abstract class Manifest : IEnumerable<string>
     public abstract string ToJson();
     public abstract void ParseJSON(string text);
 
+    public static T Create<T>() where T : Manifest, new() => new();
+
     public static T FromJSON<T>(string text) where T : Manifest, new()
     {
-        var manifest = new T();
+        var manifest = Create<T>();
         manifest.ParseJSON(text);
         return manifest;
     }
@@ -95,7 +97,7 @@ public abstract class Manifest : IEnumerable<string>
     /// <summary>Empty when there is no file.</summary>
     public static T CreateOrLoad<T>() where T : Manifest, new()
     {
-        var manifest = new T();
+        var manifest = Create<T>();
         try
         {
             if (SafeFile.Exists(manifest.FilePath)) manifest.ParseJSON(SafeFile.Patiently(() => Encoding.UTF8.GetString(SafeFile.Read(manifest.FilePath))));

@@ -26,7 +26,9 @@ public static class EditorUtils
 {
     public static string GetLocalConfigPath() => "/../../config.json";
 
-    public static string GetBundleUrl(string relativePath) => AssetDownloaderPlayerSettings.BundleLocation switch
+    public static BundleLocation GetBundleLocationSetting() => AssetDownloaderPlayerSettings.BundleLocation;
+
+    public static string GetBundleUrl(string relativePath) => GetBundleLocationSetting() switch
     {
         BundleLocation.Server or BundleLocation.Ask => AssetLocator.GetRemoteUri(relativePath),
         BundleLocation.Config => GetUrlFromConfig(relativePath),

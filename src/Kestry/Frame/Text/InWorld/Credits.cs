@@ -10,7 +10,11 @@ public enum CreditsTextType { SectionTitle, Heading, Name, Copyright, Image }
 public delegate void OnCreditsOverDelegate();
 
 /// <summary>A line of the credits: a text, or one of the pictures.</summary>
-public readonly record struct CreditsInfo(string Text, CreditsTextType TextType, int ImageIndex = 0);
+public record struct CreditsInfo(string Text, CreditsTextType TextType, int ImageIndex = 0)
+{
+    public void AddText(string text, CreditsTextType type) => (Text, TextType) = (text, type);
+    public void AddImage(int index) => (ImageIndex, TextType) = (index, CreditsTextType.Image);
+}
 
 /// <summary>Those who made all this, rising through a window. A finger can hold, drag and fling the roll.</summary>
 public class Credits : Component, ITouchable

@@ -8,6 +8,9 @@ public sealed partial class TextSizeCalculator(TextMesh textMesh)
     public float Width => GetTextWidth(textMesh.Value);
     public float Height => (textMesh.DrawnMesh?.Bounds.Size.Y ?? 0) * Math.Abs(textMesh.Transform.WorldScale.Y);
 
+    /// <summary>Has nothing to forget: each width is measured anew, so none is ever out of date.</summary>
+    public void Reset() { }
+
     /// <summary>That of the longest line, with the spaces at its end.</summary>
     public float GetTextWidth(string text)
     {

@@ -1,0 +1,10 @@
+using Kestry.Networking;
+
+namespace Kestry.Downloads.Utilities;
+
+/// <summary>Whether anything can be downloaded. Asked anew at each call.</summary>
+public static class Reachability
+{
+    public static bool IsInternetReachable => KestryInternetReachability.IsInternetReachable;
+    public static bool GetIsInternetReachable() => IsInternetReachable;
+}
