@@ -331,7 +331,7 @@ public sealed class PlayedPropsTests : IDisposable
     public void A_friend_who_is_led_to_the_skittles_runs_into_them()
     {
         play.Travel("Beach");
-        var skittles = Enumerable.Range(1, 3).Select(static number => Thing("Skittle" + number)).ToArray();
+        var skittles = Array.ConvertAll((string[])["Skittle1", "Skittle2", "Skittle3", "SkittleTeal1", "SkittleTeal2", "SkittleTeal3"], Thing);
         var before = Array.ConvertAll(skittles, static skittle => skittle.Position);
         play.Lead(() => before[0], until: () => skittles.Zip(before).Any(static pair => Vector3.Distance(pair.First.Position, pair.Second) > 0.1f));
     }
