@@ -4,6 +4,7 @@ using Kestry.Initialization;
 using Kestry.LoadingScreens;
 using Kestry.Localization;
 using Kestry.Platforms;
+using Kestry.UI;
 
 namespace Kestry.Flow;
 
@@ -44,6 +45,7 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
         flow.SetBackButton(CreateBackButton());
         flow.LoadingScreenTemplate = settings.LoadingScreen;
         flow.OverlayTemplate = settings.Overlay;
+        flow.AppQuitConfirmationDialog = new AppQuitConfirmationDialog();         // until the app has a question of its own
         flow.IsCloudSyncOnSceneChangeEnabled = settings.IsCloudSyncOnSceneChangeEnabled;
         flow.Initialize(settings.FlowResourcePath, settings.InitialViewKey);
         if (flow.Views.Count == 0) Fail($"\"{settings.FlowResourcePath}\" holds no screen");
