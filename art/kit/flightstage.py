@@ -25,8 +25,8 @@ BAR = 1.25                        # seconds of the music
 def backdrop():
     """A sky of paper, palest where the child draws."""
     rows = [[(x, 0, z) for x in np.linspace(-24, 24, 13)] for z in np.linspace(-9, 9, 13)]
-    sky = sheet(rows, "DDF1F6", PAPER)
-    return sky.fade("FFF3DC", 2, -5).fade("9FD3E6", 1, 9)
+    sky = sheet(rows, "D3EFF8", PAPER)
+    return sky.fade("FFF3DC", 2, -5).fade("74C6EC", .5, 7)
 
 
 def hills(tone, crests, low=-7, thick=.12, seam="cream"):
