@@ -3,6 +3,7 @@ from math import cos, pi, radians, sin
 
 from clouds import TINTS
 from garden import apart, free
+from glb import trim
 from motion import ANSWERS, HERE, MOTIONS, part, spin, sway, whole
 from places import tower
 from props import *
@@ -84,6 +85,27 @@ def sea_far(radius=250):
         wave = [1 + .035 * sin(7 * t + i) * (i < 5) for t in angles], [1 + .035 * sin(7 * t + i - 1) * (i > 0) for t in angles]
         rings.append(sheet([[(b * w * cos(t), b * w * sin(t), -i * .12) for t, w in zip(angles, wave[0])], [(a * .97 * w * cos(t), a * .97 * w * sin(t), -i * .12) for t, w in zip(angles, wave[1])]], tones[i], PAPER))
     return join(rings)
+
+
+def clouds_below(apart=23):
+    """A sea of clouds, bluer than those that carry somebody, so that nobody takes it for ground. It is open in the middle, where the town is seen."""
+    chance, kinds, out = random.Random(5), [], []
+    for kind in range(4):
+        puffs = [Lump((0, 0, 0), 1, squash=(1.5, 1.05, .5))]
+        for i in range(8):
+            a = i * pi / 4 + chance.uniform(-.2, .2)
+            puffs.append(Lump((1.55 * cos(a), .95 * sin(a), chance.uniform(-.12, .12)), chance.uniform(.45, .78)))
+        puffs += [Lump((chance.uniform(-.8, .8), chance.uniform(-.4, .4), .32), chance.uniform(.45, .65)) for _ in range(3)]
+        kinds.append(trim(felt(puffs, .5, .08, PAPER)))
+    for row, y in enumerate(np.arange(-70, 71, apart * .72)):
+        for x in np.arange(-100, 101, apart):
+            x, z = x + row % 2 * apart / 2 + chance.uniform(-3, 3), y + chance.uniform(-2, 2)
+            size, turn, tint = chance.uniform(5, 7.4), chance.uniform(0, 360), chance.choice(("CFDFF8", "C6D8F6", "D3D9F6", "D9D6F3"))
+            if math.hypot(x / 27, z / 33) > 1 and abs(x) < 78 + z / 2:  # so far aside nobody sees any
+                cloud = kinds[chance.randrange(4)].copy().paint(tint).scale(size, size * .8, size * .75).turn(z=turn)
+                cloud.grain = cloud.verts[:, :2] / 5
+                out.append(cloud.fade("8FA6DE", 2.2, -2.6, .8).move(x, z, chance.uniform(-2, 2)))
+    return join(out)
 
 
 # ---- what flies -------------------------------------------------------------------------------------------------

@@ -32,7 +32,7 @@ from motion import write_toy
 from seaside import cafe_table
 
 HEIGHTS, TOWN, BEACH, PROP = "Models/Heights/", "Models/Saltmere/", "Models/Beach/", "Models/"
-ISLAND = 4, 104  # as it is seen over the rim of the square
+ISLAND = 4, 112  # as it is seen over the rim of the square
 
 # ---- the clouds -------------------------------------------------------------------------------------------------
 
@@ -54,7 +54,7 @@ MODELS = {
     "FeltSun": felt_sun, "RainJars": rain_jars, "Spindles": spindles, "WindOrgan": wind_organ, "CandyStall": candy_stall, "Luggage": luggage, "LiftBasket": lift_basket, "Whirl": whirl, "WhirlSmall": partial(whirl, 1.8, ("lilac", "white", "rose", "honey")), "BirdBoard": bird_board,
     "StarFlowers": star_flowers, "StarFlowersRose": partial(star_flowers, 3), "RainCloud": rain_cloud,
 }
-FAR, TINY = {"IslandFar": island_far, "SeaFar": sea_far}, 16  # nothing shades these; made small, or the game would draw them in hundreds of pieces
+FAR, TINY = {"IslandFar": island_far, "SeaFar": sea_far, "CloudsBelow": clouds_below}, 16  # nothing shades these; made small, or the game would draw them in hundreds of pieces
 
 
 def bridges():
@@ -98,7 +98,7 @@ def things():
     workshop = [("TowerSky", -17.4, 15.2, 14, 1.05)]
     sky = [("FreeBalloonCoral", .8, 14.5, 0, 1, -1.5), ("FreeBalloonTeal", -5.2, 20, 40, 1.1, -2.5), ("FreeBalloonLilac", 24.5, 6, 0, 1, -2.5), ("FreeBalloonTeal", 12.4, -14.5, 20, .9, -6), ("FreeBalloonLilac", -22, 2.2, 60, 1, -3), ("FreeBalloonCoral", 8, 27, 10, 1.2, 0),
            (TOWN + "CloudLarge", -34, 22, 20, 1.4, -7), (TOWN + "CloudLarge", 32, 24, 0, 1.5, -9), (TOWN + "CloudSmall", 4, 21, 0, 1.5, -6), (TOWN + "CloudSmall", 27, 2, 30, 1.6, -7), (TOWN + "CloudSmall", -27, -2, 60, 1.8, -8),
-           (TOWN + "CloudSmall", 2, -13, 0, 1.6, -8), (TOWN + "CloudLarge", -32, -24, 70, 1.2, -10), (TOWN + "CloudLarge", 32, -24, 0, 1.2, -10), ("IslandFar", *ISLAND, 0, TINY, -60), ("SeaFar", *ISLAND, 0, TINY, -61.6)]
+           (TOWN + "CloudSmall", 2, -13, 0, 1.6, -8), (TOWN + "CloudLarge", -32, -24, 70, 1.2, -10), (TOWN + "CloudLarge", 32, -24, 0, 1.2, -10), ("IslandFar", *ISLAND, 0, TINY, -46), ("SeaFar", *ISLAND, 0, TINY, -47.6), ("CloudsBelow", 4, 80, 0, TINY, -31)]
     return out + [(name if "/" in name else HEIGHTS + name, *spot_) for name, *spot_ in arrival + square + bushes + workshop + sky]
 
 
@@ -155,8 +155,8 @@ TRAILS = {  # where somebody waits, the turn, and on which side something stands
            [(-13.4, -9.8), (-10.9, -9.7), (-7.1, -5), (-4.8, -3.4), (-3.2, -1), (-3, 1.4), (-5.2, 2.4)],
            [(-13.4, -9.9), (-10.9, -9.7), (-7.1, -5), (-4.8, -3.4), (-3.2, -1.8), (-1.4, -0.1), (1.2, 0.4), (2.8, 1.2), (5.6, 1.9)]]),
         ((21.2, -6, -30, 225), [
-           [(19.8, -6.1), (16.7, -5.7), (14.2, -4.4), (9.2, -2.2), (7.8, 0.4), (6, 2), (3.2, 1.8), (0.4, 0.8), (-2.4, 0.2)],
-           [(19.8, -6.1), (16.7, -5.7), (14.2, -4.4), (9.2, -2.2), (7.8, 0.4), (6.2, 3.1), (6.8, 5.5), (9.7, 10.2), (10.3, 10.9)]])],
+           [(19.45, -6), (16.7, -5.7), (14.2, -4.4), (9.2, -2.2), (7.8, 0.4), (6, 2), (3.2, 1.8), (0.4, 0.8), (-2.4, 0.2)],
+           [(19.45, -6), (16.7, -5.7), (14.2, -4.4), (9.2, -2.2), (7.8, 0.4), (6.2, 3.1), (6.8, 5.5), (9.7, 10.2), (10.3, 10.9)]])],
     "Garrow": [
         ((-17.4, 8.9, 20, 340), [
            [(-15.9, 9.4), (-12.9, 9.7), (-11, 8.4), (-7.2, 4.6), (-5.4, 2.2), (-3.6, 0.6), (-0.8, -1.2), (1, -3.6)],
@@ -167,7 +167,7 @@ TRAILS = {  # where somebody waits, the turn, and on which side something stands
 }
 SHIMMER = [
     [(7, [(-11.6, -10.5), (-8.85, -7.15), (-6.2, -4.2)]), (5, [(-3, -2.4), (.4, -1.4), (2.6, .8)]), (5, [(9.2, -2.2), (11.7, -3.3), (15, -4.8)])],
-    [(7, [(-5.4, 2.8), (-9.3, 6.65), (-12.4, 9.1)]), (5, [(-2.4, .8), (1, 1.6), (4.4, 1.6)]), (5, [(6.8, 5.5), (8.25, 7.85), (10.4, 11.2)])],
+    [(7, [(-5.4, 2.8), (-9.3, 6.65), (-12.6, 9.5)]), (5, [(-2.4, .8), (1, 1.6), (4.4, 1.6)]), (5, [(6.8, 5.5), (8.25, 7.85), (10.4, 11.2)])],
     [(5, [(-16.6, -11.9), (-14.5, -11.4), (-11.4, -11)]), (6, [(8.2, -.2), (6.4, 2.2), (2.6, 1.4)]), (6, [(14.9, -5), (16.8, -5.9), (18.9, -6.2)])],
 ]
 PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
@@ -266,7 +266,7 @@ def make(folder, wanted):
     plan = {"models": ground(models, wanted) + placed, **plan, **lists}
     (PLANS / "heights.json").write_text(tidy(plan))
     ways(folder, "NimbrelHeights", plan)
-    scenery(folder, "NimbrelHeights", plan["models"], area, {"Haze": "B9D4EE", "Sun": "FFEFDA", "Sky": "CBC8F2", "Ground": "B9A6D6", "SunPower": .72, "SkyPower": .66, "HazeRange": [36, 260]})
+    scenery(folder, "NimbrelHeights", plan["models"], area, {"Haze": "B9D4EE", "Sun": "FFE9CC", "Sky": "CFCCF4", "Ground": "CDB4D6", "SunPower": .76, "SkyPower": .67, "HazeRange": [36, 260]})
     answering(folder)
 
 
