@@ -457,9 +457,12 @@ def little_fountain():
     bowl = lathe([(.62, 0), (.66, .06), (.6, .1), (.58, .26), (.68, .3), (.68, .37), (.56, .37), (.52, .26), (0, .25)], "E6DCCB", WOOD, 18)
     water = [lathe([(r, .27 + .012 * i), (r, .285 + .012 * i), (0, .285 + .012 * i)], t, PAPER, 16) for i, (r, t) in enumerate(((.54, "6FB4C0"), (.38, "8CCBCB"), (.2, "BFE6DC")))]
     cup = lathe([(.1, .25), (.07, .4), (.1, .58), (.3, .74), (.27, .73), (0, .66)], "E9B9AC", WOOD, 12)
-    jets = [tube(curve([(0, 0, .68), (.18 * x, .18 * y, .98), (.36 * x, .36 * y, .82), (.44 * x, .44 * y, .34)], 2), .03, "CDEBEE", PAPER, 4) for x, y in around(6)]
-    drops = [ball(.05, "E4F4F4", PAPER, 5).move(.44 * x, .44 * y, .34) for x, y in around(6)]
-    return join(bowl, water, cup, join(jets).bone("jets"), join(drops).bone("drops"), ball(.075, "CDEBEE", PAPER, 6).move(0, 0, .98).bone("top"))
+    jets = []
+    for x, y in around(3, 1, .5):  # few and fat, in stripes: many thin ones are a spider's legs
+        path = curve([(0, 0, .74), (.13 * x, .13 * y, 1.06), (.33 * x, .33 * y, .98), (.45 * x, .45 * y, .34)], 4)
+        jets += [tube(path[i:i + 3], .085, ("white", "9CCFE4")[i // 2 % 2], PAPER, 7) for i in range(0, len(path) - 1, 2)]
+    splashes = [ball(.12, "white", PAPER, 7).scale(1, 1, .5).move(.45 * x, .45 * y, .32) for x, y in around(3, 1, .5)]
+    return join(bowl, water, cup, join(jets).bone("jets"), join(splashes).bone("drops"), ball(.11, "white", PAPER, 8).move(0, 0, 1.05).bone("top"))
 
 
 MOTIONS["LittleFountain"] = 2.4, {

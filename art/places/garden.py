@@ -298,11 +298,11 @@ def way_distance(x, z, line):
     return np.linalg.norm(points[:, None] - path[None], axis=2).min(axis=1).reshape(np.shape(x))
 
 
-LAWN = "AECB6C", "9CBF60", "C2D27E", "A6C97E"
-PIECES = "A2D088", "C0D878", "8FBE62", "B4D89A"  # mint, straw, moss and clover: no two of a kind lie side by side
+LAWN = "9FBF60", "93B75B", "A9C46A", "98BD6C"
+PIECES = "93C074", "A7C566", "86B45E", "9BC47C"  # mint, straw, moss and clover: no two of a kind lie side by side
 
 
-TINTS = [((-16.6, -15.2), (7.2, 5.4), "D3CB84", .75), ((-15.3, 13.6), (3.9, 3.6), "84AE60", .8), ((16.4, 14.8), (7.4, 5.4), "9BBF58", .6), ((-15.6, .4), (5.6, 4.4), "98C584", .7)]  # straw, moss, long grass, damp
+TINTS = [((-16.6, -15.2), (7.2, 5.4), "B9BE72", .6), ((-15.3, 13.6), (3.9, 3.6), "84AE60", .8), ((16.4, 14.8), (7.4, 5.4), "9BBF58", .6), ((-15.6, .4), (5.6, 4.4), "8FBD78", .7)]  # straw, moss, long grass, damp
 
 
 def quilt(x, z):
@@ -393,6 +393,24 @@ def ribbon(line, width):
     return np.vstack([path + side * wide, (path - side * wide)[::-1]])
 
 
+def maze_paving():
+    """A large stone in each cell that somebody passes, and two side by side on the way to the next: nothing is cut to fit a corner."""
+
+    def stone(x, z, wide, deep):
+        corners = [(x + a * wide / 2 + dice.uniform(-.02, .02), z + b * deep / 2 + dice.uniform(-.02, .02)) for a, b in ((-1, -1), (1, -1), (1, 1), (-1, 1))]
+        return slab(corners, .034, dice.choice(PEBBLES), cut=.12).vary(.02)
+
+    lines = [[(int(i), int(j)) for i, j in way.split("-")] for way in OPEN]
+    out, wide = [], .84
+    for i, j in sorted({cell for line in lines for cell in line}):
+        out.append(stone(MAZE[0] + (i - COLUMNS // 2) * CELL, MAZE[1] + (j - ROWS // 2) * CELL, wide - .05, wide - .05))
+    for a, b in sorted({tuple(sorted(pair)) for line in lines for pair in zip(line, line[1:])}):
+        x, z = (MAZE[0] + ((a[0] + b[0]) / 2 - COLUMNS // 2) * CELL, MAZE[1] + ((a[1] + b[1]) / 2 - ROWS // 2) * CELL)
+        long, half = CELL - wide - .05, wide / 2 - .05
+        out += [stone(x, z + side * wide / 4, long, half) if a[1] == b[1] else stone(x + side * wide / 4, z, half, long) for side in (-1, 1)]
+    return out
+
+
 PEBBLES = "F3E7D0", "EBD3C6", "E3E3CF", "F7EFDF", "EADCE0"
 
 
@@ -409,9 +427,7 @@ def paths():
         hem.faces = hem.faces[np.linalg.norm(hem.verts[hem.faces].mean(axis=1)[:, :2], axis=1) > 4.8]
         out.append(hem)
     out.append(patch([(-5.65, 9.9), (5.65, 9.9), (5.65, 18.1), (-5.65, 18.1)], .016, "EFE3C6", PAPER, .8, .05, .06, True, tone=.02))
-    for way in OPEN:
-        cells = [(MAZE[0] + (int(i) - COLUMNS // 2) * CELL, MAZE[1] + (int(j) - ROWS // 2) * CELL) for i, j in way.split("-")]
-        out.append(paving(cells, .8, .7, PEBBLES, 0, .034))
+    out += maze_paving()
     toadstools = np.array(arc(2.15, 0, 350, 30)) + (-15.2, 13.7)
     out += [patch(toadstools, .018, "E9DCC9", PAPER, .8, .07, .06, True, tone=.02), seam(toadstools, .16, .03, "FFFDF4"), ring_paving(1.15, 1.95, .62, PEBBLES, .034, .1).move(-15.2, 13.7)]
     for line, width in PATHS.values():
@@ -613,7 +629,7 @@ TRAILS = {  # where somebody waits, the turn, and on which side something stands
            [(-5, -9.3), (-2.8, -9.0), (-1.2, -8.3), (1.4, -8.3), (3.3, -9.1), (5.8, -9.4), (9.4, -7.2), (12.6, -5.2), (15.4, -5.8)]]),
         ((6.4, 5.9, -20, 180), [
            [(7.4, 7.6), (10, 7.4), (12.3, 8.3), (14.5, 9.7), (16.4, 10.2), (18.2, 10.55), (19.8, 11.2), (20.5, 13.2), (21.1, 15.5)],
-           [(4.8, 7.4), (2.2, 8), (-3.4, 8.8), (-6.2, 9), (-9.6, 11.2), (-10.6, 14), (-10.4, 17.2)]])],
+           [(4.8, 7.9), (2.2, 8.5), (-3.4, 8.8), (-6.2, 9), (-9.6, 11.2), (-10.6, 14), (-10.4, 17.2)]])],
     "Garrow": [
         ((7.8, -5, -30, 180), [
            [(9.6, -7), (11.2, -7.8), (10.6, -9.2), (8.6, -9.2), (6.6, -8.2), (4.6, -9.2), (3.2, -9.1), (1.4, -8.3), (-1.2, -8.3), (-2.8, -9.0), (-4.1, -8.9)],
@@ -689,7 +705,7 @@ def make(folder, wanted):
     plan = {"models": floor + placed(props), **plan, **lists}
     listed.write_text(tidy(plan))
     ways(folder, "Garden", plan)
-    scenery(folder, "Garden", plan["models"], area, {"Haze": "E4EDC9", "Sun": "FFF0C4", "Sky": "C8D4EA", "Ground": "A8B070"})
+    scenery(folder, "Garden", plan["models"], area, {"Haze": "E4EDC9", "Sun": "FFEBCB", "Sky": "C6D2EC", "Ground": "B8AC78", "SunPower": .83, "SkyPower": .76})
     answering(folder)
 
 
