@@ -86,6 +86,25 @@ def hoofprints():
     return join(out)
 
 
+def raked():
+    """Somebody raked the sand in rings: a dark groove, and the pale ridge that it threw up. The origin is the middle; where one comes and goes it is trodden down."""
+    out = []
+    for i, radius in enumerate((2.45, 2.7, 2.95, 3.2, 3.45)):
+        for low, high in ((-62, 32), (66, 196), (226, 284)):
+            angles = np.radians(np.arange(low + 3 * (i % 2), high - 4 * (i % 3), 5))
+            for off, wide, tone in ((0, .045, "E3C08D"), (.09, .05, "FBE9C6")):
+                line = [((radius + off + .03 * sin(9 * a + i)) * cos(a), (radius + off + .03 * sin(9 * a + i)) * sin(a)) for a in angles]
+                out.append(sheet([[(x * (1 - side * wide / radius), y * (1 - side * wide / radius), .012 if side else .026) for x, y in line] for side in (-1, 0, 1)], tone, PAPER))
+    return join(out)
+
+
+def rake():
+    """Lies on its back, so that nobody steps on the teeth."""
+    handle = tube([(0, 0, .07), (.02, .8, .08), (0, 1.6, .06)], .04, "birch", WOOD, 8)
+    teeth = [lathe([(.035, 0), (.02, .14), (0, .15)], "birch", WOOD, 6).move(x, 1.62, .08) for x in np.linspace(-.32, .32, 6)]
+    return join(handle, box(.78, .11, .09, "coral", round=.03).move(0, 1.62, .02), teeth, lathe([(.055, -.08), (.055, .08)], "coral", WOOD, 8).turn(x=90).move(0, .12, .07))
+
+
 def scallop(colour="rose", size=.2):
     """A fan shell lying on its back edge, pale ribs like a pleated paper."""
     ribs, out = 7, []

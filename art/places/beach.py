@@ -110,6 +110,8 @@ MODELS = {
     "SwanBoat": swan_boat,
     "DuneFence": dune_fence,
     "Drawing": drawing,
+    "Raked": raked,
+    "Rake": rake,
     "LobsterPot": lobster_pot,
     "Islet": islet,
     "SwimDeck": swim_deck,
@@ -184,12 +186,12 @@ def things():
              ("StoolTeal", -2.0, -13.5, 0), ("Stool", .1, -12.4, 0), ("StoolTeal", 1.6, -14.4, 0),
              ("Stool", 4.6, -14.5, 0), ("Bunting", -5.4, -11.6, 6), ("Bunting", -10.6, -11.6, -5),
              ("Net", -8.1, -15.6, 6), ("Pinwheel", 5.8, -15.4, 0), ("PinwheelTeal", 6.3, -15.8, 0)]
-    grove = [("Palm", 13.0, -8.8, 200), ("Palm", 18.8, -7.4, 20), ("PalmSmall", 20.6, -12.2, 100),
+    grove = [("Palm", 13.0, -8.8, 200), ("Palm", 18.8, -7.4, 20), ("PalmSmall", 22.3, -13.6, 100),
              ("Palm", 11.5, -16.5, 270), ("PalmSmall", 21.6, -2.8, 150), ("Palm", -23.6, 6.8, 10),
              ("PalmSmall", -3.0, -17.6, 60), ("Palm", -22.4, -15.6, -30), ("PalmSmall", -12.4, -13.4, 260),
-             ("Hammock", 16.0, -8.8, -6), ("Campfire", 16.2, -13.2, 0), ("Driftwood", 14.4, -13.0, 80),
+             ("Hammock", 16.0, -8.8, -6), ("Campfire", 16.2, -13.2, 0), ("Raked", 16.2, -13.2, 0), ("Rake", 18.9, -15.0, 64), ("Hoofprints", 18.1, -11.4, -52), ("Hoofprints", 19.7, -10.0, -38), ("Driftwood", 14.4, -13.0, 80),
              ("Driftwood", 17.0, -15.1, -20), ("Driftwood", 18.2, -12.5, 110), ("Chest", 21.6, -7.6, -30),
-             ("Kite", 12.2, -19.6, 10), ("TentCoral", 20.6, -15.0, -38), ("TentSea", 14.0, -17.0, 22),
+             ("Kite", 11.5, 2.1, 10), ("TentCoral", 20.6, -15.0, -38), ("TentSea", 14.0, -17.0, 22),
              ("Drawing", 13.4, -3.6, -10), ("TowelCoral", 13.4, -5.6, 40), ("BucketTeal", 19.0, -4.6, 0),
              ("LittleCastle", 20.2, -4.4, -20)]
     booth = [("PuppetBooth", -19.6, -11.6, 22), ("Stool", -19.3, -14.6, 0), ("StoolTeal", -18.2, -14.1, 0),
@@ -212,9 +214,10 @@ def things():
         ("Buoy", -2.2, 14.8, 0, 1, -.15),
         ("Buoy", 7.6, 11.8, 0, 1, -.15),
         ("Islet", 17.4, 15.6, 0),
+        ("Islet", -4.1, 24.7, -28),  # for who walks to the end of the jetty
         ("SwimDeck", 12.6, 9.4, -14, 1, -.12),
         ("AfloatRing", -.4, 12.0, 0, 1, -.2),
-        ("Whale", -1.5, 24.5, 15, 1, -.2),
+        ("Whale", 2.4, 25.6, 15, 1, -.2),
         ("SwanBoat", -12.6, 13.4, 100, 1, -.30),
         ("SwanBoat", -12.9, 16.0, 74, 1, -.30),
     ]
@@ -230,7 +233,7 @@ def things():
                             ("Saltmere/GullFlying", -16.5, 15.0, -50, 1,
                              2.6), ("Saltmere/GullFlying", 13.0, 18.5, 100, 1,
                                     2.2), ("Saltmere/SailTeal", 9.4, 17.6, -60, 1.3,
-                                           -.38), ("Saltmere/SailHoney", -20.4, 19.4, 50, 1.2,
+                                           -.38), ("Saltmere/SailHoney", -15.4, 26.6, -25, 1.2,
                                                    -.38), ("Saltmere/SailCoral", 24.5, 21.5, 120, 1.2, -.38),
                             ("boat", -20.6, 8.4, 38, 1.05, -.14), ("boat", -22.4, 9.6, 30, 1.05, -.14),
                             ("lantern", -7.0, -10.6, 0), ("lantern", -14.4, -9.6, 0), ("lantern", .6, -10.9, 0),
@@ -403,7 +406,7 @@ def surf():
     out = []
     u = np.arange(len(LINE)) * .2
     for layer, (reach, tone, rim) in enumerate(
-        ((.62, "DDF2E6", "FFFFFF"), (.02, "BFE6D8", "FBFFFC"), (-.62, "A9DCCE", "EAF9F1"))):
+        ((.62, "EFEBD3", "FFF1D8"), (.02, "BFE6D8", "FBFFFC"), (-.62, "A9DCCE", "EAF9F1"))):
         wide = 1.25 + .22 * layer
         phase = (u / wide + layer * .43 + .35 * np.sin(u * .21 + layer)) * pi
         edge = reach + .30 * np.abs(np.sin(phase)) + .22 * np.sin(u * .37 + layer * 2)
@@ -463,7 +466,7 @@ def pieces(folder, props):
     ground = sand()
     beside = join([
         shape_of(model).copy().scale(size).turn(z=face).move(x, z, y) for model, x, z, face, size, y in props
-        if not model.endswith(("Flying", "Hoofprints"))
+        if not model.endswith(("Flying", "Hoofprints", "Raked"))
     ])
     shade(ground, ground=False, neighbours=[beside])
     out = blocks(folder, "Sand", ground, 12, 12)
@@ -477,7 +480,7 @@ def pieces(folder, props):
 
 # ---- for the game: where one may walk, sit, arrive and leave ----------------------------------------------
 
-UNDERFOOT = ("Towel", "Hoofprints", "Drawing", "Planks", "Pier", "Jetty", "Scallop", "Shells", "TurretShell",
+UNDERFOOT = ("Towel", "Hoofprints", "Drawing", "Raked", "Planks", "Pier", "Jetty", "Scallop", "Shells", "TurretShell",
              "Starfish", "DuneGrass", "Thrift", "GullFlying", "Crab", "Caller", "Sand", "Sea", "Surf"
              )  # nobody minds walking over these
 
@@ -582,7 +585,7 @@ THINGS = SANDS | {  # whatever answers; the rest is scenery
     "Buoy": answer(1.2, .5, "Ring", "HarbourBell"), **{name: answer(.3, .5, "Hop", "Squeak3") for name in ("SwimRing", "SwimRingTeal", "AfloatRing")}, "Whale": answer(1.4, 1.3, "Dive", "Gush", burst=DROPS, over=1.5),
     "SwimDeck": answer(.5, 1.2, "Wobble", "Splash"), "Cafe": answer(2.6, 1.5, "Wobble", "Jingle", burst=("F4B6C8", "BFE0F0", "F6D98A"), over=2.2), **{name: answer(.5, .28, "Turn", "Squeak1") for name in ("Stool", "StoolTeal")},
     **{name: answer(1, .5, "Wobble", "Clatter") for name in ("CafeTable", "CafeTableTeal")}, "Net": answer(1.9, .5, "Shake", "Puff"), **{name: answer(3.2, .6, "Loop", "Flutter") for name in ("Kite", "KiteTeal")},
-    "Campfire": humming(answer(.9, .55, "Blaze", "Puff", near=1.6, burst=SPARKS, over=.6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), "Driftwood": answer(.4, .6, "Wobble", "KnockWood"),
+    "Campfire": humming(answer(.9, .55, "Blaze", "Puff", near=1.6, burst=SPARKS, over=.6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), **{name: answer(.4, .6, "Wobble", "KnockWood") for name in ("Driftwood", "Rake")},
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Bunting": answer(2.4, .6, "Flap", "Flutter"), **{name: answer(1.7, 1, "Wobble", "Flutter") for name in ("TentCoral", "TentSea")},
     "PuppetBooth": answer(2.1, .8, "Play", "Jingle"), "LobsterPot": answer(.5, .45, "Hop", "Creak"), "Washing": answer(1.9, .9, "Flap", "Flutter"), "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1),
     "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", burst=SPARKS, tags=["SoccerNetProp"]), "Shake"),
