@@ -58,12 +58,27 @@ public sealed class Dashboard : Component
         foreach (var name in PrewarmList.Read())
         {
             MakeTabs();
-            if (GetContent(name) is { } tab) Guard.Run(tab.Load);
+            if (GetContent(name) is { } tab) Try(tab.Load);
         }
     }
 
     /// <summary>Those with buttons, in their order. Of two in the same place the first one counts.</summary>
     private static List<IContent> GetOrderedTabs() => [.. s_tabs.Where(static tab => tab.TabIndex >= 0).DistinctBy(static tab => tab.TabIndex).OrderBy(static tab => tab.TabIndex)];
+
+    /// <summary>What goes wrong in a tab leaves the panel as it is.</summary>
+    private static bool Try(Action step)
+    {
+        try
+        {
+            step();
+            return true;
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+            return false;
+        }
+    }
 
     // ---- It opens and closes ----
 
@@ -76,7 +91,7 @@ public sealed class Dashboard : Component
             return;
         }
         MakeTabs();
-        foreach (var tab in s_tabs) Guard.Run(tab.Load);
+        foreach (var tab in s_tabs) Try(tab.Load);
         FillDropdown();
         _displayParent!.Object.SetActive(true);
         SetLocked(false);
@@ -97,7 +112,7 @@ public sealed class Dashboard : Component
         foreach (var button in _tabButtons) Objects.Destroy(button.Object);
         _tabButtons.Clear();
         foreach (var tab in s_tabs)
-            if (tab is IDisposable ending) Guard.Run(ending.Dispose);
+            if (tab is IDisposable ending) Try(ending.Dispose);
         s_tabs.Clear();
         _tabDropdown!.Options.Clear();
         ResetScrollView();
@@ -106,7 +121,7 @@ public sealed class Dashboard : Component
 
     private static void SaveTabs()
     {
-        foreach (var tab in s_tabs) Guard.Run(tab.Save);
+        foreach (var tab in s_tabs) Try(tab.Save);
     }
 
     protected override void OnQuit() => SaveTabs();
@@ -180,7 +195,7 @@ public sealed class Dashboard : Component
         if (_loadRequestTab is not null) return;
         _activeTab = tab;
         PrepareScrollView((tab as IScrollableContent)?.ScrollContentType ?? ScrollContentType.None);
-        if (Guard.Run(() =>
+        if (Try(() =>
             {
                 tab.Load();
                 tab.LoadElements(_tabScrollView!.Content!);
@@ -200,8 +215,8 @@ public sealed class Dashboard : Component
     {
         if (_activeTab is not { } tab) return;
         _activeTab = null;
-        Guard.Run(tab.Save);
-        Guard.Run(tab.UnloadElements);
+        Try(tab.Save);
+        Try(tab.UnloadElements);
     }
 
     // ---- What its content lies on ----

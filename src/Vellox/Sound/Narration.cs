@@ -29,7 +29,7 @@ public class Narration : Component
     private VoiceoverResource? _said, _welcomeAgain;
     private View? _view;
     private Tween? _wobble;
-    private bool _hasBegun;
+    private bool _hasBegun, _isTouched;
     private int _reminded;
     private float _idle, _quiet;
     private double _saidAt;
@@ -62,8 +62,11 @@ public class Narration : Component
                 if (_welcomesOnce && line != null && s_known.Contains(line.Name)) _welcomeAgain = line;
                 else SayNext(line);
         }
-        if (Input.IsTouched && !_isRequest) TakeNote();
+        bool isNewTouch = Input.IsTouched && !_isTouched;
+        _isTouched = Input.IsTouched;
+        if (_isTouched && !_isRequest) TakeNote();
         else _idle += Clock.Delta;
+        if (isNewTouch && _isRequest) ShowWhatIsMeant();
         _quiet = VoiceoverManager.Instance.IsPlaying || _said is not null && VoiceoverManager.Instance.Holds(_said) ? 0 : _quiet + Clock.Delta;
         if (_quiet < Breath) return;
         if (_toSay.TryDequeue(out var next))
@@ -87,8 +90,13 @@ public class Narration : Component
     {
         if ((_welcomeAgain ?? (_reminders.Length > 0 ? _reminders[count % _reminders.Length] : null)) is { } line) Say(line);
         _welcomeAgain = null;
-        if (_meant != null && _wobble is not { IsAlive: true }) _wobble = _meant.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
+        ShowWhatIsMeant();
         return true;
+    }
+
+    private void ShowWhatIsMeant()
+    {
+        if (_meant != null && _wobble is not { IsAlive: true }) _wobble = _meant.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
     }
 
     /// <summary>After what she still has to say.</summary>

@@ -13,7 +13,6 @@ using Kestry.Vellox.Stages;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
 using Kestry.Vellox.Trays;
-using Kestry.Vellox.UI;
 using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Initialization;

@@ -41,12 +41,15 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
             Score = benchmark.Score;
             Leave();
         };
-        if (!Guard.Run(Begin, this)) Leave();                // the program must go on starting
-
-        void Begin()
+        try
         {
             Configure(behaviour);
             behaviour.Run();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e, this);                          // the program must go on starting
+            Leave();
         }
     }
 

@@ -45,7 +45,15 @@ public sealed class Step : SettingsAsset, IState
         Entered?.Invoke(this);
         _secondsPassed = 0;
         foreach (var action in _allActions)
-            if (!Guard.Run(action.Start, this)) action.OnActionCompleted();         // the scene goes on without it
+            try
+            {
+                action.Start();
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e, this);                     // the scene goes on without it
+                action.OnActionCompleted();
+            }
     }
 
     public string? Update()

@@ -86,8 +86,17 @@ public abstract class FlightShowMinigameStep : MinigameStep
         _held.Add(handle);
         handle.Completed += done =>
         {
-            if (Guard.Run(() => use(done.Result ?? throw done.Error ?? new InvalidOperationException("nothing was loaded")))) CheckStepLoadStatus();
-            else GiveUp("something that it needs cannot be had");
+            try
+            {
+                use(done.Result ?? throw done.Error ?? new InvalidOperationException("nothing was loaded"));
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+                GiveUp("something that it needs cannot be had");
+                return;
+            }
+            CheckStepLoadStatus();
         };
         return handle;
     }

@@ -1,4 +1,5 @@
 using Kestry.Sprites;
+using Kestry.TouchInput;
 using Kestry.UI;
 using Kestry.UI.Components;
 using Kestry.Vellox.UI;
@@ -6,7 +7,7 @@ using Kestry.Vellox.Utilities;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The figures that a child can choose from. While nobody touches anything, one of them beckons.</summary>
+/// <summary>The figures that a child can choose from. While nobody touches anything, or something else, one of them beckons.</summary>
 public sealed class MovesTray : PanelElement
 {
     private const float INACTIVITY_DURATION = 5;
@@ -35,9 +36,9 @@ public sealed class MovesTray : PanelElement
         LeaveOutEmptyRows();
         _inactivityTimer?.Dispose();
         _inactivityTimer = new(INACTIVITY_DURATION);
-        _inactivityTimer.InactivityDetected += OnInactivityDetected;
-        _inactivityTimer.InactivityStopped += OnInactivityStopped;
+        _inactivityTimer.InactivityDetected += Beckon;
         _inactivityTimer.StartInactivityDetection();
+        TouchManager.Instance.OnTouchBegan += OnTouchBegan;
     }
 
     /// <summary>The stage is seen over a low tray: the next row comes with its first figure.</summary>
@@ -52,24 +53,30 @@ public sealed class MovesTray : PanelElement
     public void StopInactivity()
     {
         _inactivityTimer?.StopInactivityDetection();
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.OnTouchBegan -= OnTouchBegan;
         StopPulse();
     }
 
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
+        StopInactivity();
         _inactivityTimer?.Dispose();
         _inactivityTimer = null;
     }
 
-    private void OnInactivityDetected(InactivityTimer timer)
+    private void OnTouchBegan(TouchEvent touch)
+    {
+        StopPulse();
+        if (TouchManager.Instance.FindFirst(touch.Position)?.Get<UIButton>() is null) Beckon(_inactivityTimer!);
+    }
+
+    private void Beckon(InactivityTimer timer)
     {
         if (_offeredCount == 0) return;
         _pulsingItem = _items[Dice.Range(0, _offeredCount)];
         _pulsingItem.StartPulse();
     }
-
-    private void OnInactivityStopped(InactivityTimer timer) => StopPulse();
 
     private void StopPulse()
     {
@@ -89,6 +96,7 @@ public sealed class MoveTrayItem : Component
     [Authored] private PulseTransitionAsset? _pulseTransition = null;
 
     private PulseTransitionAsset? _pulseTransitionInstance;
+    private Tween? _shake;
 
     public event Action<MoveDefinition>? Tapped;
 
@@ -97,7 +105,6 @@ public sealed class MoveTrayItem : Component
         _moveDefinition = definition;
         if (_icon != null) _icon.Object.SetActive(definition is not null);
         if (_icon != null && definition is not null) _icon.CurrentSprite = definition.IconSpriteID;
-        if (_button != null) _button.SetEnabled(definition is not null);
     }
 
     /// <summary>Which figure will lie here one day.</summary>
@@ -130,6 +137,7 @@ public sealed class MoveTrayItem : Component
 
     protected override void OnDestroyed()
     {
+        _shake?.Kill();
         Objects.Destroy(_pulseTransitionInstance);
         _pulseTransitionInstance = null;
         Tapped = null;
@@ -138,5 +146,6 @@ public sealed class MoveTrayItem : Component
     private void OnTrayItemTapped()
     {
         if (_moveDefinition is { } chosen) Tapped?.Invoke(chosen);
+        else if (_dent is { } yetToCome && _shake is not { IsAlive: true }) _shake = yetToCome.Transform.PunchRotation(new(0, 0, 14), 0.5f, vibrato: 5);
     }
 }
