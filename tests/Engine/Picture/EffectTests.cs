@@ -71,6 +71,23 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
+    public void A_line_ends_in_half_circles()
+    {
+        var line = Objects.New("Line").Add<LineRenderer>();
+        (line.StartWidth, line.EndWidth) = (1, 2);
+        line.SetPoints([default, new(3, 0, 0), new(6, 0, 0)]);
+        var mesh = line.DrawnMesh!;
+        for (int i = 0; i < mesh.PartEnds[0]; i++)
+        {
+            var (x, away) = (mesh.Vertices[mesh.Triangles[i]].X, Math.Abs(mesh.Uv2[mesh.Triangles[i]].X));
+            if (x <= 0) Assert.Equal(0.5, Math.Sqrt(x * x + away * away), 0.001);
+            if (x >= 6) Assert.Equal(1, Math.Sqrt((x - 6) * (x - 6) + away * away), 0.001);
+        }
+        Assert.Equal(-0.5, mesh.Vertices[0].X, 0.001);
+        Assert.Equal(7, mesh.Vertices[mesh.Triangles[mesh.PartEnds[0] - 1]].X, 0.001);
+    }
+
+    [Fact]
     public void A_trail_lies_behind_what_moves_and_fades()
     {
         var walker = Objects.New("Walker");

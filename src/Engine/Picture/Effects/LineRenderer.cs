@@ -1,8 +1,10 @@
 namespace Engine;
 
-/// <summary>A band through points of the world that turns its flat side to whoever looks.</summary>
+/// <summary>A band through points of the world that turns its flat side to whoever looks. Its ends are round.</summary>
 public class LineRenderer : Renderer
 {
+    private const int EndRows = 4;                          // of corners, beyond the first point and beyond the last
+
     private static readonly Material plain = new(Shader.Flat) { Name = "Line" };
 
     private readonly Mesh mesh = new() { Name = "Line", PartEnds = [0] };
@@ -63,30 +65,34 @@ public class LineRenderer : Renderer
     private void Build()
     {
         hasChanged = false;
-        if (mesh.Vertices.Length < PointCount * 2)
+        int rows = PointCount + 2 * EndRows;
+        if (mesh.Vertices.Length < rows * 2)
         {
-            int room = points.Length * 2;
+            int room = (points.Length + 2 * EndRows) * 2;
             (mesh.Vertices, mesh.Normals, mesh.Colors, mesh.Uv, mesh.Uv2) = (new Vector3[room], new Vector3[room], new Color32[room], new Vector2[room], new Vector2[room]);
-            var triangles = new int[(points.Length - 1) * 6];
+            var triangles = new int[(room / 2 - 1) * 6];
             for (int i = 0, corner = 0; i < triangles.Length; i += 6, corner += 2)
                 (triangles[i], triangles[i + 1], triangles[i + 2], triangles[i + 3], triangles[i + 4], triangles[i + 5]) = (corner, corner + 1, corner + 3, corner, corner + 3, corner + 2);
             mesh.Triangles = triangles;
         }
         var box = new Box(points[0], Vector3.Zero);
-        for (int i = 0; i < PointCount; i++)
+        for (int row = 0; row < rows; row++)
         {
-            float part = i / (PointCount - 1f), half = Maths.Lerp(StartWidth, EndWidth, part) / 2;
+            int i = Math.Clamp(row - EndRows, 0, PointCount - 1), beyond = row - EndRows - i;
+            float part = i / (PointCount - 1f), half = Maths.Lerp(StartWidth, EndWidth, part) / 2, turn = beyond * MathF.PI / 2 / EndRows;
             var way = (points[Math.Min(i + 1, PointCount - 1)] - points[Math.Max(i - 1, 0)]).Normalized();
+            var place = points[i] + way * (half * MathF.Sin(turn));
+            half *= MathF.Cos(turn);
             Color32 color = Color.Lerp(StartColor, EndColor, part);
             for (int side = 0; side < 2; side++)
             {
-                int corner = i * 2 + side;
-                (mesh.Vertices[corner], mesh.Normals[corner], mesh.Colors[corner]) = (points[i], way, color);
+                int corner = row * 2 + side;
+                (mesh.Vertices[corner], mesh.Normals[corner], mesh.Colors[corner]) = (place, way, color);
                 (mesh.Uv[corner], mesh.Uv2[corner]) = (new(part, side), new(side == 0 ? -half : half, 0));
             }
             box = box.Including(points[i]);
         }
-        mesh.PartEnds[0] = (PointCount - 1) * 6;
+        mesh.PartEnds[0] = (rows - 1) * 6;
         mesh.Apply();
         mesh.Bounds = box with { Size = box.Size + new Vector3(Math.Max(StartWidth, EndWidth)) };
     }
