@@ -53,7 +53,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>The first child lies at position 0: a row begins at the left, and a column at the top.</summary>
     private bool BeginsWithFirst => Horizontal != (Line?.ReverseArrangement == true);
     /// <summary>The way from a tile to the next one.</summary>
-    private float StepOf(int child) => Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? Spacing + tile.Size[ScrollAxis] : 0;
+    private float StepOf(int child) => SizeOf(child) is > 0 and var size ? size + Spacing : 0;
+    private float SizeOf(int child) => Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? tile.Size[ScrollAxis] : 0;
 
     /// <summary>It is longer than the view by enough for its longest tile to go to the other end.</summary>
     private bool IsTurning
@@ -62,8 +63,8 @@ public sealed class KUICarouselRect : KUIScrollRect
         {
             if (!_isLooping || ScrollLength is var length && length <= 0) return false;
             float longest = 0;
-            for (int i = 0; i < Content!.ChildCount; i++) longest = Math.Max(longest, StepOf(i));
-            return longest > 0 && longest / length <= _maxLoopThreshold - _minLoopThreshold;
+            for (int i = 0; i < Content!.ChildCount; i++) longest = Math.Max(longest, SizeOf(i));
+            return longest > 0 && (longest + Spacing) / length <= _maxLoopThreshold - _minLoopThreshold;
         }
     }
 
