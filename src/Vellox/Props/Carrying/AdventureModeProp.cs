@@ -9,8 +9,6 @@ namespace Kestry.Vellox.Props;
 public class AdventureModeProp : StageModeProp
 {
     private const float Depth = 20;
-    /// <summary>Metres that a thing falls in its first frame.</summary>
-    private const float Start = 0.1f;
     private const float SecondsAway = 1.5f;
     /// <summary>A ball creeps for a long time, and the program may end meanwhile.</summary>
     private const double SecondsBetweenNotes = 0.25;
@@ -19,14 +17,15 @@ public class AdventureModeProp : StageModeProp
 
     private TaskHandle? _settling;
     private bool _isSunk;
-    private Vector3? _restsAt;
+    private bool _wasAtRest;
+    private Vector3? _lay;                                   // the last place where it had ground below it
     private double _noteAt;
 
     public AdventureModePropProxy? Proxy { get; set; }
 
     /// <summary>The ground comes and goes by itself, too, and a thing that is there without it would fall for ever.</summary>
-    private bool IsEarly => Proxy is { } proxy
-        && (proxy.IsLowerOneMissing || !Physics.Raycast(new(Transform.Position + Vector3.UnitY, -Vector3.UnitY), out _, Depth, s_ground, TriggerMode.Ignore));
+    private bool IsEarlyAt(Vector3 place) => Proxy is { } proxy
+        && (proxy.IsLowerOneMissing || !Physics.Raycast(new(place + Vector3.UnitY, -Vector3.UnitY), out _, Depth, s_ground, TriggerMode.Ignore));
 
     protected override void OnEnabled()
     {
@@ -34,11 +33,9 @@ public class AdventureModeProp : StageModeProp
         Settle();
     }
 
-    private bool Settle()
+    private void Settle()
     {
-        if (Rigidbody is not { Kinematic: false } body || !IsEarly) return false;
-        _settling = StartTask(WaitForWhatLiesBelow(body));
-        return true;
+        if (Rigidbody is { Kinematic: false } body && IsEarlyAt(Transform.Position)) _settling = StartTask(WaitForWhatLiesBelow(body));
     }
 
     protected override void OnDisabled()
@@ -54,7 +51,7 @@ public class AdventureModeProp : StageModeProp
     {
         body.Kinematic = true;
         do yield return null;
-        while (!IsHeld && IsEarly);
+        while (!IsHeld && IsEarlyAt(Transform.Position));
         if (!IsHeld) body.Kinematic = false;
         _settling = null;
     }
@@ -91,14 +88,20 @@ public class AdventureModeProp : StageModeProp
     {
         if (IsHeld && CharacterUtilities.IsControlsLocked) LetGo();
         base.LateUpdate();
-        bool isAtRest = Rigidbody is { IsAtRest: true };
-        // What it stood on may have gone: then it hangs where it lay, or it would come to lie a little lower each time.
-        if (!isAtRest && !IsHeld && _restsAt is { } place && Vector3.Distance(place, Transform.Position) < Start && Settle()) Transform.Position = place;
-        bool hasComeToRest = isAtRest && _restsAt is null && !IsHeld && Proxy != null;
+        bool isAtRest = Rigidbody is { IsAtRest: true }, isUnderWay = !isAtRest && !IsHeld;
+        // The ground may go before what lies or rolls on it: then it hangs there, or it would fall, or come to lie a little lower each time.
+        if (isUnderWay && _lay is { } place && IsEarlyAt(place))
+        {
+            Transform.Position = place;
+            Settle();
+        }
+        bool hasComeToRest = isAtRest && !_wasAtRest && !IsHeld && Proxy != null;
         bool isStranded = hasComeToRest && !AdventureModePropProxy.IsReachable(Transform.Position);
-        bool isUnderWay = !isAtRest && !IsHeld && Clock.Time >= _noteAt;
-        if (hasComeToRest && !isStranded || isUnderWay) NotePlace();
-        _restsAt = isAtRest ? Transform.Position : null;
+        bool isToBeNoted = isUnderWay && Clock.Time >= _noteAt;
+        if (hasComeToRest && !isStranded || isToBeNoted) NotePlace();
+        if (IsHeld) _lay = null;
+        else if (isAtRest || isToBeNoted && !IsEarlyAt(Transform.Position)) _lay = Transform.Position;
+        _wasAtRest = isAtRest;
         if (!_isSunk && !IsHeld && (isStranded || Depths.Swallow(Transform.Position))) StartTask(Sink());
     }
 
