@@ -161,11 +161,12 @@ def basin(make, wide, high):
 
 
 def pin(make):
-    """One of several that sound together when a ball goes among them."""
+    """One of several that sound together when a ball goes among them, and stand up again for the next one."""
     def template(name, model):
         made = make(name, model)
         made["components"].append({"type": "BowlingPinsCollisionAudioHandler", "_excludedCollisionLayers": ["Terrain"],
                                    "_onHitClipsSingle": [f"Audio/SFX/Skittle{i}" for i in (1, 2, 3)], "_onHitClipsGroup": ["Audio/SFX/Skittles"]})
+        made["components"].append({"type": "StandsAgain", "_landing": "Audio/SFX/PutDown"})
         return made
 
     return template

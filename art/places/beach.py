@@ -268,7 +268,7 @@ def things():
     tufts = scatter(("DuneGrass", "DuneGrassPale"), 16,
                     lambda x, z: clear(x, z, 1.6) and inside(x, z) and not inside(x, z, 2.2), 4, (.6, .9))
     flowers = scatter(("Thrift", ), 26, lambda x, z: clear(x, z) and not inside(x, z, .4) and x > -30, 5)
-    busy = STROLL + [spot for _, places in QUESTS for spot in places] + [spot for starts in TRAILS.values() for _, routes in starts for route in routes for spot in route]
+    busy = STROLL + LYING + [spot for _, places in QUESTS for spot in places] + [spot for starts in TRAILS.values() for _, routes in starts for route in routes for spot in route]
     litter = scatter(("Shells", "Scallop", "Stone", "StarfishHoney", "TurretShell"), 26,
                      lambda x, z: clear(x, z, 1.5) and inside(x, z, 1) and all(math.dist((x, z), spot) > 1 for spot in busy), 6, (.5, .9))
     return out + dunes + tufts + flowers + litter
@@ -516,6 +516,7 @@ def spot(x, z, face=0):
     return {"at": [x, 0, z], "turn": (180 - face) % 360}
 
 
+LYING = [(-1.5, 3.2), (.2, 3.2), (-1.2, -6.6), (12.2, -9.4), (2.6, -7.2)]  # balls, buckets and a bench, which the place's scene adds
 STROLL = [(-18, -1), (-14.6, -11.8), (-12, 6.5), (-9.6, 11), (-9.6, 19), (-6, 0), (-3, 3.4), (2.8, -2.8),
           (6.5, 5), (7, -6.5), (3, -16.6), (-4, -11), (-9.6, -17.4), (10.5, -11.5), (13.2, .4), (16.8, -3.8),
           (20.6, -10), (17.4, -17.8), (11.5, -4.2)]

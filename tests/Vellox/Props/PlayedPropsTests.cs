@@ -135,13 +135,14 @@ public sealed class PlayedPropsTests : IDisposable
 
     /// <summary>Rolled into them, or carried over them and let go on the way.</summary>
     [Theory, InlineData(false), InlineData(true)]
-    public void A_ball_bowls_skittles_over(bool isCarried)
+    public void A_ball_bowls_skittles_over_and_they_stand_up_for_the_next_game(bool isCarried)
     {
         play.Travel("Beach");
         play.StepFor(2);
         foreach (var somebody in Objects.FindActive<Trotlings.Stroller>()) somebody.Object.SetActive(false);          // or they play, too
         Transform[] pins = [.. Enumerable.Range(1, 3).SelectMany(i => new[] { Thing("Skittle" + i), Thing("SkittleTeal" + i) })];
         Assert.All(pins, pin => Assert.InRange(Maths.Angle(pin.Up, Vector3.UnitY), 0, 5));
+        var before = pins.Select(static pin => pin.Position).ToArray();
         var ball = Thing("SandBall");
         var first = pins.MinBy(pin => pin.Position.Z)!.Position;
         ball.Position = first + new Vector3(0, 0, isCarried ? -2.5f : -0.8f);
@@ -155,6 +156,11 @@ public sealed class PlayedPropsTests : IDisposable
         }
         else ball.Object.Get<Rigidbody>()!.AddImpulse(new(0, 0, 2.6f), ball.Position + Up(0.28f));
         play.StepUntil(() => pins.Count(static pin => Maths.Angle(pin.Up, Vector3.UnitY) > 50) >= 2, seconds: 4);
+        ball.Position = first + new Vector3(0, 0, -3);
+        Tansy.Object.Get<Navigator>()!.Warp(first + new Vector3(2.5f, 0, -2));
+        play.StepUntil(() => pins.All(pin => Maths.Angle(pin.Up, Vector3.UnitY) < 5), seconds: 20);
+        play.StepFor(1);
+        Assert.Equal(before, pins.Select(static pin => pin.Position), static (a, b) => Vector3.Distance(a, b) < 0.05f);
     }
 
     [Theory, InlineData(0, 1.2f, 6), InlineData(0.5f, 0, 0.1f)]

@@ -118,10 +118,22 @@ public class AdventureModeProp : StageModeProp
     {
         _isSunk = false;
         if (IsHeld || Proxy == null) return;
+        GoToFirstPlace();
+        if (CanPlaceObjectAt(Transform.Position)) return;
+        FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius);
+        ApplyLocalToProxy();
+        SaveData();
+    }
+
+    /// <summary>In the world, with its angles.</summary>
+    internal (Vector3 Position, Vector3 Angles) FirstPlace => Proxy?.FirstPlace ?? (Transform.Position, Transform.Euler);
+
+    internal void GoToFirstPlace()
+    {
+        if (Proxy == null) return;
         Proxy.GoToFirstPlace();
         (Transform.LocalPosition, Transform.LocalRotation) = (Vector3.Zero, Quaternion.Identity);
         if (Rigidbody is { } body) body.Velocity = body.AngularVelocity = Vector3.Zero;
-        if (!CanPlaceObjectAt(Transform.Position)) FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius);
         ApplyLocalToProxy();
         SaveData();
     }

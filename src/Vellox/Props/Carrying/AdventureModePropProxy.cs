@@ -58,6 +58,9 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     /// <summary>After a restart it would not lie there.</summary>
     internal bool IsStoredElsewhere(Vector3 place) => Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, place) > Settling;
 
+    /// <summary>In the world.</summary>
+    internal (Vector3 Position, Vector3 Angles) FirstPlace => (Transform.Parent?.ToWorld(_firstPosition) ?? _firstPosition, _firstAngles);
+
     internal void GoToFirstPlace() => (Transform.LocalPosition, Transform.LocalEuler) = (_firstPosition, _firstAngles);
 
     protected override void OnInstanceCreated(object instance)
