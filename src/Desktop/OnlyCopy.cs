@@ -31,7 +31,11 @@ internal sealed class OnlyCopy : IDisposable
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
                 if (!isHeld.Contains(e.HResult)) return new(null, call);        // where nothing can be saved, nothing is written over
-                if (hasCalled && !File.Exists(call)) return null;
+                if (hasCalled && !File.Exists(call))
+                {
+                    Log.Info($"{App.ProductName} is open already, and its window comes forward");
+                    return null;
+                }
                 if (OperatingSystem.IsWindows()) WindowsMessages.LetOthersComeForward();
                 hasCalled = hasCalled || Try(() => File.Create(call).Dispose());
             }
