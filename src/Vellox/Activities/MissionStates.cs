@@ -89,7 +89,7 @@ public sealed class AbandoningState : State, IDisposable
 {
     private readonly IActivityMission _owner;
     private readonly Func<int> _isAbandoningCondition;
-    private readonly AutoTimer _abandoningTimer;
+    private readonly PlaceTimer _abandoningTimer;
     private bool _didTimerElapse;
 
     public AbandoningState(string name, IActivityMission owner, Func<int> isAbandoningCondition, float abandonDuration) : base(name)
@@ -102,16 +102,9 @@ public sealed class AbandoningState : State, IDisposable
     }
 
     /// <summary>Seconds; 0 while nobody counts.</summary>
-    public float AbandonTimeRemaining => _abandoningTimer is { IsStarted: true, IsCompleted: false, IsPaused: false } running ? running.TimeRemaining : 0;
+    public float AbandonTimeRemaining => _abandoningTimer is { IsStarted: true } running ? running.TimeRemaining : 0;
 
     public void Dispose() => _abandoningTimer.Dispose();
-
-    public void Pause() => _abandoningTimer.Pause();
-
-    public void Resume()
-    {
-        if (_abandoningTimer.IsStarted) _abandoningTimer.Resume();
-    }
 
     public override void Enter()
     {

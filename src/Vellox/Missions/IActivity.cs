@@ -10,7 +10,7 @@ public interface IActivity
     void DisableActivity();
     void EnableActivity();
     void SetActivityVisibility(bool shown);
-    /// <summary>Its clocks stand still while something covers the place.</summary>
+    /// <summary>Something covers the place: scenes wait. Clocks stand still by themselves, if they are a <see cref="PlaceTimer"/>.</summary>
     void PauseActivity();
     void ResumeActivity();
 }

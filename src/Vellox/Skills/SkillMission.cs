@@ -48,7 +48,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <param name="friendId">Who can do it.</param>
     /// <param name="reportedName">Under which it is counted.</param>
     /// <param name="revealReminder">Without a new mark, until the child is reminded on the way.</param>
-    protected SkillMission(string name, string friendId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, AutoTimer revealReminder)
+    protected SkillMission(string name, string friendId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, PlaceTimer revealReminder)
     {
         (_name, _friendId, _containerTag, _assets, _configuration) = (name, friendId, containerTag, assets, configuration);
         _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), friendId.ToLowerInvariant());
@@ -71,8 +71,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     public SceneObject? Container => field != null ? field : field = _locator.GetNearest(_containerTag, Vector3.Zero, Scene.Active);
 
     /// <summary>While no new mark shows; at the end the other one runs.</summary>
-    protected AutoTimer RevealIdleTimer { get; }
-    protected AutoTimer EndIdleTimer { get; }
+    protected PlaceTimer RevealIdleTimer { get; }
+    protected PlaceTimer EndIdleTimer { get; }
     /// <summary>The last mark shows.</summary>
     protected bool IsAtEnd { get; set; }
 
@@ -305,7 +305,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 
     protected void Remind() => Remind(IsAtEnd ? EndIdleTimer : RevealIdleTimer);
 
-    private void Remind(AutoTimer timer)
+    private void Remind(PlaceTimer timer)
     {
         StopReminders();
         if (!IsGoalReached) timer.Start();
@@ -432,23 +432,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 
     protected override void OpenSpot(bool isOpen) => CurrentStartPoint?.SetHotspotActive(isOpen);
 
-    public override void PauseActivity()
-    {
-        EndIdleTimer.Pause();
-        RevealIdleTimer.Pause();
-        _abandoningState?.Pause();
-        CurrentStartPoint?.Pause();
-        FollowPath?.Pause();
-    }
-
-    public override void ResumeActivity()
-    {
-        if (EndIdleTimer.IsStarted) EndIdleTimer.Resume();
-        if (RevealIdleTimer.IsStarted) RevealIdleTimer.Resume();
-        _abandoningState?.Resume();
-        CurrentStartPoint?.Resume();
-        FollowPath?.Resume();
-    }
+    public override void PauseActivity() => CurrentStartPoint?.Sequence?.PauseSequence();
+    public override void ResumeActivity() => CurrentStartPoint?.Sequence?.ResumeSequence();
 
     public override void CleanupActivity()
     {

@@ -18,7 +18,7 @@ public abstract class SkillStartPoint : Component
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private SkillSpot? _npcSpot = null;
 
-    private AutoTimer _activityStartTimer = null!, _orientTimer = null!;
+    private PlaceTimer _activityStartTimer = null!, _orientTimer = null!;
     private Transform? _activator;
     private Tween? _turn;
     private bool _isUnderWay;
@@ -121,20 +121,6 @@ public abstract class SkillStartPoint : Component
         _orientTimer.Reset();
         _turn?.Kill();
         Sequence?.StopSequence();
-    }
-
-    public void Pause()
-    {
-        _activityStartTimer.Pause();
-        _orientTimer.Pause();
-        Sequence?.PauseSequence();
-    }
-
-    public void Resume()
-    {
-        if (_activityStartTimer.IsStarted) _activityStartTimer.Resume();
-        if (_orientTimer.IsStarted) _orientTimer.Resume();
-        Sequence?.ResumeSequence();
     }
 
     /// <summary>Before it goes: whoever stands there stays.</summary>

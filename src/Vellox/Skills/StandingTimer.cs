@@ -1,4 +1,4 @@
-using Kestry.Timing;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Skills;
@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Skills;
 /// Is over when the friend has stood for some seconds: whoever is on the way needs no word. As long as she stands on, each time takes twice as long
 /// as the one before, up to four times.
 /// </summary>
-internal sealed class StandingTimer : AutoTimer
+internal sealed class StandingTimer : PlaceTimer
 {
     private const float Step = 0.3f;
     private const int MostDoublings = 2;

@@ -1,3 +1,4 @@
+using Kestry.Flow;
 using Kestry.States;
 using Kestry.Timing;
 using Kestry.Vellox.Activities;
@@ -101,10 +102,10 @@ public sealed class MissionStatesTests : IDisposable
         _distance = 0;
         _play.StepFor(1);
         Assert.InRange(leaving.AbandonTimeRemaining, 1.9f, 2.2f);
-        leaving.Pause();
+        FlowManager.Instance.Launch("XML/Flow", "SETTINGS");          // as good as the map
         _play.StepFor(5);
-        Assert.Equal(0, leaving.AbandonTimeRemaining);
-        leaving.Resume();
+        Objects.Destroy(FlowManager.Instance.Object);
+        _play.Step();
         Assert.InRange(leaving.AbandonTimeRemaining, 1.9f, 2.2f);
         Assert.Same(leaving, _life.State);
     }

@@ -13,10 +13,13 @@ public class AutoTimer : BaseTimer
         TimingPlayerLoop.Updated += _update;
     }
 
+    /// <summary>Something else than its owner or the pause of the game has it stand still.</summary>
+    protected virtual bool IsHeld => false;
+
     public override void UpdateTime()
     {
         if (EngineObject.IsMissing(_owner)) Dispose(true);
-        else UpdateTime(Clock.Delta);
+        else if (IsStarted && !IsPaused && !IsHeld) UpdateTime(Clock.Delta);
     }
 
     protected override void Dispose(bool disposing)

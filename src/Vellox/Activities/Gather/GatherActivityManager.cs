@@ -32,8 +32,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     /// <summary>The friend stood there already when it appeared, just before it all begins.</summary>
     private readonly List<GatherItemController> _foundEarly = [];
     private readonly GatherPayoff _payoff;
-    private readonly AutoTimer? _activityTimer;
-    private readonly AutoTimer _returnTimer;
+    private readonly PlaceTimer? _activityTimer;
+    private readonly PlaceTimer _returnTimer;
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
     private double _completionDuration;
 
@@ -312,20 +312,6 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         EventTelemetry.CloseGatherActivity("gather_" + _themeData.ItemKey.ToLowerInvariant(), closed.Character, closed.Duration, closed.ExitPoint, isTimed, given, left,
             isTimed ? _themeData.NumberOfSpawnedItems : _themeData.MinimumCollectedItems, CollectedCount, closed.Reward, closed.Stage);
         return closed;
-    }
-
-    public override void PauseActivity()
-    {
-        base.PauseActivity();
-        _activityTimer?.Pause();
-        _returnTimer.Pause();
-    }
-
-    public override void ResumeActivity()
-    {
-        base.ResumeActivity();
-        if (_activityTimer is { IsStarted: true } timer) timer.Resume();
-        if (_returnTimer.IsStarted) _returnTimer.Resume();
     }
 
     public override void CleanupActivity()

@@ -18,7 +18,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     private readonly ITreasureHuntService _treasureHuntService;
     private readonly TreasureHuntPayoff _payoff;
-    private readonly AutoTimer _markerHintRevealTimer, _voIdleTimer;
+    private readonly PlaceTimer _markerHintRevealTimer, _voIdleTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
     private TreasureHuntItemSpawnData _hidingPlace = null!;
 
@@ -163,20 +163,6 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         base.SetActivityVisibility(shown);
         Item.SetEnable(shown && Spot is not null);
-    }
-
-    public override void PauseActivity()
-    {
-        base.PauseActivity();
-        _markerHintRevealTimer.Pause();
-        _voIdleTimer.Pause();
-    }
-
-    public override void ResumeActivity()
-    {
-        base.ResumeActivity();
-        if (_markerHintRevealTimer.IsStarted) _markerHintRevealTimer.Resume();
-        if (_voIdleTimer.IsStarted) _voIdleTimer.Resume();
     }
 
     public override void CleanupActivity()

@@ -172,14 +172,14 @@ public sealed class CritterRescueActivityManager : SkillMission
     {
         base.PauseActivity();
         IsPaused = true;
-        if (_haystack != null) _haystack.Pause();
+        if (_haystack != null) _haystack.Outro?.PauseSequence();
     }
 
     public override void ResumeActivity()
     {
         base.ResumeActivity();
         IsPaused = false;
-        if (_haystack != null) _haystack.Resume();
+        if (_haystack != null) _haystack.Outro?.ResumeSequence();
     }
 }
 

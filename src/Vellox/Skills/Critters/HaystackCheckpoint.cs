@@ -36,13 +36,13 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     [Authored] private MarkerTarget? _pointer = null;
 
     private CritterRescueActivityManager? _activity;
-    private AutoTimer? _orientTimer;
+    private PlaceTimer? _orientTimer;
     private bool _isOutroPlaying;
 
     public override Tag CollisionTag => StageTags.PlayerCharacter;
     public override Transform Goal => _spawnPoint ?? Transform;
 
-    private SequenceHandler? Outro => _sequenceHandler == null ? null : _sequenceHandler;
+    public SequenceHandler? Outro => _sequenceHandler == null ? null : _sequenceHandler;
     private Vector3 StuckAt => Goal.Position;
 
     public void Setup(SceneObject? critterPrefab, CritterRescueActivityManager activity)
@@ -153,20 +153,6 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         _activity?.NPC?.SetActive(false);
         _activity?.StuckCritter?.SetActive(false);
     }
-
-    // ---- The map lies over it ----
-
-    public void Pause()
-    {
-        _haystackAnimator.Pause();
-        Outro?.PauseSequence();
-    }
-
-    public void Resume()
-    {
-        _haystackAnimator.Resume();
-        Outro?.ResumeSequence();
-    }
 }
 
 /// <summary>The hay flies apart.</summary>
@@ -178,7 +164,7 @@ public sealed class HaystackAnimator : Component
     [Authored] private ParticleSystem? _poofEmitter = null;
     [Authored] private AudioClip? _poofSFX = null;
 
-    private AutoTimer? _timer;                              // once it shows
+    private PlaceTimer? _timer;                              // once it shows
 
     public event Action<HaystackAnimator>? AnimationCompleted;
 
@@ -196,12 +182,5 @@ public sealed class HaystackAnimator : Component
         CoreServices.Get<IAudioService>()?.PlaySFX(_poofSFX, isStageSFX: true);
         _haystackGameObject?.SetActive(false);
         _timer!.Start();
-    }
-
-    public void Pause() => _timer?.Pause();
-
-    public void Resume()
-    {
-        if (_timer is { IsStarted: true }) _timer.Resume();
     }
 }

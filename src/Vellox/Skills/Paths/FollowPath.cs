@@ -4,6 +4,7 @@ using Kestry.Splines;
 using Kestry.Splines.Extensions;
 using Kestry.Tagging;
 using Kestry.Timing;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Events;
 
 namespace Kestry.Vellox.Skills;
@@ -29,7 +30,7 @@ public sealed class FollowPath : IDisposable
     private FollowPathData? _followPathData;
     private GameObjectPool? _checkpointPool;
     private Transform? _pathContainer;
-    private AutoTimer? _blinkTimer, _checkpointRevealingTimer;
+    private PlaceTimer? _blinkTimer, _checkpointRevealingTimer;
     private SplineAsset? _nextSplinePathToUse;
     private int _assetsToLoadCount;
     private int _currentPathSet;
@@ -353,20 +354,6 @@ public sealed class FollowPath : IDisposable
             nearest = Math.Min(nearest, Vector3.DistanceSquared(position, _activeCheckpoints[i].CheckpointObject.Transform.Position));
         }
         return nearest;
-    }
-
-    // ---- The map lies over it ----
-
-    public void Pause()
-    {
-        _blinkTimer?.Pause();
-        _checkpointRevealingTimer?.Pause();
-    }
-
-    public void Resume()
-    {
-        if (_blinkTimer is { IsStarted: true }) _blinkTimer.Resume();
-        if (_checkpointRevealingTimer is { IsStarted: true }) _checkpointRevealingTimer.Resume();
     }
 
     // ---- It goes ----
