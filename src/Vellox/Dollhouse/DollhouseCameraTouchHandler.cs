@@ -1,16 +1,20 @@
+using Kestry.Core;
 using Kestry.TouchInput;
+using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Dollhouse;
 
 /// <summary>
 /// Moves the view of a room that is wider than the picture from side to side with a finger, and on for a little after a flick. Its collider, which
-/// fills the picture, offers it those fingers that nothing else in the room takes.
+/// fills the picture, offers it those fingers that nothing else in the room takes. Wool flies up where they come down: no touch is in vain.
 /// </summary>
 public sealed class DollhouseCameraTouchHandler : Component, ITouchable
 {
     private const float DefaultSmoothTime = 0.1f, MomentumSmoothTime = 0.2f;
     private const float MomentumTouchEndMultiplier = 5, MomentumSeconds = 0.1f;
     private const int DeltaXListLimit = 3;
+    private const float Fluff = 0.2f;                       // metres from floor and walls
+    private const int Tufts = 10;
 
     [Authored] private Camera? _camera = null;
     /// <summary>The one that it moves.</summary>
@@ -19,6 +23,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     [Authored] private float _halfWidth = 6;
     [Authored] private Transform? _middle = null;
     [Authored] private bool _isLocked = false;
+    [Authored] private ParticleSystem? _wool = null;
+    [Authored] private AudioClip? _patSFX = null;
 
     private readonly List<(float Pixels, double Time)> _lastDeltaXs = [];
     private TouchableComponent? _touchableComponent;
@@ -39,7 +45,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     {
         _touchableComponent ??= new(this, swallowsTouches: false);
         DollhouseTags.DollhouseCameraTouchHandler.Add(this);
-        if (!_isLocked) Register();
+        _touchableComponent.RegisterTouchComponent(TouchPriority.Low);
+        _touchableComponent.TouchHandler.HandleMultipleTouch = true;
         SetTargetPosition(null);
     }
 
@@ -49,25 +56,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
         DollhouseTags.DollhouseCameraTouchHandler.Remove(this);
     }
 
-    private void Register()
-    {
-        _touchableComponent!.RegisterTouchComponent(TouchPriority.Low);
-        _touchableComponent.TouchHandler.HandleMultipleTouch = true;
-    }
-
-    public void LockTouch()
-    {
-        if (_isLocked) return;
-        _isLocked = true;
-        _touchableComponent!.UnregisterTouchComponent();
-    }
-
-    public void UnlockTouch()
-    {
-        if (!_isLocked) return;
-        _isLocked = false;
-        Register();
-    }
+    public void LockTouch() => _isLocked = true;
+    public void UnlockTouch() => _isLocked = false;
 
     /// <summary>The view goes there; without anything it stays as it is.</summary>
     public void SetTargetPosition(Transform? newTarget)
@@ -82,13 +72,23 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     /// <summary>While something is carried, the view goes with that.</summary>
     public bool OnTouchBegan(TouchEvent touch)
     {
+        Pat(touch.Position);
         if (!_virtualCamera!.IsActiveAndEnabled) return false;
         SetTargetPosition(null);
         return true;
     }
 
+    private void Pat(Vector2 point)
+    {
+        if (_wool == null || !Physics.Raycast(Camera.ScreenRay(point), out var met, triggers: TriggerMode.Ignore)) return;
+        _wool.Transform.Position = met.Point + met.Normal * Fluff;
+        _wool.Emit(Tufts);
+        CoreServices.Get<IAudioService>()?.PlaySFX(_patSFX, isStageSFX: true);
+    }
+
     public void OnTouchMoved(TouchEvent touch)
     {
+        if (_isLocked) return;
         var (x, y) = (touch.DeltaPosition.X, touch.DeltaPosition.Y);
         if (Math.Abs(x) < Math.Abs(y)) return;
         if (_lastDeltaXs.Count == DeltaXListLimit) _lastDeltaXs.RemoveAt(0);
