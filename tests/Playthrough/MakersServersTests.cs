@@ -21,7 +21,7 @@ public sealed class MakersServersTests : IDisposable
         var written = Path.Combine(PlayedProgram.FindRoot(), "tests", "Servers");
         foreach (var room in (string[])["Creatives", "Pages"]) Directory.CreateSymbolicLink(Path.Combine(data, "source", room), Path.Combine(written, room));
         foreach (var file in Directory.GetFiles(Path.Combine(written, "Documents"))) File.Copy(file, Path.Combine(documents, Path.GetFileName(file)));
-        TrialServers.Folder = Path.Combine(data, "Trotlings servers");
+        TrialServers.Folder = Path.Combine(data, "Kestry servers");
         servers = new MakersServers(Path.GetDirectoryName(documents)!);
         servers.Events.Received += (name, _) => calls.Enqueue("event " + name);
         listener = servers.Open(told: Note);

@@ -21,13 +21,13 @@ public static class App
 
     // ---- Who it is ----
 
-    /// <summary>The program says who the app is: its project names a product, a version and an identifier. Tests, which others start, say it themselves.</summary>
+    /// <summary>The program says who the app is: its project names a product, a version and an identifier. Tests, which others start, say it before anybody asks.</summary>
     public static Assembly Program { get; set; } = Assembly.GetEntryAssembly()!;
 
-    public static string ProductName => Program.GetCustomAttribute<AssemblyProductAttribute>()!.Product;
-    public static string Version => Program.GetName().Version!.ToString(3);
+    public static string ProductName => field ??= Program.GetCustomAttribute<AssemblyProductAttribute>()!.Product;
+    public static string Version => field ??= Program.GetName().Version!.ToString(3);
     /// <summary>By which the maker's servers and the shops know it.</summary>
-    public static string Identifier => Program.GetCustomAttributes<AssemblyMetadataAttribute>().FirstOrDefault(static data => data.Key == nameof(Identifier))?.Value
+    public static string Identifier => field ??= Program.GetCustomAttributes<AssemblyMetadataAttribute>().FirstOrDefault(static data => data.Key == nameof(Identifier))?.Value
         ?? throw new InvalidOperationException($"the project of {Program.GetName().Name} names no <Identifier>");
     public static Platform Platform => Platform.Android;
     public static bool IsEditor => false;

@@ -10,7 +10,7 @@ public static class Device
 
     public static string OperatingSystem => "Android OS 13 / API-33 (TOYS.230913.001)";
     public static string OperatingSystemFamily => "Android";
-    public static string Model => App.ProductName + " Desk";
+    public static string Model => field ??= App.ProductName + " Desk";
     public static string Name => Environment.MachineName;
     public static string Kind => "Handheld";
     public static int MemoryMegabytes { get; } = (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20);

@@ -58,27 +58,12 @@ public sealed class Dashboard : Component
         foreach (var name in PrewarmList.Read())
         {
             MakeTabs();
-            if (GetContent(name) is { } tab) Try(tab.Load);
+            if (GetContent(name) is { } tab) Guard.Run(tab.Load);
         }
     }
 
     /// <summary>Those with buttons, in their order. Of two in the same place the first one counts.</summary>
     private static List<IContent> GetOrderedTabs() => [.. s_tabs.Where(static tab => tab.TabIndex >= 0).DistinctBy(static tab => tab.TabIndex).OrderBy(static tab => tab.TabIndex)];
-
-    /// <summary>What goes wrong in a tab leaves the panel as it is.</summary>
-    private static bool Try(Action step)
-    {
-        try
-        {
-            step();
-            return true;
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e);
-            return false;
-        }
-    }
 
     // ---- It opens and closes ----
 
@@ -91,7 +76,7 @@ public sealed class Dashboard : Component
             return;
         }
         MakeTabs();
-        foreach (var tab in s_tabs) Try(tab.Load);
+        foreach (var tab in s_tabs) Guard.Run(tab.Load);
         FillDropdown();
         _displayParent!.Object.SetActive(true);
         SetLocked(false);
@@ -112,7 +97,7 @@ public sealed class Dashboard : Component
         foreach (var button in _tabButtons) Objects.Destroy(button.Object);
         _tabButtons.Clear();
         foreach (var tab in s_tabs)
-            if (tab is IDisposable ending) Try(ending.Dispose);
+            if (tab is IDisposable ending) Guard.Run(ending.Dispose);
         s_tabs.Clear();
         _tabDropdown!.Options.Clear();
         ResetScrollView();
@@ -121,7 +106,7 @@ public sealed class Dashboard : Component
 
     private static void SaveTabs()
     {
-        foreach (var tab in s_tabs) Try(tab.Save);
+        foreach (var tab in s_tabs) Guard.Run(tab.Save);
     }
 
     protected override void OnQuit() => SaveTabs();
@@ -195,7 +180,7 @@ public sealed class Dashboard : Component
         if (_loadRequestTab is not null) return;
         _activeTab = tab;
         PrepareScrollView((tab as IScrollableContent)?.ScrollContentType ?? ScrollContentType.None);
-        if (Try(() =>
+        if (Guard.Run(() =>
             {
                 tab.Load();
                 tab.LoadElements(_tabScrollView!.Content!);
@@ -215,8 +200,8 @@ public sealed class Dashboard : Component
     {
         if (_activeTab is not { } tab) return;
         _activeTab = null;
-        Try(tab.Save);
-        Try(tab.UnloadElements);
+        Guard.Run(tab.Save);
+        Guard.Run(tab.UnloadElements);
     }
 
     // ---- What its content lies on ----

@@ -20,8 +20,8 @@ public static class TrialServers
         s_watch = null;
     };
 
-    /// <summary>Beside the players' folders, not in one of them.</summary>
-    public static string Folder { get; set; } = Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), App.ProductName + " servers");
+    /// <summary>Beside the players' folders of all the maker's programs, not in one of them.</summary>
+    public static string Folder { get; set; } = Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestry servers");
 
     public static string AddressFile => Path.Combine(Folder, "Address.txt");
     public static string PublicKeyFile => Path.Combine(Folder, "PublicKey.xml");

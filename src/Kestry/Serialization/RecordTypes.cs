@@ -12,6 +12,7 @@ public static class RecordTypes
     {
         typeof(object), typeof(string), typeof(bool), typeof(char), typeof(byte), typeof(sbyte), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(long),
         typeof(ulong), typeof(float), typeof(double), typeof(decimal), typeof(Guid), typeof(DateTime), typeof(TimeSpan), typeof(List<>), typeof(Dictionary<,>), typeof(HashSet<>),
+        typeof(SortedDictionary<,>), typeof(SortedList<,>), typeof(SortedSet<>), typeof(LinkedList<>), typeof(Queue<>), typeof(Stack<>), typeof(ValueTuple<,>), typeof(ValueTuple<,,>), typeof(ValueTuple<,,,>),
         typeof(KeyValuePair<,>), typeof(Nullable<>), typeof(Hashtable), typeof(ArrayList), typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion),
         typeof(Vector2Int), typeof(Vector3Int), typeof(Color), typeof(Color32), typeof(Rect), typeof(Box), typeof(Matrix4x4), typeof(CurveKey), typeof(ColorKey),
         typeof(AlphaKey), typeof(AssetReference)
@@ -22,7 +23,7 @@ public static class RecordTypes
 
     /// <summary>Without the module; the types that a collection holds are written with theirs.</summary>
     public static string FullNameOf(Type type) =>
-        type.IsArray ? FullNameOf(type.GetElementType()!) + "[]"
+        type.IsArray ? $"{FullNameOf(type.GetElementType()!)}[{new string(',', type.GetArrayRank() - 1)}]"
         : !type.IsGenericType ? type.FullName!
         : $"{type.GetGenericTypeDefinition().FullName}[{string.Join(",", type.GetGenericArguments().Select(argument => $"[{NameOf(argument)}]"))}]";
 

@@ -273,20 +273,20 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         Shimmer?.RevealGroundShimmer(false);
         Remind(RevealIdleTimer);
         _report.Begin();
-        try
+        if (!Guard.Run(Begin))
         {
-            trail.StartPath();
-            PathActivatorGameObject = CharacterUtilities.ActiveCharacter?.SceneObject;
-            OnTrailStarted(trail);
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e);
             AbortActivity();                                // there is nothing to follow; the child must not stay locked
             return;
         }
         _manners.Lend(CharacterUtilities.ActiveCharacter, _assets.GetNavigatorSettings());
         CharacterUtilities.SetCharacterControlsLocked(false, this, true);
+
+        void Begin()
+        {
+            trail.StartPath();
+            PathActivatorGameObject = CharacterUtilities.ActiveCharacter?.SceneObject;
+            OnTrailStarted(trail);
+        }
     }
 
     // ---- The friend follows the trail ----

@@ -1,3 +1,4 @@
+using System.Collections.Immutable;
 using Kestry.Saving.Experimental;
 using Kestry.Saving.Experimental.Initialization;
 using Kestry.Serialization.Json;
@@ -13,6 +14,15 @@ public sealed class SavingServiceTests
     public class Box<T> { public T? Content; }
     public sealed class Lid : Box<int> { public int Weight; }
     public sealed class Deep<T> : Box<T> { public T? Depth; }
+    public sealed class Purse
+    {
+        public int Coins { get; private set; }
+        public Purse Fill()
+        {
+            Coins = 7;
+            return this;
+        }
+    }
     [Serializable] public sealed class Marked(int number)
     {
         private readonly int number = number;
@@ -25,7 +35,8 @@ public sealed class SavingServiceTests
         new Vector3(1, 2.5f, -3), new Quaternion(0.1f, 0.2f, 0.3f, 0.4f), new Color(0.1f, 0.2f, 0.3f, 1), new Seat("chair", 0.45f), new Fixed(3, Colour.Blue), (3, "three"), new KeyValuePair<string, int>("a", 1),
         new Marked(21), new Holder<int>(5), new Holder<Colour>(Colour.Blue), new Box<Vector3> { Content = Vector3.One }, Tuple.Create(1, "one"), new[] { 1, 2 },
         new List<Seat> { new("bench", 1) }, new HashSet<string> { "a", "b" }, new Dictionary<string, int?> { ["a"] = 1, ["b"] = null }, new SortedDictionary<string, int> { ["b"] = 2, ["a"] = 1 },
-        new SortedList<int, string> { [2] = "b", [1] = "a" }, new SortedSet<int> { 3, 1 }, new LinkedList<int>([1, 2, 3]), new Queue<int>([1, 2, 3]), new List<int> { 1 }.AsReadOnly(), new List<Box<int>> { new Lid { Content = 3, Weight = 2 } });
+        new SortedList<int, string> { [2] = "b", [1] = "a" }, new SortedSet<int> { 3, 1 }, new LinkedList<int>([1, 2, 3]), new Queue<int>([1, 2, 3]), new List<int> { 1 }.AsReadOnly(), ImmutableList.Create(1, 2), new[,] { { 1, 2 }, { 3, 4 } }, new Purse().Fill(),
+        new Dictionary<Vector2Int, string> { [new(1, 2)] = "a" }, new Dictionary<(int, Colour), List<Seat>> { [(1, Colour.Red)] = [new("bench", 1)] }, new Box<object> { Content = (1, "one") }, new List<Box<int>> { new Lid { Content = 3, Weight = 2 } });
 
     [Theory, MemberData(nameof(Values))]
     public void What_is_saved_comes_back_whatever_it_is(object value) =>
@@ -40,6 +51,8 @@ public sealed class SavingServiceTests
         ComesBack<object>("text");
         ComesBack<IReadOnlyList<Box<int>>>(new List<Box<int>> { new Lid { Content = 3 } });
         ComesBack<Box<int>>(new Deep<int> { Content = 3, Depth = 4 });
+        var serializer = new JsonSerializer();
+        Assert.Equal([3, 2, 1], serializer.FromBytes<Stack<int>>(serializer.ToBytes(new Stack<int>([1, 2, 3])))!);
     }
 
     [Fact]

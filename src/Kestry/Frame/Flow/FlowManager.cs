@@ -324,17 +324,5 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     }
 
     /// <summary>An error in one screen must not leave the flow busy for ever. False after one.</summary>
-    private static bool Call(View? view, Action hook)
-    {
-        try
-        {
-            hook();
-            return true;
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e, view);
-            return false;
-        }
-    }
+    private static bool Call(View? view, Action hook) => Guard.Run(hook, view);
 }

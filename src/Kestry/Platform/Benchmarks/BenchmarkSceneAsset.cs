@@ -41,15 +41,12 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
             Score = benchmark.Score;
             Leave();
         };
-        try
+        if (!Guard.Run(Begin, this)) Leave();                // the program must go on starting
+
+        void Begin()
         {
             Configure(behaviour);
             behaviour.Run();
-        }
-        catch (Exception e)
-        {
-            Log.Exception(e, this);                          // the program must go on starting
-            Leave();
         }
     }
 

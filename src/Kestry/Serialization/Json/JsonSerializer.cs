@@ -1,5 +1,3 @@
-using System.Reflection;
-using System.Runtime.Serialization;
 using System.Text;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Serialization;
@@ -14,7 +12,7 @@ public sealed class JsonSerializer : ISerializer
 {
     private static readonly JsonSerializerSettings s_defaultSettings = new()
     {
-        ContractResolver = new Members(),
+        ContractResolver = new RecordContracts(),
         Formatting = Formatting.Indented,
         MissingMemberHandling = MissingMemberHandling.Ignore,
         PreserveReferencesHandling = PreserveReferencesHandling.All,
@@ -88,34 +86,6 @@ public sealed class JsonSerializer : ISerializer
     {
         ArgumentNullException.ThrowIfNull(graph);
         return ToBytes(typeof(T), graph);
-    }
-
-    /// <summary>
-    /// Contract members where a record has them; all fields of one that is marked as serialisable; else what is public.
-    /// </summary>
-    private sealed class Members : DefaultContractResolver
-    {
-        public Members()
-        {
-            IgnoreSerializableAttribute = false;
-            SerializeCompilerGeneratedMembers = true;
-        }
-
-        protected override JsonArrayContract CreateArrayContract(Type objectType)
-        {
-            var contract = base.CreateArrayContract(objectType);
-            // What is made once all its elements are known, as an array or a queue, could not be read back with a number.
-            if (objectType.IsArray || contract.DefaultCreator is null || !(typeof(IList).IsAssignableFrom(objectType) || objectType.GetInterfaces().Any(static one => one.IsGenericType && one.GetGenericTypeDefinition() == typeof(ICollection<>))))
-                contract.IsReference = false;
-            return contract;
-        }
-
-        protected override JsonProperty CreateProperty(MemberInfo member, MemberSerialization memberSerialization)
-        {
-            var property = base.CreateProperty(member, memberSerialization);
-            if (member.GetCustomAttribute<DataMemberAttribute>() is not null) property.Readable = property.Writable = true;
-            return property;
-        }
     }
 
     /// <summary>Texts come from files and servers: they name our own records and what the caller's type is made of, or are refused.</summary>

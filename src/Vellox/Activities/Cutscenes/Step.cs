@@ -45,15 +45,7 @@ public sealed class Step : SettingsAsset, IState
         Entered?.Invoke(this);
         _secondsPassed = 0;
         foreach (var action in _allActions)
-            try
-            {
-                action.Start();
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e, this);                     // the scene goes on without it
-                action.OnActionCompleted();
-            }
+            if (!Guard.Run(action.Start, this)) action.OnActionCompleted();         // the scene goes on without it
     }
 
     public string? Update()

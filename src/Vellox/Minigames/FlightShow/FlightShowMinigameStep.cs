@@ -86,17 +86,8 @@ public abstract class FlightShowMinigameStep : MinigameStep
         _held.Add(handle);
         handle.Completed += done =>
         {
-            try
-            {
-                use(done.Result ?? throw done.Error ?? new InvalidOperationException("nothing was loaded"));
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e);
-                GiveUp("something that it needs cannot be had");
-                return;
-            }
-            CheckStepLoadStatus();
+            if (Guard.Run(() => use(done.Result ?? throw done.Error ?? new InvalidOperationException("nothing was loaded")))) CheckStepLoadStatus();
+            else GiveUp("something that it needs cannot be had");
         };
         return handle;
     }
