@@ -18,7 +18,7 @@ sys.path.insert(0, str(HERE.parent / "kit"))
 from animals import gull
 from answers import answer, bumped, carried, humming, pin, seat, set_out, visited
 from arrange import check, footprints, scenery, tidy, ways
-from errands import errands
+from errands import errands, smooth
 from glb import shade, trim, write
 from harbour import rowboat
 from motion import write_toy
@@ -268,7 +268,8 @@ def things():
     tufts = scatter(("DuneGrass", "DuneGrassPale"), 16,
                     lambda x, z: clear(x, z, 1.6) and inside(x, z) and not inside(x, z, 2.2), 4, (.6, .9))
     flowers = scatter(("Thrift", ), 26, lambda x, z: clear(x, z) and not inside(x, z, .4) and x > -30, 5)
-    busy = STROLL + LYING + [spot for _, places in QUESTS for spot in places] + [spot for starts in TRAILS.values() for _, routes in starts for route in routes for spot in route]
+    lines = [line for starts in TRAILS.values() for _, routes in starts for line in routes] + [line for layout in SHIMMER for _, line in layout]
+    busy = STROLL + LYING + [spot for _, places in QUESTS for spot in places] + [spot for line in lines for spot in smooth(line, .8)[0]]
     litter = scatter(("Shells", "Scallop", "Stone", "StarfishHoney", "TurretShell"), 26,
                      lambda x, z: clear(x, z, 1.5) and inside(x, z, 1) and all(math.dist((x, z), spot) > 1 for spot in busy), 6, (.5, .9))
     return out + dunes + tufts + flowers + litter
