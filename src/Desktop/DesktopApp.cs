@@ -31,7 +31,7 @@ public sealed class DesktopApp
     /// <param name="code">Where the types are that the app's content names, beside the program itself.</param>
     public DesktopApp(string[] words, params Assembly[] code)
     {
-        // Stored signatures and keys depend on it.
+        // Who writes a number and does not say how means it like this, wherever the program runs.
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
         this.code = [typeof(StartHooks).Assembly, App.Program, .. code];
         scene = words.FirstOrDefault(static word => !word.Contains('=')) ?? "0";
