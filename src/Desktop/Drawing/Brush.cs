@@ -34,6 +34,7 @@ internal sealed class Brush
 
     // Each is made when it is first needed: the first picture of all comes the sooner.
     private GpuProgram Depth => field ??= new("toy", "depth", ["DEPTH"]);
+    private GpuProgram OpenDepth => field ??= new("toy", "depth", ["DEPTH", "OPEN"]);
     private GpuProgram SkinnedDepth => field ??= new("toy", "depth", ["DEPTH", "SKINNED"]);
     private GpuProgram Wool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "LAMPS"], Shader.Toy);
     private GpuProgram PaintedWool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "PAINTED", "LAMPS"], Shader.Toy);
@@ -120,7 +121,7 @@ internal sealed class Brush
         foreach (ref readonly var batch in view.Batches)
         {
             var rig = (batch.Renderer as SkinnedRenderer)?.Rig;
-            var program = rig is null ? Depth : SkinnedDepth;
+            var program = rig is not null ? SkinnedDepth : batch.IsOpen ? OpenDepth : Depth;
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();

@@ -120,12 +120,12 @@ internal sealed unsafe class ScreenPainter : Painter
 
         float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), plainFrom = camera.Orthographic ? float.PositiveInfinity : PlainFrom / slope;
 
+        var peephole = mood is null ? null : camera.Get<KeepInSight>()?.Peephole;
         if (mood is not null)
         {
-            shadows.Draw(brush, camera, viewProjection, mood, detail.ShadowSize, detail.ShadowPace);
+            shadows.Draw(brush, camera, viewProjection, mood, detail.ShadowSize, detail.ShadowPace, peephole);
             GpuFigures.CountCasters(shadows.Casters);
         }
-        var peephole = mood is null ? null : camera.Get<KeepInSight>()?.Peephole;
         view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, plainFrom, camera.Orthographic ? 0 : detail.Smallest, peephole: peephole);
 
         // What lies below a picture of its own would be lost.

@@ -14,6 +14,7 @@ internal sealed class Shadows
 
     private readonly View view = new();
     private readonly List<Patch> patches = [];               // of the second map, where something has moved
+    private readonly HashSet<Renderer> fading = [];          // still things that stand before somebody: their shadows go with them
     private GpuTarget? still, all;
     private int stillCasters, movingCasters;
     private (Vector3 Center, Vector3 Way, float Reach, int State)? drawnFor;
@@ -25,7 +26,8 @@ internal sealed class Shadows
     public int Casters => stillCasters + movingCasters;
 
     /// <param name="seen">By the camera.</param>
-    public void Draw(Brush brush, Camera camera, in Matrix4x4 seen, Mood mood, int size, int pace)
+    /// <param name="peephole">Through what stands before somebody.</param>
+    public void Draw(Brush brush, Camera camera, in Matrix4x4 seen, Mood mood, int size, int pace, Peephole? peephole)
     {
         bool isDue = Gpu.Frame % pace == 0;
         if (still?.Width != size)
@@ -36,12 +38,12 @@ internal sealed class Shadows
         }
         var way = mood.SunWay.Normalized();
         var center = Watched(camera);
-        int state = StateOfStill();
+        int state = StateOfStill(peephole);
         if (drawnFor is not { } last || Vector3.Distance(last.Center, center) > Margin || last.Way != way || last.Reach != mood.Reach || last.State != state)
         {
             drawnFor = (center, way, mood.Reach, state);
             Sun = ViewProjection(center, way, mood.Reach + Margin);
-            view.Gather(Wanted.StillShadows, Sun, center, way, camera.CullingMask, isFlat: true);
+            view.Gather(Wanted.StillShadows, Sun, center, way, camera.CullingMask, isFlat: true, fading: fading);
             stillCasters = view.Items.Length;
             still.Begin();
             GpuTarget.Clear(Color.White);
@@ -50,7 +52,7 @@ internal sealed class Shadows
             isDue = true;
         }
         if (!isDue) return;
-        view.Gather(Wanted.MovingShadows, Sun, center, way, camera.CullingMask, isFlat: true, seen: seen);
+        view.Gather(Wanted.MovingShadows, Sun, center, way, camera.CullingMask, isFlat: true, seen: seen, peephole: peephole, fading: fading);
         movingCasters = view.Items.Length;
         Map = still.Depth;
         if (view.Batches.Length == 0) return;
@@ -110,12 +112,17 @@ internal sealed class Shadows
         return ray.Meets(new Plane(Vector3.UnitY, 0), out float far) && far < 200 ? ray.At(far) : ray.At(16);
     }
 
-    /// <summary>Changes when a still thing comes, goes or is moved after all. Looking at each is cheaper than a message from each.</summary>
-    private static int StateOfStill()
+    /// <summary>Changes when a still thing comes, goes, fades or is moved after all. Looking at each is cheaper than a message from each.</summary>
+    private int StateOfStill(Peephole? peephole)
     {
         int sum = 0;
+        fading.Clear();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
-            if (renderer.IsStill) sum += renderer.Id * 31 ^ renderer.Transform.Version;
+        {
+            if (!renderer.IsStill) continue;
+            if (peephole is { } hole && hole.Of(renderer, renderer.WorldBounds).Left < 1) fading.Add(renderer);
+            else sum += renderer.Id * 31 ^ renderer.Transform.Version;
+        }
         return sum;
     }
 

@@ -50,8 +50,9 @@ internal sealed class View
     /// <param name="smallest">What seems smaller than this, as size by distance, is left out.</param>
     /// <param name="seen">By whom shadows are looked at: what casts them elsewhere is left out.</param>
     /// <param name="peephole">Through what stands before somebody.</param>
+    /// <param name="fading">Still things whose shadows come and go now, like those of moving ones.</param>
     public void Gather(Wanted wanted, in Matrix4x4 viewProjection, Vector3 eye, Vector3 way, LayerMask layers, bool isFlat, float plainFrom = float.PositiveInfinity, float smallest = 0, Matrix4x4? seen = null,
-        Peephole? peephole = null)
+        Peephole? peephole = null, HashSet<Renderer>? fading = null)
     {
         Number = ++lastNumber;
         itemCount = batchCount = 0;
@@ -60,7 +61,7 @@ internal sealed class View
         foreach (var renderer in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(Renderer.List))
         {
             if (!layers.Has(renderer.Object.Layer) || renderer.IsOverlay != (wanted == Wanted.Overlays)) continue;
-            if (wanted >= Wanted.StillShadows && renderer.IsStill != (wanted == Wanted.StillShadows)) continue;
+            if (wanted >= Wanted.StillShadows && (renderer.IsStill && fading?.Contains(renderer) != true) != (wanted == Wanted.StillShadows)) continue;
             if (renderer.DrawnMesh is not { } mesh) continue;
             float far = 0, end = 0;
             var opening = Opening.None;
@@ -74,6 +75,7 @@ internal sealed class View
                 if (bounds.Size.LengthSquared() < smallest * smallest * far * far) continue;
                 if (peephole is { } hole) opening = hole.Of(renderer, bounds);
                 if (opening.Left == 0) continue;
+                if (wanted != Wanted.Seen) opening = opening with { HasHole = false };          // that is for eyes
             }
             // An outline needs the corners that it was worked out for.
             var fewer = wanted >= Wanted.StillShadows ? mesh.Silhouette : far > plainFrom && mesh.Uv4.Length == 0 ? mesh.Plain : null;

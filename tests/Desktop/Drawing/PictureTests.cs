@@ -255,6 +255,30 @@ public sealed class PictureTests : IDisposable
         }
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void What_goes_before_whom_is_kept_in_sight_takes_its_shadow_along(bool isStill)
+    {
+        var (camera, tansy) = Place();
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
+        var post = Objects.New("Post");
+        post.IsStatic = isStill;
+        var wood = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, post.Transform);
+        (wood.Transform.LocalScale, wood.Transform.LocalPosition) = (new(1, 3.5f, 1), tansy.Transform.Position - Vector3.UnitZ);
+        wood.Add<BoxCollider>();
+        var sun = Mood.Current!.SunWay;
+        var shade = camera.WorldToScreen((wood.Transform.Position + new Vector3(0, 1.6f, 0) - sun * (1.6f / sun.Y)).WithY(0)).XY() - new Vector2(320, 180);
+        play.Step();
+        var dark = At(shade.X, shade.Y);
+        var sight = camera.Object.Add<KeepInSight>();
+        (sight.Target, sight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        play.Step();
+        var light = At(shade.X, shade.Y);
+        Assert.True(light.R > dark.R + 0.1f, $"{light} after {dark}");
+        post.SetActive(false);
+        play.Step();
+        AssertNear(light, At(shade.X, shade.Y));
+    }
+
     [Fact]
     public void A_picture_taken_between_frames_shows_the_pose_of_that_moment()
     {
