@@ -9,19 +9,6 @@ public sealed class RoomLessonTests : IDisposable
 
     public void Dispose() => Directory.Delete(player, true);
 
-    private static void SeatTansyAndBringSofa(PlayedProgram play)
-    {
-        play.Await("voice: VO_ROOM_WELCOME");
-        play.Await("voice: VO_ROOM_SEAT_TANSY");
-        play.Keep("lesson-tansy");
-        play.Pull(Tansy, onto: Chair, until: "voice: VO_ROOM_COMFY");
-        play.Await("voice: VO_ROOM_EDIT");
-        play.Keep("lesson-button");
-        play.Tap("EditButton");
-        play.Await("voice: VO_ROOM_PULL");
-        play.Pull("FurnitureTray/Furniture_Sofa_01", onto: "Carpet", until: "voice: VO_ROOM_LOVELY");
-    }
-
     [Fact]
     public void Tansy_sits_down_and_a_wall_is_painted_before_everybody_moves_in()
     {
@@ -30,12 +17,21 @@ public sealed class RoomLessonTests : IDisposable
         {
             play.GoOutWith("Tansy");
             play.Travel("CrystalLumenhall");
-            SeatTansyAndBringSofa(play);
+            play.Await("voice: VO_ROOM_WELCOME");
+            play.Await("voice: VO_ROOM_SEAT_TANSY");
+            play.Keep("lesson-tansy");
+            play.Pull(Tansy, onto: Chair, until: "voice: VO_ROOM_COMFY");
+            play.Await("voice: VO_ROOM_EDIT");
+            play.Keep("lesson-button");
+            play.Tap("EditButton");
+            play.Await("voice: VO_ROOM_PULL");
+            play.Pull("FurnitureTray/Furniture_Sofa_01", onto: "Carpet", until: "voice: VO_ROOM_LOVELY");
             play.Tap("WayHome");                             // in the middle
             play.AwaitPlace("SaltmereBay");
 
             play.Travel("CrystalLumenhall");
-            SeatTansyAndBringSofa(play);                     // it is in its tray again
+            play.Await("voice: VO_ROOM_EDIT");               // she still sits there, and the sofa stands
+            play.Tap("EditButton");
             play.Await("voice: VO_ROOM_COLOURS");
             play.Tap("Paints");
             play.Await("voice: VO_ROOM_PAINT");
