@@ -104,7 +104,7 @@ def world_map(content):
     sizes, script = sprites(room, "WorldMap"), (HERE / "worldmap.py").read_text()
     spots = eval(re.search(r"SPOTS = (\{.*?\n\})", script, re.S)[1])
     # The settings lie on the same boards.
-    subprocess.run(["convert", room / "Textures/WorldMap/Background.png", "-crop", "128x1080+0+0", "+repage", f"PNG8:{content}/settings/Textures/Settings/Table.png"], check=True)
+    subprocess.run(["convert", room / "Textures/WorldMap/Background.png", "-crop", "128x1080+0+0", "+repage", "-define", "png:exclude-chunks=date,tIME", f"PNG8:{content}/settings/Textures/Settings/Table.png"], check=True)
     high, middle = map(float, re.search(r"HIGH, MIDDLE = ([\d.]+), ([\d.]+)", script).groups())
     places = [{
         "name": name,
