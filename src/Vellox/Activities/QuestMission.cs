@@ -211,9 +211,6 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
     protected override void OpenSpot(bool isOpen) => Spot?.EnableHotspot(isOpen);
     protected override void ShowGiver(bool isShown) => Show(_trotling, isShown);
 
-    public override void PauseActivity() => Spot?.Pause();
-    public override void ResumeActivity() => Spot?.Resume();
-
     public override void CleanupActivity()
     {
         _stateMachine.SetAutoUpdateEnabled(false);

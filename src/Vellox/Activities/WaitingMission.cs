@@ -37,8 +37,9 @@ public abstract class WaitingMission : IActivityMission
     public abstract void EnterWaiting();
     public abstract void SetExitPoint(string exitPoint);
     public abstract void SetBeingAbandoned(bool abandoning);
-    public abstract void PauseActivity();
-    public abstract void ResumeActivity();
+    // Its clocks and scenes wait by themselves.
+    public void PauseActivity() { }
+    public void ResumeActivity() { }
 
     /// <summary>Where the child comes by, with all that can be seen of it.</summary>
     protected abstract void OpenSpot(bool isOpen);

@@ -432,9 +432,6 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 
     protected override void OpenSpot(bool isOpen) => CurrentStartPoint?.SetHotspotActive(isOpen);
 
-    public override void PauseActivity() => CurrentStartPoint?.Sequence?.PauseSequence();
-    public override void ResumeActivity() => CurrentStartPoint?.Sequence?.ResumeSequence();
-
     public override void CleanupActivity()
     {
         CharacterUtilities.SetCharacterControlsLocked(false, this, true);

@@ -1,5 +1,7 @@
 using System.Globalization;
 using Kestry.Core;
+using Kestry.Utilities;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Cameras;
 using Kestry.Vellox.Characters;
@@ -31,6 +33,7 @@ public sealed class SequenceHandler : Component
     private readonly List<SceneObject> _flying = [];        // copies of what was gathered
     private VirtualCamera? _originalCamera;
     private bool _isPlaying;                                // this one, not another handler of the same scene
+    private bool _isWaiting;
 
     public event Action? SequenceStarted;
     public event Action? SequenceCompleted;
@@ -63,7 +66,8 @@ public sealed class SequenceHandler : Component
         _referenceIndexes.Clear();
         foreach (var action in ActionsOf(sequence)) BuildAction(action);
         _originalCamera = null;
-        _isPlaying = true;
+        (_isPlaying, _isWaiting) = (true, false);
+        UpdateRunner.UpdateCallback += FollowPlace;          // whoever tells it may have been put away meanwhile
         sequence.Completed += OnSequenceCompleted;
         SequenceStarted?.Invoke();
         sequence.Start();
@@ -77,6 +81,15 @@ public sealed class SequenceHandler : Component
         Forget();
         if (Sequence is { } sequence) sequence.Cleanup();
         if (_originalCamera != null) CoreServices.Get<ICameraService>()?.SwitchTo(_originalCamera);
+    }
+
+    /// <summary>It waits while something covers the place.</summary>
+    private void FollowPlace()
+    {
+        if (_isWaiting != Onlooker.SeesPlace) return;
+        _isWaiting = !_isWaiting;
+        if (_isWaiting) PauseSequence();
+        else ResumeSequence();
     }
 
     public void PauseSequence()
@@ -109,6 +122,7 @@ public sealed class SequenceHandler : Component
     private void Forget()
     {
         _isPlaying = false;
+        UpdateRunner.UpdateCallback -= FollowPlace;
         foreach (var tween in _tweens) tween.Kill();
         _tweens.Clear();
         foreach (var flying in _flying) Objects.Destroy(flying);

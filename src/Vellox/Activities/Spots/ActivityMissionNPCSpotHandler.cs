@@ -17,7 +17,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     [Authored] private SequenceHandler? _introSequence = null, _outroSequence = null;
 
     private readonly List<DelayedCall> _calls = [];
-    private bool _isUnderWay, _isPaused;
+    private bool _isUnderWay;
     private Tween? _look;
 
     private sealed class DelayedCall(float seconds, Action call)
@@ -114,7 +114,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     private void ForgetScenes()
     {
-        _isUnderWay = _isPaused = IsThanking = false;
+        _isUnderWay = IsThanking = false;
         _calls.Clear();
         _look?.Kill();
         if (IntroSequence is { } intro)
@@ -207,23 +207,9 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     /// <summary>Forgotten when the spot is reset or goes.</summary>
     protected void After(float seconds, Action call) => _calls.Add(new(seconds, call));
 
-    public void Pause()
-    {
-        _isPaused = true;
-        IntroSequence?.PauseSequence();
-        OutroSequence?.PauseSequence();
-    }
-
-    public void Resume()
-    {
-        _isPaused = false;
-        IntroSequence?.ResumeSequence();
-        OutroSequence?.ResumeSequence();
-    }
-
     protected override void Update()
     {
-        if (_isPaused) return;
+        if (!Onlooker.SeesPlace) return;
         // What they add has time until the next frame, and one that resets the spot leaves nothing to call.
         for (int i = 0, left = _calls.Count; left > 0 && i < _calls.Count; i++, left--)
         {

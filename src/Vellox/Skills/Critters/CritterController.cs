@@ -102,7 +102,7 @@ public abstract class CritterController : Component
 
     private void Guide(CritterRescueActivityManager activity)
     {
-        if (activity.IsPaused)
+        if (!Onlooker.SeesPlace)
         {
             _pathTween?.Pause();
             _shouldMove |= _isMoving;

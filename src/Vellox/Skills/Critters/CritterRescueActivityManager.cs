@@ -49,8 +49,6 @@ public sealed class CritterRescueActivityManager : SkillMission
     public SceneObject? NPC => _assetHelper.Npc;
     public SceneObject? StuckCritter { get => field == null ? null : field; set; }
     public bool CanCritterMove { get; private set; }
-    /// <summary>The map is open.</summary>
-    public bool IsPaused { get; private set; }
     public Vector3 CameraFollowPosition => StartPoint?.CameraPosition ?? Vector3.Zero;
 
     protected override EventWrapper Completion => _activityCompleted;
@@ -96,7 +94,7 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     protected override void OnTrailStarted(FollowPath trail)
     {
-        _playedEndOfPathVO = _isLastCheckpointJustShown = IsPaused = false;
+        _playedEndOfPathVO = _isLastCheckpointJustShown = false;
         _haystack = _assetHelper.GetEndPoint();
         _haystack!.Setup(_assetHelper.GetStuckCritterPrefab(), this);
         trail.ReplaceFinalCheckpoint(_haystack);
@@ -166,20 +164,6 @@ public sealed class CritterRescueActivityManager : SkillMission
     {
         ShowGiver(false);
         _payoff!.Activate();
-    }
-
-    public override void PauseActivity()
-    {
-        base.PauseActivity();
-        IsPaused = true;
-        if (_haystack != null) _haystack.Outro?.PauseSequence();
-    }
-
-    public override void ResumeActivity()
-    {
-        base.ResumeActivity();
-        IsPaused = false;
-        if (_haystack != null) _haystack.Outro?.ResumeSequence();
     }
 }
 

@@ -42,7 +42,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     public override Tag CollisionTag => StageTags.PlayerCharacter;
     public override Transform Goal => _spawnPoint ?? Transform;
 
-    public SequenceHandler? Outro => _sequenceHandler == null ? null : _sequenceHandler;
+    private SequenceHandler? Outro => _sequenceHandler == null ? null : _sequenceHandler;
     private Vector3 StuckAt => Goal.Position;
 
     public void Setup(SceneObject? critterPrefab, CritterRescueActivityManager activity)
