@@ -140,7 +140,9 @@ public sealed class DrawerTests : IDisposable
 
         var toy = tray.Object.InChildren<CrossPromoItem>()!;
         Assert.Equal(4, toy.Get<Renderer>()!.Material!.MainTexture!.Width);
+        Drawer.Configuration!.LoadFromJsonString("""{"AppDetails": ["CCO"], "Locations": {}}""");      // a new document, which has chosen no picture yet
         toy.Button!.OnButtonFire();
+        Assert.Equal("CCO_icon.png", Drawer.Configuration["CCO"]!.TrayIconImagePath);
         Assert.Contains(_diary.Events, static line => line.StartsWith("TapIconCrossPromoDrawer app=CCO"));
 
         tray.FindBelow("CloseFace")!.Get<UIButton>()!.OnButtonFire();
