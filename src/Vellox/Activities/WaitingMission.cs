@@ -37,6 +37,7 @@ public abstract class WaitingMission : IActivityMission
     public abstract void EnterWaiting();
     public abstract void SetExitPoint(string exitPoint);
     public abstract void SetBeingAbandoned(bool abandoning);
+    public virtual void SayWhatToDo() { }
     // Its clocks and scenes wait by themselves.
     public void PauseActivity() { }
     public void ResumeActivity() { }

@@ -30,6 +30,8 @@ public interface IActivityMission : IActivity
     void SetExitPoint(string exitPoint);
     /// <summary>The child walks away, or is back.</summary>
     void SetBeingAbandoned(bool abandoning);
+    /// <summary>Now: the child looks for it where it isn't.</summary>
+    void SayWhatToDo() { }
 }
 
 /// <summary>Runs without the states of a mission.</summary>

@@ -311,6 +311,13 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         if (!IsGoalReached) timer.Start();
     }
 
+    public override void SayWhatToDo()
+    {
+        if (IsGoalReached || FollowPath is not { IsActive: true }) return;
+        _assets.PlayVoiceOver(IsAtEnd ? EndReminder : RevealReminder);
+        Remind();
+    }
+
     private void SayAgain(string line, ITimer timer)
     {
         _assets.PlayVoiceOver(line);

@@ -94,6 +94,7 @@ public sealed class FirstVisitTests : IDisposable
             int next = i;
             play.StepUntil(() => Skill.FollowPath.LastRevealedCheckpointIndex >= next, seconds: 3);
             if (i == Skill.FollowPath.LastActiveCheckpointIndex) play.StepFor(1);
+            if (i == 1) RunIntoClosedGate();
             if (i == 1) play.StepFor(8);                    // she thinks it over, and the camera looks far ahead
             if (i == 1) Assert.Equal("TrailView", CoreServices.Get<Cameras.ICameraService>()!.GetActiveVirtualCamera()!.Name);
             if (i > 0) Assert.All((Vector3[])[Place, Skill.FollowPath.GetCheckpointPosition(i), Skill.FollowPath.GetCheckpointPosition(Skill.FollowPath.LastActiveCheckpointIndex)], static seen => Assert.True(IsInPicture(seen)));
@@ -123,6 +124,21 @@ public sealed class FirstVisitTests : IDisposable
 
         play.Restart();
         Assert.True(new FtuxService().IsAdventureFtuxCompleted);
+    }
+
+    private void RunIntoClosedGate()
+    {
+        var (before, gate, said) = (Place, Objects.Find("WaysOut")!.Transform.Find("Garden")!.Position, new List<string>());
+        void Hear(ManagedVoiceover line) => said.Add(line.Resource.Name);
+        VoiceoverManager.VoiceoverStarted += Hear;
+        GoTo(gate - new Vector3(0, 0, 3));
+        Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(gate, overrideControlLock: false);
+        play.StepUntil(() => Vector3.Distance(Place, gate) < 1.3f, seconds: 4);
+        play.StepFor(2);
+        Assert.True(Tansy.SceneObject!.Transform.Forward.Z < -0.7f);
+        Assert.Contains(said, static line => line.Contains("HOOFSTEPS", StringComparison.OrdinalIgnoreCase));
+        VoiceoverManager.VoiceoverStarted -= Hear;
+        GoTo(before);
     }
 
     [Fact]

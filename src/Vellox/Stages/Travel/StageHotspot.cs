@@ -1,7 +1,10 @@
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Hotspots;
 using Kestry.Tagging;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Stages;
@@ -23,6 +26,8 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     /// <summary>Stands there while nothing lies behind.</summary>
     [Authored] private SceneObject? _asleep = null;
+
+    private const float Back = 1.5f;                        // metres
 
     private string _destinationFlowKey = "";
     private bool _isHidden, _isWaitedFor;
@@ -69,11 +74,22 @@ public sealed class StageHotspot : Hotspot, IStageExit
     protected override void OnStarted()
     {
         _isWaitedFor = _isHidden;
+        if (_isHidden || !Object.ActiveSelf) TurnBack();
         if (_isHidden) return;
         base.OnStarted();
         // It goes on watching while its object is off, and even while its place is taken down.
         if (!Object.ActiveInHierarchy) return;
         CoreServices.Get<IAudioService>()?.StopVoiceovers();
         Journey.Begin(_destinationFlowKey, _spawnPointTag);
+    }
+
+    /// <summary>Nobody stands before a closed way without a word.</summary>
+    private static void TurnBack()
+    {
+        if (CoreServices.Get<IActivitiesService>()?.ActiveMission is not IActivityMission mission || CharacterUtilities.IsControlsLocked
+            || CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } friend } character || character.GetCachedComponent<ICharacterNavigator>() is not { } feet) return;
+        feet.Stop();
+        feet.SetDestination(friend.Position - friend.Forward.WithY(0).Normalized() * Back, overrideControlLock: false);
+        mission.SayWhatToDo();
     }
 }
