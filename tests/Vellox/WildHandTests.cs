@@ -35,7 +35,7 @@ public sealed class WildHandTests : IDisposable
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
-    [Theory, InlineData("new start", 3), InlineData("bubbles", 4), InlineData("choosing figures", 5), InlineData("drawing figures", 6), InlineData("gathering", 3), InlineData("room", 4), InlineData("room", 5), InlineData("first time in the room", 3), InlineData("first time in the room", 4)]
+    [Theory, InlineData("first visit", 3), InlineData("new start", 3), InlineData("bubbles", 4), InlineData("choosing figures", 5), InlineData("drawing figures", 6), InlineData("gathering", 3), InlineData("room", 4), InlineData("room", 5), InlineData("first time in the room", 3), InlineData("first time in the room", 4)]
     public void Nobody_touches_for_long_without_an_answer(string where, int seed)
     {
         whim = new(seed);
@@ -46,6 +46,15 @@ public sealed class WildHandTests : IDisposable
 
     private void Come(string where)
     {
+        if (where == "first visit")
+        {
+            Preferences.Set("Intro_WasShown", 1);            // a film; nobody plays yet
+            play.Begin();
+            play.AwaitScreen("LandingPage");
+            play.Tap("Play");
+            play.Arrive("SaltmereBay");
+            return;
+        }
         if (where.EndsWith("room", StringComparison.Ordinal))
         {
             play.Start();
@@ -166,6 +175,7 @@ public sealed class WildHandTests : IDisposable
             if (!source.IsPlaying) sounding.Remove(source);
             else if (sounding.Add(source) && !source.Loop) isAnswered = true;
         isAnswered |= HasChanged(Friend?.SceneObject?.Transform, static friend => friend.Position);
+        isAnswered |= HasChanged(Camera.Main?.Transform, static view => view.Position);             // it flies over the town, or goes along
         isAnswered |= HasChanged(Objects.Find("Sheet(Clone)")?.Transform.FindBelow("Star"), static star => star.Position);
         isAnswered |= HasChanged(Objects.Find("FlightShow")?.InChildren<SkinnedRenderer>()?.Transform.Parent, static flying => flying.Position);
         foreach (var asked in (string[])["Stay", "Button"]) isAnswered |= HasChanged(Objects.Find(asked)?.Transform, static button => button.Up * 3);
