@@ -64,6 +64,16 @@ public sealed class WildHandTests : IDisposable
             play.Travel("CrystalLumenhall");
             return;
         }
+        if (where == "first visit")
+        {
+            Preferences.Set("Intro_WasShown", 1);
+            play.Begin();
+            play.AwaitScreen("LandingPage");
+            play.Tap("Play");
+            play.Arrive("SaltmereBay");
+            play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>() is { } mat && mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 25);
+            return;
+        }
         play.StartIn(where == "gathering" ? "NimbrelHeights" : "SaltmereBay");
         if (where == "new start") return;
         play.Tap("Tansy");
