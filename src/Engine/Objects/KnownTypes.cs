@@ -3,8 +3,8 @@ using System.Reflection.Emit;
 
 namespace Engine;
 
-/// <summary>Content may make this type by name. Components and assets need no mark.</summary>
-[AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct)]
+/// <summary>Content and saved records may make this type by name, and all that derive from it. Components and assets need no mark.</summary>
+[AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct | AttributeTargets.Interface)]
 public sealed class KnownAttribute : Attribute;
 
 /// <summary>
@@ -24,11 +24,13 @@ public static class KnownTypes
             foreach (var assembly in from)
                 if (assemblies.Add(assembly))
                     foreach (var type in assembly.GetTypes())
-                        if (!type.IsAbstract && !type.IsGenericTypeDefinition && (type.IsSubclassOf(typeof(EngineObject)) || type.IsDefined(typeof(KnownAttribute), true)))
+                        if (!type.IsAbstract && !type.IsGenericTypeDefinition && (type.IsSubclassOf(typeof(EngineObject)) || IsMarked(type) || Array.Exists(type.GetInterfaces(), IsMarked)))
                         {
                             Add(type.FullName!.Replace('+', '.'), type);
                             Add(type.Name, type);
                         }
+
+        static bool IsMarked(Type type) => type.IsDefined(typeof(KnownAttribute), true);
 
         static void Add(string name, Type type)
         {
@@ -52,6 +54,15 @@ public static class KnownTypes
                 found = type;
             }
             return found;
+        }
+    }
+
+    /// <summary>Where the program's types are, from the engine up to the app.</summary>
+    public static Assembly[] Assemblies
+    {
+        get
+        {
+            lock (byName) return [.. assemblies];
         }
     }
 

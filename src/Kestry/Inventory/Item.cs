@@ -2,6 +2,8 @@ using Kestry.Serialization;
 
 namespace Kestry.Inventory;
 
+/// <summary>What somebody can own.</summary>
+[Known]
 public interface IItem
 {
     string? ID { get; set; }

@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using System.Reflection;
 
 namespace Kestry.Serialization;
@@ -8,6 +9,7 @@ namespace Kestry.Serialization;
 /// </summary>
 public static class RecordTypes
 {
+    private static readonly ConcurrentDictionary<Assembly, ILookup<string?, Type>> records = [];
     private static readonly Dictionary<string, Type> plain = new Type[]
     {
         typeof(object), typeof(string), typeof(bool), typeof(char), typeof(byte), typeof(sbyte), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(long),
@@ -47,18 +49,19 @@ public static class RecordTypes
         while (open.TryPop(out var type))
         {
             if (!seen.Add(type) || type.IsSubclassOf(typeof(EngineObject))) continue;
-            if (HasName(type)) return Open(type);
+            if (NameIn(Open(type)) == fullName) return Open(type);
             if (type.GetElementType() is { } element) open.Push(element);
             foreach (var argument in type.GetGenericArguments()) open.Push(argument);
             if (type.Namespace?.StartsWith("System", StringComparison.Ordinal) == true) continue;
-            if (Array.Find(type.Assembly.GetTypes(), other => HasName(other) && DerivesFrom(other, type)) is { } derived) return derived;
+            // An app's own records may derive from the framework's.
+            foreach (var assembly in KnownTypes.Assemblies.Prepend(type.Assembly))
+                if (TypesOf(assembly)[fullName].FirstOrDefault(other => DerivesFrom(other, type)) is { } derived) return derived;
             for (var from = type; from is not null; from = from.BaseType)
                 foreach (var field in from.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)) open.Push(field.FieldType);
         }
         return null;
 
         // A name comes without what a generic type is made with: that follows by names of its own.
-        bool HasName(Type type) => Open(type).FullName?.Replace('+', '.') == fullName && !type.IsSubclassOf(typeof(EngineObject));
         static Type Open(Type type) => type.IsGenericType ? type.GetGenericTypeDefinition() : type;
 
         static bool DerivesFrom(Type type, Type from)
@@ -69,6 +72,10 @@ public static class RecordTypes
             return false;
         }
     }
+
+    private static string? NameIn(Type type) => type.FullName?.Replace('+', '.');
+
+    private static ILookup<string?, Type> TypesOf(Assembly assembly) => records.GetOrAdd(assembly, static from => from.GetTypes().Where(static type => !type.IsSubclassOf(typeof(EngineObject))).ToLookup(NameIn));
 
     // What stands in scenes is made by their loader alone.
     private static Type? Resolve(string fullName) =>

@@ -1,4 +1,5 @@
 using System.Collections.Immutable;
+using Kestry.Collections;
 using Kestry.Saving.Experimental;
 using Kestry.Saving.Experimental.Initialization;
 using Kestry.Serialization.Json;
@@ -14,8 +15,11 @@ public sealed class SavingServiceTests
     public class Box<T> { public T? Content; }
     public sealed class Lid : Box<int> { public int Weight; }
     public sealed class Deep<T> : Box<T> { public T? Depth; }
+    /// <summary>Of a kind that the framework has.</summary>
+    public sealed class Price : SerializableKeyValuePair<string, int>;
     public sealed class Purse
     {
+        public Action? Opened;
         public int Coins { get; private set; }
         public Purse Fill()
         {
@@ -51,8 +55,12 @@ public sealed class SavingServiceTests
         ComesBack<object>("text");
         ComesBack<IReadOnlyList<Box<int>>>(new List<Box<int>> { new Lid { Content = 3 } });
         ComesBack<Box<int>>(new Deep<int> { Content = 3, Depth = 4 });
+        ComesBack<SerializableKeyValuePair<string, int>>(new Price { Key = "cake", Value = 3 });
+        ComesBack<IReadOnlyList<Colour>>([Colour.Blue, Colour.Red]);
+        ComesBack<IEnumerable<int>>(new List<int> { 1, 2 }.Select(static number => number + 1));
         var serializer = new JsonSerializer();
         Assert.Equal([3, 2, 1], serializer.FromBytes<Stack<int>>(serializer.ToBytes(new Stack<int>([1, 2, 3])))!);
+        Assert.Equal(7, serializer.FromBytes<Purse>(serializer.ToBytes(new Purse { Opened = static () => { } }.Fill()))!.Coins);
     }
 
     [Fact]

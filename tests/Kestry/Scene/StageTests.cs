@@ -164,6 +164,18 @@ public class StageTests
         Assert.Equal((scale, scale), (bay.Proxy("Bucket").Transform.LocalScale.X, bay.FindAdded()!.Transform.LocalScale.X));
     }
 
+    [Fact]
+    public void What_has_grown_from_nothing_is_as_large_in_the_next_game()
+    {
+        using var bay = new SmallBay(("\"name\": \"Bucket\",", "\"name\": \"Bucket\", \"scale\": [0, 0, 0],"));
+        bay.Enter(BayTags.Dunes);
+        bay.Proxy("Bucket").Transform.LocalScale = Vector3.One;
+        bay.Leave();
+        bay.Play.Restart();
+        bay.Enter(BayTags.Dunes);
+        Assert.Equal(Vector3.One, bay.Proxy("Bucket").Transform.LocalScale);
+    }
+
     /// <summary>It names an asset that nobody has, or says that the thing is not to be stored.</summary>
     [Theory, InlineData("AssetGUID", 20), InlineData("SerializeData", 13)]
     public void A_record_with_a_wrong_bit_costs_nobody_a_thing(string entry, int place)

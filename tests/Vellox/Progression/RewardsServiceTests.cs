@@ -10,6 +10,11 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class RewardsServiceTests : IDisposable
 {
+    private sealed class Sticker : Item<ItemData>
+    {
+        public string Colour { get; set; } = "";
+    }
+
     /// <summary>With each reward comes an item of its name.</summary>
     private sealed class Shelf : IRewardsProvider
     {
@@ -21,7 +26,7 @@ public sealed class RewardsServiceTests : IDisposable
         public List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs)
         {
             Excluded.Add(string.Join(" ", excludedItemIDs));
-            return reward.ID == "Empty" ? [] : [new OrderedItem { ID = reward.ID + "Item", Quantity = 2, CollectionID = "Furniture", IsNew = true }];
+            return reward.ID == "Empty" ? [] : [new Sticker { ID = reward.ID + "Item", Quantity = 2, Colour = "Red", IsNew = true }];
         }
     }
 
@@ -104,7 +109,7 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.Equal((1, 2), (service.GetCounter("P")!.Value, service.GetCounter("P")!.Threshold));
         Assert.True(service.HasEarnedRewards);
         Assert.Equal(["A", "B", "CupcakeReward"], service.EarnedRewardsToItems.Keys);
-        Assert.True(service.EarnedRewardsToItems["A"] is [OrderedItem { ID: "AItem", Quantity: 2, CollectionID: "Furniture", IsNew: true }]);
+        Assert.True(service.EarnedRewardsToItems["A"] is [Sticker { ID: "AItem", Quantity: 2, Colour: "Red", IsNew: true }]);
         service.ClaimEarnedRewards();
         Assert.Equal("-A -Empty -B -CupcakeReward -CupcakeReward", Heard);
         Assert.Equal(["AItem", "BItem", "CupcakeRewardItem", "CupcakeRewardItem"], shelf.Claimed);

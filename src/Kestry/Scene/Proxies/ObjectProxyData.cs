@@ -20,9 +20,10 @@ public class ObjectProxyData
     /// <summary>A damaged file may hold any number. A single thing of infinite size stops the physics of its whole place, and one without any is as good as gone.</summary>
     /// <param name="authoredScale">None has what was made while playing: only its record knows how large it is.</param>
     internal bool IsPlausible(Vector3? authoredScale) => IsBelow(Position, 1e5f) && IsBelow(Rotation, 1e5f)
-        && (authoredScale is { } authored ? IsNear(Scale.X, authored.X) && IsNear(Scale.Y, authored.Y) && IsNear(Scale.Z, authored.Z) : Vector3.Abs(Scale) is var size && size == Vector3.Clamp(size, new(0.01f), new(100)));
+        && IsSize(Scale.X, authoredScale?.X) && IsSize(Scale.Y, authoredScale?.Y) && IsSize(Scale.Z, authoredScale?.Z);
 
-    private static bool IsNear(float scale, float authored) => scale == authored || scale / authored is >= 0.1f and <= 10;
+    // What is authored without any size grows while playing.
+    private static bool IsSize(float scale, float? authored) => scale == authored || (authored is { } own and not 0 ? scale / own is >= 0.1f and <= 10 : Math.Abs(scale) is >= 0.01f and <= 100);
 
     private static bool IsBelow(Vector3 value, float limit) => Vector3.Abs(value) is var size && size.X < limit && size.Y < limit && size.Z < limit;
 

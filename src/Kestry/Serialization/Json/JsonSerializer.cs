@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using System.Text;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Serialization;
@@ -93,10 +94,18 @@ public sealed class JsonSerializer : ISerializer
     {
         private readonly Dictionary<string, Type> found = [];
 
-        public void BindToName(Type serializedType, out string? assemblyName, out string? typeName) =>
-            (assemblyName, typeName) = (serializedType.Assembly.GetName().Name, RecordTypes.FullNameOf(serializedType));
+        public void BindToName(Type serializedType, out string? assemblyName, out string? typeName)
+        {
+            var type = PlainListFor(serializedType) ?? serializedType;
+            (assemblyName, typeName) = (type.Assembly.GetName().Name, RecordTypes.FullNameOf(type));
+        }
 
         public Type BindToType(string? assemblyName, string typeName) => found.TryGetValue(typeName, out var known) ? known
-            : found[typeName] = RecordTypes.Find(typeName, asked) ?? throw new JsonSerializationException($"\"{typeName}\" is no record of ours");
+            : found[typeName] = RecordTypes.Find(typeName, asked) ?? throw new JsonSerializationException($"\"{typeName}\" is no part of what is asked for, nor marked as [Known]");
+
+        /// <summary>What a query, an iterator or [1, 2] for a read-only list is made as has a name that nobody can ask for.</summary>
+        private static Type? PlainListFor(Type type) => !type.IsDefined(typeof(CompilerGeneratedAttribute), false) && (type.IsPublic || type.Namespace?.StartsWith("System", StringComparison.Ordinal) != true) ? null
+            : Array.Find(type.GetInterfaces(), static one => one.IsGenericType && one.GetGenericTypeDefinition() == typeof(IEnumerable<>)) is { } sequence ? typeof(List<>).MakeGenericType(sequence.GetGenericArguments())
+            : null;
     }
 }

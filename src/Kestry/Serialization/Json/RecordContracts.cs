@@ -24,6 +24,7 @@ internal sealed class RecordContracts : DefaultContractResolver
         var property = base.CreateProperty(member, memberSerialization);
         if (member.GetCustomAttribute<DataMemberAttribute>() is not null) property.Readable = property.Writable = true;
         else property.Writable |= property.Readable && member is PropertyInfo { SetMethod: not null };
+        property.Ignored |= property.PropertyType?.IsSubclassOf(typeof(Delegate)) == true;         // who waits for it now is nothing to keep
         return property;
     }
 

@@ -35,7 +35,7 @@ public static class RequestFactory
         {
             if (kind.GetCustomAttribute<AssetRequestAttribute>() is not { SupportedExtensions: { Count: > 0 } extensions }) continue;
             if (kind.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, [typeof(string)]) is { } constructor)
-                gathered.Add((extensions, (AssetDownloadRequest)constructor.Invoke([CopyInstance])));
+                Guard.Run(() => gathered.Add((extensions, (AssetDownloadRequest)constructor.Invoke([CopyInstance]))));       // one that fails leaves the others theirs
             else Log.Error($"Unable to create instance of request of type '{kind.FullName}'. It does not have a constructor that takes one string as an argument");
         }
         return gathered;
