@@ -48,11 +48,13 @@ public sealed class WildHandTests : IDisposable
     {
         if (where == "first visit")
         {
-            Preferences.Set("Intro_WasShown", 1);            // a film; nobody plays yet
+            Preferences.Set("Intro_WasShown", 1);
             play.Begin();
             play.AwaitScreen("LandingPage");
             play.Tap("Play");
             play.Arrive("SaltmereBay");
+            // After the flight over the town.
+            play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>() is { } mat && mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 25);
             return;
         }
         if (where.EndsWith("room", StringComparison.Ordinal))
@@ -62,16 +64,6 @@ public sealed class WildHandTests : IDisposable
             play.Tap("Play");
             play.Arrive("SaltmereBay");
             play.Travel("CrystalLumenhall");
-            return;
-        }
-        if (where == "first visit")
-        {
-            Preferences.Set("Intro_WasShown", 1);
-            play.Begin();
-            play.AwaitScreen("LandingPage");
-            play.Tap("Play");
-            play.Arrive("SaltmereBay");
-            play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>() is { } mat && mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 25);
             return;
         }
         play.StartIn(where == "gathering" ? "NimbrelHeights" : "SaltmereBay");
