@@ -155,6 +155,12 @@ public sealed class LessonTests : IDisposable
             _play.StepFor(0.9f);
         }
         Assert.Equal(3, said);                               // at once, after 10 seconds and after 20 more
+
+        var stood = chair.Transform.Position;
+        _play.Hand.Drag(Play.PointOf(chair.Object), new(300, 300));
+        Assert.Equal(stood, chair.Transform.Position);
+        _play.Hand.Lift();
+        Assert.Equal(stood, chair.Transform.Position);
     }
 
     [Fact]

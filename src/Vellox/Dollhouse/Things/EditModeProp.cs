@@ -50,6 +50,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     private IDollhouseService? _editModeService;
     private bool _isEditMode, _isBlocked;
     private bool _isPressed, _isHold, _isSimulating, _isLeaving;
+    private Vector3 _pulledInVain;                           // where: there it stays, though the finger moves it first
     private Tween? _headShake;
     private TouchEvent _press;
     private double _touchStart;
@@ -123,6 +124,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     private void Refuse()
     {
+        _pulledInVain = Transform.Position;
         _editModeService?.Refuse();
         ShakeHead();
     }
@@ -150,7 +152,11 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     public override void OnTouchMoved(TouchEvent touch)
     {
-        if (!_isPressed) return;
+        if (!_isPressed)
+        {
+            Transform.Position = _pulledInVain;
+            return;
+        }
         if (!_isHold)
         {
             Transform.LocalPosition = Vector3.Zero;          // the finger has moved it already

@@ -181,7 +181,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     /// <summary>From now on the room is stored as it stands. First how far the lesson is: a stored room alone would mean that there is nothing to learn.</summary>
     private void Keep(Step reached)
     {
-        SaveManager.Instance.Save(FtuxSaveKeys.DollhouseFtuxReached, (int)reached);
+        SaveManager.Instance.Save(FtuxSaveKeys.DollhouseFtuxReached, Math.Max((int)reached, (int)Reached));
         if (CoreServices.Get<IDollhousePropService>() is not { } room) return;
         room.CanSaveData = true;
         room.SaveProxiesAndData();
@@ -196,6 +196,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         if (Reached > Step.Welcome && _tansyProp is { IsSeated: true } settled)
         {
             settled.SetDraggableTouchBlocked(true);
+            settled.BlockNonAnchorPlacement = false;
             _stepEndTrigger.Invoke();
             return;
         }
@@ -312,6 +313,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         ActiveFtuxStep = FtuxStep.Restore;
         CoreServices.Get<IDollhouseCameraService>()?.UnlockCamera();
         CoreServices.Get<IFtuxService>()?.SetDollhouseFtuxCompleted(true);
+        SaveManager.Instance.Remove(FtuxSaveKeys.DollhouseFtuxReached);
         End();
         _telemetry.OnFtuxEnded();
         After(LengthOf(Data.VODragTextureCongrats) + HintDelayOffset, () => Say(Data.VOCharacterPrompt));
@@ -324,7 +326,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
             room.CanSaveData = true;
             room.SaveProxiesAndData();
         }
-        SaveManager.Instance.Remove(FtuxSaveKeys.DollhouseFtuxReached);
         ActiveFtuxStep = FtuxStep.Complete;
         _tansyProp?.BlockNonAnchorPlacement = false;
         foreach (var prop in (EditModeProp?[])[_seatProp, _tansyProp, _spawnedProp])
