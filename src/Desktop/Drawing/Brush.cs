@@ -126,6 +126,7 @@ internal sealed class Brush
             {
                 (current = program).Use();
                 GpuProgram.Set(program["viewProjection"], sun);
+                if (batch.IsOpen) GpuProgram.Set(program["rows"], Programs.PixelWork == PixelWork.Little ? 1 : 3);
             }
             if (rig is not null) Pose(program, rig);
             Submit(batch, view);
