@@ -17,7 +17,7 @@ public sealed class AffectionTests : IDisposable
         play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
         Navigator.SetPosition(new(2, 0, -3));
         play.StepFor(2.5f);
-        play.Hand.Tap(OnScreen(Place + new Vector3(0, 0, 2.5f)));
+        play.Hand.Tap(OnScreen(Place + new Vector3(0, 0, 3.2f)));
         play.StepUntil(static () => Body.Forward.Z > 0.9f && !Navigator.Agent!.HasPath, seconds: 3);
         play.StepFor(0.5f);
     }

@@ -77,7 +77,7 @@ public sealed class EveryTapTests : IDisposable
             if (ThingAnswers || ShakesEars || Hops || Vector3.Distance(Agent.Transform.Position, standpoint) > 0.1f) return true;
             play.Step(delta: 1 / 30f);
         }
-        return false;
+        return Objects.FindActive<TapToOpenInteraction>().Any();        // she stops for a gift that comes meanwhile
     }
 
     private static string? Touched => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Name;

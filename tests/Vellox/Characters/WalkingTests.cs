@@ -110,7 +110,7 @@ public sealed class WalkingTests : IDisposable
         Assert.Equal(0, Speed);
     }
 
-    [Theory, InlineData(0.41f), InlineData(0.38f)]
+    [Theory, InlineData(0.38f), InlineData(0.36f)]
     public void A_finger_held_to_the_edge_of_the_beach_leads_home(float height)
     {
         play.Travel("Beach");

@@ -308,7 +308,7 @@ public sealed class PlayedPropsTests : IDisposable
     [Fact]
     public void A_child_piles_things_up_and_finds_them_the_next_day_also_what_was_in_the_hand()
     {
-        Carry("SquareCrate3", onto: "SquareBench");          // where it has no room: it comes down beside
+        Carry("SquareCrate3", onto: "SquareBench", height: 0.7f);          // where it has no room: it comes down beside
         Assert.InRange((Thing("SquareCrate3").Position - Thing("SquareBench").Position).WithY(0).Length(), 0.45f, 2);
         Carry("SquareCrate1", onto: "SquareCrate2");
         Vector3 below = Thing("SquareCrate2").Position, above = Thing("SquareCrate1").Position;
@@ -324,10 +324,10 @@ public sealed class PlayedPropsTests : IDisposable
         Assert.InRange((Thing("BarrelCoral1").Position - barrel).WithY(0).Length(), 0.7f, 3);
         Assert.InRange(Thing("BarrelCoral1").Position.Y, -0.1f, 0.15f);
 
-        void Carry(string name, string onto)
+        void Carry(string name, string onto, float height = 1.05f)
         {
             play.Hand.Press(Play.PointOf(Thing(name).Object));
-            for (int i = 0; i < 60; i++) play.Hand.Move(OnScreen(Thing(onto).Position + Up(1.05f)));          // the view may go along
+            for (int i = 0; i < 60; i++) play.Hand.Move(OnScreen(Thing(onto).Position + Up(height)));          // the view may go along
             play.Hand.Lift();
             play.StepFor(2);
         }

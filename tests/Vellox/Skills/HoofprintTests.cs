@@ -52,8 +52,9 @@ public sealed class HoofprintTests : IDisposable
     }
 
     /// <summary>Where one can stand, too far from the trail, wherever it begins.</summary>
+    /// <summary>Further into the picture, or it would still be seen.</summary>
     private static Vector3 FarFrom(Vector3 place) =>
-        Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).MinBy(spot => Math.Abs(Vector3.Distance(spot, place) - 14));
+        Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).Where(spot => spot.Z > place.Z).MinBy(spot => Math.Abs(Vector3.Distance(spot, place) - 14));
 
     private void GoToStart()
     {
