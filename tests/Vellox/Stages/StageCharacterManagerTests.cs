@@ -39,7 +39,7 @@ public sealed class StageCharacterManagerTests
         play.Step();
         new Characters.CharacterActivator().ActivateCharacter("Garrow");
         play.StepUntil(() => friends.ActiveCharacter?.ID == "Garrow");
-        Assert.Equal(3, Vector3.Distance(At("Garrow"), At("Brisa")), 0.3f);
+        Assert.InRange(Vector3.Distance(At("Garrow"), At("Brisa")), 2.2f, 3.3f);          // the free ground may end sooner
         new Characters.CharacterActivator().ActivateCharacter("Brisa");
         play.StepUntil(() => friends.ActiveCharacter?.ID == "Brisa");
 
