@@ -40,7 +40,7 @@ internal sealed class Exhibit(Wishes wishes)
             bounds = bounds.Including(BoundsOf(friend));
         }
         var camera = AddCamera();
-        Frame(camera, bounds, wishes.Number("pitch", isProp ? 24 : 36), wishes.Number("heading", 0), wishes.Number("far", 0));
+        Frame(camera, bounds, wishes.Number("pitch", isProp ? 24 : 30), wishes.Number("heading", 0), wishes.Number("far", 0));
         if (wishes.Has("at")) LookAt(camera, wishes.Number("far", 16));
     }
 
@@ -129,7 +129,7 @@ internal sealed class Exhibit(Wishes wishes)
     private void LookAt(Camera camera, float far)
     {
         var at = wishes.Numbers("at", "0,0");
-        camera.Transform.Rotation = Maths.FromEuler(wishes.Number("pitch", 36), wishes.Number("heading", 0), 0);
+        camera.Transform.Rotation = Maths.FromEuler(wishes.Number("pitch", 30), wishes.Number("heading", 0), 0);
         camera.Transform.Position = new Vector3(at[0], 0.9f, at[1]) - camera.Transform.Forward * far;
     }
 

@@ -5,7 +5,7 @@
 //   dotnet run --project tests/Gallery -- Models/Saltmere/* sheet.png           a sheet of all that lies there; "*" is everything
 //   dotnet run --project tests/Gallery -- Models/Room/* content/items/Room/Icons/    each by itself on nothing, 256 pixels; fails if two look the same
 // A .jpg is a tenth as large: take that for whatever a README shows.
-// More: at=X,Z looks at another spot of the ground, far=16 from that many metres, heading=0, pitch=36, turn=20 turns a model,
+// More: at=X,Z looks at another spot of the ground, far=16 from that many metres, heading=0, pitch=30, turn=20 turns a model,
 //   clip=Walk time=0.3 poses it, dye=C9D8E8,7C4A6B,FFFFFF (coat, mane, cloth), with=Models/Crowd/mare-coils,... hangs parts on it,
 //   language=de says the texts of a screen, size=1280x720, level=High, frames=3 lets so many frames pass first.
 // art/film/intro.json intro.avi shoots a film after a screenplay; into a .png it draws some pictures of each shot, or of shot=2 alone.

@@ -127,7 +127,7 @@ public sealed class InvitationTests : IDisposable
         asker.Object.SetActive(true);
         play.StepFor(1);
         Assert.False(IsHeard);
-        play.Hand.Tap(OnScreen(asker.NpcReference.Position + new Vector3(0, 0.9f, 0)));
+        play.Hand.Tap(OnScreen(asker.NpcReference.Position + new Vector3(0, 1.2f, 0)));         // the friend stands before the rest of them
         play.StepUntil(static () => IsHeard, seconds: 1);
     }
 }
