@@ -6,6 +6,7 @@ using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Cameras;
 using Kestry.Vellox.Characters;
+using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
@@ -62,6 +63,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
     public bool IsActive { get; set; }
     public bool IsEnabled => _bubbleService is { IsEnabled: true };
     public bool IsVisible { get; private set; } = true;
+    public CharacterSelector? CharacterSelectorReference => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
 
     /// <summary>Whoever touches it is led to the spot before it.</summary>
     public Transform? Goal => _isOpen ? _machineHotspot!.Transform : null;
