@@ -139,7 +139,7 @@ public sealed class CarouselTests : IDisposable
             }
     }
 
-    [Theory, InlineData(0, 9, 2000), InlineData(9, 0, -2000)]
+    [Theory, InlineData(0, 9, 2000), InlineData(9, 0, -2000), InlineData(9, 0, 2000)]
     public void A_tray_that_does_not_go_round_never_leaves_its_view(int from, int to, float speed)
     {
         var rect = Cards(", \"Movement\": \"Unrestricted\"", "\"HorizontalLayoutGroup\"");
@@ -147,7 +147,7 @@ public sealed class CarouselTests : IDisposable
         rect.InitializeAutoScroll(from, to, speed);
         rect.StartAutoScroll();
         for (int i = 0; i < 300; i++, _stage.Play.Step()) Assert.InRange(rect.NormalizedPosition.X, -0.001f, 1.001f);
-        Assert.Equal(to > from ? 1 : 0, rect.NormalizedPosition.X, 0.01f);
+        Assert.Equal(speed > 0 ? 1 : 0, rect.NormalizedPosition.X, 0.01f);
         Assert.Equal("there", Notes());
     }
 

@@ -222,7 +222,7 @@ public sealed class KUICarouselRect : KUIScrollRect
             return;
         }
         float way = Possible(DistanceTo(goal, _goalPosition));
-        if (IsTurning && IsAutoScrolling && Math.Abs(way) > Arrived && way * _speed < 0) way += Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing);           // once round
+        if (IsAutoScrolling && Math.Abs(way) > Arrived && way * _speed < 0) way = IsTurning ? way + Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing) : 0;          // once round, or not at all
         if (Math.Abs(way) > Arrived)
         {
             Scroll(IsAutoScrolling ? Maths.SmoothDamp(0, way, ref _goalVelocity, SmoothTime, Math.Abs(_speed), Clock.UnscaledDelta) : way * Math.Clamp(_snapLerpSpeed * Clock.UnscaledDelta, 0, 1));
