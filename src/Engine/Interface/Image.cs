@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>Shows a sprite. One with borders is stretched between them only, so that corners and stitches keep their size.</summary>
+/// <summary>
+/// Shows a sprite. One with borders is stretched between them only, so that corners and stitches keep their size. Without a sprite it is a sheet of its
+/// colour, unless that is plain white: then it waits for its picture, and a white sheet that is meant is written "FFFFFE".
+/// </summary>
 public class Image : Graphic
 {
     private const int MostTiles = 64;
@@ -70,7 +73,7 @@ public class Image : Graphic
         if (place.Width <= 0 || place.Height <= 0) return;
         if (Shown is not { Texture: { } texture } sprite)
         {
-            // A plain sheet of its colour. A white one only waits for its picture, and would flash.
+            // A white one would flash until its picture comes.
             if (Color.WithAlpha(1) != Color.White) into.AddQuad(place, default, Color);
             return;
         }

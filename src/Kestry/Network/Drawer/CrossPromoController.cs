@@ -62,9 +62,12 @@ public sealed class CrossPromoController : Component
             view.Init(this, configuration);
             view.TrayButtonFired += OnTrayButton;
             view.HideButtonFired += OnCloseButton;
-            view.Invisible += _ => StopScrolling();
             view.Visible += _ => _listTouch?.SetActive(true);
-            view.Invisible += _ => _listTouch?.SetActive(false);
+            view.Invisible += _ =>
+            {
+                StopScrolling();
+                _listTouch?.SetActive(false);
+            };
         }
         DownloadTextures(configuration);
     }
@@ -190,11 +193,7 @@ public sealed class CrossPromoController : Component
 
     protected override void Update()
     {
-        if (!PauseScrolling && View is { IsVisible: true })
-        {
-            if (_scroller != null) ScrollByItself(_scroller);
-            if (_list != null) ScrollByItself(_list);
-        }
+        if (!PauseScrolling && View is { IsVisible: true } && CanScroll) ScrollByItself();
         if (_configuration is not { AutoOpenTime: > 0 } || _isAutoOpenPaused || CurrentState == eState.SHOW) return;
         _idle += Clock.Delta;
         if (_idle <= _configuration.AutoOpenTime) return;
@@ -235,27 +234,20 @@ public sealed class CrossPromoController : Component
         if (_list is { IsScrolling: true }) _list.StopScroll();
     }
 
-    /// <summary>After a while a soft push shows that there is more.</summary>
-    private void ScrollByItself(ScrollRect scroller)
-    {
-        if (scroller.Content is not { } content || content.Rect.Width <= ((LayoutRect)scroller.Transform).Rect.Width) return;
-        if (_pushed > 0)
-        {
-            _pushed -= Clock.Delta;
-            scroller.Velocity = new(-ScrollSpeed * (1 - Math.Max(0, _pushed) / PushSeconds), 0);
-        }
-        else if (scroller.Velocity != Vector2.Zero) _scrollIdle = 0;
-        else if ((_scrollIdle += Clock.Delta) > IdleBeforePush) (_scrollIdle, _pushed) = (0, PushSeconds);
-    }
+    private bool CanScroll => _list != null ? _list.IsScrollable : _scroller is { Content: { } content } && content.Rect.Width > ((LayoutRect)_scroller.Transform).Rect.Width;
+    private bool IsScrolling => _list != null ? _list.IsScrolling : _scroller!.Velocity != Vector2.Zero;
 
-    private void ScrollByItself(ScrollItemController list)
+    /// <summary>After a while a soft push shows that there is more.</summary>
+    private void ScrollByItself()
     {
         if (_pushed > 0)
         {
             _pushed -= Clock.Delta;
-            list.ScrollLoop(ScrollSpeed * (1 - Math.Max(0, _pushed) / PushSeconds), ScrollSpeed >= 0);
+            float speed = ScrollSpeed * (1 - Math.Max(0, _pushed) / PushSeconds);
+            if (_list != null) _list.ScrollLoop(speed, ScrollSpeed >= 0);
+            else _scroller!.Velocity = new(-speed, 0);
         }
-        else if (!list.IsScrollable || list.IsScrolling) _scrollIdle = 0;
+        else if (IsScrolling) _scrollIdle = 0;
         else if ((_scrollIdle += Clock.Delta) > IdleBeforePush) (_scrollIdle, _pushed) = (0, PushSeconds);
     }
 
