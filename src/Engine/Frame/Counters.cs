@@ -2,7 +2,10 @@ using System.Diagnostics;
 
 namespace Engine;
 
-/// <summary>What a frame costs, by name, for people who look at the figures while the game runs. Unknown names read 0.</summary>
+/// <summary>
+/// What a frame costs, by name, for people who look at the figures while the game runs. Unknown names read 0; so do those of a profiler's memory, as
+/// nothing is recorded that would take any.
+/// </summary>
 public static class Counters
 {
     private static readonly Dictionary<string, Func<long>> all = new()

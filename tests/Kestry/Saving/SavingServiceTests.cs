@@ -64,6 +64,16 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
+    public void Boxes_may_lie_in_many_others()
+    {
+        var serializer = new JsonSerializer();
+        object content = "a ring";
+        for (int i = 0; i < 300; i++) content = new Box<object> { Content = content };
+        var stored = serializer.ToBytes(content);
+        Assert.Equal(stored, serializer.ToBytes(serializer.FromBytes(content.GetType(), stored)!));
+    }
+
+    [Fact]
     public void What_was_saved_by_the_program_of_yesterday_opens()
     {
         using var play = new Play();

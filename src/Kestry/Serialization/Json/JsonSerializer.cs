@@ -15,6 +15,7 @@ public sealed class JsonSerializer : ISerializer
     {
         ContractResolver = new RecordContracts(),
         Formatting = Formatting.Indented,
+        MaxDepth = 400,                                      // half of what a small thread has room for
         MissingMemberHandling = MissingMemberHandling.Ignore,
         PreserveReferencesHandling = PreserveReferencesHandling.All,
         ReferenceLoopHandling = ReferenceLoopHandling.Ignore,
