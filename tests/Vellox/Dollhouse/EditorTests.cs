@@ -261,18 +261,17 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void What_is_tapped_into_the_room_stands_before_nobody()
+    public void What_is_tapped_into_the_room_stands_before_nobody_and_nobody_vanishes_behind_another()
     {
-        var friends = (string[])["Character_Tansy", "Character_Garrow"];
-        Pull("Character", friends[0], new(-0.6f, 0, 4));
-        Pull("Character", friends[1], new(0.6f, 0, 4));
-        Open("Furniture");
-        foreach (var id in (string[])["Furniture_SideTable_01", "Furniture_Sofa_01"])
+        var friends = (string[])["Character_Garrow", "Character_Wrenna", "Character_Tansy"];          // the largest comes first
+        foreach (var id in (string[])[.. friends, "Furniture_SideTable_01", "Furniture_Sofa_01"])
         {
-            _play.Hand.Tap(PlaceOf("Furniture", id));
+            var tray = id.Split('_')[0];
+            Open(tray == "Character" ? "Friends" : tray);
+            _play.Hand.Tap(PlaceOf(tray, id));
             _play.StepFor(1);
             Assert.Single(Things(id));
-            foreach (var friend in friends.Select(static friend => Things(friend).Single()))
+            foreach (var friend in friends.SelectMany(Things))
                 foreach (float height in (float[])[0.2f, 0.5f, 0.8f])                             // hooves, chest and eyes
                     Assert.Equal(friend.Object, TouchManager.Instance.FindFirst(OnScreen(friend.Transform.Position + new Vector3(0, height, 0))));
         }

@@ -1,3 +1,4 @@
+using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.TouchInput;
@@ -22,6 +23,8 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     private const float TapTime = 0.3f;
     /// <summary>How far a finger may slip while it taps, in heights of the screen.</summary>
     private const float Tremble = 0.015f;
+    /// <summary>Of what is put anywhere, behind something else.</summary>
+    private const float MostHidden = 0.3f;
     private const int SpotsInMetre = 3, SpotsAcross = 12 * SpotsInMetre;                       // from one end of the room to the other
 
     private static readonly Vector2[] spots =
@@ -29,9 +32,8 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         .. from x in Enumerable.Range(-SpotsAcross, 2 * SpotsAcross + 1) from z in Enumerable.Range(-SpotsAcross, 2 * SpotsAcross + 1)
            orderby x * x + z * z select new Vector2(x, z) / SpotsInMetre
     ];
-    /// <summary>Of a friend's height and width, from the middle: where one looks whether something stands before her.</summary>
+    /// <summary>Of the height and width, from the middle: where one looks whether something stands before it.</summary>
     private static readonly Vector3[] looks = [.. from x in (float[])[-0.35f, 0, 0.35f] from y in (float[])[-0.35f, 0, 0.4f] select new Vector3(x, y, 0)];
-    private static readonly List<SceneObject> friends = [];
     private static readonly PropertyBlock red = new(), pulse = new();
     private static readonly int _terrain = Layers.Mask("Terrain");
 
@@ -50,6 +52,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     private IDollhouseService? _editModeService;
     private bool _isEditMode, _isBlocked;
     private bool _isPressed, _isHold, _isSimulating, _isLeaving;
+    private (Box Shape, bool IsFriend)[] _others = [];
     private Vector3 _pulledInVain;                           // where: there it stays, though the finger moves it first
     private Tween? _headShake;
     private TouchEvent _press;
@@ -78,8 +81,16 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     public int? Finger => _isHold ? _press.FingerId : null;
     /// <summary>Wherever it is held: something takes it there, or it is on its way.</summary>
     public bool IsPreventRedTint { get; set; }
-    /// <summary>No finger says where it belongs, so it stands before no friend if there is other room.</summary>
-    public bool IsPutAnywhere { get; set; }
+    /// <summary>No finger says where it belongs, so it hides no friend, and is seen itself, if there is room for that.</summary>
+    public bool IsPutAnywhere
+    {
+        get;
+        set
+        {
+            field = value;
+            _others = value ? [.. Objects.FindActive<EditModeProp>().Where(other => other != this).Select(static other => (other.Shape, other.Get<ICharacter>() is not null))] : [];
+        }
+    }
 
     // ---- Life ----
 
@@ -306,27 +317,22 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
             return true;
         }
         if (!IsPutAnywhere) return false;
-        IsPutAnywhere = false;                               // there is room before friends only
+        IsPutAnywhere = false;                               // there is room in the second row only
         return FindValidPlacementInRadius(start, maxRadius);
     }
 
-    public override bool CanPlaceObjectAt(Vector3 position) => base.CanPlaceObjectAt(position) && !(IsPutAnywhere && HidesFriend(position));
+    public override bool CanPlaceObjectAt(Vector3 position) => base.CanPlaceObjectAt(position) && (!IsPutAnywhere || LooksGoodAt(position));
 
-    private bool HidesFriend(Vector3 position)
+    private bool LooksGoodAt(Vector3 position)
     {
-        if (Camera.Main is not { } camera) return false;
+        if (Camera.Main is not { } camera) return true;
         var eye = camera.Transform.Position;
         var shape = Shape with { Center = Shape.Center + position - Transform.Position };
-        PropTags.CharacterProp.GetElements(friends, friend => friend != Object && friend.ActiveInHierarchy);
-        foreach (var friend in friends)
-        {
-            if (friend.Get<EditModeProp>() is not { } figure) continue;
-            var body = figure.Shape;
-            foreach (var look in looks)
-                if (body.Center + look * body.Size is var seen && shape.Meets(new(eye, seen - eye), out float distance) && distance < Vector3.Distance(eye, seen)) return true;
-        }
-        return false;
+        return !Array.Exists(_others, other => other.IsFriend && HiddenPart(other.Shape, shape, eye) > 0 || HiddenPart(shape, other.Shape, eye) > MostHidden);
     }
+
+    private static float HiddenPart(Box seen, Box before, Vector3 eye) =>
+        (float)looks.Count(look => seen.Center + look * seen.Size is var point && before.Meets(new(eye, point - eye), out float distance) && distance < Vector3.Distance(eye, point)) / looks.Length;
 
     /// <summary>In the world.</summary>
     private Box Shape
