@@ -191,7 +191,7 @@ def cottage(colour="F9E7C0", tiles="honey", front="plum", width=2.7, bloom="rose
                 ivy(1.7, bloom).move(-width / 2 + .05, -1.14))
 
 
-def tall_house(colour="D9CDE6", tiles="plum", front="honey", crown="plain"):
+def tall_house(colour="D9CDE6", tiles="plum", front="honey", crown="plain", has_vane=True):
     """Two floors, shutters and a balcony of flowers."""
     face = -1.25
     upper = [
@@ -203,7 +203,7 @@ def tall_house(colour="D9CDE6", tiles="plum", front="honey", crown="plain"):
                 door(front).move(-.5, face, .08),
                 join(window(.5, .66), shutters(tiles)).move(.62, face, .66),
                 chimney(.8).move(.75, .5, 3.3),
-                vane().move(0, .9, 4.28))
+                vane().move(0, .9, 4.28) if has_vane else [])
 
 
 def lighthouse(height=3.6):

@@ -65,7 +65,7 @@ MODELS = {
     "SleepingMoon": sleeping_moon,
     "CottageHoney": cottage,
     "CottageSky": partial(cottage, "D6E6EA", "coral", "honey", 2.5, "cream"),
-    "TallLilac": tall_house,
+    "TallLilac": partial(tall_house, has_vane=False),  # one looks over its roof into the gardens
     "TallMint": partial(tall_house, "CFE5D3", "teal", "coral", "curl"),
     "TallApricot": partial(tall_house, "FBDDB8", "brick", "deep", "step"),
     # market and street
@@ -251,7 +251,7 @@ def square():
     put("BushRose", (3.6, 7.2), (-7.6, 1.2), (-2.9, 4.6, 0, .8))
     put("TreeApple", (-7.1, -4.3))
     put("tree", (-3.2, 8.2, 0, .9), (4.0, 8.4, 0, .8))
-    put("TreePine", (.4, 8.6, 0, .85), (-6.7, 8.4, 0, .9))
+    put("TreePine", (-2.3, 8.6, 0, .8), (-6.7, 8.4, 0, .9))
 
 
 def quay():
