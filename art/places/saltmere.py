@@ -326,14 +326,14 @@ def flight_ground():
     put("Plane", (-10.1, -12.2, -30))
     put("Podium", (-10.8, -8.4, -16))
     put("Balloons", (-9.2, -9.9))
-    put("StoolHoney", (-15.0, -13.3, 12))      # the best seats: who lands, lands at their feet
-    put("StoolCoral", (-13.9, -12.9))
-    put("StoolTeal", (-12.7, -13.2, -12))
+    put("StoolHoney", (-15.1, -12.7, 12))      # the best seats: who lands, lands at their feet
+    put("StoolCoral", (-13.9, -12.4))
+    put("StoolTeal", (-12.7, -12.65, -12))
     put("Windsock", (-9.6, -6.2))
-    put("PennantCoral", (-22.9, -14.6), (-9.0, -16.6), (-15.4, -12.3))
-    put("PennantTeal", (-21.6, -17.4), (-10.2, -18.8), (-12.0, -12.2))
+    put("PennantCoral", (-22.9, -14.6), (-9.0, -16.6), (-15.5, -11.7))
+    put("PennantTeal", (-21.6, -17.4), (-10.2, -18.8), (-12.1, -11.6))
     put("PennantHoney", (-23.0, -19.4), (-11.2, -20.2))
-    string((-15.4, -12.3), (-12.0, -12.2))
+    string((-15.5, -11.7), (-12.1, -11.6))
     put("KiteTeal", (-24.6, -5.4))
     put("crate", (-23.6, -11.9, 30, .8))
     put("Picket", *[(x, -20.9, 2 * sin(x)) for x in np.arange(-23.4, -7, 3.05)])
@@ -355,11 +355,11 @@ def market():
     put("crate", (-4.4, -9.7, 20, .7), (-7.3, -10.4, 10, .8))
     put("BarrelCoral", (-7.2, -11.4))
     put("Gull", (1.5, -11.5, 30, 1, .56), (-1.9, -14.6, -60), (-2.3, -14.9, 20, .85))
-    put("Hedge", (-4.4, -19.0, 2), (4.6, -19.0, -2))
+    put("Hedge", (-5.1, -19.0, 2), (5.2, -19.0, -2))
     put("FlowerBed", (.1, -19.1, 2))
-    put("StoolCoral", (-2.2, -18.8, -14))
-    put("StoolTeal", (2.4, -18.85, 12))
-    put("BushCream", (-2.4, -19.9), (2.6, -19.9))
+    put("StoolCoral", (-2.75, -18.6, -14))
+    put("StoolTeal", (2.95, -18.65, 12))
+    put("BushCream", (-3.4, -20.6), (3.6, -20.6))
     put("Picket", *[(x, -21.4, 2 * sin(x)) for x in np.arange(-4.2, 8, 3.05)])
 
 
@@ -860,7 +860,7 @@ THINGS = {  # whatever answers; the rest is scenery
     "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1), **{name: answer(.4, .3, "Fly", "Chirp") for name in ("Songbird", "SongbirdTeal")}, **{name: answer(1.1, .4, "Fly", "Stars", near=.9) for name in ("Butterfly", "ButterflyTeal")},
     "Duck": answer(.45, .3, "Dive", "Quack"), "Crab": answer(.35, .35, "Scuttle", "Clack", near=1.2), "Snail": answer(.4, .35, "Hurry", "Dash"),
     "Shell": answer(.3, .35, "Hop", "Stars"), "Starfish": answer(.2, .35, "Turn", "Stars"), **{name: answer(1.8, .35, "Wobble", "Squeak2") for name in ("Surfboard", "SurfboardHoney")}, "Castle": answer(.8, .9, "Squash", "Puff", burst=("E8C48A",)),
-    **{name: seat(.42, before=(0, 1.05), size=(.8, 1, 1)) for name in ("DeckChair", "DeckChairCoral")}, **{name: seat(.42, before=(0, -.85), size=(.7, .6, .7)) for name in ("StoolCoral", "StoolTeal", "StoolHoney")}, **{name: answer(2.6, .3, "Flap", "Flutter") for name in ("PennantCoral", "PennantTeal", "PennantHoney", "PennantLilac")},
+    **{name: seat(.42, before=(0, 1.05), size=(.8, 1, 1)) for name in ("DeckChair", "DeckChairCoral")}, **{name: seat(.42, before=(0, .95), size=(.7, .6, .7)) for name in ("StoolCoral", "StoolTeal", "StoolHoney")}, **{name: answer(2.6, .3, "Flap", "Flutter") for name in ("PennantCoral", "PennantTeal", "PennantHoney", "PennantLilac")},
     "Plane": answer(1.2, .9, "Start", "Whirr"), "Windsock": answer(3, .4, "Blow", "Whirr"), "Windwheel": answer(2.9, .6, "Spin", "Whirr", near=1.8), **{name: answer(2.4, .9, "Turn", "Stars") for name in ("FlightHoop", "FlightHoopTeal")},
     **{name: answer(1.6, .35, "Squash", "BellFlower3") for name in ("CrystalMint", "CrystalRose")}, "Mushroom": answer(.7, .4, "Squash", "Squeak3"), "Hive": answer(1.2, .5, "Shake", "Buzz"), "Scarecrow": answer(1.8, .45, "Wobble", "Rustle"),
     "WateringCan": answer(.6, .35, "Wobble", "Drip", burst=DROPS), "SkyBalloon": answer(4.6, 1.2, "Breathe", "Burner"), "Telescope": answer(1.4, .4, "Turn", "Swivel"), "Haystack": answer(1.3, .9, "Squash", "Rustle", burst=LEAVES),
@@ -905,6 +905,7 @@ def arrange(folder, grounds):
         way = math.radians(turn)
         if name == "bench":
             seats += [{"at": [x + s * cos(way), 0, y + s * sin(way)], "turn": (180 - turn) % 360} for s in (-.38, .38)]
+        if name in ("bench", "StoolCoral", "StoolTeal", "StoolHoney"):
             fronts.append((x + .95 * sin(way), y - .95 * cos(way)))
         if not name.startswith((*SOFT, *LOOSE)) and high < 1 and abs(x) < 26 and abs(y) < 22:
             if name not in made:
