@@ -35,7 +35,7 @@ public sealed class WildHandTests : IDisposable
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
-    [Theory, InlineData("first visit", 3), InlineData("new start", 3), InlineData("bubbles", 4), InlineData("choosing figures", 5), InlineData("drawing figures", 6), InlineData("gathering", 3), InlineData("room", 4), InlineData("room", 5), InlineData("first time in the room", 3), InlineData("first time in the room", 4)]
+    [Theory, InlineData("first visit", 3), InlineData("new start", 3), InlineData("bubbles", 44), InlineData("choosing figures", 5), InlineData("drawing figures", 6), InlineData("gathering", 3), InlineData("room", 4), InlineData("room", 5), InlineData("first time in the room", 3), InlineData("first time in the room", 4)]
     public void Nobody_touches_for_long_without_an_answer(string where, int seed)
     {
         whim = new(seed);

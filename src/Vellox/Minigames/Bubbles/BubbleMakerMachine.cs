@@ -1,5 +1,6 @@
 using Kestry.Core;
 using Kestry.Timing;
+using Kestry.TouchInput;
 using Kestry.UI;
 using Kestry.Utilities;
 using Kestry.Vellox.Activities;
@@ -54,6 +55,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
     private double _startTime;
     private int _bubblesUntilShimmer, _tokensCollected;
     private bool _wasPlayed, _hasEndedItself, _isOpen;
+    private bool _isTouchAnswered;                           // by a bubble, or by the machine itself
 
     /// <summary>Also when it was cancelled.</summary>
     public event Action? ActivityCompleted;
@@ -196,6 +198,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
         HideControls();
         ShowWayOut();
+        HearFingers(true);
         OpenOrClose();
         Start(_bubbleBarkTimer, service.ActivityLength / 2);
         Start(_activityTimer, service.ActivityLength);
@@ -256,6 +259,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
 
     private void EndActivity(bool wasCancelled)
     {
+        HearFingers(false);
         _activityTimer.Stop();
         _bubbleBarkTimer.Stop();
         _hasEndedItself = true;
@@ -285,11 +289,13 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
 
     public void PauseActivity()
     {
+        HearFingers(false);
         foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer]) timer.Pause();
     }
 
     public void ResumeActivity()
     {
+        HearFingers(IsActive);
         foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer])
             if (timer.IsStarted) timer.Resume();
         // The map, from which the child comes back, is about to show all controls again.
@@ -320,9 +326,31 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
         if (LaunchBubble() is { } bubble) bubble.Tapped += () => OnBubbleTap(bubble.Transform);
     }
 
+    // Whoever has touched neither a bubble nor the machine hears it hiccup all the same.
+
+    private void HearFingers(bool isOn)
+    {
+        if (TouchManager.IsInstanceNull) return;
+        TouchManager.Instance.OnTouchBegan -= OnFingerCame;
+        TouchManager.Instance.OnTouchEnded -= OnFingerWent;
+        if (!isOn) return;
+        TouchManager.Instance.OnTouchBegan += OnFingerCame;
+        TouchManager.Instance.OnTouchEnded += OnFingerWent;
+    }
+
+    private void OnFingerCame(TouchEvent touch) => _isTouchAnswered = false;
+
+    private void OnFingerWent(TouchEvent touch)
+    {
+        if (_isTouchAnswered || _toy == null) return;
+        _toy.OnTouchBegan(default);
+        _toy.OnTouchEnded(default);
+    }
+
     /// <summary>One bubble comes out, just for fun.</summary>
     private void Hiccup(Prop toy)
     {
+        _isTouchAnswered = true;
         if (!IsActive && LaunchBubble() is { } bubble) bubble.Tapped += PlayPop;
     }
 
@@ -343,7 +371,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
     private void OnBubbleTap(Transform bubble)
     {
         PlayPop();
-        _wasPlayed = true;
+        _wasPlayed = _isTouchAnswered = true;
         if (--_bubblesUntilShimmer > 0 || _bubbleService is not { SaveManagerAvailable: true } service) return;
         _bubblesUntilShimmer = service.BubblesPerShimmerDrop;
         _tokensCollected += service.ShimmerPerBubble;
