@@ -31,7 +31,7 @@ public interface IActivityMission : IActivity
     /// <summary>The child walks away, or is back.</summary>
     void SetBeingAbandoned(bool abandoning);
     /// <summary>Now: the child looks for it where it isn't.</summary>
-    void SayWhatToDo() { }
+    void SayWhatToDo();
 }
 
 /// <summary>Runs without the states of a mission.</summary>

@@ -37,6 +37,7 @@ public sealed class ActivitiesServiceTests
         public void PlayPayoff() { }
         public void SetExitPoint(string exitPoint) { }
         public void SetBeingAbandoned(bool abandoning) { }
+        public void SayWhatToDo() { }
     }
 
     [Fact]

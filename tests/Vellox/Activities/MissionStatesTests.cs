@@ -48,6 +48,7 @@ public sealed class MissionStatesTests : IDisposable
         public void PlayPayoff() => Told.Add("pays");
         public void SetExitPoint(string exitPoint) => Told.Add(exitPoint);
         public void SetBeingAbandoned(bool abandoning) => Told.Add(abandoning ? "is left" : "is left no more");
+        public void SayWhatToDo() { }
 
         public void EnterWaiting()
         {
