@@ -22,7 +22,7 @@ namespace Kestry.Vellox.Skills;
 /// </summary>
 public abstract class SkillMission : WaitingMission, ITrotlingSkill
 {
-    /// <summary>Seconds until whoever has not reached the end is told again what is there.</summary>
+    /// <summary>Seconds until whoever stands before the end is told again what is there.</summary>
     public const float EndReminderTime = 10;
 
     private const string WellDone = "VO_WELL_DONE";
@@ -36,6 +36,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     private readonly TaggedGameObjectLocator _locator = new();
     private readonly EventWrapper _startPointActivated = new();
     private readonly UnseenTimer _cooldownWaitTimer;
+    /// <summary>While the friend stands on the trail; at its end the other one runs.</summary>
+    private readonly StandingTimer _revealIdleTimer, _endIdleTimer;
     private readonly WalkingManners _manners = new();
     private StateMachine? _stateMachine;
     private AbandoningState? _abandoningState;
@@ -47,16 +49,16 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <param name="name">Of its life, for the log.</param>
     /// <param name="friendId">Who can do it.</param>
     /// <param name="reportedName">Under which it is counted.</param>
-    /// <param name="revealReminder">Without a new mark, until the child is reminded on the way.</param>
-    protected SkillMission(string name, string friendId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, PlaceTimer revealReminder)
+    /// <param name="revealReminderTime">Seconds for which the child stands on the way, until it is reminded.</param>
+    protected SkillMission(string name, string friendId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, float revealReminderTime)
     {
         (_name, _friendId, _containerTag, _assets, _configuration) = (name, friendId, containerTag, assets, configuration);
         _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), friendId.ToLowerInvariant());
         _cooldownWaitTimer = new(this, () => FollowPath?.CurrentPathStartingIndicator2 ?? Vector3.Zero);
-        RevealIdleTimer = revealReminder;
-        RevealIdleTimer.Completed += timer => SayAgain(RevealReminder, timer);
-        EndIdleTimer = new(this, EndReminderTime);
-        EndIdleTimer.Completed += timer => SayAgain(EndReminder, timer);
+        _revealIdleTimer = new(this, revealReminderTime);
+        _revealIdleTimer.Completed += timer => SayAgain(RevealReminder, timer);
+        _endIdleTimer = new(this, EndReminderTime);
+        _endIdleTimer.Completed += timer => SayAgain(EndReminder, timer);
         assets.AssetsLoaded += OnAssetsLoaded;
     }
 
@@ -70,9 +72,6 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <summary>Below it stands all that belongs to this.</summary>
     public SceneObject? Container => field != null ? field : field = _locator.GetNearest(_containerTag, Vector3.Zero, Scene.Active);
 
-    /// <summary>While no new mark shows; at the end the other one runs.</summary>
-    protected PlaceTimer RevealIdleTimer { get; }
-    protected PlaceTimer EndIdleTimer { get; }
     /// <summary>The last mark shows.</summary>
     protected bool IsAtEnd { get; set; }
 
@@ -271,7 +270,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         if (FollowPath is not { IsActive: false } trail) return;        // it was only left for a moment
         IsAtEnd = false;
         Shimmer?.RevealGroundShimmer(false);
-        Remind(RevealIdleTimer);
+        Remind(_revealIdleTimer);
         _report.Begin();
         if (!Guard.Run(Begin))
         {
@@ -303,9 +302,9 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         Remind();
     }
 
-    protected void Remind() => Remind(IsAtEnd ? EndIdleTimer : RevealIdleTimer);
+    protected void Remind() => Remind(IsAtEnd ? _endIdleTimer : _revealIdleTimer);
 
-    private void Remind(PlaceTimer timer)
+    private void Remind(StandingTimer timer)
     {
         StopReminders();
         if (!IsGoalReached) timer.Start();
@@ -326,8 +325,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 
     private void StopReminders()
     {
-        RevealIdleTimer.Stop();
-        EndIdleTimer.Stop();
+        _revealIdleTimer.Stop();
+        _endIdleTimer.Stop();
     }
 
     // ---- It walks away ----
@@ -447,8 +446,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         ClearTrail();
         PurgeStartPoint();
         _cooldownWaitTimer.Dispose();
-        RevealIdleTimer.Dispose();
-        EndIdleTimer.Dispose();
+        _revealIdleTimer.Dispose();
+        _endIdleTimer.Dispose();
         _configuration.Updated -= OnConfigurationUpdated;
         Objects.Destroy(_configuration);
         _payoff?.Dispose();

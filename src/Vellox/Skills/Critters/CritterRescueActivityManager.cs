@@ -39,7 +39,7 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     private CritterRescueActivityManager(string location, CritterRescueAssetHelper assets)
         : base(nameof(CritterRescueActivityManager), TrotlingId, nameof(EventTelemetry.EventPropertyValue.trotlingskill_garrow), CritterRescueTags.CritterRescueContainer, assets,
-            DynamicConfiguration.Create<CritterRescueConfiguration>(), new StandingTimer(assets, ReminderVOTime))
+            DynamicConfiguration.Create<CritterRescueConfiguration>(), ReminderVOTime)
     {
         _assetHelper = assets;
         Begin("Critters/Trails/" + location);

@@ -40,7 +40,7 @@ public sealed class TansySkillActivityManager : SkillMission
 
     private TansySkillActivityManager(string location, bool initializeFtux, TansySkillAssetHelper assets)
         : base(ActivityID, TrotlingId, nameof(EventTelemetry.EventPropertyValue.trotlingskill_tansy), TansySkillTags.TansySkillContainer, assets,
-            DynamicConfiguration.Create<TansySkillConfiguration>(), new PlaceTimer(assets, ReminderVOTime))
+            DynamicConfiguration.Create<TansySkillConfiguration>(), ReminderVOTime)
     {
         (_originalLocation, IsFtux, _assetHelper) = (location, initializeFtux, assets);
         Begin(FindTrail());
