@@ -131,6 +131,9 @@ def world_map(content):
         return layer(name, f"Sprites/WorldMap/{picture or name}", x * PIECE, y * PIECE, 3.6 * PIECE, 3.6 * PIECE)
 
     sea = [full("Waves", "Sprites/WorldMap/Sea", sizes["Sea"]), afloat("BoatCoral", -9.6, -3.5), afloat("BoatTeal", 9.6, 2), afloat("Whale", 9.3, -3.7), afloat("Buoy", -9.4, 2.3)]
+    for part, sound in zip(sea[1:], ("Splash", "Splash", "ShipHorn", "HarbourBell")):        # what swims there answers a tap
+        part["components"] = [{"type": "KUIImage", "Sprite": part["components"][0]["Sprite"]}, {"type": "KUIButton", "Transition": "None"},
+                              {"type": "ScaleButtonEffect", "_downScale": [.85, .85, 1]}, {"type": "SoundButtonEffect", "_releasedSoundEffect": f"Audio/SFX/{sound}"}]
     sky = [afloat("CloudWest", -8.6, 4.1, "Cloud"), afloat("CloudEast", 8.8, 4.4, "Cloud")]
     clip(room / "Animation/WorldMapSea.asset.json", "Paper waves slide in their tray, and what swims there rides them.", 9, [
         sway(sea, "Waves", 9, (.25, 11, 3), (.75, -11, -3)), sway(sea, "Whale", 9, (.3, 8, 6), (.7, -8, -5)), sway(sea, "Buoy", 9, (.25, 4, 3), (.75, -4, -3)),

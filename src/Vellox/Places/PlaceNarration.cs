@@ -39,7 +39,7 @@ public sealed class PlaceNarration : Narration
     [Authored] private VoiceoverResource? _help = null;
     /// <summary>The child has won something for her room, and has never been there.</summary>
     [Authored] private VoiceoverResource? _firstWay = null;
-    /// <summary>What one can do anywhere.</summary>
+    /// <summary>What one can do anywhere, first with what is there.</summary>
     [Authored] private VoiceoverResource[] _ideas = [];
     [Authored] private AnimatorParameter _beckonParameter = new("HappyDanceTrigger");
 
@@ -72,7 +72,11 @@ public sealed class PlaceNarration : Narration
         _ => CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage here ? here.Name : ""
     };
 
-    protected override void OnWake() => _isFirstVisit = IsGuided;
+    protected override void OnWake()
+    {
+        _isFirstVisit = IsGuided;
+        if (!VoiceoverManager.IsInstanceNull && _ideas is [{ } toys, ..]) VoiceoverManager.Instance.TakeBack(toys);       // there are others here
+    }
 
     protected override void Update()
     {

@@ -180,6 +180,18 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
+    public void Who_has_just_come_hears_of_the_things_there_and_not_of_the_next_journey()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        Expect(5, "VO_FRIEND_TANSY");
+        Expect(20, "VO_IDEA_TOYS");
+        play.Travel("Beach");
+        Expect(8, "VO_PLACE_BEACH");
+        Expect(20, "VO_IDEA_TOYS");
+    }
+
+    [Fact]
     public void Nobody_is_sent_for_a_walk_while_a_gift_waits()
     {
         play.ExpectErrors();                                // what a gift holds has no models yet
