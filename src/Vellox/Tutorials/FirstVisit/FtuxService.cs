@@ -27,7 +27,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private readonly FtuxSaveData _saveData = new FtuxSaveDataReader().Read();
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
     private readonly FtuxVoiceoverPlayer _voiceoverPlayer = new();
-    private readonly AutoTimer _idleTimer, _shimmerHintTimer, _trailTimer, _payoffTimer;
+    private readonly PlaceTimer _idleTimer, _shimmerHintTimer, _trailTimer, _payoffTimer;
     private readonly Handle<FtuxData> _ftuxDataHandle;
     private Handle<SceneObject>? _containerHandle, _cinematicHandle;
     private VoiceoverResource? _idleVoiceover;

@@ -1,5 +1,6 @@
 using Kestry.Tagging;
 using Kestry.Timing;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Voiceovers;
 
@@ -18,7 +19,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     private readonly record struct Hint(PointerType Type, double ShownAt, Transform Start, Transform? End, VoiceoverResource? Voice);
 
     private readonly Handle<SceneObject>? _hintContainerHandle;
-    private readonly AutoTimer _voTimer;
+    private readonly PlaceTimer _voTimer;
     private Hint? _hint;
     private float _pause;                                    // until the line is said again
 

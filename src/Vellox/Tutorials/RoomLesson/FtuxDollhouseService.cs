@@ -3,7 +3,7 @@ using Kestry.Inventory;
 using Kestry.LoadingScreens;
 using Kestry.Saving;
 using Kestry.States;
-using Kestry.Timing;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Dollhouse.UI;
@@ -34,7 +34,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.cllr_onboarding);
     private readonly FtuxVoiceoverPlayer _voiceoverPlayer = new();
     private readonly Handle<FtuxDollhouseData> _ftuxDollhouseDataHandle;
-    private readonly AutoTimer _nextActionDelayTimer;
+    private readonly PlaceTimer _nextActionDelayTimer;
     private Action? _nextAction;
     private FtuxDollhouseHintsManager? _hintsManager;
     private Transform? _trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform;
