@@ -24,7 +24,7 @@ public sealed class Stage : IDisposable
         rect.Set(Vector2.Zero, Vector2.Zero, new(x, y), new(width, height));
         if (!typeof(T).IsSubclassOf(typeof(Graphic))) rect.Object.Add<Image>();
         var made = rect.Object.Add<T>();
-        if (rect.Object.Get<Image>() is { } sheet) sheet.Color = Color.Black;          // a white one would wait for its picture, unseen
+        rect.Object.Get<Image>()?.Color = Color.White;      // seen without a picture
         return made;
     }
 

@@ -30,4 +30,14 @@ internal sealed class Colored(Component carrier)
                 foreach (var material in renderer.Materials) material.Color = value;
         }
     }
+
+    public float Alpha
+    {
+        get => Color.A;
+        set
+        {
+            if (carrier is Graphic graphic) graphic.Alpha = value;
+            else Color = Color.WithAlpha(value);
+        }
+    }
 }

@@ -8,6 +8,7 @@ public abstract class Graphic : Component, ILayoutSource
     private static readonly List<Graphic> fading = [];
 
     private readonly VertexList mesh = new();
+    private Color color = Color.White;
     private Color fadeFrom, fadeTo;
     private float fadeSeconds, fadeAge;
     private bool fadeIgnoresTimeScale;
@@ -18,14 +19,29 @@ public abstract class Graphic : Component, ILayoutSource
 
     [Authored] public virtual Color Color
     {
-        get;
+        get => color;
         set
         {
-            if (field.Equals(value)) return;
-            field = value;
+            if (HasColor && color.Equals(value)) return;
+            (color, HasColor) = (value, true);
             MarkDirty();
         }
-    } = Color.White;
+    }
+
+    /// <summary>Content or code has given it one. A copy takes this over after the colour, which alone would count as given.</summary>
+    [Authored] private protected bool HasColor;
+
+    /// <summary>That of its colour. Who only fades it gives it none.</summary>
+    public float Alpha
+    {
+        get => color.A;
+        set
+        {
+            if (color.A == value) return;
+            color = color.WithAlpha(value);
+            MarkDirty();
+        }
+    }
 
     /// <summary>In place of the usual one, for a look of its own.</summary>
     [Authored] public virtual Material? Material

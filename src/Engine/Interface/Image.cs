@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Shows a sprite. One with borders is stretched between them only, so that corners and stitches keep their size. Without a sprite it is a sheet of its
-/// colour, unless that is plain white: then it waits for its picture, and a white sheet that is meant is written "FFFFFE".
+/// Shows a sprite. One with borders is stretched between them only, so that corners and stitches keep their size. Without a sprite it is a sheet of the
+/// colour that it was given; until it was given any, it waits for its picture and shows nothing.
 /// </summary>
 public class Image : Graphic
 {
@@ -73,8 +73,7 @@ public class Image : Graphic
         if (place.Width <= 0 || place.Height <= 0) return;
         if (Shown is not { Texture: { } texture } sprite)
         {
-            // A white one would flash until its picture comes.
-            if (Color.WithAlpha(1) != Color.White) into.AddQuad(place, default, Color);
+            if (HasColor && Alpha > 0) into.AddQuad(place, default, Color);
             return;
         }
         var face = FaceOf(sprite);

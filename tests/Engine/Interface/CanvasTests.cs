@@ -88,16 +88,18 @@ public sealed class CanvasTests
     }
 
     [Fact]
-    public void A_picture_that_has_yet_to_come_is_no_white_sheet()
+    public void Only_an_image_that_was_given_a_colour_is_a_sheet_before_its_picture_comes()
     {
-        using var stage = new Stage();
-        var image = stage.New<Image>("Picture", 0, 0, 100, 100);
-        image.Color = Color.White.WithAlpha(0.5f);
-        Assert.Equal(0, TrianglesOf(image));
-        image.Sprite = Sprite.Of(Picture("felt"));
-        Assert.Equal(2, TrianglesOf(image));
-        (image.Sprite, image.Color) = (null, Color.Black);
-        Assert.Equal(2, TrianglesOf(image));                                // a plain one is dyed
+        using var play = new Play();
+        using var content = new ContentFolder();
+        content.Write("test/Waiting.template.json", """{"name": "Waiting", "rect": {}, "components": [{"type": "Image"}]}""");
+        content.Write("test/White.template.json", """{"name": "White", "rect": {}, "components": [{"type": "Image", "Color": "FFFFFF"}]}""");
+        var (waiting, white) = (Objects.Copy(Resources.Load<Image>("Waiting")!), Objects.Copy(Resources.Load<Image>("White")!));
+        waiting.Alpha = 0.5f;
+        waiting.Alpha = 1;
+        Assert.Equal((0, 2), (TrianglesOf(waiting), TrianglesOf(white)));
+        waiting.Sprite = Sprite.Of(Picture("felt"));
+        Assert.Equal(2, TrianglesOf(waiting));
 
         static int TrianglesOf(Image image)
         {

@@ -85,8 +85,12 @@ internal abstract class Channel(EngineObject moved, ChannelKind kind = ChannelKi
     {
         public override Vector4 Value
         {
-            get => onlyAlpha ? new(colored.Color.A, 0, 0, 0) : colored.Color.AsVector;
-            set => colored.Color = onlyAlpha ? colored.Color.WithAlpha(value.X) : Color.From(value);
+            get => onlyAlpha ? new(colored.Alpha, 0, 0, 0) : colored.Color.AsVector;
+            set
+            {
+                if (onlyAlpha) colored.Alpha = value.X;
+                else colored.Color = Color.From(value);
+            }
         }
     }
 

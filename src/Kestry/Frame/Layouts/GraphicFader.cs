@@ -20,12 +20,12 @@ public class GraphicFader : Component
         if (onComplete is not null) _fade.OnComplete(onComplete);
     }
 
-    public float GetAlpha() => _targetGraphics.Length > 0 && _targetGraphics[0] is { } first && first != null ? first.Color.A : 0;
+    public float GetAlpha() => _targetGraphics.Length > 0 && _targetGraphics[0] is { } first && first != null ? first.Alpha : 0;
 
     public void SetAlpha(float alpha)
     {
         foreach (var graphic in _targetGraphics)
-            if (graphic != null) graphic.Color = graphic.Color.WithAlpha(alpha);
+            if (graphic != null) graphic.Alpha = alpha;
     }
 
     public void SetTargetGraphicRaycastsEnabled(bool isEnabled)

@@ -56,7 +56,7 @@ public class CrossPromoView : View
     {
         if (_faded >= _fadeTime || _whiteScreen == null) return;
         _faded += Clock.Delta;
-        _whiteScreen.Color = _whiteScreen.Color.WithAlpha(Math.Max(0, 1 - _faded / _fadeTime));
+        _whiteScreen.Alpha = Math.Max(0, 1 - _faded / _fadeTime);
         if (_faded >= _fadeTime) _whiteScreen.Object.SetActive(false);
     }
 

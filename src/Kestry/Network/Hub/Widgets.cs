@@ -152,10 +152,10 @@ public sealed class UIImageAlpha : Component
     [Authored] private float _startAlpha = 0;
     [Authored] private float _endAlpha = 1;
     [Authored] private float _speed = 3;
-    private Color _color;
+    private float _usual;
     private TaskHandle? _fade;
 
-    protected override void OnWake() => _color = _target?.Color ?? default;
+    protected override void OnWake() => _usual = _target?.Alpha ?? 0;
 
     public void StartFadeIn()
     {
@@ -168,15 +168,15 @@ public sealed class UIImageAlpha : Component
     {
         for (float alpha = _startAlpha; alpha < _endAlpha - 0.005f; alpha += (_endAlpha - alpha) * Math.Clamp(MathF.Sin(Clock.Delta / _speed), 0, 1))
         {
-            target.Color = _color.WithAlpha(alpha);
+            target.Alpha = alpha;
             yield return null;
         }
-        target.Color = _color.WithAlpha(_endAlpha);
+        target.Alpha = _endAlpha;
     }
 
     protected override void OnDisabled()
     {
-        if (_target != null) _target.Color = _color;
+        if (_target != null) _target.Alpha = _usual;
     }
 }
 

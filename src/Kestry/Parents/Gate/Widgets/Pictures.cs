@@ -18,7 +18,7 @@ public sealed class ExitGateShirtGraphic : Component
 
     public void SetAlpha(float alpha)
     {
-        if (_targetImage != null) _targetImage.Color = _targetImage.Color.WithAlpha(alpha);
+        if (_targetImage != null) _targetImage.Alpha = alpha;
     }
 }
 
