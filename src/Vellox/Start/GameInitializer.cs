@@ -36,7 +36,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     protected override void InitializeGame()
     {
         ConfigurationManager.Instance.Initialize();
-        Guard.Run(IncrementLaunchCount);                       // first: all services may ask which start this is
+        Guard.Run(IncrementLaunchCount);                    // first: all services may ask which start this is
         Guard.Run(() => CoreServices.Set<ICharactersService>(new CharactersService(_characters ?? [])));
         Guard.Run(static () => CoreServices.Set(new TelemetryService()));
         Guard.Run(SetupTokensService);

@@ -51,8 +51,7 @@ public sealed class HoofprintTests : IDisposable
         play.Step(6);
     }
 
-    /// <summary>Where one can stand, too far from the trail, wherever it begins.</summary>
-    /// <summary>Further into the picture, or it would still be seen.</summary>
+    /// <summary>Where one can stand, too far from the trail, wherever it begins; and further into the picture, or it would still be seen.</summary>
     private static Vector3 FarFrom(Vector3 place) =>
         Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).Where(spot => spot.Z > place.Z).MinBy(spot => Math.Abs(Vector3.Distance(spot, place) - 14));
 

@@ -94,9 +94,12 @@ public sealed class FirstVisitTests : IDisposable
             int next = i;
             play.StepUntil(() => Skill.FollowPath.LastRevealedCheckpointIndex >= next, seconds: 3);
             if (i == Skill.FollowPath.LastActiveCheckpointIndex) play.StepFor(1);
-            if (i == 1) RunIntoClosedGate();
-            if (i == 1) play.StepFor(8);                    // she thinks it over, and the camera looks far ahead
-            if (i == 1) Assert.Equal("TrailView", CoreServices.Get<Cameras.ICameraService>()!.GetActiveVirtualCamera()!.Name);
+            if (i == 1)
+            {
+                RunIntoClosedGate();
+                play.StepFor(8);                            // she thinks it over, and the camera looks far ahead
+                Assert.Equal("TrailView", CoreServices.Get<Cameras.ICameraService>()!.GetActiveVirtualCamera()!.Name);
+            }
             if (i > 0) Assert.All((Vector3[])[Place, Skill.FollowPath.GetCheckpointPosition(i), Skill.FollowPath.GetCheckpointPosition(Skill.FollowPath.LastActiveCheckpointIndex)], static seen => Assert.True(IsInPicture(seen)));
             GoTo(Skill.FollowPath.GetCheckpointPosition(i));
         }

@@ -178,10 +178,16 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private static bool IsEmpty(string tray) => CoreServices.Get<IInventoryService>()?.GetCollection(tray).Any(static item => item.Quantity > 0) != true;
 
-    /// <summary>From now on the room is stored as it stands. First how far the lesson is: a stored room alone would mean that there is nothing to learn.</summary>
+    /// <summary>First how far the lesson is: a stored room alone would mean that there is nothing to learn.</summary>
     private void Keep(Step reached)
     {
         SaveManager.Instance.Save(FtuxSaveKeys.DollhouseFtuxReached, Math.Max((int)reached, (int)Reached));
+        StoreRoom();
+    }
+
+    /// <summary>From now on it is stored as it stands.</summary>
+    private void StoreRoom()
+    {
         if (CoreServices.Get<IDollhousePropService>() is not { } room) return;
         room.CanSaveData = true;
         room.SaveProxiesAndData();
@@ -321,16 +327,11 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private void End()
     {
-        if (CoreServices.Get<IDollhousePropService>() is { } room)
-        {
-            room.CanSaveData = true;
-            room.SaveProxiesAndData();
-        }
+        StoreRoom();
         ActiveFtuxStep = FtuxStep.Complete;
         _tansyProp?.BlockNonAnchorPlacement = false;
         foreach (var prop in (EditModeProp?[])[_seatProp, _tansyProp, _spawnedProp])
             if (prop != null) prop.SetDraggableTouchBlocked(false);
         FtuxComplete?.Invoke();
-        _seatProp?.CharacterPropFurniture?.SaveSlotData();
     }
 }
