@@ -80,17 +80,6 @@ def cloud_island(outline, holes=(), gates=(), seed=0, cell=.36):
     return cloud.fade("BDA9D8", -.3, -2.1, .8)
 
 
-def drifting_cloud(seed=0, size=1.0, tint="F6F1F8"):
-    """A small cloud without a top to stand on."""
-    chance = random.Random(seed)
-    lumps = [Lump((0, 0, 0), 1.0, squash=(1.5, 1, .62))]
-    for i in range(9):
-        a = i * 2 * pi / 9 + chance.uniform(-.2, .2)
-        lumps.append(Lump((1.45 * cos(a), .9 * sin(a), chance.uniform(-.1, .22)), chance.uniform(.42, .78), colour=chance.choice(TINTS)))
-    lumps += [Lump((chance.uniform(-.7, .7), chance.uniform(-.3, .3), .5), chance.uniform(.5, .72)) for _ in range(3)]
-    return felt(lumps, .27, .08).paint(tint, ((0, 0, 0), (9, 9, 9))).fade("C3B1DC", -.1, -.9, .7).scale(size)
-
-
 def stepping_stones(line, seed=0):
     """Felt discs from one thing to the next, where everybody walks."""
     chance, path = random.Random(seed), curve([(x, z, 0) for x, z in line], 20)[:, :2]

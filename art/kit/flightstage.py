@@ -18,7 +18,6 @@ from palette import ENAMEL, FELT, PAPER, WOOD
 from toykit import ball, box, curve, cutout, felt, join, lathe, rgb, sheet, stitches, tube
 from trotling import HEROES, STAR, Look, brush, coils, feathers, hero, kerchief, pompoms, ribbons, scarf, straw_hat, tail_plume
 
-FLOOR = -3.05
 BAR = 1.25                        # seconds of the music
 
 

@@ -29,7 +29,6 @@ WEST, EAST, SOUTH, NORTH = -23, 23, -20.4, 19.6  # where the walking ends
 POND, POND_WIDE, POND_DEEP = (-15.6, .3), 3.9, 2.9
 BRIDGE = POND[0], POND[1] + 1.55
 MAZE, CELL = (0, 14), 1.55
-CLOCK = 2.75
 
 # ---- the models -------------------------------------------------------------------------------------------
 
@@ -291,11 +290,6 @@ def land(x, z):
     edge = np.maximum.reduce([WEST - 1.4 - x, x - EAST - 1.4, 0 * x, (z - NORTH - .9) * 1.2])
     bank = smoothstep(edge, 0, 6) * (1.5 + .5 * mottle(np.stack([np.ravel(x), np.ravel(z)], 1) * .6).reshape(np.shape(x)))
     return bank - .45 * smoothstep(pond(x, z), -.015, .10)
-
-
-def way_distance(x, z, line):
-    points, path = np.stack([np.ravel(x), np.ravel(z)], 1), curve([(*p, 0) for p in line], 12)[:, :2]
-    return np.linalg.norm(points[:, None] - path[None], axis=2).min(axis=1).reshape(np.shape(x))
 
 
 LAWN = "9FBF60", "93B75B", "A9C46A", "98BD6C"
