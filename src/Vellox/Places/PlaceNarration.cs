@@ -86,6 +86,7 @@ public sealed class PlaceNarration : Narration
 
     protected override void OnEnabled()
     {
+        base.OnEnabled();
         if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += OnFriendTaken;
         if (_friendTray != null) _friendTray.FriendMissed += OnFriendMissed;
     }

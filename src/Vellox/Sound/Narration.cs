@@ -23,7 +23,11 @@ public class Narration : Component
     /// <summary>Whoever has heard the welcome to its end, since the program began, is welcomed again only when she waits.</summary>
     [Authored] private bool _welcomesOnce = false;
 
+    /// <summary>It lies over whatever else has a narrator: there she is silent meanwhile.</summary>
+    [Authored] private bool _isQuestion = false;
+
     private static readonly HashSet<string> s_known = [];
+    private static Narration? s_question;
 
     private readonly Queue<VoiceoverResource> _toSay = [];
     private VoiceoverResource? _said, _welcomeAgain;
@@ -34,14 +38,24 @@ public class Narration : Component
     private float _idle, _quiet;
     private double _saidAt;
 
-    static Narration() => Statics.Resetting += s_known.Clear;
+    static Narration() => Statics.Resetting += static () =>
+    {
+        s_known.Clear();
+        s_question = null;
+    };
 
     /// <summary>Nothing covers what she speaks of.</summary>
     protected virtual bool IsShown => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: { } shown } && shown == (_view ??= Object.InParents<View>());
     protected virtual IEnumerable<VoiceoverResource?> Welcome => _welcome;
 
+    protected override void OnEnabled()
+    {
+        if (_isQuestion) s_question = this;
+    }
+
     protected override void OnDisabled()
     {
+        if (s_question == this) s_question = null;
         _wobble?.Kill(complete: true);
         _toSay.Clear();
         if (_said is not null && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop(_said);
@@ -50,7 +64,7 @@ public class Narration : Component
 
     protected override void Update()
     {
-        if (VoiceoverManager.IsInstanceNull || !IsShown)
+        if (VoiceoverManager.IsInstanceNull || !IsShown || s_question is { } question && question != this)
         {
             _idle = _quiet = 0;
             return;

@@ -142,6 +142,7 @@ public sealed class NarrationTests : IDisposable
         play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
         play.StepUntil(static () => Objects.Find("Leave") is not null);
         Expect(2, "VO_QUIT");
+        Expect(40, "VO_QUIT", "VO_QUIT");                    // and nothing of the show behind it
         play.Tap("Leave");
         play.Arrive("SaltmereBay");
         ExpectSilence(6);
