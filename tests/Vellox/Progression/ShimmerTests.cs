@@ -143,6 +143,19 @@ public sealed class ShimmerTests : IDisposable
         play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
     }
 
+    [Fact]
+    public void A_tap_on_a_gift_that_is_still_coming_counts_as_soon_as_it_is_there()
+    {
+        Counter.Value = 20;
+        play.StepUntil(() => Gift is not null);
+        play.StepFor(0.5f);
+        play.Hand.Tap(Display.Main.RenderingSize / 2);
+        play.StepUntil(() => Objects.Find("GodRays") is not null);
+        play.Step(3);
+        for (int i = 0; i < 2; i++) play.Hand.Tap(Display.Main.RenderingSize / 2);
+        play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 3);
+    }
+
     /// <summary>Without them there would be no way on.</summary>
     [Fact]
     public void The_controls_come_back_though_somebody_wants_to_leave_meanwhile()

@@ -10,6 +10,7 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
 
     [Authored] private GiftAnimationComponent? _giftAnimationComponent = null;
 
+    private bool _isTappedEarly;                            // it counts as soon as the gift is there
     private int _touchCount;
     private float _elapsedTime, _elapsedTimeSinceShake;
     private TouchableComponent? _touchComponent;
@@ -31,6 +32,7 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
     protected override void Update()
     {
         if (!IsEnabled) return;
+        if (_isTappedEarly) Tap();
         _elapsedTime += Clock.Delta;
         _elapsedTimeSinceShake += Clock.Delta;
         if (_elapsedTime >= MaxWaitTime) Complete();
@@ -44,11 +46,17 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
     /// <summary>Nothing behind the gift is touched, whether it can be opened yet or not.</summary>
     public bool OnTouchBegan(TouchEvent touch)
     {
-        if (!IsEnabled) return true;
+        if (IsEnabled) Tap();
+        else _isTappedEarly = true;
+        return true;
+    }
+
+    private void Tap()
+    {
+        _isTappedEarly = false;
         Gift.PlayAnimation(_touchCount);
         Gift.PlayGodRayTappedAnimation();
         if (++_touchCount == TouchesRequired) Complete();
-        return true;
     }
 
     public void OnTouchMoved(TouchEvent touch) { }
