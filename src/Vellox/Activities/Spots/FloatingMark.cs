@@ -11,6 +11,7 @@ public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float uni
 {
     private const float MaxSize = 3, Depth = 5, SecondsToShow = 0.25f;
     private const float HalfSize = 50;                       // units on the screen
+    private const float Aside = 1.9f;                        // halves of its width: lowered at the upper edge it would hide the face, and hangs beside it
 
     private readonly TaggedComponentLocator _componentLocator = new();
     private float _secondsToShow = SecondsToShow;
@@ -52,7 +53,12 @@ public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float uni
         float size = Math.Min(Vector3.Distance(foot, head) / unitsOfWholeSize, MaxSize);
         picture.Transform.LocalScale = new(size, size, 1);
         var half = new Vector2(HalfSize * size);
-        picture.Transform.Place(new(OnScreenMarker.KeepClear(OnScreenMarker.KeepWhole(foot.XY(), half, gui), half), Depth), Quaternion.Identity);
+        var place = KeepFree(foot.XY());
+        float lowered = foot.Y - place.Y;
+        if (lowered > 0) place = KeepFree(place + new Vector2(Math.Min(lowered, half.X) * Aside, 0));
+        picture.Transform.Place(new(place, Depth), Quaternion.Identity);
+
+        Vector2 KeepFree(Vector2 at) => OnScreenMarker.KeepClear(OnScreenMarker.KeepWhole(at, half, gui), half);
     }
 
     /// <summary>Who has left the picture takes the sign along: another one may point to them from the edge.</summary>
