@@ -133,6 +133,10 @@ public sealed class GatherTests : IDisposable
         Gather(mission, 4);
         Assert.Equal(4, Counter.CurrentAmount);
         Assert.False(asker.IsActivityStarted);
+        int said = 0;
+        VoiceoverManager.VoiceoverStarted += line => said += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_START" } ? 1 : 0;
+        play.StepFor(35, 0.1f);
+        Assert.Equal(2, said);                               // nobody who has forgotten it stands there in silence
         Gather(mission, 1);
         Assert.Empty(Lying);
         BringBack(asker);

@@ -17,8 +17,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 {
     private const string ClockLoopSFXId = "GatherClockLoop";
     private const float FlightDuration = 0.33f, SecondsToVanish = 0.9f;
-    /// <summary>Until whoever has something is told again to bring it back; each further time takes twice as long.</summary>
-    private const float ReturnReminderTime = 10;
+    /// <summary>Until whoever stands about is told again what to pick up, and whoever has something to bring it back; each further time takes twice as long.</summary>
+    private const float ReminderTime = 10;
 
     private static readonly Vector3 _searchMarkerOffset = new(0, 1, 0), _hotspotLocation = new(0, 0, -12);
 
@@ -34,6 +34,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private readonly GatherPayoff _payoff;
     private readonly PlaceTimer? _activityTimer;
     private readonly PlaceTimer _returnTimer;
+    private readonly StandingTimer _pickUpTimer;
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
     private double _completionDuration;
 
@@ -49,8 +50,10 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
             _activityTimer.Updated += OnActivityTimerUpdated;
             _activityTimer.Completed += OnActivityTimerCompleted;
         }
-        _returnTimer = new(this, ReturnReminderTime);
+        _returnTimer = new(this, ReminderTime);
         _returnTimer.Completed += SayReturn;
+        _pickUpTimer = new(this, ReminderTime);
+        _pickUpTimer.Completed += SayPickUp;
         _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
         Begin(_payoff, rest: null);
     }
@@ -132,6 +135,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
             timer.Start();
         }
         PointAtNearest();
+        _pickUpTimer.Start();
         foreach (var item in _foundEarly.ToArray()) OnItemPickedUp(item);
         _foundEarly.Clear();
         if (_itemSpawnPositions.Count == 0) Finish();       // nothing is there: nobody has to look for it
@@ -169,6 +173,12 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         else Finish();
     }
 
+    private void SayPickUp(ITimer timer)
+    {
+        VoiceoverManager.Instance.Play(Assets.GatherStartVoiceover);
+        timer.Start();
+    }
+
     private void FlyToCounter(Vector3 from, int amount)
     {
         if (GatherUI is not { Icon: { } icon } counter) return;
@@ -198,7 +208,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private void AwaitReturn()
     {
         PointHome();
-        _returnTimer.Duration = ReturnReminderTime;
+        _returnTimer.Duration = ReminderTime;
         _returnTimer.Start();
     }
 
@@ -278,6 +288,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     private void ClearAllItems()
     {
+        _pickUpTimer.Stop();
         foreach (var item in _spawnedItems) Objects.Destroy(item.Object);
         _spawnedItems.Clear();
         _foundEarly.Clear();
@@ -319,6 +330,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         base.CleanupActivity();
         _activityTimer?.Dispose();
         _returnTimer.Dispose();
+        _pickUpTimer.Dispose();
     }
 }
 

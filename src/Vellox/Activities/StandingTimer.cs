@@ -1,7 +1,6 @@
-using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 
-namespace Kestry.Vellox.Skills;
+namespace Kestry.Vellox.Activities;
 
 /// <summary>
 /// Is over when the friend has stood for some seconds: whoever is on the way needs no word. As long as she stands on, each time takes twice as long
