@@ -24,6 +24,8 @@ public sealed class StageCharacterManager
 
     private static readonly Tag[] s_activeCharacterTags = [StageTags.PlayerCharacter, StageTags.TokenLooter];
     private static readonly TaggedGameObjectLocator s_locator = new();
+    private static readonly List<SceneObject> s_waysOut = [];
+    private static readonly NavigationPath s_way = new();
 
     /// <summary>Where a new one may stand, as seen from the one before; in degrees.</summary>
     private static readonly float[] _characterPlacementAngles = [180, 240, 300, 0, 60, 120];
@@ -148,6 +150,7 @@ public sealed class StageCharacterManager
             if (IsOutOfSight(transform.Position) || ReferenceEquals(character, _mostRecentlyLoadedCharacter)) AppearBeside(character, before, previous.Position);
             SwapInActivity(character, transform, previous);
             AttachProbes(transform, initialProbeSet: false);
+            OpenWay(character);
         }
         else AttachProbes(transform, initialProbeSet: true);
 
@@ -181,35 +184,48 @@ public sealed class StageCharacterManager
     private void AppearBeside(ICharacter character, ICharacter before, Vector3 center)
     {
         _mostRecentlyLoadedCharacter = null;
-        var agentBefore = before.GetCachedComponent<ICharacterNavigator>()?.Agent;
-        var candidates = FindCandidates(center, agentBefore, PlacementDistance);
         var agent = character.GetCachedComponent<ICharacterNavigator>()?.Agent;
-        var free = agent is null ? [] : candidates.FindAll(candidate => IsFree(candidate, agent.Radius));
-        // Between crates, in a dead end, there may be no room so near by.
-        if (agent is not null && free.Count == 0) free = FindCandidates(center, agentBefore, 2 * PlacementDistance).FindAll(candidate => IsFree(candidate, agent.Radius));
-        Vector3 place;
-        if (free.Count > 0) place = Dice.Pick(free);
-        else if (candidates.Count > 0) place = Dice.Pick(candidates);
-        else
-        {
-            place = Around(center, _characterPlacementAngles[0], PlacementDistance);
-            if (Navigation.Nearest(place, float.PositiveInfinity, Navigation.AllAreas, out var hit)) place = hit.Point;
-        }
-        Place(character, place);
+        var places = FindPlaces(before, center, agent);
+        if (!places.Exists(HasWayOut)) Place(character, places[0]);
         if (Stage.GetStageCamera(_stage) is { } camera && character.SceneObject?.Transform is { } there) Greet(there, camera);
         if (character.GetCachedComponent<ParticleSystem>() is not { } appearance) return;
         appearance.Play();
         character.GetCachedComponent<CharacterAudioReaction>()?.PlayCharacterPoofIn();
+
+        bool HasWayOut(Vector3 place)
+        {
+            Place(character, place);
+            return agent is null || IsOpen(agent);
+        }
     }
 
-    private static List<Vector3> FindCandidates(Vector3 center, Navigator? agent, float distance)
+    /// <summary>The best ones first.</summary>
+    private static List<Vector3> FindPlaces(ICharacter before, Vector3 center, Navigator? agent)
+    {
+        var obstacle = before.SceneObject?.Get<NavigationObstacle>();
+        bool isInTheWay = obstacle is { Enabled: true };
+        if (isInTheWay) obstacle!.Enabled = false;          // of others, not of herself
+        // Between crates, in a dead end, there may be no room so near by.
+        var (near, further) = (FindCandidates(before, center, PlacementDistance), FindCandidates(before, center, 2 * PlacementDistance));
+        if (isInTheWay) obstacle!.Enabled = true;
+        List<Vector3> places = [.. near.Where(IsFree), .. further.Where(IsFree), .. near];
+        if (places.Count > 0) return places;
+        var behind = Around(center, _characterPlacementAngles[0], PlacementDistance);
+        return [Navigation.Nearest(behind, float.PositiveInfinity, Navigation.AllAreas, out var hit) ? hit.Point : behind];
+
+        bool IsFree(Vector3 place) => agent is not null && !Physics.AnyInSphere(place + new Vector3(0, agent.Radius + GroundClearance, 0), agent.Radius);
+    }
+
+    /// <summary>In any order.</summary>
+    private static List<Vector3> FindCandidates(ICharacter before, Vector3 center, float distance)
     {
         var provider = new NavMeshPositionProvider(new Vector3(0, 0.1f, 0));
+        var agent = before.GetCachedComponent<ICharacterNavigator>()?.Agent;
         var candidates = new List<Vector3>();
         foreach (float angle in _characterPlacementAngles)
         {
             var place = Around(center, angle, distance);
-            if (agent != null && provider.Process(ref place, agent) || Navigation.Nearest(place, MeshReach, Navigation.AllAreas, out _)) candidates.Add(place);
+            if (agent != null && provider.Process(ref place, agent) || Navigation.Nearest(place, MeshReach, Navigation.AllAreas, out _)) candidates.Insert(Dice.Range(0, candidates.Count + 1), place);
         }
         return candidates;
     }
@@ -219,8 +235,6 @@ public sealed class StageCharacterManager
         var (sin, cos) = MathF.SinCos(angle * Maths.ToRadians);
         return center + new Vector3(cos, 0, sin) * distance;
     }
-
-    private static bool IsFree(Vector3 place, float radius) => !Physics.AnyInSphere(place + new Vector3(0, radius + GroundClearance, 0), radius);
 
     private static void Place(ICharacter character, Vector3 place)
     {
@@ -240,8 +254,24 @@ public sealed class StageCharacterManager
         {
             if (character.SceneObject is null) return;
             Place(character, place);
+            OpenWay(character);
             if (CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras) cameras.InstantJumpCameraForCharacter(character);
         });
+    }
+
+    /// <summary>Between a wall and those who wait before it nobody is shut in: they let her through.</summary>
+    private static void OpenWay(ICharacter character)
+    {
+        if (character.GetCachedComponent<ICharacterNavigator>() is not { IsOnAnchor: false, Agent: { } agent } || IsOpen(agent)) return;
+        foreach (var other in CharacterUtilities.GetStageCharacters()!)
+            if (!ReferenceEquals(other, character)) other.SceneObject?.Get<NavigationObstacle>()?.Enabled = false;
+    }
+
+    /// <summary>From where she stands one comes to all ways out of the place.</summary>
+    private static bool IsOpen(Navigator agent)
+    {
+        AdventureStageTags.StageHotspot.GetElements(s_waysOut);
+        return s_waysOut.TrueForAll(exit => agent.ComputePath(exit.Transform.Position, s_way) && s_way.Status == PathStatus.Complete);
     }
 
     /// <summary>How far its triggers reach on the ground.</summary>

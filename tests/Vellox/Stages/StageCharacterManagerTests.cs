@@ -59,4 +59,26 @@ public sealed class StageCharacterManagerTests
         Vector3 At(string name) => (friends.GetCharacter(name)?.SceneObject ?? Objects.Find(name))!.Transform.Position;
         IEnumerable<string> Players() => friends.AllCharacters.Where(friend => StageTags.PlayerCharacter.Contains(friend.SceneObject!)).Select(friend => friend.ID);
     }
+
+    [Fact]
+    public void Who_is_called_into_a_corner_finds_her_way_out()
+    {
+        using var play = new Play();
+        play.StartIn("Garden");
+        play.Tap("Tansy");
+        var friends = CoreServices.Get<ICharactersService>()!;
+        play.StepUntil(() => friends.ActiveCharacter is not null);
+        var way = new NavigationPath();
+        foreach (var corner in (Vector3[])[new(-22, 0, -20.1f), new(-22.7f, 0, -18.8f)])
+            foreach (var next in (string[])["Brisa", "Garrow", "Wrenna", "Coralie", "Tansy"])
+            {
+                foreach (var other in friends.AllCharacters.Where(friend => friend != friends.ActiveCharacter).ToArray()) friends.Unload(other);
+                Stages.Stage.SetCharacterPosition(friends.ActiveCharacter!, corner);
+                new Characters.CharacterActivator().ActivateCharacter(next);
+                play.StepUntil(() => friends.ActiveCharacter?.ID == next);
+                play.Step(3);
+                Assert.True(friends.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.Agent!.ComputePath(Objects.Find("GardenCenterSpawnPoint")!.Transform.Position, way));
+                Assert.Equal(PathStatus.Complete, way.Status);
+            }
+    }
 }
