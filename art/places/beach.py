@@ -192,7 +192,7 @@ def things():
              ("Hammock", 16.0, -8.8, -6), ("Campfire", 16.2, -13.2, 0), ("Raked", 16.2, -13.2, 0), ("Rake", 18.9, -15.0, 64), ("Hoofprints", 18.1, -11.4, -52), ("Hoofprints", 19.7, -10.0, -38), ("Driftwood", 14.4, -13.0, 80),
              ("Driftwood", 17.0, -15.1, -20), ("Driftwood", 18.2, -12.5, 110), ("Chest", 21.6, -7.6, -30),
              ("Kite", 11.5, 2.1, 10), ("TentCoral", 20.6, -15.0, -38), ("TentSea", 14.0, -17.0, 22),
-             ("Drawing", 13.4, -3.6, -10), ("TowelCoral", 13.4, -5.6, 40), ("BucketTeal", 19.0, -4.6, 0),
+             ("Drawing", 12.5, -2.9, -10), ("TowelCoral", 13.4, -5.6, 40), ("BucketTeal", 19.0, -4.6, 0),
              ("LittleCastle", 20.2, -4.4, -20)]
     booth = [("PuppetBooth", -19.6, -11.6, 22), ("Stool", -19.3, -14.6, 0), ("StoolTeal", -18.2, -14.1, 0),
              ("Stool", -17.2, -13.4, 0), ("StoolTeal", -18.9, -15.8, 0), ("Stool", -17.6, -15.1, 0),
