@@ -17,7 +17,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>What a child needs to know is said to the end, also in the language that takes longest for it, and nothing behind a screen.</summary>
-[Trait("Length", "Medium")]
+[Trait("Length", "Long")]
 public sealed class HeardLinesTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();
