@@ -17,7 +17,7 @@ internal static class Listener
 
     private static readonly NavigationPath way = new();
 
-    public static bool IsWalking => CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { Agent.HasPath: true };
+    public static bool IsWalking => CharacterUtilities.ActiveNavigator is { Agent.HasPath: true };
 
     /// <summary>Whoever has come from the viewer's side would hide the speaker, and who has come from behind would be thanked by a back.</summary>
     /// <param name="sight">What is spoken of, if it is there: nobody stands before it.</param>

@@ -34,6 +34,8 @@ public static class CharacterUtilities
 
     /// <summary>Whom the child plays.</summary>
     public static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    /// <summary>By which that friend is sent anywhere.</summary>
+    public static ICharacterNavigator? ActiveNavigator => ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
 
     /// <summary>The loaded ones, always in the same order.</summary>
     public static List<ICharacter>? GetStageCharacters() =>
@@ -98,6 +100,6 @@ public static class CharacterUtilities
     public static void StopActiveCharacterAndTouch()
     {
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();
-        CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Stop();
+        ActiveNavigator?.Stop();
     }
 }

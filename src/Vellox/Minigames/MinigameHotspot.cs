@@ -1,4 +1,3 @@
-using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Hotspots;
 using Kestry.LoadingScreens;
@@ -72,7 +71,7 @@ public sealed class MinigameHotspot : Component, IStageExit
         if (_isWaitedFor && !_isHidden && !IsPassedBy) TriggerMinigame();
     }
 
-    private static Navigator? Agent => CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Agent;
+    private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
 
     /// <summary>The friend goes somewhere else, or stands beside it.</summary>
     private bool IsPassedBy => Agent is { } agent

@@ -1,4 +1,3 @@
-using Kestry.Characters;
 using Kestry.TouchInput;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
@@ -38,7 +37,7 @@ public sealed class Invitation : Prop
             thing.OnTouchBegan(default);
             thing.OnTouchEnded(default);
         }
-        else if (CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is not { } friend
+        else if (CharacterUtilities.ActiveNavigator is not { } friend
             || !Navigation.Nearest(goal.Position, float.PositiveInfinity, Navigation.AllAreas, out var ground) || !friend.SetDestination(ground.Point, overrideControlLock: false)) return false;
         _inviter.Accept();
         return base.OnTouchBegan(touch);

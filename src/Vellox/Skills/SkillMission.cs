@@ -4,7 +4,6 @@ using Kestry.Core;
 using Kestry.States;
 using Kestry.Tagging;
 using Kestry.Timing;
-using Kestry.UI;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Characters.UI;
@@ -245,7 +244,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         CharacterSelectorReference?.ExpandHighlightingCharacter(_friendId);
     }
 
-    public CharacterSelector? CharacterSelectorReference => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
+    public CharacterSelector? CharacterSelectorReference => CharacterSelector.Current;
 
     // ---- The friend comes ----
 

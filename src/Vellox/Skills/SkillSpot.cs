@@ -2,7 +2,6 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Hotspots;
 using Kestry.Tagging;
-using Kestry.UI;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Characters.UI;
@@ -95,7 +94,6 @@ public abstract class SkillSpot : Component, IInviter
     // ---- Somebody comes ----
 
     private static ICharacter? Played => CharacterUtilities.ActiveCharacter;
-    private static CharacterSelector? Tray => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
     private bool IsDesignatedPlayed => Played?.ID == _designatedCharacterTag.Value;
 
     public SceneObject? GetDesignatedCharacterInsideHotspot() =>
@@ -127,7 +125,7 @@ public abstract class SkillSpot : Component, IInviter
     /// <summary>"Tap his face!" means the one over the head as well as the one in the tray.</summary>
     public bool CallFriend()
     {
-        if (!_isSomebodyInside || IsHidden || Played is null || IsDesignatedPlayed || Tray is not { } tray) return false;
+        if (!_isSomebodyInside || IsHidden || Played is null || IsDesignatedPlayed || CharacterSelector.Current is not { } tray) return false;
         tray.Choose(_designatedCharacterTag.Value);
         return true;
     }
@@ -141,7 +139,7 @@ public abstract class SkillSpot : Component, IInviter
         }
         _designatedCharacterPresent = true;
         CharacterUtilities.StopActiveCharacterAndTouch();
-        Tray?.Collapse();
+        CharacterSelector.Current?.Collapse();
         NPCActivated?.Invoke(friend);
     }
 

@@ -1,4 +1,3 @@
-using Kestry.Characters;
 using Kestry.Core;
 using Kestry.LoadingScreens;
 using Kestry.Vellox.Activities;
@@ -56,6 +55,6 @@ public class StageView : Theatre.StageView
     private static void Halt()
     {
         CharacterUtilities.StopActiveCharacterAndTouch();
-        CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Agent?.Velocity = Vector3.Zero;
+        CharacterUtilities.ActiveNavigator?.Agent?.Velocity = Vector3.Zero;
     }
 }

@@ -53,6 +53,9 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     public bool IsHidden { get; private set; }
     public bool IsExpanded { get; private set; }
 
+    /// <summary>That of the place where the child is.</summary>
+    public static CharacterSelector? Current => CoreServices.Get<IUIService>()?.Get(ElementID) as CharacterSelector;
+
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
     // ---- Life ----

@@ -56,7 +56,7 @@ public sealed class Stroller : Component
     protected override void Update()
     {
         if (_agent == null || promenade == null) return;
-        var child = CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>()?.Agent;
+        var child = CharacterUtilities.ActiveNavigator?.Agent;
         sinceAside += Clock.Delta;
         if (child != null && !isGivingWay && (IsInTheWayOf(child, out var aside) || IsBefore(child, out aside) || IsHoldingUp(child, out aside))) GiveWay(aside);
         else if (!isGivingWay && QuietPlace.At(_agent.Destination) is { } quiet) Leave(quiet);

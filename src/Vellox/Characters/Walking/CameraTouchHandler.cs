@@ -1,5 +1,4 @@
 using Kestry.Cameras;
-using Kestry.Core;
 using Kestry.TouchInput;
 using Kestry.Vellox.Characters;
 
@@ -36,7 +35,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     public SceneObject? Owner => IsMissing(this) ? null : Object;
 
-    private static ICharacterNavigator? ActiveNavigator => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
+    private static ICharacterNavigator? ActiveNavigator => CharacterUtilities.ActiveNavigator;
     private bool IsHold => _isTouchActive && Clock.Time - _touchStartTime >= _maxTapDuration;
 
     // ---- Life ----

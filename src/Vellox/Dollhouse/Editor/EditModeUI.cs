@@ -1,9 +1,9 @@
-using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.UI;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.CrystalLumenhall;
 using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Ftux;
@@ -177,7 +177,7 @@ public sealed class EditModeUI : Component
     /// <summary>A finger that furnishes sends nobody for a walk. Who sits stays where she is.</summary>
     private static void SetCharacterNavigationActive(bool isActive)
     {
-        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false } navigator) navigator.SetEnabled(isActive);
+        if (CharacterUtilities.ActiveNavigator is { IsOnAnchor: false } navigator) navigator.SetEnabled(isActive);
     }
 
     private static bool IsRoomStored => CoreServices.Get<IDollhousePropService>() is { CanSaveData: true };

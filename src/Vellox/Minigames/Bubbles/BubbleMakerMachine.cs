@@ -65,7 +65,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
     public bool IsActive { get; set; }
     public bool IsEnabled => _bubbleService is { IsEnabled: true };
     public bool IsVisible { get; private set; } = true;
-    public CharacterSelector? CharacterSelectorReference => CoreServices.Get<IUIService>()?.Get(CharacterSelector.ElementID) as CharacterSelector;
+    public CharacterSelector? CharacterSelectorReference => CharacterSelector.Current;
 
     /// <summary>Whoever touches it is led to the spot before it.</summary>
     public Transform? Goal => _isOpen ? _machineHotspot!.Transform : null;

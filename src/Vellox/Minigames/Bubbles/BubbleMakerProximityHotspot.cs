@@ -61,7 +61,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     private void Await()
     {
         if (FriendInside is not { } friend) _stoodAt = null;
-        else if (Vector3.Distance(friend.Position, _stoodAt!.Value) > SmallestStep && CharacterUtilities.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>() is not { Agent.HasPath: true }) OnEntered();
+        else if (Vector3.Distance(friend.Position, _stoodAt!.Value) > SmallestStep && CharacterUtilities.ActiveNavigator is not { Agent.HasPath: true }) OnEntered();
     }
 
     /// <summary>Who is sent there may be there already.</summary>

@@ -36,7 +36,7 @@ public sealed class MovesTray : PanelElement
         LeaveOutEmptyRows();
         _inactivityTimer?.Dispose();
         _inactivityTimer = new(INACTIVITY_DURATION);
-        _inactivityTimer.InactivityDetected += Beckon;
+        _inactivityTimer.InactivityDetected += _ => Beckon();
         _inactivityTimer.StartInactivityDetection();
         TouchManager.Instance.OnTouchBegan += OnTouchBegan;
     }
@@ -68,10 +68,10 @@ public sealed class MovesTray : PanelElement
     private void OnTouchBegan(TouchEvent touch)
     {
         StopPulse();
-        if (TouchManager.Instance.FindFirst(touch.Position)?.Get<UIButton>() is null) Beckon(_inactivityTimer!);
+        if (TouchManager.Instance.FindFirst(touch.Position)?.Get<UIButton>() is null) Beckon();
     }
 
-    private void Beckon(InactivityTimer timer)
+    private void Beckon()
     {
         if (_offeredCount == 0) return;
         _pulsingItem = _items[Dice.Range(0, _offeredCount)];

@@ -59,7 +59,7 @@ public class NavigatableHotspotProp : Prop
     /// <summary>Whoever is stays.</summary>
     protected virtual bool IsThere(ICharacterNavigator navigator) => false;
 
-    public static ICharacterNavigator? GetActiveCharacterNavigator() => CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
+    public static ICharacterNavigator? GetActiveCharacterNavigator() => CharacterUtilities.ActiveNavigator;
 
     public void NavigateToProp(ICharacterNavigator navigator)
     {

@@ -1,4 +1,3 @@
-using Kestry.Characters;
 using Kestry.Core;
 using Kestry.TouchInput;
 using Kestry.Vellox.Characters;
@@ -57,7 +56,7 @@ public sealed class FtuxBench : Component
 
     public void FetchAndAnchorActiveCharacter()
     {
-        if (Anchor is not { } anchor || CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is not { } navigator || !anchor.TryAnchorPlayableCharacter(navigator)) return;
+        if (Anchor is not { } anchor || CharacterUtilities.ActiveNavigator is not { } navigator || !anchor.TryAnchorPlayableCharacter(navigator)) return;
         CancelRepeat();
         Objects.Destroy(this);
     }
