@@ -2,6 +2,7 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Rewards;
 using Kestry.Tagging;
+using Kestry.TouchInput;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Characters;
@@ -194,6 +195,22 @@ public sealed class TreasureHuntTests : IDisposable
         Friend!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(item.Position, overrideControlLock: false);
         play.StepFor(3, 0.05f);
         Assert.InRange(Vector3.Distance(Friend.SceneObject!.Transform.Position, item.Position), 0.65f, 1.5f);
+    }
+
+    [Fact]
+    public void What_somebody_has_lost_answers_a_tap_until_it_is_looked_for_and_then_a_tap_leads_there()
+    {
+        var item = Givers[0].AssociatedItem!;
+        Assert.Equal(item.Object, Touched());
+        Ask(Givers[0]);
+        Assert.NotEqual(item.Object, Touched());
+
+        SceneObject? Touched()
+        {
+            GoTo(item.Transform.Position + new Vector3(-2, 0, 0));
+            play.StepFor(2);                                // the camera follows
+            return TouchManager.Instance.FindFirst(Play.PointOf(item.Object));
+        }
     }
 
     [Fact]

@@ -2,6 +2,7 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Hotspots;
 using Kestry.Vellox.Markers;
+using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
@@ -27,6 +28,8 @@ public sealed class TreasureItemController : Component, IInviter
     [Authored] private Vector3 _activeRotationMask = new(0, 0, 1);
     /// <summary>Nobody stands in it while it lies there.</summary>
     [Authored] private NavigationObstacle? _obstacle = null;
+    /// <summary>Answers a tap as long as nobody looks for it.</summary>
+    [Authored] private TouchableProp? _resting = null;
 
     private Sequence? _collectAnimationSequence;
     private Tween? _hoverSequence;
@@ -48,6 +51,7 @@ public sealed class TreasureItemController : Component, IInviter
             (_enterRange, _startRange) = (_activationHotspot.EnterVolume.Range, _activationHotspot.StartVolume.Range);
             _activationHotspot.Entered += OnTouched;
         }
+        if (_resting != null) _resting.TouchBegan += OnTapped;
         Rest();
     }
 
@@ -81,6 +85,13 @@ public sealed class TreasureItemController : Component, IInviter
         MakeActivate(false);
         ShowAsItWas();
         _treasureGlow?.SetActive(false);
+    }
+
+    private void OnTapped(Prop prop)
+    {
+        _hoverSequence?.Kill();
+        LayBody();
+        if (_treasureObject != null) _hoverSequence = _treasureObject.Transform.PunchRotation(new(0, 0, 12), 0.7f, vibrato: 5);
     }
 
     private void ShowAsItWas()
@@ -121,6 +132,7 @@ public sealed class TreasureItemController : Component, IInviter
         _isActive = active;
         _activationHotspot?.Object.SetActive(active);
         _treasureHalo?.Object.SetActive(active);
+        _resting?.Enabled = !active && !_isCollected;
         _hoverSequence?.Kill();
         _hoverSequence = null;
         LayBody();
