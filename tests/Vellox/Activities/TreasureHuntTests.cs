@@ -9,6 +9,7 @@ using Kestry.Vellox.Characters;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Telemetry;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
@@ -257,6 +258,27 @@ public sealed class TreasureHuntTests : IDisposable
 
         static MarkerTarget? PointerTo(TreasureItemController item) =>
             Objects.FindActive<MarkerTarget>().FirstOrDefault(marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, item.Transform.Position) < 0.1f);
+    }
+
+    [Fact]
+    public void Who_stands_about_with_the_thing_or_runs_into_a_closed_gate_hears_where_to_go()
+    {
+        Find(Ask(Givers[0]));
+        play.StepFor(3);
+        var told = new List<double>();
+        double begun = Clock.Time;
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line is { IsPlaying: true, Resource.Name: "VO_TREASUREHUNT_HINT_RANDOM" }) told.Add(Clock.Time - begun);
+        };
+        play.StepFor(32, 0.05f);
+        Assert.Equal(2, told.Count);                         // less and less often
+
+        var gate = Objects.Find("WaysOut")!.Transform.Find("Garden")!.Position;
+        GoTo(gate - new Vector3(0, 0, 3));
+        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(gate, overrideControlLock: false);
+        play.StepFor(5);
+        Assert.Equal(3, told.Count);
     }
 
     [Fact]

@@ -175,9 +175,11 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     private void SayPickUp(ITimer timer)
     {
-        VoiceoverManager.Instance.Play(Assets.GatherStartVoiceover);
+        SayWhatToDo();
         timer.Start();
     }
+
+    public override void SayWhatToDo() => VoiceoverManager.Instance.Play(_isGathering ? Assets.GatherStartVoiceover : Assets.ReturnVoiceover);
 
     private void FlyToCounter(Vector3 from, int amount)
     {
@@ -215,7 +217,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private void SayReturn(ITimer timer)
     {
         if (Spot is not { IsThanking: false }) return;
-        VoiceoverManager.Instance.Play(Assets.ReturnVoiceover);
+        SayWhatToDo();
         _returnTimer.Duration *= 2;
         _returnTimer.Start();
     }

@@ -14,11 +14,15 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 /// </summary>
 public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSpotHandler>
 {
+    private const float ReminderTime = 10;
+
     private static readonly Vector3 _searchMarkerOffset = new(0, 1.2f, 0), _hotspotLocation = new(0, 0, -12);
 
     private readonly ITreasureHuntService _treasureHuntService;
     private readonly TreasureHuntPayoff _payoff;
     private readonly PlaceTimer _markerHintRevealTimer, _voIdleTimer;
+    /// <summary>While a picture shows the way, there or back.</summary>
+    private readonly StandingTimer _wayTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
     private TreasureHuntItemSpawnData _hidingPlace = null!;
 
@@ -30,6 +34,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerHintRevealTimer.Completed += ShowHint;
         _voIdleTimer = new(this, 0);
         _voIdleTimer.Completed += SayKindWord;
+        _wayTimer = new(this, ReminderTime);
+        _wayTimer.Completed += SayAgain;
         _cooldownWaitTimer = new(this, () => trotling.Transform.Position);
         _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
         Begin(_payoff, _cooldownWaitTimer);
@@ -116,7 +122,18 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverHint);
         _voIdleTimer.Stop();
         PointAt(Item.Transform.Position);
+        _wayTimer.Start();
     }
+
+    private void SayAgain(ITimer timer)
+    {
+        if (Spot is not { IsThanking: false }) return;
+        SayWhatToDo();
+        timer.Start();
+    }
+
+    public override void SayWhatToDo() =>
+        _treasureHuntService.AssetHelper.PlayVoiceOver(Pointer is { IsMarkersActive: true } ? TreasureHuntVoiceOverConstants.VoiceOverHint : TreasureHuntVoiceOverConstants.VoiceOverIdle);
 
     private void OnItemPickup()
     {
@@ -125,6 +142,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         Audio?.PlaySFX(_treasureHuntService.AssetHelper.ItemFoundSFX, isStageSFX: false);
         if (Spot is not { } spot) return;
         PointHome();
+        _wayTimer.Start();
         spot.SetVisuals(true, true);
         spot.IsActivityStarted = true;
     }
@@ -134,6 +152,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         Item.OnItemPickedUp -= OnItemPickup;
         _markerHintRevealTimer.Stop();
         _voIdleTimer.Stop();
+        _wayTimer.Stop();
         if (SearchMarker is not { } marker) return;
         marker.IsMarkersActive = false;
         marker.Transform.SetParent(Container?.Transform);                         // friends may outlive the place
@@ -170,6 +189,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         base.CleanupActivity();
         _markerHintRevealTimer.Dispose();
         _voIdleTimer.Dispose();
+        _wayTimer.Dispose();
         _cooldownWaitTimer.Dispose();
     }
 }
