@@ -90,13 +90,14 @@ public sealed class InvitationTests : IDisposable
         Assert.Equal(1, screen.WorldToViewport(sign.Transform.Position + new Vector3(50 * sign.Transform.LocalScale.X, 0, 0)).X, 0.001f);
     }
 
-    [Theory, InlineData(0.5f, 0), InlineData(0.97f, 1)]
-    public void Lowered_at_the_upper_edge_a_sign_hangs_beside_the_face(float height, float widthsBeside)
+    [Theory, InlineData(0.5f, 0.5f, 0), InlineData(0.5f, 0.97f, 1), InlineData(0.99f, 0.97f, -1)]
+    public void Lowered_at_the_upper_edge_a_sign_hangs_beside_the_face(float place, float height, float widthsBeside)
     {
-        var (sign, somebody) = (Objects.New("Sign"), Objects.New("Somebody").Transform);
-        somebody.Position = Camera.Main!.ViewportToWorld(new(0.5f, height, 13));
+        var (sign, somebody, screen) = (Objects.New("Sign"), Objects.New("Somebody").Transform, CameraManager.Instance.GUICamera!);
+        somebody.Position = Camera.Main!.ViewportToWorld(new(place, height, 13));
         new FloatingMark(sign, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
-        Assert.Equal(widthsBeside, sign.Transform.Position.X / (100 * sign.Transform.LocalScale.X), 0.1f);
+        float beside = sign.Transform.Position.X - screen.ViewportToWorld(new(place, height, 0)).X;
+        Assert.Equal(widthsBeside, Math.Clamp(beside / (100 * sign.Transform.LocalScale.X), -1, 1), 0.1f);
     }
 
     [Fact]

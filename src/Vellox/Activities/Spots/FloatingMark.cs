@@ -55,7 +55,12 @@ public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float uni
         var half = new Vector2(HalfSize * size);
         var place = KeepFree(foot.XY());
         float lowered = foot.Y - place.Y;
-        if (lowered > 0) place = KeepFree(place + new Vector2(Math.Min(lowered, half.X) * Aside, 0));
+        if (lowered > 0)
+        {
+            var (aside, free) = (new Vector2(Math.Min(lowered, half.X) * Aside, 0), place);
+            place = KeepFree(free + aside);
+            if (place != free + aside) place = KeepFree(free - aside);       // on the other side of the face
+        }
         picture.Transform.Place(new(place, Depth), Quaternion.Identity);
 
         Vector2 KeepFree(Vector2 at) => OnScreenMarker.KeepClear(OnScreenMarker.KeepWhole(at, half, gui), half);
