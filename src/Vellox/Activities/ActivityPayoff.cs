@@ -17,6 +17,7 @@ public abstract class ActivityPayoff : IDisposable
     private readonly IActivityMission _owner;
     private readonly float _shimmerMinRadius, _shimmerMaxRadius;
     private readonly TaggedComponentLocator _locator = new();
+    private int _promised;                                  // until the ring promises it
 
     /// <summary>It is over, as far as the mission is concerned; the shimmer comes a moment later.</summary>
     public event Action<IActivityMission>? Completed;
@@ -42,6 +43,8 @@ public abstract class ActivityPayoff : IDisposable
 
     public void MissionEndPayoff()
     {
+        _promised = ShimmerDropCount;
+        PromisedShimmer.Count += _promised;
         ShimmerCircleTimer.Start();
         InvokeCompleted();
     }
@@ -72,6 +75,7 @@ public abstract class ActivityPayoff : IDisposable
         ShimmerCircleTimer.Stop();
         ActivityCompleteTelemetry();
         for (int i = 0; i < ShimmerDropCount; i++) Shimmer.Earn();
+        PromisedShimmer.Count -= _promised;
     }
 
     private void DeployShimmerCircle(ITimer timer)
@@ -84,5 +88,6 @@ public abstract class ActivityPayoff : IDisposable
         circle.Position = friend.Transform.Position;
         circle.Radius = Dice.Range(_shimmerMinRadius, _shimmerMaxRadius);
         circle.Spawn(null);
+        PromisedShimmer.Count -= _promised;
     }
 }

@@ -170,7 +170,26 @@ public sealed class TreasureHuntTests : IDisposable
             play.Restart();
             play.Start();
         }
-        Assert.InRange(Earned - had, pay - 1, pay);         // one that would bring a gift over the map is lost
+        Assert.InRange(Earned - had, pay - 1, pay);         // one that would bring a gift over the map waits
+    }
+
+    /// <summary>Before the shimmer comes, while it leaps out, and while it lies there.</summary>
+    [Theory, InlineData(0.1f), InlineData(1.2f), InlineData(3)]
+    public void Killed_after_the_thanks_the_game_pays_at_the_next_start(float seconds)
+    {
+        int had = Earned;
+        Find(Ask(Givers[0]));
+        BringBack(Givers[0]);
+        play.StepFor(seconds);
+        play.Crash();
+        play.StartIn("SaltmereBay");
+        play.StepFor(1);
+        Assert.Equal(CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, Earned - had);
+        OpenGift();
+        play.StepFor(5);                                    // what was in it flies to the map
+        play.Travel("Beach");
+        play.StepFor(1);
+        Assert.Equal(CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, Earned - had);
     }
 
     /// <summary>Wherever the child comes from.</summary>

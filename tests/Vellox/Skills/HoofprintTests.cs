@@ -271,7 +271,7 @@ public sealed class HoofprintTests : IDisposable
         play.TapOnMap("Beach");
         play.Arrive("Beach");
         Assert.Equal(20, Paid);
-        Assert.InRange(Earned, earned + 19, earned + 20);   // one that would bring a gift over the map is lost
+        Assert.InRange(Earned, earned + 19, earned + 20);   // one that would bring a gift over the map waits
         Assert.False(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
     }
 

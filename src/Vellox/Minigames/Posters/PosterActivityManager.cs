@@ -35,7 +35,6 @@ public sealed class PosterActivityManager : IActivityPassive
             activities.MissionEnded += EnableActivity;
         }
         LoadCycle();
-        PayWhatIsOwed();
         var spawners = new List<SceneObject>();
         PosterTags.PosterLayoutSpawner.GetElements(spawners, static spawner => spawner.ActiveInHierarchy);
         foreach (var spawner in spawners)
@@ -60,13 +59,6 @@ public sealed class PosterActivityManager : IActivityPassive
             service.SavePaintedPictures(0);
         }
         (PostersGraffitied, _paintedPictures) = (service.LoadPostersGraffitied(), service.LoadPaintedPictures());
-    }
-
-    /// <summary>The program ended while shimmer hung before its poster, which pays only once.</summary>
-    private void PayWhatIsOwed()
-    {
-        if (_posterService is not { } service) return;
-        for (; service.OwedShimmers > 0; service.OwedShimmers--) Shimmer.Earn();
     }
 
     public bool IsPainted(int picture) => (_paintedPictures >> picture & 1) == 1;
@@ -95,7 +87,7 @@ public sealed class PosterActivityManager : IActivityPassive
             telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, shimmers);
             telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_PLAYER_INTERACTIONS);
         }
-        service.OwedShimmers += shimmers;
+        PromisedShimmer.Count += shimmers;
         var (place, area) = (poster.Transform, poster.ShimmerSpawnPointRect);
         for (int i = 0; i < shimmers; i++)
         {
@@ -106,17 +98,11 @@ public sealed class PosterActivityManager : IActivityPassive
 
     private static void OnShimmerReceived(IToken token)
     {
-        token.CollectionEnded += OnShimmerPaid;
+        PromisedShimmer.Follow(token);
         if (token.SceneObject?.Get<TokenAutoCollector>() is not { } collector) return;
         collector.Delay = TokenReceiveTime;
         collector.Enabled = true;
         collector.StartTimer();
-    }
-
-    private static void OnShimmerPaid(IToken token)
-    {
-        token.CollectionEnded -= OnShimmerPaid;
-        if (CoreServices.Get<IPosterService>() is { } service) service.OwedShimmers--;
     }
 
     // ---- While a mission runs they do not answer ----

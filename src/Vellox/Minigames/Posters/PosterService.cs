@@ -22,8 +22,6 @@ public interface IPosterService : IActivityService
     /// <param name="pictures">A bit for each that has its colours.</param>
     void SavePaintedPictures(int pictures);
     int LoadPaintedPictures();
-    /// <summary>What has been promised for a painted poster, and has not reached the bar yet.</summary>
-    int OwedShimmers { get; set; }
 }
 
 public sealed class PosterConfiguration : ActivityConfiguration
@@ -49,8 +47,7 @@ public sealed class PosterAssetData : SettingsAsset
 
 public sealed class PosterService : IPosterService
 {
-    private const string PostersGraffitiedKey = "PosterActivityPostersGraffitied", PaintedPicturesKey = "PosterActivityPaintedPictures", RefreshTimeKey = "PosterActivityRefreshTime",
-        OwedShimmersKey = "PosterActivityOwedShimmers";
+    private const string PostersGraffitiedKey = "PosterActivityPostersGraffitied", PaintedPicturesKey = "PosterActivityPaintedPictures", RefreshTimeKey = "PosterActivityRefreshTime";
     private const string AssetData = "Posters/Lines";
     private const int LineCount = 5, SecondsPerHour = 3600;
 
@@ -97,15 +94,6 @@ public sealed class PosterService : IPosterService
 
     /// <summary>Older saved games know only how many there were: they get the first ones.</summary>
     public int LoadPaintedPictures() => SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(PaintedPicturesKey, (1 << LoadPostersGraffitied()) - 1);
-
-    public int OwedShimmers
-    {
-        get => SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(OwedShimmersKey, 0);
-        set
-        {
-            if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(OwedShimmersKey, value);
-        }
-    }
 
     public void SaveRefreshTime(DateTime dateTime) => SavedMoment.Save(RefreshTimeKey, dateTime);
     public DateTime LoadRefreshTime() => SavedMoment.Load(RefreshTimeKey, ShimmerRefreshTime * SecondsPerHour);

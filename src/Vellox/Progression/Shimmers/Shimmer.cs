@@ -61,11 +61,15 @@ public sealed class Shimmer : TokenBehaviour
         base.OnCollectionEnded();
     }
 
-    /// <summary>The map must not be covered by a gift: a point that would bring one while it is open is lost.</summary>
+    /// <summary>The map must not be covered by a gift: a point that would bring one while it is open waits for the next place.</summary>
     internal static void Earn()
     {
         if (CoreServices.Get<IRewardsService>()?.GetCounter(CounterID) is not { } counter || CoreServices.Get<IShimmerService>() is null) return;
-        if (counter.Threshold == counter.Value + 1 && WorldMapPanel.IsMapOpen) return;
+        if (counter.Threshold == counter.Value + 1 && WorldMapPanel.IsMapOpen)
+        {
+            PromisedShimmer.Count++;
+            return;
+        }
         counter.Value++;
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
         telemetry.IncrementIntValue("SESSION_NB_TOKENS", 1);

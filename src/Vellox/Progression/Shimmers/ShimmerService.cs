@@ -58,6 +58,7 @@ public sealed class ShimmerService : IShimmerService, IDisposable
     {
         _isStageLoaded = true;
         Begin();
+        PromisedShimmer.PayAll();
     }
 
     private void Begin()
