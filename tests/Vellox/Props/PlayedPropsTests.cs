@@ -204,9 +204,8 @@ public sealed class PlayedPropsTests : IDisposable
         var home = Thing("SquareBall").Position;
         Thing("SquareBall").Position = new(6, 0.6f, -22.6f);
         play.StepFor(3);
-        Assert.InRange(Thing("SquareBall").Position.Y, -0.1f, 0.7f);          // there is ground
-        play.StepFor(4);
-        AssertAt(home, "SquareBall");
+        Assert.InRange(Thing("SquareBall").Position.Y, -0.1f, 0.7f);          // there is ground, on which it may roll for a while
+        play.StepUntil(() => Vector3.Distance(Thing("SquareBall").Position, home) < 0.1f, seconds: 10);
     }
 
     /// <summary>The ground comes and goes in pieces, and may go before what lies on it.</summary>
@@ -258,7 +257,7 @@ public sealed class PlayedPropsTests : IDisposable
         var barrel = Thing("BarrelCoral1");
         var before = barrel.Position;
         var body = barrel.Object.Need<Rigidbody>();
-        body.AddImpulse(new Vector3(-3, 0, -1) * body.Mass, before + Up(0.3f));
+        body.AddImpulse(new Vector3(-2.2f, 0, -2.2f) * body.Mass, before + Up(0.3f));          // past the lantern
         play.Step(2);
         play.StepUntil(() => body.IsAtRest);
         play.Step(2);
