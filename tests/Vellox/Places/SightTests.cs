@@ -182,7 +182,7 @@ public sealed class SightTests : IDisposable
         foreach (var hit in hits.AsSpan(0, Physics.RaycastAll(new(eye + Apart, Vector3.Normalize(way)), hits, way.Length() - 0.1f)))
             if (!hole.Opens(shapes[hit.Collider], hit.Point - Apart)) return hit.Transform.Name;
         var met = isTapped ? TouchManager.Instance.FindFirst(Camera.Main.WorldToScreen(point).XY()) : null;
-        if (met?.Get<TreasureItemController>() is not null && Vector3.Distance(met.Transform.Position.WithY(0), point.WithY(0)) < 0.6f) return null;          // that is what lies there
+        if (met?.Get<TreasureItemController>() is not null && Vector3.Distance(met.Transform.Position.WithY(0), point.WithY(0)) < 0.3f) return null;          // that is what lies there
         return met?.Get<Prop>() is not (null or DraggableProp or Invitation) && !met.Transform.IsChildOf(Friend.SceneObject!.Transform) ? $"{NameOf(met.Transform)}, which takes the finger" : null;
     }
 
