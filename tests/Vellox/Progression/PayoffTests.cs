@@ -103,4 +103,20 @@ public sealed class PayoffTests : IDisposable
         var gui = CameraManager.Instance.GUICamera!;
         Assert.True(Objects.Find("Shade")!.Get<SpriteRenderer>()!.WorldBounds.Size.X >= 2 * gui.OrthographicSize * gui.Aspect);
     }
+
+    [Fact]
+    public void A_gift_that_was_earned_in_the_moment_in_which_the_map_opens_comes_after_it()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepFor(3);
+        play.Hand.Press(Play.PointOf(Objects.Find("MapButton")!));
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        play.Hand.Lift();
+        play.AwaitScreen("WorldMap");
+        play.StepFor(2);
+        Assert.Null(Objects.Find("Dusk"));
+        play.Tap("Back");
+        play.StepUntil(static () => Objects.Find("Dusk") is not null);
+    }
 }

@@ -99,9 +99,10 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
         Await();
     }
 
+    /// <remarks>One that has only been made ready waits on: it would be over before anybody has seen it, and the next gift would never come.</remarks>
     public void CompletePayoff()
     {
-        if (_payoff != null) _payoff.Complete();
+        if (IsPayoffRunning && _payoff != null) _payoff.Complete();
     }
 
     /// <summary>Each that has started ends for those who wait for that.</summary>
