@@ -186,7 +186,7 @@ public sealed class StageCharacterManager
         _mostRecentlyLoadedCharacter = null;
         var agent = character.GetCachedComponent<ICharacterNavigator>()?.Agent;
         var places = FindPlaces(before, center, agent);
-        if (!places.Exists(HasWayOut)) Place(character, places[0]);
+        if (!places.Any(HasWayOut)) Place(character, places.First());
         if (Stage.GetStageCamera(_stage) is { } camera && character.SceneObject?.Transform is { } there) Greet(there, camera);
         if (character.GetCachedComponent<ParticleSystem>() is not { } appearance) return;
         appearance.Play();
@@ -199,19 +199,16 @@ public sealed class StageCharacterManager
         }
     }
 
-    /// <summary>The best ones first.</summary>
-    private static List<Vector3> FindPlaces(ICharacter before, Vector3 center, Navigator? agent)
+    /// <summary>The best ones first. Each further one is looked for only when somebody asks: that takes its time.</summary>
+    private static IEnumerable<Vector3> FindPlaces(ICharacter before, Vector3 center, Navigator? agent)
     {
-        var obstacle = before.SceneObject?.Get<NavigationObstacle>();
-        bool isInTheWay = obstacle is { Enabled: true };
-        if (isInTheWay) obstacle!.Enabled = false;          // of others, not of herself
+        var near = FindCandidates(before, center, PlacementDistance);
+        foreach (var place in near.Where(IsFree)) yield return place;
         // Between crates, in a dead end, there may be no room so near by.
-        var (near, further) = (FindCandidates(before, center, PlacementDistance), FindCandidates(before, center, 2 * PlacementDistance));
-        if (isInTheWay) obstacle!.Enabled = true;
-        List<Vector3> places = [.. near.Where(IsFree), .. further.Where(IsFree), .. near];
-        if (places.Count > 0) return places;
+        foreach (var place in FindCandidates(before, center, 2 * PlacementDistance).Where(IsFree)) yield return place;
+        foreach (var place in near) yield return place;
         var behind = Around(center, _characterPlacementAngles[0], PlacementDistance);
-        return [Navigation.Nearest(behind, float.PositiveInfinity, Navigation.AllAreas, out var hit) ? hit.Point : behind];
+        yield return Navigation.Nearest(behind, float.PositiveInfinity, Navigation.AllAreas, out var hit) ? hit.Point : behind;
 
         bool IsFree(Vector3 place) => agent is not null && !Physics.AnyInSphere(place + new Vector3(0, agent.Radius + GroundClearance, 0), agent.Radius);
     }
@@ -267,11 +264,13 @@ public sealed class StageCharacterManager
             if (!ReferenceEquals(other, character)) other.SceneObject?.Get<NavigationObstacle>()?.Enabled = false;
     }
 
-    /// <summary>From where she stands one comes to all ways out of the place.</summary>
+    /// <summary>From where she stands one comes to the furthest way out of the place.</summary>
     private static bool IsOpen(Navigator agent)
     {
         AdventureStageTags.StageHotspot.GetElements(s_waysOut);
-        return s_waysOut.TrueForAll(exit => agent.ComputePath(exit.Transform.Position, s_way) && s_way.Status == PathStatus.Complete);
+        var from = agent.Transform.Position;
+        return s_waysOut.MaxBy(exit => Vector3.DistanceSquared(exit.Transform.Position, from)) is not { } furthest
+            || agent.ComputePath(furthest.Transform.Position, s_way) && s_way.Status == PathStatus.Complete;
     }
 
     /// <summary>How far its triggers reach on the ground.</summary>
