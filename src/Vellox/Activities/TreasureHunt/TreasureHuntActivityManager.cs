@@ -33,7 +33,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerHintRevealTimer = new(this, 0);
         _markerHintRevealTimer.Completed += ShowHint;
         _voIdleTimer = new(this, 0);
-        _voIdleTimer.Completed += SayKindWord;
+        _voIdleTimer.Completed += SayAgain;
         _wayTimer = new(this, ReminderTime);
         _wayTimer.Completed += SayAgain;
         _cooldownWaitTimer = new(this, () => trotling.Transform.Position);
@@ -111,12 +111,6 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         if (SearchMarker is { } marker && character.SceneObject is { } friend) marker.Transform.SetParent(friend.Transform, keepWorld: false);
     }
 
-    private void SayKindWord(ITimer timer)
-    {
-        _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverIdle);
-        timer.Start();
-    }
-
     private void ShowHint(ITimer timer)
     {
         _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverHint);
@@ -127,13 +121,16 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     private void SayAgain(ITimer timer)
     {
-        if (Spot is not { IsThanking: false }) return;
-        SayWhatToDo();
-        timer.Start();
+        if (Spot is { IsThanking: false }) SayWhatToDo();
     }
 
-    public override void SayWhatToDo() =>
-        _treasureHuntService.AssetHelper.PlayVoiceOver(Pointer is { IsMarkersActive: true } ? TreasureHuntVoiceOverConstants.VoiceOverHint : TreasureHuntVoiceOverConstants.VoiceOverIdle);
+    /// <summary>A kind word, as long as no picture shows the way. The next one takes its time from here.</summary>
+    public override void SayWhatToDo()
+    {
+        bool isShown = Pointer is { IsMarkersActive: true };
+        _treasureHuntService.AssetHelper.PlayVoiceOver(isShown ? TreasureHuntVoiceOverConstants.VoiceOverHint : TreasureHuntVoiceOverConstants.VoiceOverIdle);
+        (isShown ? _wayTimer : _voIdleTimer).Start();
+    }
 
     private void OnItemPickup()
     {
