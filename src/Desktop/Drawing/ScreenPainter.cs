@@ -8,7 +8,7 @@ namespace Desktop.Drawing;
 internal sealed unsafe class ScreenPainter : Painter
 {
     private const float Faraway = 1e5f;
-    private const float PlainFrom = 3.9f;                    // metres from the middle of the picture to its upper edge
+    private const float PlainFrom = 3.6f;                    // metres from the middle of the picture to its upper edge
 
     private static readonly Material copy = Copying();
 
