@@ -220,9 +220,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (modifier is not null) touch = modifier(touch);
         switch (touch.Phase)
         {
-            case TouchPhase.Began: OnTouchBegan?.Invoke(touch); break;
-            case TouchPhase.Moved: OnTouchMoved?.Invoke(touch); break;
-            case TouchPhase.Ended: OnTouchEnded?.Invoke(touch); break;
+            case TouchPhase.Began: Guard.Tell(OnTouchBegan, touch); break;
+            case TouchPhase.Moved: Guard.Tell(OnTouchMoved, touch); break;
+            case TouchPhase.Ended: Guard.Tell(OnTouchEnded, touch); break;
         }
         if (touch.Phase == TouchPhase.Began)
         {

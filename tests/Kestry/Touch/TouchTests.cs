@@ -175,6 +175,24 @@ public sealed class TouchTests : IDisposable
     }
 
     [Fact]
+    public void Who_fails_to_follow_all_fingers_takes_none_away()
+    {
+        _play.ExpectErrors();
+        var toy = Toy("toy");
+        new TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
+        var manager = TouchManager.Instance;
+        manager.OnTouchBegan += Fail;
+        manager.OnTouchMoved += Fail;
+        manager.OnTouchEnded += Fail;
+        _play.Hand.Press(Middle);
+        _play.Hand.Move(Beside);
+        _play.Hand.Lift();
+        Assert.Equal("began moved ended", toy.TakeNotes());
+
+        static void Fail(TouchEvent touch) => throw new InvalidOperationException("on purpose");
+    }
+
+    [Fact]
     public void A_second_finger_is_only_for_those_who_want_it()
     {
         var (one, many) = (Toy("one"), Toy("many"));
