@@ -139,6 +139,23 @@ public sealed class CarouselTests : IDisposable
             }
     }
 
+    [Theory, InlineData("\"HorizontalLayoutGroup\""), InlineData("\"VerticalLayoutGroup\""), InlineData("\"VerticalLayoutGroup\", \"ReverseArrangement\": true"), InlineData("\"HorizontalLayoutGroup\", \"ReverseArrangement\": true")]
+    public void A_fresh_tray_rests_at_its_first_card_and_the_wheel_turns_it_both_ways(string line)
+    {
+        foreach (int turn in (int[])[1, -1])
+        {
+            var rect = Cards(", \"_isLooping\": true", line.Trim());
+            int axis = rect.Horizontal ? 0 : 1;
+            var first = (LayoutRect)rect.Content!.Child(0);
+            _stage.Play.StepFor(1);
+            Assert.Equal(-first.Size[axis], rect.GetViewportDistance(first), 0.1f);       // whole, at an edge
+            float before = Play.PointOf(first.Object)[axis];
+            _stage.Hand.Mouse(Play.PointOf(rect.Object), scroll: turn);
+            Assert.Equal(-40 * turn, Play.PointOf(first.Object)[axis] - before, 0.5f);
+            Objects.DestroyNow(rect.Object);
+        }
+    }
+
     [Theory, InlineData(0, 9, 2000), InlineData(9, 0, -2000), InlineData(9, 0, 2000)]
     public void A_tray_that_does_not_go_round_never_leaves_its_view(int from, int to, float speed)
     {

@@ -35,6 +35,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     private LayoutRect? _autoScrollEnd;                        // the one that is to come next
     private ButtonPosition _goalPosition;
     private bool _isSnapPending;
+    private bool _hasPlace;                                    // false while all that lies in it is seen
     private float _speed, _goalVelocity, _previousPosition;
 
     /// <summary>It has arrived, or somebody has ended it.</summary>
@@ -101,6 +102,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     private void Scroll(float way)
     {
         if (ScrollLength <= 0) return;
+        _hasPlace = true;
         _previousPosition = Position;
         SetNormalizedPosition(_previousPosition + Possible(way) / ScrollLength, ScrollAxis);
         UpdateLooping();
@@ -136,11 +138,17 @@ public sealed class KUICarouselRect : KUIScrollRect
         _previousPosition = Position;
     }
 
-    // ---- Fingers ----
+    // ---- Fingers and wheel ----
+
+    public override void OnScroll(PointerEvent e)
+    {
+        if (!IsMissing(Content)) UpdateLooping();              // what goes round doesn't resist the first turn either
+        base.OnScroll(e);
+    }
 
     public override void OnBeginDrag(PointerEvent e)
     {
-        if (!IsMissing(Content)) UpdateLooping();              // what goes round doesn't resist the first finger either
+        if (!IsMissing(Content)) UpdateLooping();
         base.OnBeginDrag(e);
         KillAutoScroll(complete: true);
         (_isSnapPending, _goal) = (false, null);
@@ -191,11 +199,24 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     protected override void LateUpdate()
     {
+        if (!IsMissing(Content)) BeginWithFirst();
         base.LateUpdate();
         if (IsMissing(Content)) return;
         if (Position != _previousPosition) UpdateLooping();
         if (_isSnapPending && Math.Abs(Velocity[ScrollAxis]) < _snapVelocityThreshold) Snap();
         if (_goal is not null) Approach(_goal);
+    }
+
+    /// <summary>Content may grow from any of its edges, and is still drawn to the end at which it lay while all of it was seen.</summary>
+    private void BeginWithFirst()
+    {
+        bool isLong = ScrollLength > 0;
+        if (isLong && !_hasPlace)
+        {
+            SetNormalizedPosition(BeginsWithFirst ? 0 : 1, ScrollAxis);
+            (Velocity, _previousPosition) = (Vector2.Zero, Position);
+        }
+        _hasPlace = isLong;
     }
 
     private static ButtonPosition PositionOf(Vector2 authored) => new(authored.X, authored.Y);
