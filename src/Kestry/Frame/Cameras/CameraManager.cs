@@ -127,6 +127,7 @@ public sealed class CameraManager : Component
     private void FollowScreen()
     {
         RecalculateAspect();
+        CameraSetup?.FollowWindow();
         OnOrthograpicCameraSizeChanged?.Invoke();
     }
 

@@ -11,13 +11,22 @@ public sealed class SceneCameraSetup : SettingsAsset
     [Authored] private float _orthographicSize = 320;
     [Authored] private List<string> _sceneKeys = [];
 
+    private string? _sceneKey;
+
     public static SceneCameraSetup? GetCameraSetup() => Resources.Load<SceneCameraSetup>(Path);
 
     public void RefreshCamerasForScene(string? sceneKey)
     {
+        _sceneKey = sceneKey;
         if (!ShouldApplyCameraChanges()) return;
         if (ContainsKeyForScene(sceneKey)) CameraManager.Instance.ChangeOrthographicSize(_orthographicSize);
         else ReloadDefaults();
+    }
+
+    /// <summary>The window has another shape, and the cameras the sizes that fit it: the screen that was last refreshed may want its own.</summary>
+    internal void FollowWindow()
+    {
+        if (_sceneKey is not null) RefreshCamerasForScene(_sceneKey);
     }
 
     /// <summary>On a screen of exactly the smallest ratio the cameras are right as they are.</summary>

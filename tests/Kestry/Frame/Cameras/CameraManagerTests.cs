@@ -51,6 +51,21 @@ public sealed class CameraManagerTests : IDisposable
     }
 
     [Fact]
+    public void A_screen_keeps_its_own_size_in_a_window_of_another_shape()
+    {
+        Supports("4, 3", "16, 9", "Width");
+        _folder.Write("test/Prefabs/Cameras/SceneCameraSetup.asset.json", """{"type": "SceneCameraSetup", "_sceneKeys": ["TOWN"]}""");
+        var camera = CameraManager.Instance.MainCamera!;
+        CameraManager.Instance.CameraSetup!.RefreshCamerasForScene("TOWN");
+        foreach (var (width, height, size) in ((int, int, float)[])[(1600, 900, 320), (1200, 800, 320), (1024, 768, 288), (1600, 900, 320)])
+        {
+            Display.Main.RenderingSize = new(width, height);
+            App.ChangeDisplays();
+            Assert.Equal(size, camera.OrthographicSize);
+        }
+    }
+
+    [Fact]
     public void A_second_manager_does_nothing_not_even_when_it_goes()
     {
         var manager = CameraManager.Instance;
