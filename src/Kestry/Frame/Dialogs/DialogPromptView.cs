@@ -166,7 +166,7 @@ public class DialogPromptView : KUIView
     private void SetupContent(Dictionary<string, object?>? parameters)
     {
         var message = GetFlowParameterText(parameters, FlowParameterKeys.Text.Message);
-        SetActive(_messageContainer, message.Length > 0);
+        ShowMessagePart(message);
         SetText(_message, message, _isLocalized && message.Length > 0);
         if (message.Length > 0) LimitSize(_message);
 
@@ -184,6 +184,13 @@ public class DialogPromptView : KUIView
 
         foreach (var item in GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) ?? []) TakeIn(item);
         if (_overlay != null) _overlay.SetActive(GetParameterValue<bool>(FlowParameterKeys.IsOverlayEnabled));
+    }
+
+    /// <summary>What a builder adds lies there, too. Alone it has no empty line above it.</summary>
+    private void ShowMessagePart(string message)
+    {
+        SetActive(_messageContainer, message.Length > 0 || GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) is { Count: > 0 });
+        if (_message != null) _message.Object.SetActive(message.Length > 0);
     }
 
     private void TakeIn(LayoutRect item)
@@ -206,7 +213,7 @@ public class DialogPromptView : KUIView
         var message = GetFlowParameterText(Parameters, FlowParameterKeys.Text.Message);
         if (_isLocalized && message.Length > 0) message = KUIText.GetLocalizedText(message, "") ?? "";
         if (!isReachable) message = $"{KUIText.GetLocalizedText(NoInternetPopupMsgKey, "")}\n\n{message}";
-        SetActive(_messageContainer, message.Length > 0);
+        ShowMessagePart(message);
         SetText(_message, "", isLocalized: true);            // or the next change of the language would bring the first text back
         SetText(_message, message, isLocalized: false);
         if (_confirmButton != null && GetFlowParameterText(Parameters, FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton.Interactable = isReachable;

@@ -104,6 +104,18 @@ public sealed class DialogTests : IDisposable
     }
 
     [Fact]
+    public void What_a_builder_adds_is_seen_without_a_message()
+    {
+        var drum = Objects.New("Drum", layoutRectangle: true);
+        drum.Add<Image>();
+        var builder = new DialogBuilder { TitleText = "Rain" };
+        builder.AddContent((LayoutRect)drum.Transform);
+        builder.ShowDialog();
+        Settle();
+        Assert.Equal((true, false), (IsShown("Drum"), IsShown("Message")));
+    }
+
+    [Fact]
     public void One_that_a_screen_asks_for_without_a_builder_can_be_read()
     {
         FlowManager.Instance.TriggerAction("GO_TO_DIALOG_PROMPT", new() { ["TITLE"] = "Rain" });
