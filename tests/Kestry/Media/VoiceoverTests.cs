@@ -50,6 +50,8 @@ public sealed class VoiceoverTests : IDisposable
         foreach (var word in story.Split(' '))
             if (float.TryParse(word, out float seconds)) _hall.Wait(seconds);
             else if (word == "stop") Narrator.StopCurrent();
+            else if (word == "hush") Narrator.Stop();
+            else if (word == "unload") Narrator.UnloadAllVoiceovers();
             else if (word == "away") App.Follow(isVisible: true, isFocused: false);
             else if (word == "back") App.Follow(isVisible: true, isFocused: true);
             else if (word == "pause") Narrator.Pause();
@@ -84,7 +86,13 @@ public sealed class VoiceoverTests : IDisposable
     [InlineData("A 0.2 away 5 back 0.2", "A starts")]
     [InlineData("A 0.2 away 5 back 0.4", "A starts, A ends")]
     [InlineData("A 0.2 pause away back 5", "A starts")]
+    [InlineData("A 0.2 away pause back 5", "A starts")]
     [InlineData("A 0.2 pause B 5 resume 1", "A starts, B is ignored, B starts, B ends, A ends")]
+    // A single line is taken away in silence, one of several is told to be over.
+    [InlineData("A 0.2 hush 1", "A starts")]
+    [InlineData("Any 0.2 hush 1", "Any starts, Any ends")]
+    [InlineData("Tale 0.2 hush 1", "Tale starts, Tale ends")]
+    [InlineData("Tale 0.2 Patient 0.1 unload 1", "Tale starts")]
     [InlineData("off Late 0.1", "Late starts, Late ends")]
     [InlineData("A 0.2 off 0.1", "A starts, A ends")]
     public void Lines_are_said_one_after_the_other(string story, string told)
@@ -98,6 +106,8 @@ public sealed class VoiceoverTests : IDisposable
         Line<AddressableVoiceover>("Late", "\"_delayDuration\": 1");
         Line<AddressableVoiceover>("Slow", "\"_postPlaybackDelayDuration\": 1");
         Line<AddressableVoiceover>("Rare", "\"_disableDuration\": 3");
+        Asset<RandomVoiceover>("Any", "").Voiceovers.Add(_lines["A"]);
+        Asset<VoiceoverSequence>("Tale", "").Voiceovers.AddRange([_lines["A"], _lines["B"]]);
         Line<AddressableVoiceover>("Mute", hasSound: false);
         Line<AddressableVoiceover>("MuteHigh", "\"_priority\": \"High\"", hasSound: false);
         Do(story);

@@ -280,11 +280,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     // ---- Take lines away ----
 
-    /// <summary>All of them.</summary>
+    /// <summary>All of them. Of a random line or a sequence that is being said the end is told.</summary>
     public void Stop()
     {
         var current = _currentVoiceover;
         foreach (var voiceover in _activeVoiceovers) voiceover.Stop();
+        if (current is { Resource: VoiceoverResourceCollection }) _activeVoiceovers.Remove(current);
         Clear(_activeVoiceovers);
         ClearDelayed();
         ClearQueued();
@@ -333,10 +334,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     public void ClearCached() => _cachedCollections.Clear();
     public void ClearSpecificVOFromCache(VoiceoverResource voResource) => _cachedCollections.RemoveAll(cached => cached.Equals(voResource));
 
+    /// <summary>Without a word to anybody.</summary>
     public void UnloadAllVoiceovers(bool unloadUnusedAssets = false)
     {
         _currentVoiceover?.Stop();
         _currentVoiceover = null;
+        _isQueueInUse = false;
         Clear(_activeVoiceovers);
         ClearDelayed();
         ClearQueued();
@@ -362,7 +365,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     public void Pause()
     {
-        IsPaused = true;
+        (IsPaused, _isPausedOnAction) = (true, false);
         foreach (var voiceover in _activeVoiceovers.ToArray())
             if (voiceover.AudioSource != null) voiceover.Pause();
     }
@@ -383,8 +386,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         bool isAway = !App.IsFocused || App.IsPaused;
         if (isAway && !IsPaused)
         {
-            _isPausedOnAction = true;
             Pause();
+            _isPausedOnAction = true;
         }
         else if (!isAway && _isPausedOnAction)
         {
