@@ -100,6 +100,19 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Fact]
+    public void A_template_of_the_catalogue_brings_what_it_needs()
+    {
+        var toys = new AddressableResources();
+        var ball = toys.GetHandle<SceneObject>("Toys/Ball")!;
+        int loaded = 0;
+        ball.Loaded += _ => loaded++;
+        ball.Load();
+        play.StepUntil(() => loaded == 1);
+        play.StepFor(0.5f);                                  // an error would be heard of
+        ball.Dispose();
+    }
+
+    [Fact]
     public void Copies_by_the_catalogue_come_later_and_stay_until_the_handle_is_disposed()
     {
         var kite = (AddressableAssetHandle<SceneObject>)new AddressableResources().GetHandle<SceneObject>("Toys/Kite")!;

@@ -5,8 +5,7 @@ namespace Kestry.Assets;
 public sealed class AddressableResources : AssetResources
 {
     protected override IAssetHandle<T> CreateHandle<T>(string key) => new AddressableAssetHandle<T>(this, key);
-    // The catalogue loads by type.
-    protected override IAssetHandle? CreateHandle(string key, Type? type) => null;
+    protected override IAssetHandle CreateHandle(string key, Type? type) => new AddressableAssetHandle<EngineObject>(this, key, type);
     protected override void Unload(EngineObject? asset) { }
 }
 
@@ -27,7 +26,7 @@ public sealed class AddressableSettingsAsset : SettingsAsset
 /// Makes copies without being loaded itself. An unloading asked for while something is under way happens when all of that has come; the copies stay
 /// until the handle is disposed.
 /// </summary>
-public sealed class AddressableAssetHandle<T>(AddressableResources resources, string key) : AssetHandle<T, AddressableResources>(resources, key) where T : EngineObject
+public sealed class AddressableAssetHandle<T>(AddressableResources resources, string key, Type? type = null) : AssetHandle<T, AddressableResources>(resources, key, type) where T : EngineObject
 {
     private readonly List<Handle<SceneObject>> _instantiateOperations = [];
     private Handle<T>? _loadOperation;

@@ -247,6 +247,11 @@ public sealed class DownloadTests : IDisposable
         Assert.Equal("packaged", ((TextDownloadRequest)content.Fetch("toys/drum.txt")).GetRequestContents());
         Assert.DoesNotContain("GET toys/drum.txt", content.Calls);
         Assert.Equal(DownloadAssetLocation.StreamingAssets, Files.GetAssetLocationOnDisk("toys/drum.txt"));
+
+        var bundle = Files.StreamingAssets.RelativeToAbsolutePath(AssetLocator.GetBundlePath("toys.unity3d"));
+        Directory.CreateDirectory(Path.GetDirectoryName(bundle)!);
+        Bundle.Write(bundle, []);
+        Assert.NotNull(((BundleDownloadRequest)content.Fetch("toys.unity3d")).GetRequestContents());
     }
 
     [Fact]

@@ -16,7 +16,8 @@ public sealed class BundleDownloadRequest(string relativePath) : AssetDownloadRe
 {
     public override AssetDownloadRequest Clone(string relativePath) => new BundleDownloadRequest(relativePath);
 
-    public override Bundle? GetRequestContents() => Bundle.Load(PersistentUri);
+    /// <summary>Null when there is no such file.</summary>
+    public override Bundle? GetRequestContents() => Files.GetLocalPath(RelativePath) is { Length: > 0 } file ? Bundle.Load(file) : null;
 }
 
 /// <summary>Its file can be downloaded, but nothing plays it from there yet.</summary>
