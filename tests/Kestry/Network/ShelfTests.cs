@@ -3,6 +3,7 @@ using Kestry.Cameras;
 using Kestry.Configurations;
 using Kestry.KestryNetwork;
 using Kestry.Tests.Frame.Flow;
+using Kestry.Tests.Parents.Gate;
 
 namespace Kestry.Tests.Network;
 
@@ -58,6 +59,35 @@ public sealed class ShelfTests
         shelves.MoreKestryHub.OnClosePressed();
         stage.Play.Step(2);
         Assert.Equal("MainCamera GUICamera", CamerasOn);
+    }
+
+    [Fact]
+    public void A_question_over_a_shelf_with_its_own_camera_is_seen_and_answered_by_a_finger()
+    {
+        using var stage = new GateStage();
+        DataServerClient.IsOffline = true;
+        // It covers all, and is drawn after all other screens.
+        stage.Write("Prefabs/Hub/Landscape/_16x9/KestryNetworkHubMoreKestry.template.json", """
+            {"name": "Shelf", "components": [{"type": "KestryNetworkHubMoreKestry", "_layoutContainer": "#Sheet", "_hubCamera": "#Eye"}], "children": [
+                {"name": "Eye", "position": [0, 0, -600], "components": [{"type": "Camera", "Orthographic": true, "Depth": 20, "Clear": "Depth", "CullingMask": ["KestryNetworkHub"]}]},
+                {"name": "Sheet", "layer": "KestryNetworkHub", "rect": {}, "components": [
+                    {"type": "Canvas", "Mode": "ScreenCamera", "Camera": "#Eye", "SortingOrder": 170}, {"type": "CanvasRaycaster"}, {"type": "KUIImage", "Color": "39324AB0"}]}]}
+            """);
+        stage.Write("Prefabs/Layouts/Landscape/_16x9/Film.template.json", """{"name": "Film", "rect": {}, "components": [{"type": "FilmOnShelf"}]}""");
+        _ = new KestryNetworkHubAdService();
+        var shelves = KestryNetworkHubAdService.MoreKestryAdService!;
+        var toy = new CachedAd(new() { Type = "HubButton" }, new("Toys")) { Layout = new(eLayout.VideoPopup, ["Film"]) };
+        shelves.Cache(static _ => { }, toy);
+        stage.Play.Step(2);
+        Assert.True(shelves.Show(toy));
+
+        AgeGateChallengeResult? answer = null;
+        Assert.True(new KestryNetworkHubAgeGate().Show(toy, given => answer = given, new Texture(4, 4), "Toy"));
+        stage.Settle();
+        var question = Objects.FindActive<AgeGateView>().Single().Object.InChildren<Canvas>()!;
+        Assert.Contains(Camera.All, eye => eye.CullingMask.Has(question.Object.Layer));
+        stage.Do("right");
+        Assert.Equal(AgeGateChallengeResult.Success, answer);
     }
 
     [Fact]

@@ -76,8 +76,14 @@ public abstract class AgeGateChallenge
     public static void ChangeLayers(Transform transform, string layerName)
     {
         int layer = Layers.Find(layerName);
-        if (layer < 0) Log.Error($"\"{layerName}\" can't be found at the correct position in your list of layers. Please add it at position 31.");
-        else Change(transform);
+        if (layer < 0)
+        {
+            Log.Error($"\"{layerName}\" can't be found at the correct position in your list of layers. Please add it at position 31.");
+            return;
+        }
+        Change(transform);
+        // Its own camera may be off, or lie below the one that sees this layer: so fingers come through that, too.
+        if (transform.Object.Get<Canvas>() is { } sheet && Camera.All.LastOrDefault(camera => camera.CullingMask.Has(sheet.Object.Layer)) is { } eye) sheet.Camera = eye;
 
         void Change(Transform changed)
         {
@@ -86,9 +92,10 @@ public abstract class AgeGateChallenge
         }
     }
 
+    /// <summary>With the sheet that it is drawn on.</summary>
     protected static void ChangeLayers(AgeGateViewUi? ui, Dictionary<string, object?>? parameters)
     {
-        if (ui != null && parameters?.GetValueOrDefault(AgeGateChallengeParameters.Layer) is string layer) ChangeLayers(ui.Transform, layer);
+        if (ui != null && parameters?.GetValueOrDefault(AgeGateChallengeParameters.Layer) is string layer) ChangeLayers(ui.Object.InParents<Canvas>()?.Root.Transform ?? ui.Transform, layer);
     }
 }
 
