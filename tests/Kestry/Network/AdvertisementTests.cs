@@ -173,6 +173,50 @@ public sealed class AdvertisementTests : IDisposable
         Assert.Equal("shown, over, not shown, over, EnterZone is ready", Take());
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void What_a_place_asks_for_comes_before_what_a_service_gets_ready_by_itself(bool isFound)
+    {
+        Begin("---yy");
+        var service = AdvertisementHelper.GetAdWrapper<FirstService>()!;
+        service.PreloadService(isReady => _heard.Add($"by itself {isReady}"));
+        _stage.Play.Step(2);
+        var source = Objects.FindActive<AdHandler>().Single();
+        AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+        _stage.Play.Step(2);
+        if (isFound) source.CacheSuccess("");                // too late
+        else source.CacheFailed("");
+        service.PreloadService(isReady => _heard.Add($"by itself {isReady}"));
+        _stage.Play.StepFor(5, 0.1f);
+        Assert.Equal("by itself False, by itself False", Take());
+        _stage.Play.StepFor(10, 0.1f);
+        Assert.Equal("EnterZone has nothing", Take());
+        AdvertisementHelper.ShowAdvertisement("EnterZone");
+        _stage.Play.StepFor(12, 0.1f);
+        Assert.Equal("not shown, over", Take());
+        AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+        AdvertisementHelper.ShowAdvertisement("EnterZone");
+        _stage.Play.StepFor(1, 0.1f);
+        Assert.Equal("EnterZone is ready, shown, over", Take());
+    }
+
+    [Fact]
+    public void A_listener_that_fails_keeps_nobody_from_the_next_one()
+    {
+        Begin("yyyy");
+        _stage.Play.ExpectErrors();
+        AdvertisementHelper.OnPreloadResult += static (_, _) => throw new InvalidOperationException("on purpose");
+        AdvertisementHelper.OnAdSuccess += static () => throw new InvalidOperationException("on purpose");
+        AdvertisementHelper.OnAdFailure += static () => throw new InvalidOperationException("on purpose");
+        for (int visit = 0; visit < 2; visit++)
+        {
+            AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+            AdvertisementHelper.ShowAdvertisement("EnterZone");
+            AdvertisementHelper.ShowAdvertisement("Elsewhere");
+            _stage.Play.StepFor(1, 0.1f);
+            Assert.Equal("EnterZone is ready, shown, over, not shown, over", Take());
+        }
+    }
+
     [Fact]
     public void A_parent_who_wants_none_sees_none()
     {

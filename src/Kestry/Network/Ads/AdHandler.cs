@@ -162,11 +162,10 @@ public class AdHandler : Component
     protected virtual void OnCallbackReceived(AdStatusListener listener)
     {
         ArgumentNullException.ThrowIfNull(listener);
-        // All handlers of a service hear each other's steps.
-        if (IsDestroyed || !Service!.Advertisement.IsCurrent(this)) return;
+        if (IsDestroyed) return;
         if (_isPreload)
             KestryTelemetry.LogEvent(string.Create(CultureInfo.InvariantCulture,
-                $"ADCACHERESULT.{(AdBeingProcessed.Location is { Length: > 0 } location ? location.ToUpperInvariant() : "UNKNOWN")}.{Service.ServiceName}.{listener.Status}"));
+                $"ADCACHERESULT.{(AdBeingProcessed.Location is { Length: > 0 } location ? location.ToUpperInvariant() : "UNKNOWN")}.{Service!.ServiceName}.{listener.Status}"));
         if (listener.Status is AdvertisementServiceStatus.AdCacheRequested or AdvertisementServiceStatus.AdDisplayRequested) return;
         listener.StopAdvertisementTimer();
         switch (listener.Status)
@@ -241,7 +240,8 @@ public class AdHandler : Component
 
     // ---- End ----
 
-    protected virtual void CleanUpHandler()
+    /// <summary>Whoever made it may end it early: then nothing has come of it.</summary>
+    protected internal virtual void CleanUpHandler()
     {
         if (IsDestroyed || this == null) return;
         Leave();

@@ -61,7 +61,7 @@ public sealed class AdStatusListener(string serviceName)
             (_info.LastShownLocation, _info.LastShownTime) = (location, AdUtils.GetUnixTimestamp());
             StopAdvertisementTimer();
         }
-        _onAdStatusReceived?.Invoke(this);
+        Guard.Tell(_onAdStatusReceived, this);
     }
 
     // ---- Patience ----

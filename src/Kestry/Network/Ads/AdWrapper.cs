@@ -145,15 +145,16 @@ public abstract class AdWrapper
 
     /// <summary>It ends by itself.</summary>
     public void CleanHandlerInstance() => CurrentAdHandler = null;
-    internal bool IsCurrent(AdHandler handler) => CurrentAdHandler == handler;
 
     public void TriggerTimedCleanUp()
     {
         if (CurrentAdHandler is { } handler && handler != null) handler.StartTimedCleanUp();
     }
 
+    /// <summary>All use the same channel, and the same patience: the one before ends first.</summary>
     private AdHandler NewHandler()
     {
+        if (CurrentAdHandler is { } before && before != null) before.CleanUpHandler();
         CleanHandlerInstance();
         return CurrentInstance!;
     }
@@ -309,11 +310,11 @@ public abstract class AdWrapper
         else HandlePreloadAdvertisement(entries, callback);
     }
 
-    /// <summary>All that it has.</summary>
+    /// <summary>All that it has, unless a place of the game waits for something.</summary>
     public void PreloadService(Action<bool>? callback)
     {
         var entries = Sorted((Configuration?.Locations ?? []).Where(static entry => entry.Enabled).DistinctBy(static entry => (entry.Id, entry.Type)));
-        if (!CanLoad || entries.Count == 0) callback?.Invoke(false);
+        if (!CanLoad || entries.Count == 0 || AdvertisementHelper.CurrentProcessingAdService?.Advertisement == this) callback?.Invoke(false);
         else if (CheckAdLoadStatus(entries) == true) callback?.Invoke(true);
         else HandlePreloadAdvertisement(entries, callback);
     }

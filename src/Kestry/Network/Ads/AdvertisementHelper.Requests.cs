@@ -36,7 +36,7 @@ public static partial class AdvertisementHelper
 
     public static void PreloadAdvertisement(string location, bool ignorePlaytimeTimer)
     {
-        if (IsRefusedAtOnce) s_onPreloadResult?.Invoke(false, location);
+        if (IsRefusedAtOnce) Guard.Tell(s_onPreloadResult, false, location);
         else Add(new(location, ignoreTimers: ignorePlaytimeTimer), AdRequest.eType.PRELOAD_AD);
     }
 
@@ -47,8 +47,8 @@ public static partial class AdvertisementHelper
     {
         if (IsRefusedAtOnce)
         {
-            s_onAdFailure?.Invoke();
-            s_onAdResult?.Invoke();
+            Guard.Tell(s_onAdFailure);
+            Guard.Tell(s_onAdResult);
         }
         else Add(new(location, locationPrefix, reward, ignoreTimers), AdRequest.eType.SHOW_AD);
     }
@@ -140,7 +140,7 @@ public static partial class AdvertisementHelper
             KestryNetwork.RewardAdsTelemetry.UpdateRewardedAdsEligibility(isReady);
         }
         End();
-        (isReward ? s_onRewardPreloadResult : s_onPreloadResult)?.Invoke(isReady, request.Ad.Location);
+        Guard.Tell(isReward ? s_onRewardPreloadResult : s_onPreloadResult, isReady, request.Ad.Location);
         ProcessQueue();
     }
 
@@ -194,17 +194,16 @@ public static partial class AdvertisementHelper
 
     private static void EndDisplay(Action? listeners)
     {
-        listeners?.Invoke();
+        Guard.Tell(listeners);
         (IsAttemptingToShowAd, LocationBeingShown, CurrentAdType) = (false, "", AdConfig.AdType.None);
         End();
-        s_onAdResult?.Invoke();
+        Guard.Tell(s_onAdResult);
         ProcessQueue();
     }
 
     private static void End()
     {
         s_servicesToTry.Clear();
-        CurrentProcessingAdService?.Advertisement.CleanHandlerInstance();
         CurrentProcessingAdService = null;
         s_request = null;
     }
@@ -212,7 +211,7 @@ public static partial class AdvertisementHelper
     /// <summary>Somebody has watched to the end, or not.</summary>
     public static void AdRewardResult(AdRewardInfo.RewardResult result)
     {
-        if (CurrentProcessingAdService is { } service) s_onAdRewardResult?.Invoke(result, service.Advertisement.AdRewardInfo);
+        if (CurrentProcessingAdService is { } service) Guard.Tell(s_onAdRewardResult, result, service.Advertisement.AdRewardInfo);
     }
 
     // ---- May it? ----

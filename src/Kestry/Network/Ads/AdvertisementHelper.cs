@@ -104,7 +104,7 @@ public static partial class AdvertisementHelper
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
         InitializeServices();                                // those whose own documents came first have waited for this one
-        s_onServerResponseReceivedCallback?.Invoke();
+        Guard.Tell(s_onServerResponseReceivedCallback);
     }
 
     /// <summary>Starts each that is listed and has its own document.</summary>
@@ -119,14 +119,14 @@ public static partial class AdvertisementHelper
     public static void UpdateReadyStatus()
     {
         if (!ListedServices.All(static service => service.Advertisement.Initialized)) return;
-        s_advertisementsReady?.Invoke();
+        Guard.Tell(s_advertisementsReady);
         TimedAdService.Init();
     }
 
     public static void ResetAll()
     {
         Forget();
-        s_onAdResult?.Invoke();
+        Guard.Tell(s_onAdResult);
     }
 
     private static void Forget()
@@ -170,8 +170,8 @@ public static partial class AdvertisementHelper
         if (s_request is not null) return;
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
         {
-            service.Listener.RefreshRequested = true;
             service.Advertisement.RefreshCache();
+            service.Listener.RefreshRequested = true;        // only now: whatever was under way there has ended with it
         }
     }
 

@@ -72,19 +72,19 @@ public sealed class KestryNetworkHubAdHandler : AdHandler
     protected override void OnCallbackReceived(AdStatusListener listener)
     {
         base.OnCallbackReceived(listener);
-        if (listener.Status != AdvertisementServiceStatus.AdCacheTimedOut || !Service!.Advertisement.IsCurrent(this)) return;
+        if (listener.Status != AdvertisementServiceStatus.AdCacheTimedOut || IsDestroyed) return;
         if (AdType == AdConfig.AdType.HubButton) KestryNetworkHubAdService.ClearHubButtonAdCache();
         else KestryNetworkHubAdService.ClearInterstitialAdCache();
     }
 
     private void OnHubStatus(AdvertisementServiceStatus status)
     {
-        if (IsDestroyed || !Service!.Advertisement.IsCurrent(this)) return;
+        if (IsDestroyed) return;
         switch (status)
         {
             case AdvertisementServiceStatus.AdCacheSucess: CacheSuccess(""); break;
             case AdvertisementServiceStatus.AdCacheFailed: CacheFailed(""); break;
-            case AdvertisementServiceStatus.AdClickedByUser: Service.Listener.SendServiceStatus(status); break;
+            case AdvertisementServiceStatus.AdClickedByUser: Service!.Listener.SendServiceStatus(status); break;
             case AdvertisementServiceStatus.AdDisplayed: OnDisplayed(); break;
             case AdvertisementServiceStatus.AdDismissed: OnDismissed(); break;
             case AdvertisementServiceStatus.AdDisplayFailed: AdShowFailed(AdRewardInfo.RewardResult.None); break;
