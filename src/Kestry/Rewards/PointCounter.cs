@@ -18,16 +18,7 @@ public sealed class PointCounter : IPointCounter
     public string ID { get; }
     public string TableID { get; }
 
-    public int Threshold
-    {
-        get;
-        set
-        {
-            // The first one is for what was stored, and that may be any number: a million would earn all gifts there are at the next point.
-            if (field == 0) _value = Math.Min(_value, value);
-            field = value;
-        }
-    }
+    public int Threshold { get; set; }
 
     public int Value
     {

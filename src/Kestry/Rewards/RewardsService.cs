@@ -2,8 +2,6 @@ using System.Text;
 using Kestry.Inventory;
 using Kestry.Saving;
 using Kestry.Serialization.Json;
-using Newtonsoft.Json;
-using JsonSerializer = Kestry.Serialization.Json.JsonSerializer;
 
 namespace Kestry.Rewards;
 
@@ -27,8 +25,8 @@ public sealed class RewardsService : IRewardsService
         ArgumentNullException.ThrowIfNull(configuration);
         ArgumentNullException.ThrowIfNull(rewardsProvider);
         (_configuration, _rewardsProvider) = (configuration, rewardsProvider);
-        _earnedRewards = Restore(QueueKey, ReadQueue) ?? [];
-        _earnedItems = Restore(ItemsKey, ReadItems) ?? [];
+        // Rewards whose things are lost are earned anew: claimed, they would never bring them.
+        (_earnedItems, _earnedRewards) = Restore(ItemsKey, ReadItems) is { } items ? (items, Restore(QueueKey, ReadQueue) ?? []) : ([], []);
         _configuration.Updated += _ => SetMissingThresholds();
     }
 
@@ -93,7 +91,10 @@ public sealed class RewardsService : IRewardsService
 
     private void SetThreshold(IPointCounter counter)
     {
-        if (GetNextReward(counter, out int threshold) is not null) counter.Threshold = threshold;
+        if (GetNextReward(counter, out int threshold) is null) return;
+        counter.Threshold = threshold;
+        // What was stored may be any number: a million would earn all gifts there are at the next point.
+        if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
     }
 
     // Those that found nothing to earn when they were added.
@@ -239,7 +240,7 @@ public sealed class RewardsService : IRewardsService
         {
             return read(Convert.FromBase64String(stored));
         }
-        catch (Exception e) when (e is FormatException or JsonException or InvalidCastException)
+        catch (Exception e)                                 // whatever it is that a reader stumbles over in there
         {
             Log.Warning($"\"{key}\" cannot be read: {e.Message}; it begins anew");
             return null;

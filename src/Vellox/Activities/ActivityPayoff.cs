@@ -44,7 +44,7 @@ public abstract class ActivityPayoff : IDisposable
     public void MissionEndPayoff()
     {
         _promised = ShimmerDropCount;
-        PromisedShimmer.Count += _promised;
+        PromisedShimmer.Promise(_promised);
         ShimmerCircleTimer.Start();
         InvokeCompleted();
     }
@@ -74,8 +74,7 @@ public abstract class ActivityPayoff : IDisposable
         if (!ShimmerCircleTimer.IsStarted) return;
         ShimmerCircleTimer.Stop();
         ActivityCompleteTelemetry();
-        for (int i = 0; i < ShimmerDropCount; i++) Shimmer.Earn();
-        PromisedShimmer.Count -= _promised;
+        PromisedShimmer.Pay(_promised);
     }
 
     private void DeployShimmerCircle(ITimer timer)
@@ -88,6 +87,6 @@ public abstract class ActivityPayoff : IDisposable
         circle.Position = friend.Transform.Position;
         circle.Radius = Dice.Range(_shimmerMinRadius, _shimmerMaxRadius);
         circle.Spawn(null);
-        PromisedShimmer.Count -= _promised;
+        PromisedShimmer.Release(_promised);
     }
 }

@@ -85,8 +85,9 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.Equal((what, events, value, threshold), (what, Heard, counter.Value, counter.Threshold));
     }
 
-    [Theory, InlineData(-7, 0, "1"), InlineData(7, 7, "8"), InlineData(1_000_000, 10, "+A 1 1")]
-    public void A_stored_number_that_nobody_can_have_earned_spoils_nothing(int stored, int counted, string next)
+    /// <summary>A server may have lowered the thresholds since.</summary>
+    [Theory, InlineData(-7, 0, "1"), InlineData(7, 7, "8"), InlineData(10, 10, "+A 1 1"), InlineData(11, 11, "+A +CupcakeReward 0 0 0"), InlineData(1_000_000, 10, "+A 1 1")]
+    public void Of_a_stored_number_only_what_nobody_can_have_earned_is_cut(int stored, int counted, string next)
     {
         SaveManager.Instance.Save("PointCounter.P.Count", stored);
         var counter = Begin(Table(("A", 10), ("CupcakeReward", 2))).GetCounter("P")!;
@@ -193,14 +194,23 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.Single(play.Errors);
     }
 
-    [Theory, InlineData("no base of 64"), InlineData("e30="), InlineData("eyIkdmFsdWVzIjogWzFdfQ==")]
-    public void A_queue_that_cannot_be_read_counts_as_empty(string stored)
+    [Theory]
+    [InlineData("no base of 64", """{"A": [{"$type": "System.IO.FileInfo, System"}]}""")]
+    [InlineData("""{"$values": [{"ID": "A"}]}""", """{"A": null}""")]
+    [InlineData("""{"$values": [1]}""", """{"$id": "1", "A": {"$ref": "1"}}""")]
+    [InlineData("""{"$values": [{"$ref": "9"}]}""", """{"A": [5]}""")]
+    [InlineData("""{"$values": [null]}""", "{}")]
+    [InlineData("{}", "{}")]
+    public void What_was_earned_and_cannot_be_read_counts_as_nothing(string queue, string items)
     {
-        SaveManager.Instance.Save("EarnedRewardsQueue", stored);
-        SaveManager.Instance.Save("EarnedItems", Convert.ToBase64String(Encoding.UTF8.GetBytes("""{"A": [{"$type": "System.IO.FileInfo, System"}]}""")));
+        SaveManager.Instance.Save("EarnedRewardsQueue", queue[0] == '{' ? Convert.ToBase64String(Encoding.UTF8.GetBytes(queue)) : queue);
+        SaveManager.Instance.Save("EarnedItems", Convert.ToBase64String(Encoding.UTF8.GetBytes(items)));
         var service = Begin(Table(("A", 2)));
         Assert.False(service.HasEarnedRewards);
-        Assert.Empty(service.EarnedRewardsToItems);
+        Assert.DoesNotContain(service.EarnedRewardsToItems, static earned => earned.Value.Count > 0);
+        service.GetCounter("P")!.Value = 2;
+        service.ClaimEarnedRewards();
+        Assert.Equal(["AItem"], shelf.Claimed);
     }
 
     [Fact]
@@ -208,10 +218,10 @@ public sealed class RewardsServiceTests : IDisposable
     {
         var service = Begin();
         Assert.Equal(0, service.GetCounter("P")!.Threshold);
-        service.GetCounter("P")!.Value = 3;
-        configuration.LoadFromJsonString(Table(("CupcakeReward", 0), ("A", -3), ("B", 4)));
+        service.GetCounter("P")!.Value = 6;
+        configuration.LoadFromJsonString(Table(("CupcakeReward", 0), ("A", -3), ("B", 4), ("C", 9)));
         Assert.Equal(4, service.GetCounter("P")!.Threshold);
-        service.GetCounter("P")!.Value = 4;
-        Assert.Equal("3 +B 4", Heard);
+        service.GetCounter("P")!.Value++;
+        Assert.Equal("6 +B 3 3", Heard);
     }
 }

@@ -4,6 +4,7 @@ using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.Rewards;
+using Kestry.Saving;
 using Kestry.Sprites;
 using Kestry.UI;
 using Kestry.Vellox.Activities;
@@ -208,6 +209,15 @@ public sealed class ShimmerTests : IDisposable
             Assert.Null(Gift);
             play.Step();
         }
+        OpenGift();
+    }
+
+    [Fact]
+    public void A_stored_promise_that_nobody_can_have_made_holds_up_no_place()
+    {
+        SaveManager.Instance.Save("PosterActivityOwedShimmers", 100_000);
+        play.Travel("Beach");
+        Assert.InRange(CoreServices.Get<IRewardsService>()!.EarnedRewardsToItems.Count, 1, 20);
         OpenGift();
     }
 

@@ -87,7 +87,7 @@ public sealed class PosterActivityManager : IActivityPassive
             telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, shimmers);
             telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_PLAYER_INTERACTIONS);
         }
-        PromisedShimmer.Count += shimmers;
+        PromisedShimmer.Promise(shimmers);
         var (place, area) = (poster.Transform, poster.ShimmerSpawnPointRect);
         for (int i = 0; i < shimmers; i++)
         {

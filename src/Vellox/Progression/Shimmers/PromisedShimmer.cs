@@ -10,27 +10,38 @@ namespace Kestry.Vellox.Progression;
 public static class PromisedShimmer
 {
     private const string Key = "PosterActivityOwedShimmers";           // posters were the first to promise some
+    /// <summary>Nobody is owed more between two places, but a stored number may be any: a hundred thousand would hold up the next place for ever.</summary>
+    private const int Most = 200;
 
-    public static int Count
+    private static int Count
     {
-        get => SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(Key, 0);
+        get => SaveManager.IsInstanceNull ? 0 : Math.Clamp(SaveManager.Instance.Load(Key, 0), 0, Most);
         set
         {
-            if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(Key, Math.Max(0, value));
+            if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(Key, value);
         }
     }
 
-    /// <summary>One of them.</summary>
+    public static void Promise(int count) => Count += count;
+
+    /// <summary>Somebody else promises them from now on, or has paid them.</summary>
+    public static void Release(int count) => Count -= count;
+
+    /// <summary>One of them pays itself when it arrives.</summary>
     public static void Follow(IToken token) => token.CollectionEnded += OnPaid;
 
     private static void OnPaid(IToken token)
     {
         token.CollectionEnded -= OnPaid;
-        Count--;
+        Release(1);
     }
 
-    public static void PayAll()
+    /// <summary>They reach the bar at once.</summary>
+    public static void Pay(int count)
     {
-        for (int left = Count; left > 0; left--, Count--) Shimmer.Earn();
+        Release(count);
+        for (int i = 0; i < count; i++) Shimmer.Earn();
     }
+
+    public static void PayAll() => Pay(Count);
 }

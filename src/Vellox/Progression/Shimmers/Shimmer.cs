@@ -65,9 +65,9 @@ public sealed class Shimmer : TokenBehaviour
     internal static void Earn()
     {
         if (CoreServices.Get<IRewardsService>()?.GetCounter(CounterID) is not { } counter || CoreServices.Get<IShimmerService>() is null) return;
-        if (counter.Threshold == counter.Value + 1 && WorldMapPanel.IsMapOpen)
+        if (counter.Value + 1 >= counter.Threshold && WorldMapPanel.IsMapOpen)
         {
-            PromisedShimmer.Count++;
+            PromisedShimmer.Promise(1);
             return;
         }
         counter.Value++;

@@ -72,7 +72,7 @@ public sealed class ShimmerCircle : TokenFormationBehaviour
         public override void Spawn(Transform? parent)
         {
             if (CoreServices.Get<ITokensService>() is not { } tokens) return;
-            if (IsAutoCollectEnabled) PromisedShimmer.Count += Count;
+            if (IsAutoCollectEnabled) PromisedShimmer.Promise(Count);
             for (int i = 0; i < Count; i++) tokens.GetTokenAsync(ShimmerTag, Position, Quaternion.Identity, parent, OnTokenReceived, false, OnTokenMissed);
         }
 

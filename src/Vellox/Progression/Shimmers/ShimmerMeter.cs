@@ -97,7 +97,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
     {
         if (_counter is null) return;
         (_lastShimmerAmount, _lastShimmerThreshold) = (_counter.Value, _counter.Threshold);
-        SetRatio(_lastShimmerThreshold > 0 ? _lastShimmerAmount / (float)_lastShimmerThreshold : 0);
+        SetRatio(_lastShimmerThreshold > 0 ? Math.Min(1, _lastShimmerAmount / (float)_lastShimmerThreshold) : 0);
     }
 
     public void SetRatio(float value)
