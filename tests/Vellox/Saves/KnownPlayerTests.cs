@@ -3,30 +3,48 @@ using System.Runtime.CompilerServices;
 using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.Rewards;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Somebody who has played for two hours some versions ago, and starts the game of today.</summary>
-public sealed class KnownPlayerTests
+public sealed class KnownPlayerTests : IDisposable
 {
+    private const string Won = """
+        Character Character_Brisa:1 Character_Coralie:1 Character_Garrow:1 Character_Tansy:1 Character_Wrenna:1
+        Furniture Furniture_Armchair_01:1 Furniture_CoffeeTable_01:1 Furniture_FloorLamp_02:1 Furniture_SideTable_01:1 Furniture_Sofa_01:0 Furniture_Sofa_03:1 Furniture_Stool_01:2 Furniture_Telescope:1 Furniture_YogaMat_01:1
+        Decoration Decor_FruitBowl:1 Decor_Lantern_01:1 Decor_MagicLantern:1 Decor_MusicPlayer_01:1 Decor_Plant_01:2 Decor_PlushiePigasus:1
+        Texture Colour_CLLR_Green:1 Colour_CLLR_LightBlue:1 Colour_CLLR_LightPurple:1 Colour_CLLR_Pink:1 Colour_CLLR_Salmon:1 Colour_CLLR_TansyOrange:1 Colour_CLLR_Turquoise:1 Colour_CLLR_White:1 Colour_CLLR_Yellow:1 T_Pattern_CLLR_StoneFloor:1 T_Pattern_CLLR_WoodFloor:1 T_Pattern_Dots_01:1 T_Pattern_Hearts_01:1 T_Pattern_Stars_01:1 T_Pattern_Stripes_01:1 T_Pattern_Stripes_02:1
+        Move Circle:1 Crescent:1 Heart:1 Horseshoe:1 Loop:1 S:1 Spiral:1 Waves:1 Zigzag:1
+        """;
+
+    private readonly Play play = new();
+
+    public KnownPlayerTests()
+    {
+        ZipFile.ExtractToDirectory(Path.Combine(Here(), "two-hours.zip"), App.UserFolder);
+        App.UserFolder += "";                               // as after a new start
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private static string Trays => string.Join("\n", ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).Select(static tray =>
+        $"{tray} {string.Join(" ", CoreServices.Get<IInventoryService>()!.GetCollection(tray)!.Select(static item => $"{item.ID}:{item.Quantity}").Order())}"));
+
     [Fact]
     public void All_that_was_won_furnished_and_left_lying_is_there()
     {
-        using var play = new Play();
-        ZipFile.ExtractToDirectory(Path.Combine(Here(), "two-hours.zip"), App.UserFolder);
-        App.UserFolder += "";                               // as after a new start
         play.Start();
-        Assert.Equal("""
-            Character Character_Brisa:1 Character_Coralie:1 Character_Garrow:1 Character_Tansy:1 Character_Wrenna:1
-            Furniture Furniture_Armchair_01:1 Furniture_CoffeeTable_01:1 Furniture_FloorLamp_02:1 Furniture_SideTable_01:1 Furniture_Sofa_01:0 Furniture_Sofa_03:1 Furniture_Stool_01:2 Furniture_Telescope:1 Furniture_YogaMat_01:1
-            Decoration Decor_FruitBowl:1 Decor_Lantern_01:1 Decor_MagicLantern:1 Decor_MusicPlayer_01:1 Decor_Plant_01:2 Decor_PlushiePigasus:1
-            Texture Colour_CLLR_Green:1 Colour_CLLR_LightBlue:1 Colour_CLLR_LightPurple:1 Colour_CLLR_Pink:1 Colour_CLLR_Salmon:1 Colour_CLLR_TansyOrange:1 Colour_CLLR_Turquoise:1 Colour_CLLR_White:1 Colour_CLLR_Yellow:1 T_Pattern_CLLR_StoneFloor:1 T_Pattern_CLLR_WoodFloor:1 T_Pattern_Dots_01:1 T_Pattern_Hearts_01:1 T_Pattern_Stars_01:1 T_Pattern_Stripes_01:1 T_Pattern_Stripes_02:1
-            Move Circle:1 Crescent:1 Heart:1 Horseshoe:1 Loop:1 S:1 Spiral:1 Waves:1 Zigzag:1
-            """, string.Join("\n", ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).Select(static tray =>
-            $"{tray} {string.Join(" ", CoreServices.Get<IInventoryService>()!.GetCollection(tray)!.Select(static item => $"{item.ID}:{item.Quantity}").Order())}")));
-        Assert.Equal((1, 10), (CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!.Value, Enumerable.Range(1, 20).Count(static gift => Preferences.Has($"Reward.ShimmerReward{gift}.IsClaimed"))));
+        ExpectAll();
+        foreach (var place in (string[])["Beach", "Garden", "NimbrelHeights", "SaltmereBay"]) play.Travel(place);     // what cannot be read is an error
+    }
 
+    private void ExpectAll()
+    {
+        Assert.Equal(Won, Trays);
+        Assert.Equal((1, 10), (CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!.Value, Enumerable.Range(1, 20).Count(static gift => Preferences.Has($"Reward.ShimmerReward{gift}.IsClaimed"))));
         play.GoStraightTo("CrystalLumenhall");
         play.StepFor(2);                                    // who sits has taken place
         Assert.Equal("""
@@ -37,7 +55,29 @@ public sealed class KnownPlayerTests
             Furniture_Plant_01 5.3 5.3
             Furniture_Sofa_01 0.0 2.5
             """, string.Join("\n", Objects.FindActive<EditModeProp>().Select(static thing => $"{thing.Id} {thing.Transform.Position.X:0.0} {thing.Transform.Position.Z:0.0}").Order()));
-        foreach (var place in (string[])["Beach", "Garden", "NimbrelHeights", "SaltmereBay"]) play.Travel(place);     // what cannot be read is an error
+    }
+
+    [Fact]
+    public void Without_her_preferences_she_is_no_beginner_and_once_they_are_back_all_is_as_it_was()
+    {
+        string preferences = Path.Combine(App.PersistentFolder, "Preferences.json"), aside = Path.Combine(App.UserFolder, "aside");
+        File.Move(preferences, aside);
+        Preferences.Set("Intro_WasShown", 1);
+        play.Begin();
+        play.AwaitScreen("LandingPage");
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.StepFor(5);
+        Assert.Equal((Won, false), (Trays, CharacterUtilities.IsControlsLocked));
+
+        Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);              // her next gift counts as the first
+        play.Restart();
+        Assert.True(new FtuxService() is { IsAdventureFtuxCompleted: true, IsDollhouseFtuxCompleted: true });
+
+        play.Crash();
+        File.Move(aside, preferences, overwrite: true);
+        play.Start();
+        ExpectAll();
     }
 
     private static string Here([CallerFilePath] string path = "") => Path.GetDirectoryName(path)!;

@@ -1,4 +1,7 @@
+using Kestry.Core;
+using Kestry.Inventory;
 using Kestry.Saving;
+using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Ftux;
 
@@ -31,11 +34,15 @@ public sealed class FtuxSaveDataReader
         _saveManager = manager;
     }
 
-    public FtuxSaveData Read() => new()
+    public FtuxSaveData Read() => IsAllLostButHerThings ? new() { IsAdventureFtuxCompleted = true, IsDollhouseFtuxCompleted = true } : new()
     {
         IsAdventureFtuxCompleted = _saveManager.Load(_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) ? FtuxSaveKeys.AdventureFtuxCompleted : FirstGift, false),
         IsDollhouseFtuxCompleted = _saveManager.Load(FtuxSaveKeys.DollhouseFtuxCompleted, false) || _saveManager.ContainsKey(FurnishedRoom) && !_saveManager.ContainsKey(FtuxSaveKeys.DollhouseFtuxReached)
     };
+
+    /// <summary>They lie in files of their own, and a first visit would take them back.</summary>
+    private bool IsAllLostButHerThings => !_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) && !_saveManager.ContainsKey(FirstGift)
+        && CoreServices.Get<IInventoryService>() is { } inventory && ItemCollection.StoredIds().Any(tray => inventory.GetCollection(tray).Any(static item => item is OrderedItem { UnlockOrder: > 0 }));
 }
 
 public sealed class FtuxSaveDataWriter

@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Rewards;
+using Kestry.Saving;
 using Kestry.Saving.Cloud;
 using Kestry.States;
 using Kestry.Timing;
@@ -37,6 +38,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
     public FtuxService()
     {
+        if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);     // what told it may be gone next time
         _idleTimer = new(this, 0);
         _idleTimer.Completed += OnIdleTimerExpired;
         _shimmerHintTimer = new(this, 0);
