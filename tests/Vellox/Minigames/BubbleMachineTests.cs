@@ -94,7 +94,13 @@ public sealed class BubbleMachineTests : IDisposable
         Assert.False(IsOpen);
         Assert.True(CharacterUtilities.IsControlsLocked);
         int popped = Pop(6);
+        play.StepFor(1.5f);
         AskToLeave();
+        var behind = Objects.FindActive<BubbleDisk>();
+        foreach (float height in behind.Select(static bubble => Play.PointOf(bubble.Object).Y).ToArray()) play.Hand.Drag(new(20, height), new(1260, height));
+        play.Hand.Lift();
+        Assert.NotEmpty(behind);
+        Assert.Equal(behind, Objects.FindActive<BubbleDisk>());
         play.StepFor(20, 0.1f);                             // under the question nothing flies
         play.Tap("Stay");
         play.StepFor(0.5f);

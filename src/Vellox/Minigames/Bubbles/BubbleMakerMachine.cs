@@ -280,8 +280,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
             _bubbleService.SaveReactivationTime(BubbleMakerID, Clock.UtcNow.AddSeconds(rest));
             Rest(rest);
         }
-        if (_bubbleCollection != null)
-            foreach (var bubble in _bubbleCollection.Object.AllInChildren<BubbleDisk>()) bubble.TriggerExpiry();
+        LetFly(true);
+        foreach (var bubble in Bubbles) bubble.TriggerExpiry();
         InteractionReport.Close(EventPropertyValue.bubble_maker, EventPropertyValue.simple_character_interaction, (int)(Clock.Time - _startTime),
             wasCancelled ? EventPropertyValue.leave_stage : EventPropertyValue.success, _tokensCollected);
         ActivityCompleted?.Invoke();
@@ -290,12 +290,14 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
     public void PauseActivity()
     {
         HearFingers(false);
+        LetFly(false);
         foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer]) timer.Pause();
     }
 
     public void ResumeActivity()
     {
         HearFingers(IsActive);
+        LetFly(true);
         foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer])
             if (timer.IsStarted) timer.Resume();
         // The map, from which the child comes back, is about to show all controls again.
@@ -306,6 +308,14 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
     }
 
     // ---- Bubbles ----
+
+    private BubbleDisk[] Bubbles => _bubbleCollection == null ? [] : _bubbleCollection.Object.AllInChildren<BubbleDisk>();
+
+    /// <summary>Or have them stand still in the air, and feel no finger: it belongs to what lies over them.</summary>
+    private void LetFly(bool isOn)
+    {
+        foreach (var bubble in Bubbles) bubble.Enabled = isOn;
+    }
 
     /// <summary>Just to look at: nobody is held, and nothing ends by itself.</summary>
     public void StartDemoBubbling()
