@@ -3,6 +3,7 @@ using Kestry.Core;
 using Kestry.Hotspots;
 using Kestry.Tagging;
 using Kestry.Vellox.Activities;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Markers;
@@ -122,12 +123,21 @@ public abstract class SkillSpot : Component, IInviter
         if (_isSomebodyInside) OnHotspotEntered();
     }
 
-    /// <summary>"Tap his face!" means the one over the head as well as the one in the tray.</summary>
+    /// <summary>"Tap his face!" means the one over the head as well as the one in the tray. Whoever is called from afar runs there.</summary>
     public bool CallFriend()
     {
-        if (!_isSomebodyInside || IsHidden || Played is null || IsDesignatedPlayed || CharacterSelector.Current is not { } tray) return false;
-        tray.Choose(_designatedCharacterTag.Value);
+        if (IsHidden || Played is null || IsDesignatedPlayed) return false;
+        var call = new Characters.CharacterActivator();
+        call.ActivationCompleted += SetToWork;
+        call.ActivateCharacter(_designatedCharacterTag.Value);
         return true;
+    }
+
+    /// <summary>There is no time for an introduction.</summary>
+    private void SetToWork(ICharacter friend)
+    {
+        CoreServices.Get<IAudioService>()?.StopVoiceovers();
+        if (!_isSomebodyInside) friend.GetCachedComponent<ICharacterNavigator>()?.SetDestination(HotspotPosition, overrideControlLock: false);
     }
 
     private void Welcome(SceneObject friend)

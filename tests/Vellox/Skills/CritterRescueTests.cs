@@ -236,8 +236,8 @@ public sealed class CritterRescueTests : IDisposable
         FreeWhoIsStuck();
     }
 
-    [Fact]
-    public void Others_hear_whose_work_it_is_and_Garrow_begins_as_soon_as_he_is_called_in()
+    [Theory, InlineData(false), InlineData(true)]
+    public void Others_hear_whose_work_it_is_and_Garrow_begins_as_soon_as_he_is_called_in(bool isTakenFromTray)
     {
         Choose("Brisa");
         GoToStart();
@@ -252,7 +252,8 @@ public sealed class CritterRescueTests : IDisposable
         play.Hand.Tap(Camera.Main!.WorldToScreen(Gull + new Vector3(0, 0.4f, 0)).XY());
         play.StepFor(1);
         Assert.True(tray.IsExpanded);                       // the finger that has opened it does not close it
-        play.Hand.Tap(Play.PointOf(Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object));          // "Tap his face!"
+        VoiceoverManager.VoiceoverStarted += static line => Assert.NotEqual("VO_FRIEND_GARROW", line.Resource.ResourceName);        // there is no time for an introduction
+        play.Hand.Tap(Play.PointOf(isTakenFromTray ? Objects.Find("Garrow")! : Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object));       // "Tap his face!"
         play.StepUntil(static () => Rescue.IsActive, seconds: 2);
         AwaitTrail();
         RunAfterGull(() => Vector3.Distance(start, Gull) > 6);
@@ -262,6 +263,22 @@ public sealed class CritterRescueTests : IDisposable
         Choose("Brisa");
         play.StepUntil(() => !Rescue.IsActive && Vector3.Distance(start, Gull) < 0.1f, seconds: 2);
         Assert.False(CharacterUtilities.IsControlsLocked || Trail.IsActive);
+    }
+
+    [Fact]
+    public void Whose_face_is_tapped_from_afar_comes_at_once_and_begins_without_a_word()
+    {
+        Choose("Brisa");
+        play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
+        Legs.SetPosition(Gull + new Vector3(0, 0, -4));
+        play.StepFor(4);
+        var said = new List<string>();
+        VoiceoverManager.VoiceoverStarted += line => said.Add(line.Resource.ResourceName);
+        play.Hand.Tap(Play.PointOf(Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object));
+        play.StepFor(0.1f);
+        Assert.Equal("Garrow", Friend!.ID);
+        play.StepUntil(static () => Rescue.IsActive, seconds: 5);
+        Assert.Empty(said);
     }
 
     [Fact]

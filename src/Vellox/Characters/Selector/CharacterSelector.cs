@@ -208,12 +208,6 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     // ---- A choice ----
 
-    /// <summary>As if that face had been tapped.</summary>
-    public void Choose(string characterId)
-    {
-        if (_buttons.Find(button => button.CharacterID == characterId) is { } face) OnButtonSelected(face);
-    }
-
     private void OnButtonSelected(CharacterButton button)
     {
         if (ReferenceEquals(button, _buttons[0]) && ActiveCharacter is not null)
