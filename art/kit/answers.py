@@ -2,8 +2,10 @@
 
 THINGS = {"Frog": answer(.6, .32, "Hop", "Croak"), "ChairLog": seat(.42), "Pumpkin": carried(.27, mass=1.2), ...}
 """
+import json
 import uuid
 from collections import Counter
+from math import dist
 
 from arrange import SOLID, tidy
 from motion import ANSWERS, motion_of
@@ -172,11 +174,8 @@ def pin(make):
     return template
 
 
-def set_out(folder, place, things, spots, model_of, moved={}):
-    """Write the place's things, and where each stands. `spots`: (name, x, z, face, size, high); what has no line in `things` is one of Props.
-
-    Saved games know what a child carries about by the spot where it first stood. `moved` holds that one for what the plan has moved since, by where it stands now.
-    """
+def set_out(folder, place, things, spots, model_of):
+    """Write the place's things, and where each stands. `spots`: (name, x, z, face, size, high); what has no line in `things` is one of Props."""
     write_answers(folder / f"Props/{place}", things, model_of)
     children, counts = [], Counter()
     for name, x, z, face, size, high in spots:
@@ -184,14 +183,35 @@ def set_out(folder, place, things, spots, model_of, moved={}):
         own = things[name](name, model_of(name)) if name in things else None
         data = {"AssetReference": f"Props/{place}/{name}" if own else f"Props/{name}"}
         if name in CARRIED or any(part["type"] in ("AdventureModeProp", "StackableNavMeshProp") for part in (own or {}).get("components", [])):
-            first_x, first_z = moved.get((x, z), (x, z))
-            proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"{place}/{name}/{first_x}/{first_z}")), "_data": data}
+            proxy = {"type": "AdventureModePropProxy", "_id": None, "_data": data}
         else:
             proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 3, 3]}}
         thing = {"name": f"{name}{counts[name]}", "position": [x, high, z], "rotation": (180 - face) % 360, "components": [proxy]}
         children.append(thing | ({"scale": size} if size != 1 else {}))
+    write_things(folder / f"Scenery/{place}/Things.template.json", children)
+
+
+def write_things(file, children):
+    """Write where a place's things stand.
+
+    Saved games know by its "_id" what a child has carried away. Whatever the plan has moved since keeps the one that it had: the nearest of its kind.
+    """
+    now, before = carriable(children), carriable(json.loads(file.read_text())["children"]) if file.exists() else []
+    alike = [(dist(spot, old_spot), i, k) for i, (spot, thing) in enumerate(now) for k, (old_spot, old) in enumerate(before) if thing["_data"] == old["_data"]]
+    for _, i, k in sorted(alike):
+        if not now[i][1]["_id"] and before[k]:
+            now[i][1].update(before[k][1])
+            before[k] = None
+    for spot, old in filter(None, before):
+        print(f"gone, and forgotten where a child has left it: {old['_data']['AssetReference']} at {spot}")
+    for _, thing in now:
+        thing["_id"] = thing["_id"] or str(uuid.uuid4())
     group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}
-    (folder / f"Scenery/{place}/Things.template.json").write_text(tidy({"name": "Things", "components": [group], "children": children}))
+    file.write_text(tidy({"name": "Things", "components": [group], "children": children}))
+
+
+def carriable(children):
+    return [(child["position"], proxy) for child in children for proxy in child["components"] if proxy["type"] == "AdventureModePropProxy"]
 
 
 CARRIED = "Crate", "Barrel", "Bucket", "ToyBall"  # of content/props

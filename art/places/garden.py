@@ -8,7 +8,6 @@ turn(z=...): at 0 it looks at the viewer, at 90 to the right.
 """
 import json
 import sys
-import uuid
 from collections import Counter
 from functools import partial
 from math import cos, pi, radians, sin
@@ -17,7 +16,7 @@ from pathlib import Path
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from gardeners import *
-from answers import answer, carried, seat, write_answers
+from answers import answer, carried, seat, write_answers, write_things
 from arrange import check, footprints, scenery, tidy, ways
 from errands import errands
 from glb import trim, write
@@ -668,13 +667,12 @@ def answering(folder):
         data = {"AssetReference": f"Props/Garden/{name}" if name in THINGS else f"Props/{name}"}
         high = -.1 if name == "DuckFamily" else -.05 if name == "Frog" else .05 if any(inside([(x, z)], loop(outline, .5))[0] for outline, *_ in BEDS) else 0
         if answer_ == "Carry":
-            proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"Garden/{name}/{x}/{z}")), "_data": data}
+            proxy = {"type": "AdventureModePropProxy", "_id": None, "_data": data}
         else:
             proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 2, 3]}}
         thing = {"name": f"{name}{count[name]}", "position": [x, high, z], "rotation": (180 - face) % 360, "components": [proxy]}
         children.append(thing | ({"scale": size} if size != 1 else {}))
-    group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}
-    (folder / "Scenery/Garden/Things.template.json").write_text(tidy({"name": "Things", "components": [group], "children": children}))
+    write_things(folder / "Scenery/Garden/Things.template.json", children)
 
 
 def make(folder, wanted):

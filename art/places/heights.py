@@ -8,7 +8,6 @@ turn(z=...): at 0 it looks at the viewer, at 90 to the right.
 """
 import json
 import sys
-import uuid
 from collections import Counter
 from functools import partial
 from math import atan2, cos, degrees, pi, radians, sin
@@ -21,7 +20,7 @@ PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from aloft import *
 from clouds import *
-from answers import answer, seat, write_answers
+from answers import answer, seat, write_answers, write_things
 from arrange import check, footprints, scenery, tidy, ways
 from errands import errands
 from glb import shade, trim, write
@@ -206,13 +205,12 @@ def answering(folder):
     for name, x, z, face, size, answer_ in PROPS_OF_PLACE:
         count[name] += 1
         data = {"AssetReference": f"Props/Heights/{name}" if name in THINGS else f"Props/{name}"}
-        proxy = {"type": "AdventureModePropProxy", "_id": str(uuid.uuid5(uuid.NAMESPACE_URL, f"NimbrelHeights/{name}/{x}/{z}")), "_data": data}
+        proxy = {"type": "AdventureModePropProxy", "_id": None, "_data": data}
         if answer_ != "Carry":
             proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 3, 3]}}
         thing = {"name": f"{name}{count[name]}", "position": [x, 0, z], "rotation": (180 - face) % 360, "components": [proxy]}
         children.append(thing | ({"scale": size} if size != 1 else {}))
-    group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}
-    (folder / "Scenery/NimbrelHeights/Things.template.json").write_text(tidy({"name": "Things", "components": [group], "children": children}))
+    write_things(folder / "Scenery/NimbrelHeights/Things.template.json", children)
 
 
 def game(props):

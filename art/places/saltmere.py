@@ -898,7 +898,7 @@ def arrange(folder, grounds):
         "turn": (180 - turn) % 360, "size": size
     } for name, x, y, turn, size, high in laid + ocean + [placed for placed in PLACED if not answers(*placed[:3])]]
     set_out(folder, "SaltmereBay", THINGS, [(OF_PROPS.get(name, name), x, y, turn, 1 if name in LOOSE else size, high) for name, x, y, turn, size, high in PLACED if answers(name, x, y)],
-          lambda name: f"Models/{'' if name in SHARED else 'Saltmere/'}{name}", {(-8.0, 10.6): (-10.4, 11.1)})
+            lambda name: f"Models/{'' if name in SHARED else 'Saltmere/'}{name}")
 
     obstacles, seats, fronts, made = list(YARDS), [], [], {}
     for name, x, y, turn, size, high in PLACED:

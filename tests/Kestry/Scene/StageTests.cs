@@ -74,6 +74,24 @@ public class StageTests
         Assert.True(File.Exists(path));
     }
 
+    [Fact]
+    public void What_had_another_name_stands_where_it_was_left_under_either()
+    {
+        const string earlier = "0e0ac8ab-fa4e-41f0-ab2a-ca8b6a5bd1f4";
+        using var bay = new SmallBay(("\"_id\": \"bd10", $"\"_formerID\": \"{earlier}\", \"_id\": \"bd10"));
+        MoveBucketToThePier(bay);
+        bay.Play.Restart();
+        File.Move(ObjectProxyData.GetFilePath(bay.BucketId), ObjectProxyData.GetFilePath(new(earlier)));
+
+        bay.Enter(BayTags.Pier);
+        AssertBucketStandsAtThePier(bay);
+        bay.Instance("Bucket").Transform.Position = new(3, 0, 0);
+        bay.Leave();
+        bay.Play.Restart();
+        bay.Enter(BayTags.Pier);
+        Assert.Equal(new(3, 0, 0), bay.Instance("Bucket").Transform.Position);
+    }
+
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
     public void Whoever_leaves_before_all_stands_there_loses_nothing(int frames)
     {

@@ -13,6 +13,8 @@ public abstract class ObjectProxy : Component
     public static MessagePackSerializer Serializer { get; } = new();
 
     [Authored] private SerializableGuid? _id = null;
+    /// <summary>It had another name for a while: as long as nothing is stored under its own, what lies under that one counts.</summary>
+    [Authored] private SerializableGuid? _formerID = null;
     [Authored] private int _priority = int.MinValue;
 
     public event Action<ObjectProxy>? Activated;
@@ -72,6 +74,9 @@ public abstract class ObjectProxy : Component
     public virtual void Activate() { }
     public virtual void Deactivate() { }
     public virtual void UnloadAssets() { }
+
+    private protected string GetReadPath() =>
+        _formerID is { } former && !SafeFile.Exists(ObjectProxyData.GetFilePath(ID)) ? ObjectProxyData.GetFilePath(former) : ObjectProxyData.GetFilePath(ID);
 
     public void LoadData() => LoadData(ObjectProxyData.GetFilePath(ID));
     public void SaveData() => SaveData(ObjectProxyData.GetFilePath(ID));
