@@ -151,12 +151,11 @@ def visited(high, wide, sound, before=(0, -.8)):
     return template
 
 
-def basin(make, wide, high):
-    """Something slender in a wide, low basin, which answers as well; the ground that is seen past it does not."""
+def as_seen(make):
+    """It hears only the finger that is on it, however much of the ground is seen past it."""
     def template(name, model):
         made = make(name, model)
-        for size in ((2 * wide, high, 1.25 * wide), (1.25 * wide, high, 2 * wide)):  # a cross is nearly round
-            made["components"].insert(1, {"type": "BoxCollider", "Center": [0, high / 2, 0], "Size": list(size)})
+        made["components"] = [{"type": "MeshCollider"} if part["type"] == "CapsuleCollider" else part for part in made["components"]]
         return made
 
     return template

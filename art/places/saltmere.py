@@ -13,7 +13,7 @@ from mathutils.kdtree import KDTree
 
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
-from answers import answer, basin, bumped, carried, seat, set_out, toggled
+from answers import answer, as_seen, bumped, carried, seat, set_out, toggled
 from glb import trim, write
 from ground import *
 from animals import *
@@ -523,7 +523,7 @@ YARDS = [  # back gardens, which belong to the houses
 SPAWNS = {  # where somebody arrives, and the turn
     "TownCenterSpawnPoint": (-.5, -1.9, 0), "FtuxSpawnPoint": (-10.2, .6, 0), "SaltmereBayGazeboSpawnPoint": (-4.6, -3.3, 30), "BeachAccessSpawnPoint":
         (18.2, -14.2, 0), "GardenAccessSpawnPoint": (-16, 14.6, 0), "NimbrelHeightsAccessSpawnPoint": (15.4, 13.2, 0),
-    "CrystalLumenhallPalaceSpawnPoint": (0, 13.6, 0), "FlightShowSpawnPoint": (-15.5, -19.8, 0)
+    "CrystalLumenhallPalaceSpawnPoint": (0, 14.4, 0), "FlightShowSpawnPoint": (-15.5, -19.8, 0)
 }
 WAYS = {
     "Beach": (18.6, -11.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.5, 14), "CrystalLumenhall": (0, 18.2),
@@ -846,7 +846,7 @@ THINGS = {  # whatever answers; the rest is scenery
     "QuayBell": answer(1.9, .55, "Ring", "HarbourBell"), "LetterBox": answer(1.1, .3, "Post", "LetterFlap"), "Weathercock": answer(2.4, .4, "Spin", "Creak", near=1.5),
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Tumbler": bumped(answer(1.1, .36, "Rock", "Tumbler"), "Rock"),
     "LeafHeap": answer(.45, .6, "Squash", "Rustle", near=.95, burst=LEAVES, over=.3), "MusicBox": toggled(answer(1.3, .4, "Play", "", burst=NOTES, over=1.3), "MusicBox"),
-    "lantern": answer(2.5, .3, "Wobble", "BellFlower1"), "Fountain": basin(answer(2.3, .75, "Leap", "Gush", near=3.4, burst=DROPS, over=1.4), 1.6, .54), "Well": answer(1.4, .75, "Draw", "Splash"),
+    "lantern": answer(2.5, .3, "Wobble", "BellFlower1"), "Fountain": as_seen(answer(2.3, .75, "Leap", "Gush", near=3.4, burst=DROPS, over=1.4)), "Well": answer(1.4, .75, "Draw", "Splash"),
     "Signpost": answer(2, .4, "Turn", "Creak"), "Cart": answer(.95, .75, "Shake", "Rustle", burst=WOOL, over=.8), "Balloons": answer(2.2, .5, "Bob", "Squeak2"), "Laundry": answer(1.9, .9, "Flap", "Flutter"),
     "IceCream": answer(2.2, .9, "Wobble", "Jingle", burst=WOOL, over=1.9), **{name: answer(2.2, .85, "Wobble", "Clatter") for name in ("CafeCoral", "CafeTeal")},
     **{name: answer(2.3, 1.2, "Wobble", "Puff", burst=tones, over=1.2) for name, tones in (("FruitStall", LEAVES), ("YarnStall", WOOL), ("CakeStall", WOOL), ("FlowerStall", NOTES), ("FishStall", DROPS))},

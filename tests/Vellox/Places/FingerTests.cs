@@ -176,6 +176,19 @@ public sealed class FingerTests : IDisposable
         Assert.NotEmpty(signs);
     }
 
+    [Fact]
+    public void A_finger_on_the_markets_fountain_means_it_and_past_its_fish_the_ground_behind()
+    {
+        Open("SaltmereBay");
+        var fountain = Objects.Find("Fountain1")!.Transform;
+        Friend.SetPosition(fountain.Position + new Vector3(0, 0, -2.6f));
+        play.StepFor(2, 0.05f);
+        foreach (var (aside, up) in ((float, float)[])[(-1.3f, 0.5f), (-0.3f, 1.8f), (0.6f, 1.6f)]) Assert.True(First(aside, up).Transform.IsChildOf(fountain), $"{aside}, {up}");
+        foreach (var (aside, up) in ((float, float)[])[(-0.3f, 2.25f), (0.5f, 2.1f)]) Assert.True(First(aside, up).Get<CameraTouchHandler>() is not null, $"{aside}, {up}");
+
+        SceneObject First(float aside, float up) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(fountain.Position + new Vector3(aside, up, 0)).XY())!;
+    }
+
     [Theory, MemberData(nameof(Places))]
     public void A_finger_in_a_gate_leads_through_it(string place)
     {
