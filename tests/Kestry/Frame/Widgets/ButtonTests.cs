@@ -44,6 +44,16 @@ public sealed class ButtonTests : IDisposable
         Assert.Equal(expected, Told);
     }
 
+    [Theory, InlineData(0, 0), InlineData(19, 19), InlineData(150, 150), InlineData(300, 300), InlineData(300, 0)]
+    public void Out_of_a_tray_it_is_chosen_once_by_a_tap_and_by_a_pull(float way, float end)
+    {
+        _button.Transform.Parent!.Object.Add<Tray>();
+        _stage.Hand.Drag(On(0), On(way));
+        _stage.Hand.Move(On(end));
+        _stage.Hand.Lift();
+        Assert.Single(_told, "released");
+    }
+
     [Fact]
     public void A_list_that_takes_the_drag_leaves_the_button_untold()
     {

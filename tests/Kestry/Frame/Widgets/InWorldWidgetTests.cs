@@ -73,6 +73,22 @@ public sealed class WidgetTests : IDisposable, IObserver
     }
 
     [Fact]
+    public void Out_of_a_tray_a_button_is_chosen_once_by_a_tap_and_by_a_pull()
+    {
+        var tray = Objects.New("Tray");
+        int chosen = 0;
+        New<UIButton>(button => button.Transform.SetParent(tray.Transform, false)).ButtonFiredResponse += () => chosen++;
+        tray.Add<UI.Tray>();
+        _play.Hand.Tap(Middle);
+        Assert.Equal(1, chosen);
+        _play.Hand.Drag(Middle, Beside);
+        Assert.Equal(2, chosen);
+        _play.Hand.Move(Middle);                             // and back
+        _play.Hand.Lift();
+        Assert.Equal(2, chosen);
+    }
+
+    [Fact]
     public void A_finger_that_slides_over_two_halves_presses_one_after_the_other()
     {
         UIButton left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0)), right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));
