@@ -44,6 +44,21 @@ public sealed class FriendTrayTests : IDisposable
     }
 
     [Fact]
+    public void The_faces_come_one_after_the_other_with_the_same_time_before_each()
+    {
+        Choose("Tansy");
+        tray.Expand();
+        var frames = new List<int>();                        // in which somebody new was seen
+        for (int frame = 1; frame < 60; frame++)
+        {
+            play.Step(delta: 0.01f);
+            if (tray.Object.AllInChildren<CharacterButton>().Count(static face => face.Transform.LocalScale.X > 0) > frames.Count + 1) frames.Add(frame);
+        }
+        Assert.Equal(4, frames.Count);
+        for (int i = 0; i < 4; i++) Assert.InRange(frames[i], 5 * (i + 1), 5 * (i + 1) + 2);
+    }
+
+    [Fact]
     public void A_touch_beside_the_open_tray_closes_it_and_sends_nobody_away()
     {
         Choose("Tansy");

@@ -147,10 +147,10 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         if (IsExpanded) return;
         IsExpanded = true;
-        // With the first face, not at once: the finger that has opened the tray would close it when it is lifted.
-        var sequence = BeginTransition().AppendInterval(_buttonTransitionSpacing).AppendCallback(() => _closeArea?.SetActive(true));
+        var sequence = BeginTransition();
         for (int i = 1; i < _buttons.Count; i++) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
-        sequence.OnComplete(() => _buttonTransitionSequence = null);
+        // With the first face, not at once: the finger that has opened the tray would close it when it is lifted.
+        sequence.InsertCallback(_buttonTransitionSpacing, () => _closeArea?.SetActive(true)).OnComplete(() => _buttonTransitionSequence = null);
         ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Show();
         Expanded?.Invoke();
     }
