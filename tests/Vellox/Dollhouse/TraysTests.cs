@@ -195,6 +195,23 @@ public sealed class TraysTests : IDisposable
     }
 
     [Fact]
+    public void A_tray_that_runs_by_itself_stops_under_the_finger_which_has_what_was_there()
+    {
+        Inventory.Redeem(Inventory.GetCollection("Texture"), Inventory.GetPack("CLLRPaintTray")!);
+        var tray = Open("Texture");
+        var rect = tray.CarouselRect;
+        rect.InitializeAutoScroll(0, 30, 3000);
+        rect.StartAutoScroll();
+        _stage.Play.StepFor(0.5f);
+        Assert.True(rect.IsAutoScrolling);
+        var meant = tray.Items.MinBy(static item => Math.Abs(Play.PointOf(item.Object).X - 640))!;
+        _stage.Hand.Drag(Play.PointOf(meant.Object), new(640, 400), frames: 10);
+        _stage.Hand.Lift();
+        Assert.Equal($"{meant.Id} pulled", Assert.Single(_out));
+        Assert.False(rect.IsAutoScrolling);
+    }
+
+    [Fact]
     public void A_simple_button_gives_its_thing_to_a_finger_that_leaves_it()
     {
         var tray = _stage.New<ScrollRect>("Tray", 0, 0, 600, 100);

@@ -110,15 +110,10 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 
     // ---- A finger on it ----
 
-    /// <summary>One at a time. While the tray shows what is in it, the first press only stops that.</summary>
+    /// <summary>One at a time.</summary>
     public override void SetPressedDown()
     {
         if (_isSelectedState || Room is { IsDragging: true } or { IsTrayInteractable: false }) return;
-        if (Object.InParents<KUICarouselRect>() is { IsAutoScrolling: true } tray)
-        {
-            tray.KillAutoScroll(complete: true);
-            return;
-        }
         _isSelectedState = true;
         Room?.IsDragging = true;
         _card!.LocalScale = new(SelectedItemScalePercentage);

@@ -146,11 +146,17 @@ public sealed class KUICarouselRect : KUIScrollRect
         base.OnScroll(e);
     }
 
+    /// <summary>It stops under the finger, wherever that comes down.</summary>
+    public override void OnInitializePotentialDrag(PointerEvent e)
+    {
+        base.OnInitializePotentialDrag(e);
+        KillAutoScroll(complete: true);
+    }
+
     public override void OnBeginDrag(PointerEvent e)
     {
         if (!IsMissing(Content)) UpdateLooping();
         base.OnBeginDrag(e);
-        KillAutoScroll(complete: true);
         (_isSnapPending, _goal) = (false, null);
     }
 
