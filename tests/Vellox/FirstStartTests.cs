@@ -5,17 +5,23 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class FirstStartTests
 {
-    [Theory, InlineData(false), InlineData(true)]
-    public void Somebody_new_sees_a_film_once_and_may_skip_it(bool skips)
+    [Fact]
+    public void Somebody_new_sees_the_whole_film_once_whatever_the_fingers_do()
     {
         using var play = new Play();
-        play.Begin();
-        play.AwaitScreen("VideoPlayer");
-        play.StepUntil(() => Objects.Find("VideoPlayer")!.Get<VideoPlayer>() is { Frame: > 10 });
-        if (skips) play.Hand.Strike(Key.Escape);
-        double begin = Clock.Time;
+        BeginFilm();
+        play.Restart();                                     // it can wait
+        BeginFilm();
+        for (int i = 0; i < 3; i++)
+        {
+            play.Hand.Tap(Display.Main.RenderingSize / 2);
+            play.StepFor(0.15f);
+            play.Hand.Strike(Key.Escape);
+        }
+        var film = Objects.Find("VideoPlayer")!.Get<VideoPlayer>()!;
+        double left = film.Length - film.Time, begin = Clock.Time;
         play.AwaitScreen("LandingPage");
-        Assert.Equal(skips, Clock.Time - begin < 5);
+        Assert.InRange(Clock.Time - begin, left, left + 2);
         Assert.False(AudioManager.Instance.VideoAudioSource!.IsPlaying);
 
         play.Restart();
@@ -27,6 +33,13 @@ public sealed class FirstStartTests
             return !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView?.Name == "LandingPage";
         });
         Assert.False(isThere);
+
+        void BeginFilm()
+        {
+            play.Begin();
+            play.AwaitScreen("VideoPlayer");
+            play.StepUntil(static () => Objects.Find("VideoPlayer")!.Get<VideoPlayer>() is { Frame: > 10 });
+        }
     }
 
     [Fact]
