@@ -51,6 +51,7 @@ public sealed class PlaceNarration : Narration
 
     /// <summary>The first visit has a guide with words of its own.</summary>
     protected override bool IsShown => IsPlaceSeen && !IsGuided && !IsBusy && Clock.Time >= _busyUntil;
+    protected override bool IsPlayground => true;
 
     private static bool IsPlaceSeen => Onlooker.SeesPlace && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
     /// <summary>Nobody can walk in the middle of a story, or while a gift wants to be opened.</summary>

@@ -4,8 +4,8 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Audio;
 
 /// <summary>
-/// The narrator of a screen: says once what it is about, and reminds whoever has not touched it for a while, when the thing that is meant wobbles.
-/// She lets others finish. How soon a line may be heard again is up to the line.
+/// The narrator of a screen: says once what it is about, and reminds whoever has not done it for a while, however busy the fingers are with something
+/// else. The thing that is meant wobbles then. She lets others finish. How soon a line may be heard again is up to the line.
 /// </summary>
 public class Narration : Component
 {
@@ -14,13 +14,13 @@ public class Narration : Component
 
     [Authored] private VoiceoverResource[] _welcome = [];
     [Authored] private VoiceoverResource[] _reminders = [];
+    /// <summary>In place of those, for whoever has begun: it asks for what is missing.</summary>
+    [Authored] private VoiceoverResource? _more = null;
     [Authored] private Transform? _meant = null;
-    /// <summary>Seconds without a touch until the first reminder. The next ones take their time.</summary>
+    /// <summary>Seconds until the first reminder. The next ones take their time.</summary>
     [Authored] private float _patience = 8;
-    /// <summary>It is one thing that she asks for: whoever touches something else is reminded all the same, until <see cref="TakeNote"/> tells that it is being done.</summary>
-    [Authored] private bool _isRequest = false;
 
-    /// <summary>Whoever has heard the welcome to its end, since the program began, is welcomed again only when she waits.</summary>
+    /// <summary>Whoever has heard the welcome to its end, or has done without, is welcomed again only when she waits, as long as the program runs.</summary>
     [Authored] private bool _welcomesOnce = false;
 
     /// <summary>It lies over whatever else has a narrator: there she is silent meanwhile.</summary>
@@ -33,7 +33,8 @@ public class Narration : Component
     private VoiceoverResource? _said, _welcomeAgain;
     private View? _view;
     private Tween? _wobble;
-    private bool _hasBegun, _isTouched;
+    private bool _hasBegun, _isUnderWay, _isFinished;
+    private bool _isTouched, _wasTouched;
     private int _reminded;
     private float _idle, _quiet;
     private double _saidAt;
@@ -47,6 +48,8 @@ public class Narration : Component
     /// <summary>Nothing covers what she speaks of.</summary>
     protected virtual bool IsShown => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: { } shown } && shown == (_view ??= Object.InParents<View>());
     protected virtual IEnumerable<VoiceoverResource?> Welcome => _welcome;
+    /// <summary>Whatever is touched there is play, and whoever plays is left in peace.</summary>
+    protected virtual bool IsPlayground => false;
 
     protected override void OnEnabled()
     {
@@ -67,6 +70,7 @@ public class Narration : Component
         if (VoiceoverManager.IsInstanceNull || !IsShown || s_question is { } question && question != this)
         {
             _idle = _quiet = 0;
+            _isTouched = _wasTouched = false;
             return;
         }
         if (!_hasBegun)
@@ -76,11 +80,9 @@ public class Narration : Component
                 if (_welcomesOnce && line != null && s_known.Contains(line.Name)) _welcomeAgain = line;
                 else SayNext(line);
         }
-        bool isNewTouch = Input.IsTouched && !_isTouched;
-        _isTouched = Input.IsTouched;
-        if (_isTouched && !_isRequest) TakeNote();
+        if (IsPlayground && Input.IsTouched) TakeNote();
         else _idle += Clock.Delta;
-        if (isNewTouch && _isRequest) ShowWhatIsMeant();
+        FollowTouch();
         _quiet = VoiceoverManager.Instance.IsPlaying || _said is not null && VoiceoverManager.Instance.Holds(_said) ? 0 : _quiet + Clock.Delta;
         if (_quiet < Breath) return;
         if (_toSay.TryDequeue(out var next))
@@ -88,21 +90,37 @@ public class Narration : Component
             _idle = 0;
             Say(next);
         }
-        else if (_idle >= _patience * (1 << Math.Min(_reminded, 3)))
+        else if (!_isFinished && _idle >= _patience * (1 << Math.Min(_reminded, 3)))
         {
             if (Remind(_reminded)) (_idle, _reminded) = (0, _reminded + 1);
             else _idle -= SecondsToNextThought;
         }
     }
 
+    /// <summary>A frame after the finger was lifted it is known whether that was in vain.</summary>
+    private void FollowTouch()
+    {
+        if (_wasTouched && !_isTouched && !IsPlayground && !_isFinished) ShowWhatIsMeant();
+        (_wasTouched, _isTouched) = (_isTouched, Input.IsTouched);
+    }
+
     /// <summary>The child is busy with it, and needs no reminder soon.</summary>
-    public void TakeNote() => _idle = _reminded = 0;
+    public void TakeNote() => (_idle, _reminded, _isUnderWay) = (0, 0, true);
+
+    /// <summary>It is done. She ends what she is saying, and then has no more to ask for.</summary>
+    public void Finish()
+    {
+        _isFinished = true;
+        _toSay.Clear();
+        foreach (var line in _welcome) s_known.Add(line.Name);
+    }
 
     /// <summary>False while she has nothing to say that was not said lately; she soon thinks again.</summary>
     /// <param name="count">How often she has done so since the last touch.</param>
     protected virtual bool Remind(int count)
     {
-        if ((_welcomeAgain ?? (_reminders.Length > 0 ? _reminders[count % _reminders.Length] : null)) is { } line) Say(line);
+        var reminder = _isUnderWay && _more != null ? _more : _reminders.Length > 0 ? _reminders[count % _reminders.Length] : null;
+        if ((_welcomeAgain ?? reminder) is { } line) Say(line);
         _welcomeAgain = null;
         ShowWhatIsMeant();
         return true;

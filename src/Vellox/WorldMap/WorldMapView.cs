@@ -51,7 +51,9 @@ public sealed class WorldMapView : View
         {
             _selectedAction = "";                            // another way or back still is open
             foreach (var button in _worldMapButtons) button?.Unlock();
+            return;
         }
+        Get<Narration>()?.Finish();
     }
 
     /// <summary>Several actions may lead to one place. The one where the child is lies under the map.</summary>

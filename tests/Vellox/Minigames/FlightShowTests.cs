@@ -43,8 +43,10 @@ public sealed class FlightShowTests : IDisposable
         _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Any(), seconds: 45);
         _play.Hand.Lift();
         Assert.Equal("+3", AwaitScore());
+        said.RemoveAll(static line => line == "DrawAgain");
 
         _play.StepUntil(() => said.Contains("VO_WELL_DONE"), seconds: 20);
+        Assert.DoesNotContain("DrawAgain", said);            // now that nobody can draw any more
         var friend = Objects.Find("FlightShow")!.AllInChildren<SkinnedRenderer>();
         Assert.InRange(friend.Min(static part => part.WorldBounds.Min.Y), -2, -1.5f);          // she stands on the drum
         _play.Arrive("SaltmereBay");

@@ -73,6 +73,42 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_touches_in_vain_is_reminded_however_busy_the_finger_is()
+    {
+        play.Start();
+        Expect(3, "VO_WELCOME");
+        Assert.Equal(["VO_LANDING"], HeardMeanwhile());
+        play.StartIn("Beach");
+        play.OpenMap();
+        Expect(1, "VO_MAP");
+        Assert.Equal(["VO_MAP_REMINDER"], HeardMeanwhile());
+
+        string[] HeardMeanwhile()
+        {
+            heard.Clear();
+            for (int i = 0; i < 450; i++)
+            {
+                if (i % 30 == 0) play.Hand.Tap(new(1270, 10));
+                Listen();
+            }
+            return [.. heard];
+        }
+    }
+
+    [Fact]
+    public void Whoever_has_chosen_a_place_needs_no_explanation_of_the_map()
+    {
+        play.StartIn("Beach");
+        play.OpenMap();
+        Expect(1, "VO_MAP");
+        play.TapOnMap("Garden");
+        play.Arrive("Garden");
+        Expect(8, "VO_PLACE_GARDEN", "VO_FRIEND_CHOOSE");
+        play.OpenMap();
+        ExpectSilence(4);
+    }
+
+    [Fact]
     public void The_map_is_explained_to_the_end_once_and_then_only_to_whoever_waits()
     {
         play.StartIn("SaltmereBay");
@@ -134,7 +170,13 @@ public sealed class NarrationTests : IDisposable
         play.AwaitScreen("FlightShow");
         Expect(8, "VO_SHOW_CHOOSE");
         play.StepFor(1);                                    // the buttons have come
-        foreach (var figure in (string[])["Upper1", "Upper2", "Upper3"]) play.Tap(figure);
+        play.Hand.Press(Display.Main.RenderingSize / 2);    // whoever is busy with something else hears it again
+        Expect(10, "VO_SHOW_CHOOSE");
+        play.Hand.Lift();
+        play.Tap("Upper1");
+        Expect(10, "VO_SHOW_MORE");
+        Expect(20, "VO_SHOW_MORE");
+        foreach (var figure in (string[])["Upper2", "Upper3"]) play.Tap(figure);
         Expect(3, "VO_SHOW_YES");
         play.Hand.Press(Display.Main.RenderingSize / 2);    // that is not the green one
         Expect(10, "VO_SHOW_YES");

@@ -15,8 +15,8 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     private MoveSelectionController? _moveSelectionController;
     private Panel? _checkmarkPanel;
     private UIButton? _checkmarkButton;
-    private Narration? _checkmarkNarration;                  // she speaks of it once it is there
     private MovesTray? _movesTray;
+    private Narration? _trayNarration, _checkmarkNarration;  // she speaks of that once it is there
 
     public AssetReference? CheckmarkPrefabReference { get; set; }
     public AssetReference? ThreeMovesPrefabReference { get; set; }
@@ -44,7 +44,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
             _checkmarkButton = made.InChildren<UIButton>(inactive: true);
             _checkmarkNarration = made.Need<Narration>();
         });
-        Place(MovesTrayPrefabReference, made => _movesTray = made.Need<MovesTray>());
+        Place(MovesTrayPrefabReference, made => (_movesTray, _trayNarration) = (made.Need<MovesTray>(), made.Need<Narration>()));
         base.Load();
     }
 
@@ -54,8 +54,14 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         QuitHandler!.Show();
         _moveSelectionController!.Show();
         var owned = GetOwnedMoves();
-        _movesTray!.SetupTrayItems(owned, _moveSelectionController.AddMove, coming: MoveCollection == null ? [] : [.. MoveCollection.Moves.Except(owned)]);
+        _movesTray!.SetupTrayItems(owned, Choose, coming: MoveCollection == null ? [] : [.. MoveCollection.Moves.Except(owned)]);
         _movesTray.Show();
+    }
+
+    private void Choose(MoveDefinition move)
+    {
+        _trayNarration!.TakeNote();
+        _moveSelectionController!.AddMove(move);
     }
 
     /// <summary>From now on none of them is news.</summary>
@@ -78,6 +84,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     {
         _checkmarkButton!.ButtonFiredResponse += OnCheckmarkButtonFired;
         _movesTray!.StopInactivity();
+        _trayNarration!.Finish();
         _checkmarkPanel!.Show();
         _checkmarkNarration!.Enabled = true;
     }
@@ -107,7 +114,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     protected override void Release()
     {
         _moveSelectionController?.Dispose();
-        (_moveSelectionController, _checkmarkPanel, _checkmarkButton, _checkmarkNarration, _movesTray) = (null, null, null, null, null);
+        (_moveSelectionController, _checkmarkPanel, _checkmarkButton, _movesTray, _trayNarration, _checkmarkNarration) = (null, null, null, null, null, null);
         base.Release();
     }
 }

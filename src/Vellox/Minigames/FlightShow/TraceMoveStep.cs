@@ -13,6 +13,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     private TimerMeter? _stepTimerMeter;
     private Panel? _timerMeterPanel;
     private TracingHandler? _tracingHandler;
+    private Narration? _narration;
     private Canvas? _canvas;
     private Image? _splineImage;
     private LineRenderer? _lineRenderer;
@@ -45,8 +46,8 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     private void OnSheetLoaded(SceneObject sheet)
     {
         _tracingHandler = sheet.Need<TracingHandler>();
-        var narration = sheet.Need<Narration>();
-        _tracingHandler.Advanced += _ => narration.TakeNote();
+        _narration = sheet.Need<Narration>();
+        _tracingHandler.Advanced += _ => _narration!.TakeNote();
         _canvas = sheet.InChildren<Canvas>(inactive: true)!;
         _canvas.Camera = RootTransform!.Object.InChildren<Camera>(inactive: true);
         _splineImage = _canvas.Object.InChildren<Image>(inactive: true)!;
@@ -87,6 +88,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
         _timerMeterPanel?.Hide();
         _stepTimerMeter.StopMeterTimer();
         _tracingHandler.StopTouchHandling();
+        _narration!.Finish();
         float score = GetScore();
         Data!.AddTraceScore(score);
         PlaceAsMade(GetScorePrefabReference(score), made => PlayScoreEffect(made.Need<ScoreEffect>(), score));
@@ -112,7 +114,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     protected override void Release()
     {
         _tracingVisual?.Dispose();
-        (_stepTimerMeter, _timerMeterPanel, _tracingHandler, _canvas, _splineImage, _lineRenderer, _tracingVisual) = (null, null, null, null, null, null, null);
+        (_stepTimerMeter, _timerMeterPanel, _tracingHandler, _narration, _canvas, _splineImage, _lineRenderer, _tracingVisual) = (null, null, null, null, null, null, null, null);
         base.Release();
     }
 }
