@@ -1,3 +1,4 @@
+using Kestry.Core;
 using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
@@ -13,6 +14,10 @@ public sealed class UIService : IUIService, IDisposable
     private readonly Kestry.UI.UIService _service = new();
     private readonly Dictionary<string, Rect> _occupiedSpaces = new(StringComparer.Ordinal);
     private GatherOutroValues? _gatherOutroValues;
+    private bool _isAllHidden;
+
+    /// <summary>As under the map: marks, which come and go by themselves, stay away, too.</summary>
+    public static bool IsAllHidden => CoreServices.Get<IUIService>() is UIService { _isAllHidden: true };
 
     public void Dispose()
     {
@@ -27,12 +32,22 @@ public sealed class UIService : IUIService, IDisposable
     public List<IUIElement> GetAllRegisteredElements() => _service.GetAllRegisteredElements();
     public void Hide(IUIElement element) => _service.Hide(element);
     public void Hide(IList<IUIElement> elements) => _service.Hide(elements);
-    public void HideAll() => _service.HideAll();
     public void HideAllExcept(IList<IUIElement> exceptions) => _service.HideAllExcept(exceptions);
     public void Remove(IUIElement element) => _service.Remove(element);
     public void Show(IUIElement element) => _service.Show(element);
     public void Show(IList<IUIElement> elements) => _service.Show(elements);
-    public void ShowAll() => _service.ShowAll();
+
+    public void HideAll()
+    {
+        _isAllHidden = true;
+        _service.HideAll();
+    }
+
+    public void ShowAll()
+    {
+        _isAllHidden = false;
+        _service.ShowAll();
+    }
 
     // ---- Room on the screen: the game keeps rectangles in the interface camera's world, not the framework's reservations ----
 

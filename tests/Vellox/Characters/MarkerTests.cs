@@ -47,6 +47,19 @@ public sealed class MarkerTests : IDisposable
     }
 
     [Fact]
+    public void It_goes_with_all_that_lies_over_the_place()
+    {
+        var controls = new UI.UIService();
+        Core.CoreServices.Set<Kestry.UI.IUIService>(controls);
+        controls.HideAll();
+        play.Step(2);
+        Assert.Equal((false, false), Shown);
+        controls.ShowAll();
+        play.Step(2);
+        Assert.Equal((true, false), Shown);
+    }
+
+    [Fact]
     public void Its_icon_can_be_another_one_for_a_time()
     {
         var visuals = target.OnMarker!.InstantiatedVisual!.Get<MarkerVisuals>()!;

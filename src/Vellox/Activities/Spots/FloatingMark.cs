@@ -2,7 +2,7 @@ using Kestry.Cameras;
 using Kestry.Tagging;
 using Kestry.Vellox.Cameras;
 using Kestry.Vellox.Markers;
-using Kestry.Vellox.WorldMap;
+using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Activities;
 
@@ -43,7 +43,7 @@ public sealed class FloatingMark(SceneObject? picture, Vector3 offset, float uni
             picture.Transform.Position = onScreen;
             return;
         }
-        if (!CanShow || WorldMapPanel.IsMapOpen || !IsSeen(target.Position) && !IsSeen(at)) picture.SetActive(false);
+        if (!CanShow || UIService.IsAllHidden || !IsSeen(target.Position) && !IsSeen(at)) picture.SetActive(false);
         else if (!picture.ActiveSelf && (_secondsToShow -= Clock.Delta) <= 0)
         {
             _secondsToShow = SecondsToShow;

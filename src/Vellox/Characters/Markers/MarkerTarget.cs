@@ -1,5 +1,5 @@
 using Kestry.Tagging;
-using Kestry.Vellox.WorldMap;
+using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Markers;
 
@@ -61,7 +61,7 @@ public sealed class MarkerTarget : Component, IMarkerTarget
         if (!IsMarkerLoaded) return;
         if (_cameraToTrack == null && _cameraToTrackTag is not null) _cameraToTrack = _locator.GetNearest(_cameraToTrackTag, Vector3.Zero)?.Get<Camera>();
         if (Camera is not { } camera) return;
-        bool mayShow = IsMarkersActive && !WorldMapPanel.IsMapOpen;
+        bool mayShow = IsMarkersActive && !UIService.IsAllHidden;
         bool isOffScreen = mayShow && IsOffScreen(camera);
         Show(OnMarker, mayShow && !isOffScreen && IsMarkedOnScreen);
         Show(OffMarker, isOffScreen && IsMarkedOffScreen);
