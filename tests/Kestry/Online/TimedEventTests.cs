@@ -45,6 +45,19 @@ public sealed class TimedEventTests : IDisposable
     }
 
     [Fact]
+    public void The_log_tells_on_wish_what_happens_but_not_with_what()
+    {
+        var manager = Begin(threshold: 3);
+        manager.IsDebugEnabled = true;
+        manager.StartTimedEvent("Beach", new() { ["With"] = "Tansy" });
+        manager.StartTimedEvent("Beach");
+        manager.FlushThreshold = 0;
+        manager.EndTimedEvent("Beach");
+        Assert.Equal(["Started timed event \"Beach\"", "Ended timed event \"Beach\" without flush (below threshold: 0.000000 / 3.000000).", "Resumed timed event \"Beach\" (0.000000)...",
+            "Flushed timed event \"Beach\" (0.000000).", "Ended timed event \"Beach\" (0.000000)."], play.Lines.Select(static line => line[(line.IndexOf(']') + 2)..]));
+    }
+
+    [Fact]
     public void What_was_reported_or_forgotten_never_comes_again()
     {
         var manager = Begin();

@@ -30,6 +30,8 @@ public sealed class TimedEventsManager : IDisposable
     public TimedEventsLogger Logger { get; }
     public bool IsLoggingEnabled { get => Logger.IsEnabled; set => Logger.IsEnabled = value; }
     public void SetLoggingEnabled(bool isEnabled) => IsLoggingEnabled = isEnabled;
+    /// <summary>The log tells what happens to each event; not who did it, nor with what.</summary>
+    public bool IsDebugEnabled { get; set; }
     public bool IsPaused { get; set; }
     /// <summary>It stands still while the whole game is paused.</summary>
     public bool IsHandlingPauseManager { get; set; }
@@ -58,12 +60,14 @@ public sealed class TimedEventsManager : IDisposable
     {
         if (string.IsNullOrEmpty(eventName)) return;
         EndTimedEvent(eventName);
-        if (!_timers.TryGetValue(eventName, out var timer))
+        if (_timers.TryGetValue(eventName, out var timer)) Note($"Resumed timed event \"{eventName}\" ({timer.AccumulatedTime:N6})...");
+        else
         {
             var id = $"{_sessionId}_{_eventCounter++}";
             parameters ??= [];
             parameters[TelemetryTimer.EventIdKey] = id;
             _timers[eventName] = timer = new TelemetryTimer(eventName, parameters.ToJson()) { EventId = id, IsHandlingPauseManager = IsHandlingPauseManager };
+            Note($"Started timed event \"{eventName}\"");
         }
         timer.Start();
     }
@@ -79,7 +83,12 @@ public sealed class TimedEventsManager : IDisposable
             _timers.Remove(eventName);
             Tracewell.LogError(LogTag, $"Removed timed event {eventName} (over cutoff: {timer.AccumulatedTime} / {cutoff}).");
         }
-        else if (timer.AccumulatedTime >= FlushThreshold) FlushTimedEvent(eventName);
+        else if (timer.AccumulatedTime < FlushThreshold) Note($"Ended timed event \"{eventName}\" without flush (below threshold: {timer.AccumulatedTime:N6} / {FlushThreshold:N6}).");
+        else
+        {
+            FlushTimedEvent(eventName);
+            Note($"Ended timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
+        }
     }
 
     /// <summary>Reports it now. One that runs begins anew.</summary>
@@ -87,6 +96,7 @@ public sealed class TimedEventsManager : IDisposable
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.TryGetValue(eventName, out var timer)) return;
         OnEventEnded?.Invoke(timer);
+        Note($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
         if (timer.IsStarted) timer.Start(reset: true);
         else _timers.Remove(eventName);
         Save();                                              // or it would be reported once more at the next start
@@ -106,6 +116,7 @@ public sealed class TimedEventsManager : IDisposable
     public void FlushSavedTimers()
     {
         foreach (var (name, timer) in Load()) _timers.TryAdd(name, timer);
+        if (_timers.Count > 0) Note($"Flushing {_timers.Count} timed events...");
         foreach (var name in _timers.Keys.ToArray()) FlushTimedEvent(name);
         Save();
     }
@@ -141,6 +152,7 @@ public sealed class TimedEventsManager : IDisposable
         var text = records.ToJson()!;
         SaveManager.Instance.Save(_saveKey, text);
         SaveManager.Instance.Save(_hashKey, GetMd5HashString(App.Identifier + text));
+        NoteAll("Saved", _timers);
     }
 
     private Dictionary<string, TelemetryTimer> Load()
@@ -149,6 +161,7 @@ public sealed class TimedEventsManager : IDisposable
         var loaded = new Dictionary<string, TelemetryTimer>();
         if (text.Length > 0 && !string.Equals(SaveManager.Instance.Load(_hashKey, ""), GetMd5HashString(App.Identifier + text), StringComparison.OrdinalIgnoreCase))
         {
+            Note("Failed to load timed events.");
             KestryTelemetry.LogDebug("Failed to load timed events. Invalid hash.");
             OnLoadValidationFailed?.Invoke();
             return loaded;
@@ -158,7 +171,20 @@ public sealed class TimedEventsManager : IDisposable
             var timer = loaded[(string)entry.Key] = new TelemetryTimer((string)entry.Key);
             timer.FromHashtable(entry.Value as Hashtable);
         }
+        NoteAll("Loaded", loaded);
         return loaded;
+    }
+
+    private void Note(string line)
+    {
+        if (IsDebugEnabled) Log.Info($"[{_saveKey}] {line}");
+    }
+
+    private void NoteAll(string what, Dictionary<string, TelemetryTimer> timers)
+    {
+        if (!IsDebugEnabled || timers.Count == 0) return;
+        foreach (var (name, timer) in timers) Note($"{what} timed event \"{name}\" ({timer.AccumulatedTime:N6}).");
+        Note($"{what} {timers.Count} timed events.");
     }
 
     /// <summary>Such as "Place: Beach, With: Tansy", in the order of the map.</summary>
