@@ -104,7 +104,8 @@ public sealed class AnalyticsTests : IDisposable
         KestryTelemetry.AddEventHandler(new Listener(log));
         Objects.New("Panel").Add<GuiTelemetryTest>();
         play.Step(2);
-        for (int y = 40; y < 280; y += 8) play.Hand.Tap(new Vector2(100, Display.Main.RenderingSize.Y - y));
+        for (int round = 0; round < 2; round++)              // how high a button is hangs on the machine's letters: an odd number of taps switches the first one off
+            for (int y = 40; y < 280; y += 8) play.Hand.Tap(new Vector2(100, Display.Main.RenderingSize.Y - y));
         Assert.Contains("GuiTelemetryTest ", log);
         Assert.Contains(log, static line => int.TryParse(line, out _));                  // a context was begun
     }
