@@ -277,12 +277,14 @@ internal sealed unsafe class ScreenPainter : Painter
         isShownFilled |= ReferenceEquals(to, shown);
     }
 
-    public override void Clear(RenderTexture? target, bool color, bool depth, Color with)
+    public override void Clear(RenderTexture? target, bool color, bool depth, Color with, float distance = 1)
     {
         if (!color && !depth) return;
         (target is { IsGone: false } ? GpuTexture.TargetOf(target) : Screen).Begin();
         if (!color) Rlgl.ColorMask(false, false, false, false);
-        GpuTarget.Clear(with);
+        Gpu.ClearTo(distance);
+        GpuTarget.Clear(with, depth);
+        Gpu.ClearTo(1);
         Rlgl.ColorMask(true, true, true, true);
     }
 

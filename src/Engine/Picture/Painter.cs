@@ -18,7 +18,8 @@ public class Painter
     /// <summary>Fills one picture with another one, drawn with a material where one is given. No target is the screen.</summary>
     public virtual void Copy(Texture? from, RenderTexture? to, Material? with = null) { }
 
-    public virtual void Clear(RenderTexture? target, bool color, bool depth, Color with) { }
+    /// <param name="distance">What is farther is not drawn any more: from 0, where the viewer is, to 1, as far as one sees.</param>
+    public virtual void Clear(RenderTexture? target, bool color, bool depth, Color with, float distance = 1) { }
 
     /// <summary>Brings what was drawn into the pixels of a texture, which takes its size.</summary>
     public virtual void Read(RenderTexture? from, Texture into) { }

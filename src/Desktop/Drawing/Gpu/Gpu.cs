@@ -22,6 +22,7 @@ internal static unsafe partial class Gpu
     private static readonly delegate* unmanaged<void> flush = (delegate* unmanaged<void>)Find("glFlush");
     private static readonly delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void> setTexture =
         (delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void>)Find("glTexImage2D");
+    private static readonly delegate* unmanaged<double, void> clearDepthTo = (delegate* unmanaged<double, void>)FindEverywhere("glClearDepth");
 
     private static readonly uint[] bound = new uint[Slots];
     private static int activeSlot = -1;
@@ -126,12 +127,24 @@ internal static unsafe partial class Gpu
 
     private static nint Find(string name) => Native.Find("libGL.so.1", name);
 
+    private static nint FindEverywhere(string name)
+    {
+        var library = OperatingSystem.IsWindows() ? "opengl32" : OperatingSystem.IsMacOS() ? "/System/Library/Frameworks/OpenGL.framework/OpenGL" : "libGL.so.1";
+        return NativeLibrary.TryLoad(library, out nint loaded) && NativeLibrary.TryGetExport(loaded, name, out nint found) ? found : 0;
+    }
+
+    /// <summary>How far away a cleared target is, from 0 to 1.</summary>
+    public static void ClearTo(double depth)
+    {
+        if (clearDepthTo is not null) clearDepthTo(depth);
+    }
+
     /// <summary>None where the driver has no words for itself.</summary>
     private static GraphicsCard? Describe()
     {
         const uint vendor = 0x1F00, name = 0x1F01, version = 0x1F02;
-        var library = OperatingSystem.IsWindows() ? "opengl32" : OperatingSystem.IsMacOS() ? "/System/Library/Frameworks/OpenGL.framework/OpenGL" : "libGL.so.1";
-        if (!NativeLibrary.TryLoad(library, out nint loaded) || !NativeLibrary.TryGetExport(loaded, "glGetString", out nint found)) return null;
+        nint found = FindEverywhere("glGetString");
+        if (found == 0) return null;
         return new(Tell(name), Tell(vendor), Tell(version));
 
         string Tell(uint what) => Marshal.PtrToStringUTF8(((delegate* unmanaged<uint, nint>)found)(what)) ?? "";

@@ -46,11 +46,13 @@ internal sealed unsafe class GpuTarget : IDisposable
     }
 
     /// <summary>The whole of the current target.</summary>
-    public static void Clear(Color32 color)
+    public static void Clear(Color32 color, bool withDepth = true)
     {
-        Rlgl.EnableDepthMask();
+        if (withDepth) Rlgl.EnableDepthMask();
+        else Rlgl.DisableDepthMask();
         Rlgl.ClearColor(color.R, color.G, color.B, color.A);
         Rlgl.ClearScreenBuffers();
+        Rlgl.EnableDepthMask();
     }
 
     public static void ClearDepth()

@@ -49,8 +49,8 @@ public class VideoView : View
         if (FlowActionOnClosed.Length > 0) VideoPlayerViewFlow.TriggerAction(FlowActionOnClosed, null);
     }
 
-    public static void ClearRenderBuffer(bool clearDepth, bool clearColor, Color backgroundColor) =>
-        Painter.Current.Clear(RenderTexture.Active, clearColor, clearDepth, backgroundColor);
+    public static void ClearRenderBuffer(bool clearDepth, bool clearColor, Color backgroundColor, float depth = 1) =>
+        Painter.Current.Clear(RenderTexture.Active, clearColor, clearDepth, backgroundColor, depth);
 
     private void GoOn()
     {
