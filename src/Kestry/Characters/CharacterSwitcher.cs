@@ -16,6 +16,8 @@ public sealed class CharacterSwitcher : Component, ICharacterSwitcher, ITouchabl
 
     /// <summary>Otherwise the character on the same object.</summary>
     [Authored] private CharacterBehaviour? _characterBehaviour = null;
+    /// <summary>Content may name one, but all friends have the same turn.</summary>
+    [Authored] internal TouchPriority _priority = TouchPriority.High;
     private TouchableComponent? _touchable;
     private double _touchStartTime;
 

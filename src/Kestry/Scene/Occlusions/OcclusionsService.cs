@@ -23,6 +23,9 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
 
     public Transform? Observer { private get; set; }
 
+    /// <summary>On no layer: nobody is ever hidden.</summary>
+    public OcclusionsService() : this("") { }
+
     /// <param name="layerName">Where those who hide and those who are hidden have their colliders.</param>
     public OcclusionsService(string layerName)
     {

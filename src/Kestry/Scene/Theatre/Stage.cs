@@ -70,7 +70,7 @@ public partial class Stage : Component, IStage, IStageSerializable
         {
             _serializer = new StageDataSerializer();
             _serializer.ReadObjectComplete += OnDataRead;
-            _serializer.Load(Name);
+            _serializer.Load(Object.Name);
         }
         (_isLoading, IsLoaded, _loadingEnd) = (true, false, Clock.UnscaledTime + LongestLoading);
     }
@@ -158,7 +158,7 @@ public partial class Stage : Component, IStage, IStageSerializable
             composition.Save();
             _savingProxies.AddRange(composition.ProxyGroup?.Members ?? []);
         }
-        _serializer?.Save(_stageData ?? new(), Name);
+        _serializer?.Save(_stageData ?? new(), Object.Name);
     }
 
     /// <summary>Also called for a stage that was left and gets no frames any more.</summary>

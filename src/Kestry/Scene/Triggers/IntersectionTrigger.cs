@@ -28,6 +28,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     public List<Box> Bounds => [.. Colliders.Where(static collider => collider != null).Select(BoundsOf)];
 
     public bool Contains(Vector3 point) => Bounds.Exists(box => box.Contains(point));
+    public static bool Contains(LayerMask layerMask, int layerIndex) => layerMask.Has(layerIndex);
 
     /// <summary>Some may have been destroyed.</summary>
     protected List<TCollider> Colliders => _colliders ?? [];
@@ -35,7 +36,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
 
     protected override void OnWake() => _colliders ??= [.. Object.GetAll<TCollider>()];
 
-    protected bool Counts(TCollider other) => _layerMask.Has(other.Object.Layer);
+    protected bool Counts(TCollider other) => Contains(_layerMask, other.Object.Layer);
 
     protected void Enter(TCollider other)
     {

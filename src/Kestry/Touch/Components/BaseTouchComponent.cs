@@ -3,7 +3,7 @@ namespace Kestry.TouchInput;
 /// <summary>The way of a scene object into the touch manager: its owner creates it, registers it, and unregisters it at the end.</summary>
 public abstract class BaseTouchComponent : ITouchHandler
 {
-    private readonly SceneObject _owner;
+    private SceneObject? _owner;
 
     /// <param name="owner">A component; its object's colliders are what is touched.</param>
     protected BaseTouchComponent(object? owner, bool swallowsTouches, string error)
@@ -13,7 +13,8 @@ public abstract class BaseTouchComponent : ITouchHandler
         TouchHandler = new() { SwallowsTouches = swallowsTouches, Delegate = this };
     }
 
-    public virtual SceneObject? Owner => _owner == null ? null : _owner;
+    /// <summary>Its colliders are touched. Another one counts from the next registration on.</summary>
+    public virtual SceneObject? Owner { get => _owner == null ? null : _owner; set => _owner = value; }
     public TouchHandler TouchHandler { get; }
 
     public TouchHandler GetTouchHandler() => TouchHandler;

@@ -30,10 +30,13 @@ public abstract class EventSystemRaycaster : Raycaster
     {
         ArgumentNullException.ThrowIfNull(camera);
         ArgumentNullException.ThrowIfNull(eventData);
-        position = Display.Locate(eventData.Position);
+        position = RelativeMouseAtScaled(eventData.Position);
         display = (int)position.Z;
         return display == camera.TargetDisplay;
     }
+
+    /// <summary>A pointer's place as the display under it sees it, whose number is z.</summary>
+    public static Vector3 RelativeMouseAtScaled(Vector2 position) => Display.Locate(position);
 
     protected static T? GetOrFallback<T>(T? target, T? fallback) where T : EngineObject => target != null ? target : fallback;
 }

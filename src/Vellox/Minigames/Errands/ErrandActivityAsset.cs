@@ -68,16 +68,26 @@ public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
     private void Put(SceneObject made, ErrandSet set)
     {
         var free = _candidates.FindAll(static candidate => candidate != null && candidate.Errand is null);
-        if (free.Count == 0 || made.Get<IErrand>() is not { } errand)
+        if (made.Get<IErrand>() is not { } errand || RemoveRandom(free) is not { } spot)
         {
             Log.Warning($"there is no spot for \"{made.Name}\", or it is no errand; it is left out");
             made.SetActive(false);
             return;
         }
-        var spot = Dice.Pick(free);
         spot.Errand = errand;
         made.Transform.SetParent(spot.Transform, keepWorld: false);
         set.Add(errand);
+    }
+
+    /// <summary>None of an empty list.</summary>
+    public static T? RemoveRandom<T>(IList<T> elements) where T : class
+    {
+        ArgumentNullException.ThrowIfNull(elements);
+        if (elements.Count == 0) return null;
+        int index = Dice.Range(0, elements.Count);
+        var drawn = elements[index];
+        elements.RemoveAt(index);
+        return drawn;
     }
 
     private void OnErrandsCompleted(IErrand errands)

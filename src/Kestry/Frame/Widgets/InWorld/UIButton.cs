@@ -26,6 +26,8 @@ public class UIButton : BaseTouchable, IButton
     /// <summary>Is pushed in with the button.</summary>
     [Authored] public Transform? IconObject;
     [Authored] public Vector3 IconObjectDownOffset;
+    /// <summary>Where the icon rests: as it lay when the button started.</summary>
+    public Vector3 IconObjectInitialPosition;
 
     [Authored] public AudioClip? ButtonFireSFX;
     [Authored] public AudioClip? ButtonDownSFX;
@@ -43,8 +45,6 @@ public class UIButton : BaseTouchable, IButton
     [Authored] public bool CancelPreviousTouches;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Lowest;
     [Authored] private float _cancelThreshold = 0;
-
-    private Vector3 _iconObjectInitialPosition;
 
     public event UIButtonResponse? ButtonDownResponse;
     public event UIButtonResponse? ButtonUpResponse;
@@ -87,7 +87,7 @@ public class UIButton : BaseTouchable, IButton
 
     protected override void OnStart()
     {
-        if (IconObject != null) _iconObjectInitialPosition = IconObject.LocalPosition;
+        if (IconObject != null) IconObjectInitialPosition = IconObject.LocalPosition;
         RefreshVisualStartState();
     }
 
@@ -125,7 +125,7 @@ public class UIButton : BaseTouchable, IButton
 
     private void PushIcon(bool isDown)
     {
-        if (IconObject != null) IconObject.LocalPosition = isDown ? _iconObjectInitialPosition + IconObjectDownOffset : _iconObjectInitialPosition;
+        if (IconObject != null) IconObject.LocalPosition = isDown ? IconObjectInitialPosition + IconObjectDownOffset : IconObjectInitialPosition;
     }
 
     // ---- What happens to it ----

@@ -25,9 +25,9 @@ public class UIPanel : Observer
     [Authored] public AudioClip? SfxHide;
     [Authored] private InterpolationEaseInOutType _easeType = InterpolationEaseInOutType.Quad;
 
-    private InterpolationAnimation? _currentAnimation;
-    private bool _isInitialized;
-
+    /// <summary>The one by which it slides now.</summary>
+    public InterpolationAnimation? CurrentAnimation { get; private set; }
+    public bool IsInitialized { get; private set; }
     public bool IsHidden { get; set; }
     public Vector3 DisplayedPosition
     {
@@ -65,15 +65,15 @@ public class UIPanel : Observer
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (_currentAnimation == null) return;
+        if (CurrentAnimation == null) return;
         Place = Goal;
         StopAnimation();
     }
 
     private void InitializeOnce()
     {
-        if (_isInitialized) return;
-        _isInitialized = true;
+        if (IsInitialized) return;
+        IsInitialized = true;
         Initialize();
     }
 
@@ -130,23 +130,23 @@ public class UIPanel : Observer
             return;
         }
         var (from, euler) = IsLocal ? (Transform.LocalPosition, Transform.LocalEuler) : (Transform.Position, Transform.Euler);
-        _currentAnimation = InterpolationAnimation.InterpolateObject(Object, from + Goal - Place, euler, Transform.LocalScale, duration, _easeType,
+        CurrentAnimation = InterpolationAnimation.InterpolateObject(Object, from + Goal - Place, euler, Transform.LocalScale, duration, _easeType,
             InterpolationCompleteDelegate, canPause, useUnscaledTime);
-        _currentAnimation.IsLocal = IsLocal;
-        _currentAnimation.StartAnimation();
+        CurrentAnimation.IsLocal = IsLocal;
+        CurrentAnimation.StartAnimation();
     }
 
     private void StopAnimation()
     {
-        var running = _currentAnimation;
-        _currentAnimation = null;
+        var running = CurrentAnimation;
+        CurrentAnimation = null;
         if (running != null) running.StopAnimation(callCompleteDelegate: true);
     }
 
     protected virtual void InterpolationCompleteDelegate(SceneObject animatedObj)
     {
-        if (_currentAnimation != null) Place = Goal;        // it was not stopped on its way; the window may have changed meanwhile
-        _currentAnimation = null;
+        if (CurrentAnimation != null) Place = Goal;        // it was not stopped on its way; the window may have changed meanwhile
+        CurrentAnimation = null;
         PanelAnimationComplete?.Invoke(IsHidden);
     }
 }

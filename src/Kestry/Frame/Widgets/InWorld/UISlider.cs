@@ -26,8 +26,13 @@ public class UISlider : SubjectObserver, ITouchable
     [Authored] public float InitialRatio = 0.5f;
     [Authored] public bool IsHorizontal = true;
 
-    private Vector3 _minLocalPosition, _maxLocalPosition;
     private float _ratio = 0.5f;
+
+    /// <summary>The ends of the knob's way, as the slider sees them.</summary>
+    public Vector3 MinLocalPosition { get; set; }
+    public Vector3 MaxLocalPosition { get; set; }
+    /// <summary>Along its way.</summary>
+    public float DistanceBetweenMinMax => IsHorizontal ? Math.Abs(MinLocalPosition.X - MaxLocalPosition.X) : Math.Abs(MinLocalPosition.Y - MaxLocalPosition.Y);
 
     public TouchableComponent? TouchableComponent { get; private set; }
     public float Ratio { get => _ratio; set => SetRatio(value); }
@@ -45,7 +50,7 @@ public class UISlider : SubjectObserver, ITouchable
             MaxButton.ButtonDownResponse += () => Ratio += ValueVelocity * Clock.Delta;
             SubjectsList?.AddRange([MinButton, MaxButton]);
         }
-        (_minLocalPosition, _maxLocalPosition) = (Transform.ToLocal(MinBound!.Position), Transform.ToLocal(MaxBound!.Position));
+        (MinLocalPosition, MaxLocalPosition) = (Transform.ToLocal(MinBound!.Position), Transform.ToLocal(MaxBound!.Position));
         SetRatio(InitialRatio);
     }
 
@@ -58,7 +63,7 @@ public class UISlider : SubjectObserver, ITouchable
     public virtual void SetRatio(float ratio)
     {
         _ratio = Math.Clamp(ratio, 0, 1);
-        var along = Maths.Lerp(_minLocalPosition, _maxLocalPosition, _ratio);
+        var along = Maths.Lerp(MinLocalPosition, MaxLocalPosition, _ratio);
         float depth = Transform.ToLocal(Slider!.Position).Z;
         Slider.Position = Transform.ToWorld(IsHorizontal ? new Vector3(along.X, 0, depth) : new Vector3(0, along.Y, depth));
         NotifyObservers(CurrentValue);
@@ -76,7 +81,6 @@ public class UISlider : SubjectObserver, ITouchable
     protected virtual void UpdateRatio(TouchEvent touch)
     {
         var finger = Transform.ToLocal(Camera!.ScreenToWorld(new Vector3(touch.Position, 0)));
-        var (from, to, at) = IsHorizontal ? (_minLocalPosition.X, _maxLocalPosition.X, finger.X) : (_minLocalPosition.Y, _maxLocalPosition.Y, finger.Y);
-        SetRatio((at - from) / Math.Abs(from - to));
+        SetRatio((IsHorizontal ? finger.X - MinLocalPosition.X : finger.Y - MinLocalPosition.Y) / DistanceBetweenMinMax);
     }
 }

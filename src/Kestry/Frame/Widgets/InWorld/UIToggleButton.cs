@@ -33,14 +33,13 @@ public class UIToggleButton : BaseTouchable, IButton
     [Authored] public int ButtonOnAnimationId;
     [Authored] public int ButtonOffAnimationId = 1;
 
-    private bool _isInitialized;
-
+    public bool Initialized { get; private set; }
     public ButtonComponent? ButtonCtrl { get; private set; }
     public KestryAnimatedSprite? AnimatedSprite { get; private set; }
 
     protected override void OnStart()
     {
-        if (!_isInitialized) SetButtonOn(ButtonOn);
+        if (!Initialized) SetButtonOn(ButtonOn);
     }
 
     protected override void OnDestroyed()
@@ -53,8 +52,8 @@ public class UIToggleButton : BaseTouchable, IButton
     /// <summary>At its start, or when it is first switched.</summary>
     public virtual void Initialize()
     {
-        if (_isInitialized) return;
-        _isInitialized = true;
+        if (Initialized) return;
+        Initialized = true;
         ButtonCtrl = new ButtonComponent(this);
         ButtonCtrl.RegisterTouchComponent(TouchPriority);
         (ButtonCtrl.TouchHandler.SwallowsTouches, ButtonCtrl.TouchHandler.HandleMultipleTouch) = (SwallowsTouches, UseMultiTouches);

@@ -1,0 +1,25 @@
+using Kestry.Animations;
+
+namespace Kestry.Characters;
+
+/// <summary>Brakes when a new goal lies behind somebody who runs.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
+public sealed class BrakeAnimation : Component
+{
+    private const float SameSquared = 1e-10f;
+
+    [Authored] private Navigator? _agent = null;
+    [Authored] private Animator? _animator = null;
+    [Authored] private AnimatorParameter _brakeParameter = new(), _speedParameter = new();
+    [Authored] private string _brakeStateName = "";
+    [Authored] private float _rearArcAngle = 90, _speedRatioThreshold = 0.9f;
+    private Vector3 _previousDestination;
+
+    protected override void Update()
+    {
+        if (_agent == null || Vector3.DistanceSquared(_agent.Destination, _previousDestination) < SameSquared) return;
+        _previousDestination = _agent.Destination;
+        if (!Turning.IsBehind(Transform, _previousDestination, _rearArcAngle) || Turning.IsInOrEntering(_animator!, _brakeStateName)) return;
+        if (_animator!.GetFloat(_speedParameter) >= _speedRatioThreshold) _animator.SetTrigger(_brakeParameter);
+    }
+}
