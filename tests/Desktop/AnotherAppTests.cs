@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using System.Text.Json;
 using Kestry.Flow;
+using Kestry.KestryNetwork;
 using Kestry.UI;
 using Pairs;
 
@@ -69,6 +70,13 @@ public sealed class AnotherAppTests : IDisposable
         play.StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentViewNode.Key: "TABLE" });
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
         play.StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentViewNode.Key: "SETTINGS" });
+    }
+
+    [Fact]
+    public void The_makers_network_knows_an_app_by_what_its_content_says()
+    {
+        Start();
+        Assert.Equal("KQ_PRS", KestryNetworkConfiguration.CampaignTokenPrefix);
     }
 
     [Fact]

@@ -81,7 +81,7 @@ public sealed class ApplicationPauseRelay : SingletonComponent<ApplicationPauseR
 
 public sealed class KestryNetworkSettings : ModuleSettings
 {
-    /// <summary>The code of this program among the maker's. Unless content says otherwise, it is the one of its package.</summary>
+    /// <summary>The code of this program among the maker's. Unless its content says otherwise, it is the one of its package.</summary>
     [Authored] public string ProjectID { get; set; } = KestryAndroidPackageIds.All.GetValueOrDefault(App.Identifier, "");
 }
 
@@ -97,7 +97,11 @@ public sealed class KestryNetworkInitializer : ModuleInitializer<KestryNetworkSe
     {
         var service = new KestryNetworkService();
         CoreServices.Set<IKestryNetworkService>(service);
-        if (string.IsNullOrEmpty(Settings!.ProjectID)) throw new ApplicationException("Please set Project Id in KestryNetworkSettings scriptable object, this is important for the KNW modules");
+        if (string.IsNullOrEmpty(Settings!.ProjectID))
+        {
+            Log.Warning($$"""The maker's network does not know this app, so it shows none of his other toys. A file "Settings/{{nameof(KestryNetworkSettings)}}.asset.json" gives it an id: {"type": "{{nameof(KestryNetworkSettings)}}", "ProjectID": "ABC"}""");
+            throw new ApplicationException("Please set Project Id in KestryNetworkSettings scriptable object, this is important for the KNW modules");
+        }
         ProjectId = Settings.ProjectID;
         service.LoadProfile();
         service.Initialize();
