@@ -17,6 +17,37 @@ public sealed class HubButtonTests : IDisposable
     };
 
     [Fact]
+    public void The_shape_of_its_icons_is_what_the_last_document_names()
+    {
+        CoreServices.Set<IHardwareService>(new Drive());
+        WebHosts.Serve("toys.example", Picture);
+        var button = KestryNetworkHubButtonManager.Instance;
+        button.Initialize(true);
+        foreach (var (document, mask, outline) in (ReadOnlySpan<(string, int?, int?)>)[("""{"Mask": "CCO_icon.png"}""", 4, null), ("""{"Mask": "LLO_icon.png", "Outline": "CCO_icon.png"}""", 8, 4), ("""{"Apps": []}""", null, null)])
+        {
+            foreach (var toy in (string[])["CCO", "LLO"]) KestryNetworkHubAdService.Media!.Download($"https://toys.example/{toy}_icon.png");
+            _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 2, seconds: 5);
+            button.Configuration!.LoadFromJsonString(document);
+            Assert.Equal((mask, outline), (button.GetMaskTexture()?.Width, button.GetOutlineTexture()?.Width));
+        }
+    }
+
+    [Fact]
+    public void In_a_corner_of_the_world_it_stays_however_often_it_is_put_there()
+    {
+        _toys.Write("Corner.template", """
+            {"name": "Corner", "components": [{"type": "KestryNetworkHubButtonUIAnchorScale", "_screenPosition": "TOP_RIGHT", "_container": "#Holder", "_buttonTransform": "#Button"}],
+             "children": [{"name": "Holder", "position": [7, 7, 7], "children": [{"name": "Button", "position": [0, 0, 3], "scale": [2, 1, 1]}]}]}
+            """);
+        var corner = Objects.Copy(Resources.Load<SceneObject>("Corner")!).Get<KestryNetworkHubButtonUIAnchorScale>()!;
+        for (int times = 0; times < 2; times++)
+        {
+            corner.SetAnchorPoint();
+            Assert.Equal(new Vector3(-1, -0.5f, 3), corner.Transform.FindBelow("Holder")!.LocalPosition);
+        }
+    }
+
+    [Fact]
     public void In_the_world_it_shows_one_toy_after_the_other_and_is_touched_only_while_it_stands()
     {
         CoreServices.Set<IHardwareService>(new Drive());

@@ -80,6 +80,9 @@ public sealed class OtherToysDocumentsTests : IDisposable
         Assert.Equal((false, Vector2.Zero, "Complex"), (button.GetLocation("Beach")!.EnabledForPaidUser, button.GetLocation("Beach")!.ButtonOffsetPercentage, button.GetLocation("Beach")!.ButtonTypes.Single()));
         Assert.All(["Room", "Elsewhere", null], place => Assert.Null(button.GetLocation(place)));
         Assert.Equal(2, KestryNetworkHubButtonConfiguration.GetLocationEntries(button.Locations).Count);
+        button.LoadFromJsonString("""{"Apps": ["CCO"]}""");
+        Assert.NotEmpty(button.Locations);                   // an empty table would take away the button that is there
+        Assert.All(["MainMenu", "InGame", "Map"], place => Assert.Null(button.GetLocation(place)));
     }
 
     [Theory]

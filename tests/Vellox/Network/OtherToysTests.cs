@@ -214,6 +214,17 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
     }
 
     [Fact]
+    public void The_button_is_whole_as_soon_as_it_can_be_tapped()
+    {
+        Begin();
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        var look = Objects.FindFirst<KestryNetworkHubButton>()!.ButtonRendererMaterial!;
+        Assert.All(["_MainTex", "_MaskTex", "_OutlineTex"], part => Assert.Equal(192, look.Get<Texture>(part)?.Width));
+    }
+
+    [Fact]
     public void Who_asks_for_something_waits_until_the_shelf_is_closed()
     {
         Begin();

@@ -196,6 +196,12 @@ public class KestryNetworkHubButton : Component
         RefreshRenderer();
     }
 
+    /// <summary>What gives all icons the same shape may come later than the first of them.</summary>
+    internal void Dress()
+    {
+        if (ButtonRendererMaterial is { } material) SetTextures(material, null, Manager.GetMaskTexture(), Manager.GetOutlineTexture());
+    }
+
     private IEnumerator WaitAndFlipImage()
     {
         if (!_hasWaited) yield return Manager.WaitFor(_entry.CycleStartDelayInSecs);

@@ -47,6 +47,9 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
+    // Known places without a word on what holds there: it appears at none of them, but nobody has taken it away either.
+    private static Hashtable UsualLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
+
     public override string Key => "KestryNetworkHubButton";
 
     public bool ShowExitGate { get; private set; } = true;
@@ -65,7 +68,7 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     public IReadOnlyList<ButtonType> SimpleAnimations { get; private set; } = [new("Icon_Sparkle")];
     public IReadOnlyList<ButtonType> ComplexAnimations { get; private set; } = [new("Blurb_Wave")];
     /// <summary>By name; what is no table is none.</summary>
-    public Hashtable Locations { get; private set; } = [];
+    public Hashtable Locations { get; private set; } = UsualLocations;
     /// <summary>All pictures that it needs.</summary>
     public IReadOnlyList<string> TextureUris { get; private set; } = [];
 
@@ -95,7 +98,7 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
         if (document.GetObjectValue("Apps", null) is ArrayList apps) Apps = Prepare([.. apps.OfType<string>()]);
         if (document.GetObjectValue("SimpleAnimations", null) is ArrayList simple) SimpleAnimations = [.. simple.OfType<string>().Select(static name => new ButtonType(name))];
         if (document.GetObjectValue("ComplexAnimations", null) is ArrayList complex) ComplexAnimations = [.. complex.OfType<string>().Select(static name => new ButtonType(name))];
-        Locations = document.GetObjectValue("Locations", null) as Hashtable ?? [];
+        Locations = document.GetObjectValue("Locations", null) as Hashtable ?? UsualLocations;
         TextureUris = GetRemoteTextureUris(Apps, Mask, Outline);
     }
 

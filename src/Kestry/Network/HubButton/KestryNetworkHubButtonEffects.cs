@@ -188,6 +188,7 @@ public sealed class KestryNetworkHubButtonUIAnchorScale : Kestry.UI.Components.S
             Log.Error("KestryNetworkHubButton button and/or the container have not been set. Check the prefab and make sure they're set in the Editor.");
             return;
         }
+        _container.LocalPosition = Vector3.Zero;             // or a button in it would count its own last depth again
         var half = _buttonTransform.LocalScale.XY() / 2;
         var inwards = _screenPosition switch
         {

@@ -26,11 +26,11 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private static KestryNetworkHubButtonManager? s_instance;
     private static int s_buttonType;
 
+    private readonly Dictionary<string, Texture> _shapes = [];       // by their names: another document may name others while a button still wears these
     private KestryNetworkHubButtonConfig.LocationEntry _entry = KestryNetworkHubButtonConfig.LocationEntry.Empty;
     private KestryNetworkHubButton? _button;
     private SceneObject? _screen;                            // it stands on one of its own
     private Transform? _parent;
-    private Texture? _mask, _outline;
     private View? _view;
     private string _location = "";
     private int _complexAnimation = -1;
@@ -104,7 +104,13 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     private void InitiateDownload(DynamicConfiguration configuration)
     {
-        foreach (var uri in Configuration!.TextureUris) Media?.Download(uri, Request, new(UriExtensions.BuildAssetUri("")));
+        foreach (var uri in Configuration!.TextureUris) Media?.Download(uri, OnPictureHere, new(UriExtensions.BuildAssetUri("")));
+        Request();
+    }
+
+    private void OnPictureHere()
+    {
+        if (_button != null) _button.Dress();
         Request();
     }
 
@@ -116,8 +122,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
         AdvertisementStatusHandler.UnRegisterAdvertisementCallbacks(OnAdStatusReceived);
         if (Configuration is not null) Configuration.ServerResponseReceived -= InitiateDownload;
-        Objects.Destroy(_mask);
-        Objects.Destroy(_outline);
+        foreach (var shape in _shapes.Values) Objects.Destroy(shape);
     }
 
     // ---- Where the game wants it ----
@@ -324,10 +329,16 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public static Texture? GetTexture(string app) =>
         KestryNetworkHubButtonConfiguration.ExpandIconName(app) is { Length: > 0 } icon ? Media?.GetTextureForUri(UriExtensions.BuildAssetUri(icon)) : null;
 
-    public Texture? GetMaskTexture() => _mask ??= Load(Configuration?.Mask);
-    public Texture? GetOutlineTexture() => _outline ??= Load(Configuration?.Outline);
+    // All icons share them.
+    public Texture? GetMaskTexture() => GetShape(Configuration?.Mask);
+    public Texture? GetOutlineTexture() => GetShape(Configuration?.Outline);
 
-    private static Texture? Load(string? name) => name is { Length: > 0 } && UriExtensions.BuildAssetUri(name) is { Length: > 0 } uri ? Media?.GetTextureForUri(uri) : null;
+    private Texture? GetShape(string? name)
+    {
+        if (name is not { Length: > 0 } || UriExtensions.BuildAssetUri(name) is not { Length: > 0 } uri) return null;
+        if (!_shapes.TryGetValue(name, out var shape) && Media?.GetTextureForUri(uri) is { } loaded) shape = _shapes[name] = loaded;
+        return shape;
+    }
 
     // ---- The player's language ----
 
