@@ -27,8 +27,8 @@ public sealed class ShelfTests
     public void A_shelf_with_its_own_camera_shows_the_question_too_or_makes_room_for_it(int width, int height, string? layer, string whileAsked)
     {
         const string hub = """
-            {"name": "Shelf", "components": [{"type": "KestryNetworkHubMoreKestry", "_layoutContainer": "#Shelf", "_hubCamera": "#Eye"}],
-             "children": [{"name": "Eye", "components": [{"type": "Camera", "CullingMask": ["KestryNetworkHub"], "Clear": "Depth"}]}]}
+            {"name": "Shelf", "components": [{"type": "KestryNetworkHubMoreKestry", "_layoutContainer": "#Parts", "_hubCamera": "#Eye"}],
+             "children": [{"name": "Eye", "components": [{"type": "Camera", "CullingMask": ["KestryNetworkHub"], "Clear": "Depth"}]}, {"name": "Parts", "children": [{"name": "Preview"}]}]}
             """, film = """{"name": "Film", "components": [{"type": "FilmOnShelf"}]}""";
         var files = new Dictionary<string, string> { ["Layers"] = """{"KestryNetworkHub": 31}""" };
         foreach (var name in (string[])["MainCamera", "GUICamera"]) files[$"Prefabs/Cameras/{name}.template"] = $$"""{"name": "{{name}}", "components": [{"type": "Camera"}]}""";
@@ -47,6 +47,7 @@ public sealed class ShelfTests
         stage.Play.Step(2);
         Assert.True(shelves.Show(toy));
         Assert.Equal(("HubCamera", ClearMode.Color), (CamerasOn, shelves.MoreKestryHub!.HubCamera!.Clear));
+        Assert.Null(Objects.Find("Preview"));
 
         Assert.True(new KestryNetworkHubAgeGate().Show(toy, static _ => { }, null, ""));
         stage.Settle();
@@ -88,6 +89,17 @@ public sealed class ShelfTests
         Assert.Contains(Camera.All, eye => eye.CullingMask.Has(question.Object.Layer));
         stage.Do("right");
         Assert.Equal(AgeGateChallengeResult.Success, answer);
+    }
+
+    [Theory, InlineData("HubButton", "Wide"), InlineData("Interstitial", "Usual"), InlineData("Video", "Usual")]
+    public void Only_what_the_button_opens_is_made_for_each_shape_of_screen(string kind, string expected)
+    {
+        static string Shelf(string name) => $$"""{"name": "{{name}}", "components": [{"type": "KestryNetworkHubMoreKestry"}]}""";
+        using var stage = new FlowStage(files: new() { ["Prefabs/Hub/Landscape/_16x9/KestryNetworkHubMoreKestry.template"] = Shelf("Wide"), ["Prefabs/Hub/Landscape/_4x3/KestryNetworkHubMoreKestry.template"] = Shelf("Usual") });
+        DataServerClient.IsOffline = true;
+        _ = new KestryNetworkHubAdService();
+        KestryNetworkHubAdService.MoreKestryAdService!.Cache(static _ => { }, new CachedAd(new() { Type = kind }, new("Toys")));
+        Assert.StartsWith(expected, KestryNetworkHubAdService.MoreKestryAdService.MoreKestryHub!.Name);
     }
 
     [Fact]

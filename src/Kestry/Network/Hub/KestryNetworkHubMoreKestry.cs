@@ -30,7 +30,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
         if (MoreKestryIsShowing) return;                     // nobody pulls it from under somebody's finger
         UnLoadPopup();
         _callback = callback;
-        if (Load("Prefabs/Hub", "KestryNetworkHubMoreKestry") is not { } template)
+        if (Load("Prefabs/Hub", "KestryNetworkHubMoreKestry", isFitted: cachedAd.AdEntry.AdType() == AdConfig.AdType.HubButton) is not { } template)
         {
             callback(AdvertisementServiceStatus.AdCacheFailed);
             return;
@@ -49,10 +49,12 @@ public sealed class KestryNetworkHubMoreKestryAdService
     }
 
     /// <summary>Of the shape of this screen, or of the usual one.</summary>
-    internal static SceneObject? Load(string folder, string name)
+    /// <param name="isFitted">False for what has only the usual one: popups leave room around them.</param>
+    internal static SceneObject? Load(string folder, string name, bool isFitted = true)
     {
         bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
-        foreach (var aspect in (ePlayerAspect[])[KestryNetworkHardwareSettings.PlayerAspect, isPortrait ? ePlayerAspect._3x4 : ePlayerAspect._4x3])
+        var usual = isPortrait ? ePlayerAspect._3x4 : ePlayerAspect._4x3;
+        foreach (var aspect in (ePlayerAspect[])[isFitted ? KestryNetworkHardwareSettings.PlayerAspect : usual, usual])
         {
             var path = $"{folder}/{(isPortrait ? "Portrait" : "Landscape")}/{aspect}/{name}";
             if (Resources.Exists(path)) return Resources.Load<SceneObject>(path);
@@ -150,6 +152,8 @@ public sealed class KestryNetworkHubMoreKestry : Component
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
         _cachedAd = cachedAd;
+        if (_layoutContainer != null)
+            foreach (var preview in _layoutContainer.Children.ToArray()) Objects.Destroy(preview.Object);         // parts that only whoever lays it out is to see
         foreach (var section in cachedAd.Layout.Sections)
             if (KestryNetworkHubMoreKestryAdService.Load("Prefabs/Layouts", section) is { } template) _views.Add(Objects.Copy(template, _layoutContainer).Get<MoreKestryView>()!);
         if (_views.Count == 0) OnAdCacheFailed?.Invoke();

@@ -358,21 +358,17 @@ public sealed class LocalizedHeaderRequest
     }
 }
 
-/// <summary>Shows that title. It owns the picture.</summary>
+/// <summary>Shows that title, and until it has come whatever picture its template has. It owns the new one.</summary>
 public sealed class UIMoreKestryHeader : Component
 {
     [Authored] private KUIImage? _header = null;
     private Texture? _texture;
 
-    protected override void OnWake() => ToggleUI(false);
-
     public void SetLocalizedHeader()
     {
         if (_header == null || _texture is not null || LocalizedHeaderRequest.HeaderRemoteURL.Length == 0) return;
         _texture = KestryNetworkHubAdService.Media?.GetTextureForUri(LocalizedHeaderRequest.HeaderRemoteURL);
-        if (_texture is null) return;
-        _header.Sprite = _texture.SpriteFromTexture();
-        ToggleUI(true);
+        if (_texture is not null) _header.Sprite = _texture.SpriteFromTexture();
     }
 
     public void ToggleUI(bool show)
