@@ -165,6 +165,93 @@ public sealed class DrawerTests : IDisposable
         Assert.True(IsSeen("Tab"));
     }
 
+    private static void LoseNetAndFindItAgain()
+    {
+        foreach (var reachability in (Reachability[])[Reachability.None, Reachability.LocalNetwork])
+        {
+            App.ReachabilitySource = () => reachability;
+            KestryInternetReachability.LookAgain();
+        }
+    }
+
+    [Fact]
+    public void It_comes_with_the_first_document_that_has_toys()
+    {
+        _toys.Write("Configs/KestryNetworkDrawer", """{"DestroyCrossPromoOnDisable": false, "AppDetails": []}""");
+        CrossPromoDrawer.PrewarmInstance();
+        Drawer.Enable("Page");
+        Assert.False(IsSeen("Tab"));
+        _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["CCO"], "HideTrayIfNoContent": true, "AutoOpenTime": 0, "Locations": {"Page": {"TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9}}}""");
+        foreach (var state in (CrossPromoController.eState[])[CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON, CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON])
+        {
+            LoseNetAndFindItAgain();
+            LoseNetAndFindItAgain();
+            Assert.Equal((state, state == CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (Drawer.CurrentState, IsSeen("Tab")));
+            _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount > 0, seconds: 5);         // the toys' pictures come after them
+        }
+    }
+
+    [Fact]
+    public void Who_is_listed_still_stays_when_the_net_is_back_and_whoever_comes_back_is_the_same()
+    {
+        Begin(1, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9 """);
+        var toy = Objects.FindFirst<CrossPromoItem>()!;
+        var picture = KestryNetworkHubAdService.Media!.GetTextureForUri("https://toys.example/CCO_icon.png")!;
+        toy.SetTextures(picture, null, null);
+        foreach (var apps in (string[])["""["CCO"]""", "[]", """["CCO"]"""])
+        {
+            _toys.Write("Configs/KestryNetworkDrawer", $$$"""{"DestroyCrossPromoOnDisable": false, "AppDetails": {{{apps}}}, "AutoOpenTime": 0, "Locations": {"Page": { } }}""");
+            LoseNetAndFindItAgain();
+            _toys.Play.Step(2);
+            Assert.Equal((apps.Length > 2, true), (Objects.FindFirst<CrossPromoItem>() == toy, picture != null));
+        }
+    }
+
+    [Theory, InlineData(3, 500), InlineData(4, -500), InlineData(9, -3000)]
+    public void Toys_that_do_not_all_fit_go_round_without_a_gap_and_follow_the_finger(int count, float speed)
+    {
+        var toys = string.Join(',', Enumerable.Range(0, count).Select(static i => $$"""  {"name": "Toy{{i}}", "rect": {}, "components": [{"type": "LayoutElement", "PreferredWidth": 100}]}  """));
+        _toys.Write("Window.template", $$"""
+            {"name": "Canvas", "rect": {}, "components": [{"type": "Canvas"}, {"type": "CanvasRaycaster"}, {"type": "EventSystem"}], "children": [
+                {"name": "Window", "rect": {"SizeDelta": [300, 100]}, "components": [{"type": "EndlessScrollRect", "Content": "#Row", "Vertical": false}, {"type": "Image", "Color": "FF0000"}], "children": [
+                    {"name": "Row", "rect": {"AnchorMin": [0, 0], "AnchorMax": [0, 1], "Pivot": [0, 0.5]}, "components": [{"type": "HorizontalLayoutGroup", "Spacing": 10}, {"type": "ContentSizeFitter", "HorizontalFit": "PreferredSize"}],
+                     "children": [ {{toys}} ]}]}]}
+            """);
+        var window = Objects.Copy(Resources.Load<SceneObject>("Window")!).InChildren<EndlessScrollRect>()!;
+        var (row, first) = (window.Content!, new HashSet<string>());
+        _toys.Play.Step(2);
+        for (int frame = 0; frame < 600; frame++)
+        {
+            window.Velocity = new(speed, 0);
+            _toys.Play.Step();
+            first.Add(row.Child(0).Name);
+            Assert.InRange(Left(row.Child(0)), -1000, 34);                        // they stand farther apart where there are few
+            Assert.InRange(Left(row.Child(count - 1)), 300 - 134, 1000);
+        }
+        Assert.Equal(count, first.Count);
+
+        window.Velocity = default;
+        var (held, finger) = (row.Children.First(toy => Left(toy) is > 50 and < 250), Display.Main.RenderingSize / 2);
+        _toys.Play.Hand.Press(finger);
+        _toys.Play.Hand.Move(finger + new Vector2(20, 0));   // so far it may be a tap
+        float before = Left(held) - 20;
+        foreach (int way in (int[])[60, 100, 60, 0, -60, -100, -140, -180]) _toys.Play.Hand.Move(finger + new Vector2(way, 0));
+        Assert.Equal(before - 180, Left(held), 0.5f);
+
+        float Left(Transform toy) => window.View.ToLocal(((LayoutRect)toy).ToWorld(new(((LayoutRect)toy).Rect.Min, 0))).X + 150;
+    }
+
+    [Fact]
+    public void In_the_world_they_lie_in_the_order_of_their_document()
+    {
+        _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["MGA", "CCO", "LLO"]}""");
+        CrossPromoDrawer.PrewarmInstance();
+        var list = Objects.New("List").Add<CrossPromoScrollData>();
+        foreach (var code in Drawer.Configuration!.AppDetails) Objects.New(code, list.Transform).Add<Kestry.UI.Scrollers.ScrollDataItem>().ItemID = code;
+        list.Initialization(force: true);
+        Assert.Equal(Drawer.Configuration.AppDetails, list.ComponentList.Select(static toy => toy.ItemID));
+    }
+
     [Fact]
     public void Its_word_follows_the_language_while_it_is_open()
     {

@@ -29,7 +29,7 @@ public sealed class CrossPromoController : Component
     [Authored] private SceneObject? _listTouch = null;
     [Authored] public float ScrollSpeed { get; set; } = 50;
 
-    private readonly Dictionary<string, CrossPromoItem> _items = [];
+    private readonly Dictionary<string, CrossPromoItem> _made = [], _items = [];       // all there ever were, and those that lie in the tray, in its order
     private readonly List<string> _tapped = [];
     private CrossPromoConfiguration? _configuration;
     private eTelemetryOpenReason _openReason;
@@ -273,7 +273,7 @@ public sealed class CrossPromoController : Component
         bool hadContent = TrayHasContent;
         FillTray(configuration);
         View?.UpdateTrayButton();
-        if (!IsActive || TrayHasContent == hadContent) return;
+        if (!IsActive || hadContent && TrayHasContent) return;
         if (!TrayHasContent)
         {
             if (CurrentState == eState.SHOW) TellClosed(eTelemetryCloseReason.automatic);
@@ -283,36 +283,41 @@ public sealed class CrossPromoController : Component
         else EvaluateStart();
     }
 
+    /// <summary>Who is listed still stays as it is, and nobody goes for good: a question for grown-ups may show its picture.</summary>
     private void FillTray(CrossPromoConfiguration configuration)
     {
         if (_list != null) _list.ClearScrollController();    // it gives back what it shows of them
-        foreach (var item in _items.Values)
-        {
-            var whole = item.ParentScrollDataItem?.Object ?? item.Object;
-            whole.SetActive(false);
-            Objects.Destroy(whole);
-        }
         _items.Clear();
-        var template = _itemTemplate != null ? _itemTemplate : Resources.Exists(ItemPath) ? Resources.Load<SceneObject>(ItemPath) : null;
         foreach (var code in configuration.AppDetails)
         {
-            var toy = configuration[code]!;
-            toy.CalculateWeightedCreative();
-            if (template == null || PictureOf(toy.TrayIconImagePath) is not { } icon) continue;
-            var made = Objects.Copy(template, _itemsContainer);
-            made.SetActive(true);
-            made.Name = code;
-            var item = _items[code] = made.InChildren<CrossPromoItem>(inactive: true)!;
-            item.ParentScrollDataItem = made.Get<ScrollDataItem>();
-            if (item.ParentScrollDataItem is { } place) place.ItemID = code;
-            item.ButtonFired += OnTapped;
-            item.SetStore(code, toy.StoreKey);
-            item.SetTextures(icon, PictureOf(configuration.MaskImagePath), PictureOf(configuration.HighlightImagePath));
+            if (!_made.TryGetValue(code, out var item) && (item = Make(code, configuration[code]!)) is null) continue;
+            _items[code] = item;
+            item.Whole.Transform.SiblingIndex = int.MaxValue;
+            item.SetStore(code, configuration[code]!.StoreKey);
+            item.SetTextures(null, item.HasMask ? null : PictureOf(configuration.MaskImagePath), item.HasHighlight ? null : PictureOf(configuration.HighlightImagePath));
         }
+        foreach (var (code, item) in _made) item.Whole.SetActive(_items.ContainsKey(code));
         _hasContent = _items.Count > 0;
         if (_list != null) _list.ScrollData = _itemsContainer?.Get<ScrollData>();
         DrawerUserActivity.AddTelemetry("nb_icons_displayed", Text(_items.Count));
         DrawerUserActivity.AddTelemetry("list_icons_displayed", string.Join(',', _items.Keys));
+    }
+
+    /// <summary>Null as long as its picture has not come.</summary>
+    private CrossPromoItem? Make(string code, CrossPromoAppData toy)
+    {
+        var template = _itemTemplate != null ? _itemTemplate : Resources.Exists(ItemPath) ? Resources.Load<SceneObject>(ItemPath) : null;
+        toy.CalculateWeightedCreative();
+        if (template == null || PictureOf(toy.TrayIconImagePath) is not { } icon) return null;
+        var whole = Objects.Copy(template, _itemsContainer);
+        whole.SetActive(true);
+        whole.Name = code;
+        var item = _made[code] = whole.InChildren<CrossPromoItem>(inactive: true)!;
+        (item.Whole, item.ParentScrollDataItem) = (whole, whole.Get<ScrollDataItem>());
+        if (item.ParentScrollDataItem is { } place) place.ItemID = code;
+        item.ButtonFired += OnTapped;
+        item.SetTextures(icon, null, null);
+        return item;
     }
 
     private static Texture? PictureOf(string path) => path.Length == 0 ? null : KestryNetworkHubAdService.Media?.GetTextureForUri(UriExtensions.BuildAssetUri(path));

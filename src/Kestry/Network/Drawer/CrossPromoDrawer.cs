@@ -1,5 +1,6 @@
 using Kestry.Configurations;
 using Kestry.Initialization;
+using Kestry.Networking;
 using Kestry.Patterns.Singleton;
 using Kestry.Saving;
 
@@ -29,6 +30,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     private CrossPromoController? _controller;
     private string _awaited = "";
+    private bool _isKnown;
     private Action<IReadOnlyList<string>>? _onClose;
     private Action? _trayOpened, _trayClosed;
 
@@ -59,13 +61,26 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
         Advance(LaunchCountKey);
         Configuration = DynamicConfiguration.Create<CrossPromoConfiguration>();
         Configuration.ServerResponseReceived += OnServerResponse;
+        KestryInternetReachability.ReachabilityChanged += AskAgain;
         Configuration.Load();
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        KestryInternetReachability.ReachabilityChanged -= AskAgain;
+        if (Configuration is not null) Configuration.ServerResponseReceived -= OnServerResponse;
+    }
+
+    /// <summary>There is no tray as long as no document has toys for it. Once there is one it asks by itself.</summary>
+    private void AskAgain(bool isReachable)
+    {
+        if (isReachable && Controller is null) Configuration!.Load();
     }
 
     private void OnServerResponse(DynamicConfiguration configuration)
     {
-        Configuration!.ServerResponseReceived -= OnServerResponse;
-        if (Configuration.AppDetails.Count > 0 && Resources.Load<SceneObject>("Prefabs/CrossPromoController") is { } template)
+        if (Controller is null && Configuration!.AppDetails.Count > 0 && Resources.Load<SceneObject>("Prefabs/CrossPromoController") is { } template)
         {
             _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
             _controller.OnCrossPromoControllerCloseAction += tapped => _onClose?.Invoke(tapped);
@@ -76,19 +91,20 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
             }
             _controller.Init(Configuration);
         }
-        ConfigurationUpdated?.Invoke(Configuration);
+        if (!_isKnown)
+        {
+            _isKnown = true;
+            ConfigurationUpdated?.Invoke(Configuration!);
+        }
         if (_awaited.Length > 0) Enable(_awaited);
     }
 
-    /// <summary>A screen may open before anything is known of its place: then it is remembered.</summary>
+    /// <summary>A screen may open before there is a tray: then its place is remembered.</summary>
     public void Enable(string location)
     {
-        _awaited = "";
-        if (Controller is null)
-        {
-            if (Configuration is { DidReceiveDataFromServer: false }) _awaited = location;
-        }
-        else if (!Configuration!.Enabled || ShouldSkipLocation(location)) Disable();
+        _awaited = Controller is null ? location : "";
+        if (Controller is null) return;
+        if (!Configuration!.Enabled || ShouldSkipLocation(location)) Disable();
         else Controller.Enable(location, Configuration);
     }
 

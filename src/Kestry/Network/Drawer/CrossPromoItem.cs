@@ -24,8 +24,7 @@ public sealed class CrossPromoItem : Component
 
     private readonly DurationTracker _gateDuration = new();
     private readonly Dictionary<string, object> _storeParameters = [];
-    private readonly List<Texture> _textures = [];
-    private Texture? _iconTexture;
+    private Texture? _iconTexture, _maskTexture, _highlightTexture;
     private string _code = "";
     private string? _storeKey;
     private bool _isAsking;
@@ -42,6 +41,10 @@ public sealed class CrossPromoItem : Component
 
     /// <summary>Its place in a list of the world.</summary>
     public ScrollDataItem? ParentScrollDataItem { get; internal set; }
+    /// <summary>With all that hangs around it.</summary>
+    internal SceneObject Whole { get => field ?? Object; set; }
+    internal bool HasMask => _maskTexture is not null;
+    internal bool HasHighlight => _highlightTexture is not null;
 
     protected override void OnWake()
     {
@@ -51,13 +54,15 @@ public sealed class CrossPromoItem : Component
 
     public void SetStore(string code, string? storeKey) => (_code, _storeKey) = (code, storeKey);
 
+    /// <summary>Those that are given; the others stay.</summary>
     public void SetTextures(Texture? icon, Texture? mask, Texture? highlight)
     {
-        _iconTexture = icon;
-        _textures.AddRange(new[] { icon, mask, highlight }.OfType<Texture>());
-        if (_icon != null && icon is not null)
+        Keep(ref _iconTexture, icon);
+        Keep(ref _maskTexture, mask);
+        Keep(ref _highlightTexture, highlight);
+        if (_icon != null)
         {
-            _icon.Sprite = icon.SpriteFromTexture();
+            if (icon is not null) _icon.Sprite = icon.SpriteFromTexture();
             if (mask is not null) _icon.Material?.Set("_SrcTex", mask);
         }
         if (_iconRenderer is { Material: { } look })
@@ -67,13 +72,20 @@ public sealed class CrossPromoItem : Component
         }
         if (highlight is not null && _highlightRenderer is { Material: { } light }) light.MainTexture = highlight;
         if (_highlight == null) return;
-        _highlight.Object.SetActive(highlight is not null);  // without a picture it would be a white square
+        _highlight.Object.SetActive(_highlightTexture is not null);       // without a picture it would be a white square
         if (highlight is not null) _highlight.Sprite = highlight.SpriteFromTexture();
+    }
+
+    private static void Keep(ref Texture? own, Texture? given)
+    {
+        if (given is null) return;
+        Objects.Destroy(own);
+        own = given;
     }
 
     protected override void OnDestroyed()
     {
-        foreach (var texture in _textures) Objects.Destroy(texture);
+        foreach (var texture in (ReadOnlySpan<Texture?>)[_iconTexture, _maskTexture, _highlightTexture]) Objects.Destroy(texture);
     }
 
     private void OnFired()
