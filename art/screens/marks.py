@@ -201,73 +201,15 @@ def way_flight_show():
     return p
 
 
-def talk():
-    """A bubble of cream felt; its tip is at the lower edge."""
-    p = Paper(192, 160, GRAIN)
+def speech():
+    """Over somebody who is speaking: a bubble of cream felt, with room for what it is about."""
+    p = Paper(192, 192, GRAIN)
 
     def bubble():
-        p.round(16, 14, 160, 104, 50)
-        p.poly(((114, 112), (96, 146), (78, 112)))
+        p.round(14, 8, 164, 146, 62)
+        p.poly(((116, 148), (96, 182), (76, 148)))
     p.piece(bubble, "cream", thick=4)
-    p.stitch(lambda: p.round(27, 25, 138, 82, 40), "birch", 4)
-    return p
-
-
-def speech():
-    """Somebody is speaking: three beads."""
-    p = talk()
-    for x, colour in ((62, "coral"), (96, "honey"), (130, "teal")):
-        p.piece(lambda x=x: p.disc(x, 66, 11), colour, "paper", thick=2)
-    return p
-
-
-def speech_ball():
-    p = talk()
-    p.piece(lambda: p.disc(96, 66, 29), "cream", "paper", thick=2)
-    for turn, colour in ((0, "coral"), (2, "teal"), (4, "honey")):
-        def wedge(turn=turn):
-            p.c.new_sub_path()
-            p.c.move_to(96, 66)
-            p.c.arc(96, 66, 28, turn * math.pi / 3 - .5, (turn + 1) * math.pi / 3 - .5)
-            p.c.close_path()
-        p.piece(wedge, colour, "paper", thick=0)
-    return p
-
-
-def speech_cake():
-    p = talk()
-    p.piece(lambda: p.poly(((72, 66), (120, 66), (112, 96), (80, 96))), "apricot", "paper", thick=2)
-    for x, y, r in ((80, 62, 12), (112, 62, 12), (96, 58, 16), (96, 46, 10)):
-        p.piece(lambda x=x, y=y, r=r: p.disc(x, y, r), "rose", thick=0)
-    p.piece(lambda: p.disc(96, 34, 6), "brick", "paper", thick=1)
-    return p
-
-
-def speech_boat():
-    p = talk()
-    p.piece(lambda: p.poly(((64, 76), (128, 76), (114, 96), (78, 96))), "coral", "wood", thick=2)
-    p.piece(lambda: p.round(93, 34, 5, 42, 2), "walnut", "wood", thick=0)
-    p.piece(lambda: p.poly(((102, 36), (128, 70), (102, 70))), "white", "paper", thick=1)
-    p.piece(lambda: p.poly(((90, 42), (90, 70), (70, 70))), "honey", "paper", thick=1)
-    return p
-
-
-def speech_flower():
-    p = talk()
-    p.piece(lambda: p.round(93, 66, 6, 34, 3), "moss", thick=0)
-    for i in range(5):
-        a = i * math.tau / 5 - math.pi / 2
-        p.piece(lambda a=a: p.disc(96 + 15 * math.cos(a), 56 + 15 * math.sin(a), 11), "lilac", thick=1)
-    p.piece(lambda: p.disc(96, 56, 9), "honey", "paper", thick=1)
-    return p
-
-
-def speech_sun():
-    p = talk()
-    for i in range(10):
-        a = i * math.tau / 10
-        p.piece(lambda a=a: p.disc(96 + 29 * math.cos(a), 66 + 29 * math.sin(a), 5), "apricot", thick=0)
-    p.piece(lambda: p.disc(96, 66, 20), "honey", thick=2)
+    p.stitch(lambda: p.round(23, 17, 146, 128, 54), "birch", 4)
     return p
 
 
@@ -334,5 +276,5 @@ def clockred():
 
 
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, stitches, wool, pointer, button, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, way_flight_show, speech, speech_ball, speech_cake, speech_boat, speech_flower, speech_sun, search, rays, clock, clockred):
+for draw in (mark, glow, stitches, wool, pointer, button, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, way_flight_show, speech, search, rays, clock, clockred):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.title().replace('_', '')}.png"))

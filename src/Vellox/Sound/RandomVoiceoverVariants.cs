@@ -16,6 +16,11 @@ public sealed class RandomVoiceoverVariants : RandomVoiceover
     /// <summary>In whose voice the lines of the collection itself are.</summary>
     [Authored] private string _mainCollectionVariantId = "";
     [Authored] private List<VariantCollection> _variantCollections = [];
+    /// <summary>What each of its lines is about, in their order.</summary>
+    [Authored] private Texture?[] _pictures = [];
+
+    /// <summary>Of the line that was chosen last.</summary>
+    public Texture? Picture => _pictures.ElementAtOrDefault(Voiceovers.IndexOf(Current));
 
     /// <summary>Where that voice lacks the line, it comes in the usual one.</summary>
     public VoiceoverResource? GetNext(string variantId)

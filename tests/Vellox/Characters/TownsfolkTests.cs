@@ -76,6 +76,23 @@ public sealed class TownsfolkTests : IDisposable
         play.StepUntil(() => IsTalking, seconds: 1);
     }
 
+    [Theory, InlineData("Greetings", "VO_GREETING_STAL_07", "Bread"), InlineData("InTheGarden", "VO_GARDEN_STAL_04", "Tea"), InlineData("InTheSky", "VO_SKY_STAL_05", "Balloon")]
+    public void Over_the_head_is_a_picture_of_what_is_said(string lines, string line, string picture)
+    {
+        var voice = Resources.Load<RandomVoiceoverVariants>($"Voices/{lines}")!;
+        var seen = new Dictionary<string, string>();
+        for (int i = 0; i < 100; i++) seen[voice.GetNext("STAL")!.ResourceName] = voice.Picture!.Name;
+        Assert.Equal((voice.Voiceovers.Count, picture), (seen.Count, seen[line]));
+
+        var said = "";
+        VoiceoverManager.VoiceoverStarted += now => said = now.Resource.ResourceName;
+        neighbour.SetVoice(new(voice, isMale: true));
+        neighbour.Interact();
+        play.StepUntil(() => IsTalking, seconds: 1);
+        var bubble = neighbour.Object.InChildren<MarkerTarget>()!.OnMarker!.InstantiatedVisual!;
+        Assert.Equal(seen[said], bubble.Transform.FindBelow("Topic")!.Object.Need<Renderer>().Material!.Get<Texture>(Material.PropertyId("_MainTex"))?.Name);
+    }
+
     [Fact]
     public void Wings_and_horns_are_put_on_and_dyed()
     {

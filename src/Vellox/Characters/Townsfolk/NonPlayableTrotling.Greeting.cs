@@ -34,7 +34,7 @@ public sealed partial class NonPlayableTrotling
     {
         _interactionTimestamp = Clock.Time;
         _animator?.StartSpeaking();
-        if (_emotes != null) _emotes.ShowSpeechBubble();
+        if (_emotes != null) _emotes.ShowSpeechBubble(speech.Picture);
     }
 
     private void OnSpeechStopped(TrotlingSpeech speech)

@@ -12,7 +12,13 @@ public sealed class TrotlingEmotes : Component
         if (_speechBubble != null) _speechBubble.Transform.Rotation = Quaternion.Identity;
     }
 
-    public void ShowSpeechBubble() => SetActive(_speechBubble!, true);
+    /// <param name="about">Its picture.</param>
+    public void ShowSpeechBubble(Texture? about = null)
+    {
+        SetActive(_speechBubble!, true);
+        _speechBubble!.ChangeIcon(about, changeOffscreen: false, changeOnscreen: true);
+    }
+
     public void HideSpeechBubble() => SetActive(_speechBubble!, false);
 
     public static void SetActive(MarkerTarget target, bool isActive)

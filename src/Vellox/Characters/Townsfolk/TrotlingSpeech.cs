@@ -16,6 +16,8 @@ public sealed class TrotlingVoice
     }
 
     public VoiceoverResource? GetVoiceover() => _voiceovers.GetNext(_isMale ? "STAL" : "MARE");
+    /// <summary>What that line is about.</summary>
+    public Texture? Picture => _voiceovers.Picture;
 }
 
 /// <summary>Says one line at a time, and tells when that is really heard.</summary>
@@ -26,6 +28,9 @@ public sealed class TrotlingSpeech
     private readonly Action<VoiceoverResource?> _onVoiceoverStarted, _onVoiceoverStopped, _onVoiceoverIgnored;
     private VoiceoverResource? _line;
     private bool _isSpeaking, _isHeard;
+
+    /// <summary>What is being said, or was said last.</summary>
+    public Texture? Picture { get; private set; }
 
     public event Action<TrotlingSpeech>? Started;
     public event Action<TrotlingSpeech>? Stopped;
@@ -45,7 +50,7 @@ public sealed class TrotlingSpeech
     public void StartSpeaking()
     {
         if (_isSpeaking || _voice.GetVoiceover() is not { } line) return;
-        (_isSpeaking, _line) = (true, line);
+        (_isSpeaking, _line, Picture) = (true, line, _voice.Picture);
         _manager.Play(line, onStart: _onVoiceoverStarted, onEnd: _onVoiceoverStopped, onInterrupt: _onVoiceoverStopped, onIgnore: _onVoiceoverIgnored);
     }
 
