@@ -11,7 +11,6 @@ from animals import duck, snail
 from cloth import swim_ring
 from gardeners import teapot
 from landmarks import watering_can
-from shore import bucket
 
 
 def captains_hat():
@@ -32,14 +31,23 @@ def straw_hat():
     return join(brim, crown, ribbon, bow.move(0, -.26, .1)).turn(x=10).move(0, 0, .06)
 
 
-def kite():
-    """Without its string: that is why it flew away."""
-    four = [(0, -.4), (.3, .08), (0, .36), (-.3, .08)]
-    sails = [cutout([(0, .08), four[i - 1], four[i]], .03, ("coral", "honey")[i % 2], PAPER, 0) for i in range(4)]
-    spars = [tube([(0, .03, -.4), (0, .03, .36)], .016), tube([(-.3, .03, .08), (.3, .03, .08)], .016)]
-    tail = curve([(0, 0, -.4), (.1, -.05, -.5), (-.02, -.1, -.6), (.12, -.16, -.66)], 3)
-    bow = join([cutout([(0, 0), (x, .055), (x, -.055)], .02, "teal", PAPER, 0) for x in (-.09, .09)])
-    return join(sails, spars, tube(tail, .012, "cream", FELT, 4), [bow.copy().move(*tail[i]) for i in (4, 8)]).turn(x=-24).scale(.85).move(0, .1, .55)
+def boot():
+    """For the rain; there are three more."""
+    shaft = lathe([(.13, .08), (.135, .2), (.15, .44), (.13, .45), (.12, .3)], "coral", ENAMEL, 18)
+    toe = ball(.165, "coral", ENAMEL, 14).scale(.95, 1.35, .85).move(0, -.15, .13)
+    heel = ball(.14, "coral", ENAMEL, 12).scale(1, 1, .9).move(0, 0, .13)
+    sole = join(lathe([(.17, 0), (.18, .03), (.17, .06), (0, .06)], "ink", FELT, 18).scale(.98, 1.28, 1).move(0, -.15), lathe([(.15, 0), (.16, .03), (.15, .06), (0, .06)], "ink", FELT, 16))
+    cuff = lathe([(.15, .4), (.168, .41), (.172, .47), (.152, .48), (.14, .44)], "cream", FELT, 18)
+    return join(shaft, toe, heel, sole, cuff).turn(z=34).scale(1.15)
+
+
+def key():
+    """Of a house, so large that nobody could lose it."""
+    bow = tube([(.17 * cos(a), 0, .17 * sin(a) + .68) for a in np.linspace(-pi / 2, 1.5 * pi, 19)], .058, "honey", ENAMEL, 9)
+    stem = tube([(0, 0, .02), (0, 0, .5)], .055, "honey", ENAMEL, 10)
+    band = lathe([(.07, .4), (.088, .42), (.088, .48), (.07, .5)], "coral", FELT, 12)
+    teeth = [box(long, .085, .085, "honey", ENAMEL, .02).move(long / 2 + .03, 0, z) for long, z in ((.17, .03), (.12, .18))]
+    return join(bow, stem, band, teeth).turn(x=-20, z=-24).move(0, 0, .04)
 
 
 def spyglass():
@@ -93,24 +101,18 @@ def suitcase():
                 tube([(-.09, 0, .34), (-.08, 0, .42), (.08, 0, .42), (.09, 0, .34)], .022, "walnut", WOOD, 6), ball(.06, "honey", PAPER, 8).scale(1, .2, 1).move(0, -.1, .17))
 
 
-def single_flower():
-    petals = [ball(.1, "lilac", FELT, 8).scale(1, .35, 1.25).move(0, 0, .14).turn(y=i * 60) for i in range(6)]
-    return join(tube(curve([(0, 0, 0), (.03, 0, .15), (0, 0, .32)]), .022, "moss", FELT, 5), ball(.08, "leaf", FELT, 7).scale(1.5, .4, .5).turn(y=-28).move(.12, 0, .12),
-                join(petals, ball(.075, "honey", FELT, 8).scale(1, .7, 1).move(0, -.03)).turn(x=-24).move(0, 0, .4))
-
-
 def cloud_candy():
     """Cotton candy on a stick."""
     floss = felt([Lump((0, 0, .34), .14, colour="F3B6C4"), Lump((.08, 0, .3), .1, colour="F7C9D2"), Lump((-.08, .02, .32), .1, colour="F7C9D2"), Lump((.02, -.04, .44), .1, colour="F3B6C4"), Lump((0, 0, .52), .05, colour="F7C9D2")], .05, .03)
     return join(floss, lathe([(.05, .24), (.018, 0), (0, -.01)][::-1], "honey", PAPER, 8))
 
 
-THINGS = {  # their colours tell them from what else lies about in their places
+THINGS = {
     "CaptainsHat": captains_hat, "ToyDuck": lambda: duck().scale(1.45), "Teapot": lambda: teapot("coral", .36),
-    "SwimRing": lambda: swim_ring("honey", .3).turn(x=-62).move(0, 0, .34), "Kite": kite, "RedBucket": lambda: bucket("coral"),
+    "SwimRing": lambda: swim_ring("honey", .3).turn(x=-62).move(0, 0, .34),
     "WateringCan": lambda: watering_can("coral").scale(1.15), "StrawHat": straw_hat, "FeltSnail": lambda: snail("coral").scale(1.35),
-    "Spyglass": spyglass, "Scarf": scarf, "Glider": glider,
-    "Ticket": ticket, "MiniCloud": mini_cloud, "Popcorn": popcorn, "Luggage": suitcase, "SingleFlower": single_flower, "CloudCandy": cloud_candy
+    "Spyglass": spyglass, "Scarf": scarf, "Glider": glider, "Boot": boot, "Key": key,
+    "Ticket": ticket, "MiniCloud": mini_cloud, "Popcorn": popcorn, "Luggage": suitcase, "CloudCandy": cloud_candy
 }
 
 if __name__ == "__main__":

@@ -7,17 +7,17 @@ import math
 import sys
 from pathlib import Path
 
-LOST = {
-    "SaltmereBay": ("saltmere", ["CaptainsHat", "ToyDuck", "Teapot"]),
-    "Beach": ("beach", ["SwimRing", "Kite", "RedBucket"]),
-    "Garden": ("garden", ["WateringCan", "StrawHat", "FeltSnail"]),
-    "NimbrelHeights": ("heights", ["Spyglass", "Scarf", "Glider"])
+LOST = {  # each where nothing else looks like it, in whatever colour: a child who has heard of a snail taps any snail
+    "SaltmereBay": ("saltmere", ["CaptainsHat", "Boot", "Key"]),
+    "Beach": ("beach", ["StrawHat", "Spyglass", "Teapot"]),
+    "Garden": ("garden", ["SwimRing", "Glider", "Boot"]),
+    "NimbrelHeights": ("heights", ["Scarf", "FeltSnail", "WateringCan", "ToyDuck"])
 }
 
-GATHER = [  # who asks, and where it lies: all of it so near that small children find three things in 45 seconds
-    ((17.4, -3.8), ["Ticket", "MiniCloud", "Popcorn"],  # the balloon pilot
-     [(15.65, -5.85), (17.8, -8.0), (19.8, -6.8), (7.8, .4), (14.1, -4.4), (16.1, -7.6), (20.9, -4.5), (12.9, -3.5), (10.6, -2.7), (8.4, -3.0)]),
-    ((-2.6, 2.3), ["Luggage", "SingleFlower", "CloudCandy"],  # the tower keeper
+GATHER = [  # the same holds here. Who asks, and where it lies: all of it so near that small children find three things in 45 seconds
+    ((17.4, -3.8), ["Ticket", "MiniCloud", "CloudCandy"],  # the balloon pilot
+     [(15.65, -5.85), (17.8, -8.0), (19.8, -6.8), (14.1, -4.4), (16.1, -7.6), (20.9, -4.5), (12.9, -3.5), (10.6, -2.7)]),
+    ((-2.6, 2.3), ["Luggage", "Popcorn", "Ticket"],  # the tower keeper
      [(-5.0, 3.4), (-6.6, -4.6), (-3.6, -3.4), (-2.4, -1.4), (-.5, -3.3), (1.8, -1.8), (1.2, .2), (4.7, -3.8), (8.0, 1.5), (3.8, 2.4)])
 ]
 

@@ -11,7 +11,7 @@ from pathlib import Path
 REPOSITORY = Path(__file__).parents[2]
 SIZE, CENTRE, RADIUS = 256, (128, 112), 63  # where marks have their icon
 SHOT = 512
-NEARER = {"Gull": .78, "Scarf": .88}  # most of them is tail
+NEARER = {"Gull": .78, "Scarf": .88, "Boot": 1.35}  # most of the first two is tail
 
 
 def bounds(path):
