@@ -1,4 +1,4 @@
-"""Draws the pieces of the shimmer bar that the other screens do not have, and what dims the place behind a gift.
+"""Draws the pieces of the shimmer bar that the other screens do not have, the mark of what is new, and what dims the place behind a gift.
 
 /usr/bin/python3 art/kit/shimmer_pictures.py        (needs python3-cairo and python3-numpy)
 """
@@ -42,8 +42,29 @@ def present(p, glows=False):
     p.c.restore()
 
 
+def news(p):
+    """Something new came out of a present: its bow is left."""
+    def loop(side, inside=0):
+        far = 31 - inside
+        p.c.move_to(34, 30)
+        p.c.curve_to(34 + side * 8, 12 + inside, 34 + side * (far - 1), 4 + inside, 34 + side * far, 22)
+        p.c.curve_to(34 + side * far, 42 - inside, 34 + side * 10, 42 - inside * 1.2, 34, 33)
+        p.c.close_path()
+
+    p.piece(lambda: p.disc(34, 34, 34), "honey", "wood", 5)
+    p.fill(lambda: p.disc(34, 34, 27), "cream")
+    p.c.translate(2.4, 5.3)
+    p.c.scale(.93, .93)
+    for side in (-1, 1):
+        p.piece(lambda: p.poly([(34 + side * x, y) for x, y in ((1, 34), (9, 33), (23, 54), (15, 55), (11, 62))]), "brick", "felt", 4)
+    for side in (-1, 1):
+        p.piece(lambda: loop(side), "coral", "felt", 4)
+        p.fill(lambda: loop(side, 9), "brick")
+    p.piece(lambda: p.round(26, 22, 16, 18, 7), "coral", "felt", 3)
+
+
 def token(p):
-    """What lies on the ground: a golden ring, a star shining in it. A flat star on green means that something is new."""
+    """What lies on the ground: a golden ring, a star shining in it. A flat star on green means that somebody needs help."""
     p.piece(lambda: p.disc(34, 34, 34), "honey", "wood", 5)
     p.fill(lambda: p.disc(34, 34, 27), "6B4A78")
     for radius, colour in ((20, "8A6590"), (15, "B98FA0")):
@@ -96,5 +117,6 @@ if __name__ == "__main__":
     piece("Present", 76, 76, present, (8, 3, 8, 16))
     piece("PresentGlowing", 76, 76, lambda p: present(p, True), (8, 3, 8, 16))
     piece("Token", 68, 68, token, (8, 3, 8, 16))
-    atlas.WIDTH = 576
+    piece("News", 68, 68, news, (8, 3, 8, 16))
+    atlas.WIDTH = 716
     atlas.write(OUT / "Sprites", "Shimmer", "Shimmer")

@@ -1,6 +1,7 @@
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>Never stops turning.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AutoRotator : Component
 {
     /// <summary>Degrees a second about its own axes.</summary>
