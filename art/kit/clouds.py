@@ -90,20 +90,21 @@ def stepping_stones(line, seed=0):
             .move(np.interp(at, way, path[:, 0]) + chance.uniform(-.08, .08), np.interp(at, way, path[:, 1]) + chance.uniform(-.08, .08)) for i, at in enumerate(np.arange(.3, way[-1], .84))]
 
 
-def wind_rose(x, z, radius=2.5):
-    """Sewn into the square: eight points, the longest to where the wind comes from."""
-    out = []
-    for i in range(8):
-        long, wide = (radius * (1.0, .62)[i % 2], radius * (.26, .2)[i % 2])
-        a = pi / 2 - i * pi / 4
-        tip, left, right = [(r * cos(a + off), r * sin(a + off)) for r, off in ((long, 0), (wide, pi / 8), (wide, -pi / 8))]
-        for side, tone in ((left, ("E8A79B", "B9A2CF")[i % 2]), (right, ("F6D9C9", "DCCDEB")[i % 2])):
-            corners = [(0, 0), side, tip] if side is right else [(0, 0), tip, side]
-            out.append(Shape([(u, v, .020) for u, v in corners], [(0, 1, 2)], tone, FELT))
-    rings = [lathe([(r + .09, -.02), (r + .08, .016), (r - .08, .016), (r - .09, -.02)], tone, FELT, 40) for r, tone in ((radius * 1.13, "F3D9A0"), (radius * .74, "FBF3E2"))]
-    for ring in rings:
-        ring.faces = ring.faces[ring.verts[ring.faces].mean(axis=1)[:, 2] > -.01]
-    return [shape.move(x, z) for shape in [*rings, *out, lathe([(.3, 0), (.27, .05), (0, .06)], "honey", FELT, 14), *[stitches([(r * cos(a), r * sin(a), .03) for a in np.linspace(0, 2 * pi, 50)], "white", .16, .02) for r in (radius * 1.13,)]]]
+def windmill(x, z, radius=2.5):
+    """Sewn into the square: a toy windmill, whose round sails the wind has bent. It has no points: a star is over whoever needs help."""
+    out, t = [], np.sin(np.linspace(0, pi / 2, 13))[:, None]  # from the hub to the tip, which is round
+    for i in range(6):
+        angle = i * pi / 3 + 1.1 * t
+        middle = radius * t * np.hstack([np.cos(angle), np.sin(angle)])
+        aside = radius * .3 * np.sin(pi * t ** 2) ** .65 * np.hstack([-np.sin(angle), np.cos(angle)])
+        for side, tones in ((1, ("E8A79B", "B9A2CF", "9CC4DC")), (-1, ("F6D9C9", "DCCDEB", "CDE4EF"))):
+            faces = [face[::side] for k in range(len(t) - 1) for face in ((k, k + 1, k + 1 + len(t)), (k, k + 1 + len(t), k + len(t)))]
+            out.append(Shape([(u, v, .020) for u, v in np.concatenate([middle, middle + side * aside])], faces, tones[i % 3], FELT))
+    far = radius * 1.13
+    ring = lathe([(far + .09, -.02), (far + .08, .016), (far - .08, .016), (far - .09, -.02)], "F3D9A0", FELT, 40)
+    ring.faces = ring.faces[ring.verts[ring.faces].mean(axis=1)[:, 2] > -.01]
+    seam = stitches([(far * cos(a), far * sin(a), .03) for a in np.linspace(0, 2 * pi, 50)], "white", .16, .02)
+    return [shape.move(x, z) for shape in (ring, *out, lathe([(.3, 0), (.27, .05), (0, .06)], "honey", FELT, 14), seam)]
 
 
 # ---- ropes ------------------------------------------------------------------------------------------------------

@@ -77,7 +77,7 @@ STEPS = {  # felt discs lead from the bridges to what is worth a visit
     "Workshop": [[(-12.2, 9.4), (-13.6, 10.8), (-14.4, 13.0)], [(-14.6, 11.4), (-16.6, 11.6), (-18.0, 12.6)]],
     "Lookout": [[(10.2, 11.0), (12.0, 11.9), (14.2, 12.2)], [(12.4, 12.6), (13.0, 14.0), (13.4, 15.2)]]
 }
-ROSE = -.2, .1  # the wind rose, in the middle of the square
+WINDMILL = -.2, .1  # sewn into the middle of the square
 
 
 def window_rim():
@@ -237,7 +237,7 @@ def ground(folder, wanted):
         x, z = np.round(np.mean(outline, axis=0), 1)
         if not wanted or {"Ground", name} & set(wanted):
             dice.seed(name)
-            top = join(cloud_island(outline, [WINDOW] if name == "Square" else [], gates, i), list(railings(outline)), [stepping_stones(line, i + k) for k, line in enumerate(STEPS[name])], [*wind_rose(*ROSE), *window_rim()] if name == "Square" else [])
+            top = join(cloud_island(outline, [WINDOW] if name == "Square" else [], gates, i), list(railings(outline)), [stepping_stones(line, i + k) for k, line in enumerate(STEPS[name])], [*windmill(*WINDMILL), *window_rim()] if name == "Square" else [])
             write(folder / f"Ground{name}.glb", trim(shade(top, ground=False, rays=16)).move(-x, -z))
         out.append({"model": f"{HEIGHTS}Ground{name}", "at": [x, 0, z], "turn": 180, "size": 1})
     return out
