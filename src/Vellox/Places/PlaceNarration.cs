@@ -57,8 +57,9 @@ public sealed class PlaceNarration : Narration
     /// <summary>Nobody can walk in the middle of a story, or while a gift wants to be opened.</summary>
     private static bool IsBusy => CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
     private static bool IsOnMission => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
-    private static bool IsHelpWanted =>
-        Array.Exists(Objects.FindActive<ActivityMissionNPCSpot>(), static spot => spot is { Marker.ActiveInHierarchy: true, NpcReference: { } asking } && OnScreen.Shows(asking.Position));
+    /// <summary>Over somebody who needs help, and is seen.</summary>
+    private static Transform? Star =>
+        Array.Find(Objects.FindActive<ActivityMissionNPCSpot>(), static spot => spot is { Marker.ActiveInHierarchy: true, NpcReference: { } asking } && OnScreen.Shows(asking.Position))?.Marker!.Transform;
     private static bool IsGuided => CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
 
     /// <summary>Whoever has just been shown the place has arrived long ago.</summary>
@@ -122,10 +123,13 @@ public sealed class PlaceNarration : Narration
         }
         if (_friendTray is { IsExpanded: true }) return true;                // who chooses a friend needs no other idea
         if (NextIdea() is not { } idea) return false;
-        Say(idea);
+        Say(idea, meant: idea == _help ? Star : null);
         if (friend.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false }) friend.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
         return true;
     }
+
+    /// <summary>A star is small and round, and there may be others.</summary>
+    protected override Tween Wobble(Transform star) => star.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
 
     /// <summary>What was said lately is passed over: silence helps nobody.</summary>
     private VoiceoverResource? NextIdea()
@@ -137,7 +141,7 @@ public sealed class PlaceNarration : Narration
 
     private VoiceoverResource? TakeTurn()
     {
-        var first = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _firstWay : IsHelpWanted ? _help : null;
+        var first = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _firstWay : Star is not null ? _help : null;
         if (_turn == 0 && first is null) _turn = 1;
         var idea = _turn == 0 ? first : _ideas.ElementAtOrDefault(_turn - 1);
         _turn = (_turn + 1) % (_ideas.Length + 1);

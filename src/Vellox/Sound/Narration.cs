@@ -100,7 +100,7 @@ public class Narration : Component
     /// <summary>A frame after the finger was lifted it is known whether that was in vain.</summary>
     private void FollowTouch()
     {
-        if (_wasTouched && !_isTouched && !IsPlayground && !_isFinished) ShowWhatIsMeant();
+        if (_wasTouched && !_isTouched && !IsPlayground && !_isFinished) Show(_meant);
         (_wasTouched, _isTouched) = (_isTouched, Input.IsTouched);
     }
 
@@ -120,16 +120,18 @@ public class Narration : Component
     protected virtual bool Remind(int count)
     {
         var reminder = _isUnderWay && _more != null ? _more : _reminders.Length > 0 ? _reminders[count % _reminders.Length] : null;
-        if ((_welcomeAgain ?? reminder) is { } line) Say(line);
+        if ((_welcomeAgain ?? reminder) is { } line) Say(line, _meant);
+        else Show(_meant);
         _welcomeAgain = null;
-        ShowWhatIsMeant();
         return true;
     }
 
-    private void ShowWhatIsMeant()
+    private void Show(Transform? meant)
     {
-        if (_meant != null && _wobble is not { IsAlive: true }) _wobble = _meant.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
+        if (meant != null && _wobble is not { IsAlive: true }) _wobble = Wobble(meant);
     }
+
+    protected virtual Tween Wobble(Transform meant) => meant.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
 
     /// <summary>After what she still has to say.</summary>
     protected void SayNext(VoiceoverResource? line)
@@ -149,9 +151,10 @@ public class Narration : Component
     /// <summary>As her last line, within so many seconds.</summary>
     protected bool HasSaid(VoiceoverResource line, float seconds) => line == _said && Clock.Time < _saidAt + seconds;
 
-    protected void Say(VoiceoverResource line)
+    /// <param name="meant">Wobbles with her last sentence, which names it.</param>
+    protected void Say(VoiceoverResource line, Transform? meant = null)
     {
         (_said, _saidAt) = (line, Clock.Time);
-        VoiceoverManager.Instance.Play(line, onEnd: static heard => s_known.Add(heard!.Name));
+        VoiceoverManager.Instance.Play(line, onStart: said => { if (said is not VoiceoverSequence { IsCurrentLast: false }) Show(meant); }, onEnd: static heard => s_known.Add(heard!.Name));
     }
 }

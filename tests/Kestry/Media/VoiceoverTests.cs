@@ -224,6 +224,17 @@ public sealed class VoiceoverTests : IDisposable
     }
 
     [Fact]
+    public void A_sequence_that_is_taken_back_in_the_middle_begins_anew()
+    {
+        Asset<VoiceoverSequence>("Tale", "").Voiceovers.AddRange([Line<AddressableVoiceover>("A"), Line<AddressableVoiceover>("B")]);
+        Do("Tale 0.7");
+        Narrator.TakeBack(_lines["Tale"]);
+        _told.Clear();
+        Do("Tale 0.7");
+        Assert.Equal("Tale starts, Tale starts", string.Join(", ", _told));           // with each of its lines
+    }
+
+    [Fact]
     public void One_can_listen_to_a_line_that_another_has_asked_for()
     {
         Line<AddressableVoiceover>("A");

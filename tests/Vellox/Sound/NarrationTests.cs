@@ -202,6 +202,11 @@ public sealed class NarrationTests : IDisposable
         ExpectSilence(15);                                   // who chooses a friend is left in peace, too
         play.Hand.Tap(Display.Main.RenderingSize / 2);       // beside the faces: they close
         Expect(10, "VO_IDEA_HELP");
+        play.StepFor(1);
+        float size = SizeOfStars();
+        Expect(1, "VO_IDEA_STAR");
+        play.StepFor(0.2f);
+        Assert.InRange(SizeOfStars(), size * 1.2f, size * 2);
         Expect(20, "VO_IDEA_TOYS");
         Expect(35, "VO_IDEA_MAP");
 
@@ -220,6 +225,8 @@ public sealed class NarrationTests : IDisposable
             Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, place);
             play.StepFor(1);
         }
+
+        static float SizeOfStars() => Objects.FindActive<ActivityMissionNPCSpot>().Sum(static spot => spot.Marker is { ActiveInHierarchy: true } star ? star.Transform.LocalScale.X : 0);
     }
 
     [Fact]

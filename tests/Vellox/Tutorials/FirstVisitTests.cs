@@ -115,7 +115,7 @@ public sealed class FirstVisitTests : IDisposable
         VoiceoverManager.VoiceoverStarted += line => said.Add(line.Resource.Name);
         play.StepFor(15, 1 / 10f);
         Assert.Contains("VO_FTUX_RESTORE", said);                           // again, and nothing that leads elsewhere
-        Assert.DoesNotContain("VO_IDEA_HELP", said);
+        Assert.DoesNotContain("HelpWanted", said);
         Assert.DoesNotContain("VO_PLACE_SALTMEREBAY", said);                // nobody is welcomed who has been there for minutes
         var before = Place;
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(before + new Vector3(0, 0, -3), overrideControlLock: false);

@@ -305,10 +305,11 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         Cancel(resource);
     }
 
-    /// <summary>As if nobody had asked for it: what was said of it doesn't count, and it may be said again at once.</summary>
+    /// <summary>As if nobody had asked for it: what was said of it doesn't count, and it may be said again at once, from its beginning.</summary>
     public void TakeBack(VoiceoverResource resource)
     {
         Stop(resource);
+        ClearSpecificVOFromCache(resource);
         _disabledVoiceovers.RemoveAll(window => window.Resource.Equals(resource));
     }
 
