@@ -16,7 +16,7 @@ from glb import keep, shade, write, write_jointed
 from motion import played, sway
 from palette import ENAMEL, FELT, PAPER, WOOD
 from toykit import ball, box, curve, cutout, felt, join, lathe, rgb, sheet, stitches, tube
-from trotling import HEROES, STAR, Look, brush, coils, feathers, hero, kerchief, pompoms, ribbons, scarf, straw_hat, tail_plume
+from trotling import HEROES, STAR, Look, brush, feathers, hero, kerchief, pompoms, ribbons, scarf, straw_hat, tail_plume
 
 BAR = 1.25                        # seconds of the music
 
@@ -122,9 +122,9 @@ GUESTS = [
     (Look("E8D3AC", "cream", "plum", "lilac", "teal", STAR, ribbons, tail_plume, (kerchief,)), 0),
     (Look("C9D8E8", "white", "deep", "sky", "honey", STAR, brush, tail_plume), -40),
     (Look("EFC3B6", "cream", "coral", "rose", "teal", STAR, feathers, tail_plume, (straw_hat,)), 20),
+    (Look("F7EBD3", "white", "apricot", "honey", "coral", STAR, brush, tail_plume, (scarf,), size=.94), -48),
     (HEROES["garrow"], -72),
     (HEROES["tansy"], 72),
-    (Look("F7EBD3", "white", "apricot", "honey", "coral", STAR, coils, tail_plume, (scarf,), size=.94), 6),
     (HEROES["coralie"], -68),
     (HEROES["brisa"], 64),
     (Look("B98A66", "cream", "cream", "oat", "coral", STAR, pompoms, tail_plume, (straw_hat,)), -12),

@@ -49,7 +49,7 @@ def photograph(name, look, picture, size):
 
 def make_icon():
     """In a rounded square, as large as each system shows it."""
-    program = REPOSITORY / "src" / "Desktop"
+    program = REPOSITORY / "src" / "Trotlings"
     large = program / "Icon.png"
     photograph("Tansy", ICON, large, 512)
     mask = ["(", "-size", "512x512", "xc:none", "-fill", "white", "-draw", "roundrectangle 4,4 507,507 100,100", ")"]
