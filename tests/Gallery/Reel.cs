@@ -1,12 +1,13 @@
 using System.Runtime.InteropServices;
 using System.Text.Json;
 using Desktop;
+using Kestry.Proxies;
 using SkiaSharp;
 
 namespace Gallery;
 
 /// <summary>
-/// Shoots a film after a screenplay: shots with a scene, a camera and friends who run about in it (art/film/intro.json is one).
+/// Shoots a film after a screenplay: shots with a place, a camera and friends who run about in it (art/film/intro.json is one).
 /// </summary>
 internal sealed class Reel(JsonElement play)
 {
@@ -66,14 +67,16 @@ internal sealed class Reel(JsonElement play)
 
     private void Shoot(JsonElement shot, Action<Texture, float> take)
     {
-        var load = Scene.LoadAsync(shot.GetProperty("scene").GetString()!);
+        var place = shot.GetProperty("place").GetString()!;
+        var load = Scene.LoadAsync(place + "Scenery");
         while (!load.IsDone) FrameLoop.Step(0);
+        SetOut(place, shot.TryGetProperty("without", out var names) ? [.. names.EnumerateArray().Select(static name => name.GetString()!)] : []);
         var light = Mood.Current ?? Objects.New("Light").Add<Mood>();
         light.HazeRange = new(24, 85);                       // so near the ground one sees far
         if (Color.TryParse(play.GetProperty("sky").GetString()!, out var sky)) light.Haze = sky;
         var camera = Camera.Main ?? Exhibit.AddCamera();
         Vector3[] from = [.. shot.GetProperty("from").EnumerateArray().Select(Place)], at = [.. shot.GetProperty("at").EnumerateArray().Select(Place)];
-        Actor[] cast = [.. shot.GetProperty("cast").EnumerateArray().Select(role => new Actor(role, shot.GetProperty("scene").GetString()!.StartsWith("Beach", StringComparison.Ordinal) ? "Sand" : "Stone"))];
+        Actor[] cast = [.. shot.GetProperty("cast").EnumerateArray().Select(role => new Actor(role, place == "Beach" ? "Sand" : "Stone"))];
 
         if (shot.TryGetProperty("clouds", out var clouds))
             foreach (var cloud in clouds.EnumerateArray())
@@ -96,6 +99,27 @@ internal sealed class Reel(JsonElement play)
             Painter.Current.Read(null, picture);
             take(picture, progress);
         }
+    }
+
+    /// <summary>All that answers to a child stands in a place by itself, and comes when somebody is near; nobody is. A place without it looks deserted, so none is shot.</summary>
+    private static void SetOut(string place, string[] without)
+    {
+        var things = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Things") ?? throw new FileNotFoundException($"nothing stands in {place}")).AllInChildren<ObjectProxy>();
+        if (Array.Find(without, name => !things.Any(thing => IsCalled(thing, name))) is { } unknown) throw new ArgumentException($"{place} has no {unknown} that could be left out");
+        var wanted = things.Where(thing => !without.Any(name => IsCalled(thing, name))).ToArray();
+        foreach (var thing in wanted)
+        {
+            thing.IsProbeExempt = true;
+            thing.LoadAssets();
+            thing.Activate();
+        }
+        while (!Array.TrueForAll(wanted, static thing => thing.IsActive))
+        {
+            if (Array.Find(wanted, static thing => thing.HasFailed) is { } missing) throw new FileNotFoundException($"{place} would be shot without its {missing.Name}");
+            FrameLoop.Step(0);
+        }
+
+        static bool IsCalled(ObjectProxy thing, string name) => thing.Name == name || thing.Name.TrimEnd('0', '1', '2', '3', '4', '5', '6', '7', '8', '9') == name;
     }
 
     internal static Vector3 Place(JsonElement numbers) =>
@@ -154,6 +178,7 @@ internal sealed class Actor
     private readonly Vector3[] way;
     private readonly float[] dances = [];
     private readonly float speed, begin, hop, beat, radius;
+    private Vector3 place;
     private float pace, heading, stride, bounce;
     private int next = 1;
 
@@ -171,7 +196,7 @@ internal sealed class Actor
         heading = Number("turn", way.Length > 1 ? HeadingTo(way[1], way[0]) * Maths.ToDegrees : 180) * Maths.ToRadians;
         if (begin == 0 && way.Length > 1) pace = speed;
         radius = Exhibit.BoundsOf(body).Size.Y / 2;
-        body.Transform.Position = way[0];
+        place = way[0] with { Y = 0 };
         if (role.TryGetProperty("dances", out var dances)) this.dances = [.. dances.EnumerateArray().Select(time => time.GetSingle())];
         if (hop == 0)
         {
@@ -193,18 +218,18 @@ internal sealed class Actor
             Sound($"Laugh{char.ToUpperInvariant(name[0])}{name[1..]}", 0.7f);
         }
         bool isOnTheWay = time >= begin && next < way.Length;
-        var place = body.Transform.Position with { Y = 0 };
         if (isOnTheWay && Vector3.Distance(place, way[next] with { Y = 0 }) < 0.35f) isOnTheWay = ++next < way.Length;
         float turn = isOnTheWay ? MathF.IEEERemainder(HeadingTo(way[next], place) - heading, MathF.Tau) : 0;
         heading += Math.Clamp(turn, -Turn * frame, Turn * frame);
         pace += Math.Clamp((isOnTheWay ? speed : 0) - pace, -5 * frame, 4 * frame);
         place += new Vector3(MathF.Sin(heading), 0, MathF.Cos(heading)) * pace * frame;
-        float height = hop == 0 ? 0 : radius + hop * MathF.Abs(MathF.Sin(time * MathF.PI / beat)) * (way.Length == 1 ? 1 : Math.Min(1, pace / speed + 0.15f));
-        body.Transform.Position = place + new Vector3(0, height, 0);
         HearSteps();
         animator?.SetFloat("RunSpeed", pace < 0.8f ? pace / 0.8f * 0.35f : pace < 1.4f ? 0.35f + (pace - 0.8f) / 0.6f * 0.25f : 0.6f + (pace - 1.4f) / 0.7f * 0.25f);
         Pose();
-        if (hop > 0) body.Transform.Rotation = Quaternion.CreateFromAxisAngle(new Vector3(MathF.Cos(heading), 0, -MathF.Sin(heading)), time * 5);
+        if (hop == 0) return;
+        float height = radius + hop * MathF.Abs(MathF.Sin(time * MathF.PI / beat)) * (way.Length == 1 ? 1 : Math.Min(1, pace / speed + 0.15f));
+        body.Transform.Rotation = Quaternion.CreateFromAxisAngle(new Vector3(MathF.Cos(heading), 0, -MathF.Sin(heading)), time * 5);
+        body.Transform.Position += new Vector3(0, height, 0) - body.Transform.Up * radius;       // a model stands on its origin, but a ball turns about its middle
     }
 
     /// <summary>Hooves that come down, and balls.</summary>
@@ -226,7 +251,7 @@ internal sealed class Actor
 
     private void Sound(string sound, float volume) => voice.PlayOneShot(Resources.Load<AudioClip>("Audio/SFX/" + sound), volume);
 
-    private void Pose() => body.Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading);
+    private void Pose() => body.Transform.Place(place, Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading));
 
     private static float HeadingTo(Vector3 to, Vector3 from) => MathF.Atan2(to.X - from.X, to.Z - from.Z);
 }
