@@ -64,11 +64,13 @@ public sealed partial class CloudSaving
             return;
         }
         Add(tableName, declared, value);
+        _logger.Log($"Key is different, marking for upload. Key: {declared.KeyName} force send: {declared.ForceSend}");
         if (_configuration.Enabled && !_isUserValidated && declared.CancelRead && !IsReadComplete)
         {
             // What the child has done here since the install counts more than what the service has from before.
             IsReadComplete = true;
             Saved.Save(ForceSyncKey, true);
+            _logger.Log("A request has been made and a read will no longer occur. A force sync of data has been requested. A force sync will not occur if the user is new.");
         }
         CurrentBatchCount++;
     }
@@ -120,7 +122,11 @@ public sealed partial class CloudSaving
             Validate(SendChangedValues);
             return;
         }
-        if (_readingData || !_isInternetReachable) return;
+        if (_readingData || !_isInternetReachable)
+        {
+            _logger.Log($"Attempted to send changed values but send was cancelled. Details: {(_readingData ? "A read is in progress. " : "")}{(_isInternetReachable ? "" : "Internet is unreachable.")}");
+            return;
+        }
         var tables = _keysToSend.ToArray();
         _keysToSend.Clear();
         _currentBatchCount = 0;
@@ -167,6 +173,7 @@ public sealed partial class CloudSaving
     /// <param name="sendExistingRemoteData">Only keys that the service has, too.</param>
     public void ForceSyncLocalData(bool sendExistingLocalData, bool sendExistingRemoteData)
     {
+        _logger.Log($"Forcing a sync of local data to the cloud. sendExistingLocalData: {sendExistingLocalData} sendExistingRemoteData: {sendExistingRemoteData}");
         foreach (var table in _tables)
         {
             if (!sendExistingRemoteData) ForceAll(table, sendExistingLocalData);

@@ -95,7 +95,9 @@ public sealed partial class CloudSaving : ICloudSaving
 
     private void OnUserDataLoaded()
     {
-        if (CloudUserData.Instance.UserDataLoaded && KestryUserData.Instance.UserDataLoaded) Validate();
+        if (!IsUserDataLoaded) return;
+        _logger.Log(PublicId.Length > 0 ? "Loaded Public ID." : "No Public ID was located in User Data.");
+        Validate();
     }
 
     private void OnReachabilityChanged(bool isReachable)
@@ -123,8 +125,9 @@ public sealed partial class CloudSaving : ICloudSaving
         else Validate(() => onComplete(true), () => onComplete(false));
     }
 
-    private bool CanValidate => !_isUserValidated && !_hasNoIdInThisRun && _configurationFileReceived && _configuration.Enabled && CloudUserData.Instance.UserDataLoaded &&
-        KestryUserData.Instance.UserDataLoaded && PrivateId.Length > 0 && (PublicId.Length > 0 || Saved.Load(ActiveKey, false));
+    private static bool IsUserDataLoaded => CloudUserData.Instance.UserDataLoaded && KestryUserData.Instance.UserDataLoaded;
+    private static bool MayHavePublicId => PublicId.Length > 0 || Saved.Load(ActiveKey, false);
+    private bool CanValidate => !_isUserValidated && !_hasNoIdInThisRun && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId;
 
     private void Validate(Action? success = null, Action? failure = null)
     {
@@ -139,6 +142,16 @@ public sealed partial class CloudSaving : ICloudSaving
         }
         if (!CanValidate)
         {
+            _logger.Log($"""
+                Unable to validate user due to one of the following being false.
+                Not validated yet: {!_isUserValidated}
+                Not refused in this run: {!_hasNoIdInThisRun}
+                Configuration received: {_configurationFileReceived}
+                Configuration enabled: {_configuration.Enabled}
+                User data loaded: {IsUserDataLoaded}
+                Private ID known: {PrivateId.Length > 0}
+                Public ID known or to be given: {MayHavePublicId}
+                """);
             failure?.Invoke();
             return;
         }
@@ -165,6 +178,7 @@ public sealed partial class CloudSaving : ICloudSaving
         _logger.Log("Validate user success");
         _isUserValidated = true;
         bool isNew = id != PublicId;
+        _logger.Log(isNew ? "User ID is new." : "User ID is NOT new.");
         if (isNew)
         {
             Saved.Save(ForceSyncKey, true);
@@ -191,9 +205,21 @@ public sealed partial class CloudSaving : ICloudSaving
         var (success, failure) = EndValidation();
         _logger.Log($"Validate user error occurred. Error message: {error.ErrorMessage}. Has result: {error.Result}. HTTP error code: {error.ResponseCode}. Kestry Internet is reachable: {_isInternetReachable}");
         if (error.IsTooLong) ReportHttpError(error, "validation", "Validation user error");
-        if (error.IsFaultOfServer) PutOff(error, "validation");
+        if (error.IsFaultOfServer)
+        {
+            PutOff(error, "validation");
+            _logger.Log("Unable to re-attempt validate user due HTTP error 500 series. Attempt to validate will occur again next app launch.");
+        }
         else if (!error.IsAnswer && !_isInternetReachable) _validateUserOnInternetReturn = true;
-        else if (error.ResponseCode < 600 && _validationRetry.Schedule(() => Validate(success, failure))) return;
+        else if (error.ResponseCode < 600)
+        {
+            if (_validationRetry.Schedule(() => Validate(success, failure)))
+            {
+                _logger.Log($"Re-attempting to validate user in {_validationRetry.Delay} seconds...");
+                return;
+            }
+            _logger.Log("Unable to re-attempt validate user due to timeout. Attempt again next app launch.");
+        }
         failure?.Invoke();
     }
 
@@ -213,7 +239,11 @@ public sealed partial class CloudSaving : ICloudSaving
         if (_readingData) return;
         _readingData = true;
         bool keepsLocalData = _sendLocalDataOnLaunch;
-        foreach (var table in _tables) CloudRequest.Read(_configuration.TargetUrl, PublicId, new TableKey { TableName = table.TableName }, received => OnRead(received, keepsLocalData), OnReadError);
+        foreach (var table in _tables)
+        {
+            _logger.Log($"Read being performed for table: {table.TableName}");
+            CloudRequest.Read(_configuration.TargetUrl, PublicId, new TableKey { TableName = table.TableName }, received => OnRead(received, keepsLocalData), OnReadError);
+        }
     }
 
     private void OnRead(TableKey received, bool keepsLocalData)
@@ -226,6 +256,7 @@ public sealed partial class CloudSaving : ICloudSaving
         _readingData = false;
         IsReadComplete = true;
         if (_sendLocalDataOnLaunch) Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = false);
+        _logger.Log($"Read{(keepsLocalData ? " UseLocalData" : "")} received a table key: {received}");
         if (keepsLocalData) SendDifferences(received);
         else Merge(received);
         var listeners = _readComplete;

@@ -1,14 +1,12 @@
-using Kestry.Debugging;
-
 namespace Kestry.Saving.Cloud;
 
-/// <summary>Tells what cloud saving does, while its document wants that.</summary>
+/// <summary>The log tells what cloud saving does, while its document wants that: never whose values they are, nor the values themselves.</summary>
 internal sealed class CloudSavingLogger(string tag)
 {
     public bool DisplayLogs { get; set; }
 
     public void Log(string message)
     {
-        if (DisplayLogs) Tracewell.Log(tag, message);
+        if (DisplayLogs) Engine.Log.Info($"-{tag}- {message}");
     }
 }

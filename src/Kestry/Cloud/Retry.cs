@@ -7,15 +7,17 @@ internal sealed class Retry
 {
     private const float Step = 5, Longest = 60;
 
-    private float _delay;
     private Timer? _timer;
+
+    /// <summary>The last one, in seconds.</summary>
+    public float Delay { get; private set; }
 
     /// <summary>False when it was tried often enough.</summary>
     public bool Schedule(Action again)
     {
         if (_timer is not null) return true;
-        if (_delay >= Longest) return false;
-        _timer = new Timer(_delay += Step)
+        if (Delay >= Longest) return false;
+        _timer = new Timer(Delay += Step)
         {
             OnDone = () =>
             {

@@ -84,6 +84,22 @@ public sealed class CloudSavingTests : IDisposable
     }
 
     [Fact]
+    public void The_log_tells_on_wish_what_is_sent_but_neither_whose_nor_how_much()
+    {
+        content.Write("cloud/Configs/CloudSaving.json", """{"Enabled": true, "Url": "http://cloud.example/", "BatchLimit": 2, "DebugLogging": true}""");
+        service.Id = "no815";
+        service.Store("Name", "STRING", AccountService.Encode("Käthe"));
+        Start(service.Id);
+        SaveManager.Instance.Save("Shimmers", 4711);
+        SaveManager.Instance.Save("Name", "Ann");
+        play.Step(3);
+        var told = play.Lines.Where(static line => line.Contains("-CloudSaving-")).ToArray();
+        foreach (var step in (string[])["User ID is NOT new.", "Read received a table key: Game: Name", "marking for upload. Key: Shimmers", "Data is: Game: Shimmers", "Data sent was: Game: Shimmers"])
+            Assert.Contains(told, line => line.Contains(step));
+        foreach (var secret in (string[])[service.Id, KestryUserData.Instance.PrivateId, "4711", "Ann", "Käthe"]) Assert.DoesNotContain(play.Lines, line => line.Contains(secret, StringComparison.Ordinal));
+    }
+
+    [Fact]
     public void Changes_go_out_together()
     {
         var saving = Start();
