@@ -56,6 +56,7 @@ public sealed class CharacterSwitcher : Component, ICharacterSwitcher, ITouchabl
 }
 
 /// <summary>The first touch on its character makes that the active one.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class InstantCharacterSwitcher : Component, ICharacterSwitcher, ITouchable
 {
     /// <summary>Otherwise the character on the same object.</summary>

@@ -22,6 +22,7 @@ public interface IAsyncSerializer
     Task WriteObjectAsync<T>(Stream stream, T graph, CancellationToken cancellationToken = default);
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class ISerializerExtensions
 {
     /// <summary>Writes an object with the name of its type before it. Only with a serializer that leaves the stream open.</summary>

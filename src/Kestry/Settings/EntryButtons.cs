@@ -30,6 +30,7 @@ public sealed class KUISettingsButton : KUIButton
 }
 
 /// <summary>The same for a button that stands in the world.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class InfoMenuButton : UIButton
 {
     [Authored] public string ActionKey = "GO_TO_SETTINGS";

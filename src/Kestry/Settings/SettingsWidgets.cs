@@ -22,6 +22,7 @@ public sealed class SettingsVersionText : Component
 }
 
 /// <summary>Is there while the rating board's mark may be shown.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ESRBTag : Component
 {
     [Authored] private LayoutRect? _tag = null;
@@ -60,12 +61,14 @@ public sealed class InternalDeviceText : Component
 }
 
 /// <summary>Screens that were made for phones with a notch carry it; here is nothing to dodge.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class SettingsNotchDodger : Component
 {
     protected override void OnWake() => Objects.Destroy(this);
 }
 
 /// <summary>Who comes back from another screen finds the row again.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AdvertisementsSectionViewComponent : ViewComponent
 {
     [Authored] private LayoutRect? _sectionContainer = null;

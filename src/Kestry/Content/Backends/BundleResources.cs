@@ -85,6 +85,7 @@ public class BundleResources : AssetResources
     }
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class BundleResourcesAsset : AssetResourcesAsset
 {
     [Authored] private string _path = "";

@@ -64,6 +64,7 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
 }
 
 /// <summary>Where no store delivers anything: each pack is a folder that came with the program.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class DefaultWorker(AssetDeliveryConfiguration config) : AssetDeliveryWorker(config)
 {
     public override IEnumerator DownloadAssetPacks()

@@ -25,6 +25,7 @@ public sealed class PredicateComparer<T> : IComparer<T>
 }
 
 /// <summary>Engine objects are the same when their ids are.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class InstanceIDEqualityComparer<T> : IEqualityComparer<T> where T : EngineObject
 {
     public bool Equals(T? a, T? b) => a!.Id == b!.Id;

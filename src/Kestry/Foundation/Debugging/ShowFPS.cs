@@ -1,6 +1,7 @@
 namespace Kestry.Debugging;
 
 /// <summary>How many pictures a second there are, now and on the whole, for developers.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ShowFPS : Component
 {
     private const float UpdateInterval = 0.5f;
@@ -41,6 +42,7 @@ public sealed class ShowFPS : Component
 }
 
 /// <summary>Where developers' buttons stand, as shares of the screen, and whether they are shown.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class DisplayDebugButtons : Component
 {
     public const string SaveKey = "ShowDebug";

@@ -45,6 +45,7 @@ public abstract class ScriptableEventHandler<T> : Component
 }
 
 /// <summary>Raises an event, for controls and clips to call.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class ScriptableEventInvoker<T> : Component
 {
     [Authored] private ScriptableEvent<T>? _event = null;

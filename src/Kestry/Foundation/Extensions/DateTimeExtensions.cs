@@ -12,6 +12,7 @@ public static class DateTimeExtensions
     public static long ToUnixTimeMilliseconds(this DateTime dateTime) => (dateTime.Ticks - s_epoch.Ticks) / TimeSpan.TicksPerMillisecond;
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class TimeSpanExtensions
 {
     private const float DaysPerMonth = 30.436875f;

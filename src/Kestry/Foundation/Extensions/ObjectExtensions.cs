@@ -39,6 +39,7 @@ public static class TransformExtensions
     public static void SetLossyScale(this Transform self, Vector3 lossyScale) => self.LocalScale = lossyScale * self.LocalScale / self.WorldScale;
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class VectorExtensions
 {
     public static Vector3 Mul(this Vector3 self, Vector3 other) => self * other;

@@ -16,6 +16,7 @@ public abstract class ModuleSettings : SettingsAsset
 }
 
 /// <summary>Settings with values that differ from store to store.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class PlatformSpecificModuleSettings : ModuleSettings;
 
 /// <summary>Lists the settings of all modules.</summary>

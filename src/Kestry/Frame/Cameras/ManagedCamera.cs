@@ -3,6 +3,7 @@ using Kestry.TouchInput;
 namespace Kestry.Cameras;
 
 /// <summary>Makes a camera known by a name, and fits it to the screen.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ManagedCamera : Component
 {
     [Authored] public string CameraName { get; set; } = "";
@@ -41,6 +42,7 @@ public sealed class CameraSetup : Component
 }
 
 /// <summary>Draws over all cameras that have a name.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class DepthModifier : Component
 {
     [Authored] private Camera? _camera = null;

@@ -38,6 +38,7 @@ public sealed class AppQuitConfirmationDialog : IConfirmationDialog
 }
 
 /// <summary>Shows the maker's mark in builds that carry it.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class KestryGamesImage : Component
 {
     [Authored] private KUIImage? _image = null;

@@ -27,6 +27,7 @@ public class KUIExpandableSection : Component, IKUIElement
 }
 
 /// <summary>Pictures over a section in the colour of the screen's ground.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class KUIExpandableSectionOverlay : Component, IKUIStylable
 {
     [Authored] private List<KUIImage?> _images = [];

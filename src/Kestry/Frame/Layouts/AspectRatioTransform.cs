@@ -4,6 +4,7 @@ using Kestry.Types;
 namespace Kestry.UI;
 
 /// <summary>Places, turns, scales and shows things by the proportions of the screen, between those of a narrow and of a wide one.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class AspectRatioTransform : Component
 {
     public const int AspectPrecision = 1000;

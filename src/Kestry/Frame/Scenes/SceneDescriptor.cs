@@ -16,6 +16,7 @@ public sealed class SceneDescriptorAsset : SettingsAsset
     public SceneLoadSettings SceneLoadSettings => _value.SceneLoadSettings;
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ScenesSettings : SettingsAsset
 {
     [Authored] private SceneDescriptorAsset[] _sceneDescriptors = [];

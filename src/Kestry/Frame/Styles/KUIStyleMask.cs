@@ -12,6 +12,7 @@ public enum KUIStyleMask
     Default = int.MaxValue
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public enum KUIButtonStyle { Default, Alternate }
 
 [Known]

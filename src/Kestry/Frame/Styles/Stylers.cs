@@ -3,6 +3,7 @@ using Kestry.Extensions;
 namespace Kestry.UI;
 
 /// <summary>Gives a button the colours of the style.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class ButtonStyler : Component, IKUIStylable
 {
     [Authored] private KUIButton? _button = null;
@@ -53,6 +54,7 @@ public class GraphicColorStyler : Component, IKUIStylable
 }
 
 /// <summary>Gives a field for writing the colours of the style.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class TextFieldStyler : Component, IKUIStylable
 {
     [Authored] private KUIImage? _background = null;

@@ -20,4 +20,5 @@ public class KUIGrayscaleImage : KUIImage, IKUIStylable
     }
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public class KUISliderHandle : KUIImage;

@@ -21,6 +21,7 @@ public sealed class BundleAssetProcessor : IAssetProcessor
     }
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class AssetBundleExtensions
 {
     /// <summary>The sprites of an atlas that lies in the bundle under this name; null for none.</summary>

@@ -34,6 +34,7 @@ public sealed class VoiceoversInitializer : ModuleInitializer<VoiceoversSettings
 }
 
 /// <summary>Lets content say something when it is called.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class VoiceoverBehaviour : Component
 {
     [Authored] private VoiceoverResource? _voiceover = null;

@@ -83,6 +83,7 @@ public class AdvertisementWarningView : View
 }
 
 /// <summary>A gate that stands open: it notes that somebody has passed, and leads on.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
 {
     private const string PassedKey = "PASSED_ADVERTISEMENT_AGEGATE", NextViewKey = "GO_TO_MAIN_MENU";

@@ -87,6 +87,7 @@ public class UIIcon : Component
 }
 
 /// <summary>Shows a toy's lettering in place of its picture.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class UILogo : UIIcon
 {
     private Texture? _logo;
@@ -111,6 +112,7 @@ public class UILogo : UIIcon
 }
 
 /// <summary>A wide picture of a toy, with its icon.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class UIBanner : Component
 {
     [Authored] private KUIImage? _icon = null;
@@ -181,6 +183,7 @@ public sealed class UIImageAlpha : Component
 }
 
 /// <summary>A gleam that passes over something every few seconds.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class UIShineEffect : Component
 {
     private const float Pause = 3, Way = 1.5f;
@@ -247,6 +250,7 @@ public sealed class UIContentContainer : Component
 }
 
 /// <summary>Leaves room for what stands below the icons, if anything does.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class UIResizeScrollRect : Component
 {
     private const float Room = -275;

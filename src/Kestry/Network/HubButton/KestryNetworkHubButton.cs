@@ -267,6 +267,7 @@ public sealed class KestryNetworkHubButtonImageUI : KestryNetworkHubButton
 }
 
 /// <summary>What is tapped in the world.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class KestryNetworkHubButtonUI : UIButton
 {
     public override void OnButtonFire()

@@ -169,6 +169,7 @@ public sealed class KestryNetworkHubButtonImageUISparkle : KestryNetworkHubButto
 public enum eScreenPosition { TOP_LEFT = 0, TOP_RIGHT = 1, BOTTOM_RIGHT = 2, BOTTOM_LEFT = 3, RIGHT_EDGE = 4, LEFT_EDGE = 5, TOP_EDGE = 6, BOTTOM_EDGE = 7 }
 
 /// <summary>Puts a button in the world into a corner or at an edge, with half of its size to spare.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class KestryNetworkHubButtonUIAnchorScale : Kestry.UI.Components.Scaling.ScaleByDeviceScreenSize
 {
     [Authored] private eScreenPosition _screenPosition = eScreenPosition.BOTTOM_LEFT;

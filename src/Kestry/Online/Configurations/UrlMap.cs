@@ -42,6 +42,7 @@ public sealed class PlatformSpecificUrl : UrlMap
 }
 
 /// <summary>A named list out of a document.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class TitledList
 {
     public ArrayList? Entries { get; set; }

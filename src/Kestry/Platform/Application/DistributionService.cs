@@ -31,6 +31,7 @@ public sealed class GoogleDistributionService : DistributionService
         OpenProductPage("https://play.google.com/store/apps/details", "id", appIdentifier, parameters);
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AmazonDistributionService : DistributionService
 {
     public override void OpenProductPage(string appIdentifier, NameValueCollection? parameters = null) =>

@@ -8,6 +8,7 @@ public enum PhotoGalleryImageQuality { OneK, TwoK, ThreeK, FourK }
 /// <summary>One measurement within a frame.</summary>
 public readonly record struct AccelerationEvent(Vector3 Acceleration, float DeltaTime);
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public interface IAccelerometer : IHardwareDevice
 {
     Vector3 Acceleration { get; }
@@ -23,6 +24,7 @@ public interface IBattery : IHardwareDevice
     BatteryStatus Status { get; }
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public interface ICamera : IHardwareDevice
 {
     Vector2Int[] AvailableResolutions { get; }
@@ -92,6 +94,7 @@ public interface IGpu : IHardwareDevice
     string Version { get; }
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public interface IGyroscope : IHardwareDevice
 {
     Quaternion Attitude { get; }

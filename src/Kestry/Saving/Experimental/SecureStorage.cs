@@ -81,6 +81,7 @@ public sealed class SecureStorage : IKeyValueStorage
     }
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public static class ISavingServiceExtensions
 {
     /// <summary>Takes a key with its value into the secure store.</summary>

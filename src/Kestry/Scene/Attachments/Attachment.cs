@@ -27,6 +27,7 @@ public class Attachment : Component, IAttachment
 }
 
 /// <summary>Does something when one attachment is hung up.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class AttachmentAttachEffect : Component
 {
     [Authored] private Attachment? _attachment = null;
@@ -45,6 +46,7 @@ public abstract class AttachmentAttachEffect : Component
 }
 
 /// <summary>Does something when one attachment is taken off.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public abstract class AttachmentDetachEffect : Component
 {
     [Authored] private Attachment? _attachment = null;

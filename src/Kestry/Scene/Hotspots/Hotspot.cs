@@ -12,6 +12,7 @@ public interface IHotspot
     event Action? Started;
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public class HotspotsTags(string value) : Tag(value)
 {
     public static readonly HotspotsTags Hotspot = new("Hotspot");

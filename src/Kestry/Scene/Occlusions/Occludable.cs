@@ -45,6 +45,7 @@ public abstract class OccludableBehaviour : Component, IOccludable
 }
 
 /// <summary>Looks out of a capsule's whole width.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class OccludableCapsule : OccludableBehaviour
 {
     /// <summary>The one on its own object, unless content gives another one.</summary>

@@ -10,6 +10,7 @@ public interface IOccluder
     void OnOcclusionStarted();
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class OccluderBehaviour : Component, IOccluder
 {
     [Authored] private Listeners<IOccluder> _occlusionEnded = new();

@@ -103,6 +103,7 @@ public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
 }
 
 /// <summary>For flat things.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class IntersectionTrigger2D : IntersectionTrigger<Collider2D>
 {
     protected override Box BoundsOf(Collider2D collider) => collider.Bounds;

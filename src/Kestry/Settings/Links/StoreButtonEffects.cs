@@ -16,6 +16,7 @@ public sealed class RateThisAppSection : SettingsSection
 }
 
 /// <summary>Settings that were made long ago still have the button.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class MoreAppsButtonEffect : AgeGateButtonEffect
 {
     protected override bool ArePreconditionsSatisfied() => NetworkReachabilityDialog.EvaluateConnectivity(null, null);

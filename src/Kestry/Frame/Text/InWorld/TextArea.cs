@@ -172,6 +172,7 @@ public class TextArea : Component
 }
 
 /// <summary>A paragraph in the player's language.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class LocalizedTextArea : TextArea
 {
     [Authored] public string LocalizedKey = "";

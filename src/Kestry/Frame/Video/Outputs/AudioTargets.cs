@@ -24,6 +24,7 @@ public abstract class AudioTarget : Component
 }
 
 /// <summary>Straight to the loudspeaker.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class AudioDeviceTarget : AudioTarget
 {
     public override VideoSoundOutput OutputMode => VideoSoundOutput.Direct;

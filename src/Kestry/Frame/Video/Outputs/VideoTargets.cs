@@ -79,6 +79,7 @@ public abstract class RendererVideoTarget : VideoTarget
     public Renderer? GetRenderer() => Renderer;
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class MeshRendererVideoTarget : RendererVideoTarget
 {
     private Transform? _transform;

@@ -230,6 +230,7 @@ public static class UIButtonExtensions
 }
 
 /// <summary>Leads to another screen.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class ActionUIButton : UIButton
 {
     [Authored] public string ActionKey = "";

@@ -85,6 +85,7 @@ public class BirthYearAgeGateView : NumberAgeGateView
     public override AgeGateChallengeType GetChallengeType() => AgeGateChallengeType.BirthYear;
 }
 
+/// <remarks>Nobody in this program uses it.</remarks>
 public class MultiplicationAgeGateView : NumberAgeGateView
 {
     public override AgeGateChallengeType GetChallengeType() => AgeGateChallengeType.Multiplication;
@@ -103,6 +104,7 @@ public class SequenceAgeGateView : NumberAgeGateView
 }
 
 /// <summary>Asks how old somebody is. It needs an OK button.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public class YearsAgeOldGateView : NumberAgeGateView
 {
     [Authored] private int _minimumAge = 13;

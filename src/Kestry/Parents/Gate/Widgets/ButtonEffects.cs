@@ -22,6 +22,7 @@ public sealed class PressedButtonEffect : PressedEffect
 }
 
 /// <summary>Trembles while it is chosen by keys. It does so only after somebody has switched it on.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ShakeButtonEffect : KUIButtonEffect
 {
     [Authored] public float HorizontalShakeDistance = 2, HorizontalShakeMultiplier = 15, VerticalShakeDistance = 2, VerticalShakeMultiplier = 15;

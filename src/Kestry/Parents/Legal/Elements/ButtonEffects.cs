@@ -4,6 +4,7 @@ using Kestry.UI;
 namespace Kestry.Legal;
 
 /// <summary>Shows another picture while it is pressed.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class PressedImageButtonEffect : PressedEffect
 {
     [Authored] private KUIImage? _image = null;
