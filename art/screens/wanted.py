@@ -11,7 +11,8 @@ from pathlib import Path
 REPOSITORY = Path(__file__).parents[2]
 SIZE, CENTRE, RADIUS = 256, (128, 112), 63  # where marks have their icon
 SHOT = 512
-NEARER = {"Gull": .78, "Scarf": .88, "Boot": 1.35}  # most of the first two is tail
+INSIDE = {"Haystack": "Chick"}
+NEARER = {"Gull": .78, "Scarf": .88, "Boot": 1.35, "Haystack": .74}  # most of the first two is tail
 
 
 def bounds(path):
@@ -27,7 +28,7 @@ def scene(name, low, high):
     wide = max(b - a for a, b in zip(low, high)) * NEARER.get(name, 1)
     return {"objects": [
         {"name": "Light", "components": [{"type": "Mood", "Miniature": 0, "Haze": "FBF1DC", "HazeRange": [60, 90]}]},
-        {"name": name, "template": f"Models/{models.name}/{name}", "rotation": 158},
+        *({"name": each, "template": f"Models/{models.name}/{each}", "rotation": 158, "position": [.1 * i, 0, -.3 * i], "scale": 1 + .5 * i} for i, each in enumerate([name, INSIDE.get(name)]) if each),
         {
             "name": "Camera", "position": [0, middle[1] + wide * 1.42, -wide * 3.02], "rotation": [25, 0, 0],
             "components": [{"type": "Camera", "IsMain": True, "FieldOfView": 22}]

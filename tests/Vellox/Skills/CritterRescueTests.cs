@@ -102,6 +102,31 @@ public sealed class CritterRescueTests : IDisposable
         play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_WELL_DONE" });
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void Somebody_in_the_hay_is_spoken_of_when_the_hay_or_its_sign_is_in_the_picture(bool runsOn)
+    {
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        var seen = new List<string>();
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (!line.IsPlaying || line.Resource.ResourceName != "VO_TROTLINGSKILL_GARROW_HAYFIND") return;
+            var sign = Objects.FindFirst<HaystackCheckpoint>()!.Object.InChildren<MarkerTarget>()!.OffMarker!;
+            seen.Add(Camera.Main!.WorldToViewport(Hay!.Value) is { X: > 0.05f and < 0.95f, Y: > 0.05f and < 0.95f } ? "hay" : sign.MarkerActive ? PictureOn(sign) : "nothing");
+        };
+        RunAfterGull(() => runsOn ? !Rescue.CanCritterMove : Hay is not null);
+        if (!runsOn)
+        {
+            Legs.Stop();
+            Legs.SetPosition(FarFrom(Hay!.Value));
+            play.StepUntil(() => seen.Count > 0, seconds: 6);
+        }
+        Assert.Equal([runsOn ? "hay" : "Haystack"], seen);
+    }
+
+    private static string PictureOn(Marker sign) => sign.InstantiatedVisual!.Transform.FindBelow("Icon")!.Object.Need<Renderer>().Material!.Get<Texture>(Material.PropertyId("_MainTex"))!.Name;
+
     [Fact]
     public void Who_stands_is_told_to_run_less_and_less_often_and_who_runs_never()
     {

@@ -12,8 +12,12 @@ public static class OnScreen
 
     private static Camera? StageCamera => s_locator.GetNearest<Camera>(CameraTags.StageCamera, Vector3.Zero);
 
-    public static bool Shows(Vector3 point) =>
-        StageCamera?.WorldToViewport(point) is { Z: > 0, X: > -Margin and < 1 + Margin, Y: > -Margin and < 1 + Margin };
+    public static bool Shows(Vector3 point) => IsWithin(point, Margin);
+    /// <summary>With all that stands there.</summary>
+    public static bool ShowsWhole(Vector3 point) => IsWithin(point, -Margin);
+
+    private static bool IsWithin(Vector3 point, float margin) =>
+        StageCamera?.WorldToViewport(point) is { Z: > 0 } at && Math.Abs(at.X - 0.5f) < 0.5f + margin && Math.Abs(at.Y - 0.5f) < 0.5f + margin;
 
     /// <summary>For pictures on the screen that fly there or come from there.</summary>
     /// <param name="parent">In whose space the picture moves.</param>

@@ -130,7 +130,6 @@ public sealed class CritterRescueActivityManager : SkillMission
         _isLastCheckpointJustShown = IsAtEnd = true;
         if (CharacterUtilities.ActiveCharacter?.SceneObject is { } friend) PathActivatorGameObject = friend;
         trail.SetCheckpointsActive(trail.LastActiveCheckpointIndex, 1, true);
-        _assetHelper.PlayVoiceOver(HayFoundLine);
         Remind();
     }
 

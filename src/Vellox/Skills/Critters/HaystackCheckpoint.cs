@@ -22,6 +22,9 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     /// <summary>Seconds before the child's friend turns, and how long that takes.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
 
+    /// <summary>Whoever runs after the guide has the hay in the picture by then.</summary>
+    private const float SecondsToCome = 3;
+
     /// <summary>Who is free jumps back that far: so near, the guide would stand in its feathers.</summary>
     private const float Leap = 0.5f, LeapHeight = 0.35f, LeapTime = 0.4f;
 
@@ -34,10 +37,13 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     [Authored] private Transform? _npcSpotTransform = null;
     [Authored] private HaystackCameraHandler? _cameraHandler = null;
     [Authored] private MarkerTarget? _pointer = null;
+    /// <summary>Of the hay, on its sign.</summary>
+    [Authored] private Texture? _picture = null;
 
     private CritterRescueActivityManager? _activity;
     private PlaceTimer? _orientTimer;
-    private bool _isOutroPlaying;
+    private bool _isSpokenOf, _isOutroPlaying;
+    private float _unseen;
 
     public override Tag CollisionTag => StageTags.PlayerCharacter;
     public override Transform Goal => _spawnPoint ?? Transform;
@@ -48,11 +54,20 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     public void Setup(SceneObject? critterPrefab, CritterRescueActivityManager activity)
     {
         _activity = activity;
+        _pointer?.ChangeIcon(_picture, changeOffscreen: true, changeOnscreen: true);
         if (critterPrefab is null) return;
         var critter = Objects.Copy(critterPrefab, Goal);
         critter.Transform.LocalPosition = Vector3.Zero;
         critter.SetActive(true);
         activity.StuckCritter = critter;
+    }
+
+    /// <summary>"Look!" is said once there is something to be seen: the hay, or for whoever stays behind the sign that leads there.</summary>
+    protected override void Update()
+    {
+        if (_isSpokenOf || !Onlooker.SeesPlace || !OnScreen.ShowsWhole(StuckAt) && (_unseen += Clock.Delta) < SecondsToCome) return;
+        _isSpokenOf = true;
+        _activity?.SayWhatToDo();
     }
 
     protected override void OnDestroyed()
