@@ -2,13 +2,13 @@ namespace Kestry.Vellox.Tests.Parents;
 
 public sealed class LegalTermsTests
 {
-    [Fact]
-    public void What_is_new_in_the_terms_is_read_on_the_way_into_the_game()
+    [Theory, InlineData(true), InlineData(false)]
+    public void What_is_new_in_the_terms_is_read_on_the_way_into_the_game(bool knowsFilm)
     {
         using var content = new ContentFolder().WithGame();
         content.Write("test/Configs/LegalPopup_GooglePlay.json", """{"Enabled": true, "MessageKey": "CONFIRM_BUTTON_MSG"}""");
         using var play = new Play();
-        Preferences.Set("Intro_WasShown", 1);
+        if (knowsFilm) Preferences.Set("Intro_WasShown", 1);           // else its last picture still lies there
         for (int start = 0; start < 2; start++)
         {
             play.Begin();
