@@ -9,8 +9,8 @@ from pathlib import Path
 
 LOST = {  # each where nothing else looks like it, in whatever colour: a child who has heard of a snail taps any snail
     "SaltmereBay": ("saltmere", ["CaptainsHat", "Boot", "Key"]),
-    "Beach": ("beach", ["StrawHat", "Spyglass", "Teapot"]),
-    "Garden": ("garden", ["SwimRing", "Glider", "Boot"]),
+    "Beach": ("beach", ["StrawHat", "Glider", "Teapot"]),
+    "Garden": ("garden", ["SwimRing", "Spyglass", "Boot"]),
     "NimbrelHeights": ("heights", ["Scarf", "FeltSnail", "WateringCan", "ToyDuck"])
 }
 
