@@ -13,7 +13,7 @@ from interface import Paper  # noqa: E402
 content = Path(sys.argv[1])
 GRAIN = str(content / "looks" / "Textures" / "Grain.png")
 OUT = content / "townsfolk" / "Textures" / "Talk"
-SIZE, MIDDLE = 128, 64
+SIZE = 128
 
 
 def curve(p, start, *bends):
