@@ -17,6 +17,7 @@ public enum WebResult { InProgress, Success, ConnectionError, ProtocolError, Dat
 public sealed class WebRequest : IWait, IDisposable
 {
     private const int ChunkLength = 1 << 20;
+    private const float LongestSilence = 60;                // seconds
     private static readonly TimeSpan gathering = TimeSpan.FromMilliseconds(8);
     private static readonly HttpClient shared = Client(null, DecompressionMethods.All), plain = Client(null, DecompressionMethods.None);
 
@@ -78,7 +79,16 @@ public sealed class WebRequest : IWait, IDisposable
         operation = new Operation();
         if (WebHosts.Find(Address) is { } host) FrameLoop.Post(() => AnswerFrom(host));
         else FrameLoop.Await(Ask(), Take, Fail);
+        TaskRunner.Start(LimitSilence());
         return operation;
+    }
+
+    /// <summary>Some lines break without a word. Whoever waits for this answer would wait until the next start.</summary>
+    private IEnumerator LimitSilence()
+    {
+        double end = Clock.UnscaledTime + LongestSilence;
+        yield return Wait.While(() => Status < 0 && Clock.UnscaledTime < end);
+        if (Status < 0 && !abort.IsCancellationRequested) Fail(new TimeoutException($"No answer within {LongestSilence} seconds"));
     }
 
     /// <summary>It ends with the next frame, as a connection that broke.</summary>

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Saving.Cloud;
 
-// The keys that go to the cloud, with the values that the service is believed to have.
+// The keys that go to the cloud, each with the value that the service has. None: nobody knows what it has.
 public sealed partial class CloudSaving
 {
     private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys";
@@ -15,26 +15,42 @@ public sealed partial class CloudSaving
         _tables = [.. keys.Keys.Select(table => table.Copy())];
         foreach (var key in keys.ICloudKeys) Saved.AddCloudKey(key.KeyName, key.IsEncrypted);
         LoadWildcardKeys();
-        ReadLocalValues();
-        QueueWhatWasLeft();
-    }
-
-    private TableKey? FindTable(string name) => Array.Find(_tables, table => table.TableName == name);
-
-    private void ReadLocalValues()
-    {
-        foreach (var key in _tables.SelectMany(table => table.SaveKeys).Where(key => !key.IsWildcard))
+        if (Saved.Load(ForceSyncKey, false))
         {
-            Secure(key);
-            key.Undeclared = !IsSaved(key);
-            key.Value = key.Type switch
-            {
-                KeyValue.Int => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, 0)),
-                KeyValue.Float => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, 0f)),
-                _ => Saved.Load(key.KeyName, "")
-            };
+            // An earlier version has left out the first reading, because something had changed here.
+            Saved.Save(ForceSyncKey, false);
+            IsReadComplete = false;
+            KeepLocalData();
         }
+        TakeValues();
     }
+
+    /// <summary>What the last run left to be sent waits again.</summary>
+    private void TakeValues()
+    {
+        bool wasRead = IsReadComplete;
+        foreach (var table in _tables)
+            foreach (var key in table.SaveKeys.FindAll(static key => !key.IsWildcard))
+            {
+                Secure(key);
+                if (!IsSaved(key)) continue;
+                if (wasRead && !Saved.ContainsKey(key.KeyName + SentSuffix))
+                {
+                    // It is declared only now, or an earlier version has read it: the service may have a newer value, or none.
+                    SetSent(key, true);
+                    IsReadComplete = false;
+                }
+                if (IsSent(key, otherwise: false)) key.Value = TextHere(key);
+                else if (!IsSent(key, otherwise: true)) Force(key);
+            }
+    }
+
+    private static string? TextHere(KeyValue key) => key.Type switch
+    {
+        KeyValue.Int => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, 0)),
+        KeyValue.Float => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, 0f)),
+        _ => Saved.Load(key.KeyName, "")
+    };
 
     /// <summary>Also a key that the save file has already: a new run does not know that it is a secure one.</summary>
     private static void Secure(KeyValue key)
@@ -44,26 +60,27 @@ public sealed partial class CloudSaving
 
     private static bool IsSaved(KeyValue key) => key.IsEncrypted ? Saved.ContainsEncryptedKey(key.KeyName) : Saved.ContainsKey(key.KeyName);
 
-    /// <summary>From now on these are the values that the service has.</summary>
-    private void TakeValues(TableKey table)
-    {
-        foreach (var key in table.SaveKeys)
-            if (FindTable(table.TableName)?.GetKeyValue(key.KeyName) is { } declared) declared.Value = KeyValue.TextOf(declared.Type, key.Value) ?? declared.Value;
-    }
-
     // ---- What the service has comes here ----
 
-    /// <summary>A change that waits to be sent wins over the service's value.</summary>
-    private void Merge(TableKey received)
+    /// <summary>What the service never got stays as it is here, and is sent.</summary>
+    private void Merge(TableKey table, TableKey received)
     {
-        received.SaveKeys.RemoveAll(key => !FindType(received.TableName, key) || IsNewerHere(received.TableName, key));
-        TakeValues(received);
         foreach (var key in received.SaveKeys)
         {
-            if (KeyValue.TextOf(key.Type, key.Value) is not { } text) continue;
+            var declared = table.GetKeyValue(key.KeyName) ?? Produce(table, key.KeyName);
+            if (TextOf(key, declared) is not { } text) continue;
+            if (declared is not null)
+            {
+                if (IsNewerHere(declared, text))
+                {
+                    Force(declared);
+                    continue;
+                }
+                _waiting.Remove(declared);
+                (declared.Value, declared.ForceSend) = (text, false);       // or the saving below would take it for a change
+                SetSent(declared, true);
+            }
             Secure(key);
-            // Or the saving below would take it for a change.
-            if (FindTable(received.TableName)?.GetKeyValue(key.KeyName) is { } declared) declared.Undeclared = false;
             switch (key.Type)
             {
                 case KeyValue.Int: Saved.Save(key.KeyName, int.Parse(text, CultureInfo.InvariantCulture)); break;
@@ -71,36 +88,30 @@ public sealed partial class CloudSaving
                 case KeyValue.String: Saved.Save(key.KeyName, text); break;
             }
         }
+        ForceAll(table, key => IsSaved(key) && !received.ContainsKey(key.KeyName));
     }
 
-    private bool IsNewerHere(string tableName, KeyValue received)
-    {
-        if (FindQueued(tableName)?.GetKeyValue(received.KeyName) is not { } waiting) return false;
-        if (waiting.ForceSend || waiting.Undeclared || !Equals(waiting.Value, KeyValue.TextOf(waiting.Type, received.Value))) return true;
-        Withdraw(received.KeyName, tableName);
-        return false;
-    }
+    private bool IsNewerHere(KeyValue declared, string received) =>
+        declared.CanBeUploaded && IsSaved(declared) && TextHere(declared) != received && !IsSent(declared, otherwise: !_sendLocalDataOnLaunch);
 
-    /// <summary>The service may not know what kind of value it has: the declaration does. False when the value is none of that kind.</summary>
-    private bool FindType(string tableName, KeyValue received)
+    /// <summary>The declaration knows best what kind of value it is. Null when the value is none of that kind.</summary>
+    private static string? TextOf(KeyValue received, KeyValue? declared)
     {
-        if (received.Type != KeyValue.Unknown) return true;
-        if ((FindTable(tableName)?.GetKeyValue(received.KeyName) ?? Produce(tableName, received.KeyName)) is not { } declared) return false;
-        (received.Type, received.IsEncrypted) = (declared.Type, declared.IsEncrypted);
-        if (received.Type != KeyValue.String) return true;
-        received.Value = CloudRequest.DeserializeByteString(received.Value as string);
-        return received.Value is not null;
+        bool isUnknown = received.Type == KeyValue.Unknown;
+        if (declared is not null) (received.Type, received.IsEncrypted) = (declared.Type, declared.IsEncrypted);
+        else if (isUnknown) return null;
+        return isUnknown && received.Type == KeyValue.String ? CloudRequest.DeserializeByteString(received.Value as string) : KeyValue.TextOf(received.Type, received.Value);
     }
 
     // ---- Keys that a pattern stands for ----
 
     /// <summary>Declares a key that fits to a pattern, and remembers it. Null when it fits to none.</summary>
-    private KeyValue? Produce(string tableName, string keyName)
+    private static KeyValue? Produce(TableKey table, string keyName)
     {
-        if (FindTable(tableName) is not { } table || table.GetWildcardKeyValue(keyName) is not { } pattern) return null;
+        if (table.GetWildcardKeyValue(keyName) is not { } pattern) return null;
         var produced = Declare(table, keyName, pattern);
         var record = ReadWildcardRecord();
-        if (!record.TryGetValue(tableName, out var names)) record[tableName] = names = [];
+        if (!record.TryGetValue(table.TableName, out var names)) record[table.TableName] = names = [];
         if (names.Contains(keyName)) return produced;
         names.Add(keyName);
         Saved.Save(WildcardRecordKey, string.Join('|', record.Select(entry => $"{entry.Key}*{string.Join('~', entry.Value)}")));
@@ -110,7 +121,7 @@ public sealed partial class CloudSaving
     private void LoadWildcardKeys()
     {
         foreach (var (tableName, names) in ReadWildcardRecord())
-            if (FindTable(tableName) is { } table)
+            if (Array.Find(_tables, table => table.TableName == tableName) is { } table)
                 foreach (var name in names)
                     if (!table.ContainsKey(name) && table.GetWildcardKeyValue(name) is { } pattern) Declare(table, name, pattern);
     }

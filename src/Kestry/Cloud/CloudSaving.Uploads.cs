@@ -9,20 +9,14 @@ public sealed partial class CloudSaving
 {
     private const string SentSuffix = "IsSent";
 
-    private readonly List<TableKey> _keysToSend = [], _sentKeys = [];
+    /// <summary>Declared keys, with the values that the service is to get.</summary>
+    private readonly Dictionary<KeyValue, string?> _waiting = [];
+    /// <summary>Those of which something is under way.</summary>
+    private readonly HashSet<TableKey> _tablesToConfirm = [];
     private Timer _batchTimer = null!;
-    private int _currentBatchCount;
 
-    /// <summary>Changes since the last sending. With enough of them all are sent.</summary>
-    public int CurrentBatchCount
-    {
-        get => _currentBatchCount;
-        private set
-        {
-            _currentBatchCount = value;
-            if (value >= _configuration.BatchLimit) SendChangedValues();
-        }
-    }
+    /// <summary>Changes that wait. With enough of them all are sent.</summary>
+    public int CurrentBatchCount => _waiting.Count;
 
     // ---- What is saved may be a change ----
 
@@ -35,76 +29,46 @@ public sealed partial class CloudSaving
         foreach (var table in _tables)
         {
             var declared = table.GetKeyValue(key);
-            if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = Produce(table.TableName, key);
+            if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = Produce(table, key);
             if (declared is null) continue;
-            if (!declared.ForceSend && !declared.Undeclared && (string?)declared.Value == value) Withdraw(key, table.TableName);
-            else
-            {
-                declared.Undeclared = false;
-                Queue(table.TableName, declared, value);
-            }
+            if (declared.ForceSend || (string?)declared.Value != value) Queue(declared, value);
+            else if (_waiting.Remove(declared)) SetSent(declared, true);
             return;
         }
     }
 
     // ---- The queue ----
 
-    private TableKey? FindQueued(string tableName) => _keysToSend.Find(table => table.TableName == tableName);
-
-    private void Queue(string tableName, KeyValue declared, string? value)
+    private void Queue(KeyValue declared, string? value)
     {
         if (!declared.CanBeUploaded)
         {
             declared.ForceSend = false;
             return;
         }
-        if (FindQueued(tableName)?.GetKeyValue(declared.KeyName) is { } waiting)
-        {
-            waiting.Value = value;
-            return;
-        }
-        Add(tableName, declared, value);
+        bool isNew = !_waiting.ContainsKey(declared);
+        _waiting[declared] = value;
+        if (!isNew) return;
+        SetSent(declared, false);
         _logger.Log($"Key is different, marking for upload. Key: {declared.KeyName} force send: {declared.ForceSend}");
         if (_configuration.Enabled && !_isUserValidated && declared.CancelRead && !IsReadComplete)
         {
             // What the child has done here since the install counts more than what the service has from before.
-            IsReadComplete = true;
-            Saved.Save(ForceSyncKey, true);
-            _logger.Log("A request has been made and a read will no longer occur. A force sync of data has been requested. A force sync will not occur if the user is new.");
+            KeepLocalData();
+            _logger.Log("A request has been made before the first read, which will keep the local data.");
         }
-        CurrentBatchCount++;
+        if (_waiting.Count >= _configuration.BatchLimit) SendChangedValues();
     }
 
-    private void Add(string tableName, KeyValue key, string? value)
+    private void Force(KeyValue declared)
     {
-        if (FindQueued(tableName) is not { } table) _keysToSend.Add(table = new TableKey { TableName = tableName });
-        var copy = key.Copy();
-        copy.Value = value;
-        table.SaveKeys.Add(copy);
-        Saved.Save(key.KeyName + SentSuffix, false);
+        declared.ForceSend = true;
+        if (!_waiting.ContainsKey(declared)) Queue(declared, TextHere(declared));
     }
 
-    private void Withdraw(string key, string tableName)
-    {
-        if (FindQueued(tableName) is not { } table || table.GetKeyValue(key) is not { } waiting) return;
-        table.SaveKeys.Remove(waiting);
-        if (table.SaveKeys.Count == 0) _keysToSend.Remove(table);
-        Saved.Save(key + SentSuffix, true);
-        CurrentBatchCount--;
-    }
-
-    private void QueueWhatWasLeft()
-    {
-        foreach (var table in _tables)
-            foreach (var key in table.SaveKeys.ToArray())
-                if (!key.IsWildcard && !Saved.Load(key.KeyName + SentSuffix, true)) Force(table.TableName, key);
-    }
-
-    private void Force(string tableName, KeyValue key)
-    {
-        key.ForceSend = true;
-        if (FindQueued(tableName)?.ContainsKey(key.KeyName) != true) Queue(tableName, key, (string?)key.Value);
-    }
+    /// <summary>The service has the value that is here, or had it before another device changed it.</summary>
+    private static bool IsSent(KeyValue key, bool otherwise) => Saved.Load(key.KeyName + SentSuffix, otherwise);
+    private static void SetSent(KeyValue key, bool isSent) => Saved.Save(key.KeyName + SentSuffix, isSent);
 
     // ---- Sending ----
 
@@ -116,88 +80,83 @@ public sealed partial class CloudSaving
 
     public void SendChangedValues()
     {
-        if (_keysToSend.Count == 0) return;
+        if (_waiting.Count == 0) return;
         if (!_isUserValidated)
         {
             Validate(SendChangedValues);
             return;
         }
-        if (_readingData || !_isInternetReachable)
+        // A reading under way may already hold what the service had before.
+        bool isReading = _readingData || _readRetry.IsScheduled;
+        if (isReading || !_isInternetReachable)
         {
-            _logger.Log($"Attempted to send changed values but send was cancelled. Details: {(_readingData ? "A read is in progress. " : "")}{(_isInternetReachable ? "" : "Internet is unreachable.")}");
+            _logger.Log($"Attempted to send changed values but send was cancelled. Details: {(isReading ? "A read is in progress. " : "")}{(_isInternetReachable ? "" : "Internet is unreachable.")}");
             return;
         }
-        var tables = _keysToSend.ToArray();
-        _keysToSend.Clear();
-        _currentBatchCount = 0;
-        foreach (var table in tables)
+        foreach (var table in _tables)
         {
-            _sentKeys.Add(table);
-            foreach (var key in table.SaveKeys)
-                if (FindTable(table.TableName)?.GetKeyValue(key.KeyName) is { } declared) declared.ForceSend = false;
-            TakeValues(table);
-            _logger.Log($"Sending cloud save data to server. Data is: {table}");
-            CloudRequest.Update(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, table, OnUpdated, OnUpdateError);
+            // Of two under way the older one could arrive last.
+            if (_tablesToConfirm.Contains(table) || !table.SaveKeys.Exists(_waiting.ContainsKey)) continue;
+            var sent = new TableKey { TableName = table.TableName, SaveKeys = [.. table.SaveKeys.Where(_waiting.ContainsKey).Select(TakeWaiting)] };
+            _tablesToConfirm.Add(table);
+            _logger.Log($"Sending cloud save data to server. Data is: {sent}");
+            CloudRequest.Update(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, sent, stored => OnUpdated(table, sent, stored), error => OnUpdateError(table, sent, error));
         }
     }
 
-    private void OnUpdated(TableKey stored)
+    private KeyValue TakeWaiting(KeyValue declared)
     {
-        if (_sentKeys.Find(table => table.TableName == stored.TableName && stored.SaveKeys.TrueForAll(key => table.ContainsKey(key.KeyName))) is not { } sent) return;
-        _sentKeys.Remove(sent);
+        var sent = declared.Copy();
+        _waiting.Remove(declared, out var value);
+        (sent.Value, sent.Undeclared) = (value, false);
+        (declared.Value, declared.ForceSend) = (null, false);
+        return sent;
+    }
+
+    private void OnUpdated(TableKey table, TableKey sent, TableKey stored)
+    {
+        _tablesToConfirm.Remove(table);
         _logger.Log($"Cloud save data successfully sent to server. Data sent was: {stored}");
         foreach (var key in sent.SaveKeys)
-            if (FindQueued(sent.TableName)?.ContainsKey(key.KeyName) != true) Saved.Save(key.KeyName + SentSuffix, true);
+        {
+            var declared = table.GetKeyValue(key.KeyName)!;
+            if (_waiting.ContainsKey(declared) || !stored.ContainsKey(key.KeyName)) continue;   // it has changed again, or was not taken
+            declared.Value = key.Value;
+            SetSent(declared, true);
+        }
     }
 
     /// <summary>What the service could not take now goes out with the next batch, or, when it is not well, after the next start.</summary>
-    private void OnUpdateError(CloudRequestError error)
+    private void OnUpdateError(TableKey table, TableKey sent, CloudRequestError error)
     {
+        _tablesToConfirm.Remove(table);
         if (error.IsFaultOfServer) PutOff(error, "update");
         if (error.IsTooLong) ReportHttpError(error, "update", "Update error");
         if (error.ResponseCode >= 500) return;
-        var failed = error.TableKeyUsed!;
-        _sentKeys.Remove(failed);
-        foreach (var key in failed.SaveKeys)
-        {
-            if (FindQueued(failed.TableName)?.ContainsKey(key.KeyName) == true) continue;   // it has changed again
-            Add(failed.TableName, key, (string?)key.Value);
-            _currentBatchCount++;                           // not by the property: it would be sent at once, and fail again
-        }
+        foreach (var key in sent.SaveKeys) _waiting.TryAdd(table.GetKeyValue(key.KeyName)!, (string?)key.Value);     // or it has changed again
     }
 
     // ---- All at once ----
 
     /// <summary>Sends what is on this device, in place of reading what the service has.</summary>
     /// <param name="sendExistingLocalData">Only keys that have a value here.</param>
-    /// <param name="sendExistingRemoteData">Only keys that the service has, too.</param>
+    /// <param name="sendExistingRemoteData">Only keys that the service has, too. Nobody in this program uses it.</param>
     public void ForceSyncLocalData(bool sendExistingLocalData, bool sendExistingRemoteData)
     {
         _logger.Log($"Forcing a sync of local data to the cloud. sendExistingLocalData: {sendExistingLocalData} sendExistingRemoteData: {sendExistingRemoteData}");
         foreach (var table in _tables)
         {
-            if (!sendExistingRemoteData) ForceAll(table, sendExistingLocalData);
-            else CloudRequest.Read(_configuration.TargetUrl, PublicId, table, received =>
-            {
-                foreach (var key in table.SaveKeys.Where(key => received.ContainsKey(key.KeyName)).ToArray()) Force(table.TableName, key);
-            }, error =>
+            if (!sendExistingRemoteData) ForceAll(table, key => !sendExistingLocalData || IsSaved(key));
+            else CloudRequest.Read(_configuration.TargetUrl, PublicId, table, received => ForceAll(table, key => received.ContainsKey(key.KeyName) && IsSaved(key)), error =>
             {
                 Tracewell.LogError(LogTag, $"-CloudSaving- An error has occurred when reading data from table: {table.TableName} during the force sync process. Syncing all local data. Error: {error.ErrorMessage}");
-                ForceAll(table, sendExistingLocalData);
+                ForceAll(table, IsSaved);
             });
         }
     }
 
-    private void ForceAll(TableKey table, bool onlyExisting)
+    private void ForceAll(TableKey table, Predicate<KeyValue> isMeant)
     {
-        foreach (var key in table.SaveKeys.Where(key => !key.IsWildcard && (!onlyExisting || IsSaved(key))).ToArray()) Force(table.TableName, key);
-    }
-
-    /// <summary>Sends what is other here than there.</summary>
-    private void SendDifferences(TableKey received)
-    {
-        foreach (var key in received.SaveKeys)
-            if (FindTable(received.TableName)?.GetKeyValue(key.KeyName) is { } declared &&
-                (declared.ForceSend || declared.Undeclared || !Equals(declared.Value, KeyValue.TextOf(declared.Type, key.Value)))) Queue(received.TableName, declared, (string?)declared.Value);
+        foreach (var key in table.SaveKeys.FindAll(key => !key.IsWildcard && isMeant(key))) Force(key);
     }
 }

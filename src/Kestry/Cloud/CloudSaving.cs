@@ -181,22 +181,12 @@ public sealed partial class CloudSaving : ICloudSaving
         _logger.Log(isNew ? "User ID is new." : "User ID is NOT new.");
         if (isNew)
         {
-            Saved.Save(ForceSyncKey, true);
+            KestryTelemetry.LogEvent("CloudSavingReadCancelled");
             CloudUserData.Instance.SavePublicId(id);
             IsReadComplete = true;
+            ForceSyncLocalData(sendExistingLocalData: true, sendExistingRemoteData: false);
         }
-        else if (!IsReadComplete)
-        {
-            ReadCloudData();
-            success?.Invoke();
-            return;
-        }
-        if (Saved.Load(ForceSyncKey, false))
-        {
-            KestryTelemetry.LogEvent("CloudSavingReadCancelled");
-            Saved.Save(ForceSyncKey, false);
-            ForceSyncLocalData(sendExistingLocalData: isNew, sendExistingRemoteData: !isNew);
-        }
+        else if (!IsReadComplete) ReadCloudData();
         success?.Invoke();
     }
 
@@ -238,27 +228,37 @@ public sealed partial class CloudSaving : ICloudSaving
         _readRetry.Cancel();
         if (_readingData) return;
         _readingData = true;
-        bool keepsLocalData = _sendLocalDataOnLaunch;
-        foreach (var table in _tables)
-        {
-            _logger.Log($"Read being performed for table: {table.TableName}");
-            CloudRequest.Read(_configuration.TargetUrl, PublicId, new TableKey { TableName = table.TableName }, received => OnRead(received, keepsLocalData), OnReadError);
-        }
+        Read(0);
     }
 
-    private void OnRead(TableKey received, bool keepsLocalData)
+    /// <summary>One table after the other: the reading has happened when all are here.</summary>
+    private void Read(int place)
     {
-        if (!_isInternetReachable)
+        if (place == _tables.Length)
         {
-            OnReadError(new("Unreachable Internet", WebResult.ConnectionError, 0));
+            EndReading();
             return;
         }
+        var table = _tables[place];
+        _logger.Log($"Read being performed for table: {table.TableName}");
+        CloudRequest.Read(_configuration.TargetUrl, PublicId, new TableKey { TableName = table.TableName }, received =>
+        {
+            if (!_isInternetReachable)
+            {
+                OnReadError(new("Unreachable Internet", WebResult.ConnectionError, 0));
+                return;
+            }
+            _logger.Log($"Read{(_sendLocalDataOnLaunch ? " UseLocalData" : "")} received a table key: {received}");
+            Merge(table, received);
+            Read(place + 1);
+        }, OnReadError);
+    }
+
+    private void EndReading()
+    {
         _readingData = false;
         IsReadComplete = true;
         if (_sendLocalDataOnLaunch) Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = false);
-        _logger.Log($"Read{(keepsLocalData ? " UseLocalData" : "")} received a table key: {received}");
-        if (keepsLocalData) SendDifferences(received);
-        else Merge(received);
         var listeners = _readComplete;
         _readComplete = null;
         listeners?.Invoke();
@@ -275,12 +275,14 @@ public sealed partial class CloudSaving : ICloudSaving
 
     // ---- What went wrong ----
 
-    /// <summary>The service is not well: the next start keeps what is on this device and sends it.</summary>
+    /// <summary>The service is not well: the next reading keeps what is on this device, and sends it.</summary>
     private void PutOff(CloudRequestError error, string location)
     {
-        Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = true);
+        KeepLocalData();
         Report(error, location);
     }
+
+    private void KeepLocalData() => Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = true);
 
     private static void ReportHttpError(CloudRequestError error, string location, string problem)
     {

@@ -9,6 +9,7 @@ internal sealed class Retry
 
     private Timer? _timer;
 
+    public bool IsScheduled => _timer is not null;
     /// <summary>The last one, in seconds.</summary>
     public float Delay { get; private set; }
 

@@ -32,15 +32,15 @@ public sealed class WebTests
         if (status > 0) Assert.Equal("PUT yes drum", request.Handler.Text);
     }
 
-    [Fact]
-    public void A_silent_host_can_be_given_up()
+    [Theory, InlineData(2, true), InlineData(61, false)]
+    public void A_silent_host_can_be_given_up_and_is_after_a_minute(int seconds, bool isUnderWay)
     {
         using var play = new Play();
         WebHosts.Serve("toys.example", _ => null);
         using var request = WebRequest.Head(page);
         request.Send();
-        play.Step(100);
-        Assert.False(request.IsDone);
+        play.StepFor(seconds);
+        Assert.Equal(isUnderWay, !request.IsDone);
         request.Abort();
         play.Step();
         Assert.Equal((WebResult.ConnectionError, 0L), (request.Result, request.Status));

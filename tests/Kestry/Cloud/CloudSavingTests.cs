@@ -163,6 +163,24 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Contains("Shimmers=3", service.Asked[^1]);
     }
 
+    /// <param name="isCancelled">It had left out the first reading, since something had changed here.</param>
+    [Theory, InlineData(false, 2, 5), InlineData(true, 1, 5)]
+    public void What_an_earlier_version_has_left_is_completed(bool isCancelled, int speed, int shimmers)
+    {
+        var saved = SaveManager.Instance;
+        saved.Save("CloudSaveReadHasOccurred", true);
+        saved.Save("CloudSavingForceSyncRequested", isCancelled);
+        saved.Save("Speed", 1f);                             // it did not note whether the service has that
+        saved.Save("Name", "Ann");
+        service.Store("Speed", "FLOAT", 2);
+        service.Store("Shimmers", "INT", 5);
+        Start();
+        play.StepFor(21);
+        Assert.Equal((speed, shimmers), (saved.Load("Speed", 0f), saved.Load("Shimmers", 0)));
+        Assert.Contains("Name=Ann", service.Asked[^1]);
+        Assert.Equal(isCancelled, service.Asked[^1].Contains("Speed=1"));
+    }
+
     [Theory, InlineData("<html>Welcome to the hotel</html>"), InlineData("{}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": null}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": [null]}")]
     public void A_page_that_answers_for_the_service_changes_nothing(string page)
     {
