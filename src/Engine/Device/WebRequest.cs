@@ -17,7 +17,6 @@ public enum WebResult { InProgress, Success, ConnectionError, ProtocolError, Dat
 public sealed class WebRequest : IWait, IDisposable
 {
     private const int ChunkLength = 1 << 20;
-    private const float LongestSilence = 60;                // seconds
     private static readonly TimeSpan gathering = TimeSpan.FromMilliseconds(8);
     private static readonly HttpClient shared = Client(null, DecompressionMethods.All), plain = Client(null, DecompressionMethods.None);
 
@@ -54,6 +53,9 @@ public sealed class WebRequest : IWait, IDisposable
     /// <summary>The server must not pack it for the way: only then its length, and a part of it, are those of the file.</summary>
     public bool WantsFileAsItIs { get; set; }
 
+    /// <summary>Seconds until the headers have come. Some lines break without a word, and whoever waits for the answer would wait until the next start.</summary>
+    public float LongestSilence { get; set; } = 60;
+
     public void SetHeader(string name, string value) => headers[name] = value;
 
     // ---- The answer ----
@@ -83,7 +85,6 @@ public sealed class WebRequest : IWait, IDisposable
         return operation;
     }
 
-    /// <summary>Some lines break without a word. Whoever waits for this answer would wait until the next start.</summary>
     private IEnumerator LimitSilence()
     {
         double end = Clock.UnscaledTime + LongestSilence;

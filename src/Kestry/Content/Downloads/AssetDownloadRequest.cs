@@ -272,6 +272,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     private static WebRequest Prepare(WebRequest request)
     {
         request.WantsFileAsItIs = true;
+        request.LongestSilence = float.PositiveInfinity;     // this has a limit of its own
         foreach (var (name, value) in new AssetDownloadRequestHeaders().GetHeaders()) request.SetHeader(name, value);
         return request;
     }
