@@ -32,6 +32,7 @@ public sealed partial class CloudSaving
             if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = Produce(table, key);
             if (declared is null) continue;
             if (declared.ForceSend || (string?)declared.Value != value) Queue(declared, value);
+            else if (!IsReadComplete && _waiting.ContainsKey(declared)) Queue(declared, value);     // the service may have another one by now
             else if (_waiting.Remove(declared)) SetSent(declared, true);
             return;
         }
@@ -119,9 +120,11 @@ public sealed partial class CloudSaving
         _logger.Log($"Cloud save data successfully sent to server. Data sent was: {stored}");
         foreach (var key in sent.SaveKeys)
         {
+            if (!stored.ContainsKey(key.KeyName)) continue;
             var declared = table.GetKeyValue(key.KeyName)!;
-            if (_waiting.ContainsKey(declared) || !stored.ContainsKey(key.KeyName)) continue;   // it has changed again, or was not taken
             declared.Value = key.Value;
+            if (_waiting.TryGetValue(declared, out var newer) && newer != (string?)key.Value) continue;
+            _waiting.Remove(declared);
             SetSent(declared, true);
         }
     }

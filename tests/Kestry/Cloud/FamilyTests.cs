@@ -131,12 +131,10 @@ public sealed class FamilyTests
             device = devices[next];
             device.Awaited ??= [.. changes.Where(static change => change.ArrivedAt < int.MaxValue).Select(static change => change.Key)];
             App.UserFolder = Path.Combine(content.Path, device.Name);
-            if (isUpgraded && !device.IsUpgraded)
-            {
-                device.IsUpgraded = true;
-                // The old version did not note which values it had from the service.
+            // The old version did not note which values it had read.
+            if (isUpgraded && !device.IsUpgraded && CloudSaving.IsReadComplete)
                 foreach (var key in keys.Where(key => !changes.Exists(change => change.Key == key && change.On == device))) Preferences.Delete(key + "IsSent");
-            }
+            device.IsUpgraded |= isUpgraded;
             content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", device.IsUpgraded ? Declared : Declared.Replace("Later", "Never"));
             App.ReachabilitySource = () => net == offline ? Reachability.None : Reachability.LocalNetwork;
             _ = KestryInternetReachability.Instance;
