@@ -34,7 +34,12 @@ public static class CloudRequest
         {
             // Whoever stands between here and the service may answer, such as a hotel with its welcome page.
             if (request.Handler.Text.Trim() is var id && IsId(id)) completed(id);
-            else error(WrongAnswer("validate"));
+            else
+            {
+                var failure = WrongAnswer("validate");
+                Log.WarnOnce($"{request.Address.GetLeftPart(UriPartial.Path)}: {failure.ErrorMessage}");
+                error(failure);
+            }
         }, error);
     }
 
@@ -129,7 +134,11 @@ public static class CloudRequest
             bool isSuccess = request.Result == WebResult.Success;
             SendOperationTelemetry(Clock.RealTime - start, operation, isSuccess);
             if (isSuccess) completed(request);
-            else error(new(request.Error, request.Result, request.Status));
+            else
+            {
+                Log.WarnOnce($"{address.GetLeftPart(UriPartial.Path)} fails to \"{operation}\" what is saved: {request.Error}");
+                error(new(request.Error, request.Result, request.Status));
+            }
             request.Dispose();
         };
         request.Send();

@@ -121,7 +121,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     protected virtual void OnFail(FailReason reason)
     {
-        Tracewell.LogWarningFormat(LogTag, "Download failed ({0}): {1}", RemoteUri, reason);
+        // Of many at once each file has told of itself.
+        if (RelativePath.Length > 0 && reason != FailReason.Cancelled) Log.WarnOnce($"\"{RelativePath}\" could not be downloaded from \"{AssetLocator.RemoteHost}\": {reason}");
         End(reason);
     }
 

@@ -50,8 +50,13 @@ public class KUIText : Text, ICanvasElement
         UpdateLocalization();
     }
 
-    public static string? GetLocalizedText(string key, string? defaultValue) =>
-        CoreServices.Get<ILocalizationService>() is { } service ? service.GetText(key, defaultValue) : defaultValue;
+    public static string? GetLocalizedText(string key, string? defaultValue)
+    {
+        if (CoreServices.Get<ILocalizationService>() is not { } service) return defaultValue;
+        if (service.GetText(key, null) is { } text) return text;
+        if (service.Locale is { } locale) Log.WarnOnce($"\"Configs/Localization/{locale.ID}/strings\" has no text \"{key}\"");
+        return defaultValue;
+    }
 
     public static void SafeInvoke<T>(Action<T>? action, T value) => action?.Invoke(value);
 

@@ -53,7 +53,7 @@ public class JsonFile : SettingsAsset
 
     public static bool CheckResourcesFileExists(string path) => Resources.Exists(path);
 
-    private void ParseData(string text) => _values = DecodeHtmlChars(DecodeHtmlChars(text, false), true).HashtableFromJson();
+    private void ParseData(string text) => _values = DecodeChars(text).HashtableFromJson(_dataFilePath.Length > 0 ? _dataFilePath : _fileKey);
 
     // ---- Values of the top level ----
 

@@ -316,6 +316,15 @@ public static class KestryJsonExtensions
     /// <summary>Empty for a text that is no JSON object.</summary>
     public static Hashtable HashtableFromJson(this string? json) => KestryJson.JSONDecode(json) as Hashtable ?? [];
 
+    /// <summary>Also has the log tell which one is none.</summary>
+    /// <param name="name">Of the file that it stands in.</param>
+    public static Hashtable HashtableFromJson(this string? json, string name)
+    {
+        if (KestryJson.JSONDecode(json) is Hashtable table) return table;
+        Log.WarnOnce($"\"{name}\" is no table in braces, or breaks off: nothing in it counts");
+        return [];
+    }
+
     public static string? ToJson(this Hashtable obj, bool sortKeysAlphabetically = false) => KestryJson.JSONEncode(obj, false, sortKeysAlphabetically);
     public static string? ToJson(this IDictionary<string, string> obj) => KestryJson.JSONEncode(obj);
 }

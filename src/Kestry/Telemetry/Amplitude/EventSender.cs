@@ -83,7 +83,11 @@ public sealed class EventSender : IAmplitudeSdk
         _request.Completed += request =>
         {
             bool isDelivered = request.Result == WebResult.Success;
-            if (!isDelivered) _waiting.InsertRange(0, sent.TakeLast(MostKept - _waiting.Count));
+            if (!isDelivered)
+            {
+                Log.WarnOnce($"{_address} takes no events: {request.Error}; they are sent again");
+                _waiting.InsertRange(0, sent.TakeLast(MostKept - _waiting.Count));
+            }
             _pause = isDelivered ? Pause : Math.Min(_pause * 2, LongestPause);
             _sendAt = Clock.UnscaledTime + _pause;
             _request = null;

@@ -129,7 +129,7 @@ public abstract class Manifest<T> : Manifest where T : ManifestData, new()
     public override void ParseJSON(string text)
     {
         Records.Clear();
-        foreach (DictionaryEntry entry in text.HashtableFromJson())
+        foreach (DictionaryEntry entry in text.HashtableFromJson(LocalFileName))
         {
             var (path, record) = ((string)entry.Key, new T());
             if (AssetDirectory.IsContent(path) && entry.Value is Hashtable members && record.TryRead(members)) Records[path] = record;

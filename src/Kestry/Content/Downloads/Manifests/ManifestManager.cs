@@ -70,7 +70,7 @@ public static class ManifestManager
                 AssetDownloader.Instance.ValidateUpToDate(request, isOutdated => Update(request, isOutdated));
                 return;
             }
-            Tracewell.Log(LogTag, "Server Not Available. Checking For Local copy of Server Manifest.");
+            Log.WarnOnce($"{request.RemoteUri} cannot be had: the list of the last time has to do");
             Report(ManifestErrors.ServerNotAvailable, new() { ["RemoteHost"] = AssetLocator.RemoteHost, ["RemoteUri"] = request.RemoteUri });
             LoadServerManifest();
         });

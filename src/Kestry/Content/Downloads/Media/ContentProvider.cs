@@ -114,6 +114,7 @@ public sealed class ContentProvider
 
     private void End(CachedDownloadRequest request, Action<CachedDownloadRequest>? listeners)
     {
+        if (request.Error.Length > 0) Log.WarnOnce($"{request.RemoteUri.OriginalString.Split('?')[0]} could not be downloaded: {request.Error}");
         var callback = _current!.Completed;
         _current = null;
         Guard.Tell(callback);                                // a view that is gone must not hold up the others' pictures

@@ -1,0 +1,56 @@
+using Kestry.Analytics.Amplitude;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Downloads;
+using Kestry.Localization;
+using Kestry.Saving.Cloud;
+using Kestry.UI;
+
+namespace Kestry.Tests.Online;
+
+/// <summary>What an app's maker has to know: one line for each fault, by the name of the file or the address, and without a word about the player.</summary>
+public sealed class WarningTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly ContentFolder content = new();
+
+    public void Dispose()
+    {
+        content.Dispose();
+        play.Dispose();
+    }
+
+    public static TheoryData<string, Action> Faults => new()
+    {
+        { "Configs/Prices", static () => JsonFileExtensions.ReadFile("Configs/Prices") },
+        { "HELLO", static () => Objects.New("Title").Add<KUIText>().LocalizationKey = "HELLO" },
+        { "https://maker.example/accounts", static () => CloudRequest.Validate("https://maker.example/accounts", "secret", "secret", "", false, static _ => { }, static _ => { }) },
+        { "https://maker.example/events", static () =>
+            {
+                var sender = new EventSender();
+                sender.Initialize("key", "secret");
+                sender.SetServerUrl("https://maker.example/events");
+                sender.LogEvent("Hello", null);
+            }
+        },
+        { "\"Manifest.json\" could not be downloaded from \"maker.example/content\"", static () => AssetDownloadRequest.CreateRequest("Manifest.json").StartDownload() },
+        { "https://maker.example/hat.png", static () => new ContentProvider().Download("https://maker.example/hat.png?user=secret") }
+    };
+
+    [Theory, MemberData(nameof(Faults), DisableDiscoveryEnumeration = true)]
+    public void Each_fault_is_told_once(string name, Action meet)
+    {
+        content.Write("app/Configs/Prices.json", "{\"Hat\": 3");
+        content.Write("app/AssetDownloader/AssetDownloaderConfiguration.asset.json", """{"type": "AssetDownloaderConfiguration", "_remoteHost": "maker.example/content"}""");
+        content.Write("app/Configs/Localization.json", """{"SupportedLocales": ["en"]}""");
+        WebHosts.Others = static _ => new WebAnswer(503, []);
+        CoreServices.Set<ILocalizationService>(new LocalizationService([]) { Locale = Locale.Parse("en") });
+        for (int i = 0; i < 2; i++)
+        {
+            meet();
+            play.StepFor(12);
+        }
+        Assert.Single(play.Lines, line => line.Contains(name));
+        Assert.DoesNotContain(play.Lines, static line => line.Contains("secret"));
+    }
+}
