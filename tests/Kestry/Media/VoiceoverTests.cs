@@ -1,3 +1,4 @@
+using Kestry.Advertisements;
 using Kestry.Assets;
 using Kestry.Core;
 using Kestry.Localization;
@@ -10,6 +11,7 @@ public sealed class VoiceoverTests : IDisposable
     private readonly Hall _hall = new();
     private readonly Dictionary<string, VoiceoverResource> _lines = [];
     private readonly List<string> _told = [];
+    private readonly AdHandler _ad;
     private readonly string _sound = Files.At("Audio/SFX/Tap")[0].FullName;
     private static VoiceoverManager Narrator => VoiceoverManager.Instance;
 
@@ -17,6 +19,7 @@ public sealed class VoiceoverTests : IDisposable
     {
         SyncAddressables.Init();
         _hall.Wait(0.1f);
+        _ad = Objects.New("Ad").Add<AdHandler>();
         Narrator.OnQueueEmpty += () => _told.Add("queue empty");
     }
 
@@ -56,6 +59,8 @@ public sealed class VoiceoverTests : IDisposable
             else if (word == "back") App.Follow(isVisible: true, isFocused: true);
             else if (word == "pause") Narrator.Pause();
             else if (word == "resume") Narrator.Resume();
+            else if (word == "ad") _ad.PauseAudio();
+            else if (word == "over") _ad.UnPauseAudio();
             else if (word == "off") Narrator.IsEnabled = false;
             else Say(word);
     }
@@ -87,6 +92,12 @@ public sealed class VoiceoverTests : IDisposable
     [InlineData("A 0.2 away 5 back 0.4", "A starts, A ends")]
     [InlineData("A 0.2 pause away back 5", "A starts")]
     [InlineData("A 0.2 away pause back 5", "A starts")]
+    [InlineData("A 0.2 pause away resume 5", "A starts")]
+    [InlineData("A 0.2 pause away resume 5 back 1", "A starts, A ends")]
+    // An advertisement may come or go while nobody looks.
+    [InlineData("A 0.2 away ad back 5", "A starts")]
+    [InlineData("A 0.2 away ad back 5 over 1", "A starts, A ends")]
+    [InlineData("A 0.2 pause ad over 5", "A starts")]
     [InlineData("A 0.2 pause B 5 resume 1", "A starts, B is ignored, B starts, B ends, A ends")]
     // A single line is taken away in silence, one of several is told to be over.
     [InlineData("A 0.2 hush 1", "A starts")]

@@ -23,7 +23,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private ManagedVoiceover? _currentVoiceover;
     private double _previousDspTime, _postPlaybackDelay;
-    private bool _isPausedOnAction, _isQueueInUse;
+    private bool _isQueueInUse;
 
     static VoiceoverManager() => Statics.Resetting += static () =>
     {
@@ -39,7 +39,9 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     /// <summary>While it is off, lines are over at once and nobody hears them.</summary>
     public bool IsEnabled { get; set; } = true;
+    /// <summary>Somebody wants it, or the window is away.</summary>
     public bool IsPaused { get; private set; }
+    internal bool IsPauseWanted { get; private set; }
     public bool IsPlaying => _activeVoiceovers.Exists(static voiceover => voiceover.IsPlaying);
 
     public override void Initialize()
@@ -366,35 +368,28 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     public void Pause()
     {
-        (IsPaused, _isPausedOnAction) = (true, false);
-        foreach (var voiceover in _activeVoiceovers.ToArray())
-            if (voiceover.AudioSource != null) voiceover.Pause();
+        IsPauseWanted = true;
+        FollowPause();
     }
 
     public void Resume()
     {
-        IsPaused = false;
-        foreach (var voiceover in _activeVoiceovers.ToArray())
-            if (voiceover.AudioSource != null) voiceover.Resume();
+        IsPauseWanted = false;
+        FollowPause();
     }
 
-    protected override void OnFocused(bool focused) => FollowProgram();
-    protected override void OnPaused(bool paused) => FollowProgram();
+    protected override void OnFocused(bool focused) => FollowPause();
+    protected override void OnPaused(bool paused) => FollowPause();
 
-    /// <summary>A pause that somebody asked for outlasts those of the window.</summary>
-    private void FollowProgram()
+    private void FollowPause()
     {
-        bool isAway = !App.IsFocused || App.IsPaused;
-        if (isAway && !IsPaused)
-        {
-            Pause();
-            _isPausedOnAction = true;
-        }
-        else if (!isAway && _isPausedOnAction)
-        {
-            _isPausedOnAction = false;
-            Resume();
-        }
+        bool isPaused = IsPauseWanted || !App.IsFocused || App.IsPaused;
+        if (isPaused == IsPaused) return;
+        IsPaused = isPaused;
+        foreach (var voiceover in _activeVoiceovers.ToArray())
+            if (voiceover.AudioSource == null) continue;
+            else if (isPaused) voiceover.Pause();
+            else voiceover.Resume();
     }
 
     // ---- Listen to a line that somebody else asked for ----

@@ -292,7 +292,7 @@ public class AdHandler : Component
                 _areSoundsPaused = true;
             }
         }
-        if (VoiceoverManager.IsInstanceNull || VoiceoverManager.Instance.IsPaused) return;
+        if (VoiceoverManager.IsInstanceNull || VoiceoverManager.Instance.IsPauseWanted) return;
         VoiceoverManager.Instance.Pause();
         _areVoicesPaused = true;
     }
