@@ -30,7 +30,7 @@ public sealed class DrawerTests : IDisposable
                 {"name": "Board", "rect": {"SizeDelta": [600, 100]}, "components": [{"type": "UIPanel"}]},
                 {"name": "Tab", "rect": {}, "components": [{"type": "KUIButton"}]}, {"name": "Close", "rect": {}, "components": [{"type": "KUIButton"}]},
                 {"name": "Word", "rect": {}, "components": [{"type": "KUIText"}]},
-                {"name": "Toy", "rect": {}, "active": false, "components": [{"type": "CrossPromoItem"}]}]}
+                {"name": "Toy", "rect": {}, "active": false, "components": [{"type": "KUIImage"}, {"type": "CrossPromoItem", "_icon": "#Toy"}]}]}
             """);
     }
 
@@ -192,18 +192,22 @@ public sealed class DrawerTests : IDisposable
     }
 
     [Fact]
-    public void Who_is_listed_still_stays_when_the_net_is_back_and_whoever_comes_back_is_the_same()
+    public void Who_is_listed_still_stays_when_the_net_is_back_and_wears_what_the_last_documents_name()
     {
         Begin(1, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9 """);
+        WebHosts.Serve("toys.example", static _ => new WebAnswer(200, new Texture(8, 8).EncodePng()));
+        KestryNetworkHubAdService.Media!.Download("https://toys.example/New.png");
+        _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 2, seconds: 5);
         var toy = Objects.FindFirst<CrossPromoItem>()!;
-        var picture = KestryNetworkHubAdService.Media!.GetTextureForUri("https://toys.example/CCO_icon.png")!;
-        toy.SetTextures(picture, null, null);
-        foreach (var apps in (string[])["""["CCO"]""", "[]", """["CCO"]"""])
+        Texture Picture() => toy.Get<KUIImage>()!.Sprite!.Texture!;
+        var first = Picture();                               // a question for grown-ups may still show it
+        foreach (var (apps, icon, width) in (ReadOnlySpan<(string, string, int)>)[("""["CCO"]""", "New", 8), ("[]", "New", 8), ("""["CCO"]""", "CCO_icon", 4)])
         {
+            OtherToys.Read<KestryNetworkCreativesConfiguration>("{\"Creatives\": {\"CCO\": {\"IconURI\": [{\"URI\": \"" + icon + ".png\"}]}}}");
             _toys.Write("Configs/KestryNetworkDrawer", $$$"""{"DestroyCrossPromoOnDisable": false, "AppDetails": {{{apps}}}, "AutoOpenTime": 0, "Locations": {"Page": { } }}""");
             LoseNetAndFindItAgain();
             _toys.Play.Step(2);
-            Assert.Equal((apps.Length > 2, true), (Objects.FindFirst<CrossPromoItem>() == toy, picture != null));
+            Assert.Equal((apps.Length > 2, width, true), (Objects.FindFirst<CrossPromoItem>() == toy, Picture().Width, first != null));
         }
     }
 

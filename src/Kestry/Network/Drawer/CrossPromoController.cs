@@ -29,7 +29,9 @@ public sealed class CrossPromoController : Component
     [Authored] private SceneObject? _listTouch = null;
     [Authored] public float ScrollSpeed { get; set; } = 50;
 
-    private readonly Dictionary<string, CrossPromoItem> _made = [], _items = [];       // all there ever were, and those that lie in the tray, in its order
+    private readonly Dictionary<string, (SceneObject Whole, CrossPromoItem Item)> _made = [];       // all there ever were
+    private readonly Dictionary<string, CrossPromoItem> _items = [];               // those that lie in the tray, in its order
+    private readonly SharedPictures _pictures = new();
     private readonly List<string> _tapped = [];
     private CrossPromoConfiguration? _configuration;
     private eTelemetryOpenReason _openReason;
@@ -72,7 +74,11 @@ public sealed class CrossPromoController : Component
         DownloadTextures(configuration);
     }
 
-    protected override void OnDestroyed() => KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
+    protected override void OnDestroyed()
+    {
+        KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
+        _pictures.Destroy();
+    }
 
     // ---- Where it is wanted ----
 
@@ -283,44 +289,44 @@ public sealed class CrossPromoController : Component
         else EvaluateStart();
     }
 
-    /// <summary>Who is listed still stays as it is, and nobody goes for good: a question for grown-ups may show its picture.</summary>
+    /// <summary>Nobody goes for good: who is listed again comes back, and a question for grown-ups may be about one of them.</summary>
     private void FillTray(CrossPromoConfiguration configuration)
     {
         if (_list != null) _list.ClearScrollController();    // it gives back what it shows of them
         _items.Clear();
         foreach (var code in configuration.AppDetails)
         {
-            if (!_made.TryGetValue(code, out var item) && (item = Make(code, configuration[code]!)) is null) continue;
+            var toy = configuration[code]!;
+            toy.CalculateWeightedCreative();
+            var icon = _pictures.Get(toy.TrayIconImagePath);
+            if (!_made.ContainsKey(code) && (icon is null || !Make(code))) continue;
+            var (whole, item) = _made[code];
+            whole.Transform.SiblingIndex = int.MaxValue;
+            item.SetStore(code, toy.StoreKey);
+            item.SetTextures(icon, _pictures.Get(configuration.MaskImagePath), _pictures.Get(configuration.HighlightImagePath));
             _items[code] = item;
-            item.Whole.Transform.SiblingIndex = int.MaxValue;
-            item.SetStore(code, configuration[code]!.StoreKey);
-            item.SetTextures(null, item.HasMask ? null : PictureOf(configuration.MaskImagePath), item.HasHighlight ? null : PictureOf(configuration.HighlightImagePath));
         }
-        foreach (var (code, item) in _made) item.Whole.SetActive(_items.ContainsKey(code));
+        foreach (var (code, (whole, _)) in _made) whole.SetActive(_items.ContainsKey(code));
         _hasContent = _items.Count > 0;
         if (_list != null) _list.ScrollData = _itemsContainer?.Get<ScrollData>();
         DrawerUserActivity.AddTelemetry("nb_icons_displayed", Text(_items.Count));
         DrawerUserActivity.AddTelemetry("list_icons_displayed", string.Join(',', _items.Keys));
     }
 
-    /// <summary>Null as long as its picture has not come.</summary>
-    private CrossPromoItem? Make(string code, CrossPromoAppData toy)
+    private bool Make(string code)
     {
         var template = _itemTemplate != null ? _itemTemplate : Resources.Exists(ItemPath) ? Resources.Load<SceneObject>(ItemPath) : null;
-        toy.CalculateWeightedCreative();
-        if (template == null || PictureOf(toy.TrayIconImagePath) is not { } icon) return null;
+        if (template == null) return false;
         var whole = Objects.Copy(template, _itemsContainer);
         whole.SetActive(true);
         whole.Name = code;
-        var item = _made[code] = whole.InChildren<CrossPromoItem>(inactive: true)!;
-        (item.Whole, item.ParentScrollDataItem) = (whole, whole.Get<ScrollDataItem>());
+        var item = whole.InChildren<CrossPromoItem>(inactive: true)!;
+        item.ParentScrollDataItem = whole.Get<ScrollDataItem>();
         if (item.ParentScrollDataItem is { } place) place.ItemID = code;
         item.ButtonFired += OnTapped;
-        item.SetTextures(icon, null, null);
-        return item;
+        _made[code] = (whole, item);
+        return true;
     }
-
-    private static Texture? PictureOf(string path) => path.Length == 0 ? null : KestryNetworkHubAdService.Media?.GetTextureForUri(UriExtensions.BuildAssetUri(path));
 
     private void OnTapped(string code)
     {

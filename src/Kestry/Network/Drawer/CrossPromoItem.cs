@@ -11,7 +11,7 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>A toy in the tray. A tap leads to its page, behind a question for grown-ups. It owns its pictures.</summary>
+/// <summary>A toy in the tray. A tap leads to its page, behind a question for grown-ups.</summary>
 public sealed class CrossPromoItem : Component
 {
     [Authored] private KUIButton? _button = null;
@@ -24,7 +24,7 @@ public sealed class CrossPromoItem : Component
 
     private readonly DurationTracker _gateDuration = new();
     private readonly Dictionary<string, object> _storeParameters = [];
-    private Texture? _iconTexture, _maskTexture, _highlightTexture;
+    private Texture? _iconTexture;
     private string _code = "";
     private string? _storeKey;
     private bool _isAsking;
@@ -41,10 +41,6 @@ public sealed class CrossPromoItem : Component
 
     /// <summary>Its place in a list of the world.</summary>
     public ScrollDataItem? ParentScrollDataItem { get; internal set; }
-    /// <summary>With all that hangs around it.</summary>
-    internal SceneObject Whole { get => field ?? Object; set; }
-    internal bool HasMask => _maskTexture is not null;
-    internal bool HasHighlight => _highlightTexture is not null;
 
     protected override void OnWake()
     {
@@ -54,12 +50,10 @@ public sealed class CrossPromoItem : Component
 
     public void SetStore(string code, string? storeKey) => (_code, _storeKey) = (code, storeKey);
 
-    /// <summary>Those that are given; the others stay.</summary>
+    /// <summary>They are borrowed. Without a new icon it keeps the one that it has.</summary>
     public void SetTextures(Texture? icon, Texture? mask, Texture? highlight)
     {
-        Keep(ref _iconTexture, icon);
-        Keep(ref _maskTexture, mask);
-        Keep(ref _highlightTexture, highlight);
+        _iconTexture = icon ?? _iconTexture;
         if (_icon != null)
         {
             if (icon is not null) _icon.Sprite = icon.SpriteFromTexture();
@@ -72,20 +66,8 @@ public sealed class CrossPromoItem : Component
         }
         if (highlight is not null && _highlightRenderer is { Material: { } light }) light.MainTexture = highlight;
         if (_highlight == null) return;
-        _highlight.Object.SetActive(_highlightTexture is not null);       // without a picture it would be a white square
+        _highlight.Object.SetActive(highlight is not null);  // without a picture it would be a white square
         if (highlight is not null) _highlight.Sprite = highlight.SpriteFromTexture();
-    }
-
-    private static void Keep(ref Texture? own, Texture? given)
-    {
-        if (given is null) return;
-        Objects.Destroy(own);
-        own = given;
-    }
-
-    protected override void OnDestroyed()
-    {
-        foreach (var texture in (ReadOnlySpan<Texture?>)[_iconTexture, _maskTexture, _highlightTexture]) Objects.Destroy(texture);
     }
 
     private void OnFired()

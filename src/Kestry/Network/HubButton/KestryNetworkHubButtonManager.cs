@@ -26,7 +26,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private static KestryNetworkHubButtonManager? s_instance;
     private static int s_buttonType;
 
-    private readonly Dictionary<string, Texture> _shapes = [];       // by their names: another document may name others while a button still wears these
+    private readonly SharedPictures _shapes = new();
     private KestryNetworkHubButtonConfig.LocationEntry _entry = KestryNetworkHubButtonConfig.LocationEntry.Empty;
     private KestryNetworkHubButton? _button;
     private SceneObject? _screen;                            // it stands on one of its own
@@ -122,7 +122,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
         AdvertisementStatusHandler.UnRegisterAdvertisementCallbacks(OnAdStatusReceived);
         if (Configuration is not null) Configuration.ServerResponseReceived -= InitiateDownload;
-        foreach (var shape in _shapes.Values) Objects.Destroy(shape);
+        _shapes.Destroy();
     }
 
     // ---- Where the game wants it ----
@@ -330,15 +330,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         KestryNetworkHubButtonConfiguration.ExpandIconName(app) is { Length: > 0 } icon ? Media?.GetTextureForUri(UriExtensions.BuildAssetUri(icon)) : null;
 
     // All icons share them.
-    public Texture? GetMaskTexture() => GetShape(Configuration?.Mask);
-    public Texture? GetOutlineTexture() => GetShape(Configuration?.Outline);
-
-    private Texture? GetShape(string? name)
-    {
-        if (name is not { Length: > 0 } || UriExtensions.BuildAssetUri(name) is not { Length: > 0 } uri) return null;
-        if (!_shapes.TryGetValue(name, out var shape) && Media?.GetTextureForUri(uri) is { } loaded) shape = _shapes[name] = loaded;
-        return shape;
-    }
+    public Texture? GetMaskTexture() => _shapes.Get(Configuration?.Mask);
+    public Texture? GetOutlineTexture() => _shapes.Get(Configuration?.Outline);
 
     // ---- The player's language ----
 
