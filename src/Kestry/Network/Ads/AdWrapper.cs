@@ -143,8 +143,11 @@ public abstract class AdWrapper
         return (T)CurrentAdHandler;
     }
 
-    /// <summary>It ends by itself.</summary>
-    public void CleanHandlerInstance() => CurrentAdHandler = null;
+    public void CleanHandlerInstance()
+    {
+        if (CurrentAdHandler is { } handler && handler != null) handler.CleanUpHandler();
+        CurrentAdHandler = null;
+    }
 
     public void TriggerTimedCleanUp()
     {
@@ -154,7 +157,6 @@ public abstract class AdWrapper
     /// <summary>All use the same channel, and the same patience: the one before ends first.</summary>
     private AdHandler NewHandler()
     {
-        if (CurrentAdHandler is { } before && before != null) before.CleanUpHandler();
         CleanHandlerInstance();
         return CurrentInstance!;
     }
