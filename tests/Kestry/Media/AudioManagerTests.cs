@@ -38,6 +38,10 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 pause stop 1 resume 1", "")]
     [InlineData("A 2 pause away 1 back 1", "")]
     [InlineData("A 2 pause away resume 1 back 0.1", "A")]
+    // A screen for which the window's focus doesn't count may come and go meanwhile.
+    [InlineData("A 2 away deaf back 1", "")]
+    [InlineData("A 2 away deaf back hears 0.1", "A")]
+    [InlineData("A 2 away deaf hears 1", "")]
     [InlineData("A 2 pause B 1", "")]
     [InlineData("A 2 pause B 1 resume 1", "B")]
     [InlineData("A 2 pause B stop resume 1", "")]
@@ -62,6 +66,8 @@ public sealed class AudioManagerTests : IDisposable
             ["resume"] = Audio.PlayMusic,
             ["away"] = static () => App.Follow(isVisible: true, isFocused: false),
             ["back"] = static () => App.Follow(isVisible: true, isFocused: true),
+            ["deaf"] = () => Audio.ShouldHandleFocusChange = false,
+            ["hears"] = () => Audio.ShouldHandleFocusChange = true,
             ["mute"] = () => Audio.MuteMusic(),
             ["sound"] = () => Audio.MuteMusic(false)
         });

@@ -103,7 +103,15 @@ public sealed partial class AudioManager : Component
     public bool IsVOEnabled { get; set; } = true;
 
     /// <summary>Everything falls silent while the program has no focus.</summary>
-    public bool ShouldHandleFocusChange { get; set; }
+    public bool ShouldHandleFocusChange
+    {
+        get;
+        set
+        {
+            field = value;
+            if (value && App.IsFocused) GoOnWithFocus();     // it may have come back unnoticed
+        }
+    }
 
     /// <summary>Voices speak through it, one after the other.</summary>
     public AudioSource? NarratorAudioSource { get => _narratorAudioSource; set => _narratorAudioSource = value; }
@@ -136,14 +144,17 @@ public sealed partial class AudioManager : Component
             _wasMusicPaused = MusicPaused;
             PauseAll();
         }
-        else if (focused && _isHandlingApplicationPause)
-        {
-            _isHandlingApplicationPause = false;
-            bool staysPaused = _wasMusicPaused && MusicPaused;                       // by somebody who has not let it go on meanwhile
-            ResumeAll();
-            if (staysPaused) PauseMusic();
-        }
+        else if (focused) GoOnWithFocus();
         ApplicationFocusChanged?.Invoke(focused);
+    }
+
+    private void GoOnWithFocus()
+    {
+        if (!_isHandlingApplicationPause) return;
+        _isHandlingApplicationPause = false;
+        bool staysPaused = _wasMusicPaused && MusicPaused;   // by somebody who has not let it go on meanwhile
+        ResumeAll();
+        if (staysPaused) PauseMusic();
     }
 
     protected override void OnQuit()
