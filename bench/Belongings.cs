@@ -1,7 +1,9 @@
 using System.Diagnostics;
+using System.Runtime;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Inventory;
+using Kestry.Rewards;
 using Kestry.Saving;
 using Kestry.Vellox;
 using Kestry.Vellox.Rewards;
@@ -24,27 +26,33 @@ public static class Belongings
         ConfigurationManager.Instance.Initialize();          // others read documents before
         _ = Files.All;
         _ = SaveManager.Instance;
-        // Once in their lives players are given all that is free, and it is written down. Here all code is compiled first, unlike in the program.
-        foreach (var (player, most) in ((string, double)[])[("new", 100), ("known", 25)])
+        // Once in their lives players are given all that is free, and it is written down.
+        foreach (var (player, most) in ((string, double)[])[("new", 50), ("known", 15)])
         {
-            long begin = Stopwatch.GetTimestamp();
-            Resources.Create<InventoryInitializer>().Initialize();
-            double inventory = Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
+            double inventory = Time(static () => Resources.Create<InventoryInitializer>().Initialize());
             FrameLoop.Step(1 / 60f);                         // other modules start
-            begin = Stopwatch.GetTimestamp();
-            var rewards = ShimmerReward.CreateService();
-            _ = new TrayIconMappingService();
-            Measurements.Say($"belongings of a {player} player: ready", inventory + Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", most);
+            IRewardsService rewards = null!;
+            double others = Time(() =>
+            {
+                rewards = ShimmerReward.CreateService();
+                _ = new TrayIconMappingService();
+            });
+            Measurements.Say($"belongings of a {player} player: ready", inventory + others, "ms", most);
             FrameLoop.Step(1 / 60f);
             var counter = rewards.GetCounter("Shimmer")!;
             counter.Value = counter.Threshold - 1;
-            begin = Stopwatch.GetTimestamp();
-            counter.Value++;
-            Measurements.Say("belongings: a gift earned", Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", double.NaN);
-            begin = Stopwatch.GetTimestamp();
-            rewards.ClaimEarnedRewards();
-            Measurements.Say("belongings: a gift put on the disk", Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", double.NaN);
+            Measurements.Say("belongings: a gift earned", Time(() => counter.Value++), "ms", double.NaN);
+            Measurements.Say("belongings: a gift put on the disk", Time(() => rewards.ClaimEarnedRewards()), "ms", double.NaN);
             CoreServices.Remove(typeof(IInventoryService));
         }
+    }
+
+    /// <summary>Milliseconds without those in which its code is compiled: the program's was before it started.</summary>
+    private static double Time(Action run)
+    {
+        var compiled = JitInfo.GetCompilationTime(currentThread: true);
+        long begin = Stopwatch.GetTimestamp();
+        run();
+        return (Stopwatch.GetElapsedTime(begin) - (JitInfo.GetCompilationTime(currentThread: true) - compiled)).TotalMilliseconds;
     }
 }

@@ -16,7 +16,7 @@ public static class Downloads
         var folder = Directory.CreateTempSubdirectory().FullName;
         var source = Directory.CreateDirectory(Path.Combine(folder, "source", "Content")).Parent!.FullName;
         using (var song = File.Create(Path.Combine(source, "Content", "song.mp3"))) song.SetLength(Length);
-        TrialServers.Folder = Path.Combine(folder, App.ProductName + " servers");
+        TrialServers.Folder = Path.Combine(folder, Path.GetFileName(TrialServers.Folder));
         // In a program of its own: its memory is not the game's.
         using var server = Process.Start(new ProcessStartInfo("dotnet", [typeof(Servers.MakersServers).Assembly.Location, "source=" + source])
         {
@@ -36,7 +36,7 @@ public static class Downloads
             var request = RequestFactory.CreateRequest("song.mp3");
             request.StartDownload();
             double seconds = Play("the town, 300 MB arrive", () => !request.IsComplete && !request.Failed, 0);
-            Measurements.Say("300 MB from this machine", request.IsComplete ? seconds : double.PositiveInfinity, "s", double.NaN);
+            Measurements.Say("300 MB from this machine", request.IsComplete ? seconds : double.NaN, "s", double.NaN);
         }
         finally
         {

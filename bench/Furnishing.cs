@@ -25,17 +25,7 @@ public static class Furnishing
     [Measure]
     public static void Sixty_things()
     {
-        FrameLoop.BecomeMainThread();
-        FrameLoop.WaitsForWork = true;
-        WebHosts.Others = static _ => WebAnswer.Unreachable;
-        Preferences.Set("Intro_WasShown", 1);
-        Preferences.Set("FtuxCompleted", 1);
-        Preferences.Set("FtuxDollhouseCompleted", 1);
-        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
-        Kestry.Vellox.Rooms.Open();
-        StartHooks.Add();
-        Scene.LoadAsync("0");
-        PlayedTown.StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
+        Game.Start();
         Go("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall");
         var room = CoreServices.Get<IDollhousePropService>()!;
         for (int i = 0; i < 60; i++) room.Bring(things[i % things.Length], AssetReference.To("Room/Items/" + things[i % things.Length]), isUnique: false).Transform.Position = new(i % 12 - 5.5f, 0, i / 12 + 0.5f);
@@ -92,10 +82,10 @@ public static class Furnishing
     /// <summary>Milliseconds that the frames on the way took.</summary>
     private static double Go(string action, string place)
     {
-        PlayedTown.StepUntil(static () => CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true });
+        Measurements.StepUntil(static () => CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true });
         long begin = Stopwatch.GetTimestamp();
         Journey.Begin(action, null);
-        PlayedTown.StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } stage && stage.Name == place && !FlowManager.Instance.IsBusy);
+        Measurements.StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } stage && stage.Name == place && !FlowManager.Instance.IsBusy);
         return Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
     }
 

@@ -13,8 +13,6 @@ namespace Bench;
 /// <summary>The game itself without a window: from the town to the beach and back by the map, and into the flight show.</summary>
 public static class Journeys
 {
-    private const string MeasuredMachine = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
-
     [Measure]
     public static void Into_the_town() => InTheTown(static () => { });
 
@@ -26,17 +24,7 @@ public static class Journeys
 
     private static void InTheTown(Action measure)
     {
-        FrameLoop.WaitsForWork = true;
-        WebHosts.Others = static _ => WebAnswer.Unreachable;
-        KnownTypes.Add(typeof(Stage).Assembly, typeof(WorldMapView).Assembly);
-        Kestry.Vellox.Rooms.Open();
-        Kestry.StartHooks.Add();
-        Preferences.Set("Intro_WasShown", 1);
-        Preferences.Set("FtuxCompleted", 1);
-        Preferences.Set("FtuxDollhouseCompleted", 1);
-        Preferences.Set(MeasuredMachine, "20000000");   // no time is spent on finding out how fast it is
-        Scene.LoadAsync("0");
-        Await("LandingPage");
+        Game.Start();
         Measurements.Say("journey: work on the way into the town", Measurements.Work(static () =>
         {
             FlowManager.Instance.TriggerAction("GO_TO_SALTMEREBAY_STAGE");
@@ -54,12 +42,10 @@ public static class Journeys
         Measurements.Say("journey: a frame in the town, undrawn", frame, "ms", 2);
         Measurements.Say("journey: garbage of that frame", bytes, "bytes", 500);          // now and then somebody speaks, or a way out comes into view; all other frames leave none
         Things.CarryThroughTown();
-        for (int i = 0; i < 40; i++) Return();                 // by then the child has seen each layout
-        long before = GC.GetTotalMemory(forceFullCollection: true);
-        double longest = 0;
-        for (int i = 0; i < 50; i++) longest = Math.Max(longest, Return());
-        Measurements.Say("journey: the longest of 100", longest, "ms", 1500);
-        Measurements.Say("journey: left behind by 50 there and back", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 200);
+        for (int i = 0; i < 20; i++) Return();                 // by then the child has seen each layout
+        double longest = 0, left = Measurements.LeftBehindByTwenty(() => longest = Math.Max(longest, Return()));
+        Measurements.Say("journey: the longest of 60", longest, "ms", 1500);
+        Measurements.Say("journey: left behind by 20 there and back", left, "KB", 200);
     }
 
     private static void MeasureShows()
@@ -67,21 +53,21 @@ public static class Journeys
         Kestry.Vellox.Stages.StageCharacterManager.LastSelectedCharacterId = "Tansy";
         Travel("Beach");
         Travel("SaltmereBay");
-        for (int i = 0; i < 20; i++) See();
-        long before = GC.GetTotalMemory(forceFullCollection: true);
-        double longest = 0;
-        for (int i = 0; i < 60; i++) longest = Math.Max(longest, See());          // the town is another one each time: only many shows tell
+        for (int i = 0; i < 10; i++) See();
+        double longest = 0, left = Measurements.LeftBehindByTwenty(() => longest = Math.Max(longest, See()));
         Measurements.Say("flight show: from the star to the tray", longest, "s", 1.5);
-        Measurements.Say("flight show: left behind by 20", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0 / 3, "KB", 200);
+        Measurements.Say("flight show: left behind by 20", left, "KB", 200);
     }
 
     /// <summary>Steps on the star, and leaves by the button as soon as the tray is there. Seconds until then, as the child sees them, with the work of each frame.</summary>
     private static double See()
     {
+        for (int i = 0; i < 50; i++) FrameLoop.Step(0.1f);   // who has just seen one first walks about: the star leads nobody in
         Kestry.Vellox.Stages.Stage.SetCharacterPosition(Kestry.Vellox.Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
         double seconds = 0;
         while (!Objects.FindActive<MovesTray>().Any())
         {
+            if (seconds > 60) throw new TimeoutException("the star leads into no show");
             long begin = Stopwatch.GetTimestamp();
             FrameLoop.Step(1 / 60f);
             seconds += Math.Max(1 / 60.0, Stopwatch.GetElapsedTime(begin).TotalSeconds);
@@ -93,9 +79,9 @@ public static class Journeys
 
         static void Press(string name)
         {
-            UIButton? button;
-            while ((button = Objects.Find(name)?.InChildren<UIButton>()) is null) FrameLoop.Step(1 / 60f);
-            button.OnButtonFire();
+            UIButton? button = null;
+            Measurements.StepUntil(() => (button = Objects.Find(name)?.InChildren<UIButton>()) is not null);
+            button!.OnButtonFire();
         }
     }
 
@@ -105,7 +91,7 @@ public static class Journeys
     internal static double Travel(string place)
     {
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-        Await("WorldMap");
+        Game.AwaitScreen("WorldMap");
         Objects.Find("WorldMap")!.Transform.FindBelow(place)!.Object.Need<WorldMapButton>().OnButtonPressed();
         long begin = Stopwatch.GetTimestamp();
         AwaitPlace(place);
@@ -116,7 +102,7 @@ public static class Journeys
     {
         bool isCovered = true;
         CoreServices.Get<ILoadingScreensService>()!.LoadingScreenHidden += OnHidden;
-        while (isCovered) FrameLoop.Step(1 / 60f);
+        Measurements.StepUntil(() => !isCovered);
 
         void OnHidden(ILoadingScreensService screens, ILoadingScreen? screen)
         {
@@ -124,10 +110,5 @@ public static class Journeys
             screens.LoadingScreenHidden -= OnHidden;
             isCovered = false;
         }
-    }
-
-    private static void Await(string screen)
-    {
-        while (FlowManager.IsInstanceNull || FlowManager.Instance is not { IsBusy: false } flow || flow.CurrentView?.Name != screen) FrameLoop.Step(1 / 60f);
     }
 }

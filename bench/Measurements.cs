@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Reflection;
+using System.Runtime.CompilerServices;
 
 namespace Bench;
 
@@ -9,12 +10,15 @@ public sealed class MeasureAttribute : Attribute;
 
 /// <summary>
 /// "dotnet run -c Release --project bench" measures everything, with a name only what carries it. Each line: name, value, unit, bound.
-/// Nothing is asserted: machines are noisy, people judge.
+/// Without a screen, write <c>xvfb-run -a -s "-screen 0 1280x720x24 -noreset"</c> before it: one that begins anew when its last window closes refuses the next.
+/// No bound is asserted: machines are noisy, people judge. What can't be measured at all says why, and fails the run.
 /// </summary>
 public static class Measurements
 {
-    public static void Run(string[] names)
+    /// <summary>How many could not be measured.</summary>
+    public static int Run(string[] names)
     {
+        int failures = 0;
         Console.Out.WriteLine("{0,-44} {1,12} {2,-8} {3}", "name", "value", "unit", "bound");
         foreach (var method in typeof(Measurements).Assembly.GetTypes().SelectMany(type => type.GetMethods(BindingFlags.Static | BindingFlags.Public))
             .Where(m => m.IsDefined(typeof(MeasureAttribute))).OrderBy(m => m.DeclaringType!.Name))
@@ -22,14 +26,32 @@ public static class Measurements
             {
                 Statics.Reset();
                 var player = App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
-                method.Invoke(null, null);
+                try
+                {
+                    method.Invoke(null, null);
+                }
+                catch (TargetInvocationException failure)
+                {
+                    failures++;
+                    Console.Out.WriteLine($"{method.DeclaringType!.Name}.{method.Name} can't be measured: {failure.InnerException!.Message}");
+                }
                 Statics.Reset();                             // whoever still writes has come to an end
                 Directory.Delete(player, recursive: true);
             }
+        return failures;
     }
 
-    public static void Say(string name, double value, string unit, double bound) =>
+    public static void Say(string name, double value, string unit, double bound)
+    {
+        if (!double.IsFinite(value)) throw new InvalidOperationException($"\"{name}\" has no value");
         Console.Out.WriteLine("{0,-44} {1,12:0.###} {2,-8} {3}", name, value, unit, double.IsNaN(bound) ? "" : $"< {bound:0.###}");
+    }
+
+    public static void StepUntil(Func<bool> isSo, [CallerArgumentExpression(nameof(isSo))] string what = "")
+    {
+        for (double end = Clock.UnscaledTime + 60; !isSo(); FrameLoop.Step(1 / 60f))
+            if (Clock.UnscaledTime > end) throw new TimeoutException("it never happens that " + what);
+    }
 
     /// <summary>The middle of many runs in milliseconds, after a warm-up, and the bytes that one run leaves behind.</summary>
     /// <param name="after">Tidies up after each run, unmeasured.</param>
@@ -52,6 +74,20 @@ public static class Measurements
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - before) / times;
         Array.Sort(samples);
         return (samples[times / 2], bytes);
+    }
+
+    /// <summary>Kilobytes. The town is another one on each visit, and up to a megabyte larger or smaller: the least of ten tells.</summary>
+    public static double LeftBehindByTwenty(Action run)
+    {
+        long before = Least();
+        for (int i = 0; i < 10; i++) run();
+        return (Least() - before) / 1024.0;
+
+        long Least() => Enumerable.Range(0, 10).Min(_ =>
+        {
+            run();
+            return GC.GetTotalMemory(forceFullCollection: true);
+        });
     }
 
     /// <summary>Milliseconds that all cores together spend on one run: others on the machine hardly change it.</summary>

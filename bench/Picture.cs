@@ -47,7 +47,7 @@ public static class Picture
     private static Transform[][] Arrange()
     {
         var load = Scene.LoadAsync("SaltmereBayScenery");
-        while (!load.IsDone) FrameLoop.Step(1 / 60f);
+        Measurements.StepUntil(() => load.IsDone);
         Objects.New("Light").Add<Mood>();
         var camera = Objects.New("Camera").Add<Camera>();
         camera.Transform.LocalRotation = Maths.FromEuler(36, 0, 0);

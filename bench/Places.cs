@@ -39,10 +39,10 @@ public static class Places
             }
             enter.Start();
             var load = Scene.LoadAsync("Place", LoadMode.Additive);
-            while (!load.IsDone) FrameLoop.Step(1 / 60f);
+            Measurements.StepUntil(() => load.IsDone);
             var stage = Objects.FindFirst<Stage>()!;
             stage.Load();
-            while (!stage.IsLoaded) FrameLoop.Step(1 / 60f);
+            Measurements.StepUntil(() => stage.IsLoaded);
             enter.Stop();
             if (visit == 0)
             {
@@ -54,7 +54,7 @@ public static class Places
             stage.Save();
             stage.Unload();
             Scene.Unload(load.Scene!);
-            while (stage != null) FrameLoop.Step(1 / 60f);
+            Measurements.StepUntil(() => stage == null);
             leave.Stop();
         }
         Measurements.Say("place: until it stands", enter.Elapsed.TotalMilliseconds / 50, "ms", 100);

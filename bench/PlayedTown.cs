@@ -61,32 +61,17 @@ public static class PlayedTown
     internal static Window Begin(int width, int height)
     {
         Statics.Reset();
-        FrameLoop.WaitsForWork = true;
-        WebHosts.Others = static _ => WebAnswer.Unreachable;
-        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
-        Kestry.Vellox.Rooms.Open();
-        StartHooks.Add();
         return new Window(width, height, "Bench", isHidden: true);
     }
 
     internal static void GoThere()
     {
-        Preferences.Set("FtuxCompleted", 1);                 // nobody has to be shown around
-        Preferences.Set("FtuxDollhouseCompleted", 1);
         FrameLoop.Draw = null;                               // on the way there nobody looks
-        Scene.LoadAsync("0");
-        StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
+        Game.Start();
         Tap("Play");
-        StepUntil(static () => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } && FlowManager.Instance.IsBusy == false && Scene.ByName("LoadingSea") is null);
+        Measurements.StepUntil(static () => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } && FlowManager.Instance.IsBusy == false && Scene.ByName("LoadingSea") is null);
         Tap(new Vector2(0.06f, 0.9f) * Display.Main.RenderingSize);     // the first friend
         for (int i = 0; i < 300; i++) FrameLoop.Step(1 / 60f);
-    }
-
-    internal static void StepUntil(Func<bool> isSo)
-    {
-        for (int i = 0; !isSo(); i++)
-            if (i < 20_000) FrameLoop.Step(1 / 30f);
-            else throw new TimeoutException("the game does not come as far as the town");
     }
 
     private static void Tap(string name)

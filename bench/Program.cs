@@ -1,4 +1,4 @@
 using System.Globalization;
 
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-Bench.Measurements.Run(args);
+return Math.Min(Bench.Measurements.Run(args), 1);

@@ -53,7 +53,7 @@ public static class Things
         KnownTypes.Add(typeof(TouchManager).Assembly, typeof(Prop).Assembly);
         _ = TouchManager.Instance;
         var load = Scene.LoadAsync("Trays");
-        while (!load.IsDone) FrameLoop.Step(1 / 60f);
+        Measurements.StepUntil(() => load.IsDone);
         Objects.Find("Example")!.SetActive(false);           // it writes down what happens, and the names roll on: their own affair
         Objects.FindFirst<Kestry.UI.Components.Text.Credits>()!.Object.SetActive(false);
         var list = Objects.Find("Tray")!.Get<ScrollItemController>()!;

@@ -14,7 +14,7 @@ public static class TrailFigures
         bool isLoaded = false;
         using var trail = new FollowPath("Skills/Hoofprints/SaltmereBay");
         trail.DataLoaded += _ => isLoaded = true;
-        while (!isLoaded) Frame();
+        Measurements.StepUntil(() => isLoaded);
         for (int i = 0; i < 300; i++) Frame();               // the prints are made one by one
         var (empty, _) = Measurements.Time(Frame);
 
