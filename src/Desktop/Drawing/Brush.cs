@@ -103,6 +103,13 @@ internal sealed class Brush
                 Pose(program, rig);
                 hasWool |= setting.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && batch.Far <= setting.PlainFrom;
             }
+            if (batch.IsOpen && !material.IsTransparent)
+            {
+                // Only what is nearest of it mixes with what lies behind, whichever of its triangles come first.
+                Rlgl.ColorMask(false, false, false, false);
+                Submit(batch, view);
+                Rlgl.ColorMask(true, true, true, true);
+            }
             Submit(batch, view);
         }
         if (hasWool) DrawWool(view, setting);

@@ -185,21 +185,20 @@ internal static class ModelReader
         return [.. cells.Values.Select(triangles => Part(whole, [.. triangles]))];
     }
 
-    /// <summary>Some of the triangles with corners of their own, all in the order in which they are drawn fastest.</summary>
+    /// <summary>Some of the triangles with corners of their own, in their order: the file has the one in which they are drawn fastest.</summary>
     private static Mesh Part(Mesh whole, int[] triangles)
     {
-        triangles = TriangleOrder.Sort(triangles, whole.VertexCount);
         var places = new int[whole.VertexCount];             // from 1
         var used = new List<int>();
-        foreach (ref int corner in triangles.AsSpan())
+        triangles = Array.ConvertAll(triangles, corner =>
         {
             if (places[corner] == 0)
             {
                 used.Add(corner);
                 places[corner] = used.Count;
             }
-            corner = places[corner] - 1;
-        }
+            return places[corner] - 1;
+        });
         return new Mesh
         {
             Vertices = Take(whole.Vertices), Normals = Take(whole.Normals), Colors = Take(whole.Colors), Uv = Take(whole.Uv), Uv2 = Take(whole.Uv2),
