@@ -215,7 +215,7 @@ public sealed class Blueprint
         if (element.TryGetProperty("static", out var isStatic)) made.IsStatic = Value(isStatic, false, where, "static");
         if (Text(element, "layer", where) is { } layer)
         {
-            if (Layers.Find(layer) is >= 0 and var index) made.Layer = index;
+            if (Layers.Find(layer) is >= 0 and var index) Lay(made, index);
             else Report(where, "layer", $"there is no layer \"{layer}\"");
         }
         if (element.TryGetProperty("rect", out var rect))
@@ -228,6 +228,15 @@ public sealed class Blueprint
             made.Transform.LocalEuler = rotation.ValueKind == JsonValueKind.Number ? new Vector3(0, rotation.GetSingle(), 0) : Value(rotation, Vector3.Zero, where, "rotation");
         if (element.TryGetProperty("scale", out var scale))
             made.Transform.LocalScale = scale.ValueKind == JsonValueKind.Number ? new Vector3(scale.GetSingle()) : Value(scale, Vector3.One, where, "scale");
+    }
+
+    /// <summary>A model with all its parts: a large one was cut into some.</summary>
+    private static void Lay(SceneObject made, int layer)
+    {
+        if (made.Get<Model>() is not null)
+            foreach (var part in made.AllInChildren<MeshRenderer>(inactive: true))
+                if (part.Object.Layer == made.Layer) part.Object.Layer = layer;
+        made.Layer = layer;
     }
 
     /// <summary>Changes within a nested template: "Path/To/Object" or "Path/To/Object:Component", an empty path being the template itself.</summary>

@@ -36,6 +36,15 @@ public sealed class ModelTests : IDisposable
         Assert.True(Vector3.Transform(Vector3.UnitZ, new Quaternion(end.X, end.Y, end.Z, end.W)).X < -0.99f);
     }
 
+    [Fact]
+    public void A_model_is_on_its_layer_with_all_its_parts()
+    {
+        Write("town/Models/Flag.glb", SmallModel.Make());
+        content.Write("town/Layers.json", """{"Terrain": 8}""");
+        content.Write("town/Hill.template.json", """{"template": "Models/Flag", "layer": "Terrain"}""");
+        Assert.Equal(8, Resources.Load<SceneObject>("Hill")!.InChildren<MeshRenderer>()!.Object.Layer);
+    }
+
     [Theory, InlineData("Models/Torn.glb", "felt cube"), InlineData("Textures/Torn.png", "checked pattern")]
     public void What_cannot_be_read_is_seen_and_said_once(string path, string stand_in)
     {
