@@ -50,23 +50,31 @@ public sealed class Blueprint
         needs = read;                                        // at once: it may be being made, as a part of something else
     }
 
-    /// <summary>The files that its texts name and that nobody has read or asked for yet.</summary>
+    /// <summary>The files that its texts name and that nobody has read or asked for yet. What a reference names is read when somebody wants it.</summary>
     private List<ContentFile> Named(HashSet<ContentFile> known)
     {
         var named = new List<ContentFile>();
-        Search(document.RootElement);
+        Search(document.RootElement, null);
         return named;
 
-        void Search(JsonElement element)
+        void Search(JsonElement element, Type? type)
         {
+            if (typeof(AssetReference).IsAssignableFrom(type)) return;
             if (element.ValueKind == JsonValueKind.Object)
-                foreach (var property in element.EnumerateObject()) Search(property.Value);
+            {
+                if (element.TryGetProperty("type", out var name) && name.ValueKind == JsonValueKind.String) type = KnownTypes.Find(name.GetString()!, typeof(object)) ?? type;
+                foreach (var property in element.EnumerateObject()) Search(property.Value, TypeOf(property.Name, type));
+            }
             else if (element.ValueKind == JsonValueKind.Array)
-                foreach (var item in element.EnumerateArray()) Search(item);
+                foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
             else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
                 foreach (var file in Files.At(text))
                     if (Resources.IsUnread(file) && known.Add(file)) named.Add(file);
         }
+
+        // A field's, or that of a component within a nested template: "Path:Component".
+        static Type? TypeOf(string name, Type? within) =>
+            name.IndexOf(':') is >= 0 and var colon ? KnownTypes.Find(name[(colon + 1)..], typeof(Component)) : within is null ? null : Members.Of(within).Find(name)?.Type;
     }
 
     // ---- What it makes ----

@@ -9,6 +9,7 @@ public sealed class ResourcesTests : IDisposable
     {
         [Authored] public Recipe? Next = null;
         [Authored] public SceneObject? Cake = null;
+        [Authored] public AssetReference[] Further = [];
         public string Story = "";
         protected override void OnEnabled() => Story += Resources.Load<Recipe>("Recipes/" + (Name == "Dough" ? "Icing" : "Dough"))?.Name;
     }
@@ -18,6 +19,7 @@ public sealed class ResourcesTests : IDisposable
         [Authored] public SceneObject? Bakes = null;
         [Authored] public Listeners Done = new();
         [Authored] public Oven? Next = null;
+        [Authored] public AssetReference? Further = null;
         public List<string> Said = [];
         public void Ring(SceneObject? whom) => Said.Add(whom?.Name ?? "nobody");
         public void Ring(string text) => Said.Add(text);
@@ -59,6 +61,24 @@ public sealed class ResourcesTests : IDisposable
         Resources.Unload(Resources.Load<Recipe>("Recipes/Filling")!);
         Resources.Load<Recipe>("Recipes/Filling");
         Assert.Equal(2, read);
+    }
+
+    [Fact]
+    public void What_is_only_referred_to_is_read_when_somebody_wants_it()
+    {
+        using var play = new Play();
+        int read = 0;
+        Resources.Register(".cream", file => { Interlocked.Increment(ref read); return file; }, static (_, _) => new Recipe());
+        content.Write("a/Recipes/Filling.cream", "");
+        content.Write("a/Props/Oven.template.json", """{"name": "Oven", "components": [{"type": "Oven", "Next": "#", "Further": "Recipes/Filling"}]}""");
+        content.Write("a/Props/Kitchen.template.json", """{"name": "Kitchen", "children": [{"template": "Props/Oven", "set": {":Oven": {"Further": "Recipes/Filling"}}}]}""");
+        content.Write("a/Recipes/Cake.asset.json", """{"type": "Recipe", "Cake": "Props/Kitchen", "Further": ["Recipes/Filling"]}""");
+        var cake = Resources.LoadAsync("Recipes/Cake", typeof(Recipe));
+        play.StepUntil(() => cake.IsDone);
+        Assert.Equal(0, read);
+        var filling = ((Recipe)cake.Asset!).Cake!.InChildren<Oven>()!.Further!.Load<Recipe>();
+        play.StepUntil(() => filling.IsDone);
+        Assert.Equal(1, read);
     }
 
     [Fact]
