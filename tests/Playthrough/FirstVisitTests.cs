@@ -13,7 +13,6 @@ public sealed class FirstVisitTests : IDisposable
         using (var play = new PlayedProgram(player))
         {
             play.AwaitScreen("VIDEO_PLAYER");
-            play.Press("Escape");
             play.GoOut();
             play.Await("voice: VO_FTUX_LEARNTAP");
             play.Keep("first-mat");
