@@ -55,7 +55,7 @@ def make_icon():
     mask = ["(", "-size", "512x512", "xc:none", "-fill", "white", "-draw", "roundrectangle 4,4 507,507 100,100", ")"]
     subprocess.run(["convert", large, "-alpha", "set", *mask, "-compose", "DstIn", "-composite", large], check=True)
     subprocess.run(["convert", large, "-define", "icon:auto-resize=256,64,48,32,24,16", program / "Icon.ico"], check=True)
-    small = content / "looks" / "Textures" / "Icon.png"
+    small = content / "about" / "Textures" / "Icon.png"
     subprocess.run(["convert", large, "-resize", "128x128", small], check=True)
     pack(small)
     entries = b"ic09" + struct.pack(">I", 8 + large.stat().st_size) + large.read_bytes()
