@@ -78,8 +78,8 @@ public sealed partial class CloudSaving
                 }
                 _waiting.Remove(declared);
                 (declared.Value, declared.ForceSend) = (text, false);       // or the saving below would take it for a change
-                SetSent(declared, true);
             }
+            SetSent(key, true);
             Secure(key);
             switch (key.Type)
             {

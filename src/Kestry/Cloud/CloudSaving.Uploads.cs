@@ -32,7 +32,6 @@ public sealed partial class CloudSaving
             if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = Produce(table, key);
             if (declared is null) continue;
             if (declared.ForceSend || (string?)declared.Value != value) Queue(declared, value);
-            else if (!IsReadComplete && _waiting.ContainsKey(declared)) Queue(declared, value);     // the service may have another one by now
             else if (_waiting.Remove(declared)) SetSent(declared, true);
             return;
         }
@@ -58,7 +57,7 @@ public sealed partial class CloudSaving
             KeepLocalData();
             _logger.Log("A request has been made before the first read, which will keep the local data.");
         }
-        if (_waiting.Count >= _configuration.BatchLimit) SendChangedValues();
+        SendIfMany();
     }
 
     private void Force(KeyValue declared)
@@ -77,6 +76,11 @@ public sealed partial class CloudSaving
     {
         SendChangedValues();
         _batchTimer.Restart();
+    }
+
+    private void SendIfMany()
+    {
+        if (_waiting.Count >= _configuration.BatchLimit) SendChangedValues();
     }
 
     public void SendChangedValues()
@@ -127,6 +131,7 @@ public sealed partial class CloudSaving
             _waiting.Remove(declared);
             SetSent(declared, true);
         }
+        SendIfMany();
     }
 
     /// <summary>What the service could not take now goes out with the next batch, or, when it is not well, after the next start.</summary>

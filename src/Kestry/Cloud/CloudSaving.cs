@@ -188,6 +188,7 @@ public sealed partial class CloudSaving : ICloudSaving
         }
         else if (!IsReadComplete) ReadCloudData();
         success?.Invoke();
+        SendIfMany();
     }
 
     private void OnValidationError(CloudRequestError error)
@@ -262,6 +263,7 @@ public sealed partial class CloudSaving : ICloudSaving
         var listeners = _readComplete;
         _readComplete = null;
         listeners?.Invoke();
+        SendIfMany();
     }
 
     private void OnReadError(CloudRequestError error)

@@ -79,6 +79,8 @@ public sealed class FamilyTests
         public bool IsUpgraded { get; set; }
         /// <summary>What somebody did there last, or what the service had when the device read it.</summary>
         public Dictionary<string, int?> Values { get; } = [];
+        /// <summary>What the service has, as far as the device can know.</summary>
+        public Dictionary<string, int> Known { get; } = [];
         /// <summary>What the service had when the device was turned on for the first time.</summary>
         public string[]? Awaited { get; set; }
     }
@@ -109,6 +111,8 @@ public sealed class FamilyTests
 
         public void Change(string key, int value)
         {
+            // Whoever goes back to what the service had before anything was sent has changed nothing: another device may be right.
+            if (device.Values.GetValueOrDefault(key) != value && device.Known.TryGetValue(key, out int known) && known == value) return;
             SaveManager.Instance.Save(key, value);
             if (device.Values.GetValueOrDefault(key) != value) changes.Add(new(key, value, device, changes.Count));
             device.Values[key] = value;
@@ -152,7 +156,11 @@ public sealed class FamilyTests
             var how = net;
             if (how != offline && --disturbed <= 0) net = fine;
             var question = Encoding.UTF8.GetString(call.Body);
-            if (question.Contains("\"update\"")) updates++;
+            if (question.Contains("\"update\""))
+            {
+                updates++;
+                device.Known.Clear();
+            }
             if (how == partly && question.IndexOf("},{", StringComparison.Ordinal) is > 0 and var end) call = call with { Body = Encoding.UTF8.GetBytes(question[..end] + "}]}\"}") };
             var answer = how.IsTaken ? service.Answer(call) : null;
             if (how.Status != 200) return how.Status is { } status ? new WebAnswer(status, []) : null;
@@ -167,6 +175,7 @@ public sealed class FamilyTests
             {
                 var (name, value) = ((string)key["KeyName"]!, Convert.ToInt32(key["Value"]));
                 var own = changes.FindLast(change => change.Key == name && change.On == device);
+                device.Known[name] = value;
                 if (own?.Value == value) own.ArrivedAt = Math.Min(own.ArrivedAt, changes.Count);
                 if (own is not { ArrivedAt: int.MaxValue }) device.Values[name] = value;
             }
