@@ -1,9 +1,16 @@
 using System.Diagnostics;
 using System.Text.Json;
+using Kestry.Configurations;
+using Kestry.Core;
 using Kestry.Flow;
+using Kestry.Inventory;
 using Kestry.KestryNetwork;
+using Kestry.Saving;
+using Kestry.Saving.Experimental;
+using Kestry.Serialization.MessagePack.AOT;
 using Kestry.UI;
 using Pairs;
+using Servers;
 
 namespace Desktop.Tests;
 
@@ -12,7 +19,7 @@ public sealed class AnotherAppTests : IDisposable
 {
     private static readonly string program = Path.Combine(AppContext.BaseDirectory, "Pairs");
 
-    private readonly string usual = Files.Root;
+    private readonly string usual = Files.Root, usualServers = TrialServers.Folder;
     private readonly Play play = new();
 
     public AnotherAppTests()
@@ -26,7 +33,7 @@ public sealed class AnotherAppTests : IDisposable
     public void Dispose()
     {
         play.Dispose();
-        (Files.Root, Files.SharedRooms) = (usual, []);
+        (Files.Root, Files.SharedRooms, TrialServers.Folder) = (usual, [], usualServers);
     }
 
     [Fact]
@@ -58,6 +65,35 @@ public sealed class AnotherAppTests : IDisposable
         play.Restart();
         Start();
         Assert.Equal("1", Objects.Find("Won")!.Get<KUIText>()!.Value);
+    }
+
+    [Fact]
+    public void Its_own_records_and_things_outlive_a_kill_and_other_devices_get_what_it_declares()
+    {
+        AotResolverGetFormatterHelper.Register<StickerData, StickerDataFormatter>();
+        TrialServers.Folder = Path.Combine(App.UserFolder, "servers");
+        Join();
+        Start();
+        CoreServices.Get<ISavingService>()!.Save("Pairs_Games", new List<Game> { new("Ann", 12), new("Käthe", 9) });
+        var album = CoreServices.Get<IInventoryService>()!.GetCollection("Album");
+        album.Add(new Sticker { ID = "Whale", Colour = "red", Quantity = 2 });
+        ItemCollection.Save(album);
+        SaveManager.Instance.Save("Pairs_Won", 3);
+        SaveManager.Instance.Save("Pairs_Cards", "aAbBccdd");
+        play.StepFor(3);
+
+        play.Crash();
+        Join();
+        Start();
+        Assert.Equal([new("Ann", 12), new("Käthe", 9)], CoreServices.Get<ISavingService>()!.Load<List<Game>>("Pairs_Games", []));
+        var sticker = (Sticker)Assert.Single(CoreServices.Get<IInventoryService>()!.GetCollection("Album"));
+        Assert.Equal(("Whale", "red", 2), (sticker.ID, sticker.Colour, sticker.Quantity));
+
+        play.Crash();
+        Assert.True(Backup.Restore(App.UserFolder, Path.Combine(App.UserFolder, "another device")) > 0);
+        Join();
+        Start();
+        play.StepUntil(static () => (SaveManager.Instance.Load("Pairs_Won", 0), SaveManager.Instance.Load("Pairs_Cards", "")) == (3, "aAbBccdd"));
     }
 
     [Fact]
@@ -102,6 +138,15 @@ public sealed class AnotherAppTests : IDisposable
         Assert.Equal(["Playing"], Directory.GetFileSystemEntries(Path.Combine(home.Path, "Trotlings")).Select(Path.GetFileName));
     }
 
+    /// <summary>The maker's servers are there from the start.</summary>
+    private void Join()
+    {
+        var servers = new MakersServers(Path.Combine(usual, "../tests/Servers"));
+        WebHosts.Serve("maker.example", servers.Answer);
+        App.ReachabilitySource = static () => Reachability.LocalNetwork;
+        App.Starting += () => TrialServers.Join(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
+    }
+
     /// <summary>As the program does, up to the table.</summary>
     private void Start()
     {
@@ -123,5 +168,19 @@ public sealed class AnotherAppTests : IDisposable
     {
         play.Tap(card.Name);
         play.Step(2);
+    }
+
+    private sealed record Game(string Player, int Turns);
+
+    internal sealed class StickerData : ItemData
+    {
+        public string? Colour { get; set; }
+    }
+
+    internal sealed class StickerDataFormatter() : ItemDataFormatter<StickerData>(new Member<string?>("Colour", r => r.Colour, (r, v) => r.Colour = v));
+
+    private sealed class Sticker : Item<StickerData>
+    {
+        public string? Colour { get => Data.Colour; set => Data.Colour = value; }
     }
 }
