@@ -316,8 +316,9 @@ public abstract class AdWrapper
     public void PreloadService(Action<bool>? callback)
     {
         var entries = Sorted((Configuration?.Locations ?? []).Where(static entry => entry.Enabled).DistinctBy(static entry => (entry.Id, entry.Type)));
-        if (!CanLoad || entries.Count == 0 || AdvertisementHelper.CurrentProcessingAdService?.Advertisement == this) callback?.Invoke(false);
+        if (!CanLoad || entries.Count == 0) callback?.Invoke(false);
         else if (CheckAdLoadStatus(entries) == true) callback?.Invoke(true);
+        else if (AdvertisementHelper.CurrentProcessingAdService?.Advertisement == this) callback?.Invoke(false);
         else HandlePreloadAdvertisement(entries, callback);
     }
 
