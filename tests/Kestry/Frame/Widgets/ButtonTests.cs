@@ -44,7 +44,7 @@ public sealed class ButtonTests : IDisposable
         Assert.Equal(expected, Told);
     }
 
-    [Theory, InlineData(0, 0), InlineData(19, 19), InlineData(150, 150), InlineData(300, 300), InlineData(300, 0)]
+    [Theory, InlineData(0, 0), InlineData(19, 19), InlineData(150, 150), InlineData(300, 300), InlineData(300, 0), InlineData(-15, -15)]
     public void Out_of_a_tray_it_is_chosen_once_by_a_tap_and_by_a_pull(float way, float end)
     {
         _button.Transform.Parent!.Object.Add<Tray>();
