@@ -31,6 +31,7 @@ public static class Saving
     [Measure]
     public static void Proxy_records()
     {
+        Kestry.StoredRecords.Register();
         var serializer = new MessagePackSerializer();
         var records = Enumerable.Range(0, 300).Select(i => new ObjectProxyData
         {

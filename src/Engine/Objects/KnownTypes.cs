@@ -24,13 +24,11 @@ public static class KnownTypes
             foreach (var assembly in from)
                 if (assemblies.Add(assembly))
                     foreach (var type in assembly.GetTypes())
-                        if (!type.IsAbstract && !type.IsGenericTypeDefinition && (type.IsSubclassOf(typeof(EngineObject)) || IsMarked(type) || Array.Exists(type.GetInterfaces(), IsMarked)))
+                        if (!type.IsAbstract && !type.IsGenericTypeDefinition && (type.IsSubclassOf(typeof(EngineObject)) || IsMarked(type)))
                         {
                             Add(type.FullName!.Replace('+', '.'), type);
                             Add(type.Name, type);
                         }
-
-        static bool IsMarked(Type type) => type.IsDefined(typeof(KnownAttribute), true);
 
         static void Add(string name, Type type)
         {
@@ -38,6 +36,8 @@ public static class KnownTypes
             if (!types.Contains(type)) types.Add(type);
         }
     }
+
+    public static bool IsMarked(Type type) => type.IsDefined(typeof(KnownAttribute), true) || Array.Exists(type.GetInterfaces(), static one => one.IsDefined(typeof(KnownAttribute), true));
 
     /// <summary>Null when no type of that name can stand where one is wanted, or when several could.</summary>
     public static Type? Find(string name, Type wanted)

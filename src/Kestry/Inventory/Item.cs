@@ -1,4 +1,5 @@
 using Kestry.Serialization;
+using Newtonsoft.Json;
 
 namespace Kestry.Inventory;
 
@@ -33,7 +34,7 @@ public class ItemData
 /// <summary>An item that is as its record says.</summary>
 public class Item<TData> : IItem where TData : ItemData, new()
 {
-    private TData _data = new();
+    [JsonProperty] private TData _data = new();
 
     protected TData Data => _data;
 

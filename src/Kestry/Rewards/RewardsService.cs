@@ -219,7 +219,7 @@ public sealed class RewardsService : IRewardsService
 
     private void Save()
     {
-        Store(QueueKey, _earnedRewards.Select(GetReward).OfType<object>().ToList());
+        Store(QueueKey, _earnedRewards.FindAll(_rewards.ContainsKey).ConvertAll(static id => new Dictionary<string, string> { [nameof(IReward.ID)] = id }));
         Store(ItemsKey, _earnedItems.ToDictionary(static entry => entry.Key, static entry => entry.Value.ConvertAll<object>(static item => item)));
     }
 

@@ -64,6 +64,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public void Save(string key, string val, bool allowICloud = true)
     {
+        ArgumentNullException.ThrowIfNull(val);
         bool isEncrypted = Keep(key, val);
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }

@@ -1,5 +1,7 @@
 using System.Collections.Concurrent;
+using System.Collections.ObjectModel;
 using System.Reflection;
+using System.Runtime.CompilerServices;
 
 namespace Kestry.Serialization;
 
@@ -13,9 +15,11 @@ public static class RecordTypes
     private static readonly Dictionary<string, Type> plain = new Type[]
     {
         typeof(object), typeof(string), typeof(bool), typeof(char), typeof(byte), typeof(sbyte), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(long),
-        typeof(ulong), typeof(float), typeof(double), typeof(decimal), typeof(Guid), typeof(DateTime), typeof(TimeSpan), typeof(List<>), typeof(Dictionary<,>), typeof(HashSet<>),
-        typeof(SortedDictionary<,>), typeof(SortedList<,>), typeof(SortedSet<>), typeof(LinkedList<>), typeof(Queue<>), typeof(Stack<>), typeof(ValueTuple<,>), typeof(ValueTuple<,,>), typeof(ValueTuple<,,,>),
-        typeof(KeyValuePair<,>), typeof(Nullable<>), typeof(Hashtable), typeof(ArrayList), typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion),
+        typeof(ulong), typeof(float), typeof(double), typeof(decimal), typeof(Guid), typeof(DateTime), typeof(DateTimeOffset), typeof(TimeSpan), typeof(Uri), typeof(Nullable<>),
+        typeof(List<>), typeof(Dictionary<,>), typeof(HashSet<>), typeof(SortedDictionary<,>), typeof(SortedList<,>), typeof(SortedSet<>), typeof(LinkedList<>), typeof(Queue<>), typeof(Stack<>),
+        typeof(OrderedDictionary<,>), typeof(ObservableCollection<>), typeof(ReadOnlyCollection<>), typeof(ReadOnlyDictionary<,>), typeof(Hashtable), typeof(ArrayList), typeof(Json.OrderedTable),
+        typeof(IEnumerable<>), typeof(ICollection<>), typeof(IList<>), typeof(ISet<>), typeof(IDictionary<,>), typeof(IReadOnlyCollection<>), typeof(IReadOnlyList<>), typeof(IReadOnlyDictionary<,>),
+        typeof(Tuple<,>), typeof(Tuple<,,>), typeof(ValueTuple<,>), typeof(ValueTuple<,,>), typeof(ValueTuple<,,,>), typeof(KeyValuePair<,>), typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion),
         typeof(Vector2Int), typeof(Vector3Int), typeof(Color), typeof(Color32), typeof(Rect), typeof(Box), typeof(Matrix4x4), typeof(CurveKey), typeof(ColorKey),
         typeof(AlphaKey), typeof(AssetReference)
     }.ToDictionary(type => type.FullName!);
@@ -28,6 +32,13 @@ public static class RecordTypes
         type.IsArray ? $"{FullNameOf(type.GetElementType()!)}[{new string(',', type.GetArrayRank() - 1)}]"
         : !type.IsGenericType ? type.FullName!
         : $"{type.GetGenericTypeDefinition().FullName}[{string.Join(",", type.GetGenericArguments().Select(argument => $"[{NameOf(argument)}]"))}]";
+
+    /// <summary>What a query, an iterator or [1, 2] for a read-only list is made as has a name that nobody can ask for: it is kept as a list.</summary>
+    public static Type NamedFor(Type type) => !type.IsDefined(typeof(CompilerGeneratedAttribute), false) && (type.IsPublic || !IsSystem(type)) ? type
+        : Array.Find(type.GetInterfaces(), static one => one.IsGenericType && one.GetGenericTypeDefinition() == typeof(IEnumerable<>)) is { } sequence ? typeof(List<>).MakeGenericType(sequence.GetGenericArguments())
+        : type;
+
+    public static bool IsSystem(Type type) => type.IsArray || type.Namespace?.StartsWith("System", StringComparison.Ordinal) == true;
 
     /// <param name="asked">What a caller asks for: he trusts all that it is made of, and what derives from that.</param>
     public static Type? Find(string name, Type? asked = null)
@@ -52,7 +63,7 @@ public static class RecordTypes
             if (NameIn(Open(type)) == fullName) return Open(type);
             if (type.GetElementType() is { } element) open.Push(element);
             foreach (var argument in type.GetGenericArguments()) open.Push(argument);
-            if (type.Namespace?.StartsWith("System", StringComparison.Ordinal) == true) continue;
+            if (IsSystem(type)) continue;
             // An app's own records may derive from the framework's.
             foreach (var assembly in KnownTypes.Assemblies.Prepend(type.Assembly))
                 if (TypesOf(assembly)[fullName].FirstOrDefault(other => DerivesFrom(other, type)) is { } derived) return derived;
@@ -79,5 +90,6 @@ public static class RecordTypes
 
     // What stands in scenes is made by their loader alone.
     private static Type? Resolve(string fullName) =>
-        plain.GetValueOrDefault(fullName) ?? (KnownTypes.Find(fullName, typeof(object)) is { } known && !known.IsSubclassOf(typeof(EngineObject)) ? known : null);
+        plain.GetValueOrDefault(fullName) ?? (KnownTypes.Find(fullName, typeof(object)) is { } known && !known.IsSubclassOf(typeof(EngineObject)) ? known : null)
+            ?? KnownTypes.Assemblies.SelectMany(assembly => TypesOf(assembly)[fullName]).FirstOrDefault(static type => type.IsEnum || type.IsGenericTypeDefinition && KnownTypes.IsMarked(type));
 }

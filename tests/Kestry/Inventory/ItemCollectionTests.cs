@@ -71,6 +71,18 @@ public sealed class ItemCollectionTests
         Assert.Null(ItemCollection.Load("Bag"));
     }
 
+    private enum Jam { Plum, Cherry }
+    private sealed class Jar<T> : Item<ItemData>;
+
+    [Fact]
+    public void One_class_may_stand_for_items_of_many_kinds()
+    {
+        using var play = new Play();
+        ItemCollection.Save(new("Shelf") { new Jar<int> { ID = "Beans", Quantity = 7 }, new Jar<Jam> { ID = "Plums" }, New("Hat") });
+        play.Restart();
+        Assert.Equal([typeof(Jar<int>), typeof(Jar<Jam>), typeof(Toy)], ItemCollection.Load("Shelf")!.Select(static item => item.GetType()));
+    }
+
     [Fact]
     public void A_damaged_file_is_kept_aside_and_its_copy_taken()
     {

@@ -40,7 +40,8 @@ public sealed class SavingServiceTests
         new Marked(21), new Holder<int>(5), new Holder<Colour>(Colour.Blue), new Box<Vector3> { Content = Vector3.One }, Tuple.Create(1, "one"), new[] { 1, 2 },
         new List<Seat> { new("bench", 1) }, new HashSet<string> { "a", "b" }, new Dictionary<string, int?> { ["a"] = 1, ["b"] = null }, new SortedDictionary<string, int> { ["b"] = 2, ["a"] = 1 },
         new SortedList<int, string> { [2] = "b", [1] = "a" }, new SortedSet<int> { 3, 1 }, new LinkedList<int>([1, 2, 3]), new Queue<int>([1, 2, 3]), new List<int> { 1 }.AsReadOnly(), ImmutableList.Create(1, 2), new[,] { { 1, 2 }, { 3, 4 } }, new Purse().Fill(),
-        new Dictionary<Vector2Int, string> { [new(1, 2)] = "a" }, new Dictionary<(int, Colour), List<Seat>> { [(1, Colour.Red)] = [new("bench", 1)] }, new Box<object> { Content = (1, "one") }, new List<Box<int>> { new Lid { Content = 3, Weight = 2 } });
+        new Dictionary<Vector2Int, string> { [new(1, 2)] = "a" }, new Dictionary<(int, Colour), List<Seat>> { [(1, Colour.Red)] = [new("bench", 1)] }, new Box<object> { Content = (1, "one") }, new List<Box<int>> { new Lid { Content = 3, Weight = 2 } },
+        """{"b": 1.5, "a": [true, null, "2026-03-04"]}""".HashtableFromJson());
 
     [Theory, MemberData(nameof(Values))]
     public void What_is_saved_comes_back_whatever_it_is(object value) =>
@@ -52,6 +53,8 @@ public sealed class SavingServiceTests
         ComesBack<int?>(4);
         ComesBack<Vector3?>(Vector3.One);
         ComesBack<object>(5L);
+        ComesBack<object>(5);
+        ComesBack<object>(new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc));
         ComesBack<object>("text");
         ComesBack<IReadOnlyList<Box<int>>>(new List<Box<int>> { new Lid { Content = 3 } });
         ComesBack<Box<int>>(new Deep<int> { Content = 3, Depth = 4 });

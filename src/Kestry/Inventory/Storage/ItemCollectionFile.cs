@@ -42,6 +42,9 @@ public sealed class ItemCollectionWriter : IDisposable
         ArgumentNullException.ThrowIfNull(collection);
         var stream = new MemoryStream();
         using (var writer = new ItemCollectionWriter(stream)) writer.Write(collection);
+        stream.Position = 0;
+        // A single one that cannot be read would take all others with it.
+        ReadBack.Check(collection.ToArray(), () => new ItemCollectionReader(stream).Read().ToArray());
         Scribe.Write(path, stream.ToArray(), SafeFile.WriteTwice);
     }
 }

@@ -11,7 +11,13 @@ public static class SavingHelper
     private static readonly ISerializer s_serializer = new JsonSerializer();
 
     public static bool IsValueTypeOrString(Type type) => type.IsValueType || type == typeof(string);
-    public static string Serialize<T>(T value) => Convert.ToBase64String(s_serializer.ToBytes(value));
+    public static string Serialize<T>(T value)
+    {
+        var text = Convert.ToBase64String(s_serializer.ToBytes(value));
+        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // nobody will know better what it is
+        return text;
+    }
+
     public static T? Deserialize<T>(string value) => s_serializer.FromBytes<T>(Convert.FromBase64String(value));
 
     /// <summary>What a store keeps for a value: itself, if it is of a kind that the store can hold, or a text.</summary>

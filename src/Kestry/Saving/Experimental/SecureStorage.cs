@@ -57,7 +57,7 @@ public sealed class SecureStorage : IKeyValueStorage
         ArgumentNullException.ThrowIfNull(value);
         AddKey(key);
         // Only what reads back as it was written: the signature is made over it.
-        SaveFile.Save(key, SavingHelper.ToStored(value, static one => one is bool or int or short or ushort or byte or sbyte or uint or float or double or string));
+        SaveFile.Save(key, SavingHelper.ToStored(value, static one => one is bool or int or short or ushort or byte or sbyte or uint or (>= float.MinValue and <= float.MaxValue) or (>= double.MinValue and <= double.MaxValue) or string));
     }
 
     public void Remove(string key)

@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using System.Text;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Serialization;
@@ -13,7 +12,8 @@ public sealed class JsonSerializer : ISerializer
 {
     private static readonly JsonSerializerSettings s_defaultSettings = new()
     {
-        ContractResolver = new RecordContracts(),
+        ContractResolver = RecordContracts.Instance,
+        DateParseHandling = DateParseHandling.None,          // a text that looks like a day stays a text
         Formatting = Formatting.Indented,
         MaxDepth = 400,                                      // half of what a small thread has room for
         MissingMemberHandling = MissingMemberHandling.Ignore,
@@ -35,25 +35,47 @@ public sealed class JsonSerializer : ISerializer
         _settings = settings;
     }
 
-    // A new one each time: it would go on counting objects where the last text ended.
-    private Newtonsoft.Json.JsonSerializer Mapper => Newtonsoft.Json.JsonSerializer.Create(_settings);
-
     public object? ReadObject(Type type, Stream stream)
     {
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(stream);
-        using var reader = new JsonTextReader(new StreamReader(stream, Encoding.UTF8));
-        var mapper = Mapper;
-        if (mapper.SerializationBinder is OnlyRecords) mapper.SerializationBinder = new OnlyRecords(type);
-        return mapper.Deserialize(reader, type);
+        return Read(type, stream, type);
     }
 
     public void WriteObject(Type type, Stream stream, object? graph)
     {
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(stream);
-        using var writer = new StreamWriter(stream, new UTF8Encoding(false));
-        Mapper.Serialize(writer, graph, type);
+        using (stream) stream.Write(Write(type, graph));
+    }
+
+    /// <param name="asked">Trusted, with all that it is made of.</param>
+    private object? Read(Type type, Stream stream, Type asked)
+    {
+        using var reader = new JsonTextReader(new StreamReader(stream, Encoding.UTF8));
+        if (type != typeof(object)) return MapperFor(asked).Deserialize(reader, type);
+        reader.Read();
+        return RecordContracts.Teller.ReadJson(reader, type, null, MapperFor(asked));
+    }
+
+    private byte[] Write(Type type, object? graph)
+    {
+        var stream = new MemoryStream();
+        using (var writer = new JsonTextWriter(new StreamWriter(stream, new UTF8Encoding(false))))
+            if (type == typeof(object)) RecordContracts.Teller.WriteJson(writer, graph, MapperFor(type));
+            else MapperFor(type).Serialize(writer, graph, type);
+        var bytes = stream.ToArray();
+        // Whoever reads what was written as a mere object may know better.
+        ReadBack.Check(graph, () => Read(type, new MemoryStream(bytes), type == typeof(object) && graph is not null ? graph.GetType() : type));
+        return bytes;
+    }
+
+    // A new one each time: it would go on counting objects where the last text ended.
+    private Newtonsoft.Json.JsonSerializer MapperFor(Type asked)
+    {
+        var mapper = Newtonsoft.Json.JsonSerializer.Create(_settings);
+        if (mapper.SerializationBinder is OnlyRecords) mapper.SerializationBinder = new OnlyRecords(asked);
+        return mapper;
     }
 
     public object? FromBytes(Type type, byte[] bytes)
@@ -67,9 +89,7 @@ public sealed class JsonSerializer : ISerializer
     {
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(graph);
-        var stream = new MemoryStream();
-        WriteObject(type, stream, graph);
-        return stream.ToArray();
+        return Write(type, graph);
     }
 
     public T? ReadObject<T>(Stream stream)
@@ -90,23 +110,19 @@ public sealed class JsonSerializer : ISerializer
         return ToBytes(typeof(T), graph);
     }
 
-    /// <summary>Texts come from files and servers: they name our own records and what the caller's type is made of, or are refused.</summary>
+    /// <summary>Texts come from files and servers: they name our own records and what the caller's type is made of, or what those are, or are refused.</summary>
     private sealed class OnlyRecords(Type asked) : ISerializationBinder
     {
         private readonly Dictionary<string, Type> found = [];
 
         public void BindToName(Type serializedType, out string? assemblyName, out string? typeName)
         {
-            var type = PlainListFor(serializedType) ?? serializedType;
+            var type = RecordTypes.NamedFor(serializedType);
             (assemblyName, typeName) = (type.Assembly.GetName().Name, RecordTypes.FullNameOf(type));
         }
 
         public Type BindToType(string? assemblyName, string typeName) => found.TryGetValue(typeName, out var known) ? known
-            : found[typeName] = RecordTypes.Find(typeName, asked) ?? throw new JsonSerializationException($"\"{typeName}\" is no part of what is asked for, nor marked as [Known]");
-
-        /// <summary>What a query, an iterator or [1, 2] for a read-only list is made as has a name that nobody can ask for.</summary>
-        private static Type? PlainListFor(Type type) => !type.IsDefined(typeof(CompilerGeneratedAttribute), false) && (type.IsPublic || type.Namespace?.StartsWith("System", StringComparison.Ordinal) != true) ? null
-            : Array.Find(type.GetInterfaces(), static one => one.IsGenericType && one.GetGenericTypeDefinition() == typeof(IEnumerable<>)) is { } sequence ? typeof(List<>).MakeGenericType(sequence.GetGenericArguments())
-            : null;
+            : found[typeName] = found.Values.Prepend(asked).Select(trusted => RecordTypes.Find(typeName, trusted)).FirstOrDefault(static type => type is not null)
+                ?? throw new JsonSerializationException($"\"{typeName}\" is no part of what is asked for, nor marked as [Known]");
     }
 }

@@ -1,4 +1,6 @@
+using System.Collections.Concurrent;
 using System.ComponentModel;
+using System.Globalization;
 using System.Reflection;
 using System.Runtime.Serialization;
 using Newtonsoft.Json;
@@ -12,7 +14,12 @@ namespace Kestry.Serialization.Json;
 /// </summary>
 internal sealed class RecordContracts : DefaultContractResolver
 {
-    public RecordContracts()
+    public static readonly JsonConverter Teller = new TellingConverter();
+    public static readonly RecordContracts Instance = new();
+
+    private readonly ConcurrentDictionary<Type, IReadOnlyList<JsonProperty>> members = [];
+
+    private RecordContracts()
     {
         IgnoreSerializableAttribute = false;
         SerializeCompilerGeneratedMembers = true;
@@ -24,14 +31,28 @@ internal sealed class RecordContracts : DefaultContractResolver
         var property = base.CreateProperty(member, memberSerialization);
         if (member.GetCustomAttribute<DataMemberAttribute>() is not null) property.Readable = property.Writable = true;
         else property.Writable |= property.Readable && member is PropertyInfo { SetMethod: not null };
+        // What is set once and for all has a field, too.
+        if (!property.Writable && (member as FieldInfo ?? member.DeclaringType!.GetField($"<{member.Name}>k__BackingField", BindingFlags.Instance | BindingFlags.NonPublic)) is { } field)
+            (property.ValueProvider, property.Writable) = (new ReflectionValueProvider(field), true);
+        if (property.Writable) property.ObjectCreationHandling ??= ObjectCreationHandling.Replace;     // what a record begins with is not what was saved
+        if (property.PropertyType == typeof(object)) property.Converter ??= Teller;
         property.Ignored |= property.PropertyType?.IsSubclassOf(typeof(Delegate)) == true;         // who waits for it now is nothing to keep
         return property;
     }
+
+    /// <summary>What should come back of a record, or of a collection beside what lies in it.</summary>
+    public IReadOnlyList<JsonProperty> MembersOf(Type type) => members.GetOrAdd(type, static (type, self) =>
+    {
+        var record = self.ResolveContract(type) as JsonObjectContract;
+        return [.. self.GetSerializableMembers(type).Where(one => record is not null || !RecordTypes.IsSystem(one.DeclaringType!))
+            .Select(one => self.CreateProperty(one, record?.MemberSerialization ?? MemberSerialization.OptOut)).Where(static one => one is { Ignored: false, Readable: true })];
+    }, this);
 
     protected override JsonArrayContract CreateArrayContract(Type objectType)
     {
         var contract = base.CreateArrayContract(objectType);
         if (!IsFilledAsItIsRead(objectType, typeof(ICollection<>))) contract.IsReference = false;
+        if ((contract.CollectionItemType ?? typeof(object)) == typeof(object)) contract.ItemConverter = Teller;
         if (objectType.IsGenericType && objectType.GetGenericTypeDefinition() == typeof(Stack<>))
         {
             // It tells the last one first, and would take them in that order.
@@ -50,6 +71,7 @@ internal sealed class RecordContracts : DefaultContractResolver
     {
         var contract = base.CreateDictionaryContract(objectType);
         if (!IsFilledAsItIsRead(objectType, typeof(IDictionary<,>))) contract.IsReference = false;
+        if ((contract.DictionaryValueType ?? typeof(object)) == typeof(object)) contract.ItemConverter = Teller;
         if (contract is { DictionaryKeyType: { } key, DictionaryValueType: { } value } && !IsText(key)) contract.Converter = (JsonConverter)Activator.CreateInstance(typeof(Pairs<,>).MakeGenericType(key, value))!;
         return contract;
     }
@@ -75,5 +97,33 @@ internal sealed class RecordContracts : DefaultContractResolver
             foreach (var pair in pairs) table.Add(pair);
             return table;
         }
+    }
+
+    /// <summary>Where anything may stand, a number says what it is, unless its text does. A text that looks like a day is one, unless it says that it is none.</summary>
+    private sealed class TellingConverter : JsonConverter
+    {
+        private const string Day = "yyyy-MM-dd'T'HH:mm:ss.FFFFFFFK";
+
+        public override bool CanConvert(Type objectType) => true;
+
+        public override void WriteJson(JsonWriter writer, object? value, Newtonsoft.Json.JsonSerializer serializer)
+        {
+            if (value is null or bool or long or DateTime || value is double number && double.IsFinite(number) || value is string text && FindDay(text) is null || Instance.ResolveContract(value.GetType()) is not JsonPrimitiveContract)
+            {
+                serializer.Serialize(writer, value, typeof(object));
+                return;
+            }
+            writer.WriteStartObject();
+            writer.WritePropertyName("$type");
+            writer.WriteValue(RecordTypes.NameOf(value.GetType()));
+            writer.WritePropertyName("$value");
+            serializer.Serialize(writer, value);
+            writer.WriteEndObject();
+        }
+
+        public override object? ReadJson(JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer) =>
+            reader.Value is string text && FindDay(text) is { } day ? day : serializer.Deserialize(reader, typeof(object));
+
+        private static DateTime? FindDay(string text) => DateTime.TryParseExact(text, Day, CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var day) ? day : null;
     }
 }

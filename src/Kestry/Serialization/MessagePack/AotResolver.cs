@@ -28,6 +28,7 @@ public static class AotResolverGetFormatterHelper
     public static void Register<TRecord, TFormatter>() where TRecord : class where TFormatter : IMessagePackFormatter<TRecord?>, new() =>
         lookup[typeof(TRecord)] = static () => new TFormatter();
 
+    public static bool Knows(Type t) => lookup.ContainsKey(t);
     public static object? GetFormatter(Type t) => lookup.GetValueOrDefault(t)?.Invoke();
 }
 

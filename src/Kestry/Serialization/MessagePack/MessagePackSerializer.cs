@@ -41,14 +41,14 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
     {
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(graph);
-        return Package.Serialize(type, graph, _options);
+        return Write(type, graph);
     }
 
     public void WriteObject(Type type, Stream stream, object? graph)
     {
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(stream);
-        Package.Serialize(type, stream, graph, _options);
+        stream.Write(Write(type, graph));
     }
 
     public T? FromBytes<T>(byte[] bytes)
@@ -66,13 +66,13 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
     public byte[] ToBytes<T>(T graph)
     {
         ArgumentNullException.ThrowIfNull(graph);
-        return Package.Serialize(graph, _options);
+        return Write(graph);
     }
 
     public void WriteObject<T>(Stream stream, T graph)
     {
         ArgumentNullException.ThrowIfNull(stream);
-        Package.Serialize(stream, graph, _options);
+        stream.Write(Write(graph));
     }
 
     public async Task<T?> ReadObjectAsync<T>(Stream stream, CancellationToken cancellationToken = default)
@@ -84,6 +84,16 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
     public async Task WriteObjectAsync<T>(Stream stream, T graph, CancellationToken cancellationToken = default)
     {
         ArgumentNullException.ThrowIfNull(stream);
-        await Package.SerializeAsync(stream, graph, _options, cancellationToken);
+        await stream.WriteAsync(Write(graph), cancellationToken);
+    }
+
+    private byte[] Write<T>(T graph) => Checked(typeof(T), graph, Package.Serialize(graph, _options));
+    private byte[] Write(Type type, object? graph) => Checked(type, graph, Package.Serialize(type, graph, _options));
+
+    private byte[] Checked(Type type, object? graph, byte[] written)
+    {
+        // Whoever has a formatter of his own says himself what is kept of him. A place saves hundreds of them.
+        if (type != typeof(string) && !type.IsPrimitive && !AotResolverGetFormatterHelper.Knows(type)) ReadBack.Check(graph, () => Package.Deserialize(type, written, _options));
+        return written;
     }
 }

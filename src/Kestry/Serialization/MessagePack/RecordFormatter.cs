@@ -31,6 +31,7 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
             writer.WriteNil();
             return;
         }
+        if (value.GetType() != typeof(T)) throw new InvalidDataException($"{value.GetType()} would come back as a mere {typeof(T)}");
         writer.WriteMapHeader(members.Length);
         for (int i = 0; i < members.Length; i++)
         {

@@ -1,0 +1,95 @@
+using System.Collections.Concurrent;
+using System.Reflection;
+using System.Runtime.CompilerServices;
+using Kestry.Serialization.Json;
+using Newtonsoft.Json.Serialization;
+
+namespace Kestry.Serialization;
+
+/// <summary>
+/// Whoever writes asks the reader. What would not come back whole is refused while somebody is there to hear of it, instead of being missed at the next
+/// start.
+/// </summary>
+internal sealed class ReadBack
+{
+    private static readonly ConcurrentDictionary<Type, FieldInfo[]> fields = [];
+
+    /// <summary>What was looked at already, what it has become, and what it has lost.</summary>
+    private readonly Dictionary<object, (object Read, string? Loss)> met = new(ReferenceEqualityComparer.Instance);
+
+    /// <param name="read">Makes it from what was just written.</param>
+    public static void Check(object? saved, Func<object?> read)
+    {
+        object? known;
+        try
+        {
+            known = read();
+        }
+        catch (Exception e)
+        {
+            throw new InvalidDataException($"{saved?.GetType()} cannot be saved, since nobody could read it: {e.GetBaseException().Message}", e);
+        }
+        if (new ReadBack().FindLoss(saved, known) is { } loss)
+            throw new InvalidDataException($"this cannot be saved: {saved?.GetType()}{loss}. A record keeps what is public and can be set, one that is marked as [Serializable] all of its fields, and a collection what lies in it");
+    }
+
+    /// <summary>The way to the first part that differs, and how.</summary>
+    private string? FindLoss(object? saved, object? read)
+    {
+        if (saved == read) return null;
+        if (saved is null || read is null || saved.GetType() != read.GetType() && RecordTypes.NamedFor(saved.GetType()) != read.GetType()) return Tell(saved, read);
+        if (IsPlain(saved)) return saved.Equals(read) ? null : Tell(saved, read);
+        if (met.TryGetValue(saved, out var before) && before.Read == read) return before.Loss;
+        RuntimeHelpers.EnsureSufficientExecutionStack();
+        met[saved] = (read, null);                           // it may lie in itself
+        var loss = IsCollection(saved) ? FindLossInCollection(saved, read) : FindLossInRecord(saved, read);
+        met[saved] = (read, loss);
+        return loss;
+    }
+
+    private static string Tell(object? saved, object? read) =>
+        $" would not be {saved ?? "nothing"} any more, but {read ?? "nothing"}{(saved is null || read is null || saved.GetType() == read.GetType() ? "" : $", a {read.GetType()}")}";
+
+    private static bool IsPlain(object value) => value is string || value.GetType() is { IsGenericType: false } type && (type.IsEnum || RecordTypes.IsSystem(type) && value is not IEnumerable);
+    private static bool IsCollection(object value) => value is IEnumerable && (RecordTypes.IsSystem(value.GetType()) || RecordContracts.Instance.ResolveContract(value.GetType()) is not JsonObjectContract);
+
+    private string? FindLossInRecord(object saved, object read)
+    {
+        if (!Array.Exists(FieldsOf(saved.GetType()), field => FindLoss(field.GetValue(saved), field.GetValue(read)) is not null)) return null;
+        // What nobody sees, as something that was worked out once, need not come back.
+        foreach (var member in RecordContracts.Instance.MembersOf(saved.GetType()))
+            if (FindLoss(member.ValueProvider!.GetValue(saved), member.ValueProvider.GetValue(read)) is { } loss) return $".{member.UnderlyingName}{loss}";
+        return null;
+    }
+
+    private string? FindLossInCollection(object saved, object read)
+    {
+        if (!RecordTypes.IsSystem(read.GetType()) && RecordContracts.Instance.MembersOf(read.GetType()).FirstOrDefault(static one => one.Writable) is { } beside) return $" would have no {beside.UnderlyingName} any more";
+        return saved is IDictionary table ? FindLossInTable(table, (IDictionary)read) : FindLossInList([.. ((IEnumerable)saved).Cast<object?>()], [.. ((IEnumerable)read).Cast<object?>()]);
+    }
+
+    private string? FindLossInTable(IDictionary saved, IDictionary read)
+    {
+        object[] keys = [.. read.Keys.Cast<object>()];
+        if (saved.Count != keys.Length) return $" would not have {saved.Count} keys any more, but {keys.Length}";
+        int i = 0;
+        foreach (DictionaryEntry entry in saved)
+        {
+            var key = read.Contains(entry.Key) ? entry.Key : keys[i];         // one that equals only itself lies where it lay
+            if ((FindLoss(entry.Key, key) ?? FindLoss(entry.Value, read[key])) is { } loss) return $"[{entry.Key}]{loss}";
+            i++;
+        }
+        return null;
+    }
+
+    private string? FindLossInList(object?[] saved, object?[] read)
+    {
+        if (saved.Length != read.Length) return $" would not hold {saved.Length} any more, but {read.Length}";
+        for (int i = 0; i < saved.Length; i++)
+            if (FindLoss(saved[i], read[i]) is { } loss) return $"[{i}]{loss}";
+        return null;
+    }
+
+    private static FieldInfo[] FieldsOf(Type type) => fields.GetOrAdd(type, static type =>
+        [.. type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly), .. type.BaseType is { } from ? FieldsOf(from) : []]);
+}
