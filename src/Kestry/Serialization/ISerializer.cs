@@ -31,7 +31,9 @@ public static class ISerializerExtensions
         ArgumentNullException.ThrowIfNull(self);
         ArgumentNullException.ThrowIfNull(stream);
         ArgumentNullException.ThrowIfNull(graph);
-        self.WriteObject(stream, RecordTypes.NameOf(graph.GetType()));
+        var name = RecordTypes.NameOf(graph.GetType());
+        if (RecordTypes.Find(name) != graph.GetType()) throw new InvalidDataException($"{graph.GetType()} would not be found again: it is not marked as [Known]");
+        self.WriteObject(stream, name);
         self.WriteObject(graph.GetType(), stream, graph);
     }
 

@@ -90,7 +90,7 @@ public sealed class AnythingSavedTests
     }
 
     private sealed class Gift : Item<ItemData> { public object? Held { get; set; } }
-    private sealed class Medal : Reward { public override string ID => "A"; public override bool IsClaimable => true; public override void Claim() => OnClaimed(); }
+    [Serializable] private sealed class Medal : Reward { public override string ID => "A"; public override bool IsClaimable => true; public override void Claim() => OnClaimed(); }
     private sealed class Giver(params object[] gifts) : IRewardsProvider
     {
         public List<IItem> Given { get; } = [];

@@ -94,5 +94,6 @@ public sealed class StoredBytesTests
         Assert.Equal(5, serializer.ReadObject<int>(stream));
         Assert.Equal("one", ((ProxyEntry)serializer.ReadTypeless(stream)!).ID);
         Assert.Equal("two", ((SceneLoadSettings)serializer.ReadTypeless(stream)!).Key);
+        Assert.ThrowsAny<Exception>(() => serializer.WriteTypeless(stream, new Version(1, 2)));
     }
 }

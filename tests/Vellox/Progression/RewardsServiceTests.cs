@@ -127,7 +127,6 @@ public sealed class RewardsServiceTests : IDisposable
     }
 
     /// <summary>Comes when it is told to.</summary>
-    [Serializable]
     private sealed class Parcel : Reward
     {
         public override string ID => "Parcel";
