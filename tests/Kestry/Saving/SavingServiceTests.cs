@@ -1,4 +1,5 @@
 using System.Collections.Immutable;
+using System.Text;
 using Kestry.Collections;
 using Kestry.Saving.Experimental;
 using Kestry.Saving.Experimental.Initialization;
@@ -85,6 +86,12 @@ public sealed class SavingServiceTests
         Preferences.Set("Length", "-1.5E-07");
         var storage = SavingInitializer.CreatePlayerPrefsStorage();
         Assert.Equal((new DateTime(2026, 3, 4, 5, 6, 7), Guid.Parse("0123456789abcdef0123456789abcdef"), -1.5E-07), (storage.Get<DateTime>("Day"), storage.Get<Guid>("Id"), storage.Get<double>("Length")));
+
+        // Numbers and days did not say what they are.
+        Assert.Equal([5L, new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), "a text"], Read<List<object>>("""{"$id": "1", "$values": [5, "2026-03-04T05:06:07Z", "a text"]}"""));
+        Assert.Equal("a", Read<Dictionary<Vector2Int, string>>("""{"$type": "System.Collections.Generic.KeyValuePair`2[[Engine.Vector2Int, Engine],[System.String, System.Private.CoreLib]][], System.Private.CoreLib", "$values": [{"Key": {"X": 1, "Y": 2}, "Value": "a"}]}""")[new(1, 2)]);
+
+        static T Read<T>(string text) => new JsonSerializer().FromBytes<T>(Encoding.UTF8.GetBytes(text))!;
     }
 
     private static void ComesBack<T>(T value)
