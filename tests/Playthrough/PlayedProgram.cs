@@ -294,14 +294,16 @@ internal sealed class PlayedProgram : IDisposable
         Await(() => IsStill("CloseButton"), $"\"{name}\" was not put down");
     }
 
-    /// <summary>Somebody may walk by just then, and is touched instead: they are let go, and it begins anew.</summary>
+    /// <summary>Somebody may walk by just then, and is touched instead, or the held finger leads the friend away: then it begins anew.</summary>
     private void Take(string name) => Await(() =>
     {
-        Hand("mouseup", "1");
         AwaitStill(name);
         Hand("mousedown", "1");
         for (int i = 0; i < 20 && Last("holds") != name; i++) Pause(0.1);
-        return Last("holds") == name;
+        if (Last("holds") == name) return true;
+        Hand("mouseup", "1");
+        if (Ask("way", name) is { More: > 3 }) StepTowards(name);    // or a button could lie over it by now
+        return false;
     }, $"\"{name}\" could not be taken");
 
     /// <summary>Where something lies in the world, in metres, as soon as it has come to rest.</summary>
