@@ -12,8 +12,8 @@ namespace Kestry.Vellox.Props;
 public sealed class Invitation : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
-    /// <summary>Seconds; a finger that stays longer leads her on, as everywhere on the ground.</summary>
-    [Authored] private float _patience = float.PositiveInfinity;
+    /// <summary>Seconds; a finger that stays longer, or moves away, leads her on, as everywhere on the ground. Without them whoever pulls means it, too.</summary>
+    [Authored] private float? _patience = float.PositiveInfinity;
 
     private TouchableComponent? _touchable;
     private IInviter? _inviter;

@@ -37,20 +37,21 @@ public sealed class InvitationTests : IDisposable
 
     private static Vector2 OnScreen(Vector3 place) => Camera.Main!.WorldToScreen(place).XY();
 
-    private void TapSign(SceneObject picture)
+    private void TapSign(SceneObject picture, bool pulls = false)
     {
         var sign = picture.InChildren<Invitation>()!;
         var at = CameraManager.Instance.GUICamera!.WorldToScreen(sign.Transform.Position).XY();
         Assert.Same(sign.Object, TouchManager.Instance.FindFirst(at));
-        play.Hand.Tap(at);
+        play.Hand.Drag(at, pulls ? at + new Vector2(250, -200) : at);
+        play.Hand.Lift();
     }
 
-    [Fact]
-    public void A_tap_on_the_star_over_somebody_leads_to_them()
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_tap_on_the_star_over_somebody_leads_to_them_and_so_does_a_pull(bool pulls)
     {
         var asker = Askers[0];
         StandBefore(asker.NpcReference!.Position, 4);
-        TapSign(asker.Marker!);
+        TapSign(asker.Marker!, pulls);
         play.StepUntil(static () => IsHeard, seconds: 5);
     }
 
