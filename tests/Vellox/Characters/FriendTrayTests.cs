@@ -58,6 +58,30 @@ public sealed class FriendTrayTests : IDisposable
         for (int i = 0; i < 4; i++) Assert.InRange(frames[i], 5 * (i + 1), 5 * (i + 1) + 2);
     }
 
+    [Theory, InlineData("two taps"), InlineData("two fingers"), InlineData("a pull with the whole hand")]
+    public void However_clumsily_it_is_opened_it_stays_open(string how)
+    {
+        Choose("Tansy");
+        var face = Play.PointOf(tray.Transform.FindBelow("Tansy")!.Object);
+        var fingers = Input.Hands.Fingers;
+        fingers[0] = face;
+        if (how != "two taps") fingers[1] = face + new Vector2(25, 10);
+        play.Step(4);
+        for (int i = 0; i < 10 && how.StartsWith("a pull", StringComparison.Ordinal); i++)
+        {
+            foreach (int finger in (int[])[0, 1]) fingers[finger] += new Vector2(40, -20);
+            play.Step();
+        }
+        fingers.Remove(0);
+        play.Step(3);
+        play.Hand.Lift();
+        if (how == "two taps") play.Hand.Tap(face);
+        play.StepFor(1);
+        Assert.Equal(5, Faces.Count());
+        Choose("Tansy");
+        Assert.Equal(["Tansy"], Faces);
+    }
+
     [Fact]
     public void A_touch_beside_the_open_tray_closes_it_and_sends_nobody_away()
     {

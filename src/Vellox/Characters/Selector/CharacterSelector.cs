@@ -24,6 +24,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private const float ButtonHideScaleDelay = 0.2f;
     /// <summary>Seconds between the hops of those who wait to be chosen, from one to the next, and of one; and how high.</summary>
     private const float HopPause = 3.5f, HopSpacing = 0.14f, HopDuration = 0.4f, HopHeight = 26;
+    private const double DoubleTap = 0.7;                    // seconds
 
     /// <summary>The first one is the first on the screen.</summary>
     [Authored] private List<CharacterButton> _buttons = [];
@@ -40,6 +41,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private Sequence? _buttonTransitionSequence, _hops;
     private float _untilHop = 1;
     private bool _isInService, _characterCurrentlyActivating;
+    private double _expandedAt;
 
     public virtual event Action<ICharacterSelector, string>? ElementSelected;
     public virtual event Action<IHideable>? Hidden;
@@ -146,7 +148,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     public virtual void Expand()
     {
         if (IsExpanded) return;
-        IsExpanded = true;
+        (IsExpanded, _expandedAt) = (true, Clock.UnscaledTime);
         var sequence = BeginTransition();
         for (int i = 1; i < _buttons.Count; i++) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
         // With the first face, not at once: the finger that has opened the tray would close it when it is lifted.
@@ -201,9 +203,10 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         FriendMissed?.Invoke();
     }
 
+    /// <summary>Whoever has opened it with two taps, or with the whole hand, wants to see the others.</summary>
     public void OnCloseTouched()
     {
-        if (ActiveCharacter is not null) Collapse();
+        if (ActiveCharacter is not null && Clock.UnscaledTime > _expandedAt + DoubleTap) Collapse();
     }
 
     // ---- A choice ----
@@ -212,7 +215,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         if (ReferenceEquals(button, _buttons[0]) && ActiveCharacter is not null)
         {
-            if (IsExpanded) Collapse();
+            if (IsExpanded) OnCloseTouched();
             else Expand();
             return;
         }
