@@ -30,7 +30,7 @@ public sealed class PlaceNarration : Narration
 {
     private const string FlightShow = "FLIGHT_SHOW";
     private const double Peace = 20;                        // seconds after a mission
-    private const float SecondsBetweenCalls = 4;
+    private const float SecondsBetweenCalls = 4;            // at first, and then more each time
 
     [Authored] private NamedLine[] _places = [], _friends = [];
     [Authored] private VoiceoverResource? _chooseFriend = null;
@@ -44,6 +44,7 @@ public sealed class PlaceNarration : Narration
     [Authored] private AnimatorParameter _beckonParameter = new("HappyDanceTrigger");
 
     private bool _isFirstVisit;
+    private int _calls;                                     // for a friend
     private double _busyUntil;
     private int _turn;                                      // 0 is that of the way to her room, or of those who need help
 
@@ -106,20 +107,21 @@ public sealed class PlaceNarration : Narration
         if (IsPlaceSeen && !IsGuided) SayNow(Find(_friends, friend.ID));
     }
 
-    /// <summary>At once, however lately it was said: whoever touches the ground wants to go there.</summary>
+    /// <summary>However lately it was said elsewhere: whoever touches the ground wants to go there. After the name of the place it comes anyway.</summary>
     private void OnFriendMissed()
     {
-        if (!IsShown || _chooseFriend == null || HasSaid(_chooseFriend, SecondsBetweenCalls)) return;
+        if (!IsShown || IsSpeaking || _chooseFriend == null || HasSaid(_chooseFriend, SecondsBetweenCalls * Math.Max(1, _calls))) return;
+        _calls++;
         VoiceoverManager.Instance.TakeBack(_chooseFriend);
         SayNow(_chooseFriend);
     }
 
-    protected override bool Remind(int count)
+    protected override bool Remind()
     {
         if (Friend is not { } friend)
         {
             if (_friendTray != null) _friendTray.Hop();
-            return base.Remind(count);
+            return base.Remind();
         }
         if (_friendTray is { IsExpanded: true }) return true;                // who chooses a friend needs no other idea
         if (NextIdea() is not { } idea) return false;

@@ -83,7 +83,7 @@ public class Narration : Component
         if (IsPlayground && Input.IsTouched) TakeNote();
         else _idle += Clock.Delta;
         FollowTouch();
-        _quiet = VoiceoverManager.Instance.IsPlaying || _said is not null && VoiceoverManager.Instance.Holds(_said) ? 0 : _quiet + Clock.Delta;
+        _quiet = VoiceoverManager.Instance.IsPlaying || IsSpeaking ? 0 : _quiet + Clock.Delta;
         if (_quiet < Breath) return;
         if (_toSay.TryDequeue(out var next))
         {
@@ -92,7 +92,7 @@ public class Narration : Component
         }
         else if (!_isFinished && _idle >= _patience * (1 << Math.Min(_reminded, 3)))
         {
-            if (Remind(_reminded)) (_idle, _reminded) = (0, _reminded + 1);
+            if (Remind()) (_idle, _reminded) = (0, _reminded + 1);
             else _idle -= SecondsToNextThought;
         }
     }
@@ -116,10 +116,9 @@ public class Narration : Component
     }
 
     /// <summary>False while she has nothing to say that was not said lately; she soon thinks again.</summary>
-    /// <param name="count">How often she has done so since the last touch.</param>
-    protected virtual bool Remind(int count)
+    protected virtual bool Remind()
     {
-        var reminder = _isUnderWay && _more != null ? _more : _reminders.Length > 0 ? _reminders[count % _reminders.Length] : null;
+        var reminder = _isUnderWay && _more != null ? _more : Array.Find(_reminders, static line => !VoiceoverManager.Instance.Rests(line));
         if ((_welcomeAgain ?? reminder) is { } line) Say(line, _meant);
         else Show(_meant);
         _welcomeAgain = null;
@@ -144,9 +143,12 @@ public class Narration : Component
     {
         _toSay.Clear();
         if (line == null) return;
-        if (_said is not null && VoiceoverManager.Instance.Holds(_said)) VoiceoverManager.Instance.TakeBack(_said);
+        if (IsSpeaking) VoiceoverManager.Instance.TakeBack(_said!);
         Say(line);
     }
+
+    /// <summary>Or is about to.</summary>
+    protected bool IsSpeaking => _said is not null && VoiceoverManager.Instance.Holds(_said);
 
     /// <summary>As her last line, within so many seconds.</summary>
     protected bool HasSaid(VoiceoverResource line, float seconds) => line == _said && Clock.Time < _saidAt + seconds;

@@ -81,12 +81,12 @@ public sealed class NarrationTests : IDisposable
         play.StartIn("Beach");
         play.OpenMap();
         Expect(1, "VO_MAP");
-        Assert.Equal(["VO_MAP_REMINDER", "VO_MAP"], HeardMeanwhile());
+        Assert.Equal(["VO_MAP_REMINDER", "VO_MAP", "VO_MAP"], HeardMeanwhile());
 
         string[] HeardMeanwhile()
         {
             heard.Clear();
-            for (int i = 0; i < 750; i++)
+            for (int i = 0; i < 1400; i++)
             {
                 if (i % 30 == 0) play.Hand.Tap(new(1270, 10));
                 Listen();

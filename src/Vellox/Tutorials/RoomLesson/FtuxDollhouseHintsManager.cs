@@ -98,8 +98,12 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 
     private void OnVOTimerCompleted(ITimer timer)
     {
-        VoiceoverManager.Instance.Stop();
-        VoiceoverManager.Instance.Play(_hint?.Voice);
+        // Who tries again while it is being said hears it to its end.
+        if (_hint?.Voice is { } line && !VoiceoverManager.Instance.Holds(line))
+        {
+            VoiceoverManager.Instance.Stop();
+            VoiceoverManager.Instance.Play(line);
+        }
         _voTimer.Duration = _pause;
         _voTimer.Start();
         _pause = LastReminder;
