@@ -123,10 +123,10 @@ public abstract class SkillSpot : Component, IInviter
         if (_isSomebodyInside) OnHotspotEntered();
     }
 
-    /// <summary>"Tap his face!" means the one over the head as well as the one in the tray. Whoever is called from afar runs there.</summary>
+    /// <summary>"Tap his face!" means the one over the head as well as the one in the tray, also before anybody is chosen. Whoever is called from afar runs there.</summary>
     public bool CallFriend()
     {
-        if (IsHidden || Played is null || IsDesignatedPlayed) return false;
+        if (IsHidden || IsDesignatedPlayed) return false;
         var call = new Characters.CharacterActivator();
         call.ActivationCompleted += SetToWork;
         call.ActivateCharacter(_designatedCharacterTag.Value);

@@ -290,12 +290,12 @@ public sealed class CritterRescueTests : IDisposable
         Assert.False(CharacterUtilities.IsControlsLocked || Trail.IsActive);
     }
 
-    [Fact]
-    public void Whose_face_is_tapped_from_afar_comes_at_once_and_begins_without_a_word()
+    [Theory, InlineData(true), InlineData(false)]
+    public void Whose_face_is_tapped_from_afar_comes_at_once_and_begins_without_a_word(bool isSomebodyPlayed)
     {
-        Choose("Brisa");
+        if (isSomebodyPlayed) Choose("Brisa");
         play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
-        Legs.SetPosition(Gull + new Vector3(0, 0, -4));
+        if (isSomebodyPlayed) Legs.SetPosition(Gull + new Vector3(0, 0, -4));
         play.StepFor(4);
         var said = new List<string>();
         VoiceoverManager.VoiceoverStarted += line => said.Add(line.Resource.ResourceName);
