@@ -105,6 +105,16 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Fact]
+    public void Where_its_things_go_is_not_seen_before_they_do()
+    {
+        play.StartIn("SaltmereBay");
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        play.StepUntil(static () => Objects.Find("Track") is not null);
+        Assert.True(Objects.Find("Track")!.Transform.Position.Y < -CameraManager.Instance.GUICamera!.OrthographicSize - 50);
+        play.StepUntil(static () => Objects.Find("Track")!.Transform.Position.Y > -CameraManager.Instance.GUICamera!.OrthographicSize, seconds: 20);
+    }
+
+    [Fact]
     public void A_gift_that_was_earned_in_the_moment_in_which_the_map_opens_comes_after_it()
     {
         play.StartIn("SaltmereBay");
