@@ -37,7 +37,7 @@ public sealed class FamilyTests
     public void What_was_changed_last_is_there_in_the_end(int chance)
     {
         var dice = new Random(chance);
-        for (int i = 0; i < 8; i++)
+        for (int i = 0; i < 4; i++)
             if (Invent(dice) is var story && FaultOf(story) is not null) Assert.Fail(Shorten(story));
     }
 

@@ -1,5 +1,4 @@
-using Kestry.Core;
-using Kestry.Localization;
+using Kestry.UI;
 
 namespace Kestry.Flow;
 
@@ -39,7 +38,7 @@ public class DialogView : View
         string Read(string key)
         {
             var text = GetText(given, key);
-            return isLocalized && text.Length > 0 ? CoreServices.Get<ILocalizationService>()?.GetText(text, text) ?? text : text;
+            return isLocalized && text.Length > 0 ? KUIText.GetLocalizedText(text, text)! : text;
         }
     }
 

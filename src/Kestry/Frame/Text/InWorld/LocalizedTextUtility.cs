@@ -12,7 +12,7 @@ public static class LocalizedTextUtility
 
     public static readonly IReadOnlyList<string> LanguagesThatDontUseSpaces = ["zh", "zh-Hant"];
 
-    public static string? GetLocalizedText(string key, string? defaultValue) => CoreServices.Get<ILocalizationService>() is { } service ? service.GetText(key, defaultValue) : defaultValue;
+    public static string? GetLocalizedText(string key, string? defaultValue) => key.Length > 0 ? KUIText.GetLocalizedText(key, defaultValue) : defaultValue;
 
     /// <summary>Keeps the text's own lines, and breaks those that are too long.</summary>
     public static string FormatMultiline(string text, float lineWidth, Func<string, float> widthCalculator)
