@@ -111,6 +111,7 @@ public sealed class CloudSavingTests : IDisposable
         saved.Save("Other", 5);
         saved.Save("Speed", 0.5f);
         saved.Save("Name", "Ann");
+        saved.Save("Shimmers", 2);                           // once more, while it is under way
         play.Step(3);
         Assert.Equal("update Shimmers=2, Speed=0.5, Name=Ann", Assert.Single(service.Asked));
         Assert.True(saved.Load("ShimmersIsSent", false));

@@ -159,7 +159,7 @@ public sealed class FamilyTests
             if (question.Contains("\"update\""))
             {
                 updates++;
-                device.Known.Clear();
+                foreach (var key in keys.Where(question.Contains)) device.Known.Remove(key);
             }
             if (how == partly && question.IndexOf("},{", StringComparison.Ordinal) is > 0 and var end) call = call with { Body = Encoding.UTF8.GetBytes(question[..end] + "}]}\"}") };
             var answer = how.IsTaken ? service.Answer(call) : null;
