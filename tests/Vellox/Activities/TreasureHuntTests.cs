@@ -157,11 +157,15 @@ public sealed class TreasureHuntTests : IDisposable
         play.StepFor(1);
         Assert.True(Activities.IsMissionActive);
         int pay = CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, had = Earned;
+        var counter = CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!;
+        counter.Value = counter.Threshold - pay;
         if (what == "the place")
         {
             Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
             play.AwaitScreen("WorldMap");
             play.TapOnMap("Beach");
+            play.StepUntil(() => Earned > had);
+            Assert.Equal(pay - 1, Earned - had);            // the last one brings a gift, which must not cover the map
             play.Arrive("Beach");
             Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
         }
@@ -170,7 +174,7 @@ public sealed class TreasureHuntTests : IDisposable
             play.Restart();
             play.Start();
         }
-        Assert.InRange(Earned - had, pay - 1, pay);         // one that would bring a gift over the map waits
+        Assert.Equal(pay, Earned - had);
     }
 
     /// <summary>Before the shimmer comes, while it leaps out, and while it lies there.</summary>
