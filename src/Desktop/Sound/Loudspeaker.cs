@@ -18,7 +18,9 @@ public sealed unsafe class Loudspeaker : IDisposable
     private const double Patience = 0.5;                    // seconds without a call before the card counts as gone
     private const double Hurry = 1;                         // seconds that it may be ahead of the clock
     private const float Gain = 2;                           // recordings leave room for many at once; the mixer bends what gets too loud
-    private const int LongestFarewell = 1000;               // milliseconds
+    private const int FirstPause = 1000, LongestPause = 60_000, LongestFarewell = 1000;          // milliseconds
+
+    private const PosixSignal Interruption = (PosixSignal)28;          // a terminal's new size, which concerns nobody here
 
     private static readonly Lock library = new();           // knows one card at a time, and the one before may still be closing
     private static long pulled;                             // samples, by all cards so far
@@ -48,30 +50,60 @@ public sealed unsafe class Loudspeaker : IDisposable
     private void Serve()
     {
         using var alone = library.EnterScope();
+        int pause = FirstPause;
+        do pause = PlayWhileHeard() ? FirstPause : Math.Min(pause * 2, LongestPause);
+        while (!end.Wait(pause));
+    }
+
+    /// <summary>Until nothing was asked for in a second: a server that ended and was started again knows nobody any more.</summary>
+    /// <returns>Whether anything ever was.</returns>
+    private bool PlayWhileHeard()
+    {
         Raylib.InitAudioDevice();
         if (!Raylib.IsAudioDeviceReady())
         {
-            FrameLoop.Post(static () => Log.Warning("No sound card answers; the game goes on in silence"));
-            return;
+            FrameLoop.Post(static () => Log.WarnOnce("No sound card answers; the game goes on in silence until one does"));
+            return false;
         }
+        long first = Interlocked.Read(ref pulled), last;
         var stream = Raylib.LoadAudioStream(AudioClock.SampleRate, 32, 2);
         Raylib.SetAudioStreamVolume(stream, 1 / 0.6875f);   // the library plays a centred stream at that volume
         Raylib.SetAudioStreamCallback(stream, &Fill);
         Raylib.PlayAudioStream(stream);
         FrameLoop.Post(Begin);
-        end.Wait();
+        do last = Interlocked.Read(ref pulled);
+        while (!end.Wait(FirstPause) && Interlocked.Read(ref pulled) != last);
         Raylib.UnloadAudioStream(stream);
+        // On Linux the library's own thread waits for ever for a word from a server that has gone, and the end of the card for that thread.
+        using var handler = OperatingSystem.IsLinux() ? PosixSignalRegistration.Create(Interruption, static _ => { }) : null;
+        using var hurry = handler is null ? null : new Timer(static _ => Interrupt(), null, FirstPause, FirstPause);
         Raylib.CloseAudioDevice();
+        return last != first;
     }
+
+    /// <summary>Has that thread look whether it is still wanted. It goes by the name of ours, which began it.</summary>
+    private static void Interrupt()
+    {
+        foreach (var thread in Directory.GetDirectories("/proc/self/task"))
+            try
+            {
+                if (File.ReadAllText(thread + "/comm").TrimEnd() == nameof(Loudspeaker)) _ = SendSignal(Environment.ProcessId, int.Parse(Path.GetFileName(thread)), (int)Interruption);
+            }
+            catch (IOException) { }                         // it has just ended
+    }
+
+    [DllImport("libc", EntryPoint = "tgkill")]
+    private static extern int SendSignal(int process, int thread, int signal);
 
     private void Begin()
     {
         if (end.IsSet) return;
-        isOpen = true;
         (openedAt, pulledBefore) = (Clock.RealTime, Interlocked.Read(ref pulled));
         (heard, heardAt) = (pulledBefore, Clock.UnscaledTime);
         (AudioOutput.HasDevice, AudioOutput.Gain) = (true, Gain);
+        if (isOpen) return;                                 // once more
 
+        isOpen = true;
         var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
         FrameLoop.Set(FrameLoop.GetCurrent().With(phase.With([new(typeof(Loudspeaker), Watch), .. phase.Entries])));
     }

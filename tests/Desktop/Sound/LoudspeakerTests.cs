@@ -101,6 +101,22 @@ public sealed class LoudspeakerTests
         card.Freeze(false);
     }
 
+    [RecordedFact]
+    public void A_sound_server_that_is_started_anew_is_heard_again()
+    {
+        using var play = new Play();
+        using var card = new RecordedSound();
+        using var loudspeaker = new Loudspeaker();
+        AwaitCard(play);
+        card.Restart();
+        play.StepFor(1);
+        Assert.False(AudioOutput.HasDevice);
+        AwaitCard(play);
+        var source = Objects.New("Speaker").Add<AudioSource>();
+        source.Clip = new AudioClip("Short", new short[4800], 1, AudioClock.SampleRate);
+        PlayToEnd(source);                                   // no frame has any length there: the card alone keeps its time
+    }
+
     private static void AwaitCard(Play play) => Patience.Until(() =>
     {
         play.Step();

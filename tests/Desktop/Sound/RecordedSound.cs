@@ -19,7 +19,8 @@ public sealed class RecordedFactAttribute : FactAttribute
 internal sealed class RecordedSound : IDisposable
 {
     private readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("sound");
-    private readonly Process server, recorder;
+    private readonly Process recorder;
+    private Process server;
     private readonly MemoryStream heard = new();
     private readonly Thread listening;
 
@@ -27,16 +28,7 @@ internal sealed class RecordedSound : IDisposable
     {
         Environ.Set("PULSE_SERVER", $"unix:{folder}/socket");
         Environ.Set("PULSE_COOKIE", $"{folder}/cookie");
-        // Without "norewinds" the sink comes to a stand after a moment.
-        server = Run("pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
-            "-L", "module-null-sink sink_name=card rate=48000 format=float32le channels=2 norewinds=1",
-            "-L", $"module-native-protocol-unix auth-anonymous=1 socket={folder}/socket");
-        Patience.Until(() =>
-        {
-            using var asked = Run("pactl", "info");
-            asked.WaitForExit();
-            return asked.ExitCode == 0;
-        });
+        server = Serve();
         recorder = Run("parec", "-d", "card.monitor", "--latency-msec=20", "--format=float32le", "--rate=48000", "--channels=2", "--raw");
         listening = new Thread(() =>
         {
@@ -46,6 +38,29 @@ internal sealed class RecordedSound : IDisposable
         });
         listening.Start();
         Patience.Until(() => Left().Length > 0);
+    }
+
+    private Process Serve()
+    {
+        // Without "norewinds" the sink comes to a stand after a moment.
+        var server = Run("pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
+            "-L", "module-null-sink sink_name=card rate=48000 format=float32le channels=2 norewinds=1",
+            "-L", $"module-native-protocol-unix auth-anonymous=1 socket={folder}/socket");
+        Patience.Until(() =>
+        {
+            using var asked = Run("pactl", "info");
+            asked.WaitForExit();
+            return asked.ExitCode == 0;
+        });
+        return server;
+    }
+
+    /// <summary>The server ends, as one does that breaks down, and another one takes its place. Nobody records that.</summary>
+    public void Restart()
+    {
+        server.Kill();
+        server.WaitForExit();
+        server = Serve();
     }
 
     /// <summary>What the left loudspeaker has played.</summary>
