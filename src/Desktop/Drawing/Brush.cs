@@ -103,9 +103,9 @@ internal sealed class Brush
                 Pose(program, rig);
                 hasWool |= setting.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && batch.Far <= setting.PlainFrom;
             }
-            if (batch.IsOpen && !material.IsTransparent)
+            if (batch.IsOpen && !material.IsTransparent && Programs.PixelWork != PixelWork.Little)
             {
-                // Only what is nearest of it mixes with what lies behind, whichever of its triangles come first.
+                // Only what is nearest of it mixes with what lies behind, whichever of its triangles come first. Slow machines are spared that.
                 Rlgl.ColorMask(false, false, false, false);
                 Submit(batch, view);
                 Rlgl.ColorMask(true, true, true, true);

@@ -4,8 +4,8 @@ using Raylib_cs;
 namespace Desktop.Drawing;
 
 /// <summary>
-/// What the sun sees. Still things are drawn only when the view has moved on, or when one of them has changed. Moving ones are drawn over them in each
-/// frame, in a second map, of which only the parts are restored that they have left.
+/// What the sun sees. Still things, and those that have come to rest, are drawn only when the view has moved on, or when one of them has changed. Moving
+/// ones are drawn over them in each frame, in a second map, of which only the parts are restored that they have left.
 /// </summary>
 internal sealed class Shadows
 {
@@ -38,10 +38,12 @@ internal sealed class Shadows
         }
         var way = mood.SunWay.Normalized();
         var center = Watched(camera);
-        int state = StateOfStill(peephole);
-        if (drawnFor is not { } last || Vector3.Distance(last.Center, center) > Margin || last.Way != way || last.Reach != mood.Reach || last.State != state)
+        // A map that lay a little aside would have the rims of all shadows shiver whenever something begins to move.
+        if (drawnFor is { } last && Vector3.Distance(last.Center, center) <= Margin && last.Way == way && last.Reach == mood.Reach) center = last.Center;
+        var wanted = (center, way, mood.Reach, StateOfStill(peephole));
+        if (drawnFor != wanted)
         {
-            drawnFor = (center, way, mood.Reach, state);
+            drawnFor = wanted;
             Sun = ViewProjection(center, way, mood.Reach + Margin);
             view.Gather(Wanted.StillShadows, Sun, center, way, camera.CullingMask, isFlat: true, fading: fading);
             stillCasters = view.Items.Length;
@@ -119,8 +121,9 @@ internal sealed class Shadows
         fading.Clear();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
+            var bounds = renderer.WorldBounds;               // who has moved notices it here
             if (!renderer.IsStill) continue;
-            if (peephole is { } hole && hole.Of(renderer, renderer.WorldBounds).Left < 1) fading.Add(renderer);
+            if (peephole is { } hole && hole.Of(renderer, bounds).Left < 1) fading.Add(renderer);
             else sum += renderer.Id * 31 ^ renderer.Transform.Version;
         }
         return sum;

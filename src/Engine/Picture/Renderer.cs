@@ -8,8 +8,12 @@ internal enum Facing { None, Billboard, Band }
 /// </summary>
 public abstract class Renderer : Component
 {
+    private const double Settling = 1;                       // seconds
+
     private static readonly List<Renderer> all = [];
 
+    private bool isStatic;
+    private double restsFrom;
     private Material[]? own;
     private PropertyBlock? block;
     private (int Place, int Mesh, int Shape) boundsOf;
@@ -46,8 +50,11 @@ public abstract class Renderer : Component
     /// <summary>Its mesh lies in the world's space already.</summary>
     internal virtual bool IsInWorld => false;
 
-    /// <summary>It, or something that it belongs to, is marked as never moving: its shadow is kept.</summary>
-    internal bool IsStill { get; private set; }
+    /// <summary>Its shadow is kept: it, or something that it belongs to, is marked as never moving.</summary>
+    internal virtual bool IsStill => isStatic;
+
+    /// <summary>It has not changed for a while, as far as its bounds were looked at.</summary>
+    private protected bool IsAtRest => Clock.Time >= restsFrom;
 
     /// <summary>Empty while it is inactive.</summary>
     public virtual Box WorldBounds
@@ -59,6 +66,7 @@ public abstract class Renderer : Component
             var key = (Transform.Version, mesh.Id, mesh.Version);
             if (key == boundsOf) return bounds;
             boundsOf = key;
+            Stir();
             return bounds = mesh.Bounds.Transformed(Transform.LocalToWorld);
         }
     }
@@ -66,7 +74,15 @@ public abstract class Renderer : Component
     // ---- Materials ----
 
     /// <summary>Those of everybody who uses them: writing one changes all. What stands beyond the mesh's parts draws the whole mesh once more.</summary>
-    public Material[] SharedMaterials { get; set { field = value; own = null; } } = [];
+    public Material[] SharedMaterials
+    {
+        get;
+        set
+        {
+            (field, own) = (value, null);
+            Stir();
+        }
+    } = [];
     public Material? SharedMaterial
     {
         get => SharedMaterials.Length > 0 ? SharedMaterials[0] : null;
@@ -119,9 +135,12 @@ public abstract class Renderer : Component
     {
         place = all.Count;
         all.Add(this);
-        IsStill = false;
-        for (var t = Transform; t is not null && !IsStill; t = t.Parent) IsStill = t.Object.IsStatic;
+        Stir();
+        isStatic = false;
+        for (var t = Transform; t is not null && !isStatic; t = t.Parent) isStatic = t.Object.IsStatic;
     }
+
+    private void Stir() => restsFrom = Clock.Time + Settling;
 
     protected internal override void OnDisabled()
     {
@@ -158,4 +177,7 @@ public class MeshRenderer : Renderer
     private MeshFilter? filter;
 
     public override Mesh? DrawnMesh => (filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
+
+    /// <summary>Or it lies at rest, as most things do that a child could push.</summary>
+    internal override bool IsStill => base.IsStill || IsAtRest;
 }

@@ -317,6 +317,27 @@ public sealed class PictureTests : IDisposable
         Assert.True(Counters.Read("Shadow Casters Count") > casters);
     }
 
+    [Theory, InlineData("High"), InlineData("Low")]
+    public void What_lay_at_rest_takes_its_shadow_along_in_the_frame_in_which_it_is_pushed(string level)
+    {
+        Quality.Set(Quality.Find(level));
+        Place().Tansy.SetActive(false);
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
+        crate.LocalScale = new(3);
+        play.Step(2);
+        var dark = At(70, 0);
+        play.StepFor(1.5f);
+        AssertNear(dark, At(70, 0));                         // it has come to rest, and nobody sees that
+        crate.LocalPosition = new(0, 0, 40);
+        play.Step();
+        var bare = At(70, 0);
+        Assert.True(bare.R > dark.R + 0.1f, $"{bare} after {dark}");
+        crate.LocalPosition = default;
+        play.Step(2);
+        AssertNear(dark, At(70, 0));
+    }
+
     [Fact]
     public void A_shadow_ends_where_the_sun_looks_no_farther()
     {
