@@ -14,7 +14,9 @@ public sealed class PullTests
     public void Who_pulls_a_friend_a_figure_a_place_or_a_tray_has_chosen_it_once()
     {
         using var play = new Play();
-        play.StartIn("SaltmereBay");
+        play.Start();
+        Pull(Objects.Find("Play")!);
+        play.Arrive("SaltmereBay");
         Pull(Objects.Find("Garrow")!);
         play.StepUntil(static () => Friend == "Garrow", seconds: 3);
         Pull(Objects.Find("Garrow")!);
@@ -27,8 +29,14 @@ public sealed class PullTests
         play.AwaitScreen("FlightShow");
         play.StepUntil(static () => Objects.FindActive<MoveSlot>().Any());
         play.StepFor(1);                                    // the tray comes
-        Pull(Objects.Find("Upper2")!);
-        Assert.Single(Objects.FindActive<MoveSlot>(), static slot => slot.IsFilled);
+        for (int figure = 1; figure <= 3; figure++)
+        {
+            Pull(Objects.Find("Upper" + figure)!);
+            Assert.Equal(figure, Objects.FindActive<MoveSlot>().Count(static slot => slot.IsFilled));
+        }
+        play.StepFor(1);                                    // the green one comes
+        Pull(Objects.Find("Button")!);
+        play.StepUntil(static () => Objects.FindActive<TimerMeter>().Any());
 
         play.GoStraightTo("Garden");
         play.OpenMap();
