@@ -10,6 +10,7 @@ namespace Kestry.Serialization;
 /// Whoever writes asks the reader. What would not come back whole is refused while somebody is there to hear of it, instead of being missed at the next
 /// start.
 /// </summary>
+/// <remarks>Each time the record is made once more: its constructor must not do anything else.</remarks>
 internal sealed class ReadBack
 {
     private static readonly ConcurrentDictionary<Type, FieldInfo[]> fields = [];
@@ -56,10 +57,11 @@ internal sealed class ReadBack
     private string? FindLossInRecord(object saved, object read)
     {
         if (!Array.Exists(FieldsOf(saved.GetType()), field => FindLoss(field.GetValue(saved), field.GetValue(read)) is not null)) return null;
-        // What nobody sees, as something that was worked out once, need not come back.
-        foreach (var member in RecordContracts.Instance.MembersOf(saved.GetType()))
+        var members = RecordContracts.Instance.MembersOf(saved.GetType());
+        foreach (var member in members)
             if (FindLoss(member.ValueProvider!.GetValue(saved), member.ValueProvider.GetValue(read)) is { } loss) return $".{member.UnderlyingName}{loss}";
-        return null;
+        // What nobody sees beside them, as something that was worked out once, need not come back.
+        return members.Count > 0 ? null : " would come back empty";
     }
 
     private string? FindLossInCollection(object saved, object read)
@@ -90,6 +92,10 @@ internal sealed class ReadBack
         return null;
     }
 
+    /// <summary>But for who waits for it now.</summary>
     private static FieldInfo[] FieldsOf(Type type) => fields.GetOrAdd(type, static type =>
-        [.. type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly), .. type.BaseType is { } from ? FieldsOf(from) : []]);
+    [
+        .. type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate))),
+        .. type.BaseType is { } from ? FieldsOf(from) : []
+    ]);
 }

@@ -141,10 +141,10 @@ public sealed class AnythingSavedTests
     public sealed class Odd(int given) { public int Doubled => given * 2; }
     public sealed class Numbered(int number) : Item<ItemData> { public int Number => number; }
     public sealed class Coloured : Item<ItemData> { public Colour Colour { get; set; } = Colour.Blue; }
-    public sealed class Torn(int left, int right) { public Torn() : this(1, 1) { } public int Sum() => left + right; public int Left => left; }
+    public sealed class Silent { private int coins; public Silent Fill() { coins = 7; return this; } public int Count() => coins; }
 
     public static TheoryData<object> Strangers => new(
-        new Plain<object> { Held = new Odd(1) }, new Plain<object> { Held = new Version(1, 2) }, new Odd(1), new Torn(2, 3), new Playlist(), new Numbered(1), new Coloured { Colour = Colour.Red }, new Hashtable { [1] = "a" },
+        new Plain<object> { Held = new Odd(1) }, new Plain<object> { Held = new Version(1, 2) }, new Odd(1), new Silent().Fill(), new Playlist(), new Numbered(1), new Coloured { Colour = Colour.Red }, new Hashtable { [1] = "a" },
         new Dictionary<string, int> { ["$id"] = 1 }, new Dictionary<Vector2Int, int>().AsReadOnly());
 
     [Theory, MemberData(nameof(Strangers))]

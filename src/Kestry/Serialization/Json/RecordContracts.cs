@@ -40,7 +40,7 @@ internal sealed class RecordContracts : DefaultContractResolver
         return property;
     }
 
-    /// <summary>What should come back of a record, or of a collection beside what lies in it.</summary>
+    /// <summary>What can be seen of a record, or of a collection beside what lies in it.</summary>
     public IReadOnlyList<JsonProperty> MembersOf(Type type) => members.GetOrAdd(type, static (type, self) =>
     {
         var record = self.ResolveContract(type) as JsonObjectContract;
@@ -108,7 +108,8 @@ internal sealed class RecordContracts : DefaultContractResolver
 
         public override void WriteJson(JsonWriter writer, object? value, Newtonsoft.Json.JsonSerializer serializer)
         {
-            if (value is null or bool or long or DateTime || value is double number && double.IsFinite(number) || value is string text && FindDay(text) is null || Instance.ResolveContract(value.GetType()) is not JsonPrimitiveContract)
+            bool isTold = value is null or bool or long or DateTime || value is double number && double.IsFinite(number) || value is string text && FindDay(text) is null;
+            if (isTold || Instance.ResolveContract(value!.GetType()) is not JsonPrimitiveContract)
             {
                 serializer.Serialize(writer, value, typeof(object));
                 return;
