@@ -124,7 +124,7 @@ internal sealed class Shadows
             var bounds = renderer.WorldBounds;               // who has moved notices it here
             if (!renderer.IsStill) continue;
             if (peephole is { } hole && hole.Of(renderer, bounds).Left < 1) fading.Add(renderer);
-            else sum += renderer.Id * 31 ^ renderer.Transform.Version;
+            else sum += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);
         }
         return sum;
     }

@@ -325,6 +325,7 @@ public sealed class PictureTests : IDisposable
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
         crate.LocalScale = new(3);
+        var paint = crate.Object.InChildren<MeshRenderer>()!.Material!;
         play.Step(2);
         var dark = At(70, 0);
         play.StepFor(1.5f);
@@ -334,8 +335,11 @@ public sealed class PictureTests : IDisposable
         var bare = At(70, 0);
         Assert.True(bare.R > dark.R + 0.1f, $"{bare} after {dark}");
         crate.LocalPosition = default;
-        play.Step(2);
+        play.StepFor(1.5f);
         AssertNear(dark, At(70, 0));
+        paint.Queue = 3000;                                  // what turns transparent where it lies throws none
+        play.Step();
+        AssertNear(bare, At(70, 0));
     }
 
     [Fact]
