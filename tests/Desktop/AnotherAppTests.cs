@@ -70,7 +70,6 @@ public sealed class AnotherAppTests : IDisposable
     [Fact]
     public void Its_own_records_and_things_outlive_a_kill_and_other_devices_get_what_it_declares()
     {
-        AotResolverGetFormatterHelper.Register<StickerData, StickerDataFormatter>();
         TrialServers.Folder = Path.Combine(App.UserFolder, "servers");
         Join();
         Start();
