@@ -219,8 +219,9 @@ public sealed class RewardsService : IRewardsService
 
     private void Save()
     {
-        Store(QueueKey, _earnedRewards.FindAll(_rewards.ContainsKey).ConvertAll(static id => new Dictionary<string, string> { [nameof(IReward.ID)] = id }));
+        // Those that cannot be saved are refused here, before anybody is promised a reward that would come without them.
         Store(ItemsKey, _earnedItems.ToDictionary(static entry => entry.Key, static entry => entry.Value.ConvertAll<object>(static item => item)));
+        Store(QueueKey, _earnedRewards.FindAll(_rewards.ContainsKey).ConvertAll(static id => new Dictionary<string, string> { [nameof(IReward.ID)] = id }));
     }
 
     // What was handed over lies on the disk already: a program that ends now must not hand it over again.

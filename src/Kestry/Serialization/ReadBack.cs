@@ -1,6 +1,7 @@
 using System.Collections.Concurrent;
 using System.Reflection;
 using System.Runtime.CompilerServices;
+using System.Text;
 using Kestry.Serialization.Json;
 using Newtonsoft.Json.Serialization;
 
@@ -31,7 +32,7 @@ internal sealed class ReadBack
             throw new InvalidDataException($"{saved?.GetType()} cannot be saved, since nobody could read it: {e.GetBaseException().Message}", e);
         }
         if (new ReadBack().FindLoss(saved, known) is { } loss)
-            throw new InvalidDataException($"this cannot be saved: {saved?.GetType()}{loss}. A record keeps what is public and can be set, one that is marked as [Serializable] all of its fields, and a collection what lies in it");
+            throw new InvalidDataException($"this cannot be saved whole: {saved?.GetType()}{loss}. A record keeps what is public and can be set, one that is marked as [Serializable] all of its fields, and a collection what lies in it. What need not last is marked as [JsonIgnore]");
     }
 
     /// <summary>The way to the first part that differs, and how.</summary>
@@ -39,7 +40,7 @@ internal sealed class ReadBack
     {
         if (saved == read) return null;
         if (saved is null || read is null || saved.GetType() != read.GetType() && RecordTypes.NamedFor(saved.GetType()) != read.GetType()) return Tell(saved, read);
-        if (IsPlain(saved)) return saved.Equals(read) ? null : Tell(saved, read);
+        if (IsPlain(saved)) return saved.Equals(read) || saved is string text && Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text)).Equals(read) ? null : Tell(saved, read);     // a name cut short may end with half a letter
         if (met.TryGetValue(saved, out var before) && before.Read == read) return before.Loss;
         RuntimeHelpers.EnsureSufficientExecutionStack();
         met[saved] = (read, null);                           // it may lie in itself

@@ -83,6 +83,20 @@ public sealed class ItemCollectionTests
         Assert.Equal([typeof(Jar<int>), typeof(Jar<Jam>), typeof(Toy)], ItemCollection.Load("Shelf")!.Select(static item => item.GetType()));
     }
 
+    private sealed class Numbered(int number) : Item<ItemData> { public int Number => number; }
+    private sealed class Coloured : Item<ItemData> { public string? Colour { get; set; } }
+    private sealed class Stranger : ItemData;
+
+    [Fact]
+    public void What_would_not_come_back_is_told_and_takes_no_other_item_with_it()
+    {
+        using var play = new Play().ExpectErrors();
+        ItemCollection.Save(new("Bag") { New("Hat"), new Numbered(1) { ID = "One" }, new Coloured { ID = "Ball", Colour = "red" }, new Item<Stranger> { ID = "Who" }, New("Shoe") });
+        Assert.Equal(3, play.Errors.Count);
+        play.Restart();
+        Assert.Equal("Hat:1 Ball:0 Shoe:1", Tell(ItemCollection.Load("Bag")!));
+    }
+
     [Fact]
     public void A_damaged_file_is_kept_aside_and_its_copy_taken()
     {

@@ -139,18 +139,16 @@ public sealed class AnythingSavedTests
 
     public sealed class Playlist : List<int> { public string? Name; }
     public sealed class Odd(int given) { public int Doubled => given * 2; }
-    public sealed class Numbered(int number) : Item<ItemData> { public int Number => number; }
-    public sealed class Coloured : Item<ItemData> { public Colour Colour { get; set; } = Colour.Blue; }
     public sealed class Silent { private int coins; public Silent Fill() { coins = 7; return this; } public int Count() => coins; }
 
     public static TheoryData<object> Strangers => new(
-        new Plain<object> { Held = new Odd(1) }, new Plain<object> { Held = new Version(1, 2) }, new Odd(1), new Silent().Fill(), new Playlist(), new Numbered(1), new Coloured { Colour = Colour.Red }, new Hashtable { [1] = "a" },
+        new Plain<object> { Held = new Odd(1) }, new Plain<object> { Held = new Version(1, 2) }, new Odd(1), new Silent().Fill(), new Playlist(), new Hashtable { [1] = "a" },
         new Dictionary<string, int> { ["$id"] = 1 }, new Dictionary<Vector2Int, int>().AsReadOnly());
 
     [Theory, MemberData(nameof(Strangers))]
     public void What_could_not_come_back_is_refused_at_once(object value)
     {
         using var play = new Play();
-        Assert.ThrowsAny<Exception>(value is IItem item ? () => ItemCollection.Save(new("Bag") { item }) : () => new JsonSerializer().ToBytes(value.GetType(), value));
+        Assert.ThrowsAny<Exception>(() => new JsonSerializer().ToBytes(value.GetType(), value));
     }
 }

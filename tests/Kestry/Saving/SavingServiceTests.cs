@@ -10,6 +10,7 @@ namespace Kestry.Tests;
 public sealed class SavingServiceTests
 {
     public enum Colour { Red, Blue }
+    public sealed class Scores { public List<int> All { get; set; } = []; public int Best => All.Max(); }
     public record struct Seat(string Name, float Height);
     public readonly record struct Fixed(int X, Colour Colour);
     public sealed record Holder<T>(T Held);
@@ -63,6 +64,8 @@ public sealed class SavingServiceTests
         ComesBack<IReadOnlyList<Colour>>([Colour.Blue, Colour.Red]);
         ComesBack<IEnumerable<int>>(new List<int> { 1, 2 }.Select(static number => number + 1));
         var serializer = new JsonSerializer();
+        Assert.Equal(["Ann\ufffd"], serializer.FromBytes<string[]>(serializer.ToBytes(new[] { "Ann\ud83d" }))!);          // cut short within a letter
+        Assert.Empty(serializer.FromBytes<Scores>(serializer.ToBytes(new Scores()))!.All);
         Assert.Equal([3, 2, 1], serializer.FromBytes<Stack<int>>(serializer.ToBytes(new Stack<int>([1, 2, 3])))!);
         Assert.Equal(7, serializer.FromBytes<Purse>(serializer.ToBytes(new Purse { Opened = static () => { } }.Fill()))!.Coins);
     }

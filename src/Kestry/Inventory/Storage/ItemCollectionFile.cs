@@ -26,25 +26,42 @@ public sealed class ItemCollectionWriter : IDisposable
         ArgumentNullException.ThrowIfNull(collection);
         if (!_stream.CanWrite) throw new InvalidOperationException("nothing can be written to the stream");
         _serializer.WriteObject(_stream, collection.ID);
-        foreach (var item in collection)
-        {
-            _serializer.WriteObject(_stream, RecordTypes.NameOf(item.GetType()));
-            item.Write(_serializer, _stream);
-        }
+        foreach (var item in collection) Write(item);
+    }
+
+    private void Write(IItem item)
+    {
+        _serializer.WriteObject(_stream, RecordTypes.NameOf(item.GetType()));
+        item.Write(_serializer, _stream);
     }
 
     public void Dispose() { }
 
-    /// <summary>As it is now; it may change while that is written.</summary>
+    /// <summary>As it is now; it may change while that is written. An item that would not come back whole is told.</summary>
     public static void WriteToFile(string path, ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(path);
         ArgumentNullException.ThrowIfNull(collection);
         var stream = new MemoryStream();
-        using (var writer = new ItemCollectionWriter(stream)) writer.Write(collection);
-        stream.Position = 0;
-        // A single one that cannot be read would take all others with it.
-        ReadBack.Check(collection.ToArray(), () => new ItemCollectionReader(stream).Read().ToArray());
+        using var writer = new ItemCollectionWriter(stream);
+        using var reader = new ItemCollectionReader(stream);
+        writer.Write(new ItemCollection(collection.ID));
+        foreach (var item in collection)
+        {
+            long start = stream.Position;
+            IItem? known = null;
+            Guard.Run(() =>
+            {
+                writer.Write(item);
+                stream.Position = start;
+                ReadBack.Check(item, () =>
+                {
+                    var read = reader.ReadItem();
+                    return known = stream.Position == stream.Length ? read : throw new InvalidDataException("it reads less than it writes");
+                });
+            });
+            if (known is null) stream.SetLength(start);     // nobody could read those behind it
+        }
         Scribe.Write(path, stream.ToArray(), SafeFile.WriteTwice);
     }
 }
@@ -68,13 +85,16 @@ public sealed class ItemCollectionReader : IDisposable
         if (!_stream.CanRead) throw new InvalidOperationException("nothing can be read from the stream");
         var collection = new ItemCollection(_serializer.ReadObject<string>(_stream) ?? throw new InvalidDataException("a collection without an id"));
         while (_stream.Position < _stream.Length)
-        {
-            if (_serializer.ReadObject<string>(_stream) is not { } name) continue;
-            var item = Create(name);
-            item.Read(_serializer, _stream);
-            collection.Add(item);
-        }
+            if (ReadItem() is { } item) collection.Add(item);
         return collection;
+    }
+
+    internal IItem? ReadItem()
+    {
+        if (_serializer.ReadObject<string>(_stream) is not { } name) return null;
+        var item = Create(name);
+        item.Read(_serializer, _stream);
+        return item;
     }
 
     public void Dispose() { }

@@ -61,9 +61,12 @@ public sealed class JsonSerializer : ISerializer
     private byte[] Write(Type type, object? graph)
     {
         var stream = new MemoryStream();
+        var mapper = MapperFor(type);
+        // What is worked out may have no answer, as the best of none. Whether that is missed is seen below.
+        mapper.Error += static (_, failure) => failure.ErrorContext.Handled = failure.ErrorContext.Error is JsonSerializationException { InnerException: not null };
         using (var writer = new JsonTextWriter(new StreamWriter(stream, new UTF8Encoding(false))))
-            if (type == typeof(object)) RecordContracts.Teller.WriteJson(writer, graph, MapperFor(type));
-            else MapperFor(type).Serialize(writer, graph, type);
+            if (type == typeof(object)) RecordContracts.Teller.WriteJson(writer, graph, mapper);
+            else mapper.Serialize(writer, graph, type);
         var bytes = stream.ToArray();
         // Whoever reads what was written as a mere object may know better.
         ReadBack.Check(graph, () => Read(type, new MemoryStream(bytes), type == typeof(object) && graph is not null ? graph.GetType() : type));
