@@ -405,11 +405,14 @@ public sealed class FurnishingTests : IDisposable
         Assert.True(box.Get<MusicPlayerAudioHandler>()!.Enabled);
     }
 
-    [Theory, InlineData("no list", 2), InlineData("eyJhIjog", 2), InlineData("W10=", 2), InlineData("eyIzN2E4Y2FlMWQ3MTU3OGQ3MzMwZTc2MDBjMTE3NGUxNiI6IFs3LCB7IlZhbHVlIjogIngifV19", 0)]
-    public void Whatever_is_stored_the_room_opens(string stored, int things)
+    [Theory, InlineData("", 3), InlineData("no list", 3), InlineData("eyJhIjog", 3), InlineData("W10=", 3), InlineData("eyIzN2E4Y2FlMWQ3MTU3OGQ3MzMwZTc2MDBjMTE3NGUxNiI6IFs3LCB7IlZhbHVlIjogIngifV19", 0)]
+    public void Whatever_is_stored_the_room_opens_and_what_was_brought_is_there(string stored, int things)
     {
+        Put("Furniture_Sofa_01", new(0, 0, 4));
+        Room.SaveProxiesAndData();
         _play.Crash();
-        Preferences.Set("DollhouseProps_CrystalLumenhall", stored);
+        if (stored.Length > 0) Preferences.Set("DollhouseProps_CrystalLumenhall", stored);
+        else Preferences.Delete("DollhouseProps_CrystalLumenhall");
         Enter();
         Assert.Equal(things, Objects.FindActive<EditModeProp>().Length);
         Assert.Equal(things > 0 ? stored : "", Preferences.GetText("DollhouseProps_CrystalLumenhall_Unreadable"));

@@ -27,5 +27,10 @@ public class ObjectProxyData
 
     private static bool IsBelow(Vector3 value, float limit) => Vector3.Abs(value) is var size && size.X < limit && size.Y < limit && size.Z < limit;
 
-    public static string GetFilePath(SerializableGuid id) => Path.Combine(App.PersistentFolder, "Proxies", $"{id}.object");
+    private const string Ending = ".object";
+    private static string Folder => Path.Combine(App.PersistentFolder, "Proxies");
+
+    public static string GetFilePath(SerializableGuid id) => Path.Combine(Folder, id + Ending);
+    /// <summary>Of all there are, of whatever kind.</summary>
+    public static string[] GetFiles() => Directory.Exists(Folder) ? Directory.GetFiles(Folder, "*" + Ending) : [];
 }

@@ -48,6 +48,9 @@ public interface IDollhousePropService
 /// </summary>
 public sealed class DollhousePropService : IDollhousePropService
 {
+    /// <summary>What the child has brought is called so, in its record, too.</summary>
+    private const string Brought = "Proxy";
+
     private static readonly JsonSerializer _serializer = new();
 
     private readonly HashSet<EditModePropProxy> _stageProxies = [], _inactiveStageProxies = [];
@@ -63,7 +66,7 @@ public sealed class DollhousePropService : IDollhousePropService
         _group = stage.GetCompositionsWithTag(TheatreTags.Prop)[0].ProxyGroup!;
         _stageProxies.UnionWith(Proxies);
         HasSaveData = SaveManager.Instance.ContainsKey(_dollhousePropsSaveKey);
-        if (HasSaveData && Read() is { } placed) Furnish(placed);
+        Furnish(HasSaveData && Read() is { } placed ? placed : [.. _stageProxies.Select(static own => ("", (Guid)own.ID)), .. FindBrought()]);
     }
 
     public void OnStageLoaded()
@@ -84,7 +87,7 @@ public sealed class DollhousePropService : IDollhousePropService
         foreach (var (asset, id) in placed)
         {
             if (own.Remove(id) || Proxies.Any(proxy => proxy.ID == (SerializableGuid)id)) continue;
-            var proxy = New("Proxy", new AssetReference(asset));
+            var proxy = New(Brought, new AssetReference(asset));
             proxy.ID = id;
             _group.Add(proxy);
         }
@@ -109,9 +112,27 @@ public sealed class DollhousePropService : IDollhousePropService
         }
         catch (Exception e) when (e is FormatException or Newtonsoft.Json.JsonException or ArgumentException)
         {
-            Log.Warning($"nobody can read what stands in the room: {e.Message}; it is as it was in the beginning");
+            Log.Warning($"nobody can read what stands in the room: {e.Message}; whatever has a record of its own does");
             SaveManager.Instance.Save(_dollhousePropsSaveKey + "_Unreadable", text, allowICloud: false);
             return null;
+        }
+    }
+
+    /// <summary>Without a list: whatever the child has brought has a record as long as it stands here, and is in no tray.</summary>
+    private static IEnumerable<(string Asset, Guid ID)> FindBrought()
+    {
+        foreach (var file in ObjectProxyData.GetFiles())
+        {
+            EditModePropData? record = null;
+            try
+            {
+                record = ObjectProxy.Serializer.FromBytes<EditModePropData>(SafeFile.Read(file));
+            }
+            catch (Exception)
+            {
+                // Whatever it was, nobody would know where it stood.
+            }
+            if (record is { Name: { } name, ID: { } id, AssetReference.AssetGUID: { Length: > 0 } asset } && name.StartsWith(Brought, StringComparison.Ordinal)) yield return (asset, id);
         }
     }
 
@@ -127,7 +148,7 @@ public sealed class DollhousePropService : IDollhousePropService
     public EditModePropProxy Bring(string id, AssetReference reference, bool isUnique)
     {
         var proxy = GetProxy(reference, bypassActive: isUnique);
-        if (proxy is null) AddProxy(proxy = New($"Proxy[{id}]", reference));
+        if (proxy is null) AddProxy(proxy = New($"{Brought}[{id}]", reference));
         else if (!proxy.Object.ActiveSelf)
         {
             proxy.SetupDefaultAssetInstance();
