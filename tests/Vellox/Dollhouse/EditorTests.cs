@@ -174,6 +174,18 @@ public sealed class EditorTests : IDisposable
             Assert.True(thing.CanPlaceObjectAt(thing.Transform.Position), $"{thing.Id} stands in something at {thing.Transform.Position}");
     }
 
+    [Theory, InlineData(-1, 0), InlineData(1, 0), InlineData(0, 1)]
+    public void A_finger_that_comes_down_beside_a_card_means_it(int right, int up)
+    {
+        Open("Furniture");
+        var at = PlaceOf("Furniture", "Furniture_Sofa_01");
+        var card = (LayoutRect)Tray("Furniture").Items.First(static item => item.Id == "Furniture_Sofa_01").Transform;
+        var edge = card.Object.InParents<Canvas>()!.PixelsPerUnit * (card.Size / 2 + new Vector2(6));
+        _play.Hand.Tap(at + edge * new Vector2(right, up));
+        _play.StepFor(1);
+        Assert.Single(Things("Furniture_Sofa_01"));
+    }
+
     [Theory]
     [InlineData("flick")]                                    // the finger is gone before the thing has come
     [InlineData("lost")]                                     // the window went away
