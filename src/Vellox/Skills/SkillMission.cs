@@ -71,9 +71,6 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <summary>Below it stands all that belongs to this.</summary>
     public SceneObject? Container => field != null ? field : field = _locator.GetNearest(_containerTag, Vector3.Zero, Scene.Active);
 
-    /// <summary>The last mark shows.</summary>
-    protected bool IsAtEnd { get; set; }
-
     /// <summary>All is done but the end of the scene: nobody loses the reward any more.</summary>
     protected bool IsGoalReached
     {
@@ -267,7 +264,6 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     public override void StartActivity()
     {
         if (FollowPath is not { IsActive: false } trail) return;        // it was only left for a moment
-        IsAtEnd = false;
         Shimmer?.RevealGroundShimmer(false);
         Remind(_revealIdleTimer);
         _report.Begin();
@@ -292,16 +288,12 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     private void OnCheckpointRevealed(int checkpointIndex, int checkpointCount)
     {
         if (checkpointIndex >= 2 && checkpointIndex == FollowPath!.LastRevealedCheckpointIndex) _assets.PathTarget?.GoTo(FollowPath.GetCheckpointPosition(checkpointIndex - 1));
-        if (checkpointIndex + 1 == checkpointCount)
-        {
-            IsAtEnd = true;
-            OnEndRevealed();
-        }
+        if (checkpointIndex + 1 == checkpointCount) OnEndRevealed();
         else OnRevealed(checkpointIndex, checkpointCount);
         Remind();
     }
 
-    protected void Remind() => Remind(IsAtEnd ? _endIdleTimer : _revealIdleTimer);
+    protected void Remind() => Remind(FollowPath is { IsGoalShown: true } ? _endIdleTimer : _revealIdleTimer);
 
     private void Remind(StandingTimer timer)
     {
@@ -311,8 +303,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 
     public override void SayWhatToDo()
     {
-        if (IsGoalReached || FollowPath is not { IsActive: true }) return;
-        _assets.PlayVoiceOver(IsAtEnd ? EndReminder : RevealReminder);
+        if (IsGoalReached || FollowPath is not { IsActive: true } trail) return;
+        _assets.PlayVoiceOver(trail.IsGoalShown ? EndReminder : RevealReminder);
         Remind();
     }
 

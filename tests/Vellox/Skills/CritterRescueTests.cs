@@ -125,6 +125,24 @@ public sealed class CritterRescueTests : IDisposable
         Assert.Equal([runsOn ? "hay" : "Haystack"], seen);
     }
 
+    [Theory, InlineData(0.05f), InlineData(0.1f), InlineData(0.15f)]
+    public void Who_runs_on_a_slow_machine_hears_of_the_hay_and_not_that_the_gull_waits(float frame)
+    {
+        play.GoStraightTo("SaltmereBay");
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        var said = new List<string>();
+        VoiceoverManager.VoiceoverStarted += line => said.Add(line.Resource.ResourceName);
+        for (double end = Clock.Time + 30; Rescue.CanCritterMove && Clock.Time < end;)
+        {
+            Legs.SetDestination(Gull, overrideControlLock: false);
+            play.Step(delta: frame);
+        }
+        Assert.Contains("VO_TROTLINGSKILL_GARROW_HAYFIND", said);
+        Assert.DoesNotContain("VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER", said);
+    }
+
     private static string PictureOn(Marker sign) => sign.InstantiatedVisual!.Transform.FindBelow("Icon")!.Object.Need<Renderer>().Material!.Get<Texture>(Material.PropertyId("_MainTex"))!.Name;
 
     [Fact]

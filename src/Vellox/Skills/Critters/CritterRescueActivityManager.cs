@@ -127,7 +127,7 @@ public sealed class CritterRescueActivityManager : SkillMission
     public void RevealEndPoint()
     {
         if (FollowPath is not { IsActive: true } trail || _isLastCheckpointJustShown) return;
-        _isLastCheckpointJustShown = IsAtEnd = true;
+        _isLastCheckpointJustShown = true;
         if (CharacterUtilities.ActiveCharacter?.SceneObject is { } friend) PathActivatorGameObject = friend;
         trail.SetCheckpointsActive(trail.LastActiveCheckpointIndex, 1, true);
         Remind();

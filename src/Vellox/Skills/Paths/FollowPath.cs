@@ -59,6 +59,8 @@ public sealed class FollowPath : IDisposable
 
     public int LastActiveCheckpointIndex => _activeCheckpoints.Count - 1;
     public int LastRevealedCheckpointIndex => _revealRangeEnd;
+    /// <summary>It may come before marks on the way to it: when those that were passed are counted late.</summary>
+    public bool IsGoalShown => _activeCheckpoints is [.., { CheckpointObject.ActiveSelf: true }];
     public PathCheckpoint? FirstShowingCheckpoint => IsActive && _showingRangeStart < _activeCheckpoints.Count ? _activeCheckpoints[_showingRangeStart] : null;
     public Vector3 CurrentPathStartingIndicator1 => CurrentSet.StartingIndicator1;
     public Vector3 CurrentPathStartingIndicator2 => CurrentSet.StartingIndicator2;
