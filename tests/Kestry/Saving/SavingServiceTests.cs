@@ -11,6 +11,7 @@ public sealed class SavingServiceTests
 {
     public enum Colour { Red, Blue }
     public sealed class Scores { public List<int> All { get; set; } = []; public int Best => All.Max(); }
+    public sealed record Player(string Name, string Town = "Saltmere", int Stars = 3);
     public record struct Seat(string Name, float Height);
     public readonly record struct Fixed(int X, Colour Colour);
     public sealed record Holder<T>(T Held);
@@ -90,6 +91,7 @@ public sealed class SavingServiceTests
         var storage = SavingInitializer.CreatePlayerPrefsStorage();
         Assert.Equal((new DateTime(2026, 3, 4, 5, 6, 7), Guid.Parse("0123456789abcdef0123456789abcdef"), -1.5E-07), (storage.Get<DateTime>("Day"), storage.Get<Guid>("Id"), storage.Get<double>("Length")));
 
+        Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // an update asks for more
         // Numbers and days did not say what they are.
         Assert.Equal([5L, new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), "a text"], Read<List<object>>("""{"$id": "1", "$values": [5, "2026-03-04T05:06:07Z", "a text"]}"""));
         Assert.Equal("a", Read<Dictionary<Vector2Int, string>>("""{"$type": "System.Collections.Generic.KeyValuePair`2[[Engine.Vector2Int, Engine],[System.String, System.Private.CoreLib]][], System.Private.CoreLib", "$values": [{"Key": {"X": 1, "Y": 2}, "Value": "a"}]}""")[new(1, 2)]);

@@ -4,6 +4,8 @@ namespace Kestry.Proxies;
 [Known]
 public class ObjectProxyData
 {
+    private const string Ending = ".object";
+
     [Authored] public AssetReference? AssetReference { get; set; }
     /// <summary>Around the object, as seen from the proxy's place.</summary>
     [Authored] public Box Bounds { get; set; } = new(Vector3.Zero, Vector3.One);
@@ -27,7 +29,6 @@ public class ObjectProxyData
 
     private static bool IsBelow(Vector3 value, float limit) => Vector3.Abs(value) is var size && size.X < limit && size.Y < limit && size.Z < limit;
 
-    private const string Ending = ".object";
     private static string Folder => Path.Combine(App.PersistentFolder, "Proxies");
 
     public static string GetFilePath(SerializableGuid id) => Path.Combine(Folder, id + Ending);

@@ -40,6 +40,13 @@ internal sealed class RecordContracts : DefaultContractResolver
         return property;
     }
 
+    /// <summary>What an update has given a record begins as the record says.</summary>
+    protected override JsonProperty CreatePropertyFromConstructorParameter(JsonProperty? matchingMemberProperty, ParameterInfo parameterInfo)
+    {
+        if (matchingMemberProperty is not null && parameterInfo is { HasDefaultValue: true, DefaultValue: { } value }) (matchingMemberProperty.DefaultValue, matchingMemberProperty.DefaultValueHandling) = (value, DefaultValueHandling.Populate);
+        return base.CreatePropertyFromConstructorParameter(matchingMemberProperty, parameterInfo);
+    }
+
     /// <summary>What can be seen of a record, or of a collection beside what lies in it.</summary>
     public IReadOnlyList<JsonProperty> MembersOf(Type type) => members.GetOrAdd(type, static (type, self) =>
     {
