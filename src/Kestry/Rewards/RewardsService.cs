@@ -219,9 +219,11 @@ public sealed class RewardsService : IRewardsService
 
     private void Save()
     {
-        // Those that cannot be saved are refused here, before anybody is promised a reward that would come without them.
-        Store(ItemsKey, _earnedItems.ToDictionary(static entry => entry.Key, static entry => entry.Value.ConvertAll<object>(static item => item)));
-        Store(QueueKey, _earnedRewards.FindAll(_rewards.ContainsKey).ConvertAll(static id => new Dictionary<string, string> { [nameof(IReward.ID)] = id }));
+        // First both are written: a thing that is refused leaves no reward behind that would come without it.
+        var queue = Write(_earnedRewards.FindAll(_rewards.ContainsKey).ConvertAll(static id => new Dictionary<string, string> { [nameof(IReward.ID)] = id }));
+        var items = Write(_earnedItems.ToDictionary(static entry => entry.Key, static entry => entry.Value.ConvertAll<object>(static item => item)));
+        SaveManager.Instance.Save(QueueKey, queue);
+        SaveManager.Instance.Save(ItemsKey, items);
     }
 
     // What was handed over lies on the disk already: a program that ends now must not hand it over again.
@@ -232,7 +234,7 @@ public sealed class RewardsService : IRewardsService
         Preferences.Save();
     }
 
-    private void Store<T>(string key, T record) where T : notnull => SaveManager.Instance.Save(key, Convert.ToBase64String(Serializer.ToBytes(record)));
+    private string Write<T>(T record) where T : notnull => Convert.ToBase64String(Serializer.ToBytes(record));
 
     private static T? Restore<T>(string key, Func<byte[], T?> read) where T : class
     {
