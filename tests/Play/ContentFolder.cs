@@ -3,9 +3,7 @@ namespace Engine;
 /// <summary>Content of a test's own, in rooms, in place of the game's.</summary>
 public sealed class ContentFolder : IDisposable
 {
-    private static readonly string usual;
-
-    static ContentFolder() => usual = Files.Root;            // before the first test changes it
+    private readonly string usual = Files.Root;
 
     public string Path { get; } = Directory.CreateTempSubdirectory().FullName;
 

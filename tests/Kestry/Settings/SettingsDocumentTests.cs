@@ -42,7 +42,7 @@ public sealed class SettingsDocumentTests : IDisposable
     [Fact]
     public void The_credits_name_all_whose_work_is_in_the_program()
     {
-        using var settings = new ContentFolder().WithGame();
+        _content.WithGame();
         var credits = DynamicConfiguration.Create<CreditsConfiguration>();
         credits.Load();
         var own = new[] { typeof(Objects), typeof(CreditsConfiguration) }.Select(static type => type.Assembly).ToList();
