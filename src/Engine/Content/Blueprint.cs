@@ -241,10 +241,11 @@ public sealed class Blueprint
     /// <summary>A model with all its parts: a large one was cut into some.</summary>
     private static void Lay(SceneObject made, int layer)
     {
-        if (made.Get<Model>() is not null)
-            foreach (var part in made.AllInChildren<MeshRenderer>(inactive: true))
-                if (part.Object.Layer == made.Layer) part.Object.Layer = layer;
+        int before = made.Layer;
         made.Layer = layer;
+        if (made.Get<Model>() is null) return;
+        foreach (var part in made.AllInChildren<MeshRenderer>(inactive: true))
+            if (part.Object.Layer == before) part.Object.Layer = layer;
     }
 
     /// <summary>Changes within a nested template: "Path/To/Object" or "Path/To/Object:Component", an empty path being the template itself.</summary>

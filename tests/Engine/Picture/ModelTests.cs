@@ -39,10 +39,13 @@ public sealed class ModelTests : IDisposable
     [Fact]
     public void A_model_is_on_its_layer_with_all_its_parts()
     {
-        Write("town/Models/Flag.glb", SmallModel.Make());
         content.Write("town/Layers.json", """{"Terrain": 8}""");
-        content.Write("town/Hill.template.json", """{"template": "Models/Flag", "layer": "Terrain"}""");
-        Assert.Equal(8, Resources.Load<SceneObject>("Hill")!.InChildren<MeshRenderer>()!.Object.Layer);
+        content.Write("town/Ground.template.json", """
+            {"name": "Ground", "components": [{"type": "Model"}, {"type": "MeshRenderer"}],
+             "children": [{"name": "Ground 2", "components": [{"type": "MeshRenderer"}]}, {"name": "Ground 3", "components": [{"type": "MeshRenderer"}]}]}
+            """);
+        content.Write("town/Hill.template.json", """{"name": "Hill", "template": "Ground", "layer": "Terrain"}""");
+        Assert.Equal([8, 8, 8], Resources.Load<SceneObject>("Hill")!.AllInChildren<MeshRenderer>(inactive: true).Select(static part => part.Object.Layer));
     }
 
     [Theory, InlineData("Models/Torn.glb", "felt cube"), InlineData("Textures/Torn.png", "checked pattern")]
