@@ -53,6 +53,7 @@ public static class PlayedTown
         var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: isOurShare ? 1000 : 100, warmUp: isOurShare ? 600 : 150);
         var name = $"the town as it is played, {level} {width}x{height}{(isOurShare ? " our share" : "")}";
         Measurements.Say(name, milliseconds, "ms", most);
+        Measurements.Say(name, Measurements.Work(static () => FrameLoop.Step(1 / 60f), times: 100), "ms work", double.NaN);
         Measurements.Say(name, bytes, "bytes", 500);         // now and then somebody speaks or sets out; all other frames leave none
         Measurements.Say(name, window.Painter.Draws, "draws", double.NaN);
         Measurements.Say(name, window.Painter.Triangles, "triangles", double.NaN);
