@@ -68,7 +68,7 @@ public sealed class Blueprint
             else if (element.ValueKind == JsonValueKind.Array)
                 foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
             else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
-                foreach (var file in Files.At(text))
+                foreach (var file in Files.At(text.Split(':')[0]))            // or a model's movement: "Models/Tansy:Walk"
                     if (Resources.IsUnread(file) && known.Add(file)) named.Add(file);
         }
 
