@@ -269,7 +269,7 @@ internal sealed class PlayedProgram : IDisposable
     }
 
     /// <summary>Takes a thing of the child's room, or a card out of its tray, and lets it go over another thing, or so far right of the middle of that one.</summary>
-    /// <param name="grip">So far right of its middle it is taken, where somebody sits in it.</param>
+    /// <param name="grip">So far below its middle it is taken, where somebody sits or stands on it.</param>
     public void Furnish(string name, string onto, double aside = 0, double grip = 0)
     {
         Await(() =>
@@ -336,11 +336,11 @@ internal sealed class PlayedProgram : IDisposable
             return false;
         }, $"\"{name}\" on \"{onto}\" did not lead to \"{until}\"");
 
-    private void PullUp(string name, double aside = 0)
+    private void PullUp(string name, double below = 0)
     {
         Hand("mouseup", "1");                                // a tray that still runs along takes no finger
         AwaitStill(name);
-        var grip = seen! with { X = seen!.X + aside };
+        var grip = seen! with { Y = seen!.Y + below };
         PointTo(grip);
         Hand("mousedown", "1");
         for (int i = 1; i <= 6; i++)

@@ -33,7 +33,7 @@ public sealed class RoomTests : IDisposable
             play.Tap("Decorations");
             play.Furnish("DecorationTray/Decor_Lantern_01", onto: Table, aside: 0.035);
             var (table, lantern) = (PlaceOf("CoffeeTable", play), PlaceOf("Lantern", play));
-            play.Furnish(Table, onto: "Carpet", aside: 0.28);  // and what stands on it
+            play.Furnish(Table, onto: "Carpet", aside: 0.28, grip: 0.04);  // and what stands on it
             Assert.NotEqual(table, PlaceOf("CoffeeTable", play));
             Assert.Equal(lantern - table, PlaceOf("Lantern", play) - PlaceOf("CoffeeTable", play), 0.25);
             play.Tap("Friends");
@@ -44,7 +44,7 @@ public sealed class RoomTests : IDisposable
             play.Furnish("TextureTray/T_Pattern_Stars_01", onto: "MiddleWall(Clone)");
             play.Furnish("TextureTray/T_Pattern_Hearts_01", onto: Sofa);
             play.Keep("room-painted");
-            play.Furnish(Sofa, onto: "Chest", grip: 0.04);      // by its back, with Tansy
+            play.Furnish(Sofa, onto: "Chest", grip: 0.1);       // by its arm, with Tansy
             furnished = play.Things();
             Assert.DoesNotContain("Sofa", furnished);
             Assert.DoesNotContain("Tansy", furnished);
