@@ -39,7 +39,7 @@ public sealed class DrawerTests : IDisposable
     private static CrossPromoDrawer Drawer => CrossPromoDrawer.Instance;
     private static bool IsSeen(string name) => Objects.Find(name) is not null;
 
-    private void Begin(int launches, string location, string more = """, "AutoOpenTime": 0""", bool hasIcons = true)
+    private void Begin(int launches, string location, string more = """, "AutoOpenTime": 0""", bool hasIcons = true, string apps = """["CCO"]""")
     {
         if (hasIcons)
         {
@@ -48,7 +48,7 @@ public sealed class DrawerTests : IDisposable
         }
         SaveManager.Instance.Save("CrossPromoLaunchCount", launches - 1);
         SaveManager.Instance.Save("CrossPromoGameLoopsCount", 3);
-        _toys.Write("Configs/KestryNetworkDrawer", $$$"""{"DestroyCrossPromoOnDisable": false, "AppDetails": ["CCO"], "Locations": {"Page": { {{{location}}} }, "Other": {"Enabled": false, "TrayHiddenUntilCount": 0} }{{{more}}}}""");
+        _toys.Write("Configs/KestryNetworkDrawer", $$$"""{"DestroyCrossPromoOnDisable": false, "AppDetails": {{{apps}}}, "Locations": {"Page": { {{{location}}} }, "Other": {"Enabled": false, "TrayHiddenUntilCount": 0} }{{{more}}}}""");
         CrossPromoDrawer.PrewarmInstance();
         Drawer.Enable("Page");
     }
@@ -189,6 +189,15 @@ public sealed class DrawerTests : IDisposable
             Assert.Equal((state, state == CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (Drawer.CurrentState, IsSeen("Tab")));
             _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount > 0, seconds: 5);         // the toys' pictures come after them
         }
+    }
+
+    [Fact]
+    public void A_screen_that_has_waited_for_it_sees_it_open_with_its_toys()
+    {
+        Begin(2, "", apps: "[]");
+        _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["CCO"], "AutoOpenTime": 0, "Locations": {"Page": { } }}""");
+        LoseNetAndFindItAgain();
+        Assert.Contains("DisplayCrossPromoDrawer location=Page open_reason=startOpen nb_icon_displayed=1", _diary.Events);
     }
 
     [Fact]

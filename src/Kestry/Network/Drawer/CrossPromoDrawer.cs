@@ -80,8 +80,9 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     private void OnServerResponse(DynamicConfiguration configuration)
     {
-        if (Controller is null && Configuration!.AppDetails.Count > 0 && Resources.Load<SceneObject>("Prefabs/CrossPromoController") is { } template)
+        if (Configuration!.AppDetails.Count > 0 && Resources.Load<SceneObject>("Prefabs/CrossPromoController") is { } template)
         {
+            Configuration.ServerResponseReceived -= OnServerResponse;             // the tray asks once more before its toys lie in it
             _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
             _controller.OnCrossPromoControllerCloseAction += tapped => _onClose?.Invoke(tapped);
             if (_controller.View is { } view)
@@ -94,7 +95,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
         if (!_isKnown)
         {
             _isKnown = true;
-            ConfigurationUpdated?.Invoke(Configuration!);
+            ConfigurationUpdated?.Invoke(Configuration);
         }
         if (_awaited.Length > 0) Enable(_awaited);
     }
