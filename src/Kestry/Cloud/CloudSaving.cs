@@ -129,15 +129,16 @@ public sealed partial class CloudSaving : ICloudSaving
     private static bool MayHavePublicId => PublicId.Length > 0 || Saved.Load(ActiveKey, false);
     private bool CanValidate => !_isUserValidated && !_hasNoIdInThisRun && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId;
 
+    /// <summary>Whoever asks waits for the answer, however often it has to be tried.</summary>
     private void Validate(Action? success = null, Action? failure = null)
     {
         _logger.Log("Attempting to validate user...");
         _validationRetry.Cancel();
+        _onValidateSuccess += success;
+        _onValidateFailure += failure;
         if (_validationInProgress)
         {
             _logger.Log("Validate user in progress. Appending callbacks...");
-            _onValidateSuccess += success;
-            _onValidateFailure += failure;
             return;
         }
         if (!CanValidate)
@@ -152,11 +153,10 @@ public sealed partial class CloudSaving : ICloudSaving
                 Private ID known: {PrivateId.Length > 0}
                 Public ID known or to be given: {MayHavePublicId}
                 """);
-            failure?.Invoke();
+            TakeCallbacks().Failure?.Invoke();
             return;
         }
         _validationInProgress = true;
-        (_onValidateSuccess, _onValidateFailure) = (success, failure);
         CloudRequest.Validate(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, _configuration.DistributeNewIDs, OnValidated, OnValidationError);
     }
 
@@ -167,7 +167,8 @@ public sealed partial class CloudSaving : ICloudSaving
             OnValidationError(new("Unreachable Internet", WebResult.ConnectionError, 0));
             return;
         }
-        var (success, failure) = EndValidation();
+        _validationInProgress = false;
+        var (success, failure) = TakeCallbacks();
         if (string.IsNullOrEmpty(id))
         {
             _hasNoIdInThisRun = true;                       // asking again would bring the same answer
@@ -193,7 +194,7 @@ public sealed partial class CloudSaving : ICloudSaving
 
     private void OnValidationError(CloudRequestError error)
     {
-        var (success, failure) = EndValidation();
+        _validationInProgress = false;
         _logger.Log($"Validate user error occurred. Error message: {error.ErrorMessage}. Has result: {error.Result}. HTTP error code: {error.ResponseCode}. Kestry Internet is reachable: {_isInternetReachable}");
         if (error.IsTooLong) ReportHttpError(error, "validation", "Validation user error");
         if (error.IsFaultOfServer)
@@ -204,20 +205,19 @@ public sealed partial class CloudSaving : ICloudSaving
         else if (!error.IsAnswer && !_isInternetReachable) _validateUserOnInternetReturn = true;
         else if (error.ResponseCode < 600)
         {
-            if (_validationRetry.Schedule(() => Validate(success, failure)))
+            if (_validationRetry.Schedule(() => Validate()))
             {
                 _logger.Log($"Re-attempting to validate user in {_validationRetry.Delay} seconds...");
                 return;
             }
             _logger.Log("Unable to re-attempt validate user due to timeout. Attempt again next app launch.");
         }
-        failure?.Invoke();
+        TakeCallbacks().Failure?.Invoke();
     }
 
-    private (Action? Success, Action? Failure) EndValidation()
+    private (Action? Success, Action? Failure) TakeCallbacks()
     {
         var callbacks = (_onValidateSuccess, _onValidateFailure);
-        _validationInProgress = false;
         _onValidateSuccess = _onValidateFailure = null;
         return callbacks;
     }

@@ -259,6 +259,21 @@ public sealed class CloudSavingTests : IDisposable
     }
 
     [Fact]
+    public void Who_asks_whether_the_user_is_known_hears_it_also_when_somebody_else_asks_before_it_is_tried_again()
+    {
+        service.Status = 0;
+        var told = new List<bool>();
+        var saving = Start();
+        saving.ValidateUser(told.Add);
+        play.Step(3);
+        service.Status = 200;
+        SaveManager.Instance.Save("Name", "Ann");
+        saving.SendChangedValues();
+        play.Step(3);
+        Assert.Equal((true, true), (saving.IsUserValidated, Assert.Single(told)));
+    }
+
+    [Fact]
     public void A_new_id_takes_what_is_here_with_it()
     {
         SaveManager.Instance.Save("Name", "Ann");
