@@ -3,6 +3,7 @@ using System.Reflection;
 using System.Runtime.CompilerServices;
 using System.Text;
 using Kestry.Serialization.Json;
+using Newtonsoft.Json;
 using Newtonsoft.Json.Serialization;
 
 namespace Kestry.Serialization;
@@ -60,16 +61,32 @@ internal sealed class ReadBack
         if (!Array.Exists(FieldsOf(saved.GetType()), field => FindLoss(field.GetValue(saved), field.GetValue(read)) is not null)) return null;
         var members = RecordContracts.Instance.MembersOf(saved.GetType());
         foreach (var member in members)
-            if (FindLoss(member.ValueProvider!.GetValue(saved), member.ValueProvider.GetValue(read)) is { } loss) return $".{member.UnderlyingName}{loss}";
+            if (FindLoss(ValueOf(member, saved), ValueOf(member, read)) is { } loss) return $".{member.UnderlyingName}{loss}";
         // What nobody sees beside them, as something that was worked out once, need not come back.
         return members.Count > 0 ? null : " would come back empty";
+    }
+
+    /// <summary>Nothing for what is worked out and has no answer, as the best of none.</summary>
+    private static object? ValueOf(JsonProperty member, object record)
+    {
+        try
+        {
+            return member.ValueProvider!.GetValue(record);
+        }
+        catch (JsonSerializationException)
+        {
+            return null;
+        }
     }
 
     private string? FindLossInCollection(object saved, object read)
     {
         if (!RecordTypes.IsSystem(read.GetType()) && RecordContracts.Instance.MembersOf(read.GetType()).FirstOrDefault(static one => one.Writable) is { } beside) return $" would have no {beside.UnderlyingName} any more";
+        if (IgnoresCase(saved) && !IgnoresCase(read)) return " would tell \"a\" from \"A\"";
         return saved is IDictionary table ? FindLossInTable(table, (IDictionary)read) : FindLossInList([.. ((IEnumerable)saved).Cast<object?>()], [.. ((IEnumerable)read).Cast<object?>()]);
     }
+
+    private static bool IgnoresCase(object collection) => collection.GetType().GetProperty("Comparer")?.GetValue(collection) is IEqualityComparer<string> comparer && comparer.Equals("a", "A");
 
     private string? FindLossInTable(IDictionary saved, IDictionary read)
     {

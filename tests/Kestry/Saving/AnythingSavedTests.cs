@@ -143,7 +143,7 @@ public sealed class AnythingSavedTests
 
     public static TheoryData<object> Strangers => new(
         new Plain<object> { Held = new Odd(1) }, new Plain<object> { Held = new Version(1, 2) }, new Odd(1), new Silent().Fill(), new Playlist(), new Hashtable { [1] = "a" },
-        new Dictionary<string, int> { ["$id"] = 1 }, new Dictionary<Vector2Int, int>().AsReadOnly());
+        new Dictionary<string, int> { ["$id"] = 1 }, new Dictionary<Vector2Int, int>().AsReadOnly(), new Dictionary<string, int>(StringComparer.OrdinalIgnoreCase), new HashSet<string>(StringComparer.CurrentCultureIgnoreCase));
 
     [Theory, MemberData(nameof(Strangers))]
     public void What_could_not_come_back_is_refused_at_once(object value)

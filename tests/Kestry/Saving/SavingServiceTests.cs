@@ -10,7 +10,7 @@ namespace Kestry.Tests;
 public sealed class SavingServiceTests
 {
     public enum Colour { Red, Blue }
-    public sealed class Scores { public List<int> All { get; set; } = []; public int Best => All.Max(); }
+    public sealed class Scores { public List<int> All { get; set; } = []; public int Best => All.Max(); private int asked; public int Ask() => asked++ + All.Count; }
     public sealed record Player(string Name, string Town = "Saltmere", int Stars = 3);
     public record struct Seat(string Name, float Height);
     public readonly record struct Fixed(int X, Colour Colour);
@@ -66,7 +66,9 @@ public sealed class SavingServiceTests
         ComesBack<IEnumerable<int>>(new List<int> { 1, 2 }.Select(static number => number + 1));
         var serializer = new JsonSerializer();
         Assert.Equal(["Ann\ufffd"], serializer.FromBytes<string[]>(serializer.ToBytes(new[] { "Ann\ud83d" }))!);          // cut short within a letter
-        Assert.Empty(serializer.FromBytes<Scores>(serializer.ToBytes(new Scores()))!.All);
+        var scores = new Scores();
+        Assert.Equal(0, scores.Ask());
+        Assert.Empty(serializer.FromBytes<Scores>(serializer.ToBytes(scores))!.All);
         Assert.Equal([3, 2, 1], serializer.FromBytes<Stack<int>>(serializer.ToBytes(new Stack<int>([1, 2, 3])))!);
         Assert.Equal(7, serializer.FromBytes<Purse>(serializer.ToBytes(new Purse { Opened = static () => { } }.Fill()))!.Coins);
     }
