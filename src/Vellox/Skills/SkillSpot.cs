@@ -126,10 +126,8 @@ public abstract class SkillSpot : Component, IInviter
     /// <summary>"Tap his face!" means the one over the head as well as the one in the tray, also before anybody is chosen. Whoever is called from afar runs there.</summary>
     public bool CallFriend()
     {
-        if (IsHidden || IsDesignatedPlayed) return false;
-        var call = new Characters.CharacterActivator();
-        call.ActivationCompleted += SetToWork;
-        call.ActivateCharacter(_designatedCharacterTag.Value);
+        if (IsHidden || IsDesignatedPlayed || CharacterSelector.Current is not { } tray) return false;
+        tray.Call(_designatedCharacterTag.Value, SetToWork);
         return true;
     }
 

@@ -325,6 +325,21 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Fact]
+    public void Who_touches_two_faces_at_once_gets_one_friend_and_the_other_stands_nowhere()
+    {
+        play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
+        play.StepFor(4);
+        Vector2 sign = Play.PointOf(Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object), face = Play.PointOf(Objects.Find("Tansy")!);
+        play.Hand.Press(face);
+        Input.Hands.Fingers.Remove(0);
+        Input.Hands.Fingers[1] = sign;
+        play.Step();
+        play.Hand.Lift();
+        play.StepFor(1);
+        Assert.Same(Friend, CoreServices.Get<ICharactersService>()!.AllCharacters.Single());
+    }
+
+    [Fact]
     public void While_the_map_is_open_nothing_begins_and_nothing_ends()
     {
         Choose("Garrow");

@@ -41,6 +41,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private Sequence? _buttonTransitionSequence, _hops;
     private float _untilHop = 1;
     private bool _isInService, _characterCurrentlyActivating;
+    private Action<ICharacter>? _whenThere;
     private double _expandedAt;
 
     public virtual event Action<ICharacterSelector, string>? ElementSelected;
@@ -219,17 +220,26 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
             else Expand();
             return;
         }
-        if (button.CharacterID.Length > 0 && !_characterCurrentlyActivating)
-        {
-            _characterCurrentlyActivating = true;
-            _characterActivator.ActivationCompleted += OnActivationCompleted;
-            _characterActivator.ActivationFailed += OnActivationFailed;
-            _characterActivator.ActivateCharacter(button.CharacterID);
-        }
+        if (button.CharacterID.Length > 0) Call(button.CharacterID);
         ElementSelected?.Invoke(this, button.CharacterID);
     }
 
-    private void OnActivationCompleted(ICharacter character) => EndActivation();
+    /// <summary>From wherever they are called, friends come one at a time: whoever is called while another one is on her way stays away.</summary>
+    public void Call(string characterId, Action<ICharacter>? whenThere = null)
+    {
+        if (_characterCurrentlyActivating) return;
+        (_characterCurrentlyActivating, _whenThere) = (true, whenThere);
+        _characterActivator.ActivationCompleted += OnActivationCompleted;
+        _characterActivator.ActivationFailed += OnActivationFailed;
+        _characterActivator.ActivateCharacter(characterId);
+    }
+
+    private void OnActivationCompleted(ICharacter character)
+    {
+        EndActivation();
+        _whenThere?.Invoke(character);
+    }
+
     /// <summary>Then the next choice counts.</summary>
     private void OnActivationFailed(string id) => EndActivation();
 
