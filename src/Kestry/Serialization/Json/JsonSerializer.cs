@@ -52,7 +52,7 @@ public sealed class JsonSerializer : ISerializer
     /// <param name="asked">Trusted, with all that it is made of.</param>
     private object? Read(Type type, Stream stream, Type asked)
     {
-        using var reader = new JsonTextReader(new StreamReader(stream, Encoding.UTF8));
+        using var reader = new JsonTextReader(new StreamReader(stream, Encoding.UTF8)) { DateParseHandling = _settings.DateParseHandling };
         if (type != typeof(object)) return MapperFor(asked).Deserialize(reader, type);
         reader.Read();
         return RecordContracts.Teller.ReadJson(reader, type, null, MapperFor(asked));
