@@ -279,6 +279,16 @@ public sealed class CritterRescueTests : IDisposable
         FreeWhoIsStuck();
     }
 
+    [Fact]
+    public void Whoever_cannot_help_comes_close_to_the_gull_but_not_into_it()
+    {
+        Choose("Tansy");
+        GoToStart();
+        double end = Clock.Time + 2;
+        RunAfterGull(() => Clock.Time > end);
+        Assert.InRange(Gap, 0.65f, 0.8f);
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void Others_hear_whose_work_it_is_and_Garrow_begins_as_soon_as_he_is_called_in(bool isTakenFromTray)
     {

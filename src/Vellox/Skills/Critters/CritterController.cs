@@ -32,6 +32,8 @@ public abstract class CritterController : Component
     [Authored] private Animator? _animator = null;
     /// <summary>In any other state it dances.</summary>
     [Authored] private string _idleStateName = "Locomotion";
+    /// <summary>Nobody walks into a guide that waits; one that runs would hold up whoever follows.</summary>
+    [Authored] private NavigationObstacle? _obstacle = null;
 
     private readonly AnimatorParameter _happyDanceTrigger = new("HappyDanceTrigger");
     private CritterRescueActivityManager? _activity, _dancesFor;
@@ -102,6 +104,7 @@ public abstract class CritterController : Component
 
     private void Guide(CritterRescueActivityManager activity)
     {
+        _obstacle?.Enabled = !activity.IsActive;
         if (!Onlooker.SeesPlace)
         {
             _pathTween?.Pause();
