@@ -63,6 +63,7 @@ public sealed unsafe class Loudspeaker : IDisposable
         if (!Raylib.IsAudioDeviceReady())
         {
             FrameLoop.Post(static () => Log.WarnOnce("No sound card answers; the game goes on in silence until one does"));
+            Hush();
             return false;
         }
         long first = Interlocked.Read(ref pulled), last;
@@ -80,6 +81,16 @@ public sealed unsafe class Loudspeaker : IDisposable
         Raylib.CloseAudioDevice();
         return last != first;
     }
+
+    /// <summary>Linux writes dozens of lines about each card that it does not find, and is asked again and again: the first ones are enough.</summary>
+    private static void Hush()
+    {
+        var listenTo = (delegate* unmanaged[Cdecl]<delegate* unmanaged[Cdecl]<byte*, int, byte*, int, byte*, void>, int>)Native.Find("libasound.so.2", "snd_lib_error_set_handler");
+        if (listenTo != null) _ = listenTo(&Ignore);
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static void Ignore(byte* file, int line, byte* function, int error, byte* text) { }
 
     /// <summary>Has that thread look whether it is still wanted. It goes by the name of ours, which began it.</summary>
     private static void Interrupt()

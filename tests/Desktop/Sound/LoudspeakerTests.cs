@@ -142,4 +142,15 @@ public sealed class LoudspeakerTests
             return Math.Abs(AudioClock.Dsp - begin - 1) < 0.05;
         });
     }
+
+    [RecordedFact]
+    public void A_machine_without_a_sound_card_complains_once()
+    {
+        using var play = new Play();
+        using var none = new NoCard();
+        new Loudspeaker().Dispose();                         // asks before it ends
+        using var complaints = new ErrorOutput();
+        new Loudspeaker().Dispose();
+        Assert.DoesNotContain("ALSA", complaints.Text);
+    }
 }

@@ -103,13 +103,18 @@ internal sealed class RecordedSound : IDisposable
 }
 
 /// <summary>A sound card that swallows everything at once.</summary>
-internal sealed class HastyCard : IDisposable
+internal sealed class HastyCard() : OnlyCard("null");
+
+/// <summary>One that was never put in.</summary>
+internal sealed class NoCard() : OnlyCard("hw card 77");
+
+internal abstract class OnlyCard : IDisposable
 {
     private readonly string settings = Path.GetTempFileName();
 
-    public HastyCard()
+    protected OnlyCard(string type)
     {
-        File.WriteAllText(settings, "pcm.!default { type null }\nctl.!default { type null }\n");
+        File.WriteAllText(settings, $"pcm.!default {{ type {type} }}\nctl.!default {{ type {type} }}\n");
         Environ.Set("PULSE_SERVER", "unix:/nowhere");
         Environ.Set("ALSA_CONFIG_PATH", settings);
     }
@@ -120,6 +125,39 @@ internal sealed class HastyCard : IDisposable
         Environ.Set("ALSA_CONFIG_PATH", null);
         File.Delete(settings);
     }
+}
+
+/// <summary>What native libraries write to the error output, from now on.</summary>
+internal sealed class ErrorOutput : IDisposable
+{
+    private const int Errors = 2;
+
+    private readonly string file = Path.GetTempFileName();
+    private readonly int usual = dup(Errors);
+
+    public ErrorOutput()
+    {
+        using var written = File.OpenHandle(file, FileMode.Append, FileAccess.Write, FileShare.ReadWrite);
+        dup2((int)written.DangerousGetHandle(), Errors);
+    }
+
+    public string Text => File.ReadAllText(file);
+
+    public void Dispose()
+    {
+        dup2(usual, Errors);
+        close(usual);
+        File.Delete(file);
+    }
+
+    [DllImport("libc")]
+    private static extern int dup(int file);
+
+    [DllImport("libc")]
+    private static extern int dup2(int file, int place);
+
+    [DllImport("libc")]
+    private static extern int close(int file);
 }
 
 /// <summary>The environment that native libraries see; .NET has only a copy of it.</summary>
