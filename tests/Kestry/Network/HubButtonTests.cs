@@ -80,4 +80,26 @@ public sealed class HubButtonTests : IDisposable
         _toys.Play.StepFor(1);
         Assert.Equal("WILL_DISPLAY False, SLIDING_IN False, DISPLAYED True, SWITCH_ICON True, SLIDING_OUT False, HIDDEN False", string.Join(", ", told));
     }
+
+    [Fact]
+    public void Asked_for_before_any_picture_is_here_it_comes_to_its_place_with_the_first()
+    {
+        CoreServices.Set<IHardwareService>(new Drive());
+        WebHosts.Serve("toys.example", Picture);
+        _toys.Write("Configs/KestryNetworkHubButton", """{"Apps": ["CCO"]}""");
+        _toys.Write("Button.template", """
+            {"name": "Button", "position": [200, 0, 0], "components": [
+                {"type": "KestryNetworkHubButtonUIPanel", "HiddenPositionDiff": [50, 0, 0], "AnimationDuration": 0.5, "ShouldHideOnStart": true}, {"type": "KestryNetworkHubButton", "_panel": "#"}]}
+            """);
+        KestryNetworkHubButtonManager.Instance.Initialize(true);
+        var button = Objects.Copy(Resources.Load<SceneObject>("Button")!).Get<KestryNetworkHubButton>()!;
+        button.ShowButton();
+        _toys.Play.Step(2);
+        Assert.Equal(250, button.Transform.LocalPosition.X);
+        KestryNetworkHubAdService.Media!.Download("https://toys.example/CCO_icon.png");
+        _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 1, seconds: 5);
+        button.ShowButton();
+        _toys.Play.StepFor(1);
+        Assert.Equal(200, button.Transform.LocalPosition.X);
+    }
 }

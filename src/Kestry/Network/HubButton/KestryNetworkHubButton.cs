@@ -129,6 +129,7 @@ public class KestryNetworkHubButton : Component
     public void HideImmediately()
     {
         _effect?.StopEffect(true);
+        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);         // or it would not know where it is seen
         _panel?.HideImmediate(true);
         CleanUp();
     }
