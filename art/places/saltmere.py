@@ -716,8 +716,7 @@ def land(near):
     pile = lathe([(.14, -1.2), (.14, -.06)], "walnut", WOOD, 8)
     out += [pile.copy().move(x, y) for x in (7.5, 10.5) for y in (-5.6, -3.6)]
     out += [pile.copy().move(x, y) for x in (13.3, 16, 18.9) for y in (-5.9, -2.5, .7)]
-    out.append(scatter(lambda x, y: near(x, y) or math.hypot(x + 13.4, y + 16.2) < 2.6))
-    return join(out), plain
+    return join(out), plain, scatter(lambda x, y: near(x, y) or math.hypot(x + 13.4, y + 16.2) < 2.6)
 
 
 def grass(colour):
@@ -817,11 +816,13 @@ def make(folder, wanted):
             write(models / f"{name}.glb", piece)
 
         things = shapes()
-        ground, plain = land(crowded(things))
+        ground, plain, grass_ = land(crowded(things))
         print(len(ground.faces), "triangles of ground")
-        shade(ground, ground=False, neighbours=[join(things)])
-        for (column, row), (centre, piece) in blocks(trim(ground, plain), 12, 10.5, (-30, -31.5)).items():
-            keep(f"Ground{column}{row}", centre, piece)
+        shade(ground, ground=False, neighbours=[join(things), grass_])
+        shade(grass_, ground=False, neighbours=[join(things), ground])
+        for label, shape in (("Ground", trim(ground, plain)), ("Grass", trim(grass_))):  # nobody steps onto a daisy
+            for (column, row), (centre, piece) in blocks(shape, 12, 10.5, (-30, -31.5)).items():
+                keep(f"{label}{column}{row}", centre, piece)
         dice.seed("far")
         for (column, row), (centre, piece) in blocks(patch(FAR, -.12, "A9C063", FELT, 4, .1, .6, False), 35, 29,
                                                      (-70, -45)).items():

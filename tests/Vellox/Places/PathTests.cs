@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Proxies;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Skills;
@@ -38,6 +39,42 @@ public sealed class PathTests
             bool IsThere() => (friend.Agent!.Transform.Position - spot).WithY(0).Length() < 1.5f;     // somebody may stand there
         }
         Assert.Empty(missed);
+    }
+
+    /// <summary>Heights come from the ground: who walks through flowers that are part of it hops from one to the next.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
+    public void Nobody_steps_onto_a_daisy(string place)
+    {
+        const float Apart = 0.15f, Step = 0.12f, Post = 0.4f;        // metres; posts stand at the edge of bridges
+        const int Around = 2, Half = 170;                   // points
+        using var play = new Play();
+        play.StartIn(place);
+        var things = Objects.FindActive<ObjectProxy>();     // the ground comes when somebody is near
+        foreach (var thing in things)
+        {
+            thing.IsProbeExempt = true;
+            thing.LoadAssets();
+            thing.Activate();
+        }
+        play.StepUntil(() => Array.TrueForAll(things, static thing => thing == null || thing.IsActive), seconds: 30);
+
+        var heights = new float[Half * 2 + 1, Half * 2 + 1];
+        for (int i = 0; i <= Half * 2; i++)
+            for (int j = 0; j <= Half * 2; j++)
+                heights[i, j] = Physics.Raycast(new(PointAt(i, j) with { Y = 20 }, -Vector3.UnitY), out var met, 40, Layers.Mask("Terrain"), TriggerMode.Ignore) ? met.Point.Y : float.NaN;
+        var bumps = new List<string>();
+        for (int i = Around; i <= Half * 2 - Around; i++)
+            for (int j = Around; j <= Half * 2 - Around; j++)
+            {
+                int lower = 0;
+                for (int side = -Around; side <= Around; side += Around)
+                    for (int ahead = -Around; ahead <= Around; ahead += Around)
+                        if (heights[i, j] - heights[i + side, j + ahead] is > Step and < Post) lower++;
+                if (lower >= 7 && Navigation.Nearest(PointAt(i, j) with { Y = heights[i, j] }, 0.01f, Navigation.AllAreas, out _)) bumps.Add($"{PointAt(i, j)} {heights[i, j]:0.00}");
+            }
+        Assert.Empty(bumps);
+
+        static Vector3 PointAt(int i, int j) => new((i - Half) * Apart, 0, (j - Half) * Apart);
     }
 
     /// <summary>Towards the viewer the picture ends somewhere.</summary>
