@@ -115,7 +115,7 @@ public class InputModule : Component
             e.FullyExited = true;
             Events.Send(left, EventKind.PointerExit, e);
         }
-        if (under is null) return;
+        if (under is null || e.EnterObject is null) return;  // or whoever was left has had the pointer taken away
         var known = e.Hovered.Count > 0 ? e.Hovered[0] : null;
         int place = 0;
         for (var t = under.Transform; t is not null && t.Object != known; t = t.Parent) e.Hovered.Insert(place++, t.Object);
@@ -175,7 +175,11 @@ public class InputModule : Component
     {
         var e = pointer.Event;
         pointer.IsDown = false;
-        if (isCanceled) Hover(e, null);                      // some take the release of a pointer over them for a tap
+        if (isCanceled)
+        {
+            e.EligibleForClick = false;
+            Hover(e, null);                                  // some take the release of a pointer over them for a tap
+        }
         if (e.Dragging)
         {
             // Nothing is dropped onto itself.
@@ -183,7 +187,7 @@ public class InputModule : Component
             Events.Send(e.DragObject, EventKind.EndDrag, e);
         }
         Events.Send(e.PressObject, EventKind.PointerUp, e);
-        if (!isCanceled && e.EligibleForClick && e.ClickObject is { } clicked && ReferenceEquals(Events.HandlerAbove(under, EventKind.PointerClick), clicked))
+        if (e.EligibleForClick && e.ClickObject is { } clicked && ReferenceEquals(Events.HandlerAbove(under, EventKind.PointerClick), clicked))
             Events.Send(clicked, EventKind.PointerClick, e);
         e.LastPress = e.PressObject;
         e.PressObject = e.RawPressObject = e.ClickObject = e.DragObject = null;
