@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Flow;
 using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Minigames;
 using Kestry.Vellox.Minigames.FlightShow;
@@ -8,12 +9,15 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Her own room teaches a child to pull things out of trays.</summary>
-public sealed class PullTests
+public sealed class PullTests : IDisposable
 {
+    private readonly Play play = new();
+
+    public void Dispose() => play.Dispose();
+
     [Fact]
     public void Who_pulls_a_friend_a_figure_a_place_or_a_tray_has_chosen_it_once()
     {
-        using var play = new Play();
         play.Start();
         Pull(Objects.Find("Play")!);
         play.Arrive("SaltmereBay");
@@ -39,18 +43,50 @@ public sealed class PullTests
         play.StepUntil(static () => Objects.FindActive<TimerMeter>().Any());
 
         play.GoStraightTo("Garden");
-        play.OpenMap();
+        Pull(Objects.Find("MapButton")!);
+        play.AwaitScreen("WorldMap");
         Pull(Game.OnMap("CrystalLumenhall"));
         play.Arrive("CrystalLumenhall");
         play.StepFor(1);
         Pull(Objects.Find("Decorations")!);
         Assert.True(CoreServices.Get<ICarouselService>()!.GetCarousel("Decoration") is KUICarousel { IsShown: true });
+        Pull(Objects.Find("CloseButton")!);
+        play.StepFor(1);
+        Pull(Objects.Find("EditButton")!);
+        play.StepFor(1);
+        Assert.True(CoreServices.Get<ICarouselService>()!.GetCarousel("Decoration") is KUICarousel { IsShown: true });
+        Pull(Objects.Find("WayHome")!);
+        play.Arrive("SaltmereBay");
+    }
 
-        void Pull(SceneObject from)
-        {
-            play.Hand.Drag(Play.PointOf(from), Display.Main.RenderingSize / 2, frames: 12);
-            play.Hand.Lift();
-        }
+    [Fact]
+    public void What_ends_the_game_or_is_for_grown_ups_is_only_tapped_and_to_stay_a_pull_is_enough()
+    {
+        play.Start();
+        Pull(Objects.Find("Gear")!);
+        play.StepFor(1);
+        Assert.Equal("LandingPage", FlowManager.Instance.CurrentView!.Name);
+        play.Tap("Gear");
+        play.AwaitScreen("AgeGate");
+        play.StepFor(1);
+        Pull(Objects.Find("Close")!);
+        play.AwaitScreen("LandingPage");
+        play.StepFor(1);
+        play.Hand.Strike(Key.Escape);
+        play.AwaitScreen("QuitPrompt");
+        play.StepFor(1);
+        Pull(Objects.Find("Leave")!);
+        play.StepFor(1);
+        Assert.False(App.IsQuitting);
+        Assert.Equal("QuitPrompt", FlowManager.Instance.CurrentView!.Name);
+        Pull(Objects.Find("Stay")!);
+        play.AwaitScreen("LandingPage");
+    }
+
+    private void Pull(SceneObject from)
+    {
+        play.Hand.Drag(Play.PointOf(from), Display.Main.RenderingSize / 2, frames: 12);
+        play.Hand.Lift();
     }
 
     private static string? Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter?.ID;

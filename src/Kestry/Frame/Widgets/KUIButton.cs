@@ -8,6 +8,11 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     [Authored] public KUIStyleMask DefaultStyleMask;
     [Authored] public PlatformStyleMaskDictionary PlatformSpecificStyleMasks = new();
     [Authored] public Color TextColor;
+    /// <summary>
+    /// Who pulls it, or slips off, has pressed it, too: small children do both. What ends the game, or is for grown-ups, has to be tapped; there one
+    /// may think better of it.
+    /// </summary>
+    [Authored] public bool MayBePulled;
     [Authored] private KUIText? _text = null;
     [Authored] private bool _isTextStyled = true;
     [Authored] private ColorBlock _textColors = ColorBlock.Default;
@@ -101,6 +106,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnPointerExit(e);
         _isPointerInside = false;
+        // In a list it belongs to the list, which scrolls; and a button that itself goes away from under a finger was not pulled.
+        if (MayBePulled && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object) TakePull(e);
         ShowColors(SelectionState.Normal);
         Tell(Deselected);
         KUIEventSystem.SetSelected(null);
@@ -159,6 +166,15 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         if (!IsHeard) return;
         Tell(Released);
         ShowColors(SelectionState.Pressed);
+    }
+
+    /// <summary>Pressed when the finger leaves it, and not again when that is lifted.</summary>
+    private void TakePull(PointerEvent e)
+    {
+        (e.PressObject, e.EligibleForClick) = (null, false);
+        OnPointerUp(e);
+        OnSubmit(e);
+        _isPointerInside = false;
     }
 
     private static bool IsHeard => EventSystem.Current is { Enabled: true };

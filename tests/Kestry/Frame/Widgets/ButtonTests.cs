@@ -45,9 +45,9 @@ public sealed class ButtonTests : IDisposable
     }
 
     [Theory, InlineData(0, 0), InlineData(19, 19), InlineData(150, 150), InlineData(300, 300), InlineData(300, 0), InlineData(-15, -15)]
-    public void Out_of_a_tray_it_is_chosen_once_by_a_tap_and_by_a_pull(float way, float end)
+    public void One_that_may_be_pulled_is_pressed_once_by_a_tap_and_by_a_pull(float way, float end)
     {
-        _button.Transform.Parent!.Object.Add<Tray>();
+        _button.MayBePulled = true;
         _stage.Hand.Drag(On(0), On(way));
         _stage.Hand.Move(On(end));
         _stage.Hand.Lift();
@@ -60,9 +60,10 @@ public sealed class ButtonTests : IDisposable
         var list = _stage.New<KUIScrollRect>("List", 0, 0, 600, 400);
         list.Content = (LayoutRect)_stage.New<Image>("Content", 0, 0, 600, 1000, list.Transform).Transform;
         var inner = _stage.New<KUIButton>("Inner", 100, 100, 200, 100, list.Content);
+        inner.MayBePulled = true;
         inner.Released += _ => _told.Add("released");
         _stage.Play.Step();
-        _stage.Hand.Drag(On(0), On(0) + new Vector2(0, 40));
+        _stage.Hand.Drag(On(0), On(0) + new Vector2(0, 120));
         _stage.Hand.Lift();
         Assert.Empty(Told);
         _stage.Tap(inner);
@@ -72,7 +73,9 @@ public sealed class ButtonTests : IDisposable
     [Fact]
     public void A_screen_that_takes_over_under_the_finger_is_not_tapped_by_it()
     {
+        _button.MayBePulled = true;
         _stage.Hand.Press(On(0));
+        _stage.Hand.Move(On(5));
         Objects.New("Next").Add<KUIEventSystem>();
         _stage.Hand.Lift();
         Assert.Equal("selected selected pressed deselected", Told);

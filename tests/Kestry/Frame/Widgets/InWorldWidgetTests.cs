@@ -73,19 +73,17 @@ public sealed class WidgetTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void Out_of_a_tray_a_button_is_chosen_once_by_a_tap_and_by_a_pull()
+    public void One_that_may_be_pulled_is_pressed_once_by_a_tap_and_by_a_pull()
     {
-        var tray = Objects.New("Tray");
-        int chosen = 0;
-        New<UIButton>(button => button.Transform.SetParent(tray.Transform, false)).ButtonFiredResponse += () => chosen++;
-        tray.Add<UI.Tray>();
+        int pressed = 0;
+        New<UIButton>(static button => button.MayBePulled = true).ButtonFiredResponse += () => pressed++;
         _play.Hand.Tap(Middle);
-        Assert.Equal(1, chosen);
+        Assert.Equal(1, pressed);
         _play.Hand.Drag(Middle, Beside);
-        Assert.Equal(2, chosen);
+        Assert.Equal(2, pressed);
         _play.Hand.Move(Middle);                             // and back
         _play.Hand.Lift();
-        Assert.Equal(2, chosen);
+        Assert.Equal(2, pressed);
     }
 
     [Fact]

@@ -43,6 +43,8 @@ public class UIButton : BaseTouchable, IButton
     [Authored] public bool SwallowsTouches = true;
     [Authored] public bool UseMultiTouches = true;
     [Authored] public bool CancelPreviousTouches;
+    /// <summary>Who pulls it, or slips off, has pressed it, too.</summary>
+    [Authored] public bool MayBePulled;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Lowest;
     [Authored] private float _cancelThreshold = 0;
 
@@ -165,6 +167,9 @@ public class UIButton : BaseTouchable, IButton
         ButtonUpResponse?.Invoke();
         PushIcon(isDown: false);
         NotifyObservers(null);
+        if (!MayBePulled) return;
+        CancelButton();
+        OnButtonFire();
     }
 
     public virtual void OnButtonFire()
