@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Serialization;
@@ -22,7 +23,7 @@ public sealed class JsonSerializer : ISerializer
         TypeNameHandling = TypeNameHandling.All,
         TypeNameAssemblyFormatHandling = TypeNameAssemblyFormatHandling.Simple,
         SerializationBinder = new OnlyRecords(typeof(object)),
-        Culture = System.Globalization.CultureInfo.InvariantCulture
+        Culture = CultureInfo.InvariantCulture
     };
 
     private readonly JsonSerializerSettings _settings;
@@ -39,7 +40,7 @@ public sealed class JsonSerializer : ISerializer
     {
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(stream);
-        return Read(type, stream, type);
+        return Read(type, stream, trusted: type);
     }
 
     public void WriteObject(Type type, Stream stream, object? graph)
@@ -49,35 +50,39 @@ public sealed class JsonSerializer : ISerializer
         using (stream) stream.Write(Write(type, graph));
     }
 
-    /// <param name="asked">Trusted, with all that it is made of.</param>
-    private object? Read(Type type, Stream stream, Type asked)
+    /// <param name="trusted">With all that it is made of.</param>
+    private object? Read(Type type, Stream stream, Type trusted)
     {
         using var reader = new JsonTextReader(new StreamReader(stream, Encoding.UTF8)) { DateParseHandling = _settings.DateParseHandling };
-        if (type != typeof(object)) return MapperFor(asked).Deserialize(reader, type);
+        if (type != typeof(object)) return MapperFor(trusted).Deserialize(reader, type);
         reader.Read();
-        return RecordContracts.Teller.ReadJson(reader, type, null, MapperFor(asked));
+        return AnyValueConverter.Instance.ReadJson(reader, type, null, MapperFor(trusted));
     }
 
     private byte[] Write(Type type, object? graph)
     {
         var stream = new MemoryStream();
         var mapper = MapperFor(type);
-        // What is worked out may have no answer, as the best of none. Whether that is missed is seen below.
-        mapper.Error += static (_, failure) => failure.ErrorContext.Handled = failure.ErrorContext.Error is JsonSerializationException { InnerException: not null };
+        mapper.Error += LeaveOutWhatHasNoAnswer;
         using (var writer = new JsonTextWriter(new StreamWriter(stream, new UTF8Encoding(false))))
-            if (type == typeof(object)) RecordContracts.Teller.WriteJson(writer, graph, mapper);
+            if (type == typeof(object)) AnyValueConverter.Instance.WriteJson(writer, graph, mapper);
             else mapper.Serialize(writer, graph, type);
-        var bytes = stream.ToArray();
+        var written = stream.ToArray();
         // Whoever reads what was written as a mere object may know better.
-        ReadBack.Check(graph, () => Read(type, new MemoryStream(bytes), type == typeof(object) && graph is not null ? graph.GetType() : type));
-        return bytes;
+        var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
+        ReadBack.Check(graph, () => Read(type, new MemoryStream(written), trusted));
+        return written;
     }
 
+    /// <summary>As the best of none. Whether that is missed is seen when it is read back.</summary>
+    private static void LeaveOutWhatHasNoAnswer(object? sender, Newtonsoft.Json.Serialization.ErrorEventArgs failure) =>
+        failure.ErrorContext.Handled = failure.ErrorContext.Error is JsonSerializationException { InnerException: not null };
+
     // A new one each time: it would go on counting objects where the last text ended.
-    private Newtonsoft.Json.JsonSerializer MapperFor(Type asked)
+    private Newtonsoft.Json.JsonSerializer MapperFor(Type trusted)
     {
         var mapper = Newtonsoft.Json.JsonSerializer.Create(_settings);
-        if (mapper.SerializationBinder is OnlyRecords) mapper.SerializationBinder = new OnlyRecords(asked);
+        if (mapper.SerializationBinder is OnlyRecords) mapper.SerializationBinder = new OnlyRecords(trusted);
         return mapper;
     }
 
@@ -102,11 +107,13 @@ public sealed class JsonSerializer : ISerializer
     }
 
     public void WriteObject<T>(Stream stream, T graph) => WriteObject(typeof(T), stream, graph);
+
     public T? FromBytes<T>(byte[] bytes)
     {
         ArgumentNullException.ThrowIfNull(bytes);
         return ReadObject<T>(new MemoryStream(bytes));
     }
+
     public byte[] ToBytes<T>(T graph)
     {
         ArgumentNullException.ThrowIfNull(graph);
@@ -124,8 +131,12 @@ public sealed class JsonSerializer : ISerializer
             (assemblyName, typeName) = (type.Assembly.GetName().Name, RecordTypes.FullNameOf(type));
         }
 
-        public Type BindToType(string? assemblyName, string typeName) => found.TryGetValue(typeName, out var known) ? known
-            : found[typeName] = found.Values.Prepend(asked).Select(trusted => RecordTypes.Find(typeName, trusted)).FirstOrDefault(static type => type is not null)
-                ?? throw new JsonSerializationException($"\"{typeName}\" is no part of what is asked for, nor marked as [Known]");
+        public Type BindToType(string? assemblyName, string typeName)
+        {
+            if (found.TryGetValue(typeName, out var known)) return known;
+            foreach (var trusted in (Type[])[asked, .. found.Values])
+                if (RecordTypes.Find(typeName, trusted) is { } type) return found[typeName] = type;
+            throw new JsonSerializationException($"\"{typeName}\" is no part of what is asked for, nor marked as [Known]");
+        }
     }
 }
