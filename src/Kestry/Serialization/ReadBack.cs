@@ -12,9 +12,14 @@ namespace Kestry.Serialization;
 /// Whoever writes asks the reader. What would not come back whole is refused while somebody is there to hear of it, instead of being missed at the next
 /// start.
 /// </summary>
-/// <remarks>Each time the record is made once more: its constructor must not do anything else.</remarks>
+/// <remarks>
+/// A record is whole when all of its fields have come back, or else all that can be seen of it. A collection is whole when all lies in it that lay there.
+/// For this each of them is made once more: its constructor must not do anything else.
+/// </remarks>
 internal sealed class ReadBack
 {
+    private const string Rule = "A record keeps what is public and can be set, one that is marked as [Serializable] all of its fields, and a collection what lies in it. What need not last is marked as [JsonIgnore]";
+
     private static readonly ConcurrentDictionary<Type, FieldInfo[]> fields = [];
 
     /// <summary>What was looked at already, what it has become, and what it has lost.</summary>
@@ -32,16 +37,15 @@ internal sealed class ReadBack
         {
             throw new InvalidDataException($"{saved?.GetType()} cannot be saved, since nobody could read it: {e.GetBaseException().Message}", e);
         }
-        if (new ReadBack().FindLoss(saved, known) is { } loss)
-            throw new InvalidDataException($"this cannot be saved whole: {saved?.GetType()}{loss}. A record keeps what is public and can be set, one that is marked as [Serializable] all of its fields, and a collection what lies in it. What need not last is marked as [JsonIgnore]");
+        if (new ReadBack().FindLoss(saved, known) is { } loss) throw new InvalidDataException($"this cannot be saved whole: {saved?.GetType()}{loss}. {Rule}");
     }
 
     /// <summary>The way to the first part that differs, and how.</summary>
     private string? FindLoss(object? saved, object? read)
     {
         if (saved == read) return null;
-        if (saved is null || read is null || saved.GetType() != read.GetType() && RecordTypes.NamedFor(saved.GetType()) != read.GetType()) return Tell(saved, read);
-        if (IsPlain(saved)) return saved.Equals(read) || saved is string text && Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text)).Equals(read) ? null : Tell(saved, read);     // a name cut short may end with half a letter
+        if (saved is null || read is null || !IsOfItsKind(read, saved.GetType())) return Tell(saved, read);
+        if (IsPlain(saved)) return IsEqual(saved, read) ? null : Tell(saved, read);
         if (met.TryGetValue(saved, out var before) && before.Read == read) return before.Loss;
         RuntimeHelpers.EnsureSufficientExecutionStack();
         met[saved] = (read, null);                           // it may lie in itself
@@ -50,21 +54,45 @@ internal sealed class ReadBack
         return loss;
     }
 
-    private static string Tell(object? saved, object? read) =>
-        $" would not be {saved ?? "nothing"} any more, but {read ?? "nothing"}{(saved is null || read is null || saved.GetType() == read.GetType() ? "" : $", a {read.GetType()}")}";
+    private static string Tell(object? saved, object? read)
+    {
+        var kind = saved is null || read is null || saved.GetType() == read.GetType() ? "" : $", a {read.GetType()}";
+        return $" would not be {saved ?? "nothing"} any more, but {read ?? "nothing"}{kind}";
+    }
 
-    private static bool IsPlain(object value) => value is string || value.GetType() is { IsGenericType: false } type && (type.IsEnum || RecordTypes.IsSystem(type) && value is not IEnumerable);
-    private static bool IsCollection(object value) => value is IEnumerable && (RecordTypes.IsSystem(value.GetType()) || RecordContracts.Instance.ResolveContract(value.GetType()) is not JsonObjectContract);
+    // ---- Values ----
+
+    private static bool IsOfItsKind(object read, Type saved) => read.GetType() == saved || read.GetType() == RecordTypes.NamedFor(saved);
+
+    private static bool IsPlain(object value)
+    {
+        var type = value.GetType();
+        return type.IsEnum || value is string || RecordTypes.IsSystem(type) && !type.IsGenericType && value is not IEnumerable;
+    }
+
+    private static bool IsEqual(object saved, object read) => saved.Equals(read) || saved is string text && InAFile(text).Equals(read);
+
+    /// <summary>A name that was cut short may end with half a letter.</summary>
+    private static string InAFile(string text) => Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text));
+
+    // ---- Records ----
 
     private string? FindLossInRecord(object saved, object read)
     {
-        if (!Array.Exists(FieldsOf(saved.GetType()), field => FindLoss(field.GetValue(saved), field.GetValue(read)) is not null)) return null;
+        if (Array.TrueForAll(FieldsOf(saved.GetType()), field => FindLoss(field.GetValue(saved), field.GetValue(read)) is null)) return null;
         var members = RecordContracts.Instance.MembersOf(saved.GetType());
         foreach (var member in members)
             if (FindLoss(ValueOf(member, saved), ValueOf(member, read)) is { } loss) return $".{member.UnderlyingName}{loss}";
         // What nobody sees beside them, as something that was worked out once, need not come back.
         return members.Count > 0 ? null : " would come back empty";
     }
+
+    /// <summary>But for who waits for it now.</summary>
+    private static FieldInfo[] FieldsOf(Type type) => fields.GetOrAdd(type, static type =>
+    [
+        .. type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate))),
+        .. type.BaseType is { } from ? FieldsOf(from) : []
+    ]);
 
     /// <summary>Nothing for what is worked out and has no answer, as the best of none.</summary>
     private static object? ValueOf(JsonProperty member, object record)
@@ -79,25 +107,32 @@ internal sealed class ReadBack
         }
     }
 
+    // ---- Collections ----
+
+    /// <summary>An own type that can be walked through may be a record all the same.</summary>
+    private static bool IsCollection(object value) =>
+        value is IEnumerable && (RecordTypes.IsSystem(value.GetType()) || RecordContracts.Instance.ResolveContract(value.GetType()) is not JsonObjectContract);
+
     private string? FindLossInCollection(object saved, object read)
     {
-        if (!RecordTypes.IsSystem(read.GetType()) && RecordContracts.Instance.MembersOf(read.GetType()).FirstOrDefault(static one => one.Writable) is { } beside) return $" would have no {beside.UnderlyingName} any more";
+        if (FindMemberBeside(read.GetType()) is { } member) return $" would have no {member.UnderlyingName} any more";
         if (IgnoresCase(saved) && !IgnoresCase(read)) return " would tell \"a\" from \"A\"";
         return saved is IDictionary table ? FindLossInTable(table, (IDictionary)read) : FindLossInList([.. ((IEnumerable)saved).Cast<object?>()], [.. ((IEnumerable)read).Cast<object?>()]);
     }
 
-    private static bool IgnoresCase(object collection) => collection.GetType().GetProperty("Comparer")?.GetValue(collection) is IEqualityComparer<string> comparer && comparer.Equals("a", "A");
+    private static JsonProperty? FindMemberBeside(Type collection) =>
+        RecordTypes.IsSystem(collection) ? null : RecordContracts.Instance.MembersOf(collection).FirstOrDefault(static member => member.Writable);
+
+    private static bool IgnoresCase(object collection) =>
+        collection.GetType().GetProperty("Comparer")?.GetValue(collection) is IEqualityComparer<string> comparer && comparer.Equals("a", "A");
 
     private string? FindLossInTable(IDictionary saved, IDictionary read)
     {
-        object[] keys = [.. read.Keys.Cast<object>()];
-        if (saved.Count != keys.Length) return $" would not have {saved.Count} keys any more, but {keys.Length}";
-        int i = 0;
+        if (saved.Count != read.Count) return $" would not have {saved.Count} keys any more, but {read.Count}";
         foreach (DictionaryEntry entry in saved)
         {
-            var key = read.Contains(entry.Key) ? entry.Key : keys[i];         // one that equals only itself lies where it lay
-            if ((FindLoss(entry.Key, key) ?? FindLoss(entry.Value, read[key])) is { } loss) return $"[{entry.Key}]{loss}";
-            i++;
+            if (!read.Contains(entry.Key)) return $" would have nothing for {entry.Key} any more: that equals only itself";
+            if (FindLoss(entry.Value, read[entry.Key]) is { } loss) return $"[{entry.Key}]{loss}";
         }
         return null;
     }
@@ -109,11 +144,4 @@ internal sealed class ReadBack
             if (FindLoss(saved[i], read[i]) is { } loss) return $"[{i}]{loss}";
         return null;
     }
-
-    /// <summary>But for who waits for it now.</summary>
-    private static FieldInfo[] FieldsOf(Type type) => fields.GetOrAdd(type, static type =>
-    [
-        .. type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate))),
-        .. type.BaseType is { } from ? FieldsOf(from) : []
-    ]);
 }
