@@ -14,14 +14,18 @@ public static class RecordTypes
     private static readonly ConcurrentDictionary<Assembly, ILookup<string?, Type>> records = [];
     private static readonly Dictionary<string, Type> plain = new Type[]
     {
-        typeof(object), typeof(string), typeof(bool), typeof(char), typeof(byte), typeof(sbyte), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(long),
-        typeof(ulong), typeof(float), typeof(double), typeof(decimal), typeof(Guid), typeof(DateTime), typeof(DateTimeOffset), typeof(TimeSpan), typeof(Uri), typeof(Nullable<>),
-        typeof(List<>), typeof(Dictionary<,>), typeof(HashSet<>), typeof(SortedDictionary<,>), typeof(SortedList<,>), typeof(SortedSet<>), typeof(LinkedList<>), typeof(Queue<>), typeof(Stack<>),
-        typeof(OrderedDictionary<,>), typeof(ObservableCollection<>), typeof(ReadOnlyCollection<>), typeof(ReadOnlyDictionary<,>), typeof(Hashtable), typeof(ArrayList), typeof(Json.OrderedTable),
-        typeof(IEnumerable<>), typeof(ICollection<>), typeof(IList<>), typeof(ISet<>), typeof(IDictionary<,>), typeof(IReadOnlyCollection<>), typeof(IReadOnlyList<>), typeof(IReadOnlyDictionary<,>),
-        typeof(Tuple<,>), typeof(Tuple<,,>), typeof(ValueTuple<,>), typeof(ValueTuple<,,>), typeof(ValueTuple<,,,>), typeof(KeyValuePair<,>), typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion),
-        typeof(Vector2Int), typeof(Vector3Int), typeof(Color), typeof(Color32), typeof(Rect), typeof(Box), typeof(Matrix4x4), typeof(CurveKey), typeof(ColorKey),
-        typeof(AlphaKey), typeof(AssetReference)
+        typeof(object), typeof(string), typeof(char), typeof(bool), typeof(Nullable<>), typeof(Guid), typeof(Uri), typeof(DateTime), typeof(DateTimeOffset), typeof(TimeSpan),
+        typeof(byte), typeof(sbyte), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(long), typeof(ulong), typeof(float), typeof(double), typeof(decimal),
+
+        typeof(List<>), typeof(HashSet<>), typeof(SortedSet<>), typeof(LinkedList<>), typeof(Queue<>), typeof(Stack<>), typeof(ObservableCollection<>), typeof(ReadOnlyCollection<>),
+        typeof(Dictionary<,>), typeof(SortedDictionary<,>), typeof(SortedList<,>), typeof(OrderedDictionary<,>), typeof(ReadOnlyDictionary<,>),
+        typeof(ArrayList), typeof(Hashtable), typeof(Json.OrderedTable),
+        typeof(IEnumerable<>), typeof(ICollection<>), typeof(IList<>), typeof(ISet<>), typeof(IDictionary<,>),
+        typeof(IReadOnlyCollection<>), typeof(IReadOnlyList<>), typeof(IReadOnlyDictionary<,>),
+        typeof(KeyValuePair<,>), typeof(Tuple<,>), typeof(Tuple<,,>), typeof(ValueTuple<,>), typeof(ValueTuple<,,>), typeof(ValueTuple<,,,>),
+
+        typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion), typeof(Matrix4x4), typeof(Vector2Int), typeof(Vector3Int), typeof(Rect), typeof(Box),
+        typeof(Color), typeof(Color32), typeof(CurveKey), typeof(ColorKey), typeof(AlphaKey), typeof(AssetReference)
     }.ToDictionary(type => type.FullName!);
 
     /// <summary>The full name, a comma, a space and the module's simple name.</summary>
@@ -34,9 +38,13 @@ public static class RecordTypes
         : $"{type.GetGenericTypeDefinition().FullName}[{string.Join(",", type.GetGenericArguments().Select(argument => $"[{NameOf(argument)}]"))}]";
 
     /// <summary>What a query, an iterator or [1, 2] for a read-only list is made as has a name that nobody can ask for: it is kept as a list.</summary>
-    public static Type NamedFor(Type type) => !type.IsDefined(typeof(CompilerGeneratedAttribute), false) && (type.IsPublic || !IsSystem(type)) ? type
-        : Array.Find(type.GetInterfaces(), static one => one.IsGenericType && one.GetGenericTypeDefinition() == typeof(IEnumerable<>)) is { } sequence ? typeof(List<>).MakeGenericType(sequence.GetGenericArguments())
-        : type;
+    public static Type NamedFor(Type type)
+    {
+        bool canBeAskedFor = !type.IsDefined(typeof(CompilerGeneratedAttribute), false) && (type.IsPublic || !IsSystem(type));
+        if (canBeAskedFor) return type;
+        var sequence = Array.Find(type.GetInterfaces(), static one => one.IsGenericType && one.GetGenericTypeDefinition() == typeof(IEnumerable<>));
+        return sequence is null ? type : typeof(List<>).MakeGenericType(sequence.GetGenericArguments());
+    }
 
     public static bool IsSystem(Type type) => type.IsArray || type.Namespace?.StartsWith("System", StringComparison.Ordinal) == true;
 
@@ -45,7 +53,7 @@ public static class RecordTypes
     {
         try
         {
-            return Type.GetType(name.Replace('+', '.'), static _ => typeof(RecordTypes).Assembly, (_, simple, _) => Resolve(simple) ?? (asked is null ? null : FindWithin(asked, simple)), throwOnError: false);
+            return Type.GetType(name.Replace('+', '.'), static _ => typeof(RecordTypes).Assembly, (_, simple, _) => FindKnown(simple) ?? FindWithin(asked, simple), throwOnError: false);
         }
         catch (Exception e) when (e is ArgumentException or FileLoadException or TypeLoadException or BadImageFormatException)
         {
@@ -53,43 +61,58 @@ public static class RecordTypes
         }
     }
 
-    private static Type? FindWithin(Type asked, string fullName)
+    // ---- What anybody may name ----
+
+    private static Type? FindKnown(string fullName)
     {
-        var seen = new HashSet<Type>();
-        var open = new Stack<Type>([asked]);
-        while (open.TryPop(out var type))
-        {
-            if (!seen.Add(type) || type.IsSubclassOf(typeof(EngineObject))) continue;
-            if (NameIn(Open(type)) == fullName) return Open(type);
-            if (type.GetElementType() is { } element) open.Push(element);
-            foreach (var argument in type.GetGenericArguments()) open.Push(argument);
-            if (IsSystem(type)) continue;
-            // An app's own records may derive from the framework's.
-            foreach (var assembly in KnownTypes.Assemblies.Prepend(type.Assembly))
-                if (TypesOf(assembly)[fullName].FirstOrDefault(other => DerivesFrom(other, type)) is { } derived) return derived;
-            for (var from = type; from is not null; from = from.BaseType)
-                foreach (var field in from.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)) open.Push(field.FieldType);
-        }
-        return null;
-
-        // A name comes without what a generic type is made with: that follows by names of its own.
-        static Type Open(Type type) => type.IsGenericType ? type.GetGenericTypeDefinition() : type;
-
-        static bool DerivesFrom(Type type, Type from)
-        {
-            if (from.IsInterface && type.GetInterfaces().Any(one => Open(one) == Open(from))) return true;
-            for (var one = type; one is not null; one = one.BaseType)
-                if (Open(one) == Open(from)) return true;
-            return false;
-        }
+        if (plain.TryGetValue(fullName, out var type)) return type;
+        // What stands in scenes is made by their loader alone.
+        if (KnownTypes.Find(fullName, typeof(object)) is { } known && !known.IsSubclassOf(typeof(EngineObject))) return known;
+        return KnownTypes.Assemblies.SelectMany(assembly => TypesOf(assembly)[fullName]).FirstOrDefault(static one => one.IsEnum || one.IsGenericTypeDefinition && KnownTypes.IsMarked(one));
     }
+
+    private static ILookup<string?, Type> TypesOf(Assembly assembly) =>
+        records.GetOrAdd(assembly, static from => from.GetTypes().Where(static type => !type.IsSubclassOf(typeof(EngineObject))).ToLookup(NameIn));
 
     private static string? NameIn(Type type) => type.FullName?.Replace('+', '.');
 
-    private static ILookup<string?, Type> TypesOf(Assembly assembly) => records.GetOrAdd(assembly, static from => from.GetTypes().Where(static type => !type.IsSubclassOf(typeof(EngineObject))).ToLookup(NameIn));
+    // ---- What belongs to a type ----
 
-    // What stands in scenes is made by their loader alone.
-    private static Type? Resolve(string fullName) =>
-        plain.GetValueOrDefault(fullName) ?? (KnownTypes.Find(fullName, typeof(object)) is { } known && !known.IsSubclassOf(typeof(EngineObject)) ? known : null)
-            ?? KnownTypes.Assemblies.SelectMany(assembly => TypesOf(assembly)[fullName]).FirstOrDefault(static type => type.IsEnum || type.IsGenericTypeDefinition && KnownTypes.IsMarked(type));
+    private static Type? FindWithin(Type? asked, string fullName)
+    {
+        var seen = new HashSet<Type>();
+        var ahead = new Stack<Type>(asked is null ? [] : [asked]);
+        while (ahead.TryPop(out var type))
+        {
+            if (!seen.Add(type) || type.IsSubclassOf(typeof(EngineObject))) continue;
+            if (NameIn(Open(type)) == fullName) return Open(type);
+            if (!IsSystem(type) && FindDerived(type, fullName) is { } derived) return derived;
+            foreach (var part in PartsOf(type)) ahead.Push(part);
+        }
+        return null;
+    }
+
+    private static IEnumerable<Type> PartsOf(Type type)
+    {
+        if (type.GetElementType() is { } element) yield return element;
+        foreach (var argument in type.GetGenericArguments()) yield return argument;
+        if (IsSystem(type)) yield break;
+        for (var from = type; from is not null; from = from.BaseType)
+            foreach (var field in from.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)) yield return field.FieldType;
+    }
+
+    /// <summary>An app's own records may derive from the framework's.</summary>
+    private static Type? FindDerived(Type type, string fullName) =>
+        KnownTypes.Assemblies.Prepend(type.Assembly).SelectMany(assembly => TypesOf(assembly)[fullName]).FirstOrDefault(other => DerivesFrom(other, type));
+
+    private static bool DerivesFrom(Type type, Type from)
+    {
+        if (from.IsInterface && Array.Exists(type.GetInterfaces(), one => Open(one) == Open(from))) return true;
+        for (var one = type; one is not null; one = one.BaseType)
+            if (Open(one) == Open(from)) return true;
+        return false;
+    }
+
+    /// <summary>A name comes without what a generic type is made with: that follows by names of its own.</summary>
+    private static Type Open(Type type) => type.IsGenericType ? type.GetGenericTypeDefinition() : type;
 }
