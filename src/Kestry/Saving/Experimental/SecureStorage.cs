@@ -56,9 +56,17 @@ public sealed class SecureStorage : IKeyValueStorage
         SavingService.CheckKey(key);
         ArgumentNullException.ThrowIfNull(value);
         AddKey(key);
-        // Only what reads back as it was written: the signature is made over it.
-        SaveFile.Save(key, SavingHelper.ToStored(value, static one => one is bool or int or short or ushort or byte or sbyte or uint or (>= float.MinValue and <= float.MaxValue) or (>= double.MinValue and <= double.MaxValue) or string));
+        SaveFile.Save(key, SavingHelper.ToStored(value, ReadsBackAsWritten));
     }
+
+    /// <summary>The signature is made over it.</summary>
+    private static bool ReadsBackAsWritten(object value) => value switch
+    {
+        string or bool or int or uint or short or ushort or byte or sbyte => true,
+        float number => float.IsFinite(number),
+        double number => double.IsFinite(number),
+        _ => false
+    };
 
     public void Remove(string key)
     {
