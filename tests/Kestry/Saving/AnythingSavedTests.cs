@@ -55,7 +55,7 @@ public sealed class AnythingSavedTests
     private static object? Call(string name, Type type, params object[] given) =>
         typeof(AnythingSavedTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, given);
 
-    [Theory, InlineData(1), InlineData(2), InlineData(3)]
+    [Theory, InlineData(1), InlineData(2), InlineData(22)]
     public void Whatever_a_record_is_made_of_comes_back(int seed)
     {
         using var play = new Play();

@@ -20,6 +20,7 @@ public sealed class JsonSerializer : ISerializer
         MissingMemberHandling = MissingMemberHandling.Ignore,
         PreserveReferencesHandling = PreserveReferencesHandling.All,
         ReferenceLoopHandling = ReferenceLoopHandling.Ignore,
+        EqualityComparer = ReferenceEqualityComparer.Instance,   // what lies in its like is no loop
         TypeNameHandling = TypeNameHandling.All,
         TypeNameAssemblyFormatHandling = TypeNameAssemblyFormatHandling.Simple,
         SerializationBinder = new OnlyRecords(typeof(object)),
