@@ -37,32 +37,32 @@ public sealed class ItemCollectionWriter : IDisposable
 
     public void Dispose() { }
 
-    /// <summary>As it is now; it may change while that is written. An item that would not come back whole is told.</summary>
+    /// <summary>As it is now; it may change while that is written. An item that would not come back whole is told, and one that nobody could read is left out.</summary>
     public static void WriteToFile(string path, ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(path);
         ArgumentNullException.ThrowIfNull(collection);
-        var stream = new MemoryStream();
-        using var writer = new ItemCollectionWriter(stream);
-        using var reader = new ItemCollectionReader(stream);
-        writer.Write(new ItemCollection(collection.ID));
-        foreach (var item in collection)
+        var file = new MemoryStream();
+        new ItemCollectionWriter(file).Write(new ItemCollection(collection.ID));
+        foreach (var item in collection) Append(item, file);
+        Scribe.Write(path, file.ToArray(), SafeFile.WriteTwice);
+    }
+
+    private static void Append(IItem item, Stream file)
+    {
+        var written = new MemoryStream();
+        bool canBeRead = false;
+        Guard.Run(() =>
         {
-            long start = stream.Position;
-            IItem? known = null;
-            Guard.Run(() =>
+            new ItemCollectionWriter(written).Write(item);
+            ReadBack.Check(item, () =>
             {
-                writer.Write(item);
-                stream.Position = start;
-                ReadBack.Check(item, () =>
-                {
-                    var read = reader.ReadItem();
-                    return known = stream.Position == stream.Length ? read : throw new InvalidDataException("it reads less than it writes");
-                });
+                var read = ItemCollectionReader.ReadItem(written);
+                canBeRead = true;
+                return read;
             });
-            if (known is null) stream.SetLength(start);     // nobody could read those behind it
-        }
-        Scribe.Write(path, stream.ToArray(), SafeFile.WriteTwice);
+        });
+        if (canBeRead) written.WriteTo(file);
     }
 }
 
@@ -89,7 +89,15 @@ public sealed class ItemCollectionReader : IDisposable
         return collection;
     }
 
-    internal IItem? ReadItem()
+    /// <summary>The only one that was written there.</summary>
+    internal static IItem? ReadItem(MemoryStream written)
+    {
+        written.Position = 0;
+        var item = new ItemCollectionReader(written).ReadItem();
+        return written.Position == written.Length ? item : throw new InvalidDataException("it reads less than it writes");
+    }
+
+    private IItem? ReadItem()
     {
         if (_serializer.ReadObject<string>(_stream) is not { } name) return null;
         var item = Create(name);
