@@ -32,8 +32,9 @@ public static class CloudRequest
         var query = $"?userId={Uri.EscapeDataString(userId)}&operation=validate&privateId={Uri.EscapeDataString(privateId)}&accountTable={Uri.EscapeDataString(accountTableName)}&canAssignNewId={canAssignNewId}";
         Send(url + query, "validate", WebRequest.Get, request =>
         {
-            // Whoever stands between here and the service may answer, such as a hotel with its welcome page.
-            if (request.Handler.Text.Trim() is var id && IsId(id)) completed(id);
+            // Whoever stands between here and the service may answer, such as a hotel with its welcome, or the line may break: all ids are equally long.
+            var id = request.Handler.Text.Trim();
+            if (IsId(id) && (id.Length == 0 || id.Length >= userId.Length)) completed(id);
             else
             {
                 var failure = WrongAnswer("validate");

@@ -182,7 +182,7 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal(isCancelled, service.Asked[^1].Contains("Speed=1"));
     }
 
-    [Theory, InlineData("<html>Welcome to the hotel</html>"), InlineData("{}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": null}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": [null]}")]
+    [Theory, InlineData("us"), InlineData("<html>Welcome to the hotel</html>"), InlineData("{}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": null}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": [null]}")]
     public void A_page_that_answers_for_the_service_changes_nothing(string page)
     {
         play.ExpectErrors();
