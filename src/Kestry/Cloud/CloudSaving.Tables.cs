@@ -45,11 +45,12 @@ public sealed partial class CloudSaving
             }
     }
 
+    /// <summary>Null for a value of another kind than is declared: in its place comes whatever is given for a missing one.</summary>
     private static string? TextHere(KeyValue key) => key.Type switch
     {
-        KeyValue.Int => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, 0)),
-        KeyValue.Float => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, 0f)),
-        _ => Saved.Load(key.KeyName, "")
+        KeyValue.Int => Saved.Load(key.KeyName, 0) is var whole && whole == Saved.Load(key.KeyName, 1) ? KeyValue.TextOf(key.Type, whole) : null,
+        KeyValue.Float => Saved.Load(key.KeyName, 0f) is var number && number == Saved.Load(key.KeyName, 1f) ? KeyValue.TextOf(key.Type, number) : null,
+        _ => Saved.Load(key.KeyName, null)
     };
 
     /// <summary>Also a key that the save file has already: a new run does not know that it is a secure one.</summary>
@@ -58,7 +59,13 @@ public sealed partial class CloudSaving
         if (key.IsEncrypted) Saved.AddEncryptedKey(key.KeyName);
     }
 
-    private static bool IsSaved(KeyValue key) => key.IsEncrypted ? Saved.ContainsEncryptedKey(key.KeyName) : Saved.ContainsKey(key.KeyName);
+    /// <summary>As it is declared.</summary>
+    private static bool IsSaved(KeyValue key) => HasValue(key) && TextHere(key) is not null;
+    private static bool IsOfAnotherKind(KeyValue key) => HasValue(key) && TextHere(key) is null;
+    private static bool HasValue(KeyValue key) => key.IsEncrypted ? Saved.ContainsEncryptedKey(key.KeyName) : Saved.ContainsKey(key.KeyName);
+
+    private static void WarnOfType(KeyValue key) =>
+        Log.WarnOnce($"\"{key.KeyName}\" is not shared with other devices: it holds no {key.Type}. That is what \"CloudSaving/CloudSaveKeys\" says; it means INT where it names no type, and can say FLOAT or STRING");
 
     // ---- What the service has comes here ----
 
@@ -68,7 +75,11 @@ public sealed partial class CloudSaving
         foreach (var key in received.SaveKeys)
         {
             var declared = table.GetKeyValue(key.KeyName) ?? Produce(table, key.KeyName);
-            if (TextOf(key, declared) is not { } text) continue;
+            if (TextOf(key, declared) is not { } text || declared is not null && IsOfAnotherKind(declared))
+            {
+                if (declared is not null) WarnOfType(declared);
+                continue;
+            }
             if (declared is not null)
             {
                 if (IsNewerHere(declared, text))

@@ -20,18 +20,19 @@ public sealed partial class CloudSaving
 
     // ---- What is saved may be a change ----
 
-    public void Save(string key, int value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture));
-    public void Save(string key, float value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture));
-    public void Save(string key, string value, bool isEncrypted) => OnSaved(key, value);
+    public void Save(string key, int value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture), isText: false);
+    public void Save(string key, float value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture), isText: false);
+    public void Save(string key, string value, bool isEncrypted) => OnSaved(key, value, isText: true);
 
-    private void OnSaved(string key, string value)
+    private void OnSaved(string key, string value, bool isText)
     {
         foreach (var table in _tables)
         {
             var declared = table.GetKeyValue(key);
             if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = Produce(table, key);
             if (declared is null) continue;
-            if (declared.ForceSend || (string?)declared.Value != value) Queue(declared, value);
+            if (isText && declared.Type != KeyValue.String || KeyValue.TextOf(declared.Type, value) is null) WarnOfType(declared);
+            else if (declared.ForceSend || (string?)declared.Value != value) Queue(declared, value);
             else if (_waiting.Remove(declared)) SetSent(declared, true);
             return;
         }

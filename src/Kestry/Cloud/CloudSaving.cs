@@ -153,7 +153,7 @@ public sealed partial class CloudSaving : ICloudSaving
                 Private ID known: {PrivateId.Length > 0}
                 Public ID known or to be given: {MayHavePublicId}
                 """);
-            TakeCallbacks().Failure?.Invoke();
+            Guard.Tell(TakeCallbacks().Failure);
             return;
         }
         _validationInProgress = true;
@@ -173,7 +173,7 @@ public sealed partial class CloudSaving : ICloudSaving
         {
             _hasNoIdInThisRun = true;                       // asking again would bring the same answer
             _logger.Log("Validate user success but empty string received from the server. This could indicate CloudSaving.DistributeNewIDs is false in the configuration file and this device has no pre-existing public ID.");
-            failure?.Invoke();
+            Guard.Tell(failure);
             return;
         }
         _logger.Log("Validate user success");
@@ -188,7 +188,7 @@ public sealed partial class CloudSaving : ICloudSaving
             ForceSyncLocalData(sendExistingLocalData: true, sendExistingRemoteData: false);
         }
         else if (!IsReadComplete) ReadCloudData();
-        success?.Invoke();
+        Guard.Tell(success);
         SendIfMany();
     }
 
@@ -212,7 +212,7 @@ public sealed partial class CloudSaving : ICloudSaving
             }
             _logger.Log("Unable to re-attempt validate user due to timeout. Attempt again next app launch.");
         }
-        TakeCallbacks().Failure?.Invoke();
+        Guard.Tell(TakeCallbacks().Failure);
     }
 
     private (Action? Success, Action? Failure) TakeCallbacks()
@@ -262,7 +262,7 @@ public sealed partial class CloudSaving : ICloudSaving
         if (_sendLocalDataOnLaunch) Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = false);
         var listeners = _readComplete;
         _readComplete = null;
-        listeners?.Invoke();
+        Guard.Tell(listeners);
         SendIfMany();
     }
 

@@ -13,7 +13,7 @@ public sealed class CloudSavingTests : IDisposable
 {
     private const string Keys = """
         {"KeyName": "Shimmers", "IsEncrypted": true}, {"KeyName": "Speed", "Type": "FLOAT"}, {"KeyName": "Name", "Type": "STRING"},
-        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Secret", "CanBeUploaded": false}
+        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Secret", "CanBeUploaded": false}, {"KeyName": "Nick"}
         """;
 
     private readonly Play play = new();
@@ -182,6 +182,21 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal(isCancelled, service.Asked[^1].Contains("Speed=1"));
     }
 
+    /// <param name="there">What the service has of it; 0 is what an earlier version sent in its place.</param>
+    [Theory, InlineData(null, "Ann"), InlineData(0, "Ann"), InlineData(0, "0815"), InlineData("Ann", "")]
+    public void A_text_whose_key_says_nothing_of_its_type_stays_where_it_is_and_the_log_tells_why(object? there, string here)
+    {
+        var saved = SaveManager.Instance;
+        if (here.Length > 0) saved.Save("Nick", here);
+        if (there is not null) service.Store("Nick", "INT", there);
+        Start();
+        Assert.Equal(here, saved.Load("Nick", ""));
+        if (here.Length > 0) saved.Save("Nick", here);
+        play.StepFor(21);
+        Assert.Equal(["validate", "read"], service.Asked);
+        Assert.Contains(play.Lines, static line => line.Contains("\"Nick\" is not shared"));
+    }
+
     [Theory, InlineData("us"), InlineData("<html>Welcome to the hotel</html>"), InlineData("{}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": null}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": [null]}")]
     public void A_page_that_answers_for_the_service_changes_nothing(string page)
     {
@@ -271,6 +286,22 @@ public sealed class CloudSavingTests : IDisposable
         saving.SendChangedValues();
         play.Step(3);
         Assert.Equal((true, true), (saving.IsUserValidated, Assert.Single(told)));
+    }
+
+    [Fact]
+    public void A_listener_that_fails_keeps_the_others_from_nothing()
+    {
+        play.ExpectErrors();
+        service.Status = 0;
+        var told = new List<string>();
+        var saving = Start();
+        saving.ValidateUser(static _ => throw new InvalidOperationException("on purpose"));
+        saving.ValidateUser(isKnown => told.Add($"known {isKnown}"));
+        saving.ReadComplete += static () => throw new InvalidOperationException("on purpose");
+        saving.ReadComplete += () => told.Add("read");
+        service.Status = 200;
+        play.StepFor(6);
+        Assert.Equal(["known True", "read"], told);
     }
 
     [Fact]
