@@ -122,6 +122,13 @@ public sealed class CloudSavingTests : IDisposable
         saved.Save("Speed", 0.25f);
         play.StepFor(21);
         Assert.Equal("update Speed=0.25", service.Asked[^1]);
+        foreach (float speed in (float[])[1, 2])
+        {
+            saved.Save("Speed", speed);
+            saving.SendChangedValues();
+        }
+        play.Step(3);
+        Assert.Equal("update Speed=1", service.Asked[^1]);  // the next one waits: of two under way the older one could arrive last
     }
 
     [Theory, InlineData(404, true), InlineData(0, true), InlineData(503, false), InlineData(413, true)]
