@@ -27,6 +27,11 @@ public sealed class RewardsService : IRewardsService
         (_configuration, _rewardsProvider) = (configuration, rewardsProvider);
         // Rewards whose things are lost are earned anew: claimed, they would never bring them.
         (_earnedItems, _earnedRewards) = Restore(ItemsKey, ReadItems) is { } items ? (items, Restore(QueueKey, ReadQueue) ?? []) : ([], []);
+        foreach (var id in _earnedItems.Keys.Where(id => _earnedItems[id].Count == 0).ToArray())
+        {
+            _earnedItems.Remove(id);
+            _earnedRewards.RemoveAll(earned => earned == id);
+        }
         _configuration.Updated += _ => SetMissingThresholds();
     }
 
@@ -109,9 +114,11 @@ public sealed class RewardsService : IRewardsService
     private void Earn(IPointCounter counter)
     {
         if (GetNextReward(counter, out int reached) is not { } reward || counter.Value < reached) return;
-        _earnedRewards.Add(reward.ID);
         var promised = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
-        if (_rewardsProvider.GetItems(reward, promised) is { Count: > 0 } items && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
+        List<IItem>? items = null;
+        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, promised))) return;          // the next point tries again
+        _earnedRewards.Add(reward.ID);
+        if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
         Guard.Tell(RewardEarned, reward);
         if (GetNextReward(counter, out int next) is not null)
         {
@@ -219,11 +226,13 @@ public sealed class RewardsService : IRewardsService
 
     private void Save()
     {
-        // First both are written: a thing that is refused leaves no reward behind that would come without it.
-        var queue = Write(_earnedRewards.FindAll(_rewards.ContainsKey).ConvertAll(static id => new Dictionary<string, string> { [nameof(IReward.ID)] = id }));
-        var items = Write(_earnedItems.ToDictionary(static entry => entry.Key, static entry => entry.Value.ConvertAll<object>(static item => item)));
-        SaveManager.Instance.Save(QueueKey, queue);
-        SaveManager.Instance.Save(ItemsKey, items);
+        // A thing that is refused holds up no other reward's, and leaves none behind that would come without it.
+        var items = _earnedItems.ToDictionary(static entry => entry.Key, static entry => entry.Value.ConvertAll<object>(static item => item));
+        var refused = items.Keys.Where(id => !Guard.Run(() => Write(items[id]))).ToArray();
+        foreach (var id in refused) items.Remove(id);
+        var queue = _earnedRewards.FindAll(id => _rewards.ContainsKey(id) && !refused.Contains(id));
+        SaveManager.Instance.Save(QueueKey, Write(queue.ConvertAll(static id => new Dictionary<string, string> { [nameof(IReward.ID)] = id })));
+        SaveManager.Instance.Save(ItemsKey, Write(items));
     }
 
     // What was handed over lies on the disk already: a program that ends now must not hand it over again.
@@ -267,5 +276,5 @@ public sealed class RewardsService : IRewardsService
     }
 
     private Dictionary<string, List<IItem>>? ReadItems(byte[] stored) =>
-        Serializer.FromBytes<Dictionary<string, List<object>>>(stored)?.ToDictionary(static entry => entry.Key, static entry => entry.Value.OfType<IItem>().ToList());
+        Serializer.FromBytes<Dictionary<string, List<object>>>(stored)?.ToDictionary(static entry => entry.Key, static entry => (entry.Value ?? []).OfType<IItem>().ToList());
 }

@@ -5,6 +5,7 @@ using Kestry.Rewards;
 using Kestry.Saving;
 using Kestry.Vellox.Rewards;
 using Kestry.Vellox.Rewards.Items;
+using Newtonsoft.Json.Linq;
 
 namespace Kestry.Vellox.Tests;
 
@@ -15,17 +16,26 @@ public sealed class RewardsServiceTests : IDisposable
         public string Colour { get; set; } = "";
     }
 
+    /// <summary>Nobody could read it again.</summary>
+    private sealed class Balloon : Item<ItemData>
+    {
+        public object Air { get; } = new Version(1, 2);
+    }
+
     /// <summary>With each reward comes an item of its name.</summary>
     private sealed class Shelf : IRewardsProvider
     {
         public List<string> Claimed { get; } = [];
         public List<string> Excluded { get; } = [];
         public int Resets { get; private set; }
+        /// <summary>Comes with the first reward in place of the usual item.</summary>
+        public Func<IItem>? First { get; set; }
         public void ClaimItems(List<IItem> items) => Claimed.AddRange(items.Select(static item => item.ID!));
         public void Reset() => Resets++;
         public List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs)
         {
             Excluded.Add(string.Join(" ", excludedItemIDs));
+            if (reward.ID == "A" && First is { } first) return [first()];
             return reward.ID == "Empty" ? [] : [new Sticker { ID = reward.ID + "Item", Quantity = 2, Colour = "Red", IsNew = true }];
         }
     }
@@ -192,6 +202,50 @@ public sealed class RewardsServiceTests : IDisposable
         service.GetCounter("P")!.Value = 3;
         Assert.Equal((1, 5), (service.GetCounter("P")!.Value, service.GetCounter("P")!.Threshold));
         Assert.Single(play.Errors);
+    }
+
+    [Fact]
+    public void Whoever_fails_once_takes_no_gift_away()
+    {
+        play.ExpectErrors();
+        var service = Begin(Table(("A", 2), ("B", 5)));
+        var counter = service.GetCounter("P")!;
+        shelf.First = static () => throw new InvalidOperationException("the shelf is locked");
+        counter.Value = 2;
+        Assert.False(service.HasEarnedRewards);
+        shelf.First = null;
+        counter.Value = 3;
+        service.GetReward("A")!.Claimed += static _ => throw new InvalidOperationException("nobody home");
+        service.ClaimEarnedRewards();
+        Assert.Equal((1, "AItem"), (counter.Value, Assert.Single(shelf.Claimed)));
+    }
+
+    [Fact]
+    public void A_thing_that_cannot_be_kept_holds_up_no_other_one()
+    {
+        play.ExpectErrors();
+        var table = Table(("A", 1), ("B", 1));
+        shelf.First = static () => new Balloon { ID = "Balloon" };
+        var service = Begin(table);
+        service.GetCounter("P")!.Value = 2;
+        var next = Begin(table);                             // as the next start would find it
+        Assert.Equal(("B", "A"), (Assert.Single(next.EarnedRewardsToItems.Keys), next.GetNextReward(next.GetCounter("P")!, out _)?.ID));
+        service.ClaimEarnedRewards();
+        Assert.Equal(["Balloon", "BItem"], shelf.Claimed);
+    }
+
+    [Theory, InlineData("null"), InlineData("[]"), InlineData("""{"$id": "9", "$values": [{"$ref": "9"}]}""")]
+    public void A_reward_whose_things_are_lost_is_earned_anew_and_the_others_stay(string lost)
+    {
+        var table = Table(("A", 1), ("B", 1));
+        Begin(table).GetCounter("P")!.Value = 2;
+        var items = JObject.Parse(Encoding.UTF8.GetString(Convert.FromBase64String(SaveManager.Instance.Load("EarnedItems", "")!)));
+        items["A"] = JToken.Parse(lost);
+        SaveManager.Instance.Save("EarnedItems", Convert.ToBase64String(Encoding.UTF8.GetBytes(items.ToString())));
+        var service = Begin(table);
+        Assert.Equal("A", service.GetNextReward(service.GetCounter("P")!, out _)?.ID);
+        service.ClaimEarnedRewards();
+        Assert.Equal(["BItem"], shelf.Claimed);
     }
 
     [Theory]
