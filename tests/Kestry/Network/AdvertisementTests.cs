@@ -6,7 +6,10 @@ using Kestry.Tests.Frame.Flow;
 
 namespace Kestry.Tests.Network;
 
-/// <summary>Does as its script says, a letter for each time it is asked: y for yes, n for no, and a dash says nothing at all.</summary>
+/// <summary>
+/// Does as its script says, a letter for each time it is asked: y for yes, n for no, x for a fault before it has begun and f for one after that. A dash
+/// says nothing at all.
+/// </summary>
 public abstract class ScriptedService : AdWrapper
 {
     public Queue<char> Script { get; } = [];
@@ -40,7 +43,8 @@ public abstract class ScriptedService : AdWrapper
             }
         }
 
-        private bool? Next() => ((ScriptedService)Service!.Advertisement).Script.TryDequeue(out char answer) && answer != '-' ? answer == 'y' : null;
+        private bool? Next() => ((ScriptedService)Service!.Advertisement).Script.TryDequeue(out char answer) && answer != '-'
+            ? answer == 'f' ? throw new InvalidOperationException("on purpose") : answer == 'y' : null;
     }
 
     public override AdWrapperConfiguration GetWrapperConfiguration()
@@ -50,7 +54,16 @@ public abstract class ScriptedService : AdWrapper
         return document;
     }
 
-    public override void CreateInstance() => GetHandlerInstance<Handler>();
+    public override void CreateInstance()
+    {
+        if (Script.TryPeek(out char next) && next == 'x')
+        {
+            Script.Dequeue();
+            throw new InvalidOperationException("on purpose");
+        }
+        GetHandlerInstance<Handler>();
+    }
+
     public override bool? IsInterstitialLoaded(AdConfig.AdEntry entry) => null;
     public override bool? IsRewardAdLoaded(AdConfig.AdEntry entry) => null;
 
@@ -207,6 +220,10 @@ public sealed class AdvertisementTests : IDisposable
         AdvertisementHelper.OnPreloadResult += static (_, _) => throw new InvalidOperationException("on purpose");
         AdvertisementHelper.OnAdSuccess += static () => throw new InvalidOperationException("on purpose");
         AdvertisementHelper.OnAdFailure += static () => throw new InvalidOperationException("on purpose");
+        AdvertisementHelper.CanShowAdvertisements = static () => throw new InvalidOperationException("on purpose");
+        AdvertisementHelper.ShowAdvertisement("EnterZone");
+        Assert.Equal("not shown, over", Take());
+        AdvertisementHelper.CanShowAdvertisements = static () => true;
         for (int visit = 0; visit < 2; visit++)
         {
             AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
@@ -215,6 +232,30 @@ public sealed class AdvertisementTests : IDisposable
             _stage.Play.StepFor(1, 0.1f);
             Assert.Equal("EnterZone is ready, shown, over, not shown, over", Take());
         }
+    }
+
+    [Fact]
+    public void A_service_that_fails_once_ends_nothing()
+    {
+        Begin("xfyxfy");
+        _stage.Play.ExpectErrors();
+        for (int visit = 0; visit < 3; visit++) AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+        for (int visit = 0; visit < 3; visit++) AdvertisementHelper.ShowAdvertisement("EnterZone");
+        _stage.Play.StepFor(2, 0.1f);
+        Assert.Equal("EnterZone has nothing, EnterZone has nothing, EnterZone is ready, not shown, over, not shown, over, shown, over", Take());
+    }
+
+    [Theory, InlineData("y", "shown"), InlineData("n", "not shown")]
+    public void Whoever_hears_how_it_went_can_have_the_next_one_got_ready(string script, string told)
+    {
+        Begin(script + "yy");
+        AdvertisementHelper.OnAdSuccess += GetNextReady;
+        AdvertisementHelper.OnAdFailure += GetNextReady;
+        AdvertisementHelper.ShowAdvertisement("EnterZone");
+        _stage.Play.StepFor(1, 0.1f);
+        Assert.Equal($"{told}, over, next True", Take());
+
+        void GetNextReady() => AdvertisementHelper.PreloadService("First", isReady => _heard.Add($"next {isReady}"));
     }
 
     [Fact]

@@ -72,6 +72,13 @@ public class AdHandler : Component
         }
         AdBeingProcessed = _entries[_nextEntry++];
         AdvertisementHelper.CurrentAdType = AdType = AdBeingProcessed.AdType();
+        if (Guard.Run(AskSource, this)) return;
+        if (_isPreload) CacheFailed("");
+        else AdShowFailed(AdRewardInfo.RewardResult.None);
+    }
+
+    private void AskSource()
+    {
         if (_isPreload) PreLoadAdService(AdBeingProcessed.Id ?? "");
         else CallService();
     }
@@ -208,7 +215,7 @@ public class AdHandler : Component
 
     private void AttemptNextAdEntry()
     {
-        if (Listener?.RefreshRequested == true) _refreshCacheCallback?.Invoke(AdBeingProcessed, _hasPreloadFailed ? eCacheStatus.FAILED : eCacheStatus.SUCCESS);
+        if (Listener?.RefreshRequested == true) Guard.Tell(_refreshCacheCallback, AdBeingProcessed, _hasPreloadFailed ? eCacheStatus.FAILED : eCacheStatus.SUCCESS);
         _isProcessing = _hasPreloaded = _hasPreloadFailed = _wasShown = false;
     }
 

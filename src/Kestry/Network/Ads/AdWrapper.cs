@@ -290,8 +290,7 @@ public abstract class AdWrapper
         else
             NewHandler().ManagePreloadAd(sortedAds, isReady =>
             {
-                if (isReady) Display();
-                else callback?.Invoke(false);
+                if (!isReady || !Guard.Run(Display)) callback?.Invoke(false);
             }, null);
         foreach (var entry in sortedAds)
             if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastShown[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();

@@ -116,19 +116,27 @@ public static partial class AdvertisementHelper
     private static void TryNextPreload(AdRequest request)
     {
         while (!App.IsQuitting && s_servicesToTry.TryDequeue(out var service))
-        {
-            if (request.Type == AdRequest.eType.PRELOAD_REWARD_AD && !service.Advertisement.IsAdsSDK()) continue;
-            CurrentProcessingAdService = service;
-            service.Listener.SendServiceStatus(AdvertisementServiceStatus.AdCacheRequested);
-            service.Advertisement.PreloadAdvertisement(request.Ad.Location, request.Ad.LocationPrefix, 0, isReady =>
+            if (request.Type != AdRequest.eType.PRELOAD_REWARD_AD || service.Advertisement.IsAdsSDK())
             {
-                if (s_request != request || CurrentProcessingAdService != service) return;
-                if (isReady) EndPreload(request, true);
-                else TryNextPreload(request);
-            });
-            return;
-        }
+                Preload(request, service);
+                return;
+            }
         EndPreload(request, false);
+    }
+
+    /// <summary>A service that fails has nothing: nobody may wait for it for ever.</summary>
+    private static void Preload(AdRequest request, AdService service)
+    {
+        CurrentProcessingAdService = service;
+        service.Listener.SendServiceStatus(AdvertisementServiceStatus.AdCacheRequested);
+        if (!Guard.Run(() => service.Advertisement.PreloadAdvertisement(request.Ad.Location, request.Ad.LocationPrefix, 0, OnReady))) OnReady(false);
+
+        void OnReady(bool isReady)
+        {
+            if (s_request != request || CurrentProcessingAdService != service) return;
+            if (isReady) EndPreload(request, true);
+            else TryNextPreload(request);
+        }
     }
 
     private static void EndPreload(AdRequest request, bool isReady)
@@ -163,15 +171,20 @@ public static partial class AdvertisementHelper
 
     private static void TryNextDisplay(AdRequest request)
     {
-        if (App.IsQuitting || !request.IsStillWanted || !s_servicesToTry.TryDequeue(out var service) || !CanShowAdvertisements())
+        if (App.IsQuitting || !request.IsStillWanted || !s_servicesToTry.TryDequeue(out var service) || !IsAllowed())
         {
             EndDisplay(s_onAdFailure);
             return;
         }
         CurrentProcessingAdService = service;
         service.Listener.SendServiceStatus(AdvertisementServiceStatus.AdDisplayRequested);
-        if (request.Ad.IgnoreTimersValue) service.Advertisement.ShowAd(request.Ad.Location, request.Ad.RewardValue, OnShown);
-        else service.Advertisement.ShowInterstitial(request.Ad.Location, request.Ad.LocationPrefix, request.Ad.RewardValue, LoadAttempt(request.Ad.Location), OnShown, false);
+        if (!Guard.Run(Show)) OnShown(false);
+
+        void Show()
+        {
+            if (request.Ad.IgnoreTimersValue) service.Advertisement.ShowAd(request.Ad.Location, request.Ad.RewardValue, OnShown);
+            else service.Advertisement.ShowInterstitial(request.Ad.Location, request.Ad.LocationPrefix, request.Ad.RewardValue, LoadAttempt(request.Ad.Location), OnShown, false);
+        }
 
         void OnShown(bool wasShown)
         {
@@ -192,8 +205,16 @@ public static partial class AdvertisementHelper
         if (CurrentAdType == AdConfig.AdType.Reward) AdWrapper.UpdateAdsShownToday();
     }
 
+    private static bool IsAllowed()
+    {
+        bool isAllowed = false;
+        Guard.Run(() => isAllowed = CanShowAdvertisements());
+        return isAllowed;
+    }
+
     private static void EndDisplay(Action? listeners)
     {
+        CurrentProcessingAdService = null;                   // who hears of it may have it get the next one ready
         Guard.Tell(listeners);
         (IsAttemptingToShowAd, LocationBeingShown, CurrentAdType) = (false, "", AdConfig.AdType.None);
         End();
@@ -225,8 +246,14 @@ public static partial class AdvertisementHelper
     {
         if (Configuration.ListOfDisabledLocations.Contains(location)) return eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
         int attempt = LoadAttempt(location) + 1;
-        return ListedServices.Select(service => service.Advertisement.CanShowInterstitial(location, prefix, attempt, ignoreTimer))
-            .DefaultIfEmpty(eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED).MinBy(static result => System.Numerics.BitOperations.PopCount((uint)result));
+        return ListedServices.Select(Ask).DefaultIfEmpty(eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED).MinBy(static result => System.Numerics.BitOperations.PopCount((uint)result));
+
+        eShowInterstitialResult Ask(AdService service)
+        {
+            var result = eShowInterstitialResult.ADVERTISEMENT_DISABLED;
+            Guard.Run(() => result = service.Advertisement.CanShowInterstitial(location, prefix, attempt, ignoreTimer));
+            return result;
+        }
     }
 
     // ---- Visits ----

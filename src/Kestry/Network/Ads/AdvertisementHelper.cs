@@ -112,7 +112,7 @@ public static partial class AdvertisementHelper
     {
         if (!s_hasServerAnswered || !Initialized) return;
         foreach (var service in ListedServices.ToArray())
-            if (!service.Advertisement.Initialized) service.Advertisement.Initialize();
+            if (!service.Advertisement.Initialized) Guard.Run(service.Advertisement.Initialize);
     }
 
     /// <summary>A service has started, perhaps the last one.</summary>
