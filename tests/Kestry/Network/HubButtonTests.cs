@@ -81,8 +81,7 @@ public sealed class HubButtonTests : IDisposable
         Assert.Equal("WILL_DISPLAY False, SLIDING_IN False, DISPLAYED True, SWITCH_ICON True, SLIDING_OUT False, HIDDEN False", string.Join(", ", told));
     }
 
-    [Fact]
-    public void Asked_for_before_any_picture_is_here_it_comes_to_its_place_with_the_first()
+    private KestryNetworkHubButton MakeButton()
     {
         CoreServices.Set<IHardwareService>(new Drive());
         WebHosts.Serve("toys.example", Picture);
@@ -93,6 +92,27 @@ public sealed class HubButtonTests : IDisposable
             """);
         KestryNetworkHubButtonManager.Instance.Initialize(true);
         var button = Objects.Copy(Resources.Load<SceneObject>("Button")!).Get<KestryNetworkHubButton>()!;
+        button.InitializeButton(KestryNetworkHubButtonConfig.LocationEntry.Empty, "Map");
+        return button;
+    }
+
+    [Fact]
+    public void A_listener_that_fails_once_does_not_keep_it_away()
+    {
+        _toys.Play.ExpectErrors();
+        var button = MakeButton();
+        button.Service.StatusChanged += static _ => throw new InvalidOperationException("on purpose");
+        KestryNetworkHubAdService.Media!.Download("https://toys.example/CCO_icon.png");
+        _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 1, seconds: 5);
+        button.ShowButton();
+        _toys.Play.StepFor(1);
+        Assert.True(button.IsVisible);
+    }
+
+    [Fact]
+    public void Asked_for_before_any_picture_is_here_it_comes_to_its_place_with_the_first()
+    {
+        var button = MakeButton();
         button.ShowButton();
         _toys.Play.Step(2);
         Assert.Equal(250, button.Transform.LocalPosition.X);

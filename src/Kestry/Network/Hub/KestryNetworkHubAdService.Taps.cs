@@ -72,9 +72,9 @@ public sealed partial class KestryNetworkHubAdService
         if (result == AgeGateChallengeResult.Success && asked is not null)
         {
             OpenProductStorePage(asked, eStoreLoading.OPEN_STORE);
-            OnAgeGateSuccess?.Invoke();
+            Guard.Tell(OnAgeGateSuccess);
         }
-        else OnAgeGateClosed?.Invoke();
+        else Guard.Tell(OnAgeGateClosed);
     }
 
     private static void LetTouchesIn()

@@ -69,6 +69,8 @@ public sealed partial class KestryNetworkHubAdService
         foreach (var uri in icons) Media?.Download(uri, static () => OnIntialized?.Invoke());
     }
 
+    private static void Report(AdvertisementServiceStatus status) => Guard.Tell(HubAdStatusUpdated, status);
+
     // ---- To have one ready ----
 
     public static void CacheInterstitialAd(AdConfig.AdEntry ad) => Cache(ad, ref s_interstitial);
@@ -79,13 +81,13 @@ public sealed partial class KestryNetworkHubAdService
         cached = null;
         if (FindCampaign(entry) is not { Apps.Count: > 0 } campaign)
         {
-            HubAdStatusUpdated?.Invoke(AdvertisementServiceStatus.AdCacheFailed);
+            Report(AdvertisementServiceStatus.AdCacheFailed);
             return;
         }
         var type = entry.AdType();
         if (type != AdConfig.AdType.HubButton && KestryNetworkHubWrapper.HubTrigger != eHubTrigger.HUB_BUTTON_TAPPED) UserActivity.AddToHubTelemery("button_animation", "Automatic");
         cached = new(entry, campaign) { App = KestryNetworkHubCampaignConfiguration.GetAppMetadata(campaign.GetApp()), Layout = MoreKestryAdService!.GetRandomLayout(entry, type) };
-        MoreKestryAdService.Cache(static status => HubAdStatusUpdated?.Invoke(status), cached);
+        MoreKestryAdService.Cache(Report, cached);
     }
 
     private static LocationEntry? FindCampaign(AdConfig.AdEntry entry)
@@ -128,7 +130,7 @@ public sealed partial class KestryNetworkHubAdService
     {
         if (cached is null)
         {
-            HubAdStatusUpdated?.Invoke(AdvertisementServiceStatus.AdDisplayFailed);
+            Report(AdvertisementServiceStatus.AdDisplayFailed);
             return;
         }
         UserActivity.AddToHubTelemery("hub_type", cached.Layout.Name.ToString());
@@ -136,7 +138,7 @@ public sealed partial class KestryNetworkHubAdService
         s_shown = cached;
         if (MoreKestryAdService!.Show(cached)) return;
         s_shown = null;
-        HubAdStatusUpdated?.Invoke(AdvertisementServiceStatus.AdDisplayFailed);
+        Report(AdvertisementServiceStatus.AdDisplayFailed);
     }
 
     private static void OnDismissed()
@@ -147,7 +149,7 @@ public sealed partial class KestryNetworkHubAdService
         UserActivity.AddToHubTelemery("nb_download_tapped", shown.NbDownloadTapped.ToString(CultureInfo.InvariantCulture));
         if (shown.IsPopup) UserActivity.SetCDNAnalytics(MoreKestryView.LastDownloadRequest);
         CloseGate();
-        HubAdStatusUpdated?.Invoke(AdvertisementServiceStatus.AdDismissed);
+        Report(AdvertisementServiceStatus.AdDismissed);
         if (shown == s_interstitial) ClearInterstitialAdCache();
         else if (shown == s_hubButton) ClearHubButtonAdCache();
         if (KestryNetworkHubWrapper.HubTrigger != eHubTrigger.HUB_BUTTON_TAPPED) return;

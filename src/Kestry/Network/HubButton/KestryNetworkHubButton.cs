@@ -23,7 +23,7 @@ public sealed class KestryNetworkHubButtonService
     public void SetKestryNetworkHubButtonStatus(eKestryNetworkHubButtonStatus status)
     {
         CurrentStatus = status;
-        StatusChanged?.Invoke(status);
+        Guard.Tell(StatusChanged, status);
     }
 }
 

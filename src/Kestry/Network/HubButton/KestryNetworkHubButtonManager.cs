@@ -204,7 +204,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             ShowButton();
             return;
         }
-        _onOpening?.Invoke();
+        Guard.Tell(_onOpening);
         UserActivity.AddToHubTelemery("button_animation", CurrentButtonAnimationName);
         AdvertisementHelper.ShowAdvertisement(AdLocation, ignoreTimers: true);
     }
@@ -242,7 +242,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             if (!Resources.Exists(path) || Resources.Load<SceneObject>(path) is not { } template) continue;
             _screen = Objects.Copy(template, _parent != null ? _parent : Transform);
             if (_screen.InChildren<KestryNetworkHubButton>(inactive: true) is not { } button) break;
-            button.Service.StatusChanged += status => _onStatusChanged?.Invoke(status);
+            button.Service.StatusChanged += status => Guard.Tell(_onStatusChanged, status);
             button.InitializeButton(_entry, _location);
             return button;
         }
@@ -274,7 +274,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public void OpenKestryNetworkHub()
     {
         LogTelemetryEventWithLocation("KestryNetworkHubButton.ButtonTapped");
-        _onTapped?.Invoke();
+        Guard.Tell(_onTapped);
         if (!KestryInternetReachability.IsInternetReachable || _isGateOpen || _isOpeningHub) return;
         if (Configuration?.UseButtonAgeGate != true)
         {
@@ -315,7 +315,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     public void KestryNetworkHubButtonFinishedCallback()
     {
-        _onFinished?.Invoke();
+        Guard.Tell(_onFinished);
         if (_location.Length > 0) DelayCall.ByOneFrame(ShowButton);
     }
 
@@ -360,7 +360,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             audio.EnableVO(!pause);
         }
         if (!Voiceovers.VoiceoverManager.IsInstanceNull) Voiceovers.VoiceoverManager.Instance.IsEnabled = !pause;
-        (pause ? _onPaused : _onResumed)?.Invoke();
+        Guard.Tell(pause ? _onPaused : _onResumed);
     }
 
     // ---- Telemetry ----
