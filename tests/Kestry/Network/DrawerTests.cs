@@ -192,6 +192,24 @@ public sealed class DrawerTests : IDisposable
     }
 
     [Fact]
+    public void It_is_there_whenever_somebody_comes_to_the_page()
+    {
+        _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["CCO"], "Locations": {"LandingPage": {"TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9}}}""");
+        CrossPromoDrawer.PrewarmInstance();
+        for (int visit = 0; visit < 3; visit++)
+        {
+            var page = Objects.New("Page").Add<CrossPromoView>();
+            page.OnViewLoaded(null);
+            _toys.Play.Step(2);
+            Assert.Equal((visit, true), (visit, IsSeen("Tab")));
+            page.CloseView(null);
+            Objects.Destroy(page.Object);
+            _toys.Play.Step(2);
+            Assert.Null(Objects.FindFirst<CrossPromoController>());
+        }
+    }
+
+    [Fact]
     public void A_screen_that_has_waited_for_it_sees_it_open_with_its_toys()
     {
         Begin(2, "", apps: "[]");

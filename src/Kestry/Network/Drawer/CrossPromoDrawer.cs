@@ -80,42 +80,47 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     private void OnServerResponse(DynamicConfiguration configuration)
     {
-        if (Configuration!.AppDetails.Count > 0 && Resources.Load<SceneObject>("Prefabs/CrossPromoController") is { } template)
-        {
-            Configuration.ServerResponseReceived -= OnServerResponse;             // the tray asks once more before its toys lie in it
-            _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
-            _controller.OnCrossPromoControllerCloseAction += tapped => _onClose?.Invoke(tapped);
-            if (_controller.View is { } view)
-            {
-                view.TrayOpened += () => _trayOpened?.Invoke();
-                view.TrayClosed += () => _trayClosed?.Invoke();
-            }
-            _controller.Init(Configuration);
-        }
+        MakeTray();
         if (!_isKnown)
         {
             _isKnown = true;
-            ConfigurationUpdated?.Invoke(Configuration);
+            Guard.Tell(ConfigurationUpdated, Configuration!);
         }
         if (_awaited.Length > 0) Enable(_awaited);
+    }
+
+    private void MakeTray()
+    {
+        if (Configuration!.AppDetails.Count == 0 || Resources.Load<SceneObject>("Prefabs/CrossPromoController") is not { } template) return;
+        Configuration.ServerResponseReceived -= OnServerResponse;                 // the tray asks once more before its toys lie in it
+        _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
+        _controller.OnCrossPromoControllerCloseAction += tapped => Guard.Tell(_onClose, tapped);
+        if (_controller.View is { } view)
+        {
+            view.TrayOpened += () => Guard.Tell(_trayOpened);
+            view.TrayClosed += () => Guard.Tell(_trayClosed);
+        }
+        _controller.Init(Configuration);
     }
 
     /// <summary>A screen may open before there is a tray: then its place is remembered.</summary>
     public void Enable(string location)
     {
+        if (_isKnown && Controller is null) MakeTray();      // it went with the last screen
         _awaited = Controller is null ? location : "";
         if (Controller is null) return;
         if (!Configuration!.Enabled || ShouldSkipLocation(location)) Disable();
         else Controller.Enable(location, Configuration);
     }
 
+    /// <summary>Where the document wants that, the tray goes with its screen. The next one gets a new one.</summary>
     public void Disable()
     {
         (SuppressExitGate, _awaited) = (false, "");
         Controller?.Disable();
         if (Configuration?.DestroyCrossPromoOnDisable != true) return;
         Objects.Destroy(Controller?.Object);
-        Objects.Destroy(Object);
+        _controller = null;
     }
 
     public void SetVisible(bool visible, bool instant) => Controller?.SetVisible(visible, instant);
