@@ -62,8 +62,8 @@ public sealed class ShelfTests
         Assert.Equal("MainCamera GUICamera", CamerasOn);
     }
 
-    [Fact]
-    public void A_question_over_a_shelf_with_its_own_camera_is_seen_and_answered_by_a_finger()
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_question_over_a_shelf_with_its_own_camera_is_seen_and_answered_by_a_finger(bool hasPicture)
     {
         using var stage = new GateStage();
         DataServerClient.IsOffline = true;
@@ -83,7 +83,7 @@ public sealed class ShelfTests
         Assert.True(shelves.Show(toy));
 
         AgeGateChallengeResult? answer = null;
-        Assert.True(new KestryNetworkHubAgeGate().Show(toy, given => answer = given, new Texture(4, 4), "Toy"));
+        Assert.True(new KestryNetworkHubAgeGate().Show(toy, given => answer = given, hasPicture ? new Texture(4, 4) : null, "Toy"));
         stage.Settle();
         var question = Objects.FindActive<AgeGateView>().Single().Object.InChildren<Canvas>()!;
         Assert.Contains(Camera.All, eye => eye.CullingMask.Has(question.Object.Layer));

@@ -68,14 +68,14 @@ public partial class AgeGate
                 return year;
             case AgeGateChallengeType.Multiplication: return new MultiplicationChallenge();
             case AgeGateChallengeType.AccessCode: return new AccessCodeChallenge();
-            case AgeGateChallengeType.Shape: return new ShapeChallenge(_ui, ChallengeParameters);
+            case AgeGateChallengeType.Shape: return new ShapeChallenge(_ui);
             case AgeGateChallengeType.ShapeImage: return new ShapeImageChallenge(_ui, ChallengeParameters);
             case AgeGateChallengeType.ExitGate: return new ExitGateChallenge(_ui, images);
             case AgeGateChallengeType.ExitShapeImage:
                 var exit = new ExitGateImageChallenge(_ui, images, ChallengeParameters);
                 if (Configuration is { ShowESRBLogoInExitGate: true }) ExitGateImageChallenge.SetShowESRBLogoInExitGate(_ui, true);
                 return exit;
-            default: return new SequenceChallenge(_ui, ChallengeParameters);
+            default: return new SequenceChallenge();
         }
     }
 

@@ -40,7 +40,16 @@ public partial class AgeGate : Component
 
     public AgeGateChallengeType CurrentChallengeType { get => _challengeType; set => SetChallengeType(value); }
     public AgeGateChallenge? Challenge { get; private set; }
-    public Dictionary<string, object?>? ChallengeParameters { get; set; }
+    public Dictionary<string, object?>? ChallengeParameters
+    {
+        get;
+        set
+        {
+            field = value;
+            if (value?.GetValueOrDefault(AgeGateChallengeParameters.Layer) is string layer) ChangeLayer(layer);
+        }
+    }
+
     /// <summary>Cancelled until there is a verdict.</summary>
     public AgeGateChallengeResult Result { get; private set; } = AgeGateChallengeResult.Cancelled;
     public bool SaveBirthYear { get; set; }
@@ -100,6 +109,12 @@ public partial class AgeGate : Component
     }
 
     private void OnConfigurationUpdated(AgeGateConfiguration? configuration) => Configuration = configuration ?? Configuration;
+
+    /// <summary>With the sheet that it is drawn on.</summary>
+    private void ChangeLayer(string layer)
+    {
+        if (_ui != null) AgeGateChallenge.ChangeLayers(_ui.Object.InParents<Canvas>()?.Root.Transform ?? _ui.Transform, layer);
+    }
 
     // ---- What is typed and tapped ----
 
@@ -208,5 +223,5 @@ public partial class AgeGate : Component
         else if (labels.Title.Length > 0) labels.Title = verdict;
     }
 
-    private void SignalResult() => ResultReceived?.Invoke(Result);
+    private void SignalResult() => Guard.Tell(ResultReceived, Result);
 }

@@ -91,12 +91,6 @@ public abstract class AgeGateChallenge
             foreach (var child in changed.Children) Change(child);
         }
     }
-
-    /// <summary>With the sheet that it is drawn on.</summary>
-    protected static void ChangeLayers(AgeGateViewUi? ui, Dictionary<string, object?>? parameters)
-    {
-        if (ui != null && parameters?.GetValueOrDefault(AgeGateChallengeParameters.Layer) is string layer) ChangeLayers(ui.Object.InParents<Canvas>()?.Root.Transform ?? ui.Transform, layer);
-    }
 }
 
 public static class AgeGateUtilities

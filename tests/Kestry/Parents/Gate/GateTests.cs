@@ -184,6 +184,16 @@ public sealed class GateTests
     }
 
     [Fact]
+    public void A_listener_that_fails_keeps_no_other_from_the_answer()
+    {
+        using var stage = new GateStage();
+        stage.Play.ExpectErrors();
+        stage.Ask(set: static builder => builder.Succeeded += static () => throw new InvalidOperationException("on purpose"));
+        stage.Do("right");
+        Assert.Equal("opened succeeded Success", string.Join(" ", stage.Told));
+    }
+
+    [Fact]
     public void A_request_that_leads_nowhere_says_so()
     {
         using var stage = new GateStage();

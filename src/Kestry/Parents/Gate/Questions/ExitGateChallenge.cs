@@ -120,7 +120,6 @@ public sealed class ExitGateImageChallenge : ExitGateChallenge
     {
         _app = AppPicture.From(challengeParameters);
         MessageDisplayDelayDuration = _app.MessageDelay ?? UsualDelay;
-        ChangeLayers(ui, challengeParameters);
         if (ui == null) return;
         _title = ui.ExitGateTitle;
         ui.ShowShirtsBesideImage(_app);

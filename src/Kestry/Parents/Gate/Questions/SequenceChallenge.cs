@@ -8,11 +8,7 @@ public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
     public int Length { get; set; } = 4;
     public string Answer { get; private set; } = "";
 
-    public SequenceChallenge(AgeGateViewUi? ui, Dictionary<string, object?>? challengeParameters) : base("Sequence")
-    {
-        ChangeLayers(ui, challengeParameters);
-        Reset();
-    }
+    public SequenceChallenge() : base("Sequence") => Reset();
 
     public override void Reset()
     {

@@ -17,9 +17,8 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     /// <summary>The title's key, around the answer.</summary>
     protected virtual string TitleKey => "AGEGATE_SHAPE_{0}";
 
-    public ShapeChallenge(AgeGateViewUi? ui, Dictionary<string, object?>? challengeParameters) : base("Shape")
+    public ShapeChallenge(AgeGateViewUi? ui) : base("Shape")
     {
-        ChangeLayers(ui, challengeParameters);
         if (ui == null) return;
         SetupUi(ui);
         SetupButtons(ui);
@@ -89,7 +88,7 @@ public sealed class ShapeImageChallenge : ShapeChallenge
 {
     protected override string TitleKey => "AGEGATE_SHAPE_{0}_2";
 
-    public ShapeImageChallenge(AgeGateViewUi? ui, Dictionary<string, object?>? challengeParameters) : base(ui, challengeParameters)
+    public ShapeImageChallenge(AgeGateViewUi? ui, Dictionary<string, object?>? challengeParameters) : base(ui)
     {
         TopTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE");
         MiddleTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE_2");
