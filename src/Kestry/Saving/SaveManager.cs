@@ -98,7 +98,6 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         bool isEncrypted = _secureKeys.Contains(key);
         if (isEncrypted) SecureValues.Save(key, val);
         else Preferences.Set(key, val);
-        if (isEncrypted) SaveSoon();
         return isEncrypted;
     }
 
@@ -140,17 +139,13 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     /// <summary>The key is no longer secure afterwards, until somebody registers it again.</summary>
     public void Remove(string key)
     {
-        if (_secureKeys.Remove(key))
-        {
-            SecureValues.Remove(key);
-            SaveSoon();
-        }
+        if (_secureKeys.Remove(key)) SecureValues.Remove(key);
         else Preferences.Delete(key);
     }
 
     private void MoveIntoSecurity(string key)
     {
-        if (_secureSaveFile is not null && HiddenPreferences.MoveInto(_secureSaveFile, key)) SaveSoon();
+        if (_secureSaveFile is not null) HiddenPreferences.MoveInto(_secureSaveFile, key);
         if (Preferences.TypeOf(key) is not { } type) return;
         Keep(key, type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key));
         Preferences.Delete(key);
@@ -232,11 +227,6 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     }
 
     protected override void OnQuit() => SaveAll();
-
-    private void SaveSoon()
-    {
-        if (_secureSaveFile is not null) Scribe.SaveSoon(Save);
-    }
 
     private void SaveAll()
     {

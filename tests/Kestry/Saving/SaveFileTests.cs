@@ -319,6 +319,23 @@ public sealed class SaveFileTests
     }
 
     [Fact]
+    public void What_the_service_hides_outlives_a_crash_and_so_does_that_it_took_something_away()
+    {
+        using var play = new Play();
+        var secure = Begin();
+        secure.Set("Gifts", 2);
+        secure.Set("Wish", "a whale");
+        play.StepFor(1);
+        secure.Remove("Wish");
+        play.StepFor(1);
+        play.Crash();
+        secure = Begin();
+        Assert.Equal((2, false), (secure.Get<int>("Gifts"), secure.HasValue("Wish")));
+
+        static SecureStorage Begin() => SavingInitializer.CreateSecureStorage(["Gifts", "Wish"]);
+    }
+
+    [Fact]
     public void A_number_that_no_file_can_hold_leaves_the_old_one()
     {
         using var play = new Play().ExpectErrors();

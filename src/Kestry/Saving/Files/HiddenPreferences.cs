@@ -27,12 +27,11 @@ internal sealed class HiddenPreferences : ISaveFile
     /// <summary>
     /// What the file has counts: whoever played without it began anew. As a text a value reads back as whatever it was.
     /// </summary>
-    public static bool MoveInto(SignedSaveFile file, string key)
+    public static void MoveInto(SignedSaveFile file, string key)
     {
-        if (EncryptedPlayerPrefs.GetValue(key) is not { } hidden) return false;
+        if (EncryptedPlayerPrefs.GetValue(key) is not { } hidden) return;
         if (!file.ContainsKey(key)) file.Save(key, hidden);
         EncryptedPlayerPrefs.RemoveKey(key);
-        return true;
     }
 
     private static T As<T>(string key, T defaultValue) => IDictionaryExtensions.TryConvert(EncryptedPlayerPrefs.GetValue(key), out T? value) ? value! : defaultValue;

@@ -4,7 +4,8 @@ using Kestry.Saving.Exceptions;
 namespace Kestry.Saving.FileStorage;
 
 /// <summary>
-/// The one signed save file, for all who keep values in it. Each with a copy of its own would wipe out what the others saved.
+/// The one signed save file, for all who keep values in it: each with a copy of its own would wipe out what the others saved. Whatever changes in it is
+/// written soon.
 /// </summary>
 internal static class SharedSaveFile
 {
@@ -34,8 +35,15 @@ internal static class SharedSaveFile
             if (second is { IsTrusted: true }) Write(file = second);
             else if (second is null) file = null;
         }
-        if (file is null) Log.WarnOnce($"{Location} cannot be used, and it has no good backup: it stays as it is, and what is saved meanwhile lies among the preferences");
-        return file is null ? null : open[file.FilePath] = file;
+        if (file is null)
+        {
+            Log.WarnOnce($"{Location} cannot be used, and it has no good backup: it stays as it is, and what is saved meanwhile lies among the preferences");
+            return null;
+        }
+        Action save = () => Write(file, withBackup: true);
+        file.ValueSet += (_, _) => Scribe.SaveSoon(save);
+        file.KeyRemoved += (_, _) => Scribe.SaveSoon(save);
+        return open[file.FilePath] = file;
     }
 
     /// <summary>What goes wrong is told to the telemetry, and tried again.</summary>
