@@ -59,6 +59,7 @@ public sealed class SavingServiceTests
         ComesBack<object>(5);
         ComesBack<object>(new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc));
         ComesBack<object>("text");
+        ComesBack<object>(new byte[] { 1, 2 });
         ComesBack<object>("/Date(1)/");                       // only looks like a day
         ComesBack<IReadOnlyList<Box<int>>>(new List<Box<int>> { new Lid { Content = 3 } });
         ComesBack<Box<int>>(new Deep<int> { Content = 3, Depth = 4 });

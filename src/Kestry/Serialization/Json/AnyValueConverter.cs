@@ -36,7 +36,7 @@ internal sealed class AnyValueConverter : JsonConverter
 
     private static bool SaysWhatItIs(object value) => value switch
     {
-        bool or long or DateTime => true,
+        bool or long or DateTime or byte[] => true,
         double number => double.IsFinite(number),
         string text => FindDay(text) is null,
         _ => false
