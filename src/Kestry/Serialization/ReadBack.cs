@@ -70,7 +70,12 @@ internal sealed class ReadBack
         return type.IsEnum || value is string || RecordTypes.IsSystem(type) && !type.IsGenericType && value is not IEnumerable;
     }
 
-    private static bool IsEqual(object saved, object read) => saved.Equals(read) || saved is string text && InAFile(text).Equals(read);
+    private static bool IsEqual(object saved, object read) => saved switch
+    {
+        string text => text.Equals(read) || InAFile(text).Equals(read),
+        DateTime time => time.Equals(read) && time.Kind == ((DateTime)read).Kind,
+        _ => saved.Equals(read)
+    };
 
     /// <summary>A name that was cut short may end with half a letter.</summary>
     private static string InAFile(string text) => Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text));

@@ -55,9 +55,10 @@ public sealed class AnythingSavedTests
     private static object? Call(string name, Type type, params object[] given) =>
         typeof(AnythingSavedTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, given);
 
-    [Theory, InlineData(1), InlineData(2), InlineData(22)]
-    public void Whatever_a_record_is_made_of_comes_back(int seed)
+    [Theory, InlineData(1, "UTC"), InlineData(2, "America/New_York"), InlineData(22, "Asia/Kolkata")]
+    public void Whatever_a_record_is_made_of_comes_back(int seed, string zone)
     {
+        using var abroad = new Abroad(zone);
         using var play = new Play();
         var chance = new AnyRecord(seed);
         var saved = Enumerable.Range(0, Count).Select(_ => chance.Next()).ToArray();

@@ -29,6 +29,7 @@ public sealed class StoredBytesTests
         { new LayerMask(5), Hex(0x91, 5) },
         { new Color32(1, 2, 3, 200), Hex(0x94, 1, 2, 3, 0xCC, 0xC8) },
         { new ColorKey(default, 2), Hex(0x92, 0x94, 0xCA, 0, 0, 0, 0, 0xCA, 0, 0, 0, 0, 0xCA, 0, 0, 0, 0, 0xCA, 0, 0, 0, 0, 0xCA, 0x40, 0, 0, 0) },
+        { new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), Hex(0xD6, 0xFF, 0x69, 0xA7, 0xBD, 0xBF) },
         { new SaveKeyMetadata { Tags = { "not stored" } }, Hex(0x83, 0xAB, "Description", 0xC0, 0xA3, "Key", 0xC0, 0xAC, "LastSaveDate", 0xC0) }
     };
 
@@ -43,6 +44,17 @@ public sealed class StoredBytesTests
     [InlineData(200, "CCC8"), InlineData(70000, "CE00011170"), InlineData(int.MaxValue, "CE7FFFFFFF"), InlineData(-100, "D09C"), InlineData(-129, "D1FF7F"), InlineData(-40000, "D2FFFF63C0")]
     public void A_whole_number_takes_its_shortest_form(int number, string bytes) =>
         Assert.EndsWith(bytes, Convert.ToHexString(serializer.ToBytes(new SceneLoadSettings { Priority = number })));
+
+    [Theory, InlineData("UTC"), InlineData("America/New_York"), InlineData("Asia/Kolkata")]
+    public void A_moment_stays_what_it_was_wherever_the_clock_stands(string zone)
+    {
+        using var abroad = new Abroad(zone);
+        DateTime[] moments = [.. Enum.GetValues<DateTimeKind>().Select(static kind => new DateTime(639082551671234567, kind))];
+        var stored = serializer.ToBytes((moments, moments.Select(static one => (DateTime?)one).ToList()));
+        var (read, maybe) = serializer.FromBytes<(DateTime[], List<DateTime?>)>(stored);
+        Assert.Equal(moments.Select(static one => $"{one:O}"), read.Select(static one => $"{one:O}"));
+        Assert.Equal(moments.Select(static one => $"{one:O}"), maybe.Select(static one => $"{one:O}"));
+    }
 
     [Fact]
     public void An_empty_map_leaves_what_the_constructor_set()

@@ -2,8 +2,10 @@ using System.Buffers;
 using System.Threading;
 using System.Threading.Tasks;
 using global::MessagePack;
+using global::MessagePack.Formatters;
 using global::MessagePack.Resolvers;
 using Kestry.Serialization.MessagePack.AOT;
+using Kestry.Serialization.MessagePack.Formatters;
 using Kestry.Serialization.MessagePack.Resolvers;
 using Package = global::MessagePack.MessagePackSerializer;
 
@@ -15,9 +17,11 @@ namespace Kestry.Serialization.MessagePack;
 /// </summary>
 public sealed class MessagePackSerializer(MessagePackSerializerOptions? options = null) : ISerializer, IAsyncSerializer
 {
-    private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(
-        [], [AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance, AotGenericResolver.Instance]))
-        .WithSecurity(MessagePackSecurity.UntrustedData);
+    private static readonly IMessagePackFormatter[] s_times = [new TimeFormatter(), new StaticNullableFormatter<DateTime>(new TimeFormatter()), new ArrayFormatter<DateTime>()];
+    private static readonly IFormatterResolver[] s_resolvers =
+        [AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance, AotGenericResolver.Instance];
+    private static readonly MessagePackSerializerOptions s_options =
+        MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(MessagePackSecurity.UntrustedData);
 
     private readonly MessagePackSerializerOptions _options = options ?? s_options;
 
@@ -104,7 +108,8 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
     private byte[] Checked(Type type, object? graph, byte[] written)
     {
         // Whoever has a formatter of his own says himself what is kept of him. A place saves hundreds of them.
-        if (type != typeof(string) && !type.IsPrimitive && !AotResolverGetFormatterHelper.Knows(type)) ReadBack.Check(graph, () => Package.Deserialize(type, written, _options));
+        bool isKnown = type == typeof(string) || type.IsPrimitive || AotResolverGetFormatterHelper.Knows(type);
+        if (!isKnown) ReadBack.Check(graph, () => Package.Deserialize(type, written, _options));
         return written;
     }
 }

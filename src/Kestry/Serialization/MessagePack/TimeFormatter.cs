@@ -1,0 +1,17 @@
+using global::MessagePack;
+using global::MessagePack.Formatters;
+
+namespace Kestry.Serialization.MessagePack.Formatters;
+
+/// <summary>A moment of the world's time as the package writes it. That knows no other time: it would come back as one of the world's, hours away from what it was.</summary>
+internal sealed class TimeFormatter : IMessagePackFormatter<DateTime>
+{
+    public void Serialize(ref MessagePackWriter writer, DateTime value, MessagePackSerializerOptions options)
+    {
+        if (value.Kind == DateTimeKind.Utc) writer.Write(value);
+        else writer.Write(value.ToBinary());
+    }
+
+    public DateTime Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options) =>
+        reader.NextMessagePackType == MessagePackType.Integer ? DateTime.FromBinary(reader.ReadInt64()) : reader.ReadDateTime();
+}
