@@ -1,5 +1,6 @@
 using System.Text;
 using Kestry.Inventory;
+using MessagePack;
 
 namespace Kestry.Tests;
 
@@ -87,14 +88,23 @@ public sealed class ItemCollectionTests
     private sealed class Coloured : Item<ItemData> { public string? Colour { get; set; } }
     private sealed class Stranger : ItemData;
 
+    /// <summary>Nobody has registered how it lies in its file.</summary>
+    [MessagePackObject(keyAsPropertyName: true, SuppressSourceGeneration = true)]
+    public sealed class CakeData : ItemData { public object? Filling { get; set; } }
+
+    public sealed class Cake : Item<CakeData> { public object? Filling { get => Data.Filling; set => Data.Filling = value; } }
+
     [Fact]
     public void What_would_not_come_back_is_told_and_takes_no_other_item_with_it()
     {
         using var play = new Play().ExpectErrors();
-        ItemCollection.Save(new("Bag") { New("Hat"), new Numbered(1) { ID = "One" }, new Coloured { ID = "Ball", Colour = "red" }, new Item<Stranger> { ID = "Who" }, New("Shoe") });
-        Assert.Equal(3, play.Errors.Count);
+        ItemCollection.Save(new("Bag")
+        {
+            New("Hat"), new Numbered(1) { ID = "One" }, new Coloured { ID = "Ball", Colour = "red" }, new Item<Stranger> { ID = "Who" }, new Cake { ID = "Pie", Filling = 'x' }, New("Shoe")
+        });
+        Assert.Equal(4, play.Errors.Count);
         play.Restart();
-        Assert.Equal("Hat:1 Ball:0 Shoe:1", Tell(ItemCollection.Load("Bag")!));
+        Assert.Equal("Hat:1 Ball:0 Pie:0 Shoe:1", Tell(ItemCollection.Load("Bag")!));
     }
 
     [Fact]

@@ -54,7 +54,7 @@ public sealed class ItemCollectionWriter : IDisposable
         bool canBeRead = false;
         Guard.Run(() =>
         {
-            new ItemCollectionWriter(written).Write(item);
+            new ItemCollectionWriter(written, new MessagePackSerializer { ReadsBack = false }).Write(item);
             ReadBack.Check(item, () =>
             {
                 var read = ItemCollectionReader.ReadItem(written);

@@ -27,6 +27,9 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
 
     public MessagePackSerializer() : this(null) { }
 
+    /// <summary>Off for who reads back himself what he has written.</summary>
+    internal bool ReadsBack { private get; init; } = true;
+
     public object? FromBytes(Type type, byte[] bytes)
     {
         ArgumentNullException.ThrowIfNull(type);
@@ -109,7 +112,7 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
     {
         // Whoever has a formatter of his own says himself what is kept of him. A place saves hundreds of them.
         bool isKnown = type == typeof(string) || type.IsPrimitive || AotResolverGetFormatterHelper.Knows(type);
-        if (!isKnown) ReadBack.Check(graph, () => Package.Deserialize(type, written, _options));
+        if (ReadsBack && !isKnown) ReadBack.Check(graph, () => Package.Deserialize(type, written, _options));
         return written;
     }
 }
