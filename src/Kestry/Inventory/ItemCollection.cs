@@ -29,6 +29,8 @@ public sealed class ItemCollection : ICollection<IItem>
     public int Count => _items.Count;
     /// <summary>Whether each change is refused.</summary>
     public bool IsReadOnly { get; set; }
+    /// <summary>They lie in its file, and nowhere else.</summary>
+    internal List<StrangeItem> Strangers { get; } = [];
 
     // ---- Giving and taking ----
 
@@ -72,6 +74,7 @@ public sealed class ItemCollection : ICollection<IItem>
     {
         EnsureWritable();
         _items.Clear();
+        Strangers.Clear();
     }
 
     /// <summary>All items of an id.</summary>

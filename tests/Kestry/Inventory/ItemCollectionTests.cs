@@ -90,7 +90,11 @@ public sealed class ItemCollectionTests
 
     /// <summary>Nobody has registered how it lies in its file.</summary>
     [MessagePackObject(keyAsPropertyName: true, SuppressSourceGeneration = true)]
-    public sealed class CakeData : ItemData { public object? Filling { get; set; } }
+    public sealed class CakeData : ItemData
+    {
+        public object? Filling { get; set; }
+        public int Candles { get; set; }
+    }
 
     public sealed class Cake : Item<CakeData> { public object? Filling { get => Data.Filling; set => Data.Filling = value; } }
 
@@ -105,6 +109,32 @@ public sealed class ItemCollectionTests
         Assert.Equal(4, play.Errors.Count);
         play.Restart();
         Assert.Equal("Hat:1 Ball:0 Pie:0 Shoe:1", Tell(ItemCollection.Load("Bag")!));
+    }
+
+    [Fact]
+    public void What_an_update_does_not_understand_stays_in_the_file_until_another_one_does()
+    {
+        using var play = new Play();
+        ItemCollection.Save(new("Bag") { New("Hat"), new Jar<int> { ID = "Beans", Quantity = 7 }, new Cake { ID = "Pie", Filling = "plums" }, New("Shoe") });
+        Update(("Jar", "Jug"), ("Filling", "Candles"));      // a text is no number
+        var bag = ItemCollection.Load("Bag")!;
+        Assert.Equal("Hat:1 Shoe:1", Tell(bag));
+        bag.Add(New("Cap"));
+        ItemCollection.Save(bag);
+        Update(("Jar", "Jug"), ("Filling", "Candles"));
+        bag = ItemCollection.Load("Bag")!;
+        Assert.Equal("Hat:1 Shoe:1 Cap:1 Beans:7 Pie:0", Tell(bag));
+        Assert.Equal("plums", ((Cake)bag.Get("Pie")!).Filling);
+
+        // The classes can't change here, so each takes the other's name in the file.
+        void Update(params (string One, string Other)[] names)
+        {
+            play.Restart();
+            var path = ItemCollection.GetFilePath("Bag");
+            var text = Encoding.Latin1.GetString(File.ReadAllBytes(path));
+            foreach (var (one, other) in names) text = string.Join(one, text.Split(other).Select(part => part.Replace(one, other)));
+            foreach (var file in (string[])[path, path + ".backup"]) File.WriteAllBytes(file, Encoding.Latin1.GetBytes(text));
+        }
     }
 
     [Fact]

@@ -1,10 +1,15 @@
 using global::MessagePack;
 using Kestry.Serialization;
+using Kestry.Serialization.MessagePack;
 using MessagePackSerializer = Kestry.Serialization.MessagePack.MessagePackSerializer;
 
 namespace Kestry.Inventory.Storage;
 
-// A collection's file is its id, then the class and the record of each item.
+// A collection's file is its id, then the class and the record of each item. One that this version of the app does not understand, as its class is gone or its
+// record has become another one, is no item of the collection. It stays in the file, behind the others, for the day on which somebody understands it again.
+
+/// <summary>An item that nobody understands, as it lies in the file.</summary>
+internal sealed record StrangeItem(string Class, StoredValue Record);
 
 /// <summary>Writes a collection to a stream that somebody else closes.</summary>
 public sealed class ItemCollectionWriter : IDisposable
@@ -27,12 +32,19 @@ public sealed class ItemCollectionWriter : IDisposable
         if (!_stream.CanWrite) throw new InvalidOperationException("nothing can be written to the stream");
         _serializer.WriteObject(_stream, collection.ID);
         foreach (var item in collection) Write(item);
+        foreach (var item in collection.Strangers) Write(item);
     }
 
     private void Write(IItem item)
     {
         _serializer.WriteObject(_stream, RecordTypes.NameOf(item.GetType()));
         item.Write(_serializer, _stream);
+    }
+
+    private void Write(StrangeItem item)
+    {
+        _serializer.WriteObject(_stream, item.Class);
+        _serializer.WriteObject(_stream, item.Record);
     }
 
     public void Dispose() { }
@@ -43,8 +55,10 @@ public sealed class ItemCollectionWriter : IDisposable
         ArgumentNullException.ThrowIfNull(path);
         ArgumentNullException.ThrowIfNull(collection);
         var file = new MemoryStream();
-        new ItemCollectionWriter(file).Write(new ItemCollection(collection.ID));
+        using var writer = new ItemCollectionWriter(file);
+        writer._serializer.WriteObject(file, collection.ID);
         foreach (var item in collection) Append(item, file);
+        foreach (var item in collection.Strangers) writer.Write(item);
         Scribe.Write(path, file.ToArray(), SafeFile.WriteTwice);
     }
 
@@ -85,24 +99,40 @@ public sealed class ItemCollectionReader : IDisposable
         if (!_stream.CanRead) throw new InvalidOperationException("nothing can be read from the stream");
         var collection = new ItemCollection(_serializer.ReadObject<string>(_stream) ?? throw new InvalidDataException("a collection without an id"));
         while (_stream.Position < _stream.Length)
-            if (ReadItem() is { } item) collection.Add(item);
+            if (_serializer.ReadObject<string>(_stream) is { } name) ReadItem(name, collection);
         return collection;
     }
 
-    /// <summary>The only one that was written there.</summary>
-    internal static IItem? ReadItem(MemoryStream written)
+    private void ReadItem(string name, ItemCollection into)
     {
-        written.Position = 0;
-        var item = new ItemCollectionReader(written).ReadItem();
-        return written.Position == written.Length ? item : throw new InvalidDataException("it reads less than it writes");
+        long start = _stream.Position;
+        try
+        {
+            into.Add(ReadItem(name));
+        }
+        catch (Exception e)                                 // whatever it is that its class stumbles over
+        {
+            _stream.Position = start;
+            into.Strangers.Add(new(name, _serializer.ReadObject<StoredValue>(_stream)!));
+            Log.WarnOnce($"\"{into.ID}\" has items that nobody understands ({name}: {e.GetBaseException().Message}); they are kept in its file");
+        }
     }
 
-    private IItem? ReadItem()
+    private IItem ReadItem(string name)
     {
-        if (_serializer.ReadObject<string>(_stream) is not { } name) return null;
-        var item = Create(name);
+        if (RecordTypes.Find(name) is not { } type || !type.IsAssignableTo(typeof(IItem))) throw new InvalidDataException("no such item is known");
+        var item = (IItem)Activator.CreateInstance(type)!;
         item.Read(_serializer, _stream);
         return item;
+    }
+
+    /// <summary>The only one that was written there.</summary>
+    internal static IItem ReadItem(MemoryStream written)
+    {
+        written.Position = 0;
+        var reader = new ItemCollectionReader(written);
+        var item = reader.ReadItem(reader._serializer.ReadObject<string>(written)!);
+        return written.Position == written.Length ? item : throw new InvalidDataException("it reads less than it writes");
     }
 
     public void Dispose() { }
@@ -129,7 +159,4 @@ public sealed class ItemCollectionReader : IDisposable
             return null;
         }
     }
-
-    private static IItem Create(string name) =>
-        RecordTypes.Find(name) is { } type && type.IsAssignableTo(typeof(IItem)) ? (IItem)Activator.CreateInstance(type)! : throw new InvalidDataException($"no item \"{name}\" is known");
 }

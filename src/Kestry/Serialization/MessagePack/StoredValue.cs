@@ -1,0 +1,14 @@
+using System.Buffers;
+using global::MessagePack;
+using global::MessagePack.Formatters;
+
+namespace Kestry.Serialization.MessagePack;
+
+/// <summary>A value as it lies in its file, for who has to keep what he does not understand.</summary>
+internal sealed record StoredValue(byte[] Bytes);
+
+internal sealed class StoredValueFormatter : IMessagePackFormatter<StoredValue?>
+{
+    public void Serialize(ref MessagePackWriter writer, StoredValue? value, MessagePackSerializerOptions options) => writer.WriteRaw(value!.Bytes);
+    public StoredValue? Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options) => new(reader.ReadRaw().ToArray());
+}
