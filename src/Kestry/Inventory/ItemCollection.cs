@@ -11,7 +11,7 @@ public sealed class ItemCollection : ICollection<IItem>
 {
     private const string Ending = ".bin";
 
-    private readonly GenericKeyedCollection<string, IItem> _items = new(KeyOf);
+    private readonly GenericKeyedCollection<(string, string), IItem> _items = new(KeyOf);
     private readonly string _id;
 
     public event Action<ItemCollection, IItem>? ItemAdded;
@@ -194,7 +194,7 @@ public sealed class ItemCollection : ICollection<IItem>
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
     private IItem? Held(IItem item) => _items.TryGetValue(KeyOf(item), out var held) ? held : null;
-    private static string KeyOf(IItem item) => item.ID + item.InstanceID;
+    private static (string, string) KeyOf(IItem item) => (item.ID ?? "", item.InstanceID ?? "");
     private static bool IsOf(IItem item, string id) => string.Equals(item.ID, id, StringComparison.OrdinalIgnoreCase);
 
     private void EnsureWritable()

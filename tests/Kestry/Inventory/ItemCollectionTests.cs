@@ -17,6 +17,7 @@ public sealed class ItemCollectionTests
     {
         { "what is there already gets one more unit", static (bag, _) => { bag.Add(New("a", 5)); bag.Add(New("a", 5)); }, "a:6", "", "+a ~a" },
         { "an item with a number of its own is another one", static (bag, _) => { bag.Add(New("a")); bag.Add(New("a", 1, "1")); }, "a:1 a1:1", "", "+a +a" },
+        { "an id ends where its number begins", static (bag, _) => { bag.Add(New("Car1", 1, "2")); bag.Add(New("Car", 1, "12")); }, "Car12:1 Car12:1", "", "+Car1 +Car" },
         { "letters count when something is added", static (bag, _) => { bag.Add(New("a")); bag.Add(New("A")); }, "a:1 A:1", "", "+a +A" },
         { "the last unit leaves its place", static (bag, _) => { bag.Add(New("a")); Assert.True(bag.Remove(New("a"))); Assert.False(bag.Remove(New("a"))); }, "a:0", "", "+a ~a" },
         { "a purge takes all", static (bag, _) => { bag.Add(New("a", 3)); Assert.True(bag.Remove(New("a"), true)); Assert.False(bag.Remove(New("a"), true)); }, "", "", "+a -a" },
