@@ -18,7 +18,8 @@ public static class Preferences
     public static string GetText(string key, string otherwise = "") => Values.GetValueOrDefault(key) as string ?? otherwise;
 
     public static bool Has(string key) => Values.ContainsKey(key);
-    public static Type? TypeOf(string key) => Values.GetValueOrDefault(key)?.GetType();
+    /// <summary>Of whatever type it is; null when there is none.</summary>
+    public static object? Get(string key) => Values.GetValueOrDefault(key);
 
     public static void Set(string key, object value)
     {

@@ -146,8 +146,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     private void MoveIntoSecurity(string key)
     {
         if (_secureSaveFile is not null) HiddenPreferences.MoveInto(_secureSaveFile, key);
-        if (Preferences.TypeOf(key) is not { } type) return;
-        Keep(key, type == typeof(int) ? Preferences.GetInt(key) : type == typeof(float) ? Preferences.GetFloat(key) : Preferences.GetText(key));
+        if (Preferences.Get(key) is not { } value) return;
+        Keep(key, value);
         Preferences.Delete(key);
     }
 

@@ -87,7 +87,7 @@ public sealed class AppTests
 
         App.UserFolder += "";                               // as after a new start
         Assert.Equal((3, 1f, "Tansy"), (Preferences.GetInt("Coins"), Preferences.GetFloat("Volume"), Preferences.GetText("Name")));
-        Assert.Equal((typeof(float), null, false), (Preferences.TypeOf("Volume"), Preferences.TypeOf("Gone"), Preferences.Has("Gone")));
+        Assert.Equal((1f, null, false), (Preferences.Get("Volume"), Preferences.Get("Gone"), Preferences.Has("Gone")));
         Assert.Equal((7, "none"), (Preferences.GetInt("Volume", 7), Preferences.GetText("Coins", "none")));
         Assert.Equal(id, App.DeviceId);
     }
