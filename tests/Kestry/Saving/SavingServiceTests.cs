@@ -1,4 +1,5 @@
 using System.Collections.Immutable;
+using System.Reflection;
 using System.Text;
 using Kestry.Collections;
 using Kestry.Saving.Experimental;
@@ -47,8 +48,10 @@ public sealed class SavingServiceTests
         """{"b": 1.5, "a": [true, null, "2026-03-04"]}""".HashtableFromJson());
 
     [Theory, MemberData(nameof(Values))]
-    public void What_is_saved_comes_back_whatever_it_is(object value) =>
-        GetType().GetMethod(nameof(ComesBack), System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Static)!.MakeGenericMethod(value.GetType()).Invoke(null, [value]);
+    public void What_is_saved_comes_back_whatever_it_is(object value) => Call(nameof(ComesBack), value.GetType(), value);
+
+    private static void Call(string name, Type type, params object[] given) =>
+        typeof(SavingServiceTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, given);
 
     [Fact]
     public void It_comes_back_as_what_it_was_called_by_the_one_who_saved_it()
@@ -102,6 +105,23 @@ public sealed class SavingServiceTests
 
         static T Read<T>(string text) => new JsonSerializer().FromBytes<T>(Encoding.UTF8.GetBytes(text))!;
     }
+
+    [Theory, InlineData("Hidden"), InlineData("Open")]
+    public void A_number_may_become_another_kind_of_number_with_an_update(string key)
+    {
+        using var play = new Play();
+        var service = new SavingService();
+        service.AddStorage(SavingInitializer.CreateSecureStorage(["Hidden"]));
+        service.AddStorage(SavingInitializer.CreatePlayerPrefsStorage());
+        foreach (var value in (object[])[7, 7L, 7f, 7.0, 7m, (byte)7])
+        {
+            Call(nameof(Save), value.GetType(), service, key, value);
+            Assert.Equal((7, 7L, 7f), (service.Load(key, 0), service.Load(key, 0L), service.Load(key, 0f)));
+            Assert.Equal((7.0, 7m, true, "7"), (service.Load(key, 0.0), service.Load(key, 0m), service.Load(key, false), service.Load(key, "")));
+        }
+    }
+
+    private static void Save<T>(SavingService into, string key, T value) => into.Save(key, value);
 
     private static void ComesBack<T>(T value)
     {

@@ -1,3 +1,5 @@
+using Kestry.Extensions;
+
 namespace Kestry.Saving.Experimental;
 
 /// <summary>Keeps values among the preferences, whoever wrote them there.</summary>
@@ -27,12 +29,16 @@ public sealed class PlayerPrefsStorage : IKeyValueStorage
     public T? Get<T>(string key)
     {
         SavingService.CheckKey(key);
-        var kind = SavingHelper.KindOf<T>();
-        if (kind == typeof(bool)) return (T)(object)(Preferences.GetInt(key) != 0);
-        if (kind == typeof(int)) return (T)(object)Preferences.GetInt(key);
-        if (kind == typeof(float)) return (T)(object)Preferences.GetFloat(key);
-        return kind == typeof(string) ? (T)(object)Preferences.GetText(key) : SavingHelper.FromText<T>(Preferences.GetText(key));
+        var (kind, stored) = (SavingHelper.KindOf<T>(), Preferences.Get(key));
+        if (kind == typeof(bool)) return (T)(object)(As<double>(stored) != 0);
+        if (kind == typeof(int)) return (T)(object)As<int>(As<double>(stored));
+        if (kind == typeof(float)) return (T)(object)As<float>(stored);
+        var text = As<string>(stored) ?? "";
+        return kind == typeof(string) ? (T)(object)text : SavingHelper.FromText<T>(text);
     }
+
+    /// <summary>An earlier version of the app may have kept it as another kind of number.</summary>
+    private static T? As<T>(object? stored) => IDictionaryExtensions.TryConvert(stored, out T? value) ? value : default;
 
     public void Set<T>(string key, T value)
     {
