@@ -12,7 +12,7 @@ public sealed class SavingServiceTests
 {
     public enum Colour { Red, Blue }
     public sealed class Scores { public List<int> All { get; set; } = []; public int Best => All.Max(); private int asked; public int Ask() => asked++ + All.Count; }
-    public sealed record Player(string Name, string Town = "Saltmere", int Stars = 3);
+    public sealed record Player(string Name, string? Town = "Saltmere", int? Stars = 3);
     public record struct Seat(string Name, float Height);
     public readonly record struct Fixed(int X, Colour Colour);
     public sealed record Holder<T>(T Held);
@@ -41,7 +41,7 @@ public sealed class SavingServiceTests
         true, 'x', (byte)7, -3, 5_000_000_000, ulong.MaxValue, 0.1f, 0.1, 1.5m, "a \"text\"", Colour.Blue, Guid.Parse("0123456789abcdef0123456789abcdef"),
         TimeSpan.FromMilliseconds(1234567), new DateTime(2026, 3, 4, 5, 6, 7, 8, DateTimeKind.Utc), new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Unspecified), new DateTimeOffset(2026, 3, 4, 5, 6, 7, 8, TimeSpan.FromHours(2)),
         new Vector3(1, 2.5f, -3), new Quaternion(0.1f, 0.2f, 0.3f, 0.4f), new Color(0.1f, 0.2f, 0.3f, 1), new Seat("chair", 0.45f), new Fixed(3, Colour.Blue), (3, "three"), new KeyValuePair<string, int>("a", 1),
-        new Marked(21), new Holder<int>(5), new Holder<Colour>(Colour.Blue), new Box<Vector3> { Content = Vector3.One }, Tuple.Create(1, "one"), new[] { 1, 2 },
+        new Marked(21), new Player("Ann"), new Player("Ann", null, null), new Holder<int>(5), new Holder<Colour>(Colour.Blue), new Box<Vector3> { Content = Vector3.One }, Tuple.Create(1, "one"), new[] { 1, 2 },
         new List<Seat> { new("bench", 1) }, new HashSet<string> { "a", "b" }, new Dictionary<string, int?> { ["a"] = 1, ["b"] = null }, new SortedDictionary<string, int> { ["b"] = 2, ["a"] = 1 },
         new SortedList<int, string> { [2] = "b", [1] = "a" }, new SortedSet<int> { 3, 1 }, new LinkedList<int>([1, 2, 3]), new Queue<int>([1, 2, 3]), new List<int> { 1 }.AsReadOnly(), ImmutableList.Create(1, 2), new[,] { { 1, 2 }, { 3, 4 } }, new Purse().Fill(),
         new Dictionary<Vector2Int, string> { [new(1, 2)] = "a" }, new Dictionary<(int, Colour), List<Seat>> { [(1, Colour.Red)] = [new("bench", 1)] }, new Box<object> { Content = (1, "one") }, new List<Box<int>> { new Lid { Content = 3, Weight = 2 } },

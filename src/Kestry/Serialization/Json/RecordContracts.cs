@@ -62,13 +62,20 @@ internal sealed class RecordContracts : DefaultContractResolver
 
     private static FieldInfo? FieldBehind(MemberInfo property) => property.DeclaringType!.GetField($"<{property.Name}>k__BackingField", BindingFlags.Instance | BindingFlags.NonPublic);
 
-    /// <summary>What an update has given a record begins as the record says.</summary>
-    protected override JsonProperty CreatePropertyFromConstructorParameter(JsonProperty? matchingMemberProperty, ParameterInfo parameterInfo)
+    /// <summary>What an update has given a record begins as its constructor says.</summary>
+    protected override JsonObjectContract CreateObjectContract(Type objectType)
     {
-        if (matchingMemberProperty is not null && parameterInfo is { HasDefaultValue: true, DefaultValue: { } value })
-            (matchingMemberProperty.DefaultValue, matchingMemberProperty.DefaultValueHandling) = (value, DefaultValueHandling.Populate);
-        return base.CreatePropertyFromConstructorParameter(matchingMemberProperty, parameterInfo);
+        var contract = base.CreateObjectContract(objectType);
+        var constructor = Array.Find(objectType.GetConstructors(), one => one.GetParameters().Length == contract.CreatorParameters.Count);
+        if (constructor?.GetParameters() is not { } parameters || !Array.Exists(parameters, static one => one.HasDefaultValue)) return contract;
+        var usual = Array.ConvertAll(parameters, static one => one.HasDefaultValue ? one.DefaultValue : null);
+        foreach (var (parameter, value) in contract.CreatorParameters.Zip(usual))
+            if (value is not null && CanBeNothing(parameter.PropertyType!)) parameter.Converter ??= NothingConverter.Instance;
+        contract.OverrideCreator = read => constructor.Invoke([.. read.Select((value, i) => NothingConverter.IsNothing(value) ? null : value ?? usual[i])]);
+        return contract;
     }
+
+    private static bool CanBeNothing(Type type) => !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
 
     // ---- Collections ----
 
