@@ -3,8 +3,11 @@ using Kestry.Proxies;
 using Kestry.Saving;
 using Kestry.Scenes;
 using Kestry.Serialization;
+using Kestry.Serialization.MessagePack;
 using Kestry.Tagging;
 using Kestry.Theatre;
+using MessagePack;
+using MessagePack.Resolvers;
 using Serializer = Kestry.Serialization.MessagePack.MessagePackSerializer;
 
 namespace Kestry.Tests;
@@ -89,6 +92,19 @@ public sealed class StoredBytesTests
     {
         var stored = serializer.ToBytes(new StageData { Proxies = [.. Enumerable.Range(0, 3000).Select(i => new ProxyEntry { ProxyObjectType = new('x', i % 50), AssemblyName = "a", ID = "b" })] });
         Assert.Equal(stored, serializer.ToBytes(serializer.ReadObject<StageData>(new FromAfar(stored))!));
+    }
+
+    public sealed class Link { public Link? Next; }
+
+    [ExcludeFormatterFromSourceGeneratedResolver]
+    public sealed class LinkFormatter() : RecordFormatter<Link>(new Member<Link?>("Next", r => r.Next, (r, v) => r.Next = v));
+
+    [Fact]
+    public void A_chain_without_end_is_refused()
+    {
+        Link chain = new();
+        for (int i = 0; i < 1_000_000; i++) chain = new() { Next = chain };
+        Assert.ThrowsAny<Exception>(() => new Serializer(MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(new LinkFormatter()))).ToBytes(chain));
     }
 
     [Fact]

@@ -1,4 +1,5 @@
 using System.Buffers;
+using System.Runtime.CompilerServices;
 using System.Text;
 using global::MessagePack;
 using global::MessagePack.Formatters;
@@ -32,6 +33,7 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
             return;
         }
         if (value.GetType() != typeof(T)) throw new InvalidDataException($"{value.GetType()} would come back as a mere {typeof(T)}");
+        if (!RuntimeHelpers.TryEnsureSufficientExecutionStack()) throw new InvalidDataException($"one {typeof(T)} lies in the other without end");
         writer.WriteMapHeader(members.Length);
         for (int i = 0; i < members.Length; i++)
         {
