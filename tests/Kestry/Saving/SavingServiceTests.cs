@@ -88,6 +88,23 @@ public sealed class SavingServiceTests
         Assert.Equal(stored, serializer.ToBytes(serializer.FromBytes(content.GetType(), stored)!));
     }
 
+    public sealed class Link { public Link? Next; }
+
+    [Fact]
+    public void A_chain_without_end_is_refused_and_one_that_is_spoilt_at_its_end_as_well()
+    {
+        var serializer = new JsonSerializer();
+        Link chain = new();
+        for (int i = 0; i < 100_000; i++) chain = new() { Next = chain };
+        Assert.Throws<InvalidDataException>(() => serializer.ToBytes(chain));
+        foreach (var end in (string[])["5", "tru", "{", ""])
+        foreach (int length in (int[])[350, 100_000])
+        {
+            var text = string.Concat(Enumerable.Repeat("""{"Next": """, length)) + end + new string('}', length);
+            Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Link>(Encoding.UTF8.GetBytes(text)));
+        }
+    }
+
     [Fact]
     public void What_was_saved_by_the_program_of_yesterday_opens()
     {

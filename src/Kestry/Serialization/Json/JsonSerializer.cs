@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Runtime.ExceptionServices;
 using System.Text;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Serialization;
@@ -11,12 +12,15 @@ namespace Kestry.Serialization.Json;
 /// </summary>
 public sealed class JsonSerializer : ISerializer
 {
+    /// <summary>Half of what a small thread has room for.</summary>
+    private const int Deepest = 400;
+
     private static readonly JsonSerializerSettings s_defaultSettings = new()
     {
         ContractResolver = RecordContracts.Instance,
         DateParseHandling = DateParseHandling.None,          // a text that looks like a day stays a text
         Formatting = Formatting.Indented,
-        MaxDepth = 400,                                      // half of what a small thread has room for
+        MaxDepth = Deepest,
         MissingMemberHandling = MissingMemberHandling.Ignore,
         PreserveReferencesHandling = PreserveReferencesHandling.All,
         ReferenceLoopHandling = ReferenceLoopHandling.Ignore,
@@ -41,7 +45,11 @@ public sealed class JsonSerializer : ISerializer
     {
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(stream);
-        return Read(type, stream, trusted: type);
+        var all = new MemoryStream();
+        using (stream) stream.CopyTo(all);
+        var text = all.ToArray();
+        Check(text);
+        return Read(type, text, trusted: type);
     }
 
     public void WriteObject(Type type, Stream stream, object? graph)
@@ -51,33 +59,49 @@ public sealed class JsonSerializer : ISerializer
         using (stream) stream.Write(Write(type, graph));
     }
 
-    /// <param name="trusted">With all that it is made of.</param>
-    private object? Read(Type type, Stream stream, Type trusted)
+    /// <summary>Whether it is a text at all, and not too deep: nobody could go on behind such a mistake.</summary>
+    private void Check(byte[] text)
     {
-        using var reader = new JsonTextReader(new StreamReader(stream, Encoding.UTF8)) { DateParseHandling = _settings.DateParseHandling };
-        if (type != typeof(object)) return MapperFor(trusted).Deserialize(reader, type);
+        using var reader = Open(text);
         reader.Read();
-        return AnyValueConverter.Instance.ReadJson(reader, type, null, MapperFor(trusted));
+        reader.Skip();
     }
+
+    /// <param name="trusted">With all that it is made of.</param>
+    private object? Read(Type type, byte[] text, Type trusted)
+    {
+        using var reader = Open(text);
+        var mapper = MapperFor(trusted);
+        var mistakes = new Mistakes(mapper);
+        object? read;
+        if (type != typeof(object)) read = mapper.Deserialize(reader, type);
+        else
+        {
+            reader.Read();
+            read = AnyValueConverter.Instance.ReadJson(reader, type, null, mapper);
+        }
+        mistakes.Tell();
+        return read;
+    }
+
+    private JsonTextReader Open(byte[] text) =>
+        new(new StreamReader(new MemoryStream(text), Encoding.UTF8)) { DateParseHandling = _settings.DateParseHandling, MaxDepth = _settings.MaxDepth };
 
     private byte[] Write(Type type, object? graph)
     {
         var stream = new MemoryStream();
         var mapper = MapperFor(type);
-        mapper.Error += LeaveOutWhatHasNoAnswer;
-        using (var writer = new JsonTextWriter(new StreamWriter(stream, new UTF8Encoding(false))))
+        var mistakes = new Mistakes(mapper);
+        using (var writer = new ShallowWriter(new StreamWriter(stream, new UTF8Encoding(false))))
             if (type == typeof(object)) AnyValueConverter.Instance.WriteJson(writer, graph, mapper);
             else mapper.Serialize(writer, graph, type);
-        var written = stream.ToArray();
+        mistakes.Tell();
+        var text = stream.ToArray();
         // Whoever reads what was written as a mere object may know better.
         var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
-        ReadBack.Check(graph, () => Read(type, new MemoryStream(written), trusted));
-        return written;
+        ReadBack.Check(graph, () => Read(type, text, trusted));
+        return text;
     }
-
-    /// <summary>As the best of none. Whether that is missed is seen when it is read back.</summary>
-    private static void LeaveOutWhatHasNoAnswer(object? sender, Newtonsoft.Json.Serialization.ErrorEventArgs failure) =>
-        failure.ErrorContext.Handled = failure.ErrorContext.Error is JsonSerializationException { InnerException: not null };
 
     // A new one each time: it would go on counting objects where the last text ended.
     private Newtonsoft.Json.JsonSerializer MapperFor(Type trusted)
@@ -119,6 +143,39 @@ public sealed class JsonSerializer : ISerializer
     {
         ArgumentNullException.ThrowIfNull(graph);
         return ToBytes(typeof(T), graph);
+    }
+
+    /// <summary>
+    /// The first one is told at the end. On its way up through hundreds of records it would need more of the stack than there is.
+    /// </summary>
+    private sealed class Mistakes
+    {
+        private Exception? first;
+
+        public Mistakes(Newtonsoft.Json.JsonSerializer mapper) => mapper.Error += (_, failure) =>
+        {
+            if (!HasNoAnswer(failure.ErrorContext.Error)) first ??= failure.ErrorContext.Error;
+            failure.ErrorContext.Handled = true;
+        };
+
+        public void Tell()
+        {
+            if (first is not null) ExceptionDispatchInfo.Throw(first);
+        }
+
+        /// <summary>What a record works out, as the best of none. Whether that is missed is seen when it is read back.</summary>
+        private static bool HasNoAnswer(Exception e) => e is JsonSerializationException { InnerException: not null } && e.Message.StartsWith("Error getting value", StringComparison.Ordinal);
+    }
+
+    /// <summary>Writes nothing that lies too deep to be read.</summary>
+    private sealed class ShallowWriter(TextWriter to) : JsonTextWriter(to)
+    {
+        public override void WriteStartObject()
+        {
+            // A list lies in an object that says what it is.
+            if (Top > Deepest - 2) throw new InvalidDataException($"records lie in each other more than {Deepest} deep. A list may hold as many as there are");
+            base.WriteStartObject();
+        }
     }
 
     /// <summary>Texts come from files and servers: they name our own records and what the caller's type is made of, or what those are, or are refused.</summary>
