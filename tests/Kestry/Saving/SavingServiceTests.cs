@@ -105,6 +105,28 @@ public sealed class SavingServiceTests
         }
     }
 
+    public sealed class Chest
+    {
+        public Box<int>? Old;
+        public Box<int>? New;
+        public List<object?> All = [];
+    }
+    public sealed class LaterChest
+    {
+        public Box<int>? New;
+        public List<object?> All = [];
+    }
+
+    [Fact]
+    public void What_others_share_with_a_member_that_an_update_takes_away_is_still_there()
+    {
+        var box = new Box<int> { Content = 5 };
+        var stored = Encoding.UTF8.GetString(new JsonSerializer().ToBytes(new Chest { Old = box, New = box, All = { box, null } }));
+        var later = new JsonSerializer().FromBytes<LaterChest>(Encoding.UTF8.GetBytes(stored.Replace(nameof(Chest), nameof(LaterChest))))!;
+        Assert.Equal(5, later.New!.Content);
+        Assert.Equal([later.New, null], later.All);
+    }
+
     [Fact]
     public void What_was_saved_by_the_program_of_yesterday_opens()
     {

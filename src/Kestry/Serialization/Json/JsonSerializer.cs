@@ -72,6 +72,7 @@ public sealed class JsonSerializer : ISerializer
     {
         using var reader = Open(text);
         var mapper = MapperFor(trusted);
+        mapper.ReferenceResolver = new SharedRecords(() => Open(text), mapper);
         var mistakes = new Mistakes(mapper);
         object? read;
         if (type != typeof(object)) read = mapper.Deserialize(reader, type);
