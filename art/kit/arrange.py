@@ -1,5 +1,6 @@
 """Turns a list of placed models into what the game reads: pieces of scenery, and where one can walk between them."""
 import json
+from math import cos, radians, sin
 
 import numpy as np
 from mathutils import Vector
@@ -31,6 +32,27 @@ def footprints(shape):
         yield group[convex_hull_2d([Vector(p) for p in group])]
 
 
+def gaps(points, outline):
+    """How far each point is from a thing with that outline."""
+    a, b = np.array(outline), np.roll(outline, -1, axis=0)
+    share = ((points[:, None] - a) * (b - a)).sum(axis=2) / np.maximum(((b - a) ** 2).sum(axis=1), 1e-9)
+    far = np.linalg.norm(points[:, None] - a - np.clip(share, 0, 1)[..., None] * (b - a), axis=2).min(axis=1)
+    return np.where(inside(points, outline), 0, far)
+
+
+def give_room(plan):
+    """Whoever lives here has room for a body 1.6 m long, whichever way it turns, and whoever waits for help has it as they stand. Nobody strolls to where shimmer lies."""
+    waiting = [*plan["quests"], *plan["trails"]["Tansy"]]
+    shimmer = np.vstack([smooth(line["line"])[0] for layout in plan["shimmer"] for line in layout])
+    faults = [f"strolls onto shimmer: {spot}" for spot in plan["stroll"] if np.linalg.norm(shimmer - spot, axis=1).min() < .8]
+    for (x, z), turns in [(spot, range(0, 360, 45)) for spot in plan["stroll"]] + [(one["at"][::2], [one["turn"]]) for one in waiting]:
+        body = np.array([(x + sin(radians(turn)) * along, z + cos(radians(turn)) * along) for turn in turns for along in (-.5, 0, .5)])
+        if any(gaps(body, thing).min() < .3 for thing in plan["obstacles"]):
+            faults.append(f"stands in something: {x, z}")
+    if faults:
+        raise ValueError("\n".join(faults))
+
+
 def check(walkable, obstacles, start, spots, radius=.4, step=.2):
     """Everything that somebody may want to reach can be reached from the start by a walker of that radius."""
     low, high = np.min(walkable, axis=0) - 1, np.max(walkable, axis=0) + 1
@@ -38,12 +60,8 @@ def check(walkable, obstacles, start, spots, radius=.4, step=.2):
     points = grid.reshape(-1, 2)
     free = inside(points, walkable)
     for outline in map(np.array, obstacles):
-        near = ((points > outline.min(axis=0) - radius) & (points < outline.max(axis=0) + radius)).all(axis=1)
-        near = np.flatnonzero(near)
-        a, b = outline, np.roll(outline, -1, axis=0)
-        share = ((points[near, None] - a) * (b - a)).sum(axis=2) / np.maximum(((b - a) ** 2).sum(axis=1), 1e-9)
-        far = np.linalg.norm(points[near, None] - a - np.clip(share, 0, 1)[..., None] * (b - a), axis=2).min(axis=1)
-        free[near[(far < radius) | inside(points[near], outline)]] = False
+        near = np.flatnonzero(((points > outline.min(axis=0) - radius) & (points < outline.max(axis=0) + radius)).all(axis=1))
+        free[near[gaps(points[near], outline) < radius]] = False
     free = free.reshape(grid.shape[:2])
 
     def cell(spot):
@@ -62,6 +80,7 @@ def check(walkable, obstacles, start, spots, radius=.4, step=.2):
 
 def ways(folder, place, plan):
     """Write the walkable ground, and the spots that the game looks for, as a template; `scenery` adds it."""
+    give_room(plan)
 
     def spots(name, entries, more=lambda key: {}):
         return {

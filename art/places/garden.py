@@ -589,8 +589,9 @@ def obstacles(props):
         elif answer != "Touch" and not name.startswith(WALK_THROUGH + ("SoftBed",)) and not any(inside([(x, z)], loop(outline, .5))[0] for outline, *_ in BEDS):
             out += placed_foot(GARDEN + name, x, z, face, size)
     edge = np.array([(POND[0] + POND_WIDE * 1.08 * cos(a), POND[1] + POND_DEEP * 1.1 * sin(a)) for a in np.linspace(0, 2 * pi, 40)])
-    for side in (-1, 1):  # the water on both sides of the bridge
+    for side in (-1, 1):  # the water on both sides of the bridge, and its rails, which end on the lawn
         line = BRIDGE[1] + side * .84
+        out.append([(BRIDGE[0] + x, line + z * side) for x, z in ((-3.55, 0), (3.55, 0), (3.55, .1), (-3.55, .1))])
         shore = edge.copy()
         shore[:, 1] = np.maximum(shore[:, 1], line) if side > 0 else np.minimum(shore[:, 1], line)
         out.append([tuple(p) for i, p in enumerate(shore) if math.dist(p, shore[i - 1]) > .05])
@@ -605,8 +606,8 @@ def spot(x, z, face=0):
     return {"at": [x, 0, z], "turn": (180 - face) % 360}
 
 
-STROLL = [(-1.2, -13.2), (4.4, -10.4), (-4.2, -10.6), (0, -7.2), (3.6, -2.4), (-3.4, 2.2), (-8.4, -6.4), (-13.6, -8.4), (-8.9, -15.6), (-12.9, -14.9), (9.6, -8.2), (10.4, -17.6), (20.4, -17.6), (9.4, -2.2), (13.4, -4.2), (18.2, -4.8),
-          (21.4, -1.2), (9.6, 7.4), (14.6, 9.4), (21.2, 15.4), (13.4, 16.9), (7.9, 17.6), (0, 8.0), (-9.2, 4.6), (-15.6, 1.85), (-10.8, 9.6), (-15.2, 10.2), (-9.2, 15.6), (-21.4, 2.6), (-20.4, -3.4), (0, 12.4)]
+STROLL = [(-1.2, -13.2), (4.4, -10.4), (-4.2, -10.6), (.8, -7.3), (3.6, -2.4), (-3.4, 2.2), (-8.4, -6.4), (-13.6, -8.4), (-8.9, -15.6), (-13.3, -14.6), (9.8, -8), (10.2, -17.3), (20.4, -17.6), (9.4, -2.2), (13.4, -4.2), (18.2, -4.8),
+          (20.3, -.8), (9.6, 7.4), (14.6, 9.4), (21.2, 15.4), (13.4, 16.9), (7.6, 17.8), (0, 8.0), (-9.2, 4.6), (-15.6, 1.85), (-10.8, 9.6), (-15.2, 10.2), (-9.2, 15.6), (-21.4, 2.6), (-20.4, -3.4), (.5, 14.7)]
 
 QUESTS = [  # 2.5 m off the paths, and three hiding places each
     ((7.8, -16.8, -20), [(13.4, -18.9), (20.9, -14.6), (9.6, -11.2)]),

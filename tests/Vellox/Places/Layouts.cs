@@ -15,4 +15,17 @@ internal static class Layouts
         play.Step();
         return [.. there.Select(static thing => thing.Result!)];
     }
+
+    /// <summary>What comes when somebody is near comes now.</summary>
+    public static void ShowEverything(Play play)
+    {
+        var things = Objects.FindActive<ObjectProxy>();
+        foreach (var thing in things)
+        {
+            thing.IsProbeExempt = true;
+            thing.LoadAssets();
+            thing.Activate();
+        }
+        play.StepUntil(() => Array.TrueForAll(things, static thing => thing == null || thing.IsActive), seconds: 30);
+    }
 }

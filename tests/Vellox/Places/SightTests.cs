@@ -97,14 +97,7 @@ public sealed class SightTests : IDisposable
         foreach (var one in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(one.Object);
         foreach (var one in Objects.FindActive<SkillSpot>()) Objects.Destroy(one.Object);
         foreach (var one in Objects.FindActive<StageHotspot>()) Objects.Destroy(one.Object);
-        var things = Objects.FindActive<ObjectProxy>();     // they come when somebody is near
-        foreach (var thing in things)
-        {
-            thing.IsProbeExempt = true;
-            thing.LoadAssets();
-            thing.Activate();
-        }
-        play.StepUntil(() => Array.TrueForAll(things, static thing => thing == null || thing.IsActive), seconds: 30);
+        Layouts.ShowEverything(play);
         Objects.FindActive<CloserLook>().Single().Enabled = false;
         GiveShapes();
     }
