@@ -102,6 +102,39 @@ public sealed class CarryingTests : IDisposable
         Assert.False(Physics.AnyInSphere(crate.Transform.Position + new Vector3(0, 0.36f, 0), 0.3f, ~(1 << Layers.Find("Terrain")) & ~(1 << crate.Layer)));
     }
 
+    private static SceneObject BuildHouse()
+    {
+        Block("House", new(0, 1.5f, 5), new(8, 3, 2));
+        var house = Objects.Find("House")!;
+        house.Layer = Layers.Find("Detection");
+        return house;
+    }
+
+    [Theory, InlineData(4.6f, 0), InlineData(7.5f, 0), InlineData(14, 3)]
+    public void Carried_over_a_house_it_is_before_that_or_on_its_roof_and_comes_down_before_it(float depth, float height)
+    {
+        BuildHouse();
+        Carry(crate, new(0, 0, depth), lift: false);
+        Assert.Equal(height + 0.1f, crate.Transform.Position.Y, 0.05f);
+        Assert.InRange(crate.Transform.Position.Z, 3, 5.8f);
+        play.Hand.Lift();
+        play.StepFor(1);
+        Assert.InRange(crate.Transform.Position.Z, 2, 4);
+    }
+
+    /// <summary>Rolled there, pushed, or left there yesterday.</summary>
+    [Fact]
+    public void However_it_has_come_behind_a_house_it_is_soon_beside_that()
+    {
+        var house = BuildHouse();
+        crate.Transform.Position = new(1, 0, 7);
+        play.StepFor(2);
+        Assert.False(house.Get<Collider>()!.Bounds.Meets(new(Camera.Main!.Transform.Position, crate.Transform.Position - Camera.Main.Transform.Position), out _), $"{crate.Transform.Position}");
+        var found = crate.Transform.Position;
+        play.StepFor(2);
+        AssertAt(found, crate);
+    }
+
     [Fact]
     public void What_lies_in_a_wall_finds_a_place_to_go_back_to()
     {

@@ -273,19 +273,19 @@ public sealed class PlayedPropsTests : IDisposable
     [Fact]
     public void What_still_rolls_when_the_child_walks_away_lies_there_also_after_a_crash()
     {
-        var barrel = Objects.FindActive<AdventureModePropProxy>().Single(static proxy => proxy.Name == "BarrelCoral3");
+        var barrel = Objects.FindActive<AdventureModePropProxy>().Single(static proxy => proxy.Name == "BarrelCoral4");
         var before = barrel.Transform.Position;
-        var body = Thing("BarrelCoral3").Object.Need<Rigidbody>();
+        var body = Thing("BarrelCoral4").Object.Need<Rigidbody>();
         body.AddImpulse(new Vector3(-3, 0, -1) * body.Mass, before + Up(0.3f));
         play.StepFor(0.3f);
-        Tansy.Object.Need<Navigator>().Warp(new(17, 0, 17));
+        Tansy.Object.Need<Navigator>().Warp(new(-17, 0, -19));
         play.StepUntil(() => !barrel.IsLoaded);
         var left = barrel.Transform.Position;
         Assert.InRange(Vector3.Distance(left, before), 0.3f, 5);
 
         play.Crash();
         Begin();
-        Assert.InRange((Thing("BarrelCoral3").Position - left).WithY(0).Length(), 0, 0.3f);          // it is still settling, and the ground may have gone before it
+        Assert.InRange((Thing("BarrelCoral4").Position - left).WithY(0).Length(), 0, 0.3f);          // it is still settling, and the ground may have gone before it
     }
 
     /// <summary>A ball creeps on for a long time after a push.</summary>

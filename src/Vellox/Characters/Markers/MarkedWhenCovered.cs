@@ -4,8 +4,8 @@ namespace Kestry.Vellox.Markers;
 public sealed class MarkedWhenCovered : Component
 {
     private const float SecondsBetweenLooks = 0.5f;
-    private const float Height = 0.5f, HalfWidth = 0.45f;    // metres: three points, of which two must be seen
-    private const float Beside = 0.6f;                       // what is no nearer than this to a point hides nothing
+
+    private static readonly Box size = new(new(0, 0.5f, 0), new(1.1f, 0.5f, 0));               // metres
 
     [Authored] private MarkerTarget _target = null!;
 
@@ -15,18 +15,8 @@ public sealed class MarkedWhenCovered : Component
 
     protected override void Update()
     {
-        if ((_untilNextLook -= Clock.Delta) > 0 || _target.Camera is not { } viewer) return;
+        if ((_untilNextLook -= Clock.Delta) > 0) return;
         _untilNextLook = SecondsBetweenLooks;
-        int hidden = 0;
-        for (int side = -1; side <= 1; side++)
-            if (IsHidden(Transform.Position + new Vector3(0, Height, 0) + viewer.Transform.Right * HalfWidth * side, viewer)) hidden++;
-        _target.IsMarkedOnScreen = hidden > 1;
-    }
-
-    private static bool IsHidden(Vector3 point, Camera viewer)
-    {
-        var way = point - viewer.Transform.Position;
-        var ray = new Ray(viewer.Transform.Position, way.Normalized());
-        return Physics.Raycast(ray, out var met, way.Length() - Beside, viewer.CullingMask & Physics.DefaultMask, TriggerMode.Ignore) && viewer.Get<KeepInSight>()?.Opens(met) != true;
+        _target.IsMarkedOnScreen = Hideouts.IsCovered(size with { Center = Transform.Position + size.Center }, Transform.Parent ?? Transform);
     }
 }

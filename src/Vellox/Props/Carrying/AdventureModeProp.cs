@@ -1,6 +1,7 @@
 using Kestry.Core;
 using Kestry.TouchInput;
 using Kestry.Vellox.Characters;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Props;
@@ -11,7 +12,7 @@ public class AdventureModeProp : StageModeProp
     private const float Depth = 20;
     private const float SecondsAway = 1.5f;
     /// <summary>A ball creeps for a long time, and the program may end meanwhile.</summary>
-    private const double SecondsBetweenNotes = 0.25;
+    private const double SecondsBetweenNotes = 0.25, SecondsBetweenLooks = 1;
     /// <summary>Some places have ground that is scenery.</summary>
     private static readonly int s_ground = Layers.Mask("Terrain", "Detection");
 
@@ -19,7 +20,7 @@ public class AdventureModeProp : StageModeProp
     private bool _isSunk;
     private bool _wasAtRest;
     private Vector3? _lay;                                   // the last place where it had ground below it
-    private double _noteAt;
+    private double _noteAt, _lookAt;
 
     public AdventureModePropProxy? Proxy { get; set; }
 
@@ -97,12 +98,23 @@ public class AdventureModeProp : StageModeProp
         }
         bool hasComeToRest = isAtRest && !_wasAtRest && !IsHeld && Proxy != null;
         bool isStranded = hasComeToRest && !AdventureModePropProxy.IsReachable(Transform.Position);
+        if (isAtRest && !isStranded && !IsHeld && Clock.Time >= _lookAt) ComeOut();
         bool isToBeNoted = isUnderWay && Clock.Time >= _noteAt;
         if (hasComeToRest && !isStranded || isToBeNoted) NotePlace();
         if (IsHeld) _lay = null;
         else if (isAtRest || isToBeNoted && !IsEarlyAt(Transform.Position)) _lay = Transform.Position;
         _wasAtRest = isAtRest;
         if (!_isSunk && !IsHeld && (isStranded || Depths.Swallow(Transform.Position))) StartTask(Sink());
+    }
+
+    /// <summary>However it has come behind a house, also in an old game: it comes out beside that. What belongs there stays.</summary>
+    private void ComeOut()
+    {
+        _lookAt = Clock.Time + SecondsBetweenLooks;
+        if (CharacterUtilities.IsControlsLocked || Proxy?.IsAtFirstPlace(Transform.Position) == true || Hideouts.IsFound(Body, Transform) || IsSeen(Body)) return;
+        if (!FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius)) return;
+        ApplyLocalToProxy();
+        SaveData();
     }
 
     private IEnumerator Sink()
@@ -119,7 +131,7 @@ public class AdventureModeProp : StageModeProp
         _isSunk = false;
         if (IsHeld || Proxy == null) return;
         GoToFirstPlace();
-        if (CanPlaceObjectAt(Transform.Position)) return;
+        if (IsFree(Transform.Position)) return;
         FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius);
         ApplyLocalToProxy();
         SaveData();
@@ -139,6 +151,15 @@ public class AdventureModeProp : StageModeProp
     }
 
     protected override void OnQuit() => LetGo();
+
+    /// <summary>Carried over a house it is on the roof, where the finger is.</summary>
+    protected override int Scenery => Hideouts.Scenery;
+
+    /// <summary>What the child puts down stays before her eyes.</summary>
+    protected override bool IsInSight(Vector3 position) => BodyAt(position) is var body && (IsDragging || Hideouts.IsInPicture(body) ? IsSeen(body) : Hideouts.IsFound(body, Transform));
+
+    private bool IsSeen(Box body) => Hideouts.IsInPicture(body) && !Hideouts.IsCovered(body, Transform);
+    private Box BodyAt(Vector3 position) => new(Body.Center + position - Transform.Position, Body.Size);
 
     protected override void UpdatePlacement()
     {

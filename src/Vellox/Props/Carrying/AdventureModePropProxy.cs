@@ -61,6 +61,8 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     /// <summary>In the world.</summary>
     internal (Vector3 Position, Vector3 Angles) FirstPlace => (Transform.Parent?.ToWorld(_firstPosition) ?? _firstPosition, _firstAngles);
 
+    internal bool IsAtFirstPlace(Vector3 place) => Vector3.Distance(FirstPlace.Position, place) < Settling;
+
     internal void GoToFirstPlace() => (Transform.LocalPosition, Transform.LocalEuler) = (_firstPosition, _firstAngles);
 
     protected override void OnInstanceCreated(object instance)

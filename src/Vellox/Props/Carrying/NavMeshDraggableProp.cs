@@ -112,14 +112,20 @@ public class NavMeshDraggableProp : DraggableProp
     /// <summary>Onto what lies under it.</summary>
     protected Vector3 Lower(Vector3 held) => held - new Vector3(0, DragHeight, 0);
 
-    /// <summary>How far its foot lies below its own point.</summary>
-    protected float GetBottomOffset()
+    /// <summary>All of it that is solid, and its own point, in the world.</summary>
+    protected Box Body
     {
-        float foot = Transform.Position.Y;
-        foreach (var collider in Colliders)
-            if (collider != null && collider.IsActiveAndEnabled) foot = Math.Min(foot, collider.Bounds.Min.Y);
-        return Transform.Position.Y - foot;
+        get
+        {
+            var body = new Box(Transform.Position, default);
+            foreach (var collider in Colliders)
+                if (collider != null && collider.IsActiveAndEnabled) body = body.Including(collider.Bounds);
+            return body;
+        }
     }
+
+    /// <summary>How far its foot lies below its own point.</summary>
+    protected float GetBottomOffset() => Transform.Position.Y - Body.Min.Y;
 
     protected bool IsOnGround(Vector3 point) => Navigation.Nearest(point, MaxPlacementError, NavMeshAreaMask, out var ground) && ground.Distance < MaxPlacementError;
 
@@ -130,25 +136,20 @@ public class NavMeshDraggableProp : DraggableProp
         if (Nearest(ray) is not { } met) return null;
         if (met.Normal.Y >= Steep) return met;
         // A wall: what stands on the ground before it, or on top of it if that is where the finger points.
-        var before = met.Point + Vector3.Normalize(met.Normal.WithY(0) + new Vector3(1e-6f)) * GetReach() + new Vector3(0, 0.1f, 0);
+        var before = met.Point + Vector3.Normalize(met.Normal.WithY(0) + new Vector3(1e-6f)) * (Math.Max(Body.Extents.X, Body.Extents.Z) + 0.05f) + new Vector3(0, 0.1f, 0);
         return Nearest(new Ray(before, -Vector3.UnitY)) is { Normal.Y: >= Steep } ground ? ground : null;
     }
 
-    private float GetReach()
-    {
-        float reach = 0.05f;
-        foreach (var collider in Colliders)
-            if (collider != null && collider.IsActiveAndEnabled) reach = Math.Max(reach, Math.Max(collider.Bounds.Extents.X, collider.Bounds.Extents.Z) + 0.05f);
-        return reach;
-    }
+    /// <summary>Layers that it passes through, but not out of sight.</summary>
+    protected virtual int Scenery => 0;
 
     /// <summary>Something solid, or the waves before it: what is held does not dive.</summary>
     private Hit? Nearest(Ray ray)
     {
-        int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
+        int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);
         Hit? nearest = null;
         for (int i = 0; i < count && nearest is null; i++)
-            if (Carries(_hits[i].Collider)) nearest = _hits[i];
+            if (Carries(_hits[i].Collider) && DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.Opens(_hits[i]) != true) nearest = _hits[i];
         Array.Clear(_hits, 0, count);                        // they would keep a place that is gone
         return Depths.Find(ray) is { } surface && surface.Distance < (nearest?.Distance ?? MaxCastDistance) ? surface : nearest;
     }

@@ -146,7 +146,10 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     /// <summary>There is ground under its foot, and nothing that stands there already.</summary>
     public virtual bool CanPlaceObjectAt(Vector3 position) =>
-        Colliders.Length > 0 && IsOnGround(position - new Vector3(0, GetBottomOffset(), 0)) && IsFree(position);
+        Colliders.Length > 0 && IsOnGround(position - new Vector3(0, GetBottomOffset(), 0)) && IsFree(position) && IsInSight(position);
+
+    /// <summary>Nobody loses it there.</summary>
+    protected virtual bool IsInSight(Vector3 position) => true;
 
     protected bool IsFree(Vector3 position) => IsFree(position, Quaternion.Identity);
 
@@ -190,7 +193,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
             if (!Navigation.Nearest(foot, MaxPlacementCheckRadius, NavMeshAreaMask, out var ground) || (ground.Point - foot).WithY(0).Length() > MaxPlacementError) continue;
             left -= CostOfSweep;
             var place = ground.Point + new Vector3(0, bottom, 0);
-            if (!IsFree(place)) continue;
+            if (!IsFree(place) || !IsInSight(place)) continue;
             Transform.Position = place;
             return true;
         }
