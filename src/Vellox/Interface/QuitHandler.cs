@@ -1,3 +1,4 @@
+using Kestry.Flow;
 using Kestry.UI;
 using Kestry.UI.Components;
 
@@ -27,12 +28,14 @@ public sealed class QuitHandler : PanelElement
     {
         base.OnEnabled();
         if (_uiButton != null) _uiButton.ButtonFiredResponse += OnButtonFired;
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += OnBack;
     }
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
         if (_uiButton is not null) _uiButton.ButtonFiredResponse -= OnButtonFired;
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= OnBack;
     }
 
     protected override void OnDestroyed()
@@ -40,6 +43,13 @@ public sealed class QuitHandler : PanelElement
         base.OnDestroyed();
         Pause = Resume = Quit = null;
         ReleaseQuitMenu();
+    }
+
+    /// <summary>Asks the same as the button; who asks for it twice stays.</summary>
+    private void OnBack()
+    {
+        if (_quitMenu is { } menu) OnQuitMenuResume(menu);
+        else if (_uiButton is { IsEnabled: true }) OnButtonFired();
     }
 
     // ---- The menu ----

@@ -141,6 +141,11 @@ public sealed class FlightShowTests : IDisposable
         float left = TimeLeft();
         _play.Tap("Stay");
         _play.StepUntil(static () => Objects.Find("Leave") is null);
+        _play.Hand.Strike(Key.Escape);                       // asks the same
+        _play.StepUntil(static () => Objects.Find("Leave") is not null);
+        _play.StepFor(1);
+        _play.Hand.Strike(Key.Escape);                       // and stays
+        _play.StepUntil(static () => Objects.Find("Leave") is null);
         Assert.Equal(left, TimeLeft(), 0.02f);               // nobody loses time over the question
         PressQuit();
         _play.Tap("Leave");
