@@ -129,4 +129,21 @@ public sealed class PayoffTests : IDisposable
         play.Tap("Back");
         play.StepUntil(static () => Objects.Find("Dusk") is not null);
     }
+
+    [Fact]
+    public void The_question_whether_to_leave_lies_before_a_gift()
+    {
+        play.StartIn("SaltmereBay");
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        play.StepUntil(static () => Objects.Find("Sun") is not null);
+        Assert.True(LiesBefore("Sun", "MapButton"));
+        play.Hand.Strike(Key.Escape);
+        play.AwaitScreen("QuitPrompt");
+        play.StepFor(0.5f);
+        Assert.True(LiesBefore("Stay", "Sun"));
+        play.Tap("Stay");
+        play.StepUntil(static () => LiesBefore("Sun", "MapButton"));
+
+        static bool LiesBefore(string thing, string other) => Objects.Find(thing)!.Transform.Position.Z < Objects.Find(other)!.Transform.Position.Z;
+    }
 }
