@@ -35,10 +35,11 @@ START = """Sofa_01 CoffeeTable_01 SideTable_01 Stool_01 FloorLamp_02 YogaMat_01 
     CLLR_StoneFloor""".split()
 SEVERAL = {"Furniture_Stool_01": 2, "Decor_Plant_01": 2}
 
+# The first one is a piece of furniture: soon the child opens that tray, and is told that it sees what it has won.
 # First what does something, then sets that suit each other. A gift of paint alone comes after a thing that wants to be painted.
 GIFTS = """
-    MusicPlayer_01
     Telescope
+    MusicPlayer_01
     MagicLantern
     Armchair_01
     Sofa_03 Stripes_02

@@ -39,6 +39,7 @@ public sealed class BelongingsTests : IDisposable
             var items = rewards.EarnedRewardsToItems.Single().Value;
             bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });
             Assert.Equal(gift > 57, isCupcake);
+            if (gift == 1) Assert.Equal("Furniture", ((OrderedItem)items[0]).CollectionID);     // whoever furnishes for the first time is shown what it has won, in that tray
             Assert.False(isPaint && wasPaint, $"gift {gift} is paint again");
             wasPaint = isPaint;
             rewards.ClaimEarnedRewards();
