@@ -36,7 +36,10 @@ public sealed class DesktopApp
         this.code = [typeof(StartHooks).Assembly, App.Program, .. code];
         scene = words.FirstOrDefault(static word => !word.Contains('=')) ?? "0";
         options = words.Where(static word => word.Contains('=')).Select(static word => word.Split('=', 2)).ToDictionary(static pair => pair[0], static pair => pair[1]);
-        Log.Line += static (text, trace, kind) => Console.Error.WriteLine(kind is LogKind.Exception ? $"{kind}: {trace}" : $"{kind}: {text}");
+        Log.Line += static (text, trace, kind) =>
+        {
+            if (kind != LogKind.Detail) Console.Error.WriteLine(kind is LogKind.Exception ? $"{kind}: {trace}" : $"{kind}: {text}");
+        };
         if (options.TryGetValue("player", out var player)) App.UserFolder = Path.GetFullPath(player);
     }
 

@@ -27,7 +27,7 @@ if (args.Length < 2)
 }
 Log.Line += static (text, _, kind) =>
 {
-    if (kind != LogKind.Info) Console.Error.WriteLine($"{kind}: {text}");
+    if (kind is not (LogKind.Info or LogKind.Detail)) Console.Error.WriteLine($"{kind}: {text}");
 };
 KnownTypes.Add(Assembly.Load("Kestry"), Assembly.Load("Vellox"));
 FrameLoop.BecomeMainThread();

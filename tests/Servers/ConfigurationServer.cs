@@ -28,7 +28,7 @@ public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
         {
             var (name, hash) = entry.Split(':', 2) is [var bare, var known] ? (bare, known) : (entry, "");
             keys.Add(name);
-            answer[name] = Give(name, hash);
+            if (find(name) is { } text) answer[name] = Give(text, hash);
         }
         answer["query"] = new Hashtable { ["s"] = keys };
         return WebAnswer.Ok(answer.ToJson()!);
@@ -38,9 +38,8 @@ public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
     public string Sign(string document) =>
         document + "\0" + Convert.ToBase64String(key.SignData(Encoding.ASCII.GetBytes(document), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1));
 
-    private object? Give(string name, string knownHash)
+    private object? Give(string text, string knownHash)
     {
-        if (find(name) is not { } text) return new Hashtable { ["error"] = "there is no such document" };
         if (KestryJson.JSONDecode(text) is not Hashtable document) return new Hashtable { ["error"] = "the document is no table in braces" };
         document.Remove(DataServerClient.HashKey);
         var hash = Convert.ToHexStringLower(MD5.HashData(Encoding.ASCII.GetBytes(document.ToJson(sortKeysAlphabetically: true)!)));

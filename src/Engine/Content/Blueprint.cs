@@ -106,11 +106,10 @@ public sealed class Blueprint
 
     public Asset? MakeAsset() => WithNeeds(() =>
     {
-        var type = document.RootElement.ValueKind == JsonValueKind.Object && document.RootElement.TryGetProperty("type", out var name) && name.ValueKind == JsonValueKind.String
-            ? KnownTypes.Find(name.GetString()!, typeof(Asset)) : null;
-        if (type is null)
+        var name = Text(document.RootElement, "type", "");
+        if (name is null || KnownTypes.Find(name, typeof(Asset)) is not { } type)
         {
-            Report("", "type", "no settings of that type are known");
+            Report("", "type", name is null ? "is missing" : KnownTypes.Explain(name, typeof(Asset)));
             return null;
         }
         var made = (Asset)KnownTypes.Create(type);
@@ -160,7 +159,7 @@ public sealed class Blueprint
             Report(above, "", "an object is written in braces");
             return null;
         }
-        var made = Begin(element, above);
+        var made = Begin(element, above, out bool isStandIn);
         string where = above.Length == 0 ? made.Name : $"{above}/{made.Name}";
         if (made.Name.Length == 0) Report(where, "name", "is missing");
         if (parent is not null) made.Transform.Hang(parent);
@@ -169,9 +168,14 @@ public sealed class Blueprint
         Place(made, element, where);
         foreach (var part in List(element, "components", where))
         {
-            if (Text(part, "type", where) is not { } type || KnownTypes.Find(type, typeof(Component)) is not { } known)
+            if (Text(part, "type", where) is not { } type)
             {
-                Report(where, "components", $"no component \"{(part.ValueKind == JsonValueKind.Object && part.TryGetProperty("type", out var wrong) ? wrong : part)}\" is known");
+                Report(where, "components", $"{part} has no \"type\"");
+                continue;
+            }
+            if (KnownTypes.Find(type, typeof(Component)) is not { } known)
+            {
+                Report(where, "components", KnownTypes.Explain(type, typeof(Component)));
                 continue;
             }
             try
@@ -186,14 +190,16 @@ public sealed class Blueprint
             }
         }
         foreach (var child in List(element, "children", where)) MakeObject(child, made.Transform, where);
-        if (element.TryGetProperty("set", out var overrides)) Override(made, overrides, where);
+        if (element.TryGetProperty("set", out var overrides) && !isStandIn) Override(made, overrides, where);
         return made;
     }
 
-    private SceneObject Begin(JsonElement element, string above)
+    private SceneObject Begin(JsonElement element, string above, out bool isStandIn)
     {
+        isStandIn = false;
         string name = Text(element, "name", above) ?? "";
         string where = above.Length == 0 ? name : $"{above}/{name}";
+        bool isRectangle = element.TryGetProperty("rect", out _);
         if (Text(element, "template", where) is { } path)
         {
             if (Resources.Load<SceneObject>(path) is { } template)
@@ -203,10 +209,11 @@ public sealed class Blueprint
                 copy.Name = name.Length == 0 ? template.Name : name;
                 return copy;
             }
-            Report(where, "template", $"there is no \"{path}\"; a felt cube stands in its place");
-            return ModelReader.StandIn(name);
+            isStandIn = true;
+            Report(where, "template", $"there is no \"{path}\"{Files.Hint(path)}; {(isRectangle ? "its place stays empty" : "a felt cube stands in its place")}");
+            if (!isRectangle) return ModelReader.StandIn(name);
         }
-        return new SceneObject(name, element.TryGetProperty("rect", out _) ? new LayoutRect() : new Transform(), isTemplate: true);
+        return new SceneObject(name, isRectangle ? new LayoutRect() : new Transform(), isTemplate: true);
     }
 
     private void CheckKeys(JsonElement element, HashSet<string> known, string where)
@@ -300,7 +307,7 @@ public sealed class Blueprint
             }
             if (members.Find(name) is not { } member)
             {
-                Report(where, name, $"{target.GetType().Name} has no such field");
+                Report(where, name, $"{target.GetType().Name} has no such field{Spelling.Hint(name, members.All.Select(static one => one.Name))}");
                 continue;
             }
             if (given[member.Place]) Report(where, name, "is given twice; the last one counts");
@@ -376,7 +383,7 @@ public sealed class Blueprint
                 _ when path.StartsWith("./", StringComparison.Ordinal) => own?.Object.Transform.Find(path[2..])?.Object,
                 _ => blueprint.FindOnly(path)
             } ?? throw new FormatException($"there is no \"{path}\" in the file");
-            if (colon >= 0) type = KnownTypes.Find(reference[(colon + 1)..], typeof(Component)) ?? throw new FormatException($"no component \"{reference[(colon + 1)..]}\" is known");
+            if (colon >= 0) type = KnownTypes.Find(reference[(colon + 1)..], typeof(Component)) ?? throw new FormatException(KnownTypes.Explain(reference[(colon + 1)..], typeof(Component)));
             if (type.IsInstanceOfType(found)) return found;
             return found.Get(type) ?? throw new FormatException($"\"{found.Name}\" has no {type.Name}");
         }

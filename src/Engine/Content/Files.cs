@@ -6,8 +6,12 @@ namespace Engine;
 /// <param name="Kind">Its ending, such as ".png" or ".scene.json": tells what it makes.</param>
 public sealed record ContentFile(string Path, string Kind, string FullName)
 {
-    /// <summary>For messages.</summary>
-    public override string ToString() => System.IO.Path.GetRelativePath(Files.Root, FullName);
+    /// <summary>For messages: with its room, wherever that lies.</summary>
+    public override string ToString()
+    {
+        var room = Files.SharedRooms.FirstOrDefault(room => FullName.StartsWith(room + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal));
+        return System.IO.Path.GetRelativePath(room is null ? Files.Root : System.IO.Path.GetDirectoryName(room)!, FullName);
+    }
 
     /// <summary>How to read it when it is no file of its own, but lies in a bundle.</summary>
     internal Func<byte[]>? Packed { get; init; }
@@ -97,6 +101,9 @@ public static class Files
         var start = Clean(folder) + "/";
         return All.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
     }
+
+    /// <summary>For a message about a path that leads nowhere.</summary>
+    internal static string Hint(string path) => Spelling.Hint(Clean(path), All.Select(static file => file.Path));
 
     /// <summary>A file's path and its kind.</summary>
     internal static (string Path, string Kind) Split(string file)

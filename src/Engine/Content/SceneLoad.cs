@@ -20,7 +20,7 @@ public sealed class SceneLoad : Operation
     {
         this.mode = mode;
         mayEnter = activate;
-        if (Scenes.Find(nameOrIndex) is not { } file) FrameLoop.Post(() => Fail($"there is no scene \"{nameOrIndex}\""));
+        if (Scenes.Find(nameOrIndex) is not { } file) FrameLoop.Post(() => Fail($"there is no scene \"{nameOrIndex}\"{Scenes.Hint(nameOrIndex)}"));
         else if (isReadNow)
         {
             var data = Resources.ReadScene(file);
@@ -77,6 +77,9 @@ internal static class Scenes
         var name = int.TryParse(nameOrIndex, out int index) && index >= 0 && index < Built.Length ? Built[index] : nameOrIndex;
         return Files.At(name).Concat(Files.At("Scenes/" + name)).FirstOrDefault(file => file.Kind == ".scene.json");
     }
+
+    /// <summary>For a message about a scene that is not there.</summary>
+    public static string Hint(string name) => Spelling.Hint(name, Files.All.Where(static file => file.Kind == ".scene.json").Select(static file => Path.GetFileName(file.Path)));
 
     public static (string Name, int Index) Identify(ContentFile file)
     {

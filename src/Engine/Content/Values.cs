@@ -216,7 +216,7 @@ public static class Values
     {
         if (type == typeof(Sprite) && Resources.Load<Texture>(path) is { } whole) return Sprite.Of(whole);
         if (type == typeof(Controller) && Resources.Load<Model>(path) is { } model) return new Controller { Name = model.Name, Model = model, PlaysByName = true };
-        var missing = $"there is no {type.Name} \"{path}\"";
+        var missing = $"there is no {type.Name} \"{path}\"{Files.Hint(path)}";
         if (type != typeof(Texture) && type != typeof(Sprite)) throw new FormatException(missing);
         scope.Report($"{missing}; a checked pattern stands in its place");
         return type == typeof(Texture) ? TextureFile.Checked : Sprite.Of(TextureFile.Checked);

@@ -1,6 +1,6 @@
 namespace Engine;
 
-public enum LogKind { Error, Assert, Warning, Info, Exception }
+public enum LogKind { Error, Assert, Warning, Info, Exception, Detail }
 
 /// <summary>What the program has to say. Subscribers hear it on the main thread.</summary>
 public static class Log
@@ -10,6 +10,8 @@ public static class Log
 
     private static readonly HashSet<string> said = [];
 
+    /// <summary>A step that went well: for those who look for a fault, and no line in the terminal.</summary>
+    public static void Detail(string text) => Write(text, LogKind.Detail);
     public static void Info(string text, object? context = null) => Write(text, LogKind.Info);
     public static void Warning(string text, object? context = null) => Write(text, LogKind.Warning);
     public static void Error(string text, object? context = null) => Write(text, LogKind.Error);

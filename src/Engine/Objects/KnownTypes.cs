@@ -57,6 +57,18 @@ public static class KnownTypes
         }
     }
 
+    /// <summary>Why <see cref="Find"/> has none.</summary>
+    internal static string Explain(string name, Type wanted)
+    {
+        lock (byName)
+        {
+            var meant = byName.GetValueOrDefault(name)?.FindAll(wanted.IsAssignableFrom) ?? [];
+            return meant.Count > 0
+                ? $"\"{name}\" may be {string.Join(" or ", meant.Select(static type => type.FullName))}: write the whole name"
+                : $"no type \"{name}\" is known that is {("AEIOU".Contains(wanted.Name[0]) ? "an" : "a")} {wanted.Name}{Spelling.Hint(name, byName.Where(entry => entry.Value.Exists(wanted.IsAssignableFrom)).Select(static entry => entry.Key))}";
+        }
+    }
+
     /// <summary>Where the program's types are, from the engine up to the app.</summary>
     public static Assembly[] Assemblies
     {
@@ -73,7 +85,7 @@ public static class KnownTypes
     }
 
     public static object Create(string name, Type wanted) =>
-        Find(name, wanted) is { } type ? Create(type) : throw new ArgumentException($"no type \"{name}\" is known that is a {wanted.Name}");
+        Find(name, wanted) is { } type ? Create(type) : throw new ArgumentException(Explain(name, wanted));
 
     internal static object Create(Type type) => Activator.CreateInstance(type, nonPublic: true)!;
 

@@ -34,13 +34,13 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
     // A pack that fails is no reason not to start.
     private void DownloadRequiredPacks(IReadOnlyList<string> packs)
     {
-        Log.Info("Checking and Downloading Required AssetPacks.");
+        Log.Detail("Checking and Downloading Required AssetPacks.");
         foreach (var pack in packs)
         {
-            Log.Info("Retrieving Pack - " + pack);
+            Log.Detail("Retrieving Pack - " + pack);
             var request = AssetPacks.Retrieve(pack);
             if (request.Error != AssetPackError.NoError) Log.Error($"Error Downloading Pack \"{pack}\".\nError: {request.Error}");
-            Log.Info("Caching AssetPack location for " + pack);
+            Log.Detail("Caching AssetPack location for " + pack);
             m_AssetLocations[pack] = request;
         }
     }

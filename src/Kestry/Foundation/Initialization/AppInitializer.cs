@@ -6,7 +6,7 @@ namespace Kestry.Initialization;
 /// </summary>
 public sealed class AppInitializer : Component
 {
-    private const string GameInitializerPath = "Initialization/GameInitializer";
+    internal const string GameInitializerPath = "Initialization/GameInitializer";
 
     [Authored] private ModuleInitializer?[] _moduleInitializers = [];
     [Authored] private ScriptableAction?[]? _postInitializationActions = null;

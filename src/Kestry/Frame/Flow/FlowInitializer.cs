@@ -49,6 +49,8 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
         flow.IsCloudSyncOnSceneChangeEnabled = settings.IsCloudSyncOnSceneChangeEnabled;
         flow.Initialize(settings.FlowResourcePath, settings.InitialViewKey);
         if (flow.Views.Count == 0) Fail($"\"{settings.FlowResourcePath}\" holds no screen");
+        if (settings.InitialViewKey is { } first && !flow.Views.ContainsKey(first))
+            Log.Error($"Settings/Flow.asset.json: _initialViewKey: no {settings.FlowResourcePath}.xml has a view \"{first}\"{Spelling.Hint(first, flow.Views.Keys)}, so the window stays empty");
 
         if (CoreServices.Get<IHardwareService>() is not { } hardware || GetAvailableFreeSpace(hardware) >= GetRequiredFreeSpace(settings)) OnSuccess();
         else if (!ShowInsufficientFreeSpaceDialog(settings, OnFailure)) Fail("Too little free space, and no dialog to say so.");

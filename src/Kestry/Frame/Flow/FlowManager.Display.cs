@@ -54,13 +54,21 @@ public sealed partial class FlowManager
         bool willGainFocus = _viewStack.Count < countBefore;
 
         View? loaded = null;
+        bool isTold = false;
         if (node is not null && (CurrentView?.Key != target || action.Reload))
         {
             // The very first screen comes at once: nothing else is there to be seen meanwhile.
             var scene = _viewStack.Count > 0 || action.Loading ? Scene.LoadAsync(node.Name ?? "", loadingMode) : Scene.LoadNow(node.Name ?? "", loadingMode);
             yield return scene;
             loaded = FindView(node, scene.Scene);
-            if (loaded is null) Log.Error($"The view \"{node.Name}\" could not be found. Its name must match the name of the view's object in its scene.");
+            if (loaded is null)
+            {
+                isTold = true;                               // a scene that is not there has told it itself
+                if (scene.Scene is { } there)
+                    Log.Error(there.Roots.Any(root => root.Name == node.Name)
+                        ? $"Scenes/{there.Name}: \"{node.Name}\" carries no View"
+                        : $"The view \"{node.Name}\" could not be found. Its name must match the name of the view's object in its scene.");
+            }
             else
             {
                 loaded.Key = node.Key;
@@ -82,6 +90,7 @@ public sealed partial class FlowManager
         if (CurrentView is not { } top || !string.IsNullOrEmpty(target) && top.Key != target)
         {
             if (action.Loading) yield return HideLoadingScreen();
+            if (!isTold) Log.Error($"The action {action.Key} could not show the view {target}");
             GiveUp(action, target, parameters);
             yield break;
         }
@@ -117,7 +126,6 @@ public sealed partial class FlowManager
     /// <summary>Nothing new stands. Whatever is left must be of use again; when nothing is, the screen before comes once more.</summary>
     private void GiveUp(ActionNode action, string? target, Dictionary<string, object?>? parameters)
     {
-        Log.Error($"The action {action.Key} could not show the view {target}");
         RefreshOverlay(null, null);
         if (CurrentView is { } top)
         {

@@ -107,9 +107,14 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
             return false;
         }
         if (CurrentView is not { } top || CurrentViewNode is not { } node) return Refuse("as the current view is null");
-        if (FindAction(actionKey) is not { } action) return Refuse($"as it isn't defined in the view {node.Key}");
+        if (FindAction(actionKey) is not { } action)
+        {
+            var known = FlowActions.Keys.Concat(Views.Values.SelectMany(static view => view.Actions.Keys)).ToHashSet();
+            return Refuse($"as it isn't defined in the view {node.Key}", known.Contains(actionKey) ? null : $"no screen has an action \"{actionKey}\"{Spelling.Hint(actionKey, known)}");
+        }
         LastUsedActionKey = action.Key!;
-        if (action.View is { } target && !Views.ContainsKey(target)) return Refuse($"as the view {target} isn't defined");
+        if (action.View is { } target && !Views.ContainsKey(target))
+            return Refuse($"as the view {target} isn't defined", $"the action \"{actionKey}\" leads to a view \"{target}\", which is not there{Spelling.Hint(target, Views.Keys)}");
         if (action.View is null && _viewStack.Count == 1) return Refuse($"as nothing lies under the view {node.Key}");
 
         _isTriggeringAction = true;
@@ -131,9 +136,15 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         _isTriggeringAction = false;
         return true;
 
-        bool Refuse(string reason)
+        bool Refuse(string reason, string? mistake = null)
         {
-            Log.Info($"Can't trigger the action {actionKey} {reason}");
+            var line = $"Can't trigger the action {actionKey} {reason}";
+            if (mistake is null) Log.Info(line);
+            else
+            {
+                Log.Detail(line);
+                Log.WarnOnce($"XML/Flow.xml: {mistake}");
+            }
             return false;
         }
     }

@@ -19,15 +19,16 @@ public abstract class FileContentProvider : IContentProvider
     {
         ArgumentNullException.ThrowIfNull(locale);
         var strings = new Dictionary<string, string>(StringComparer.Ordinal);
-        foreach (var file in Resources.LoadAll<TextAsset>(PathOf(locale, fileName)))
+        var path = PathOf(locale, fileName);
+        foreach (var file in Files.At(path).Concat(Files.Below(path)))
             try
             {
-                if (file.Text.Length == 0) continue;
-                foreach (var (key, text) in Read(file.Text)) strings[key] = text;
+                if (Resources.Load(file) is not TextAsset table) continue;
+                foreach (var (key, text) in Read(table.Text)) strings[key] = text;
             }
             catch (FormatException e)
             {
-                Log.WarnOnce($"the texts of \"{file.Name}\" in {locale.ID} cannot be read: {e.Message}; the other files count");
+                Log.WarnOnce($"{file}: {e.Message}; {locale.ID} goes without its texts");
             }
         return strings;
     }

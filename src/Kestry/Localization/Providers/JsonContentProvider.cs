@@ -10,5 +10,5 @@ public sealed class JsonContentProvider : FileContentProvider
     protected override IEnumerable<(string, string)> Read(string file) =>
         KestryJson.JSONDecode(file) is Hashtable table
             ? from DictionaryEntry entry in table where entry.Value is string select ((string)entry.Key, (string)entry.Value!)
-            : throw new FormatException("it is no table in braces");
+            : throw new FormatException(KestryJson.FaultOf(file));
 }

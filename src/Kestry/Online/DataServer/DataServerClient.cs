@@ -324,7 +324,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
                 request.SetError(DataServerRequestError.Invalid, error);
                 break;
         }
-        if (string.IsNullOrEmpty(request.Data)) Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps what it has: {request.ErrorMessage ?? "no document came"}");
+        // The server has a document only where somebody wants to change what came with the program.
+        if (given is not null && string.IsNullOrEmpty(request.Data)) Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps what it has: {request.ErrorMessage ?? "no document came"}");
         request.IsGdprComplianceRequired = IsGdprComplianceRequired(request.Key);
         _requests.Remove(request.Key);
         Complete(request);

@@ -95,8 +95,8 @@ public sealed class NtpClientRequest
 
     private bool IsCurrent(int attempt) => _isRequestActive && attempt == _attemptCount;
 
-    // The attempt ends with its time.
-    private static void Report(Exception e) => Log.WarnOnce($"no time server can be asked ({e.Message}): the device's clock has to do");
+    // The attempt ends with its time. Many a device has no net.
+    private static void Report(Exception e) => Log.Detail($"no time server can be asked ({e.Message}): the device's clock has to do");
 
     private void Fail()
     {

@@ -33,10 +33,10 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
     protected void LoadString(string key, Action<string>? loadComplete)
     {
         _loadingKeys++;
-        Log.Info("LoadUserData Incrementing loading counter for key: " + key);
+        Log.Detail("LoadUserData Incrementing loading counter for key: " + key);
         UserDataManager.LoadString(key, text =>
         {
-            Log.Info("LoadUserData decrementing loading counter for key: " + key);
+            Log.Detail("LoadUserData decrementing loading counter for key: " + key);
             _loadingKeys--;
             loadComplete?.Invoke(text);
             OnLoadComplete();
@@ -49,7 +49,7 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
         _userDataLoaded = true;
         if (_loadComplete is not { } waiting) return;
         _loadComplete = null;
-        Log.Info("LoadUserData OnLoadComplete");
+        Log.Detail("LoadUserData OnLoadComplete");
         waiting();
     }
 }

@@ -23,6 +23,15 @@ public static class KestryJson
         return reader.HasFailed ? null : value;              // other threads read, too
     }
 
+    /// <summary>For a message: why that text is no table.</summary>
+    public static string FaultOf(string? json)
+    {
+        if (string.IsNullOrWhiteSpace(json)) return "it is empty";
+        var reader = new Reader(json);
+        reader.ParseValue();
+        return reader.HasFailed ? $"line {json.AsSpan(0, Math.Min(reader.Index, json.Length)).Count('\n') + 1} is wrong, or breaks off" : "it is no table in braces";
+    }
+
     /// <summary>Null when a value anywhere in it is of a kind that has no JSON form.</summary>
     public static string? JSONEncode(object? json, bool humanReadable = false, bool sortKeysAlphabetically = false)
     {
@@ -321,7 +330,7 @@ public static class KestryJsonExtensions
     public static Hashtable HashtableFromJson(this string? json, string name)
     {
         if (KestryJson.JSONDecode(json) is Hashtable table) return table;
-        Log.WarnOnce($"\"{name}\" is no table in braces, or breaks off: nothing in it counts");
+        Log.WarnOnce($"\"{name}\": {KestryJson.FaultOf(json)}; nothing in it counts");
         return [];
     }
 

@@ -38,10 +38,10 @@ public sealed class GooglePlayInstallReferrerClient
         _isConnecting = false;
         if (Phone.Current.InstallReferrer is not { } answer)
         {
-            Log.Info(LogPrefix + "FEATURE_NOT_SUPPORTED");
+            Log.Detail(LogPrefix + "FEATURE_NOT_SUPPORTED");
             return;
         }
-        Log.Info(LogPrefix + "OK");
+        Log.Detail(LogPrefix + "OK");
         if ((Details = Parse(answer)) is null) return;
         Preferences.Set(DetailsKey, answer);
         DetailsReceived?.Invoke(Details);

@@ -1,0 +1,36 @@
+namespace Engine;
+
+/// <summary>Knows what somebody may have meant who has written a name wrong.</summary>
+public static class Spelling
+{
+    /// <summary>For a message, behind the name that nobody knows: the nearest known one, or nothing when none is near.</summary>
+    public static string Hint(string written, IEnumerable<string> known)
+    {
+        int most = Math.Max(1, written.Length / 4);
+        string? nearest = null;
+        foreach (var name in known)
+            if (Slips(written, name, most) is var slips && slips <= most) (nearest, most) = (name, slips - 1);
+        return nearest is null ? "" : $" (is \"{nearest}\" meant?)";
+    }
+
+    /// <summary>Letters that are wrong, missing, too many or in each other's place. Capitals count as small ones.</summary>
+    private static int Slips(string written, string name, int most)
+    {
+        if (Math.Abs(written.Length - name.Length) > most) return int.MaxValue;
+        var slips = new int[written.Length + 1, name.Length + 1];
+        for (int i = 0; i <= written.Length; i++)
+            for (int j = 0; j <= name.Length; j++)
+            {
+                if (i == 0 || j == 0)
+                {
+                    slips[i, j] = i + j;
+                    continue;
+                }
+                slips[i, j] = Math.Min(Math.Min(slips[i - 1, j], slips[i, j - 1]) + 1, slips[i - 1, j - 1] + (IsSame(i, j) ? 0 : 1));
+                if (i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j)) slips[i, j] = Math.Min(slips[i, j], slips[i - 2, j - 2] + 1);
+            }
+        return slips[written.Length, name.Length];
+
+        bool IsSame(int i, int j) => char.ToUpperInvariant(written[i - 1]) == char.ToUpperInvariant(name[j - 1]);
+    }
+}
