@@ -7,9 +7,9 @@ namespace Servers;
 /// <summary>
 /// What the game can download: the files of a folder, the same for each version of the game, and "Manifest.json", which lists them.
 /// </summary>
-public sealed class ContentServer(string folder)
+public sealed class ContentServer(params IEnumerable<string> folders)
 {
-    private readonly FileServer files = new(folder);
+    private readonly FileServer files = new(folders);
 
     /// <summary>The list then has other hashes than the files.</summary>
     public bool ListsWrongHashes { get; set; }

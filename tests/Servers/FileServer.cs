@@ -2,7 +2,7 @@ using System.Security.Cryptography;
 
 namespace Servers;
 
-/// <summary>The files of a folder, and nothing above it.</summary>
+/// <summary>The files of a folder, and nothing above it. What it lacks comes from the next one.</summary>
 public sealed class FileServer
 {
     private static readonly Dictionary<string, string> contentTypes = new()
@@ -10,18 +10,18 @@ public sealed class FileServer
         [".html"] = "text/html; charset=utf-8", [".css"] = "text/css", [".txt"] = "text/plain; charset=utf-8", [".json"] = "application/json", [".png"] = "image/png", [".jpg"] = "image/jpeg", [".mp4"] = "video/mp4"
     };
 
-    private readonly string root;
+    private readonly string[] roots;
     private readonly Dictionary<string, (long Length, DateTime Changed, string Hash)> known = [];
 
-    public FileServer(string folder) => root = Directory.CreateDirectory(folder).FullName + Path.DirectorySeparatorChar;
+    public FileServer(params IEnumerable<string> folders) => roots = [.. folders.Select(static folder => Directory.CreateDirectory(folder).FullName + Path.DirectorySeparatorChar)];
 
     /// <param name="path">Below the folder, as it stands in the address.</param>
     public WebAnswer Answer(WebCall call, string path)
     {
         path = Uri.UnescapeDataString(path);
         if (path.Contains('\0')) return WebAnswer.NotFound;
-        var file = new FileInfo(Path.Combine(root, path.TrimStart('/')));
-        if (!file.FullName.StartsWith(root, StringComparison.Ordinal) || !file.Exists) return WebAnswer.NotFound;
+        var file = (from root in roots let there = new FileInfo(Path.Combine(root, path.TrimStart('/'))) where there.FullName.StartsWith(root, StringComparison.Ordinal) && there.Exists select there).FirstOrDefault();
+        if (file is null) return WebAnswer.NotFound;
         return new ServedFile(file.Length, HashOf(file), contentTypes.GetValueOrDefault(file.Extension, "application/octet-stream"), (begin, length) =>
         {
             using var stream = file.OpenRead();
@@ -34,8 +34,9 @@ public sealed class FileServer
 
     /// <summary>All that is there, by paths with slashes.</summary>
     public IEnumerable<(string Path, string Hash, DateTime Changed)> List() =>
-        from file in new DirectoryInfo(root).EnumerateFiles("*", SearchOption.AllDirectories)
-        select (Path.GetRelativePath(root, file.FullName).Replace('\\', '/'), HashOf(file), file.LastWriteTimeUtc);
+        (from root in roots
+         from file in new DirectoryInfo(root).EnumerateFiles("*", SearchOption.AllDirectories)
+         select (Path: Path.GetRelativePath(root, file.FullName).Replace('\\', '/'), HashOf(file), file.LastWriteTimeUtc)).DistinctBy(static file => file.Path);
 
     private string HashOf(FileInfo file)
     {

@@ -9,22 +9,23 @@ public sealed class MakersServers
 {
     private readonly Dictionary<string, Func<WebCall, string, WebAnswer>> rooms;
 
-    /// <param name="source">What people write: "Documents", "Content", "Creatives" and "Pages".</param>
-    public MakersServers(string source)
+    /// <param name="sources">What people write: "Documents", "Content", "Creatives" and "Pages". What a folder lacks comes from the next one.</param>
+    public MakersServers(params string[] sources)
     {
         var data = TrialServers.Folder;
-        var documents = Path.Combine(source, "Documents");
         Key = OpenKey(Path.Combine(Directory.CreateDirectory(data).FullName, "PrivateKey.pem"));
-        Configurations = new ConfigurationServer(Key, name => Path.GetFileName(name) == name && Path.Combine(documents, name + ".json") is var file && File.Exists(file) ? File.ReadAllText(file) : null);
+        Configurations = new ConfigurationServer(Key, name => Path.GetFileName(name) == name && In($"Documents/{name}.json").FirstOrDefault(File.Exists) is { } file ? File.ReadAllText(file) : null);
         Accounts = new AccountServer(Path.Combine(data, "accounts"));
         Events = new EventServer(Path.Combine(data, "Events.jsonl"));
-        Content = new ContentServer(Path.Combine(source, "Content"));
-        FileServer creatives = new(Path.Combine(source, "Creatives")), pages = new(Path.Combine(source, "Pages"));
+        Content = new ContentServer(In("Content"));
+        FileServer creatives = new(In("Creatives")), pages = new(In("Pages"));
         rooms = new()
         {
             ["query"] = (call, _) => Configurations.Answer(call), ["accounts"] = (call, _) => Accounts.Answer(call), ["events"] = (call, _) => Events.Answer(call),
             ["content"] = Content.Answer, ["creatives"] = creatives.Answer, ["pages"] = (call, path) => pages.Answer(call, path == "store/apps/details" ? $"store/apps/{HttpUtility.ParseQueryString(call.Address.Query)["id"]}.html" : path)
         };
+
+        IEnumerable<string> In(string path) => sources.Select(source => Path.Combine(source, path));
     }
 
     public RSA Key { get; }

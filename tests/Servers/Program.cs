@@ -4,6 +4,7 @@
 //   ... -- status=503 cut=5000 slow=200 forged=yes wronghashes=yes
 //                                                       what goes wrong: each answer, after so many bytes, so many kilobytes a second, documents that
 //                                                       somebody else has signed, a manifest that does not fit to its files
+//   ... -- source=FOLDER                                what FOLDER has of its own; the rest is as beside this file
 //   dotnet run --project tests/Servers -- restore FROM TO
 //                                                       lets a player of "./play player=FROM" come back in the empty folder TO, as after a device's backup
 // "Documents" beside this file holds what the game is tuned by, "Content" what it can download, "Creatives" and "Pages" what it shows of the maker.
@@ -27,7 +28,12 @@ if (args is ["restore", var from, var to])
 var options = args.Where(argument => argument.Contains('=')).Select(argument => argument.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
 int Number(string name) => int.Parse(options.GetValueOrDefault(name, "0"));
 
-var servers = new MakersServers(options.GetValueOrDefault("source", SourceFolder()))
+if (options.TryGetValue("source", out var own) && !Directory.Exists(own))
+{
+    Say($"there is no folder {Path.GetFullPath(own)}");
+    return 1;
+}
+var servers = new MakersServers(own is null ? [SourceFolder()] : [own, SourceFolder()])
 {
     Mischief = new Mischief { Status = Number("status"), Cut = options.ContainsKey("cut") ? Number("cut") : null }
 };
