@@ -1,10 +1,12 @@
 using System.Diagnostics;
-using System.Text.Json;
+using Kestry.AgeGates;
 using Kestry.Configurations;
 using Kestry.Core;
+using Kestry.CrossPromo;
 using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.KestryNetwork;
+using Kestry.Platforms;
 using Kestry.Saving;
 using Kestry.Saving.Experimental;
 using Kestry.Serialization.MessagePack.AOT;
@@ -22,24 +24,16 @@ public sealed class AnotherAppTests : IDisposable
     private readonly string usual = Files.Root, usualServers = TrialServers.Folder;
     private readonly Play play = new();
 
-    public AnotherAppTests()
-    {
-        using var settings = JsonDocument.Parse(File.ReadAllText(program + ".runtimeconfig.json"));
-        Files.SharedRooms = settings.RootElement.GetProperty("runtimeOptions").GetProperty("configProperties").GetProperty("SharedRooms").GetString()!.Split(Path.PathSeparator);
-        Files.Root = Path.Combine(usual, "../tests/Pairs/content");
-        KnownTypes.Add(typeof(Table).Assembly);
-    }
-
     public void Dispose()
     {
-        play.Dispose();
         (Files.Root, Files.SharedRooms, TrialServers.Folder) = (usual, [], usualServers);
+        play.Dispose();
     }
 
     [Fact]
     public void Who_has_found_a_pair_finds_it_there_again_and_may_win_in_the_next_game()
     {
-        Start();
+        StartAtTable();
         var (one, another) = Pair();
         Turn(one);
         Turn(Cards().First(card => !card.IsUp && card.Picture != one.Picture));
@@ -51,7 +45,7 @@ public sealed class AnotherAppTests : IDisposable
         Assert.Equal(2, cards.Count(char.IsUpper));
 
         play.Restart();
-        Start();
+        StartAtTable();
         Assert.Equal(cards, Look());
         while (Look().Any(char.IsLower))
         {
@@ -63,7 +57,7 @@ public sealed class AnotherAppTests : IDisposable
         Assert.Equal("1", Objects.Find("Won")!.Get<KUIText>()!.Value);
 
         play.Restart();
-        Start();
+        StartAtTable();
         Assert.Equal("1", Objects.Find("Won")!.Get<KUIText>()!.Value);
     }
 
@@ -96,15 +90,100 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
+    public void Its_duckling_walks_to_where_somebody_taps_the_lawn()
+    {
+        Start();
+        var duckling = Objects.Find("Duckling")!.Transform;
+        var middle = Objects.Find("Lawn")!.Transform.Position;
+        Assert.True(Vector3.Distance(duckling.Position, middle) > 0.5f);
+        play.Tap("Lawn");
+        play.StepUntil(() => Vector3.Distance(duckling.Position, middle) < 0.2f, seconds: 3);
+    }
+
+    [Fact]
+    public void Only_who_answers_the_question_for_grown_ups_gets_to_their_page()
+    {
+        SaveManager.Instance.Save(Table.Won, 3);
+        Start();
+        play.Tap("ForParents");
+        play.AwaitScreen("AGE_GATE");
+        foreach (char digit in ((IAnswerableChallenge)Objects.FindFirst<AgeGate>()!.Challenge!).Answer) play.Tap("Key" + digit);
+        play.AwaitScreen("PARENTS");
+        Assert.Equal("3", Objects.Find("Won")!.Get<KUIText>()!.Value);
+        play.Tap("BeginAnew");
+        Assert.Equal("0", Objects.Find("Won")!.Get<KUIText>()!.Value);
+        play.Tap("Close");
+        play.AwaitScreen("HOME");
+    }
+
+    [Fact]
+    public void Its_maker_tunes_it_by_a_document_and_has_all_others_as_they_were()
+    {
+        var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
+        File.WriteAllText(Path.Combine(own, "Pairs.json"), """{"SecondsToLook": 3}""");
+        Join(Path.GetDirectoryName(own)!);
+        StartAtTable();
+        play.StepFor(3);
+        var (one, _) = Pair();
+        Turn(one);
+        Turn(Cards().First(card => !card.IsUp && card.Picture != one.Picture));
+        play.StepFor(2);
+        Assert.Equal(2, Look().Count(char.IsUpper));
+        play.StepUntil(static () => Look().All(char.IsLower), seconds: 2);
+        Assert.NotEmpty(CrossPromoDrawer.Instance.Configuration!.AppDetails);
+    }
+
+    /// <param name="told">The only line in its terminal.</param>
+    [Theory]
+    [InlineData("XML/Flow.xml", "HOME", "HOME", null)]
+    [InlineData("Settings/Flow.asset.json", "HOME", "HOEM", "Settings/Flow.asset.json: _initialViewKey: no XML/Flow.xml has a view \"HOEM\" (is \"HOME\" meant?), so the window stays empty")]
+    [InlineData("XML/Flow.xml", "\"Home\"", "\"Hme\"", "there is no scene \"Hme\" (is \"Home\" meant?); nothing is loaded")]
+    [InlineData("Scenes/Home.scene.json", "NEXT_ACTION", "NEXT_ACTOIN", "XML/Flow.xml: no screen has an action \"NEXT_ACTOIN\" (is \"NEXT_ACTION\" meant?)")]
+    [InlineData("XML/Flow.xml", "view=\"TABLE\"", "view=\"TABEL\"", "XML/Flow.xml: the action \"NEXT_ACTION\" leads to a view \"TABEL\", which is not there (is \"TABLE\" meant?)")]
+    [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"ParentDoor\"",
+        "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: no type \"ParentDoor\" is known that is a Component (is \"ParentsDoor\" meant?)")]
+    [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"AutoSelectCloseButton\"",
+        "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: \"AutoSelectCloseButton\" may be Kestry.AgeGates.AutoSelectCloseButton or Kestry.UI.AutoSelectCloseButton: write the whole name")]
+    [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; de goes without its texts")]
+    [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is wrong, or breaks off; de goes without its texts")]
+    public void A_makers_mistake_is_told_in_one_line_and_what_is_none_is_not(string path, string? right, string wrong, string? told)
+    {
+        play.ExpectErrors();
+        using var content = new ContentFolder();
+        AppPlay.Open<Table>();
+        foreach (var file in Files.All.Where(static file => file.FullName.StartsWith(Files.Root, StringComparison.Ordinal)).ToArray())
+        {
+            var copy = Path.Combine(content.Path, Path.GetRelativePath(Files.Root, file.FullName));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(file.FullName, copy);
+        }
+        content.Write("pairs/" + path, right is null ? wrong : File.ReadAllText(Path.Combine(content.Path, "pairs", path)).Replace(right, wrong));
+        Phone.Current.LocaleId = "de";
+        var lines = new List<string>();
+        Log.Line += Hear;
+        AppPlay.Begin(play);
+        play.StepFor(3);
+        if (Objects.Find("Play") is not null) play.Tap("Play");
+        play.StepFor(1);
+        Log.Line -= Hear;
+        Assert.Equal(told is null ? [] : [told], lines);
+
+        void Hear(string text, string trace, LogKind kind)
+        {
+            if (kind != LogKind.Detail) lines.Add(text);
+        }
+    }
+
+    [Fact]
     public void Grown_ups_get_into_the_settings_of_any_app()
     {
         Start();
         play.Tap("Gear");
-        play.StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentViewNode.Key: "AGE_GATE" });
+        play.AwaitScreen("AGE_GATE");
         FlowManager.Instance.TriggerAction("CLOSE");
-        play.StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentViewNode.Key: "TABLE" });
+        play.AwaitScreen("HOME");
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
-        play.StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentViewNode.Key: "SETTINGS" });
+        play.AwaitScreen("SETTINGS");
     }
 
     [Fact]
@@ -117,6 +196,7 @@ public sealed class AnotherAppTests : IDisposable
     [Fact]
     public void The_rooms_of_the_framework_need_none_of_a_game()
     {
+        AppPlay.Open<Table>();
         foreach (var file in Files.All)
             if (file.Kind == ".scene.json") Blueprint.Read(file).MakeRoots();
             else Resources.Load(file);
@@ -138,22 +218,21 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     /// <summary>The maker's servers are there from the start.</summary>
-    private void Join()
+    private void Join(params string[] own)
     {
-        var servers = new MakersServers(Path.Combine(usual, "../tests/Servers"));
+        var servers = new MakersServers([.. own, Path.Combine(usual, "../tests/Servers")]);
         WebHosts.Serve("maker.example", servers.Answer);
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         App.Starting += () => TrialServers.Join(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
     }
 
-    /// <summary>As the program does, up to the table.</summary>
-    private void Start()
+    private void Start() => play.Start<Table>();
+
+    private void StartAtTable()
     {
-        Preferences.Set("5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de", "20000000");      // no time is spent on finding out how fast the machine is
-        Kestry.StartHooks.Add();
-        play.Load("0");
-        play.StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentViewNode.Key: "TABLE" }, seconds: 30);
-        play.Step(3);
+        Start();
+        play.Tap("Play");
+        play.AwaitScreen("TABLE");
     }
 
     private static List<Card> Cards() => [.. Objects.FindActive<Card>().OrderBy(static card => card.Name.Length).ThenBy(static card => card.Name)];

@@ -1,3 +1,4 @@
+using Kestry.Configurations;
 using Kestry.Flow;
 using Kestry.Saving;
 using Kestry.UI;
@@ -7,20 +8,29 @@ namespace Pairs;
 /// <summary>Each picture lies there twice. Who has found all pairs is dealt new ones. What is found stays so, also when the program ends.</summary>
 public sealed class Table : View
 {
-    private const string Cards = "Pairs_Cards", Won = "Pairs_Won";
-    private const float SecondsToLook = 1;
+    public const string Won = "Pairs_Won";
+    private const string Cards = "Pairs_Cards";
 
     [Authored] private Sprite[] _pictures = [];
     [Authored] private KUIText? _won = null;
 
     private readonly List<Card> cards = [], open = [];
+    private PairsConfiguration? tuning;
 
     protected override void OnWake()
     {
         base.OnWake();
+        tuning = DynamicConfiguration.Create<PairsConfiguration>();
+        tuning.Load();
         Object.AllInChildren(cards);
         foreach (var card in cards) card.Tapped += Turn;
         Lay(SaveManager.Instance.Load(Cards, "")!);
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        Objects.Destroy(tuning);
     }
 
     /// <param name="deal">A letter for each card: a small one lies on its face, a capital was found. Of another length, the cards are dealt anew.</param>
@@ -43,7 +53,7 @@ public sealed class Table : View
     {
         bool isPair = open[0].Picture == open[1].Picture, isWon = cards.TrueForAll(static card => card.IsUp);
         if (isPair) Keep(isWon);
-        if (!isPair || isWon) yield return Wait.Seconds(SecondsToLook);
+        if (!isPair || isWon) yield return Wait.Seconds(tuning!.SecondsToLook);
         if (!isPair) open.ForEach(static card => card.IsUp = false);
         open.Clear();
         if (isWon) Lay("");
