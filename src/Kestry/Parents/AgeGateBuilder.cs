@@ -6,7 +6,7 @@ namespace Kestry.AgeGates;
 /// <summary>Which question is asked.</summary>
 public enum AgeGateChallengeType
 {
-    /// <summary>The one that the configuration names.</summary>
+    /// <summary>The one that the document "AgeGate" names; as long as that names none, <see cref="Sequence"/>.</summary>
     Default,
     Age, BirthYear, Multiplication, Sequence, Shape, CustomMixedAudienceGate, ShapeImage, AccessCode, ExitGate, ExitShapeImage
 }

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.AgeGates;
 
-/// <summary>A small sum.</summary>
+/// <summary>A small sum, for whoever asks for one: the usual question is a <see cref="SequenceChallenge"/>.</summary>
 public sealed class MultiplicationChallenge : AgeGateChallenge, IAnswerableChallenge
 {
     private const int MostDraws = 200;

@@ -1,6 +1,6 @@
 namespace Kestry.AgeGates;
 
-/// <summary>Some digits, spelled out, are to be typed.</summary>
+/// <summary>The usual question: some digits, spelled out, are to be typed.</summary>
 public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
 {
     private const string Separator = ", ";
