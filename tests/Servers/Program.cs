@@ -44,7 +44,7 @@ servers.Events.Received += (name, told) => Say($"event {name}");
 
 // Never the question itself: it may hold a player's private id.
 using var listener = servers.Open(Number("slow"), static (call, answer) => Say($"{call.Method} {call.Address.AbsolutePath} {answer.Status}"));
-Say($"the maker's servers answer at {listener.Address}: \"./play servers=yes\" joins them");
+Say($"the maker's servers answer at {listener.Address}: \"./play servers=yes\" joins them, and so does any app that is started with \"servers=yes\"");
 await Task.Delay(Timeout.Infinite);
 return 0;
 

@@ -107,11 +107,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
             return false;
         }
         if (CurrentView is not { } top || CurrentViewNode is not { } node) return Refuse("as the current view is null");
-        if (FindAction(actionKey) is not { } action)
-        {
-            var known = FlowActions.Keys.Concat(Views.Values.SelectMany(static view => view.Actions.Keys)).ToHashSet();
-            return Refuse($"as it isn't defined in the view {node.Key}", known.Contains(actionKey) ? null : $"no screen has an action \"{actionKey}\"{Spelling.Hint(actionKey, known)}");
-        }
+        if (FindAction(actionKey) is not { } action) return Refuse($"as it isn't defined in the view {node.Key}", MistakeIn(actionKey));
         LastUsedActionKey = action.Key!;
         if (action.View is { } target && !Views.ContainsKey(target))
             return Refuse($"as the view {target} isn't defined", $"the action \"{actionKey}\" leads to a view \"{target}\", which is not there{Spelling.Hint(target, Views.Keys)}");
@@ -143,11 +139,20 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
             else
             {
                 Log.Detail(line);
-                Log.WarnOnce($"XML/Flow.xml: {mistake}");
+                Tell(mistake);
             }
             return false;
         }
     }
+
+    /// <summary>None when some other screen has the action.</summary>
+    private string? MistakeIn(string actionKey)
+    {
+        var known = FlowActions.Keys.Concat(Views.Values.SelectMany(static view => view.Actions.Keys)).ToHashSet();
+        return known.Contains(actionKey) ? null : $"no screen has an action \"{actionKey}\"{Spelling.Hint(actionKey, known)}";
+    }
+
+    private static void Tell(string mistake) => Log.WarnOnce($"XML/Flow.xml: {mistake}");
 
     /// <summary>False when nobody has to go or to step back, so that the next screen can come at once.</summary>
     private bool CloseOrDefocus(ActionNode action, Dictionary<string, object?> parameters)
@@ -251,6 +256,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         if (_viewNodeOnActionTriggered?.GetAction(actionKey) is { } own) (action, boundTo) = (own, _viewNodeOnActionTriggered);
         else action = FindAction(actionKey);
         if (action is { Queue: true }) _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
+        else if (action is null && MistakeIn(actionKey) is { } mistake) Tell(mistake);
     }
 
     private IEnumerator CheckSoon()
