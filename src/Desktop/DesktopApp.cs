@@ -21,6 +21,9 @@ namespace Desktop;
 /// </code></example>
 public sealed class DesktopApp
 {
+    private const int Pause = 1000;                          // milliseconds after which a failure is a new one
+
+    private readonly Dictionary<string, long> failures = [];
     private readonly Assembly[] code;
     private readonly string scene;
     private readonly Dictionary<string, string> options;
@@ -36,11 +39,23 @@ public sealed class DesktopApp
         this.code = [typeof(StartHooks).Assembly, App.Program, .. code];
         scene = words.FirstOrDefault(static word => !word.Contains('=')) ?? "0";
         options = words.Where(static word => word.Contains('=')).Select(static word => word.Split('=', 2)).ToDictionary(static pair => pair[0], static pair => pair[1]);
-        Log.Line += static (text, trace, kind) =>
-        {
-            if (kind != LogKind.Detail) Console.Error.WriteLine(kind is LogKind.Exception ? $"{kind}: {trace}" : $"{kind}: {text}");
-        };
+        Log.Line += Tell;
         if (options.TryGetValue("player", out var player)) App.UserFolder = Path.GetFullPath(player);
+    }
+
+    private void Tell(string text, string trace, LogKind kind)
+    {
+        if (kind == LogKind.Detail || kind == LogKind.Exception && GoesOn(trace)) return;
+        Console.Error.WriteLine($"{kind}: {(kind == LogKind.Exception ? trace : text)}");
+    }
+
+    /// <summary>What fails in each frame is told when it begins: its lines would hide the one that says why.</summary>
+    private bool GoesOn(string failure)
+    {
+        long now = Environment.TickCount64;
+        bool goesOn = failures.TryGetValue(failure, out long last) && now - last < Pause;
+        failures[failure] = now;
+        return goesOn;
     }
 
     /// <summary>For what only this app knows.</summary>
