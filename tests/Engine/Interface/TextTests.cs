@@ -84,6 +84,31 @@ public sealed class TextTests
         Assert.True(TextLayout.Measure("<b>mmmmmm</b>", Settings()).X > TextLayout.Measure("mmmmmm", Settings()).X);
     }
 
+    /// <summary>The game's own letters have no Japanese ones.</summary>
+    [Fact]
+    public void Letters_that_the_machine_lends_are_as_bold_as_those_beside_them()
+    {
+        using var play = new Play();
+        Font regular = Resources.Load<Font>("Fonts/Hopround-Regular")!, bold = Resources.Load<Font>("Fonts/Hopround-Bold")!, heading = Resources.Load<Font>("Fonts/Hopround-ExtraBold")!;
+        Assert.True(InkOf("文", bold) > InkOf("文", regular) * 1.2f);
+        Assert.Equal(InkOf("文", bold), InkOf("文", heading));
+        Assert.True(InkOf("<b>文</b>", bold) > InkOf("文", bold) * 1.1f);
+
+        static float InkOf(string letter, Font font)
+        {
+            var layout = new TextLayout();
+            var into = new VertexList();
+            layout.Generate(letter, Settings() with { Font = font, Size = 40 });
+            layout.Build(into);
+            var corners = Enumerable.Range(0, 4).Select(i => into[i].UV * new Vector2(font.Texture.Width, font.Texture.Height)).ToArray();
+            Vector2 low = corners.Aggregate(Vector2.Min), high = corners.Aggregate(Vector2.Max);
+            float ink = 0;
+            for (int y = (int)low.Y; y < high.Y; y++)
+                for (int x = (int)low.X; x < high.X; x++) ink += font.Texture.Pixels[y * font.Texture.Width + x].A;
+            return ink;
+        }
+    }
+
     [Fact]
     public void Letters_lie_where_the_alignment_puts_them()
     {

@@ -6,6 +6,8 @@ namespace Engine;
 /// <summary>What the machine has for scripts that the game's letters do not cover.</summary>
 internal static class SystemFonts
 {
+    private const int Unnoticed = 100;                       // by which letters may be lighter than those beside them
+
     private static readonly Dictionary<string, FontFace> byName = [];
     private static readonly Dictionary<(Script Script, int Weight, FontStyle Style), FontFace> byScript = [];
 
@@ -44,7 +46,9 @@ internal static class SystemFonts
         var wanted = new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, SKFontStyleSlant.Upright);
         var typeface = SKFontManager.Default.MatchCharacter(null, wanted, [LanguageTag(codepoint)], codepoint);
         if (typeface is null || typeface.FamilyName.Length == 0) return null;
-        var faked = style & FontStyle.Italic;
+        // Few have a cut beyond bold, by which a word would stand out, and some machines have none but the regular one.
+        bool isTooThin = typeface.FontWeight < (style.HasFlag(FontStyle.Bold) ? weight : weight - Unnoticed);
+        var faked = style & FontStyle.Italic | (isTooThin ? FontStyle.Bold : FontStyle.Normal);
         var name = $"{typeface.FamilyName} {typeface.FontWeight} {faked}";
         if (!byName.TryGetValue(name, out var face)) byName[name] = face = new FontFace(typeface, faked);
         return face;
