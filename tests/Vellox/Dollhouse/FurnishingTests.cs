@@ -233,6 +233,37 @@ public sealed class FurnishingTests : IDisposable
         bool IsOutlined() => sofa.Object.AllInChildren<MeshRenderer>().All(static part => Array.Exists(part.SharedMaterials, static material => material?.Shader == Shader.OutlineFill));
     }
 
+    /// <summary>She was back at her seat, but in the air.</summary>
+    [Fact]
+    public void A_friend_who_is_let_go_where_she_cannot_stand_sits_again()
+    {
+        var (sofa, tansy) = (Put("Furniture_Sofa_01", new(0, 0, 4)), Put("Character_Tansy", new(-2, 0, 1.5f)));
+        var table = Put("Furniture_CoffeeTable_01", new(2.6f, 0, 2));
+        Carry(tansy, new(0, 0.5f, 4));
+        Assert.True(IsSeated(tansy));
+        Carry(tansy, table.Transform.Position);
+        Assert.True(IsSeated(tansy));
+        Carry(sofa, new(-1, 0, 2.5f));
+        AssertAt(Assert.Single(sofa.CharacterPropFurniture!.GetCharacterProps()).Transform.Position, tansy);
+        Assert.InRange(Vector3.Distance(tansy.Transform.Position, sofa.Transform.Position), 0, 1.2f);
+    }
+
+    /// <summary>By another finger, while the first one holds what lay on it.</summary>
+    [Theory, InlineData("Furniture_CoffeeTable_01", "Decor_DeskLamp_02"), InlineData("Furniture_Armchair_01", "Character_Tansy")]
+    public void What_was_borne_by_something_that_is_gone_stands_on_the_floor(string below, string above)
+    {
+        var (bearer, thing) = (Put(below, new(0, 0, 3)), Put(above, new(-2, 0, 1.5f)));
+        var post = Put("Furniture_FloorLamp_02", new(2.6f, 0, 2));
+        Carry(thing, new(0, bearer.Get<Collider>()!.Bounds.Max.Y, 3));
+        Assert.True(thing.Transform.Position.Y > 0.2f);
+        Carry(thing, post.Transform.Position, lift: false);
+        bearer.ReturnToInventory();
+        _play.Step();
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.Equal(0, thing.Transform.Position.Y, 0.02f);
+    }
+
     [Fact]
     public void Who_looks_through_the_telescope_is_seen_at_its_other_end()
     {
@@ -325,6 +356,17 @@ public sealed class FurnishingTests : IDisposable
         _play.Crash();                                       // the program ends without a word
         Enter();
         Assert.Equal(before, Inventory());
+    }
+
+    [Theory, InlineData("Character_Tansy"), InlineData("Decor_DeskLamp_02")]
+    public void What_hung_in_the_air_in_an_old_game_stands_on_the_floor(string id)
+    {
+        Put(id, new(1, 0.5f, 2));
+        Room.SaveProxiesAndData();
+        _play.Crash();
+        Enter();
+        AssertAt(new(1, 0, 2), Find(id), 0.4f);
+        Assert.Equal(0, Find(id).Transform.Position.Y, 0.02f);
     }
 
     [Fact]

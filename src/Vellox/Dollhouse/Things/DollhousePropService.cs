@@ -75,6 +75,7 @@ public sealed class DollhousePropService : IDollhousePropService
         var furniture = new List<SceneObject>();
         DollhouseTags.FurnitureProp.GetElements(furniture);
         foreach (var piece in furniture) piece.Get<CharacterPropFurniture>()?.LoadSlotData();
+        foreach (var proxy in Proxies) proxy.Prop?.ComeDown();
     }
 
     private IEnumerable<EditModePropProxy> Proxies => _group.Members.OfType<EditModePropProxy>().Where(static proxy => proxy != null);

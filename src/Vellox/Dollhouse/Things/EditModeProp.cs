@@ -23,6 +23,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     private const float TapTime = 0.3f;
     /// <summary>How far a finger may slip while it taps, in heights of the screen.</summary>
     private const float Tremble = 0.015f;
+    private const float Foot = 0.06f;                        // metres around its lowest point, where something has to bear it
     /// <summary>Of what is put anywhere, behind something else.</summary>
     private const float MostHidden = 0.3f;
     private const int SpotsInMetre = 3, SpotsAcross = 12 * SpotsInMetre;                       // from one end of the room to the other
@@ -36,6 +37,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     private static readonly Vector3[] looks = [.. from x in (float[])[-0.35f, 0, 0.35f] from y in (float[])[-0.35f, 0, 0.4f] select new Vector3(x, y, 0)];
     private static readonly PropertyBlock red = new(), pulse = new();
     private static readonly int _terrain = Layers.Mask("Terrain");
+    private static readonly Hit[] _below = new Hit[16];
 
     /// <summary>Degrees, each a tap further.</summary>
     [Authored] private List<float> _possibleOrientations = [0, 90, 180, 270];
@@ -302,6 +304,31 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         // What comes out of a tray has no place to which it could go back.
         CheckForNearestPlacement = _isSimulating || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         base.UpdatePlacement();
+    }
+
+    public override void ReturnToCachedPosition()
+    {
+        base.ReturnToCachedPosition();
+        ComeDown();
+    }
+
+    /// <summary>What bore it may be gone, by another finger or in an old game: nothing stays in the air.</summary>
+    public void ComeDown()
+    {
+        if (!IsBorne && FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius)) ApplyLocalToProxy();
+    }
+
+    /// <summary>By the floor, or by something that stays.</summary>
+    protected virtual bool IsBorne
+    {
+        get
+        {
+            int count = Physics.BoxSweepAll(Body.Center with { Y = Body.Min.Y }, new(Foot), Quaternion.Identity, default, 0, RaycastLayerMask, _below);
+            bool isBorne = false;
+            for (int i = 0; i < count; i++) isBorne |= !_below[i].Collider.IsTrigger && !_below[i].Transform.IsChildOf(Transform);
+            Array.Clear(_below, 0, count);                   // they would keep a room that is gone
+            return isBorne;
+        }
     }
 
     /// <summary>A room is small: all of it is looked at, the nearest spots first.</summary>

@@ -65,6 +65,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     [Authored] private List<Animator> _accessoryAnimators = [];
 
     private CharacterPropFurniture? _furniture;              // on which it sits, or over which it is held
+    private CharacterPropFurniture? _left;                   // from which the finger has taken it
     private Transform? _anchor;
     private bool _isRestored, _hasArrived;
     private float _share;                                    // of the way from the finger, or from the floor, to the seat
@@ -81,6 +82,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     protected override void OnPickedUp()
     {
+        _left = IsSeated ? _furniture : null;
         GetUp(saveData: true);
         ApplyPickupOrientation();
     }
@@ -160,6 +162,19 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     public override bool CanPlaceObjectAt(Vector3 position) => IsHeldOverSeat || !BlockNonAnchorPlacement && base.CanPlaceObjectAt(position);
 
     private bool IsHeldOverSeat => !IsSeated && _furniture != null;
+
+    protected override bool IsBorne => IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
+
+    /// <summary>Onto its seat, if it had one: that would be carried away from under it.</summary>
+    public override void ReturnToCachedPosition()
+    {
+        if (_left != null && _left.FindNearestAvailableSlot(CachedStartingPosition) is { } slot)
+        {
+            (_furniture, _anchor) = (_left, slot.Anchor);
+            _left.CharacterHoveredOnFurniture(this);
+        }
+        base.ReturnToCachedPosition();
+    }
 
     protected override void OnPutDown()
     {

@@ -142,7 +142,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
         (CachedStartingPosition, IsStartingPositionCached) = (Transform.Position, true);
     }
 
-    public void ReturnToCachedPosition() => Transform.Position = CachedStartingPosition;
+    public virtual void ReturnToCachedPosition() => Transform.Position = CachedStartingPosition;
 
     /// <summary>There is ground under its foot, and nothing that stands there already.</summary>
     public virtual bool CanPlaceObjectAt(Vector3 position) =>
