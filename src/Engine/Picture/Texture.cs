@@ -183,7 +183,7 @@ internal sealed record DecodedPicture(int Width, int Height, Color32[] Pixels, B
     /// <summary>What says that it has more pixels is not even begun: a small file can claim any size.</summary>
     internal const int Most = 16_000_000;
 
-    /// <summary>Null when there is no picture in it.</summary>
+    /// <summary>Null when there is no whole picture in it.</summary>
     public static DecodedPicture? Read(ReadOnlySpan<byte> file)
     {
         using var data = SKData.CreateCopy(file);
@@ -195,7 +195,7 @@ internal sealed record DecodedPicture(int Width, int Height, Color32[] Pixels, B
         unsafe
         {
             fixed (Color32* to = pixels)
-                if (codec.GetPixels(info, (nint)to) is not (SKCodecResult.Success or SKCodecResult.IncompleteInput)) return null;
+                if (codec.GetPixels(info, (nint)to) != SKCodecResult.Success) return null;
         }
         TurnOver(pixels, info.Width);
         return new(info.Width, info.Height, pixels, codec.Info.IsOpaque ? null : SolidOf(pixels));

@@ -111,11 +111,13 @@ public sealed class ContentProviderTests : IDisposable
         Serve("Hat_MASK.png", Picture());
         Serve("film.png", "RIFF"u8.ToArray());
         Serve("broken.png", Picture()[..20]);
+        Serve("half.png", Picture(3000)[..^40]);
         foreach (var name in served.Keys) provider.Download(Server + name);
-        play.StepUntil(() => told.Count == 3);
+        play.StepUntil(() => told.Count == 4);
         Assert.Equal((TextureFormat.Alpha8, TextureWrap.Clamp), (provider.GetTextureForUri(Server + "Hat_MASK.png")!.Format, provider.GetTextureForUri(Server + "Hat_MASK.png")!.Wrap));
         Assert.Null(provider.GetTextureForUri(Server + "film.png"));
         Assert.Null(provider.GetTextureForUri(Server + "broken.png"));
+        Assert.Null(provider.GetTextureForUri(Server + "half.png"));
         Assert.Equal(["Hat_MASK.png"], Directory.GetFiles(ContentProvider.Folder).Select(Path.GetFileName));          // the others come anew at the next start
         Assert.Null(provider.GetTextureForUri(Server + "never asked for.png"));
         Assert.Null(provider.GetTextureForRemoteUri(""));
