@@ -46,6 +46,20 @@ public sealed class OtherToysEventsTests : IDisposable
     }
 
     [Fact]
+    public void Who_sent_a_player_is_asked_until_there_is_a_whole_answer()
+    {
+        var answers = new Queue<string>(["<html>Welcome to the hotel</html>", "{\"campaign\": \"Su", "{\"campaign\": \"Summer\"}"]);
+        _toys.Write("Online/Services.asset", """{"type": "OnlineServices", "AttributionURL": "https://who.example/"}""");
+        WebHosts.Serve("who.example", _ => WebAnswer.Ok(answers.Dequeue()));
+        for (int i = 0; i < 4; i++)
+        {
+            KestryNetworkTelemetry.PostAttributionTokenEvent("token");
+            _toys.Play.Step(3);
+            Assert.Equal(i < 2 ? 0 : 1, _diary.Events.Count(static line => line.StartsWith("IdentifySource ", StringComparison.Ordinal)));
+        }
+    }
+
+    [Fact]
     public void Popups_are_counted_and_their_pictures_named_without_size_and_ending()
     {
         for (int i = 0; i < 3; i++)

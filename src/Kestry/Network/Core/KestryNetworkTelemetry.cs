@@ -145,16 +145,17 @@ public static class KestryNetworkTelemetry
         var request = WebRequest.Post(uri, System.Text.Encoding.UTF8.GetBytes(body), "application/json");
         request.Completed += answer =>
         {
-            if (answer.Result == WebResult.Success) OnAttributed(t, isStaff, answer.Handler.Text);
-            else Tracewell.LogNative("AdServices", answer.Error);
+            if (answer.Result != WebResult.Success) Tracewell.LogNative("AdServices", answer.Error);
+            else if (KestryJson.JSONDecode(answer.Handler.Text) is Hashtable facts) OnAttributed(t, isStaff, facts);
+            else Tracewell.LogNative("AdServices", "the answer is none, or breaks off");          // the next token asks again
             answer.Dispose();
         };
         request.Send();
     }
 
-    private static void OnAttributed(KestryNetworkTracking t, string isStaff, string answer)
+    private static void OnAttributed(KestryNetworkTracking t, string isStaff, Hashtable facts)
     {
-        KestryTelemetry.SetUserProperties(answer.HashtableFromJson());
+        KestryTelemetry.SetUserProperties(facts);
         SaveManager.Instance.Save(TokenSentKey, true);
         if (t.TotalNbInstall > 1 || t.TotalNbLaunch > 1) s_isFirstInstall = false;
         KestryTelemetry.LogEvent("IdentifySource", new()

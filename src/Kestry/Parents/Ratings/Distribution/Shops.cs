@@ -57,6 +57,6 @@ public sealed partial class AppleAppStore : AppDistributionPlatform
         }
     }
 
-    [GeneratedRegex("\"trackId\":(?<TrackID>\\d+)")]
+    [GeneratedRegex("\"trackId\":(?<TrackID>\\d+)\\D")]
     private static partial Regex TrackId();
 }
