@@ -96,6 +96,20 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
+    public void A_listener_that_fails_keeps_no_other_from_the_answer()
+    {
+        play.ExpectErrors();
+        Begin();
+        int responses = 0;
+        lamp.Updated += static _ => throw new InvalidOperationException("on purpose");
+        lamp.ServerResponseReceived += static _ => throw new InvalidOperationException("on purpose");
+        lamp.ServerResponseReceived += _ => responses++;
+        StartClient();
+        play.StepFor(2);
+        Assert.Equal((2, 1), (lamp.Power, responses));
+    }
+
+    [Fact]
     public void A_kept_document_that_somebody_changed_does_not_count()
     {
         Begin();

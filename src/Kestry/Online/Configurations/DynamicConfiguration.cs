@@ -92,10 +92,10 @@ public abstract class DynamicConfiguration : SettingsAsset
         _location = Location.DataServer;
         LoadFromJsonString(request.Data);
         DidReceiveDataFromServer = true;
-        ServerResponseReceived?.Invoke(this);
+        Guard.Tell(ServerResponseReceived, this);
     }
 
-    protected virtual void OnServerResponseError(DataServerRequest request) => ErrorReceived?.Invoke(this);
+    protected virtual void OnServerResponseError(DataServerRequest request) => Guard.Tell(ErrorReceived, this);
 
     /// <summary>What follows the first value of the text, such as a signature, does not count.</summary>
     public void LoadFromJsonString(string? json)
@@ -120,7 +120,7 @@ public abstract class DynamicConfiguration : SettingsAsset
         ReadFields(document);
         Tracewell.LogFormat(LogTag, "Updated configuration: \"{0}\".", Key);
         if (IsDeviceAuthenticated() && DataServerClient.GetDebugFilePath(Key) is { } path) document.WriteFile(path);
-        Updated?.Invoke(this);
+        Guard.Tell(Updated, this);
     }
 
     /// <summary>A value of the wrong kind leaves the fields that were not read yet as they are.</summary>
@@ -144,9 +144,9 @@ public abstract class DynamicConfiguration : SettingsAsset
     protected virtual void OnVersionChanged(Version previous, Version current) { }
 
     /// <summary>For tools that change fields directly.</summary>
-    public virtual void OnFieldsModified() => Updated?.Invoke(this);
+    public virtual void OnFieldsModified() => Guard.Tell(Updated, this);
 
-    protected void InvokeUpdatedEvent(DynamicConfiguration configuration) => Updated?.Invoke(configuration);
+    protected void InvokeUpdatedEvent(DynamicConfiguration configuration) => Guard.Tell(Updated, configuration);
 
     /// <summary>Where the next document comes from.</summary>
     public void SetLocation(Location location) => _location = location;
