@@ -121,6 +121,17 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         Expect("ends X", "begins Y", "ends Y", "begins B");
     }
 
+    [Fact]
+    public void What_waits_comes_also_when_whoever_hears_of_the_end_fails()
+    {
+        play.ExpectErrors();
+        Begin();
+        toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(static _ => throw new InvalidOperationException("on purpose")) });
+        toy.Play("Y", new() { [AnimationParameters.Queue] = true });
+        play.StepFor(2);
+        Expect("begins X", "ends X", "begins Y", "ends Y");
+    }
+
     // ---- Who starts something when an animation ends ----
 
     [Fact]

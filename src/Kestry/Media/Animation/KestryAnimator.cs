@@ -127,7 +127,7 @@ public partial class KestryAnimator : Subject
     {
         var replaced = Take();
         if (!_isPlaying || _clipEndedCallbacks.GetValueOrDefault(replaced) is not { } callback) return replaced;
-        callback(replaced);
+        Guard.Run(callback, replaced, this);
         if (_lastAnimationName.Length == 0) return replaced;
         // It has begun another animation, whose time is over already.
         Tell(OnAnimationEnded, replaced);
@@ -240,7 +240,7 @@ public partial class KestryAnimator : Subject
                     return;
             }
         _isPlaying = false;
-        if (_clipEndedCallbacks.Remove(ended, out var callback)) callback?.Invoke(ended);
+        if (_clipEndedCallbacks.Remove(ended, out var callback) && callback is not null) Guard.Run(callback, ended, this);
         if (_isPlaying) return;                             // it has begun something of its own
         if (CurrentWrapMode != WrapMode.ClampForever) PlayNext();
         if (_isPlaying) return;
