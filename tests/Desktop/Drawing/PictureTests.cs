@@ -280,6 +280,37 @@ public sealed class PictureTests : IDisposable
     }
 
     [Fact]
+    public void What_fades_before_whom_is_kept_in_sight_hides_its_own_far_side()
+    {
+        var (camera, tansy) = Place();
+        var post = Objects.New("Post");
+        post.Transform.LocalPosition = tansy.Transform.Position + new Vector3(0.6f, 0, -1);
+        var foot = post.Add<CapsuleCollider>();
+        (foot.Center, foot.Radius, foot.Height) = (new(0, 1, 0), 0.25f, 2);
+        post.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Toy)];
+        // The far side comes first.
+        var boards = post.Add<MeshFilter>().SharedMesh = new Mesh
+        {
+            Vertices = [.. ((float[])[0.2f, 0]).SelectMany(static z => (Vector3[])[new(-0.25f, 0, z), new(-0.25f, 2, z), new(0.25f, 2, z), new(0.25f, 0, z)])],
+            Normals = [.. Enumerable.Repeat(-Vector3.UnitZ, 8)], Triangles = [0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7]
+        };
+        var solid = See(behind: red);
+        var sight = camera.Object.Add<KeepInSight>();
+        (sight.Target, sight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        var faded = See(behind: red);
+        Assert.True(Vector4.Distance(solid.AsVector, faded.AsVector) > 0.1f, $"{faded} is as solid as {solid}");
+        AssertNear(faded, See(behind: green));
+
+        Color See(Color behind)
+        {
+            boards.Colors = [.. Enumerable.Repeat((Color32)behind, 4), .. Enumerable.Repeat((Color32)red, 4)];
+            play.Step();
+            var middle = camera.WorldToScreen(post.Transform.Position + Vector3.UnitY);
+            return At(middle.X - 320, middle.Y - 180);
+        }
+    }
+
+    [Fact]
     public void A_picture_taken_between_frames_shows_the_pose_of_that_moment()
     {
         var (camera, tansy) = Place();
@@ -340,6 +371,36 @@ public sealed class PictureTests : IDisposable
         paint.Queue = 3000;                                  // what turns transparent where it lies throws none
         play.Step();
         AssertNear(bare, At(70, 0));
+    }
+
+    [Fact]
+    public void No_shadow_shivers_when_something_begins_to_move_and_none_is_left_behind_by_the_view()
+    {
+        var (camera, tansy) = Place();
+        tansy.SetActive(false);
+        var unseen = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
+        unseen.LocalPosition = new(0, 0, 200);
+        foreach (float x in (float[])[0, 60])
+        {
+            Objects.Copy(Resources.Load<SceneObject>("Models/floor")!).Transform.LocalPosition = new(x, 0, 0);
+            var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
+            (crate.LocalPosition, crate.LocalScale) = (new(x, 0, 0), new(3));
+        }
+        play.StepFor(1.5f);
+        var (dark, draws) = (At(70, 0), Counters.Read("Draw Calls Count"));
+        camera.Transform.LocalPosition += new Vector3(0.37f, 0, 0.21f);
+        var (before, after) = (new Texture(), new Texture());
+        play.Step();
+        Assert.Equal(draws, Counters.Read("Draw Calls Count"));                // no shadow was drawn anew
+        Painter.Current.Read(null, before);
+        unseen.LocalPosition = new(0, 0, 201);
+        play.Step();
+        Painter.Current.Read(null, after);
+        Assert.True(before.Pixels.SequenceEqual(after.Pixels));
+
+        camera.Transform.LocalPosition += new Vector3(60 - 0.37f, 0, -0.21f);
+        play.Step();
+        AssertNear(dark, At(70, 0));
     }
 
     [Fact]
