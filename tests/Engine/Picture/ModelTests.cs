@@ -37,15 +37,15 @@ public sealed class ModelTests : IDisposable
     }
 
     [Fact]
-    public void A_model_is_on_its_layer_with_all_its_parts()
+    public void A_model_is_on_its_layer_with_all_its_parts_that_have_none_of_their_own()
     {
-        content.Write("town/Layers.json", """{"Terrain": 8}""");
+        content.Write("town/Layers.json", """{"Terrain": 8, "Water": 4}""");
         content.Write("town/Ground.template.json", """
             {"name": "Ground", "components": [{"type": "Model"}, {"type": "MeshRenderer"}],
-             "children": [{"name": "Ground 2", "components": [{"type": "MeshRenderer"}]}, {"name": "Ground 3", "components": [{"type": "MeshRenderer"}]}]}
+             "children": [{"name": "Ground 2", "components": [{"type": "MeshRenderer"}]}, {"name": "Pond", "layer": "Water", "components": [{"type": "MeshRenderer"}]}]}
             """);
         content.Write("town/Hill.template.json", """{"name": "Hill", "template": "Ground", "layer": "Terrain"}""");
-        Assert.Equal([8, 8, 8], Resources.Load<SceneObject>("Hill")!.AllInChildren<MeshRenderer>(inactive: true).Select(static part => part.Object.Layer));
+        Assert.Equal([8, 8, 4], Resources.Load<SceneObject>("Hill")!.AllInChildren<MeshRenderer>(inactive: true).Select(static part => part.Object.Layer));
     }
 
     [Theory, InlineData("Models/Torn.glb", "felt cube"), InlineData("Textures/Torn.png", "checked pattern")]
