@@ -139,12 +139,27 @@ public sealed class LessonTests : IDisposable
         Assert.Equal(had - 1, Furniture);
     }
 
+    private static bool AsksForSeat(ManagedVoiceover line) => line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_SEAT_TANSY" };
+
+    [Fact]
+    public void Who_tries_again_while_it_is_being_said_hears_it_to_its_end()
+    {
+        Come();
+        int said = 0;
+        VoiceoverManager.VoiceoverStarted += line => said += AsksForSeat(line) ? 1 : 0;
+        _play.StepUntil(() => said == 1, seconds: 20);
+        _play.Hand.Drag(Play.PointOf(Tansy.Object), Play.PointOf(Tansy.Object) + new Vector2(0, -60));
+        _play.Hand.Lift();
+        _play.StepFor(1.5f);
+        Assert.Equal(1, said);
+    }
+
     [Fact]
     public void Whoever_touches_something_else_is_refused_visibly_and_told_again()
     {
         Come();
         int said = 0;
-        VoiceoverManager.VoiceoverStarted += line => said += line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_SEAT_TANSY" } ? 1 : 0;
+        VoiceoverManager.VoiceoverStarted += line => said += AsksForSeat(line) ? 1 : 0;
         var chair = Find("Furniture_Armchair_01")!;
         var button = Objects.Find("EditButton")!.Transform;
         for (int second = 0; second < 36; second++)

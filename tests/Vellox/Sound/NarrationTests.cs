@@ -277,6 +277,9 @@ public sealed class NarrationTests : IDisposable
         ExpectSilence(1);
         play.Hand.Tap(ground);
         Expect(0.5f, "VO_FRIEND_CHOOSE");
+        ExpectSilence(5);
+        play.Hand.Tap(ground);
+        ExpectSilence(1);                                   // less and less often
     }
 
     [Fact]
