@@ -210,8 +210,9 @@ public sealed class BubbleMachineTests : IDisposable
         play.StepFor(1);
         AskToLeave();
         play.Tap("Leave");
-        play.StepFor(1);
+        play.StepFor(2);
         Assert.False(Machine.IsActive);
+        Assert.Empty(Objects.FindActive<BubbleDisk>());
         play.Travel("Garden");
         Assert.False(CharacterUtilities.IsControlsLocked);
         play.Travel("SaltmereBay");
