@@ -220,8 +220,9 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
-        var look = Objects.FindFirst<KestryNetworkHubButton>()!.ButtonRendererMaterial!;
-        Assert.All(["_MainTex", "_MaskTex", "_OutlineTex"], part => Assert.Equal(192, look.Get<Texture>(part)?.Width));
+        var button = Objects.FindFirst<KestryNetworkHubButton>()!;
+        Assert.All(["_MainTex", "_MaskTex", "_OutlineTex"], part => Assert.Equal(192, button.ButtonRendererMaterial!.Get<Texture>(part)?.Width));
+        Assert.Equal(192, button.Transform.FindBelow("Icon")!.Object.Get<KUIImage>()!.Sprite?.Texture?.Width);
     }
 
     [Fact]
