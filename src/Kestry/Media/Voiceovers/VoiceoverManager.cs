@@ -378,17 +378,16 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         FollowPause();
     }
 
+    // A program that is paused has no focus either.
     protected override void OnFocused(bool focused) => FollowPause();
-    protected override void OnPaused(bool paused) => FollowPause();
 
     private void FollowPause()
     {
-        bool isPaused = IsPauseWanted || !App.IsFocused || App.IsPaused;
+        bool isPaused = IsPauseWanted || !App.IsFocused;
         if (isPaused == IsPaused) return;
         IsPaused = isPaused;
-        foreach (var voiceover in _activeVoiceovers.ToArray())
-            if (voiceover.AudioSource == null) continue;
-            else if (isPaused) voiceover.Pause();
+        foreach (var voiceover in _activeVoiceovers.FindAll(static one => one.AudioSource != null))
+            if (isPaused) voiceover.Pause();
             else voiceover.Resume();
     }
 
