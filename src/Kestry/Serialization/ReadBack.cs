@@ -18,7 +18,8 @@ namespace Kestry.Serialization;
 /// </remarks>
 internal sealed class ReadBack
 {
-    private const string Rule = "A record keeps what is public and can be set, one that is marked as [Serializable] all of its fields, and a collection what lies in it. What need not last is marked as [JsonIgnore]";
+    private const string Rule = "A record keeps what is public and can be set, one that is marked as [Serializable] all of its fields, "
+        + "and a collection what lies in it. What need not last is marked as [JsonIgnore]";
 
     private static readonly ConcurrentDictionary<Type, FieldInfo[]> fields = [];
 
@@ -93,11 +94,8 @@ internal sealed class ReadBack
     }
 
     /// <summary>But for who waits for it now.</summary>
-    private static FieldInfo[] FieldsOf(Type type) => fields.GetOrAdd(type, static type =>
-    [
-        .. type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate))),
-        .. type.BaseType is { } from ? FieldsOf(from) : []
-    ]);
+    private static FieldInfo[] FieldsOf(Type type) =>
+        fields.GetOrAdd(type, static type => [.. RecordTypes.FieldsOf(type).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate)))]);
 
     /// <summary>Nothing for what is worked out and has no answer, as the best of none.</summary>
     private static object? ValueOf(JsonProperty member, object record)
@@ -122,7 +120,8 @@ internal sealed class ReadBack
     {
         if (FindMemberBeside(read.GetType()) is { } member) return $" would have no {member.UnderlyingName} any more";
         if (IgnoresCase(saved) && !IgnoresCase(read)) return " would tell \"a\" from \"A\"";
-        return saved is IDictionary table ? FindLossInTable(table, (IDictionary)read) : FindLossInList([.. ((IEnumerable)saved).Cast<object?>()], [.. ((IEnumerable)read).Cast<object?>()]);
+        if (saved is IDictionary table) return FindLossInTable(table, (IDictionary)read);
+        return FindLossInList([.. ((IEnumerable)saved).Cast<object?>()], [.. ((IEnumerable)read).Cast<object?>()]);
     }
 
     private static JsonProperty? FindMemberBeside(Type collection) =>

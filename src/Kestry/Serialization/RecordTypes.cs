@@ -53,7 +53,8 @@ public static class RecordTypes
     {
         try
         {
-            return Type.GetType(name.Replace('+', '.'), static _ => typeof(RecordTypes).Assembly, (_, simple, _) => FindKnown(simple) ?? FindWithin(asked, simple), throwOnError: false);
+            // It takes the name apart, and asks for each type in it.
+            return Type.GetType(name.Replace('+', '.'), static _ => typeof(RecordTypes).Assembly, (_, one, _) => FindKnown(one) ?? FindWithin(asked, one), throwOnError: false);
         }
         catch (Exception e) when (e is ArgumentException or FileLoadException or TypeLoadException or BadImageFormatException)
         {
@@ -68,7 +69,8 @@ public static class RecordTypes
         if (plain.TryGetValue(fullName, out var type)) return type;
         // What stands in scenes is made by their loader alone.
         if (KnownTypes.Find(fullName, typeof(object)) is { } known && !known.IsSubclassOf(typeof(EngineObject))) return known;
-        return KnownTypes.Assemblies.SelectMany(assembly => TypesOf(assembly)[fullName]).FirstOrDefault(static one => one.IsEnum || one.IsGenericTypeDefinition && KnownTypes.IsMarked(one));
+        var all = KnownTypes.Assemblies.SelectMany(assembly => TypesOf(assembly)[fullName]);
+        return all.FirstOrDefault(static one => one.IsEnum || one.IsGenericTypeDefinition && KnownTypes.IsMarked(one));
     }
 
     private static ILookup<string?, Type> TypesOf(Assembly assembly) =>
@@ -97,9 +99,12 @@ public static class RecordTypes
         if (type.GetElementType() is { } element) yield return element;
         foreach (var argument in type.GetGenericArguments()) yield return argument;
         if (IsSystem(type)) yield break;
-        for (var from = type; from is not null; from = from.BaseType)
-            foreach (var field in from.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)) yield return field.FieldType;
+        foreach (var field in FieldsOf(type)) yield return field.FieldType;
     }
+
+    /// <summary>Also those that only a base type knows.</summary>
+    internal static IEnumerable<FieldInfo> FieldsOf(Type? type) => type is null ? []
+        : type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Concat(FieldsOf(type.BaseType));
 
     /// <summary>An app's own records may derive from the framework's.</summary>
     private static Type? FindDerived(Type type, string fullName) =>

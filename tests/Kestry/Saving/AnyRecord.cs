@@ -70,10 +70,10 @@ public sealed class AnyRecord(int seed)
 
     private static readonly Type[] kinds =
     [
-        typeof(Plain<>), typeof(Derived<>), typeof(Built<>), typeof(Fixed<>), typeof(Loose<>), typeof(Hidden<>), typeof(Final<>), typeof(First<>), typeof(Faced<>), typeof(IHolder<>),
-        typeof(Nullable<>), typeof(ValueTuple<,>), typeof(Tuple<,>),
-        typeof(List<>), typeof(HashSet<>), typeof(Queue<>), typeof(Stack<>), typeof(LinkedList<>), typeof(ReadOnlyCollection<>), typeof(ObservableCollection<>), typeof(IReadOnlyList<>),
-        typeof(Dictionary<,>), typeof(OrderedDictionary<,>), typeof(IDictionary<,>)
+        typeof(Plain<>), typeof(Derived<>), typeof(Built<>), typeof(Fixed<>), typeof(Loose<>), typeof(Hidden<>), typeof(Final<>), typeof(First<>),
+        typeof(Faced<>), typeof(IHolder<>), typeof(Nullable<>), typeof(ValueTuple<,>), typeof(Tuple<,>),
+        typeof(List<>), typeof(HashSet<>), typeof(Queue<>), typeof(Stack<>), typeof(LinkedList<>),
+        typeof(ReadOnlyCollection<>), typeof(ObservableCollection<>), typeof(IReadOnlyList<>), typeof(Dictionary<,>), typeof(OrderedDictionary<,>), typeof(IDictionary<,>)
     ];
 
     private static readonly Type[] keys = [typeof(string), typeof(int), typeof(Colour), typeof(Guid)];
@@ -165,8 +165,8 @@ public sealed class AnyRecord(int seed)
         return record;
     }
 
-    private static IEnumerable<FieldInfo> FieldsOf(Type? type) =>
-        type is null ? [] : type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Concat(FieldsOf(type.BaseType));
+    private static IEnumerable<FieldInfo> FieldsOf(Type? type) => type is null ? []
+        : type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Concat(FieldsOf(type.BaseType));
 
     // ---- What it is ----
 

@@ -39,12 +39,18 @@ public sealed class SavingServiceTests
 
     public static TheoryData<object> Values => new(
         true, 'x', (byte)7, -3, 5_000_000_000, ulong.MaxValue, 0.1f, 0.1, 1.5m, "a \"text\"", Colour.Blue, Guid.Parse("0123456789abcdef0123456789abcdef"),
-        TimeSpan.FromMilliseconds(1234567), new DateTime(2026, 3, 4, 5, 6, 7, 8, DateTimeKind.Utc), new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Unspecified), new DateTimeOffset(2026, 3, 4, 5, 6, 7, 8, TimeSpan.FromHours(2)),
-        new Vector3(1, 2.5f, -3), new Quaternion(0.1f, 0.2f, 0.3f, 0.4f), new Color(0.1f, 0.2f, 0.3f, 1), new Seat("chair", 0.45f), new Fixed(3, Colour.Blue), (3, "three"), new KeyValuePair<string, int>("a", 1),
-        new Marked(21), new Player("Ann"), new Player("Ann", null, null), new Holder<int>(5), new Holder<Colour>(Colour.Blue), new Box<Vector3> { Content = Vector3.One }, Tuple.Create(1, "one"), new[] { 1, 2 },
-        new List<Seat> { new("bench", 1) }, new HashSet<string> { "a", "b" }, new Dictionary<string, int?> { ["a"] = 1, ["b"] = null }, new SortedDictionary<string, int> { ["b"] = 2, ["a"] = 1 },
-        new SortedList<int, string> { [2] = "b", [1] = "a" }, new SortedSet<int> { 3, 1 }, new LinkedList<int>([1, 2, 3]), new Queue<int>([1, 2, 3]), new List<int> { 1 }.AsReadOnly(), ImmutableList.Create(1, 2), new[,] { { 1, 2 }, { 3, 4 } }, new Purse().Fill(),
-        new Dictionary<Vector2Int, string> { [new(1, 2)] = "a" }, new Dictionary<(int, Colour), List<Seat>> { [(1, Colour.Red)] = [new("bench", 1)] }, new Box<object> { Content = (1, "one") }, new List<Box<int>> { new Lid { Content = 3, Weight = 2 } },
+        new DateTime(2026, 3, 4, 5, 6, 7, 8, DateTimeKind.Utc), new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Unspecified),
+        new DateTimeOffset(2026, 3, 4, 5, 6, 7, 8, TimeSpan.FromHours(2)), TimeSpan.FromMilliseconds(1234567),
+        new Vector3(1, 2.5f, -3), new Quaternion(0.1f, 0.2f, 0.3f, 0.4f), new Color(0.1f, 0.2f, 0.3f, 1),
+
+        new Seat("chair", 0.45f), new Fixed(3, Colour.Blue), new Marked(21), new Purse().Fill(), new Player("Ann"), new Player("Ann", null, null),
+        new Holder<int>(5), new Holder<Colour>(Colour.Blue), new Box<Vector3> { Content = Vector3.One }, new Box<object> { Content = (1, "one") },
+        (3, "three"), Tuple.Create(1, "one"), new KeyValuePair<string, int>("a", 1),
+
+        new[] { 1, 2 }, new[,] { { 1, 2 }, { 3, 4 } }, new List<int> { 1 }.AsReadOnly(), ImmutableList.Create(1, 2), new List<Seat> { new("bench", 1) },
+        new List<Box<int>> { new Lid { Content = 3, Weight = 2 } }, new LinkedList<int>([1, 2, 3]), new Queue<int>([1, 2, 3]), new HashSet<string> { "a", "b" }, new SortedSet<int> { 3, 1 },
+        new Dictionary<string, int?> { ["a"] = 1, ["b"] = null }, new SortedDictionary<string, int> { ["b"] = 2, ["a"] = 1 }, new SortedList<int, string> { [2] = "b", [1] = "a" },
+        new Dictionary<Vector2Int, string> { [new(1, 2)] = "a" }, new Dictionary<(int, Colour), List<Seat>> { [(1, Colour.Red)] = [new("bench", 1)] },
         """{"b": 1.5, "a": [true, null, "2026-03-04"]}""".HashtableFromJson());
 
     [Theory, MemberData(nameof(Values))]
@@ -135,12 +141,19 @@ public sealed class SavingServiceTests
         Preferences.Set("Id", "01234567-89ab-cdef-0123-456789abcdef");
         Preferences.Set("Length", "-1.5E-07");
         var storage = SavingInitializer.CreatePlayerPrefsStorage();
-        Assert.Equal((new DateTime(2026, 3, 4, 5, 6, 7), Guid.Parse("0123456789abcdef0123456789abcdef"), -1.5E-07), (storage.Get<DateTime>("Day"), storage.Get<Guid>("Id"), storage.Get<double>("Length")));
+        Assert.Equal(new DateTime(2026, 3, 4, 5, 6, 7), storage.Get<DateTime>("Day"));
+        Assert.Equal(Guid.Parse("0123456789abcdef0123456789abcdef"), storage.Get<Guid>("Id"));
+        Assert.Equal(-1.5E-07, storage.Get<double>("Length"));
 
         Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // an update asks for more
         // Numbers and days did not say what they are.
-        Assert.Equal([5L, new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), "a text"], Read<List<object>>("""{"$id": "1", "$values": [5, "2026-03-04T05:06:07Z", "a text"]}"""));
-        Assert.Equal("a", Read<Dictionary<Vector2Int, string>>("""{"$type": "System.Collections.Generic.KeyValuePair`2[[Engine.Vector2Int, Engine],[System.String, System.Private.CoreLib]][], System.Private.CoreLib", "$values": [{"Key": {"X": 1, "Y": 2}, "Value": "a"}]}""")[new(1, 2)]);
+        var any = Read<List<object>>("""{"$id": "1", "$values": [5, "2026-03-04T05:06:07Z", "a text"]}""");
+        Assert.Equal([5L, new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), "a text"], any);
+        var table = Read<Dictionary<Vector2Int, string>>("""
+            {"$type": "System.Collections.Generic.KeyValuePair`2[[Engine.Vector2Int, Engine],[System.String, System.Private.CoreLib]][], System.Private.CoreLib",
+             "$values": [{"Key": {"X": 1, "Y": 2}, "Value": "a"}]}
+            """);
+        Assert.Equal("a", table[new(1, 2)]);
 
         static T Read<T>(string text) => new JsonSerializer().FromBytes<T>(Encoding.UTF8.GetBytes(text))!;
     }

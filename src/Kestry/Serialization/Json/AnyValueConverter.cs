@@ -42,5 +42,6 @@ internal sealed class AnyValueConverter : JsonConverter
         _ => false
     };
 
-    private static DateTime? FindDay(string text) => DateTime.TryParseExact(text, Day, CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var day) ? day : null;
+    private static DateTime? FindDay(string text) =>
+        DateTime.TryParseExact(text, Day, CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var day) ? day : null;
 }

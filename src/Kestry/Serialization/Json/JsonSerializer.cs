@@ -165,7 +165,8 @@ public sealed class JsonSerializer : ISerializer
         }
 
         /// <summary>What a record works out, as the best of none. Whether that is missed is seen when it is read back.</summary>
-        private static bool HasNoAnswer(Exception e) => e is JsonSerializationException { InnerException: not null } && e.Message.StartsWith("Error getting value", StringComparison.Ordinal);
+        private static bool HasNoAnswer(Exception e) =>
+            e is JsonSerializationException { InnerException: not null } && e.Message.StartsWith("Error getting value", StringComparison.Ordinal);
     }
 
     /// <summary>Writes nothing that lies too deep to be read.</summary>

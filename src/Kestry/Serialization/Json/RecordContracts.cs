@@ -60,7 +60,8 @@ internal sealed class RecordContracts : DefaultContractResolver
         else if ((member as FieldInfo ?? FieldBehind(member)) is { } field) (property.ValueProvider, property.Writable) = (new ReflectionValueProvider(field), true);
     }
 
-    private static FieldInfo? FieldBehind(MemberInfo property) => property.DeclaringType!.GetField($"<{property.Name}>k__BackingField", BindingFlags.Instance | BindingFlags.NonPublic);
+    private static FieldInfo? FieldBehind(MemberInfo property) =>
+        property.DeclaringType!.GetField($"<{property.Name}>k__BackingField", BindingFlags.Instance | BindingFlags.NonPublic);
 
     /// <summary>What an update has given a record begins as its constructor says.</summary>
     protected override JsonObjectContract CreateObjectContract(Type objectType)

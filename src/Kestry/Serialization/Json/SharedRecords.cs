@@ -18,9 +18,12 @@ internal sealed class SharedRecords(Func<JsonReader> open, Newtonsoft.Json.JsonS
     {
         if (known.TryGetValue(reference, out var record)) return record!;
         known[reference] = null;                             // it may refer to itself
-        written ??= ((JContainer)JToken.Load(open())).DescendantsAndSelf().OfType<JObject>().Where(static one => one.ContainsKey("$id")).ToDictionary(static one => (string)one["$id"]!);
+        written ??= FindNumbered((JContainer)JToken.Load(open()));
         return (known[reference] = written.TryGetValue(reference, out var text) ? mapper.Deserialize(text.CreateReader()) : null)!;
     }
+
+    private static Dictionary<string, JObject> FindNumbered(JContainer text) =>
+        text.DescendantsAndSelf().OfType<JObject>().Where(static one => one.ContainsKey("$id")).ToDictionary(static one => (string)one["$id"]!);
 
     // Whoever writes has others.
     public string GetReference(object context, object value) => throw new NotSupportedException();

@@ -17,9 +17,13 @@ namespace Kestry.Serialization.MessagePack;
 /// </summary>
 public sealed class MessagePackSerializer(MessagePackSerializerOptions? options = null) : ISerializer, IAsyncSerializer
 {
-    private static readonly IMessagePackFormatter[] s_times = [new TimeFormatter(), new StaticNullableFormatter<DateTime>(new TimeFormatter()), new ArrayFormatter<DateTime>()];
+    private static readonly IMessagePackFormatter[] s_times =
+        [new TimeFormatter(), new StaticNullableFormatter<DateTime>(new TimeFormatter()), new ArrayFormatter<DateTime>()];
     private static readonly IFormatterResolver[] s_resolvers =
-        [AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance, AotGenericResolver.Instance];
+    [
+        AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance,
+        AotGenericResolver.Instance
+    ];
     private static readonly MessagePackSerializerOptions s_options =
         MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(MessagePackSecurity.UntrustedData);
 

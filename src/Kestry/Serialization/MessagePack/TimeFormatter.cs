@@ -3,7 +3,9 @@ using global::MessagePack.Formatters;
 
 namespace Kestry.Serialization.MessagePack.Formatters;
 
-/// <summary>A moment of the world's time as the package writes it. That knows no other time: it would come back as one of the world's, hours away from what it was.</summary>
+/// <summary>
+/// A moment of the world's time is written as the package does it. That knows no other time: any other moment would come back hours away from what it was.
+/// </summary>
 internal sealed class TimeFormatter : IMessagePackFormatter<DateTime>
 {
     public void Serialize(ref MessagePackWriter writer, DateTime value, MessagePackSerializerOptions options)
