@@ -74,9 +74,12 @@ internal sealed class ReadBack
     private static bool IsEqual(object saved, object read) => saved switch
     {
         string text => text.Equals(read) || InAFile(text).Equals(read),
-        DateTime time => time.Equals(read) && time.Kind == ((DateTime)read).Kind,
+        DateTime time => IsEqual(time, (DateTime)read),
         _ => saved.Equals(read)
     };
+
+    /// <summary>The hour that summer time leaves out comes back as the next one.</summary>
+    private static bool IsEqual(DateTime saved, DateTime read) => saved.Kind == read.Kind && saved.ToUniversalTime() == read.ToUniversalTime();
 
     /// <summary>A name that was cut short may end with half a letter.</summary>
     private static string InAFile(string text) => Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text));

@@ -94,6 +94,15 @@ public sealed class SavingServiceTests
         Assert.Equal(stored, serializer.ToBytes(serializer.FromBytes(content.GetType(), stored)!));
     }
 
+    [Fact]
+    public void The_hour_that_summer_time_leaves_out_is_the_next_one()
+    {
+        using var abroad = new Abroad("America/New_York");
+        var serializer = new JsonSerializer();
+        var stored = serializer.ToBytes(new Box<DateTime> { Content = new(2026, 3, 8, 2, 30, 0, DateTimeKind.Local) });
+        Assert.Equal(new DateTime(2026, 3, 8, 3, 30, 0), serializer.FromBytes<Box<DateTime>>(stored)!.Content);
+    }
+
     public sealed class Link { public Link? Next; }
 
     [Fact]

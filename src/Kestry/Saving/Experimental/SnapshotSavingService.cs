@@ -61,7 +61,7 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
     public void Set<T>(string key, T value)
     {
         ArgumentNullException.ThrowIfNull(key);
-        _serializer.WriteObject(File.Create(PathOf(key)), value);
+        File.WriteAllBytes(PathOf(key), _serializer.ToBytes(value));
         if (_isRecording) _recordedKeys.Add(key);
     }
 

@@ -48,7 +48,7 @@ public sealed class JsonSerializer : ISerializer
         var all = new MemoryStream();
         using (stream) stream.CopyTo(all);
         var text = all.ToArray();
-        Check(text);
+        Proofread(text);
         return Read(type, text, trusted: type);
     }
 
@@ -60,7 +60,7 @@ public sealed class JsonSerializer : ISerializer
     }
 
     /// <summary>Whether it is a text at all, and not too deep: nobody could go on behind such a mistake.</summary>
-    private void Check(byte[] text)
+    private void Proofread(byte[] text)
     {
         using var reader = Open(text);
         reader.Read();
@@ -92,7 +92,7 @@ public sealed class JsonSerializer : ISerializer
     {
         var stream = new MemoryStream();
         var mapper = MapperFor(type);
-        var mistakes = new Mistakes(mapper);
+        var mistakes = new Mistakes(mapper, except: HasNoAnswer);
         using (var writer = new ShallowWriter(new StreamWriter(stream, new UTF8Encoding(false))))
             if (type == typeof(object)) AnyValueConverter.Instance.WriteJson(writer, graph, mapper);
             else mapper.Serialize(writer, graph, type);
@@ -103,6 +103,9 @@ public sealed class JsonSerializer : ISerializer
         ReadBack.Check(graph, () => Read(type, text, trusted));
         return text;
     }
+
+    /// <summary>What a record works out, as the best of none. Whether that is missed is seen when it is read back.</summary>
+    private static bool HasNoAnswer(Exception e) => e is JsonSerializationException { InnerException: not null };
 
     // A new one each time: it would go on counting objects where the last text ended.
     private Newtonsoft.Json.JsonSerializer MapperFor(Type trusted)
@@ -153,9 +156,9 @@ public sealed class JsonSerializer : ISerializer
     {
         private Exception? first;
 
-        public Mistakes(Newtonsoft.Json.JsonSerializer mapper) => mapper.Error += (_, failure) =>
+        public Mistakes(Newtonsoft.Json.JsonSerializer mapper, Predicate<Exception>? except = null) => mapper.Error += (_, failure) =>
         {
-            if (!HasNoAnswer(failure.ErrorContext.Error)) first ??= failure.ErrorContext.Error;
+            if (except?.Invoke(failure.ErrorContext.Error) != true) first ??= failure.ErrorContext.Error;
             failure.ErrorContext.Handled = true;
         };
 
@@ -163,10 +166,6 @@ public sealed class JsonSerializer : ISerializer
         {
             if (first is not null) ExceptionDispatchInfo.Throw(first);
         }
-
-        /// <summary>What a record works out, as the best of none. Whether that is missed is seen when it is read back.</summary>
-        private static bool HasNoAnswer(Exception e) =>
-            e is JsonSerializationException { InnerException: not null } && e.Message.StartsWith("Error getting value", StringComparison.Ordinal);
     }
 
     /// <summary>Writes nothing that lies too deep to be read.</summary>
