@@ -8,7 +8,7 @@ namespace Kestry.Serialization.Json;
 
 /// <summary>
 /// Records as readable JSON. Each object carries its type and a number, so that derived records and shared objects come back as they were;
-/// text without them is read as the type that is asked for. Streams are closed.
+/// text without them is read as the type that is asked for. What would not come back whole is refused when it is written. Streams are closed.
 /// </summary>
 public sealed class JsonSerializer : ISerializer
 {

@@ -11,7 +11,7 @@ namespace Kestry.Serialization.Json;
 /// can be read back, also what only the record itself may change.
 /// </summary>
 /// <remarks>
-/// Of a collection what lies in it is written. Three kinds need more: one that has to be made with its elements, a stack, and a table whose keys are no texts.
+/// Of a collection what lies in it is written. Three kinds need more: one that is made with all of its elements, a stack, and a table whose keys are no texts.
 /// </remarks>
 internal sealed class RecordContracts : DefaultContractResolver
 {
@@ -63,17 +63,23 @@ internal sealed class RecordContracts : DefaultContractResolver
     private static FieldInfo? FieldBehind(MemberInfo property) =>
         property.DeclaringType!.GetField($"<{property.Name}>k__BackingField", BindingFlags.Instance | BindingFlags.NonPublic);
 
-    /// <summary>What an update has given a record begins as its constructor says.</summary>
     protected override JsonObjectContract CreateObjectContract(Type objectType)
     {
         var contract = base.CreateObjectContract(objectType);
         var constructor = Array.Find(objectType.GetConstructors(), one => one.GetParameters().Length == contract.CreatorParameters.Count);
-        if (constructor?.GetParameters() is not { } parameters || !Array.Exists(parameters, static one => one.HasDefaultValue)) return contract;
-        var usual = Array.ConvertAll(parameters, static one => one.HasDefaultValue ? one.DefaultValue : null);
+        if (constructor?.GetParameters().Any(static one => one.HasDefaultValue) == true) BeginAsItSays(contract, constructor);
+        return contract;
+    }
+
+    /// <summary>So does what an update has given a record. What was saved as nothing stays nothing.</summary>
+    private static void BeginAsItSays(JsonObjectContract contract, ConstructorInfo constructor)
+    {
+        var usual = Array.ConvertAll(constructor.GetParameters(), static one => one.HasDefaultValue ? one.DefaultValue : null);
         foreach (var (parameter, value) in contract.CreatorParameters.Zip(usual))
             if (value is not null && CanBeNothing(parameter.PropertyType!)) parameter.Converter ??= NothingConverter.Instance;
-        contract.OverrideCreator = read => constructor.Invoke([.. read.Select((value, i) => NothingConverter.IsNothing(value) ? null : value ?? usual[i])]);
-        return contract;
+        contract.OverrideCreator = read => constructor.Invoke([.. read.Select(OrUsual)]);
+
+        object? OrUsual(object? value, int place) => NothingConverter.IsNothing(value) ? null : value ?? usual[place];
     }
 
     private static bool CanBeNothing(Type type) => !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
