@@ -47,7 +47,7 @@ public sealed class TouchHandler
     public bool TouchBegan(TouchEvent touch)
     {
         if (!IsEnabled || Delegate is null) return false;
-        if (!HandleMultipleTouch && !IsAlone) return false;
+        if (!HandleMultipleTouch && !IsFirst(touch.FingerId)) return false;
         if (HandleMultipleTouch && ShouldCancelPreviousTouches) CancelPreviousTouches(touch);
         return Delegate.FingerBegin(touch);
     }
@@ -74,11 +74,19 @@ public sealed class TouchHandler
     public override string ToString() =>
         $"[TouchHandler: priority={Priority}, owner={(Owner is { } owner && owner != null ? owner.Name : "NULL")}, depth={(Owner is { } there && there != null ? there.Transform.Position.Z : float.NaN)}]";
 
-    /// <summary>One finger on the screen, or one that lands just as the other lifts.</summary>
-    private static bool IsAlone => Input.TouchCount < 2 || Input.TouchCount == 2 && IsChange(Input.GetTouch(0).Phase, Input.GetTouch(1).Phase);
-
-    private static bool IsChange(TouchPhase a, TouchPhase b) =>
-        a == TouchPhase.Began && b is TouchPhase.Ended or TouchPhase.Canceled || b == TouchPhase.Began && a is TouchPhase.Ended or TouchPhase.Canceled;
+    /// <summary>The only finger on the screen, one that lands just as the others lift, or the first of a hand that lands all at once.</summary>
+    private static bool IsFirst(int finger)
+    {
+        if (Input.TouchCount < 2) return true;
+        bool isListed = false;                               // in the order in which they came
+        for (int i = 0; i < Input.TouchCount; i++)
+        {
+            var other = Input.GetTouch(i);
+            if (other.Id == finger) isListed = true;
+            else if (other.Phase is TouchPhase.Moved or TouchPhase.Stationary || other.Phase == TouchPhase.Began && !isListed) return false;
+        }
+        return true;
+    }
 
     private void Cancel(int? except)
     {

@@ -213,6 +213,19 @@ public sealed class TouchTests : IDisposable
     }
 
     [Fact]
+    public void Of_a_hand_that_lands_all_at_once_the_first_finger_counts()
+    {
+        var toy = Toy("toy");
+        toy.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
+        new TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
+        for (int finger = 0; finger < 3; finger++) Input.Hands.Fingers[finger] = Middle + new Vector2(40 * finger, 0);
+        _play.Step();
+        Assert.Equal("began", toy.TakeNotes());
+        _play.Hand.Lift();
+        Assert.Equal("ended", toy.TakeNotes());
+    }
+
+    [Fact]
     public void Content_can_have_a_finger_call_somebody()
     {
         using var folder = new ContentFolder();
