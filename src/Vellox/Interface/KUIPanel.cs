@@ -25,6 +25,13 @@ public sealed class KUIPanel : Component, IPanel
 
     public bool IsShown => !_isHidden;
 
+    /// <summary>Whether a part of it lies there once it is shown, wherever it is now.</summary>
+    public bool WillCover(Vector2 screenPoint, LayoutRect part)
+    {
+        var panel = (LayoutRect)Transform;
+        return LayoutRect.ScreenToLocal(part, screenPoint, Object.InParents<Canvas>()?.Root.Camera, out var at) && part.Rect.Contains(at + (_shownPivot - panel.Pivot) * panel.Size);
+    }
+
     public void Show(Action? onShown, bool snap)
     {
         if (!_isHidden)

@@ -174,6 +174,42 @@ public sealed class EditorTests : IDisposable
             Assert.True(thing.CanPlaceObjectAt(thing.Transform.Position), $"{thing.Id} stands in something at {thing.Transform.Position}");
     }
 
+    /// <summary>The chest comes up right under that finger, and afterwards the trays come back there.</summary>
+    [Theory, InlineData(0), InlineData(75)]
+    public void The_first_card_held_or_pulled_a_little_brings_its_thing_to_where_it_is_seen(float up)
+    {
+        Open("Furniture");
+        var first = Tray("Furniture").Items.MinBy(static item => Play.PointOf(item.Object).X)!;
+        var (id, at) = (first.Id, Play.PointOf(first.Object));
+        _play.Hand.Drag(at, at + new Vector2(0, up));
+        _play.StepFor(1.5f);
+        Assert.True(IsIn("Chest"));
+        _play.Hand.Move(at + new Vector2(1, up));            // no finger keeps still
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.True(OnScreen(Things(id).Single().Transform.Position).Y > Display.Main.RenderingSize.Y / 2);
+    }
+
+    [Fact]
+    public void A_thing_that_stands_where_the_chest_comes_is_not_put_away_by_who_moves_it_a_little()
+    {
+        Open("Furniture");
+        Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4), lift: false);
+        _play.Hand.Move(new(270, 150));
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        _play.Tap("CloseButton");
+        _play.StepFor(1);
+        var arm = new Vector2(150, 190);
+        _play.Hand.Drag(arm, arm + new Vector2(30, -20));
+        _play.StepFor(0.5f);
+        Assert.True(IsIn("Chest"));
+        _play.Hand.Move(arm + new Vector2(20, -20));
+        _play.Hand.Lift();
+        _play.StepFor(1.5f);
+        Assert.Single(Things("Furniture_Sofa_01"));
+    }
+
     [Theory, InlineData(-1, 0), InlineData(1, 0), InlineData(0, 1)]
     public void A_finger_that_comes_down_beside_a_card_means_it(int right, int up)
     {

@@ -148,6 +148,8 @@ public sealed class TraysTests : IDisposable
     [InlineData("up", "Furniture_Sofa_01 pulled")]          // and the same finger's end is no tap
     [InlineData("flick", "Furniture_Sofa_01 pulled")]
     [InlineData("aside", "")]
+    [InlineData("a little up", "Furniture_Sofa_01 tapped")] // not far enough to have it in the hand
+    [InlineData("down", "Furniture_Sofa_01 tapped")]
     public void A_thing_comes_out_once(string gesture, string expected)
     {
         Give("Furniture", "Furniture_Sofa_01", "Furniture_Stool_01");
@@ -159,6 +161,11 @@ public sealed class TraysTests : IDisposable
         if (gesture == "up")
             for (int i = 0; i < 10; i++) _stage.Hand.Move(at += new Vector2(1, 6));
         if (gesture == "flick") _stage.Hand.Move(at + new Vector2(0, 200));
+        if (gesture is "a little up" or "down")
+        {
+            for (int i = 0; i < 10; i++) _stage.Hand.Move(at += new Vector2(0.5f, gesture == "down" ? -8 : 3));
+            _stage.Play.StepFor(0.6f);
+        }
         if (gesture == "aside") _stage.Hand.Move(at + new Vector2(90, 5));
         _stage.Hand.Lift();
         Assert.Equal(expected, string.Join(", ", _out));

@@ -26,6 +26,8 @@ public class KUIDropZone : Component, IDropZone
     [Authored] private string _id = "";
     private Action<IDraggable, IDropZone>? _onDroppedInZone;
     private int _finger;
+    /// <summary>Fingers that came down where it lies, or will, and have not been elsewhere since: what they hold was not brought here.</summary>
+    private readonly HashSet<int> _fingersBefore = [];
 
     /// <summary>What is held over it.</summary>
     public IDraggable? DraggedItem { get; private set; }
@@ -41,6 +43,7 @@ public class KUIDropZone : Component, IDropZone
 
     protected override void OnEnabled()
     {
+        TouchManager.Instance.OnTouchBegan += OnTouchBegan;
         TouchManager.Instance.OnTouchMoved += OnTouchMoved;
         TouchManager.Instance.OnTouchEnded += OnTouchEnded;
     }
@@ -49,15 +52,28 @@ public class KUIDropZone : Component, IDropZone
     {
         Leave();
         if (TouchManager.IsInstanceNull) return;
+        TouchManager.Instance.OnTouchBegan -= OnTouchBegan;
         TouchManager.Instance.OnTouchMoved -= OnTouchMoved;
         TouchManager.Instance.OnTouchEnded -= OnTouchEnded;
     }
 
     // ---- A finger comes, and goes or lifts ----
 
+    private void OnTouchBegan(TouchEvent touch)
+    {
+        _fingersBefore.Add(touch.FingerId);
+        ForgetIfElsewhere(touch);
+    }
+
+    private void ForgetIfElsewhere(TouchEvent touch)
+    {
+        if (Get<KUIPanel>()?.WillCover(touch.Position, (LayoutRect)Transform) != true) _fingersBefore.Remove(touch.FingerId);
+    }
+
     private void OnTouchMoved(TouchEvent touch)
     {
-        bool isOver = Contains(touch.Position);
+        ForgetIfElsewhere(touch);
+        bool isOver = IsMeant(touch);
         if (DraggedItem is not null)
         {
             if (touch.FingerId == _finger && !isOver) Leave();
@@ -92,8 +108,10 @@ public class KUIDropZone : Component, IDropZone
     protected virtual void OnLeft(IDraggable item) { }
     protected virtual void OnDropping(IDraggable item) { }
 
-    public bool Contains(Vector2 screenPoint) =>
-        Transform is LayoutRect rect && LayoutRect.ScreenToLocal(rect, screenPoint, Object.InParents<Canvas>()?.Root.Camera, out var at) && rect.Rect.Contains(at);
+    /// <summary>The finger has come over it. One under which it has only slid does not mean it.</summary>
+    public bool IsMeant(TouchEvent touch) =>
+        !_fingersBefore.Contains(touch.FingerId) && Transform is LayoutRect rect
+        && LayoutRect.ScreenToLocal(rect, touch.Position, Object.InParents<Canvas>()?.Root.Camera, out var at) && rect.Rect.Contains(at);
 
     /// <summary>What the finger has.</summary>
     public virtual IDraggable? GetFirstDraggableItem(TouchEvent touch)

@@ -7,7 +7,7 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>A card of the room's trays. What is new shines, and what is still to be earned is wrapped, and rattles.</summary>
-public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
+public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler, IDragHandler
 {
     private const float SelectedItemScalePercentage = 0.9f;
 
@@ -124,6 +124,12 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     public override void SetPressedUp()
     {
         if (_isSelectedState) base.SetPressedUp();
+    }
+
+    /// <summary>Along the tray it moves that. Who slips off up or down has tapped.</summary>
+    public void OnDrag(PointerEvent e)
+    {
+        if (Math.Abs(e.Position.X - e.PressPosition.X) >= e.System!.DragThreshold) OnBeginDrag();
     }
 
     internal override void EndPress()

@@ -29,7 +29,7 @@ public sealed class EditModeBrushDragHandler : Component
         (_patternId, _activeTextureAssetReference) = (id, pattern);
         _activePattern = Content.Load<Texture>(pattern);
         _finger!.Follow(e);
-        _brush!.MoveTo(e.Position);
+        _brush!.MoveTo(_finger.LastTouchEvent);
         CoreServices.Get<IDollhouseService>()?.PaintingActive = true;
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(_brush.CameraTargetTransform);
     }
@@ -51,10 +51,10 @@ public sealed class EditModeBrushDragHandler : Component
             DeactivateBrush(false);
             return;
         }
-        var point = _finger!.LastTouchEvent.Position;
+        var touch = _finger!.LastTouchEvent;
         _brush!.SetTexture(pattern);
-        _brush.MoveTo(point);
-        Preview(_brush.InDropZone ? null : RaycastPaintableTarget(point), pattern);
+        _brush.MoveTo(touch);
+        Preview(_brush.InDropZone ? null : RaycastPaintableTarget(touch.Position), pattern);
         if (_finger.IsFollowing) return;
         if (_paintableTarget is { } target) Paint(target, pattern);
         DeactivateBrush(_paintableTarget is not null);

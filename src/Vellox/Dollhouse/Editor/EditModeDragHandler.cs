@@ -1,5 +1,6 @@
 using Kestry.TouchInput;
 using Kestry.UI;
+using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
@@ -17,6 +18,8 @@ public sealed class EditModeDragHandler : Component, ITouchable
     /// <summary>The last of the finger that is followed, or was.</summary>
     public TouchEvent LastTouchEvent { get; private set; }
     public bool IsFollowing => _finger is not null;
+    /// <summary>Until it has been elsewhere than on the trays, it says nothing about where a thing belongs.</summary>
+    public bool HasLeftTrays { get; private set; }
 
     protected override void OnEnabled()
     {
@@ -38,7 +41,8 @@ public sealed class EditModeDragHandler : Component, ITouchable
     {
         int finger = Math.Max(0, e.PointerId);
         _finger = _touchComponent!.TouchHandler.ClaimedTouches.ContainsKey(finger) ? finger : null;
-        LastTouchEvent = new(finger, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved);
+        HasLeftTrays = false;
+        Note(new(finger, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved));
     }
 
     /// <summary>Which point of the room's floor a finger means. Null when it is beside that.</summary>
@@ -49,13 +53,19 @@ public sealed class EditModeDragHandler : Component, ITouchable
 
     public void OnTouchMoved(TouchEvent touch)
     {
-        if (touch.FingerId == _finger) LastTouchEvent = touch;
+        if (touch.FingerId == _finger) Note(touch);
     }
 
     public void OnTouchEnded(TouchEvent touch)
     {
         if (touch.FingerId != _finger) return;
-        LastTouchEvent = touch;
+        Note(touch);
         _finger = null;
+    }
+
+    private void Note(TouchEvent touch)
+    {
+        LastTouchEvent = touch;
+        HasLeftTrays |= Object.InParents<KUIPanel>()?.WillCover(touch.Position, (LayoutRect)Transform) != true;
     }
 }

@@ -65,7 +65,6 @@ public sealed class EditModePropDragHandler : Component
         (_editModeProp, _lastMove) = (prop, touch);
         if (prop.Get<ICharacter>() is { } friend) Play(friend);
         OnPropLoaded?.Invoke(prop);
-        prop.IsPutAnywhere = _spawnAtCenterCamera;
         if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
     }
 
@@ -96,6 +95,13 @@ public sealed class EditModePropDragHandler : Component
     private void Release(EditModeProp prop, TouchEvent touch)
     {
         End();
+        if (_spawnAtCenterCamera || !_finger!.HasLeftTrays)
+        {
+            // Who only holds a card means no place either: there the trays come back, and the thing would stand behind them.
+            touch = touch with { Position = Camera.Main!.PixelRect.Center };
+            prop.SimulateOnTouchMoved(touch);
+            prop.IsPutAnywhere = true;
+        }
         prop.SimulateOnTouchEnded(touch with { Phase = TouchPhase.Ended });
     }
 

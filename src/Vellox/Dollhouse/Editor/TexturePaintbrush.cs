@@ -1,3 +1,5 @@
+using Kestry.TouchInput;
+
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>The brush in the child's hand, with its pattern.</summary>
@@ -35,12 +37,12 @@ public sealed class TexturePaintbrush : Component
     }
 
     /// <summary>Under the finger.</summary>
-    public void MoveTo(Vector2 screenPoint)
+    public void MoveTo(TouchEvent touch)
     {
         var brush = (LayoutRect)Transform;
-        if (LayoutRect.ScreenToLocal(brush.ParentRect!, screenPoint, Object.InParents<Canvas>()!.Root.Camera, out var at)) brush.LocalPosition = new(at, 0);
-        if (EditModeDragHandler.GetTouchWorldPosition(screenPoint) is { } floor) CameraTargetTransform.Position = floor;
-        SetInDropZone(Mode == PaintMode.Painting && _dropZone!.Contains(screenPoint));
+        if (LayoutRect.ScreenToLocal(brush.ParentRect!, touch.Position, Object.InParents<Canvas>()!.Root.Camera, out var at)) brush.LocalPosition = new(at, 0);
+        if (EditModeDragHandler.GetTouchWorldPosition(touch.Position) is { } floor) CameraTargetTransform.Position = floor;
+        SetInDropZone(Mode == PaintMode.Painting && _dropZone!.IsMeant(touch));
     }
 
     private void SetInDropZone(bool isIn)
