@@ -62,14 +62,18 @@ public static class SafeFile
 
     /// <summary>What was written twice, from the first of both that can be understood. Null when there is none.</summary>
     /// <param name="understand">Null for what is damaged; that is kept aside.</param>
+    /// <param name="isWhole">What is not gives way to a copy that is.</param>
     /// <exception cref="IOException">The disk does not hand it out, so nothing may be written over it.</exception>
-    public static T? ReadEither<T>(string path, Func<byte[], T?> understand) where T : class
+    public static T? ReadEither<T>(string path, Func<byte[], T?> understand, Predicate<T>? isWhole = null) where T : class
     {
         Exception? refusal = null;
+        T? part = null;
         foreach (var file in (string[])[path, path + Backup])
             try
             {
-                if (Patiently(() => Understand(file)) is { } understood) return understood;
+                var understood = Patiently(() => Understand(file));
+                if (understood is not null && isWhole?.Invoke(understood) != false) return understood;
+                part ??= understood;
             }
             catch (Exception e) when (e is FileNotFoundException or DirectoryNotFoundException)
             {
@@ -79,7 +83,7 @@ public static class SafeFile
             {
                 refusal ??= e;
             }
-        return refusal is null ? null : throw new IOException($"{path} cannot be read: {refusal.Message}", refusal);
+        return part is not null || refusal is null ? part : throw new IOException($"{path} cannot be read: {refusal.Message}", refusal);
 
         T? Understand(string file)
         {

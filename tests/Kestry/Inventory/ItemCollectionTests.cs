@@ -151,6 +151,13 @@ public sealed class ItemCollectionTests
         File.Copy(path + ".backup", path);
         using (var file = File.OpenWrite(path)) file.Write([0xA3, (byte)'R']);              // "Rag"
         Assert.Equal("Bag", ItemCollection.Load("Bag")!.ID);
+        File.Copy(path + ".backup", path, overwrite: true);
+        using (var file = File.OpenWrite(path))
+        {
+            file.Position = 8;
+            file.WriteByte((byte)'?');                       // in the name of the hat's class
+        }
+        Assert.Equal("Hat:3 Cap:1", Tell(ItemCollection.Load("Bag")!));
         File.WriteAllBytes(path, [1, 2, 3]);
         File.WriteAllBytes(path + ".backup", []);
         Assert.Null(ItemCollection.Load("Bag"));

@@ -143,7 +143,8 @@ public sealed class ItemCollectionReader : IDisposable
         ArgumentNullException.ThrowIfNull(path);
         if (!SafeFile.Exists(path)) throw new FileNotFoundException($"there is no file {path}", path);
         var id = Path.GetFileNameWithoutExtension(path);
-        return SafeFile.ReadEither(path, bytes => Understand(bytes) is { } read && read.ID == id ? read : null);
+        // Nobody understands an item whose class is gone, nor one that is spoilt: that one's copy is whole.
+        return SafeFile.ReadEither(path, bytes => Understand(bytes) is { } read && read.ID == id ? read : null, isWhole: static read => read.Strangers.Count == 0);
     }
 
     private static ItemCollection? Understand(byte[] bytes)
