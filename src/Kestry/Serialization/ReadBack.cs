@@ -136,10 +136,14 @@ internal sealed class ReadBack
     private string? FindLossInTable(IDictionary saved, IDictionary read)
     {
         if (saved.Count != read.Count) return $" would not have {saved.Count} keys any more, but {read.Count}";
+        object[] keys = [.. read.Keys.Cast<object>()];
+        int place = 0;
         foreach (DictionaryEntry entry in saved)
         {
-            if (!read.Contains(entry.Key)) return $" would have nothing for {entry.Key} any more: that equals only itself";
-            if (FindLoss(entry.Value, read[entry.Key]) is { } loss) return $"[{entry.Key}]{loss}";
+            // One that equals only itself lies where it lay.
+            var key = read.Contains(entry.Key) ? entry.Key : keys[place];
+            if ((FindLoss(entry.Key, key) ?? FindLoss(entry.Value, read[key])) is { } loss) return $"[{entry.Key}]{loss}";
+            place++;
         }
         return null;
     }

@@ -102,7 +102,7 @@ public sealed class AnythingSavedTests
 
     public static TheoryData<object> Strangers => new(
         new Odd(1), new Box { Held = new Odd(1) }, new Box { Held = new Version(1, 2) }, new Silent().Fill(), new Playlist(),
-        new Hashtable { [1] = "a" }, new Dictionary<string, int> { ["$id"] = 1 }, new Dictionary<Vector2Int, int>().AsReadOnly(), new Dictionary<Box, int> { [new()] = 1 },
+        new Hashtable { [1] = "a" }, new Dictionary<string, int> { ["$id"] = 1 }, new Dictionary<Vector2Int, int>().AsReadOnly(),
         new Dictionary<string, int>(StringComparer.OrdinalIgnoreCase), new HashSet<string>(StringComparer.CurrentCultureIgnoreCase));
 
     [Theory, MemberData(nameof(Strangers))]

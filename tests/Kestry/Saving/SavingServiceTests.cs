@@ -94,6 +94,21 @@ public sealed class SavingServiceTests
         Assert.Equal(stored, serializer.ToBytes(serializer.FromBytes(content.GetType(), stored)!));
     }
 
+    public sealed class Stable
+    {
+        public List<Box<string>> Ponies = [];
+        public Dictionary<Box<string>, int> Apples = [];
+    }
+
+    [Fact]
+    public void A_table_may_tell_of_things_that_equal_only_themselves()
+    {
+        Box<string> star = new() { Content = "Star" }, dot = new() { Content = "Dot" };
+        var serializer = new JsonSerializer();
+        var stable = serializer.FromBytes<Stable>(serializer.ToBytes(new Stable { Ponies = { star, dot }, Apples = { [dot] = 2, [star] = 1 } }))!;
+        Assert.Equal([1, 2], stable.Ponies.Select(pony => stable.Apples[pony]));
+    }
+
     [Fact]
     public void The_hour_that_summer_time_leaves_out_is_the_next_one()
     {
