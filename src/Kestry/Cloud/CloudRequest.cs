@@ -32,9 +32,10 @@ public static class CloudRequest
         var query = $"?userId={Uri.EscapeDataString(userId)}&operation=validate&privateId={Uri.EscapeDataString(privateId)}&accountTable={Uri.EscapeDataString(accountTableName)}&canAssignNewId={canAssignNewId}";
         Send(url + query, "validate", WebRequest.Get, request =>
         {
-            // Whoever stands between here and the service may answer, such as a hotel with its welcome, or the line may break: all ids are equally long.
+            // Whoever stands between here and the service may answer, such as a hotel with its welcome, or the line may break within the id.
             var id = request.Handler.Text.Trim();
-            if (IsId(id) && (id.Length == 0 || id.Length >= userId.Length)) completed(id);
+            bool breaksOff = id.Length > 0 && id.Length < userId.Length && userId.StartsWith(id, StringComparison.Ordinal);
+            if (IsId(id) && !breaksOff) completed(id);
             else
             {
                 var failure = WrongAnswer("validate");

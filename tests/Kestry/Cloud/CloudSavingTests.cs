@@ -311,16 +311,16 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal(["known True", "read"], told);
     }
 
-    [Fact]
-    public void A_new_id_takes_what_is_here_with_it()
+    [Theory, InlineData("another"), InlineData("me")]
+    public void A_new_id_takes_what_is_here_with_it(string id)
     {
         SaveManager.Instance.Save("Name", "Ann");
-        service.Id = "another";
+        service.Id = id;
         service.Store("Name", "STRING", AccountService.Encode("Old"));
         Start();
         play.StepFor(21);
         Assert.Equal(["validate", "update Name=Ann"], service.Asked);
-        Assert.Equal("another", CloudUserData.Instance.PublicId);
+        Assert.Equal(id, CloudUserData.Instance.PublicId);
     }
 
     [Theory]
