@@ -17,12 +17,11 @@ public enum Key
 /// <summary>What hands do in this frame; points are pixels from the lower left corner of the screen.</summary>
 public static class Input
 {
-    private const float TapSeconds = 0.3f, TapPixels = 40;
+    private const int Mouse = -1;                            // no finger's number
 
     private static readonly List<Touch> touches = [];
     private static readonly HashSet<Key> keys = [], keysBefore = [];
     private static readonly bool[] buttons = new bool[3], buttonsBefore = new bool[3];
-    private static (Vector2 Position, double Time, int Count) lastTap;
 
     static Input() => Statics.Resetting += Reset;
 
@@ -56,6 +55,8 @@ public static class Input
         Scroll = Hands.TakeScroll();
         TypedText = Hands.TakeText();
         for (int i = 0; i < buttons.Length; i++) (buttonsBefore[i], buttons[i]) = (buttons[i], Hands.MouseButtons[i]);
+        if (MousePressed(0) && SecondTap.Begin(Mouse, MousePosition) is null) buttons[0] = false;
+        if (MouseHeld(0)) SecondTap.Follow(Mouse, MousePosition);
         TakeOver(keys, keysBefore);
         TakeOver(Hands.Keys, keys);
         StepTouches();
@@ -76,10 +77,11 @@ public static class Input
             bool isThere = Hands.Fingers.TryGetValue(before.Id, out var place);
             var phase = !isThere ? Hands.HasLostFingers ? TouchPhase.Canceled : TouchPhase.Ended : place == before.Position ? TouchPhase.Stationary : TouchPhase.Moved;
             if (!isThere) place = before.Position;
+            SecondTap.Follow(before.Id, place);
             touches[i] = before with { Position = place, Delta = place - before.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase };
         }
         foreach (var (id, place) in Hands.Fingers)
-            if (!IsDown(id)) touches.Add(new Touch(id, place, Vector2.Zero, 0, CountTap(place), TouchPhase.Began));
+            if (!IsDown(id) && SecondTap.Begin(id, place) is { } count) touches.Add(new Touch(id, place, Vector2.Zero, 0, count, TouchPhase.Began));
         Hands.HasLostFingers = false;
     }
 
@@ -90,13 +92,6 @@ public static class Input
         return false;
     }
 
-    private static int CountTap(Vector2 place)
-    {
-        bool isAgain = Clock.UnscaledTime - lastTap.Time < TapSeconds && Vector2.Distance(place, lastTap.Position) < TapPixels;
-        lastTap = (place, Clock.UnscaledTime, isAgain ? lastTap.Count + 1 : 1);
-        return lastTap.Count;
-    }
-
     private static void Reset()
     {
         Hands = new Hands();
@@ -105,7 +100,7 @@ public static class Input
         keysBefore.Clear();
         Array.Clear(buttons);
         Array.Clear(buttonsBefore);
-        (MousePosition, Scroll, TypedText, MultiTouch, lastTap) = (default, default, "", true, default);
+        (MousePosition, Scroll, TypedText, MultiTouch) = (default, default, "", true);
     }
 }
 

@@ -53,6 +53,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         base.Initialize();
         if (_cameras.Count == 0 && Camera.Main is { } main) AddCamera(main);
+        SecondTap.FindInWorld = FindButton;
     }
 
     public override void Clear()
@@ -61,6 +62,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         _touchHandlers.Clear();
         _activeTouchHandlers.Clear();
         _activeTouchHandlersToRemove.Clear();
+        SecondTap.FindInWorld = null;
     }
 
     protected override void Update()
@@ -153,6 +155,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     /// <summary>Who would be asked first about a finger that came there.</summary>
     public SceneObject? FindFirst(Vector2 place) => FindHits(new(Nobody, place, default, 0, 0, TouchPhase.Began)) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
+
+    private SceneObject? FindButton(Vector2 place) =>
+        IsHandlingTouches && FindFirst(place) is { } first && _sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent ? first : null;
 
     // ---- A frame ----
 

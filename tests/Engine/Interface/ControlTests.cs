@@ -127,11 +127,13 @@ public sealed class ControlTests
         var told = new List<string>();
         foreach (var toggle in toggles) toggle.Changed.Add(on => told.Add($"{toggle.Name[^1]}{(on ? '+' : '-')}"));
         stage.Hand.Tap(new(140, 140));
+        stage.Play.StepFor(1);
         stage.Hand.Tap(new(140, 140));                                      // may not go off
         stage.Hand.Tap(new(240, 140));
         Assert.Equal(["0+", "0-", "1+"], told);
         Assert.Equal([toggles[1]], group.ActiveToggles);
         group.AllowAllOff = true;
+        stage.Play.StepFor(1);
         stage.Hand.Tap(new(240, 140));
         Assert.False(group.AnyOn);
         toggles[2].SetWithoutNotice(true);

@@ -257,6 +257,7 @@ public sealed class EventTests
         Ears? Tapped()
         {
             foreach (var ears in all) ears.Heard.Clear();
+            stage.Play.StepFor(1);                          // or it would be a second tap on the one before
             stage.Hand.Tap(onButton);
             return all.SingleOrDefault(ears => ears.Heard.Contains("click"));
         }

@@ -110,6 +110,25 @@ public sealed class TouchTests : IDisposable
         Assert.Equal((thing, behind, ground), (lamp.TakeNotes(), vase.TakeNotes(), earth.TakeNotes()));
     }
 
+    /// <summary>Things of the world come and go before a finger that aims at them.</summary>
+    [Theory]
+    [InlineData("toy", "began ended")]
+    [InlineData("button", "")]
+    public void Who_taps_twice_takes_no_thing_that_lay_under_a_button(string front, string expected)
+    {
+        var (first, second) = (Toy("first"), Toy("second", 3));
+        first.Ended = () => first.Object.SetActive(false);
+        BaseTouchComponent way = front == "button" ? new ButtonComponent(first) : new TouchableComponent(first, swallowsTouches: true);
+        way.RegisterTouchComponent();
+        new TouchableComponent(second, swallowsTouches: true).RegisterTouchComponent();
+        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(Middle);
+        Assert.Equal(expected, second.TakeNotes());
+        _play.StepFor(1);
+        _play.Hand.Tap(Middle);
+        Assert.Equal("began ended", second.TakeNotes());
+    }
+
     [Theory]
     [InlineData(0, "down up down fire")]                     // it may slide off and back
     [InlineData(50, "down cancel up")]                       // or not farther than this

@@ -43,7 +43,7 @@ public sealed class DashboardTests : IDisposable
                 play.Step(1, wait - 1 / 60f);
                 play.Hand.Tap(place);
             }
-            play.Step(3);
+            play.StepFor(0.6f);                              // a button of the panel may lie there now
             return Panel.IsOpen;
         }
     }

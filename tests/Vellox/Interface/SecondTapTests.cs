@@ -62,6 +62,7 @@ public sealed class SecondTapTests : IDisposable
             Assert.Equal("AgeGate", FlowManager.Instance.CurrentView!.Name);
             _play.Hand.Tap(gear);                            // now it is meant
             _play.AwaitScreen("LandingPage");
+            _play.StepFor(1);                                // at once it would be a second tap beside the question
         }
     }
 

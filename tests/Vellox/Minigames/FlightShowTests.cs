@@ -244,8 +244,11 @@ public sealed class FlightShowTests : IDisposable
 
     private void Choose(params string[] tokens)
     {
-        foreach (var token in tokens) _play.Tap(token);
-        _play.StepFor(0.6f);
+        foreach (var token in tokens)
+        {
+            _play.Tap(token);
+            _play.StepFor(0.6f);                             // sooner it would be a second tap on the same one
+        }
         _play.Tap("Button");
         AwaitNextFigure();
     }

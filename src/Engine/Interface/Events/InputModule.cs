@@ -8,7 +8,6 @@ namespace Engine;
 public class InputModule : Component
 {
     private const int MouseId = -1;
-    private const float DoubleClickSeconds = 0.3f;
 
     private readonly Dictionary<int, Pointer> pointers = [];
     private double nextMove;
@@ -23,7 +22,6 @@ public class InputModule : Component
     private sealed class Pointer(PointerEvent data)
     {
         public readonly PointerEvent Event = data;
-        public SceneObject? Clicked;
         public bool IsDown;
         public bool HasPlace;
     }
@@ -137,10 +135,7 @@ public class InputModule : Component
         e.Dragging = false;
         e.PressObject = e.DragObject = null;
         e.ClickObject = Events.HandlerAbove(under, EventKind.PointerClick);
-        bool isAgain = e.ClickObject is not null && ReferenceEquals(e.ClickObject, pointer.Clicked) && Clock.UnscaledTime - e.ClickTime < DoubleClickSeconds;
-        e.ClickCount = isAgain ? e.ClickCount + 1 : 1;
         e.ClickTime = Clock.UnscaledTime;
-        pointer.Clicked = e.ClickObject;
 
         // Whoever is selected loses that to whatever else is pressed; a control selects itself in its own step.
         if (Events.HandlerAbove(under, EventKind.Select) != system.Selected) system.Select(null);

@@ -24,7 +24,6 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private const float ButtonHideScaleDelay = 0.2f;
     /// <summary>Seconds between the hops of those who wait to be chosen, from one to the next, and of one; and how high.</summary>
     private const float HopPause = 3.5f, HopSpacing = 0.14f, HopDuration = 0.4f, HopHeight = 26;
-    private const double DoubleTap = 0.7;                    // seconds
 
     /// <summary>The first one is the first on the screen.</summary>
     [Authored] private List<CharacterButton> _buttons = [];
@@ -42,7 +41,6 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private float _untilHop = 1;
     private bool _isInService, _characterCurrentlyActivating;
     private Action<ICharacter>? _whenThere;
-    private double _expandedAt;
 
     public virtual event Action<ICharacterSelector, string>? ElementSelected;
     public virtual event Action<IHideable>? Hidden;
@@ -149,7 +147,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     public virtual void Expand()
     {
         if (IsExpanded) return;
-        (IsExpanded, _expandedAt) = (true, Clock.UnscaledTime);
+        IsExpanded = true;
         var sequence = BeginTransition();
         for (int i = 1; i < _buttons.Count; i++) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
         // With the first face, not at once: the finger that has opened the tray would close it when it is lifted.
@@ -207,16 +205,17 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     /// <summary>Whoever has opened it with two taps, or with the whole hand, wants to see the others.</summary>
     public void OnCloseTouched()
     {
-        if (ActiveCharacter is not null && Clock.UnscaledTime > _expandedAt + DoubleTap) Collapse();
+        if (ActiveCharacter is not null && !SecondTap.Repeats(_buttons[0])) Collapse();
     }
 
     // ---- A choice ----
 
     private void OnButtonSelected(CharacterButton button)
     {
+        if (SecondTap.Repeats(button)) return;
         if (ReferenceEquals(button, _buttons[0]) && ActiveCharacter is not null)
         {
-            if (IsExpanded) OnCloseTouched();
+            if (IsExpanded) Collapse();
             else Expand();
             return;
         }

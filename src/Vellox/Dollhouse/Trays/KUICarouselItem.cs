@@ -103,7 +103,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     {
         bool isTap = !IsTouchHeld();
         EndPress();
-        if (isTap) OnItemTapped?.Invoke(this);
+        if (isTap && !SecondTap.Repeats(this)) OnItemTapped?.Invoke(this);
     }
 
     /// <summary>Without a tap.</summary>

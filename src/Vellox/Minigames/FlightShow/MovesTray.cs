@@ -145,7 +145,10 @@ public sealed class MoveTrayItem : Component
 
     private void OnTrayItemTapped()
     {
-        if (_moveDefinition is { } chosen) Tapped?.Invoke(chosen);
+        if (_moveDefinition is { } chosen)
+        {
+            if (!SecondTap.Repeats(this)) Tapped?.Invoke(chosen);
+        }
         else if (_dent is { } yetToCome && _shake is not { IsAlive: true }) _shake = yetToCome.Transform.PunchRotation(new(0, 0, 14), 0.5f, vibrato: 5);
     }
 }

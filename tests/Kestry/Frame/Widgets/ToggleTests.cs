@@ -120,6 +120,7 @@ public sealed class ToggleTests
         Assert.Equal(closed + 12 + 3 * 52 + 2 * 10 + 16, ((LayoutRect)section.Transform).Size.Y, 0.1f);
         Assert.True(rows.Object.ActiveInHierarchy);
 
+        stage.Play.StepFor(0.3f);                           // or it would be a double click
         stage.Tap(section.InChildren<KUIToggleButton>()!);
         stage.Play.StepFor(0.4f);
         Assert.Equal((true, closed, false), (part.IsClosed(), ((LayoutRect)section.Transform).Size.Y, rows.Object.ActiveInHierarchy));

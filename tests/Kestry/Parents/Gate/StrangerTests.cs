@@ -29,6 +29,7 @@ public sealed class StrangerTests
         Assert.True(judged > 5, $"the child has only answered {judged} times");
         Assert.DoesNotContain("succeeded", stage.Told);
         stage.Ask();                                           // and a grown-up still gets in
+        stage.Play.StepFor(1);
         stage.Do("right");
         Assert.Equal("Success", stage.Told[^1]);
     }

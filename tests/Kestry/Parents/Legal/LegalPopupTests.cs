@@ -67,6 +67,7 @@ public sealed class LegalPopupTests : IDisposable
             Enter(Message + ", \"ShowCloseButton\": true");
             if (GateStage.Screen == "LEGAL_PROMPT")
             {
+                _stage.Play.StepFor(1);                     // nobody means a button that has just come
                 if (answer == "back") _stage.Play.Hand.Strike(Key.Escape);
                 else _stage.Play.Tap(answer);
                 Settle();

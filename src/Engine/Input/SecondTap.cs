@@ -1,0 +1,55 @@
+namespace Engine;
+
+/// <summary>
+/// Small children tap twice where once would do, or lay the whole hand on the screen, and mean the same each time. What has come to lie under a finger
+/// only since the last tap does not feel it, unless it stays.
+/// </summary>
+public static class SecondTap
+{
+    private const double Seconds = 0.55;
+    private const float Reach = 0.08f;                       // of the screen's height
+
+    private static (int Finger, Vector2 Place, SceneObject? Met, int Count, double End) last;
+    private static (object? What, Vector2 Place, double End) done;
+
+    static SecondTap() => Statics.Resetting += static () => (last, done, FindInWorld) = (default, default, null);
+
+    /// <summary>Which button stands in the world at a place: whoever knows some says so here.</summary>
+    public static Func<Vector2, SceneObject?>? FindInWorld { get; set; }
+
+    /// <summary>For what would be done twice: true when it was done just now, and nothing was touched elsewhere meanwhile.</summary>
+    public static bool Repeats(object what)
+    {
+        if (ReferenceEquals(what, done.What) && Clock.UnscaledTime < done.End && IsNear(done.Place)) return true;
+        done = (what, last.Place, Clock.UnscaledTime + Seconds);
+        return false;
+    }
+
+    /// <summary>
+    /// Counts the taps of a row, or is null as long as a finger that comes down there cannot mean what it meets. It can when the last one has met the same,
+    /// or would do so still. All things of the world are one: they go their own ways, and whoever aims at them aims anew.
+    /// </summary>
+    internal static int? Begin(int finger, Vector2 place)
+    {
+        var met = Find(place);
+        bool isNext = Clock.UnscaledTime < last.End && IsNear(place);
+        if (isNext && !ReferenceEquals(met, last.Met) && !ReferenceEquals(Find(last.Place), last.Met)) return null;
+        last = (finger, place, met, isNext ? last.Count + 1 : 1, Clock.UnscaledTime + Seconds);
+        return last.Count;
+    }
+
+    /// <summary>A tap lasts as long as its finger stays. One that goes away scrolls or pulls, and the next one is the first of its row.</summary>
+    internal static void Follow(int finger, Vector2 place)
+    {
+        if (finger == last.Finger) last.End = IsNear(place) ? Clock.UnscaledTime + Seconds : 0;
+    }
+
+    private static bool IsNear(Vector2 place) => Vector2.Distance(place, last.Place) < Reach * Display.Main.RenderingSize.Y;
+
+    /// <summary>The button there, on a screen or in the world; null where the world lies open.</summary>
+    private static SceneObject? Find(Vector2 place)
+    {
+        var under = EventSystem.Current is { } system ? system.FirstHit(new PointerEvent(system) { Position = place }).Object : null;
+        return Events.HandlerAbove(under, EventKind.PointerDown) ?? Events.HandlerAbove(under, EventKind.PointerClick) ?? FindInWorld?.Invoke(place);
+    }
+}

@@ -1,0 +1,85 @@
+namespace Engine.Tests;
+
+public sealed class SecondTapTests : IDisposable
+{
+    private static readonly Vector2 here = new(150, 150), aside = new(170, 160), neighbour = new(205, 150);
+
+    private readonly Stage stage = new();
+    private readonly List<string> clicked = [];
+
+    public void Dispose() => stage.Dispose();
+
+    private Button New(string name, float x = 100, float width = 100, Transform? parent = null)
+    {
+        var button = stage.New<Button>(name, x, 100, width, 100, parent);
+        button.Click.Add(() => clicked.Add(button.Name));
+        return button;
+    }
+
+    private void Tap(Vector2 place, float after = 0)
+    {
+        stage.Play.StepFor(after);
+        stage.Hand.Tap(place);
+    }
+
+    [Theory]
+    [InlineData(0.1f, "Yes")]
+    [InlineData(0.5f, "Yes")]
+    [InlineData(1, "Yes Yes")]
+    public void Who_taps_twice_does_not_press_what_has_come_there_meanwhile_even_by_the_same_name(float seconds, string expected)
+    {
+        New("Yes");
+        var first = New("Yes");                              // lies over it, and goes
+        first.Click.Add(() => first.Object.SetActive(false));
+        Tap(here);
+        Tap(aside, seconds);
+        Assert.Equal(expected, string.Join(" ", clicked));
+    }
+
+    [Fact]
+    public void A_quick_hand_presses_all_that_has_lain_there_before()
+    {
+        New("1");
+        New("2", 200);
+        foreach (var place in (Vector2[])[here, here, neighbour, here]) Tap(place);
+        Assert.Equal("1 1 2 1", string.Join(" ", clicked));
+    }
+
+    [Fact]
+    public void Who_pushes_a_list_on_and_on_moves_it_each_time()
+    {
+        var list = stage.New<ScrollRect>("List", 100, 100, 100, 200);
+        var rows = (LayoutRect)stage.New<Image>("Rows", 0, 0, 100, 2000, list.Transform).Transform;
+        (list.Content, list.Horizontal, list.Movement) = (rows, false, ScrollMovement.Unrestricted);
+        for (int i = 0; i < 40; i++) stage.New<Button>($"Row {i}", 0, i * 50, 100, 50, rows);
+        stage.Play.Step();
+        for (int i = 0; i < 3; i++)
+        {
+            float before = rows.Position.Y;
+            stage.Hand.Drag(here, here + new Vector2(0, 100));
+            stage.Hand.Lift();
+            Assert.InRange(rows.Position.Y - before, 50, 150);
+        }
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_finger_that_stays_means_what_is_there_now(bool isMouse)
+    {
+        New("Below");
+        var above = New("Above");
+        above.Click.Add(() => above.Object.SetActive(false));
+        Press(true);
+        Press(false);
+        Press(true);
+        stage.Play.StepFor(1);
+        Press(false);
+        Assert.Equal(["Above", "Below"], clicked);
+
+        void Press(bool isHeld)
+        {
+            if (isMouse) stage.Hand.Mouse(here, isHeld);
+            else if (isHeld) stage.Hand.Press(here);
+            else stage.Hand.Lift();
+        }
+    }
+}
