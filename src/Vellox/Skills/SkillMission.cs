@@ -122,6 +122,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     protected abstract string StartHint { get; }
     /// <summary>Said once the end of the trail can be seen.</summary>
     protected abstract string GoalLine { get; }
+    /// <summary>Who waited at the start is there for a last moment.</summary>
+    protected virtual void OnGiverLeaving() { }
     /// <summary>Who waited at the start goes; the reward begins.</summary>
     protected abstract void ActivatePayoff();
     /// <summary>The friend has stopped following the trail, for whatever reason.</summary>
@@ -395,6 +397,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     public override void PlayPayoff()
     {
         LeaveTrail();
+        OnGiverLeaving();
         PurgeStartPoint();
         _payoff!.Completed += OnPayoffCompleted;
         ActivatePayoff();

@@ -37,6 +37,7 @@ public sealed class HoofprintTests : IDisposable
     private static int Earned => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
     private static Vector3? WayBack => Objects.Find("WayBack(Clone)")?.Transform.Position;
     private static bool IsGiftShown => Objects.FindFirst<ShimmerPayoffController>() is not null;
+    private static string Said => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: var line } ? line : "";
     private static bool IsMending => Objects.FindFirst<TansySkillPayoffVisuals>() is not null;
 
     private void Choose(string friend)
@@ -95,11 +96,13 @@ public sealed class HoofprintTests : IDisposable
         Choose("Tansy");
         Begin();
         var start = Start;
+        bool isStallion = Skill.CurrentStartPoint!.Object.InChildren<Trotlings.Proxies.TrotlingProxy>()!.IsStallion;
         FollowTrail();
         Assert.True(Skill.IsActive);
+        play.StepUntil(() => Said.StartsWith(isStallion ? "VO_VASE_THANKS_STAL" : "VO_VASE_THANKS_MARE", StringComparison.Ordinal), seconds: 3);
         play.StepUntil(() => !IsMending, seconds: 6);
         Assert.False(Skill.IsActive);
-        play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_WELL_DONE" });
+        play.StepUntil(static () => Said == "VO_WELL_DONE");
         int earned = Earned;
         play.StepUntil(() => Earned >= earned + 20, seconds: 10);
         Assert.Equal(20, Paid);

@@ -21,7 +21,6 @@ public sealed class ShimmerPayoffController : Component
     private const string HubButtonLocation = "Adventure";
     /// <summary>Seconds.</summary>
     private const float BarShrinking = 0.25f;
-    private const float FarBack = 600;                      // behind all screens
 
     [Authored] private TapToOpenInteraction? _payoffInteraction = null;
     [Authored] private Transform? _giftTransform = null;
@@ -30,17 +29,11 @@ public sealed class ShimmerPayoffController : Component
 
     private ShimmerPayoff? _currentPayoff;
     private bool _isAdLoaded, _hasEnded;
-    private float _depth;
 
     /// <summary>The place is as it was.</summary>
     public event Action? Completed;
 
     private static IUIElement? Control(string id) => CoreServices.Get<IUIService>()?.Get(id);
-
-    protected override void OnWake() => _depth = Transform.LocalPosition.Z;
-
-    /// <summary>It lies before all screens, but a question or the way out comes before it.</summary>
-    protected override void Update() => Transform.LocalPosition = Transform.LocalPosition with { Z = Onlooker.SeesPlace ? _depth : _depth + FarBack };
 
     // ---- It begins ----
 

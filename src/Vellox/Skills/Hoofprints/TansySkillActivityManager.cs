@@ -118,6 +118,11 @@ public sealed class TansySkillActivityManager : SkillMission
     protected override ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius) =>
         _payoff = new(this, _assetHelper.PayoffVisuals!, _assetHelper.GetArtifactTexture, shimmer, minRadius, maxRadius);
 
+    protected override void OnGiverLeaving()
+    {
+        if (_trotling != null) _assetHelper.PayoffVisuals!.Invite((_trotling.AssetInstance as SceneObject)?.InChildren<Animator>()?.Object, _trotling.IsStallion);
+    }
+
     protected override void ActivatePayoff()
     {
         _assetHelper.SelectNewNpcSettings();

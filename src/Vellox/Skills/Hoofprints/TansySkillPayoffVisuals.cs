@@ -5,12 +5,18 @@ using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.WorldMap;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Two halves of a vase slide together before everything else and are one again. It plays whenever it is activated.</summary>
+/// <summary>
+/// Two halves of a vase slide together before everything else and are one again, and whoever has broken it says thanks. It plays whenever it is
+/// activated.
+/// </summary>
 public sealed class TansySkillPayoffVisuals : Component
 {
+    private const float OwnerHeight = 1.6f, OwnerRise = 0.5f;                 // metres, seconds
+
     private static readonly int WhiteRatioPropertyID = Material.PropertyId("_WhiteRatio"), MainTexPropertyID = Material.PropertyId("_MainTex"), AlphaScalePropertyID = Material.PropertyId("_AlphaScale");
 
     [Authored] private MeshRenderer? _fullVase = null;
@@ -26,9 +32,14 @@ public sealed class TansySkillPayoffVisuals : Component
     [Authored] private float _vaseGlowAlphaScaleMax = 3;
     [Authored] private float _endFadeStart = 4.5f, _endFadeDuration = 1;
     [Authored] private AudioClip? _vaseFixSFX = null, _vaseShineSFX = null;
+    /// <summary>Where whoever has broken it comes up, once it is whole.</summary>
+    [Authored] private Transform? _ownerSpot = null;
+    [Authored] private VoiceoverResource? _mareThanks = null, _stallionThanks = null;
 
     private readonly List<IUIElement> _hiddenControls = [];
     private Sequence? _payoffSequence;
+    private SceneObject? _owner;
+    private VoiceoverResource? _thanks;
 
     public event Action? SequenceCompleted;
 
@@ -42,6 +53,7 @@ public sealed class TansySkillPayoffVisuals : Component
     {
         _payoffSequence?.Kill();
         _payoffSequence = null;
+        Dismiss();
         ShowControls();
     }
 
@@ -80,12 +92,15 @@ public sealed class TansySkillPayoffVisuals : Component
         if (_rightVaseHalf != null) play.Insert(_vaseSlideStart, _rightVaseHalf.Transform.MoveTo(0, _vaseRightEndX, _vaseSlideDuration));
 
         play.Insert(mended, Tweens.Value(0, 1, _vaseGlowDuration, SetVaseGlow)).Insert(mended, Tweens.Value(0, _vaseGlowAlphaScaleMax, _vaseGlowDuration, SetGlowAlphaScale));
+        play.InsertCallback(mended, Thank);
+        play.Insert(mended, Tweens.Value(0, 1, OwnerRise, Raise).Ease(Ease.OutBack));
         play.InsertCallback(mended + _vaseGlowDuration, GlowFilled);
         play.Insert(_vaseGlowDownStart, Tweens.Value(1, 0, _vaseGlowDownDuration, SetVaseGlow));
         play.Insert(_vaseGlowDownStart, Tweens.Value(_vaseGlowAlphaScaleMax, 1, _vaseGlowDownDuration, SetGlowAlphaScale));
 
         play.Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetVaseAlpha)).Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetGlowAlphaScale));
         play.Insert(_endFadeStart, Tweens.Value(_fadeBackgroundBaseAlpha, 0, _endFadeDuration, SetBackgroundAlpha));
+        play.Insert(_endFadeStart, Tweens.Value(1, 0, OwnerRise, Raise).Ease(Ease.InBack));
         play.OnComplete(Complete);
         return play;
     }
@@ -104,6 +119,39 @@ public sealed class TansySkillPayoffVisuals : Component
         ShowWhole(true);
         Sound(_vaseShineSFX);
     }
+
+    // ---- Its owner ----
+
+    /// <summary>A likeness: who stands far away in the place has already left.</summary>
+    /// <param name="body">None if nobody is there.</param>
+    public void Invite(SceneObject? body, bool isStallion)
+    {
+        Dismiss();
+        _thanks = isStallion ? _stallionThanks : _mareThanks;
+        if (_ownerSpot == null || body == null) return;
+        _owner = Objects.Copy(body, _ownerSpot);
+        _owner.SetActive(false);
+        _owner.Transform.LocalRotation = Quaternion.Identity;
+        foreach (var part in _owner.AllInChildren<Transform>(inactive: true)) part.Object.Layer = Object.Layer;
+    }
+
+    private void Dismiss()
+    {
+        Objects.Destroy(_owner);
+        (_owner, _thanks) = (null, null);
+    }
+
+    private void Thank()
+    {
+        if (_thanks != null) VoiceoverManager.Instance.Play(_thanks, onEnd: _ => Ask("HappyDanceTrigger"));
+        _owner?.SetActive(true);
+        Ask("StartTalkingTrigger");
+    }
+
+    private void Ask(string trigger) => _owner?.Get<Animator>()?.SetTrigger(trigger);
+
+    /// <param name="part">Of its height, that is seen.</param>
+    private void Raise(float part) => _owner?.Transform.LocalPosition = new(0, (part - 1) * OwnerHeight, 0);
 
     private static void Sound(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
 
