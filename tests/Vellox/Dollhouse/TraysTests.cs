@@ -177,6 +177,18 @@ public sealed class TraysTests : IDisposable
         Assert.Equal("Furniture_Stool_01 tapped", string.Join(", ", _out));
     }
 
+    [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Sofa_02")]
+    public void A_finger_moves_the_tray_by_any_card_also_by_a_wrapped_one(string id)
+    {
+        Give("Furniture", "Furniture_Sofa_01");
+        var tray = Open("Furniture", withWrapped: true);
+        var at = PlaceOf(tray, id);
+        _stage.Hand.Drag(at, at - new Vector2(200, 0), frames: 20);
+        Assert.Equal(at.X - 200, PlaceOf(tray, id).X, 20f);
+        _stage.Hand.Lift();
+        Assert.Empty(_out);
+    }
+
     [Theory, InlineData(3000, 30), InlineData(-3000, 30), InlineData(3000, 0)]
     public void A_tray_runs_by_itself_to_a_card(float speed, int index)
     {

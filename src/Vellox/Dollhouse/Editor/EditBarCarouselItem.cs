@@ -7,7 +7,7 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>A card of the room's trays. What is new shines, and what is still to be earned is wrapped, and rattles.</summary>
-public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler, IDragHandler
+public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 {
     private const float SelectedItemScalePercentage = 0.9f;
 
