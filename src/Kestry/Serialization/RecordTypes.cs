@@ -54,12 +54,14 @@ public static class RecordTypes
         try
         {
             // It takes the name apart, and asks for each type in it.
-            return Type.GetType(name.Replace('+', '.'), static _ => typeof(RecordTypes).Assembly, (_, one, _) => FindKnown(one) ?? FindWithin(asked, one), throwOnError: false);
+            return Type.GetType(name.Replace('+', '.'), static _ => typeof(RecordTypes).Assembly, FindOne, throwOnError: false);
         }
         catch (Exception e) when (e is ArgumentException or FileLoadException or TypeLoadException or BadImageFormatException)
         {
             return null;
         }
+
+        Type? FindOne(Assembly? module, string fullName, bool ignoresCase) => FindKnown(fullName) ?? FindWithin(asked, fullName);
     }
 
     // ---- What anybody may name ----

@@ -49,7 +49,9 @@ public sealed class ItemCollectionWriter : IDisposable
 
     public void Dispose() { }
 
-    /// <summary>As it is now; it may change while that is written. An item that would not come back whole is told, and one that nobody could read is left out.</summary>
+    /// <summary>
+    /// As it is now; it may change while that is written. An item that would not come back whole is told, and one that nobody could read is left out.
+    /// </summary>
     public static void WriteToFile(string path, ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(path);

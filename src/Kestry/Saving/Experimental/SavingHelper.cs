@@ -18,7 +18,7 @@ public static class SavingHelper
     public static string Serialize<T>(T value)
     {
         var text = Convert.ToBase64String(s_serializer.ToBytes(value));
-        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // nobody will know better what it is
+        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // it is asked for as a mere object, too: the text alone has to tell what it is
         return text;
     }
 

@@ -59,62 +59,6 @@ public sealed class JsonSerializer : ISerializer
         using (stream) stream.Write(Write(type, graph));
     }
 
-    /// <summary>Whether it is a text at all, and not too deep: nobody could go on behind such a mistake.</summary>
-    private void Proofread(byte[] text)
-    {
-        using var reader = Open(text);
-        reader.Read();
-        reader.Skip();
-    }
-
-    /// <param name="trusted">With all that it is made of.</param>
-    private object? Read(Type type, byte[] text, Type trusted)
-    {
-        using var reader = Open(text);
-        var mapper = MapperFor(trusted);
-        mapper.ReferenceResolver = new SharedRecords(() => Open(text), mapper);
-        var mistakes = new Mistakes(mapper);
-        object? read;
-        if (type != typeof(object)) read = mapper.Deserialize(reader, type);
-        else
-        {
-            reader.Read();
-            read = AnyValueConverter.Instance.ReadJson(reader, type, null, mapper);
-        }
-        mistakes.Tell();
-        return read;
-    }
-
-    private JsonTextReader Open(byte[] text) =>
-        new(new StreamReader(new MemoryStream(text), Encoding.UTF8)) { DateParseHandling = _settings.DateParseHandling, MaxDepth = _settings.MaxDepth };
-
-    private byte[] Write(Type type, object? graph)
-    {
-        var stream = new MemoryStream();
-        var mapper = MapperFor(type);
-        var mistakes = new Mistakes(mapper, except: HasNoAnswer);
-        using (var writer = new ShallowWriter(new StreamWriter(stream, new UTF8Encoding(false))))
-            if (type == typeof(object)) AnyValueConverter.Instance.WriteJson(writer, graph, mapper);
-            else mapper.Serialize(writer, graph, type);
-        mistakes.Tell();
-        var text = stream.ToArray();
-        // Whoever reads what was written as a mere object may know better.
-        var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
-        ReadBack.Check(graph, () => Read(type, text, trusted));
-        return text;
-    }
-
-    /// <summary>What a record works out, as the best of none. Whether that is missed is seen when it is read back.</summary>
-    private static bool HasNoAnswer(Exception e) => e is JsonSerializationException { InnerException: not null };
-
-    // A new one each time: it would go on counting objects where the last text ended.
-    private Newtonsoft.Json.JsonSerializer MapperFor(Type trusted)
-    {
-        var mapper = Newtonsoft.Json.JsonSerializer.Create(_settings);
-        if (mapper.SerializationBinder is OnlyRecords) mapper.SerializationBinder = new OnlyRecords(trusted);
-        return mapper;
-    }
-
     public object? FromBytes(Type type, byte[] bytes)
     {
         ArgumentNullException.ThrowIfNull(type);
@@ -149,6 +93,79 @@ public sealed class JsonSerializer : ISerializer
         return ToBytes(typeof(T), graph);
     }
 
+    // ---- Writing ----
+
+    private byte[] Write(Type type, object? graph)
+    {
+        var stream = new MemoryStream();
+        var mapper = MapperFor(type);
+        var mistakes = new Mistakes(mapper, except: HasNoAnswer);
+        using (var writer = new ShallowWriter(new StreamWriter(stream, new UTF8Encoding(false))))
+            if (type == typeof(object)) AnyValueConverter.Instance.WriteJson(writer, graph, mapper);
+            else mapper.Serialize(writer, graph, type);
+        mistakes.Tell();
+        var text = stream.ToArray();
+        // Whoever reads what was written as a mere object may know better.
+        var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
+        ReadBack.Check(graph, () => Read(type, text, trusted));
+        return text;
+    }
+
+    /// <summary>A member that is worked out may fail, as the best score of nobody. Whether it is missed is seen when it is read back.</summary>
+    private static bool HasNoAnswer(Exception e) => e is JsonSerializationException { InnerException: not null };
+
+    /// <summary>Writes nothing that lies too deep to be read.</summary>
+    private sealed class ShallowWriter(TextWriter to) : JsonTextWriter(to)
+    {
+        public override void WriteStartObject()
+        {
+            // It may be a list's, whose elements lie one level deeper.
+            if (Top > Deepest - 2) throw new InvalidDataException($"records lie in each other more than {Deepest} deep. A list may hold as many as there are");
+            base.WriteStartObject();
+        }
+    }
+
+    // ---- Reading ----
+
+    /// <summary>Whether it is a text at all, and not too deep: nobody could go on behind such a mistake.</summary>
+    private void Proofread(byte[] text)
+    {
+        using var reader = Open(text);
+        reader.Read();
+        reader.Skip();
+    }
+
+    /// <param name="trusted">With all that it is made of.</param>
+    private object? Read(Type type, byte[] text, Type trusted)
+    {
+        using var reader = Open(text);
+        var mapper = MapperFor(trusted);
+        mapper.ReferenceResolver = new SharedRecords(() => Open(text), mapper);
+        var mistakes = new Mistakes(mapper);
+        object? read;
+        if (type != typeof(object)) read = mapper.Deserialize(reader, type);
+        else
+        {
+            reader.Read();
+            read = AnyValueConverter.Instance.ReadJson(reader, type, null, mapper);
+        }
+        mistakes.Tell();
+        return read;
+    }
+
+    private JsonTextReader Open(byte[] text) =>
+        new(new StreamReader(new MemoryStream(text), Encoding.UTF8)) { DateParseHandling = _settings.DateParseHandling, MaxDepth = _settings.MaxDepth };
+
+    // ---- Both ----
+
+    // A new one each time: it would go on counting objects where the last text ended.
+    private Newtonsoft.Json.JsonSerializer MapperFor(Type trusted)
+    {
+        var mapper = Newtonsoft.Json.JsonSerializer.Create(_settings);
+        if (mapper.SerializationBinder is OnlyRecords) mapper.SerializationBinder = new OnlyRecords(trusted);
+        return mapper;
+    }
+
     /// <summary>
     /// The first one is told at the end. On its way up through hundreds of records it would need more of the stack than there is.
     /// </summary>
@@ -168,18 +185,7 @@ public sealed class JsonSerializer : ISerializer
         }
     }
 
-    /// <summary>Writes nothing that lies too deep to be read.</summary>
-    private sealed class ShallowWriter(TextWriter to) : JsonTextWriter(to)
-    {
-        public override void WriteStartObject()
-        {
-            // A list lies in an object that says what it is.
-            if (Top > Deepest - 2) throw new InvalidDataException($"records lie in each other more than {Deepest} deep. A list may hold as many as there are");
-            base.WriteStartObject();
-        }
-    }
-
-    /// <summary>Texts come from files and servers: they name our own records and what the caller's type is made of, or what those are, or are refused.</summary>
+    /// <summary>Texts come from files and servers. They may name our own records, and what the caller's type is made of; any other name is refused.</summary>
     private sealed class OnlyRecords(Type asked) : ISerializationBinder
     {
         private readonly Dictionary<string, Type> found = [];

@@ -71,7 +71,7 @@ internal sealed class RecordContracts : DefaultContractResolver
         return contract;
     }
 
-    /// <summary>So does what an update has given a record. What was saved as nothing stays nothing.</summary>
+    /// <summary>What an update has added to a record is not in its old text: it begins with the constructor's default. What was saved as nothing stays nothing.</summary>
     private static void BeginAsItSays(JsonObjectContract contract, ConstructorInfo constructor)
     {
         var usual = Array.ConvertAll(constructor.GetParameters(), static one => one.HasDefaultValue ? one.DefaultValue : null);
