@@ -17,6 +17,9 @@ public static class SecondTap
     /// <summary>Which button stands in the world at a place: whoever knows some says so here.</summary>
     public static Func<Vector2, SceneObject?>? FindInWorld { get; set; }
 
+    /// <summary>The how manieth the last tap was, of a row at one place.</summary>
+    internal static int Count => last.Count;
+
     /// <summary>For what would be done twice: true when it was done just now, and nothing was touched elsewhere meanwhile.</summary>
     public static bool Repeats(object what)
     {

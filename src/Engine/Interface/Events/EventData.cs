@@ -83,6 +83,7 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     public bool Dragging { get; set; }
     public bool EligibleForClick { get; set; }
     public double ClickTime { get; set; }
+    public int ClickCount { get; set; }
     public bool FullyExited { get; set; }
     public bool Reentered { get; set; }
 

@@ -12,7 +12,7 @@ public static class PointerEventDataExtensions
         (self.WorldPosition, self.WorldNormal) = (eventData.WorldPosition, eventData.WorldNormal);
         (self.CurrentRay, self.PressRay) = (eventData.CurrentRay, eventData.PressRay);
         (self.EnterObject, self.DragObject, self.ClickObject, self.RawPressObject) = (eventData.EnterObject, eventData.DragObject, eventData.ClickObject, eventData.RawPressObject);
-        (self.ClickTime, self.EligibleForClick) = (eventData.ClickTime, eventData.EligibleForClick);
+        (self.ClickTime, self.ClickCount, self.EligibleForClick) = (eventData.ClickTime, eventData.ClickCount, eventData.EligibleForClick);
         (self.UseDragThreshold, self.Dragging) = (eventData.UseDragThreshold, eventData.Dragging);
         (self.FullyExited, self.Reentered) = (eventData.FullyExited, eventData.Reentered);
         (self.Pressure, self.TangentialPressure, self.Twist) = (eventData.Pressure, eventData.TangentialPressure, eventData.Twist);
