@@ -83,6 +83,20 @@ public sealed class FriendTrayTests : IDisposable
     }
 
     [Fact]
+    public void Who_taps_on_two_friends_with_both_hands_gets_no_third_one()
+    {
+        Choose("Tansy");
+        Choose("Tansy");
+        foreach (var face in (Vector2[])[.. ((string[])["Brisa", "Garrow"]).Select(friend => Play.PointOf(tray.Transform.FindBelow(friend)!.Object))])
+        {
+            play.Hand.Tap(face);
+            play.StepFor(0.1f);
+        }
+        play.StepFor(1.5f);
+        Assert.Equal("Brisa", Played);
+    }
+
+    [Fact]
     public void A_touch_beside_the_open_tray_closes_it_and_sends_nobody_away()
     {
         Choose("Tansy");

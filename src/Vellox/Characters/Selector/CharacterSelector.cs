@@ -219,6 +219,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
             else Expand();
             return;
         }
+        if (ActiveCharacter is not null && !IsExpanded) return;              // on the way out, all of them pass under the fingers
         if (button.CharacterID.Length > 0) Call(button.CharacterID);
         ElementSelected?.Invoke(this, button.CharacterID);
     }
