@@ -3,13 +3,16 @@ namespace Kestry.Vellox.Markers;
 /// <summary>Behind a house, a stall or somebody, where a child does not find what she looks for.</summary>
 internal static class Hideouts
 {
-    /// <summary>Metres from which the child looks at the place where her friend is, and to both sides of a thing, where that may also stand.</summary>
-    private const float Distance = 13, Aside = 3;
+    /// <summary>Metres from which the child looks at her friend, at that one's height.</summary>
+    private const float Distance = 13, Height = 1;
+    private const float Beside = 0.5f;                       // metres, from where the friend is to stand to where she can
     private const float Middle = 0.8f;                       // of its height and width, from corner to corner of what has to be seen
 
     /// <summary>The layer of what is as high as a house. One sees through it where the friend is.</summary>
     public static readonly int Scenery = Layers.Mask("Detection");
 
+    /// <summary>From a thing towards the viewer, and to both sides.</summary>
+    private static readonly Vector3[] s_stands = [new(0, 0, -4), new(-3, 0, -3), new(3, 0, -3)];
     private static readonly int s_ground = Layers.Mask("Terrain");
     private static readonly Hit[] s_met = new Hit[16];
 
@@ -19,12 +22,14 @@ internal static class Hideouts
     /// <param name="self">The thing does not hide itself, wherever it is yet.</param>
     public static bool IsCovered(Box thing, Transform self) => Camera.Main is { } viewer && IsCovered(thing, self, viewer.Transform.Position, viewer.CullingMask & Physics.DefaultMask & ~s_ground);
 
-    /// <summary>She sees it from somewhere near. A bench or a crate may stand before it: one looks behind those.</summary>
+    /// <summary>She will see it, from somewhere before it where her friend can stand. A bench or a crate may hide it then: one looks behind those.</summary>
     public static bool IsFound(Box thing, Transform self)
     {
         if (Camera.Main is not { } viewer) return true;
-        Vector3 eye = thing.Center - viewer.Transform.Forward * Distance, aside = viewer.Transform.Right * Aside;
-        return !IsCovered(thing, self, eye, Scenery) || !IsCovered(thing, self, eye - aside, Scenery) || !IsCovered(thing, self, eye + aside, Scenery);
+        foreach (var stand in s_stands)
+            if (Navigation.Nearest(thing.Center with { Y = thing.Min.Y } + stand, Beside, Navigation.AllAreas, out var friend)
+                && !IsCovered(thing, self, friend.Point + new Vector3(0, Height, 0) - viewer.Transform.Forward * Distance, Scenery)) return true;
+        return false;
     }
 
     /// <summary>One of its four corners may be behind a pole.</summary>
