@@ -12,7 +12,7 @@ public sealed class SavingServiceTests
 {
     public enum Colour { Red, Blue }
     public sealed class Scores { public List<int> All { get; set; } = []; public int Best => All.Max(); private int asked; public int Ask() => asked++ + All.Count; }
-    public sealed record Player(string Name, string? Town = "Saltmere", int? Stars = 3);
+    public sealed record Player(string Name, string? Town = "Saltmere", int? Stars = 3, Colour? Hat = Colour.Blue);
     public record struct Seat(string Name, float Height);
     public readonly record struct Fixed(int X, Colour Colour);
     public sealed record Holder<T>(T Held);
@@ -43,7 +43,7 @@ public sealed class SavingServiceTests
         new DateTimeOffset(2026, 3, 4, 5, 6, 7, 8, TimeSpan.FromHours(2)), TimeSpan.FromMilliseconds(1234567),
         new Vector3(1, 2.5f, -3), new Quaternion(0.1f, 0.2f, 0.3f, 0.4f), new Color(0.1f, 0.2f, 0.3f, 1),
 
-        new Seat("chair", 0.45f), new Fixed(3, Colour.Blue), new Marked(21), new Purse().Fill(), new Player("Ann"), new Player("Ann", null, null),
+        new Seat("chair", 0.45f), new Fixed(3, Colour.Blue), new Marked(21), new Purse().Fill(), new Player("Ann"), new Player("Ann", null, null, null),
         new Holder<int>(5), new Holder<Colour>(Colour.Blue), new Box<Vector3> { Content = Vector3.One }, new Box<object> { Content = (1, "one") },
         (3, "three"), Tuple.Create(1, "one"), new KeyValuePair<string, int>("a", 1),
 

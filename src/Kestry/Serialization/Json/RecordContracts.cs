@@ -18,6 +18,8 @@ internal sealed class RecordContracts : DefaultContractResolver
     public static readonly RecordContracts Instance = new();
 
     private readonly ConcurrentDictionary<Type, IReadOnlyList<JsonProperty>> members = [];
+    /// <summary>By which a record is made that needs its values for that.</summary>
+    private readonly ConcurrentDictionary<Type, ConstructorInfo> constructors = [];
 
     private RecordContracts()
     {
@@ -66,20 +68,33 @@ internal sealed class RecordContracts : DefaultContractResolver
     protected override JsonObjectContract CreateObjectContract(Type objectType)
     {
         var contract = base.CreateObjectContract(objectType);
-        var constructor = Array.Find(objectType.GetConstructors(), one => one.GetParameters().Length == contract.CreatorParameters.Count);
-        if (constructor?.GetParameters().Any(static one => one.HasDefaultValue) == true) BeginAsItSays(contract, constructor);
+        if (!constructors.TryGetValue(objectType, out var constructor)) return contract;
+        if (Array.Exists(constructor.GetParameters(), static one => one.HasDefaultValue)) BeginAsItSays(contract, constructor);
         return contract;
+    }
+
+    protected override IList<JsonProperty> CreateConstructorParameters(ConstructorInfo constructor, JsonPropertyCollection memberProperties)
+    {
+        constructors[constructor.DeclaringType!] = constructor;
+        return base.CreateConstructorParameters(constructor, memberProperties);
     }
 
     /// <summary>What an update has added to a record is not in its old text: it begins with the constructor's default. What was saved as nothing stays nothing.</summary>
     private static void BeginAsItSays(JsonObjectContract contract, ConstructorInfo constructor)
     {
-        var usual = Array.ConvertAll(constructor.GetParameters(), static one => one.HasDefaultValue ? one.DefaultValue : null);
+        var usual = Array.ConvertAll(constructor.GetParameters(), DefaultOf);
         foreach (var (parameter, value) in contract.CreatorParameters.Zip(usual))
             if (value is not null && CanBeNothing(parameter.PropertyType!)) parameter.Converter ??= NothingConverter.Instance;
         contract.OverrideCreator = read => constructor.Invoke([.. read.Select(OrUsual)]);
 
         object? OrUsual(object? value, int place) => NothingConverter.IsNothing(value) ? null : value ?? usual[place];
+    }
+
+    private static object? DefaultOf(ParameterInfo parameter)
+    {
+        var value = parameter.HasDefaultValue ? parameter.DefaultValue : null;
+        // Of a choice that may be missing the runtime tells only the number.
+        return value is not null && Nullable.GetUnderlyingType(parameter.ParameterType) is { IsEnum: true } choice ? Enum.ToObject(choice, value) : value;
     }
 
     private static bool CanBeNothing(Type type) => !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
