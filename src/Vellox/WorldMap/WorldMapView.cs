@@ -23,8 +23,6 @@ namespace Kestry.Vellox.WorldMap;
 public sealed class WorldMapView : View
 {
     private const string HubButtonLocation = "Worldmap";
-    private const double DoubleClick = 0.7;                  // seconds
-
     private const float MuffledCutoff = 1500, MuffledResonance = 1;
 
     [Authored] private KUIButton? _backButton = null;
@@ -34,7 +32,6 @@ public sealed class WorldMapView : View
 
     private readonly WorldMapTelemetry _telemetry = new();
     private string _selectedAction = "";
-    private double _uncovered = double.NegativeInfinity;
 
     // ---- The choice ----
 
@@ -91,10 +88,10 @@ public sealed class WorldMapView : View
         CloseView();
     }
 
-    /// <summary>Once a place is chosen, the choice stands. Whoever double-clicks to close what lay over the map still wants the map.</summary>
+    /// <summary>Once a place is chosen, the choice stands.</summary>
     private void OnBackButtonPressed(IKUIButton button)
     {
-        if (_selectedAction.Length > 0 || Clock.UnscaledTime < _uncovered + DoubleClick) return;
+        if (_selectedAction.Length > 0) return;
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is not null) CloseView();
         else if (_defaultWorldMapButton != null) _defaultWorldMapButton.OnButtonPressed();
     }
@@ -141,7 +138,6 @@ public sealed class WorldMapView : View
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        _uncovered = Clock.UnscaledTime;
         ShowKestryNetworkHubButton();
     }
 

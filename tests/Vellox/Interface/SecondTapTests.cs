@@ -67,6 +67,17 @@ public sealed class SecondTapTests : IDisposable
     }
 
     [Fact]
+    public void Who_thinks_better_of_the_gear_need_not_wait_to_touch_beside_the_question()
+    {
+        _play.Start();
+        _play.StepFor(1);
+        _play.Tap("Gear");
+        _play.AwaitScreen("AgeGate");
+        _play.Hand.Tap(new(632, 40));
+        _play.AwaitScreen("LandingPage");
+    }
+
+    [Fact]
     public void A_double_click_that_closes_the_settings_leaves_the_map_open()
     {
         Display.Main.RenderingSize = new(960, 720);          // here one back button lies over the other
