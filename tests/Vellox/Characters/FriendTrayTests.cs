@@ -58,14 +58,14 @@ public sealed class FriendTrayTests : IDisposable
         for (int i = 0; i < 4; i++) Assert.InRange(frames[i], 5 * (i + 1), 5 * (i + 1) + 2);
     }
 
-    [Theory, InlineData("two taps"), InlineData("two fingers"), InlineData("a pull with the whole hand")]
+    [Theory, InlineData("two taps"), InlineData("two fingers"), InlineData("a pull with the whole hand"), InlineData("a tap where a face is yet to come")]
     public void However_clumsily_it_is_opened_it_stays_open(string how)
     {
         Choose("Tansy");
         var face = Play.PointOf(tray.Transform.FindBelow("Tansy")!.Object);
         var fingers = Input.Hands.Fingers;
         fingers[0] = face;
-        if (how != "two taps") fingers[1] = face + new Vector2(25, 10);
+        if (how.Contains("finger") || how.Contains("hand")) fingers[1] = face + new Vector2(25, 10);
         play.Step(4);
         for (int i = 0; i < 10 && how.StartsWith("a pull", StringComparison.Ordinal); i++)
         {
@@ -76,6 +76,7 @@ public sealed class FriendTrayTests : IDisposable
         play.Step(3);
         play.Hand.Lift();
         if (how == "two taps") play.Hand.Tap(face);
+        if (how.EndsWith("to come", StringComparison.Ordinal)) play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Coralie")!.Object));
         play.StepFor(1);
         Assert.Equal(5, Faces.Count());
         Choose("Tansy");

@@ -202,10 +202,10 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         FriendMissed?.Invoke();
     }
 
-    /// <summary>Whoever has opened it with two taps, or with the whole hand, wants to see the others.</summary>
+    /// <summary>Whoever has opened it with two taps, or with the whole hand, wants to see the others; and so does who is there before their faces.</summary>
     public void OnCloseTouched()
     {
-        if (ActiveCharacter is not null && !SecondTap.Repeats(_buttons[0])) Collapse();
+        if (ActiveCharacter is not null && _buttonTransitionSequence is null && !SecondTap.Repeats(_buttons[0])) Collapse();
     }
 
     // ---- A choice ----
