@@ -175,15 +175,19 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Grown_ups_get_into_the_settings_of_any_app()
+    public void Grown_ups_get_into_the_settings_of_any_app_and_back_into_its_world()
     {
         Start();
+        var seen = Camera.All.ToArray();
         play.Tap("Gear");
         play.AwaitScreen("AGE_GATE");
         FlowManager.Instance.TriggerAction("CLOSE");
         play.AwaitScreen("HOME");
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
         play.AwaitScreen("SETTINGS");
+        FlowManager.Instance.TriggerAction("CLOSE");
+        play.AwaitScreen("HOME");
+        Assert.Equal(seen, Camera.All);
     }
 
     [Fact]

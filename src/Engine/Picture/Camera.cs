@@ -8,7 +8,10 @@ public enum ClearMode { Color = 2, Depth = 3, Nothing = 4 }
 public class Camera : Component
 {
     private static readonly List<Camera> all = [];
+    private static int count;
+
     private float? aspect;
+    private int number;
 
     static Camera() => Statics.Resetting += all.Clear;
 
@@ -48,7 +51,7 @@ public class Camera : Component
         }
     }
 
-    /// <summary>Those that are on, by depth; equal ones in the order in which they were enabled.</summary>
+    /// <summary>Those that are on, by depth; equal ones in the order in which they came. Who rests for a while has its old place afterwards.</summary>
     public static IReadOnlyList<Camera> All => all;
 
     /// <summary>Draws once, now, into its target; also while it is off.</summary>
@@ -102,13 +105,18 @@ public class Camera : Component
     private float Slope => MathF.Tan(FieldOfView / 2 * Maths.ToRadians);
     private float HalfHeight(float depth) => Orthographic ? OrthographicSize : depth == 0 ? 1e-6f : Slope * depth;
 
-    protected internal override void OnEnabled() => Insert();
+    protected internal override void OnEnabled()
+    {
+        if (number == 0) number = ++count;
+        Insert();
+    }
+
     protected internal override void OnDisabled() => all.Remove(this);
 
     private void Insert()
     {
         int place = all.Count;
-        while (place > 0 && all[place - 1].Depth > Depth) place--;
+        while (place > 0 && (all[place - 1].Depth, all[place - 1].number).CompareTo((Depth, number)) > 0) place--;
         all.Insert(place, this);
     }
 }

@@ -66,4 +66,16 @@ public sealed class CameraViewTests : IDisposable
         low.Enabled = false;
         Assert.Null(Camera.Main);
     }
+
+    [Fact]
+    public void A_camera_that_rested_has_its_old_place_among_equals()
+    {
+        Camera below = Objects.New("Below").Add<Camera>(), above = Objects.New("Above").Add<Camera>();
+        below.Enabled = false;
+        below.Enabled = true;
+        Assert.Equal([below, above], Camera.All);
+        below.Depth = 1;
+        above.Depth = 1;
+        Assert.Equal([below, above], Camera.All);
+    }
 }
