@@ -144,6 +144,8 @@ public sealed class AnotherAppTests : IDisposable
         "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: no type \"ParentDoor\" is known that is a Component (is \"ParentsDoor\" meant?)")]
     [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"AutoSelectCloseButton\"",
         "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: \"AutoSelectCloseButton\" may be Kestry.AgeGates.AutoSelectCloseButton or Kestry.UI.AutoSelectCloseButton: write the whole name")]
+    [InlineData("Scenes/Home.scene.json", "\"name\": \"Home\",", "\"name\": \"Home\"", "pairs/Scenes/Home.scene.json: line 4: '\"' is invalid after a value. Expected either ',', '}', or ']'; it is left out")]
+    [InlineData("Configs/Pairs.json", "1", "\"soon\"", "document \"Pairs\": \"SecondsToLook\" is \"soon\" and should be a number; it stays 1")]
     [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; de goes without its texts")]
     [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is wrong, or breaks off; de goes without its texts")]
     public void A_makers_mistake_is_told_in_one_line_and_what_is_none_is_not(string path, string? right, string wrong, string? told)

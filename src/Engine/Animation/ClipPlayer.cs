@@ -29,10 +29,14 @@ public sealed class ClipPlayer : Component
 
     public bool IsPlaying => playing is not null;
 
-    /// <summary>From its start. Nothing happens if there is no such clip.</summary>
+    /// <summary>From its start.</summary>
     public void Play(string name)
     {
-        if (State(name) is not { } state) return;
+        if (State(name) is not { } state)
+        {
+            if (name.Length > 0) Log.WarnOnce($"\"{Name}\" has no clip \"{name}\" to play{Spelling.Hint(name, Known.Select(static clip => clip.Name))}; it goes on as it is");
+            return;
+        }
         playing = state;
         state.Begin();
     }
@@ -46,9 +50,10 @@ public sealed class ClipPlayer : Component
     public PlayState? State(string name)
     {
         if (states.TryGetValue(name, out var known)) return known;
-        var from = clips.Length > 0 ? clips : Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
-        return Array.Find(from, clip => clip.Name == name) is { } clip ? states[name] = new(clip) : null;
+        return Array.Find(Known, clip => clip.Name == name) is { } clip ? states[name] = new(clip) : null;
     }
+
+    private Clip[] Known => clips.Length > 0 ? clips : Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
 
     protected internal override void OnEnabled()
     {
@@ -65,10 +70,9 @@ public sealed class ClipPlayer : Component
     private void Evaluate()
     {
         if (playing is not { } state) return;
-        pose ??= new(Transform);
-        state.Bound ??= pose.Bind(state.Clip);
+        state.Bound ??= Bind(state.Clip);
         bool goesOn = state.Advance(Clock.Delta, due);
-        mix.Clear(pose.Count);
+        mix.Clear(pose!.Count);
         pose.Begin();
         pose.Add(mix, state.Bound, state.ClipTime, 1);
         pose.Lay(mix, 1);
@@ -76,6 +80,17 @@ public sealed class ClipPlayer : Component
         if (!goesOn) playing = null;
         NamedCall.RunAll(Transform, due);
     }
+
+    private BoundClip Bind(Clip clip)
+    {
+        foreach (var track in clip.Tracks)
+            if (Channel.Find(Transform, track.Path) is null)
+                Log.WarnOnce($"the clip \"{clip.Name}\" moves \"{track.Path}\", which is not below \"{Name}\"{Spelling.Hint(track.Path, PathsBelow(Transform))}; nothing moves there");
+        return (pose ??= new(Transform)).Bind(clip);
+    }
+
+    private static IEnumerable<string> PathsBelow(Transform top) =>
+        top.Children.SelectMany(static child => PathsBelow(child).Select(path => $"{child.Name}/{path}").Prepend(child.Name));
 }
 
 /// <summary>One clip of a <see cref="ClipPlayer"/>.</summary>

@@ -92,7 +92,7 @@ internal static class Catalogue
             }
             catch (Exception e) when (e is JsonException or IOException or InvalidOperationException or KeyNotFoundException)
             {
-                Log.Error($"{file}: {e.Message}; the rest of it is left out");
+                Log.Error($"{file}: {Resources.Reason(e)}; the rest of it is left out");
             }
 
         entries = read;                                     // labels may name keys

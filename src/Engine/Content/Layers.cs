@@ -46,7 +46,7 @@ public static class Layers
             }
             catch (JsonException e)
             {
-                Log.Error($"{file}: {e.Message}; it is left out");
+                Log.Error($"{file}: {Resources.Reason(e)}; it is left out");
             }
         return read;
     }

@@ -268,9 +268,13 @@ public static class Resources
 
     private static void Report(ContentFile file, Exception e)
     {
-        if (e is IOException or UnauthorizedAccessException or InvalidDataException or FormatException or JsonException) Log.Error($"{file}: {e.Message}; it is left out");
+        if (e is IOException or UnauthorizedAccessException or InvalidDataException or FormatException or JsonException) Log.Error($"{file}: {Reason(e)}; it is left out");
         else Log.Exception(new InvalidDataException($"{file} cannot be read: {e.Message}; it is left out", e));
     }
+
+    /// <summary>For a message: where a text is wrong, with its lines counted as editors do.</summary>
+    internal static string Reason(Exception e) =>
+        e is JsonException { LineNumber: { } line } ? $"line {line + 1}: {e.Message.Split([" Path: ", " LineNumber: "], StringSplitOptions.None)[0].TrimEnd('.')}" : e.Message;
 
     // ---- Find ----
 

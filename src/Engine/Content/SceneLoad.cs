@@ -39,7 +39,7 @@ public sealed class SceneLoad : Operation
     {
         if (read is null)
         {
-            Fail("the scene cannot be read");
+            End();                                           // why, its reader has told
             return;
         }
         blueprint = read;
@@ -58,6 +58,11 @@ public sealed class SceneLoad : Operation
     private void Fail(string why)
     {
         Log.Error($"{why}; nothing is loaded");
+        End();
+    }
+
+    private void End()
+    {
         HasFailed = true;
         Finish();
         Ready?.Invoke();

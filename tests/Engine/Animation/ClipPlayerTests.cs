@@ -37,6 +37,22 @@ public sealed class ClipPlayerTests : IDisposable
     }
 
     [Fact]
+    public void A_clip_that_is_not_there_is_told_once_and_so_is_what_one_cannot_find()
+    {
+        var lid = Objects.New("Lid");
+        lid.Transform.SetParent(player.Transform, keepWorld: false);
+        player.Get<Model>()!.Clips[1].Tracks = [new("Lidd", "position", [0, 1], [default, default])];
+        for (int i = 0; i < 2; i++)
+        {
+            player.Play("Cicle");
+            player.Play("Cycle");
+            play.Step(3);
+        }
+        Assert.Equal(
+            ["\"Sign\" has no clip \"Cicle\" to play (is \"Cycle\" meant?); it goes on as it is", "the clip \"Cycle\" moves \"Lidd\", which is not below \"Sign\" (is \"Lid\" meant?); nothing moves there"], play.Lines);
+    }
+
+    [Fact]
     public void Switched_off_it_stands_still_and_goes_on_from_there()
     {
         player.Play("In");

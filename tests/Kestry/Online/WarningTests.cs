@@ -4,6 +4,7 @@ using Kestry.Core;
 using Kestry.Downloads;
 using Kestry.Localization;
 using Kestry.Saving.Cloud;
+using Kestry.Serialization.Json;
 using Kestry.UI;
 
 namespace Kestry.Tests.Online;
@@ -23,6 +24,12 @@ public sealed class WarningTests : IDisposable
     public static TheoryData<string, Action> Faults => new()
     {
         { "Configs/Prices", static () => JsonFileExtensions.ReadFile("Configs/Prices") },
+        { "PriceList: there is no document \"Configs/Price.json\", nor one from the servers (is \"Prices\" meant?); it keeps its values", static () =>
+            {
+                DataServerClient.IsOffline = true;
+                DynamicConfiguration.Create<PriceList>().Load();
+            }
+        },
         { "HELLO", static () => Objects.New("Title").Add<KUIText>().LocalizationKey = "HELLO" },
         { "https://maker.example/accounts", static () => CloudRequest.Validate("https://maker.example/accounts", "secret", "secret", "", false, static _ => { }, static _ => { }) },
         { "https://maker.example/events", static () =>
@@ -52,5 +59,11 @@ public sealed class WarningTests : IDisposable
         }
         Assert.Single(play.Lines, line => line.Contains(name));
         Assert.DoesNotContain(play.Lines, static line => line.Contains("secret"));
+    }
+
+    internal sealed class PriceList : DynamicConfiguration
+    {
+        public override string Key => "Price";
+        protected override void LoadFromJsonFile(JsonFile document) { }
     }
 }

@@ -37,7 +37,7 @@ internal abstract class Channel(EngineObject moved, ChannelKind kind = ChannelKi
     }
 
     /// <summary>A clip's paths begin at its model's root, which may stand somewhat below the object that is animated.</summary>
-    private static Transform? Find(Transform root, string path)
+    internal static Transform? Find(Transform root, string path)
     {
         if (path.Length == 0) return root;
         if (root.Find(path) is { } found) return found;

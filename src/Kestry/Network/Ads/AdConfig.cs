@@ -1,4 +1,5 @@
 using System.Globalization;
+using Kestry.Configurations;
 using Kestry.Extensions;
 using Kestry.Saving;
 
@@ -82,7 +83,7 @@ public static class AdConfig
         {
             if (!table.ContainsKey(key)) return otherwise;
             if (IDictionaryExtensions.TryConvert(table[key], out T value)) return value;
-            Log.WarnOnce($"an advertisement's \"{key}\" is {table[key]}, which is no {typeof(T).Name}; it stays {otherwise}");
+            Log.WarnOnce($"an advertisement's \"{key}\" {JsonFileExtensions.Misfit(table[key], otherwise)}");
             return otherwise;
         }
 

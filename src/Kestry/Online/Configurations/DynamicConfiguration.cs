@@ -86,13 +86,24 @@ public abstract class DynamicConfiguration : SettingsAsset
         IsGdprComplianceRequired = request.IsGdprComplianceRequired;
         if (request.DidError || string.IsNullOrEmpty(request.Data))
         {
+            TellIfThereIsNone();
             OnServerResponseError(request);
             return;
         }
         _location = Location.DataServer;
         LoadFromJsonString(request.Data);
+        TellIfThereIsNone();
         DidReceiveDataFromServer = true;
         Guard.Tell(ServerResponseReceived, this);
+    }
+
+    /// <summary>The framework's own may do without: what they say then stands in the code.</summary>
+    private void TellIfThereIsNone()
+    {
+        if (Configuration is not null || DataServerClient.GetResourcesFilePath(Key) is not null || GetType().Assembly == typeof(DynamicConfiguration).Assembly) return;
+        const string folder = "Configs/";
+        var known = Files.All.Where(static file => file.Path.StartsWith(folder, StringComparison.Ordinal)).Select(static file => file.Path[folder.Length..]);
+        Log.WarnOnce($"{GetType().Name}: there is no document \"{folder}{Key}.json\", nor one from the servers{Spelling.Hint(Key, known)}; it keeps its values");
     }
 
     protected virtual void OnServerResponseError(DataServerRequest request) => Guard.Tell(ErrorReceived, this);

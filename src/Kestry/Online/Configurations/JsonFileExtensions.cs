@@ -18,7 +18,7 @@ public static class JsonFileExtensions
     {
         if (!document.ContainsKey(key)) return defaultValue;
         if (IDictionaryExtensions.TryConvert(document.Values[key], out T? value)) return value;
-        Log.WarnOnce($"document \"{document.FileKey}\": \"{key}\" is {document.Values[key]}, which is no {typeof(T).Name}; it stays {defaultValue}");
+        Log.WarnOnce($"document \"{document.FileKey}\": \"{key}\" {Misfit(document.Values[key], defaultValue)}");
         return defaultValue;
     }
 
@@ -43,6 +43,20 @@ public static class JsonFileExtensions
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         File.WriteAllText(path, KestryJson.JSONEncode(document.Values, humanReadable: true));
     }
+
+    /// <summary>For a message, behind the name of a value that does not fit.</summary>
+    internal static string Misfit<T>(object? value, T? kept) =>
+        $"is {KestryJson.JSONEncode(value)} and should be {KindOf<T>()}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
+
+    private static string KindOf<T>() => Type.GetTypeCode(Nullable.GetUnderlyingType(typeof(T)) ?? typeof(T)) switch
+    {
+        _ when typeof(T).IsEnum => $"one of {string.Join(", ", Enum.GetNames(typeof(T)))}",
+        TypeCode.Boolean => "true or false",
+        TypeCode.Single or TypeCode.Double or TypeCode.Decimal => "a number",
+        >= TypeCode.SByte and <= TypeCode.UInt64 => "a whole number",
+        TypeCode.String => "a text",
+        _ => typeof(T).IsAssignableTo(typeof(IDictionary)) ? "a table" : typeof(T).IsAssignableTo(typeof(IEnumerable)) ? "a list" : typeof(T).Name
+    };
 
     private static bool AreEqual(object? a, object? b) => (a, b) switch
     {
