@@ -101,6 +101,16 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_presses_a_button_sends_nobody_to_what_lies_behind_it()
+    {
+        Start();
+        var duckling = Objects.Find("Duckling")!.Get<Navigator>()!;
+        var place = duckling.Destination;
+        play.Tap("Play");
+        Assert.Equal(place, duckling.Destination);
+    }
+
+    [Fact]
     public void Only_who_answers_the_question_for_grown_ups_gets_to_their_page()
     {
         SaveManager.Instance.Save(Table.Won, 3);

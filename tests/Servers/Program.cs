@@ -6,7 +6,7 @@
 //                                                       somebody else has signed, a manifest that does not fit to its files
 //   ... -- source=FOLDER                                what FOLDER has of its own; the rest is as beside this file
 //   dotnet run --project tests/Servers -- restore FROM TO
-//                                                       lets a player of "./play player=FROM" come back in the empty folder TO, as after a device's backup
+//                                                       lets who has played with "player=FROM" come back in the empty folder TO, as after a device's backup
 // "Documents" beside this file holds what the game is tuned by, "Content" what it can download, "Creatives" and "Pages" what it shows of the maker.
 // A change counts from the next question on. What the servers themselves write lies in the user's data: see TrialServers.
 using System.Globalization;
@@ -21,7 +21,7 @@ if (args is ["restore", var from, var to])
 {
     FrameLoop.BecomeMainThread();
     int count = Backup.Restore(from, to);
-    Say(count > 0 ? $"{count} ids are copied: \"./play servers=yes player={to}\" finds the rest" : $"nothing is copied: {from} has no ids, or {to} is not empty");
+    Say(count > 0 ? $"{count} ids are copied: whatever is started with \"servers=yes player={to}\" finds the rest" : $"nothing is copied: {from} has no ids, or {to} is not empty");
     return count > 0 ? 0 : 1;
 }
 
