@@ -249,7 +249,7 @@ public sealed class DataServerClientTests : IDisposable
         StartClient();
         play.StepFor(2);
         Assert.Equal((0, "cold"), (lamp.Power, lamp.Color));
-        Assert.Single(play.Lines, line => line.Contains("\"Power\" is bright"));
+        Assert.Single(play.Lines, line => line.Contains("\"Power\" is \"bright\" and should be a whole number"));
         Assert.Single(play.Errors);
     }
 }
