@@ -21,11 +21,12 @@ public static class SecondTap
     internal static int Count => last.Count;
 
     /// <summary>For what would be done twice: true when it was done just now, and nothing was touched elsewhere meanwhile.</summary>
-    public static bool Repeats(object what)
+    /// <param name="isSwitch">It goes to and fro, so that a hand that drums on it means it once. Of other things one may want several.</param>
+    public static bool Repeats(object what, bool isSwitch = false)
     {
-        if (ReferenceEquals(what, done.What) && Clock.UnscaledTime < done.End && IsNear(done.Place)) return true;
-        done = (what, last.Place, Clock.UnscaledTime + Seconds);
-        return false;
+        bool isRepeated = ReferenceEquals(what, done.What) && Clock.UnscaledTime < done.End && IsNear(done.Place);
+        if (!isRepeated || isSwitch) done = (what, last.Place, Clock.UnscaledTime + Seconds);
+        return isRepeated;
     }
 
     /// <summary>

@@ -58,7 +58,7 @@ public sealed class FriendTrayTests : IDisposable
         for (int i = 0; i < 4; i++) Assert.InRange(frames[i], 5 * (i + 1), 5 * (i + 1) + 2);
     }
 
-    [Theory, InlineData("two taps"), InlineData("two fingers"), InlineData("a pull with the whole hand"), InlineData("a tap where a face is yet to come")]
+    [Theory, InlineData("two taps"), InlineData("a row of taps"), InlineData("two fingers"), InlineData("a pull with the whole hand"), InlineData("a tap where a face is yet to come")]
     public void However_clumsily_it_is_opened_it_stays_open(string how)
     {
         Choose("Tansy");
@@ -75,7 +75,11 @@ public sealed class FriendTrayTests : IDisposable
         fingers.Remove(0);
         play.Step(3);
         play.Hand.Lift();
-        if (how == "two taps") play.Hand.Tap(face);
+        for (int i = how switch { "two taps" => 1, "a row of taps" => 3, _ => 0 }; i > 0; i--)
+        {
+            play.StepFor(0.25f);
+            play.Hand.Tap(face);
+        }
         if (how.EndsWith("to come", StringComparison.Ordinal)) play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Coralie")!.Object));
         play.StepFor(1);
         Assert.Equal(5, Faces.Count());
