@@ -9,11 +9,12 @@ internal static class Crowd
     private const float Foresight = 2.5f;                   // seconds
     private const float Caution = 1.2f, RightHand = 0.06f, Steadiness = 0.6f;
     private const float Arriving = 1.2f, Elbow = 0.25f;     // metres before the goal; and ahead, that have to be free for a way around somebody
+    private const float Touch = 0.1f;                       // metres between two who meet
 
     private static readonly float[] headings = [0, -12, 12, -25, 25, -40, 40, -60, 60, -85, 85, -115, 115];
     private static readonly float[] paces = [1, 0.7f, 0.4f, 0.1f];
     private static readonly List<Navigator> walkers = [];
-    private static readonly List<Navigator> near = [];
+    private static readonly List<(Navigator Who, Vector2 Spine)> near = [];
 
     static Crowd() => Statics.Resetting += walkers.Clear;
 
@@ -27,7 +28,12 @@ internal static class Crowd
         if (speed < 0.01f) return wish;
         near.Clear();
         foreach (var other in walkers)
-            if (!ReferenceEquals(other, walker) && other.IsOnMesh && Vector2.Distance(other.Place, walker.Place) < (speed + other.Way.Length()) * Foresight + walker.Radius + other.Radius) near.Add(other);
+        {
+            if (ReferenceEquals(other, walker) || !other.IsOnMesh || IsAwaited(walker, other)) continue;
+            // Whoever goes first sees no heads and tails, and brushes past.
+            var spine = walker.AvoidancePriority < other.AvoidancePriority ? Vector2.Zero : other.Figure.Spine;
+            if (Vector2.Distance(other.Place, walker.Place) < (speed + other.Way.Length()) * Foresight + walker.Radius + other.Radius + spine.Length()) near.Add((other, spine));
+        }
         if (near.Count == 0 || Risk(walker, wish) == 0) return wish;
 
         var best = Vector2.Zero;
@@ -45,14 +51,15 @@ internal static class Crowd
             {
                 var way = turned * pace;
                 float detour = isArriving ? Vector2.Distance(way, wish) : Vector2.Distance(turned, wish) + (1 - pace) * speed;
-                float cost = (detour + steadiness * Vector2.Distance(way, walker.Way)) / speed + (heading > 0 ? RightHand : 0) + Caution * Risk(walker, way);
+                float cost = (detour + steadiness * Vector2.Distance(way, walker.Way)) / speed + (heading > 0 ? RightHand : 0);
+                if (cost < least) cost += Caution * Risk(walker, way);
                 if (cost < least && (hasRoom ??= walker.HasRoomAt(walker.Place + turned / speed * Elbow))) (least, best) = (cost, way);
             }
         }
         return best;
     }
 
-    /// <summary>Moves a walker out of those whom it stands in, a little in each step.</summary>
+    /// <summary>Moves a walker out of those whom it stands in, a little in each step. Heads do not push: whoever turns around would shove others about.</summary>
     public static Vector2 PushApart(Navigator walker, Vector2 at, float most)
     {
         var push = Vector2.Zero;
@@ -68,27 +75,43 @@ internal static class Crowd
         return push.Length() > most ? push / push.Length() * most : push;
     }
 
-    /// <summary>Somebody else stands at the goal of a walker, who now stands next to them: that is near enough.</summary>
-    public static bool HasTaken(Navigator walker, Vector2 goal)
+    private static bool IsAwaited(Navigator walker, Navigator other) => !other.HasPath && IsMeant(walker, other.Figure);
+
+    /// <summary>Somebody stands at the goal of a walker: the way ends before them. Ways around them lead close by.</summary>
+    private static bool IsMeant(Navigator walker, in Figure other) => other.Gap(walker.Goal) < -Touch;
+
+    /// <summary>Metres up to whoever stands at the goal of a walker already: to come to them is near enough. Infinite while nobody does.</summary>
+    public static float RoomBefore(Navigator walker)
+    {
+        float room = float.PositiveInfinity;
+        foreach (var other in walkers)
+            if (!ReferenceEquals(other, walker) && other.IsOnMesh && IsAwaited(walker, other)) room = Math.Min(room, other.Figure.Gap(walker.Figure));
+        for (int i = 0; i < Navigation.Obstacles.Count; i++)
+            if (Navigation.Obstacles[i] is { IsSomebody: true, Figure: var one } && IsMeant(walker, one)) room = Math.Min(room, one.Gap(walker.Figure));
+        return room - Touch;
+    }
+
+    /// <summary>Whether a walker who stands there would stand in nobody else.</summary>
+    public static bool IsFree(in Figure there, Navigator walker)
     {
         foreach (var other in walkers)
-        {
-            float reach = walker.Radius + other.Radius;
-            if (!ReferenceEquals(other, walker) && other is { IsOnMesh: true, HasPath: false } && Vector2.Distance(other.Place, goal) < reach && Vector2.Distance(other.Place, walker.Place) < reach + 0.1f) return true;
-        }
-        return false;
+            if (!ReferenceEquals(other, walker) && other.IsOnMesh && other.Figure.Gap(there) < 0) return false;
+        return true;
     }
 
     /// <summary>0 for a way on which nobody is met in time; it grows as the moment comes nearer.</summary>
     private static float Risk(Navigator walker, Vector2 way)
     {
         float soonest = Foresight;
-        foreach (var other in near)
+        foreach (var (other, spine) in near)
         {
             // Whoever gives way does it for both; otherwise each may count on the other's half.
             float share = other.Way == Vector2.Zero || other.AvoidancePriority < walker.AvoidancePriority ? 1 : 0.5f;
             var closing = walker.Way + (way - walker.Way) / share - other.Way;
-            soonest = Math.Min(soonest, Meeting(other.Place - walker.Place, closing, walker.Radius + other.Radius));
+            var apart = other.Place - walker.Place;
+            float reach = walker.Radius + other.Radius;
+            soonest = Math.Min(soonest, Meeting(apart, closing, reach));
+            if (spine != Vector2.Zero) soonest = Math.Min(soonest, Math.Min(Meeting(apart + spine, closing, reach), Meeting(apart - spine, closing, reach)));
         }
         return soonest >= Foresight ? 0 : 1 / Math.Max(0.1f, soonest) - 1 / Foresight;
     }

@@ -14,13 +14,18 @@ public sealed class NavigationObstacle : Component
     [Authored] public Vector3 Size { get; set { field = value; Change(); } } = Vector3.One;
     /// <summary>Of a capsule, which always stands upright.</summary>
     [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
+    /// <summary>Of a capsule that is somebody: from nose to tail.</summary>
+    [Authored] public float Length { get; set { field = value; Change(); } }
+
+    internal bool IsSomebody => Shape == ObstacleShape.Capsule && Length > 0;
+    internal Figure Figure => Figure.At(Transform.ToWorld(Center).OnGround(), Transform.Forward, Length, Radius);
 
     /// <summary>What it takes from walkers of that radius.</summary>
     internal Footprint FootprintFor(float walkerRadius)
     {
         if (footprint is not null && footprintFor == walkerRadius) return footprint;
         footprintFor = walkerRadius;
-        return footprint = Shape == ObstacleShape.Box ? AroundBox(walkerRadius) : AroundCircle(walkerRadius);
+        return footprint = Shape == ObstacleShape.Box ? AroundBox(walkerRadius) : AroundCapsule(walkerRadius);
     }
 
     protected internal override void OnEnabled()
@@ -42,14 +47,20 @@ public sealed class NavigationObstacle : Component
         if (IsOn) Navigation.Change();
     }
 
-    private Footprint AroundCircle(float walkerRadius)
+    /// <summary>A ring, whose halves lie around head and tail if it is somebody.</summary>
+    private Footprint AroundCapsule(float walkerRadius)
     {
         const int corners = 8;
         var scale = Vector3.Abs(Transform.WorldScale);
         float reach = (Math.Abs(Radius) * Math.Max(scale.X, scale.Z) + walkerRadius) / MathF.Cos(MathF.PI / corners);
-        var middle = Transform.ToWorld(Center).OnGround();
+        var (middle, spine, _) = Figure;
+        float first = spine == Vector2.Zero ? 0 : MathF.Atan2(spine.Y, spine.X) + MathF.PI / corners;
         var outline = new Vector2[corners];
-        for (int i = 0; i < corners; i++) outline[i] = middle + reach * Direction(i * MathF.Tau / corners);
+        for (int i = 0; i < corners; i++)
+        {
+            var direction = Direction(first + i * MathF.Tau / corners);
+            outline[i] = middle + direction * reach + spine * Math.Sign(Vector2.Dot(direction, spine));
+        }
         return new Footprint(outline);
     }
 

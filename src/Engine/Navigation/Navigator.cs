@@ -12,6 +12,7 @@ public sealed class Navigator : Component
     private const float LongestStep = 1 / 60f + 1e-4f;      // a slow frame is walked in several, so the way does not depend on the frame rate
     private const float Arrived = 0.01f, Creep = 0.12f;     // metres; metres a second at which the last ones are walked
     private const float OnGround = 0.2f;                    // so near to the mesh counts as on it
+    private const float Meeting = 2.5f;                     // metres before its goal it looks whether somebody stands there
     private const float PathReach = 1;                      // start and goal may lie so far from it
     private const float LookAgain = 0.5f;                   // seconds after which a way is searched anew
     private const float Hoof = 0.15f, StepLength = 0.1f;    // from its middle to where it treads; metres of way over which it climbs a step
@@ -39,6 +40,8 @@ public sealed class Navigator : Component
     /// <summary>Looks for a better way while it walks, since obstacles come and go.</summary>
     [Authored] public bool AutoRepath { get; set; } = true;
     [Authored] public float Radius { get; set; } = 0.3f;
+    /// <summary>From nose to tail. Zero stands for as long as wide.</summary>
+    [Authored] public float Length { get; set; }
     [Authored] public float Height { get; set; } = 1.2f;
     /// <summary>How high the object floats over the ground.</summary>
     [Authored] public float BaseOffset { get; set; }
@@ -147,8 +150,20 @@ public sealed class Navigator : Component
         MoveObject();
     }
 
+    /// <summary>Whether it could stand at a place and look that way: from head to tail on free ground, and in nobody.</summary>
+    public bool HasRoomAt(Vector3 place, Vector3 towards)
+    {
+        var there = Figure.At(place.OnGround(), towards - place, Length, Radius);
+        return Navigation.MeshAt(place, PathReach) is { } mesh && IsFree(there.Middle) && IsFree(there.Head) && IsFree(there.Tail) && Crowd.IsFree(there, this);
+
+        bool IsFree(Vector2 point) => Vector2.Distance(mesh.Keep(point, AreaMask), point) < Arrived;
+    }
+
     // ---- For the crowd ----
 
+    internal Figure Figure => Figure.At(Place, Transform.Forward, Length, Radius);
+    /// <summary>What it would take up where it goes, whichever way it comes there.</summary>
+    internal Figure Goal => new(path.Goal.OnGround(), Vector2.Zero, Radius);
     internal Vector2 Place => position.OnGround();
     internal Vector2 Way { get; private set; }
     internal bool HasRoomAt(Vector2 place) => Navigation.MeshAt(position, PathReach) is { } mesh && Vector2.Distance(mesh.Keep(place, AreaMask), place) < Arrived;
@@ -201,14 +216,15 @@ public sealed class Navigator : Component
         if (HasPath && !IsStopped) LookForTheWay(seconds);
 
         float left = HasPath ? RemainingDistance - StoppingDistance : 0;
-        if (HasPath && (left <= Arrived || left < Radius * 3 && Crowd.HasTaken(this, path.CornerList[^1].OnGround())))
+        float free = HasPath && Vector2.Distance(Place, Goal.Middle) < Meeting ? Math.Min(left, Crowd.RoomBefore(this)) : left;
+        if (HasPath && free <= Arrived)
         {
             ClearPath();
             Stand();
             return;
         }
         var heading = Heading();
-        var wish = Wish(left, heading);
+        var wish = Wish(free, heading);
         var way = bold > 0 || ObstacleAvoidanceType == AvoidanceType.None ? wish : Crowd.Steer(this, wish);
 
         heading = Turn(heading, way, seconds);
@@ -216,7 +232,7 @@ public sealed class Navigator : Component
         if (!isPaced || speed > pace) speed = Maths.MoveTowards(speed, pace, Math.Max(0.01f, Acceleration) * seconds * (speed > pace ? 2 : 1));
         if (HasPath && !IsStopped && isPaced) speed = Math.Max(speed, Math.Min(pace, Creep));
         Way = heading * speed;
-        Move(seconds, Math.Max(0, left));
+        Move(seconds, Math.Max(0, free));
         FreeKnots(seconds, wish, left);
     }
 

@@ -188,6 +188,82 @@ public sealed class NavigatorTests
         }
     }
 
+    private const float Long = 1.4f;
+
+    /// <summary>Something that walks is passed as well as somebody who only stands. Those who come first brush past: a child waits for them.</summary>
+    [Theory, InlineData(true, 50, 0.5f, 1), InlineData(false, 50, 0.5f, 1), InlineData(true, 10, 0, 0.45f)]
+    public void It_keeps_clear_of_heads_and_tails(bool hasLegs, int priority, float nearest, float farthest)
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(30);
+        Stand(Vector3.Zero, heading: 90, hasLegs);          // across the way
+        var walker = Walker(new(0.65f, 0, -4));
+        walker.AvoidancePriority = priority;
+        walker.Destination = new(0.65f, 0, 4);
+        float apart = 9;
+        while (walker.HasPath)
+        {
+            play.Step();
+            apart = Math.Min(apart, Vector3.Distance(walker.Transform.Position, new(0.4f, 0, 0)));
+        }
+        Assert.InRange(apart, nearest, farthest);
+    }
+
+    private static void Stand(Vector3 at, float heading, bool hasLegs)
+    {
+        if (hasLegs) Walker(at, heading).Length = Long;
+        else
+        {
+            var standing = Objects.New("Townsman").Add<NavigationObstacle>();
+            standing.Transform.Place(at, Maths.Turn(heading, Vector3.UnitY));
+            (standing.Shape, standing.Radius, standing.Length) = (ObstacleShape.Capsule, 0.3f, Long);
+        }
+    }
+
+    [Theory, InlineData(true, 0, 1.4f), InlineData(true, 90, 1), InlineData(false, 180, 1.25f), InlineData(false, -90, 1)]
+    public void Sent_to_somebody_it_comes_to_a_halt_before_them(bool hasLegs, float heading, float apart)
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(30);
+        Stand(Vector3.Zero, heading, hasLegs);
+        var walker = Walker(new(0, 0, -4));
+        walker.Length = Long;
+        walker.Destination = Vector3.Zero;
+        for (float before = 0; walker.HasPath; before = walker.Velocity.Length())
+        {
+            play.Step();
+            Assert.True(walker.Velocity.Length() > before - 0.7f, $"it stops with a jerk from {before} m/s");
+        }
+        Assert.InRange(walker.Transform.Position.Length(), apart, apart + 0.2f);
+        Assert.InRange(walker.Transform.Position.Z, -2, -0.8f);                 // on its own side
+    }
+
+    [Theory]
+    [InlineData(-5, 0, 0, true)]
+    [InlineData(0, 1.5f, 180, true)]                        // face to face
+    [InlineData(0, 1.2f, 180, false)]
+    [InlineData(0, 1.2f, 90, true)]
+    [InlineData(1.2f, 0, -90, true)]                        // beside somebody
+    [InlineData(0.7f, 0, -90, false)]
+    [InlineData(0.7f, 0, 0, true)]
+    [InlineData(5, -4, 0, true)]                            // before a crate
+    [InlineData(5, -4, 90, false)]
+    [InlineData(14.5f, 0, 0, true)]                         // where the ground ends
+    [InlineData(14.5f, 0, 90, false)]
+    public void It_has_room_where_its_head_is_in_nothing_and_nobody(float x, float z, float heading, bool hasRoom)
+    {
+        foreach (bool hasLegs in (bool[])[true, false])
+        {
+            using var play = new Play();
+            NavigationMeshTests.Place(30);
+            Stand(Vector3.Zero, 0, hasLegs);
+            Objects.New("Crate").Add<NavigationObstacle>().Transform.Position = new(6, 0, -4);
+            var (walker, place) = (Walker(new(-9, 0, -9)), new Vector3(x, 0, z));
+            walker.Length = Long;
+            Assert.Equal(hasRoom, walker.HasRoomAt(place, place + Vector3.Transform(Vector3.UnitZ, Maths.Turn(heading, Vector3.UnitY))));
+        }
+    }
+
     [Fact]
     public void Friends_with_one_goal_gather_around_it()
     {
