@@ -7,15 +7,13 @@ namespace Kestry.Vellox.Activities;
 internal static class Listener
 {
     /// <summary>Metres to the side at which the muzzles are free; small ones have none that is in the way.</summary>
-    public const float Beside = 1.7f, BesideSmallOnes = 1.4f;
+    public const float Beside = FaceToFace.Distance, BesideSmallOnes = 1.4f;
     /// <summary>Metres towards the viewer, and so the speaker looks there, too. Where there is no room, as far behind.</summary>
     private const float Before = 0.55f;
     /// <summary>Metres from there at which nobody takes another step.</summary>
     private const float Close = 0.25f;
     /// <summary>For each metre of the way to the speaker she looks so far past, to the viewer's side.</summary>
     private const float Openness = 0.8f;
-
-    private static readonly NavigationPath way = new();
 
     public static bool IsWalking => CharacterUtilities.ActiveNavigator is { Agent.HasPath: true };
 
@@ -29,16 +27,16 @@ internal static class Listener
         float aside = sight is { } seen ? Vector3.Dot(speaker.Position - seen, right) : 0;
         if (Math.Abs(aside) < Close) aside = Vector3.Dot(friend.Position - speaker.Position, right);
         float side = aside < 0 ? -beside : beside;
-        foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, Before), (-side, Before), (side, -Before), (-side, -Before)])
+        if (FindPlace() is { } place && Vector3.Distance(friend.Position, place) > Close) navigator.SetDestination(place, overrideControlLock: true);
+
+        Vector3? FindPlace()
         {
-            if (!Navigation.Nearest(speaker.Position + right * x + near * z, Close, Navigation.AllAreas, out var free) || !IsReached(free.Point, legs)) continue;
-            if (Vector3.Distance(friend.Position, free.Point) > Close) navigator.SetDestination(free.Point, overrideControlLock: true);
-            return;
+            foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, Before), (-side, Before), (side, -Before), (-side, -Before)])
+                if (FaceToFace.HasRoom(legs, speaker.Position, speaker.Position + right * x + near * z, out var free)) return free;
+            // In a corner it is better to be seen from behind than to stand in the speaker.
+            return FaceToFace.TryFind(legs, speaker.Position, (friend.Position - speaker.Position).WithY(0).Normalized() * beside, out var other) ? other : null;
         }
     }
-
-    /// <summary>Between flower pots there may be room, and no way to it.</summary>
-    private static bool IsReached(Vector3 place, Navigator legs) => legs.ComputePath(place, way) && way.Status == PathStatus.Complete;
 
     public static Tween LookAt(Vector3 sight, Transform friend, Camera? viewer, float seconds)
     {

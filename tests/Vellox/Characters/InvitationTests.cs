@@ -56,6 +56,20 @@ public sealed class InvitationTests : IDisposable
     }
 
     [Fact]
+    public void Who_is_sent_again_to_somebody_who_has_asked_does_not_run_into_them()
+    {
+        var asker = Askers[0].NpcReference!;
+        StandBefore(asker.Position, 4);
+        for (int times = 0; times < 3; times++)
+        {
+            play.Hand.Tap(OnScreen(asker.Position + new Vector3(0, 0.5f, 0)));
+            play.StepUntil(static () => IsHeard, seconds: 5);
+            play.StepFor(8);
+            Assert.InRange(Vector3.Distance(Place, asker.Position), 1, 2);
+        }
+    }
+
+    [Fact]
     public void A_tap_on_the_sign_over_a_seat_has_her_sit_down()
     {
         OnScreenMarker? mark = null;

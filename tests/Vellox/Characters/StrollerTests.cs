@@ -44,6 +44,24 @@ public sealed class StrollerTests : IDisposable
     }
 
     [Fact]
+    public void Nobody_stands_with_the_head_in_somebody_or_in_a_wall()
+    {
+        const float Long = 4;                               // seconds: whoever makes room for another may brush past
+        var since = new Dictionary<Stroller, float>();
+        for (int i = 0; i < 3000; i++)
+        {
+            play.Step(1, 0.1f);
+            foreach (var one in people)
+            {
+                var legs = one.Get<Navigator>()!;
+                bool isCramped = !legs.HasPath && !legs.HasRoomAt(one.Transform.Position, one.Transform.Position + one.Transform.Forward);
+                since[one] = isCramped ? since.GetValueOrDefault(one) + 0.1f : 0;
+                Assert.InRange(since[one], 0, Long);
+            }
+        }
+    }
+
+    [Fact]
     public void Who_stands_in_the_childs_way_steps_aside()
     {
         foreach (var other in people[1..]) other.Object.SetActive(false);
@@ -165,17 +183,19 @@ public sealed class StrollerTests : IDisposable
         }
     }
 
-    [Fact]
-    public void Who_is_visited_waits_and_looks_at_the_child_but_not_for_ever()
+    /// <summary>Whom she comes very close to makes room for both heads.</summary>
+    [Theory, InlineData(-1.1f, 0.2f), InlineData(-0.4f, 1)]
+    public void Who_is_visited_waits_and_looks_at_the_child_but_not_for_ever(float x, float steps)
     {
         var somebody = people[0];
         somebody.Get<Navigator>()!.Warp(new(0.5f, 0, -0.5f));
         tansy.Warp(new(-2.5f, 0, -2));
         play.Step();
-        tansy.Destination = new(-0.4f, 0, -0.9f);
-        play.StepFor(3);
-        var towards = (tansy.Transform.Position - somebody.Transform.Position).Normalized();
-        Assert.InRange(Vector3.Distance(somebody.Transform.Position, new(0.5f, 0, -0.5f)), 0, 0.2f);
+        tansy.Destination = new(x, 0, -0.9f);
+        play.StepFor(4);
+        var towards = tansy.Transform.Position - somebody.Transform.Position;
+        Assert.InRange(Vector3.Distance(somebody.Transform.Position, new(0.5f, 0, -0.5f)), 0, steps);
+        Assert.InRange(towards.Length(), 1.35f, 2);
         Assert.InRange(Maths.Angle(somebody.Transform.Forward, towards), 0, 15);
         play.StepUntil(() => Vector3.Distance(somebody.Transform.Position, tansy.Transform.Position) > 2, seconds: 180, delta: 0.05f);     // one chat may lead to the next
     }

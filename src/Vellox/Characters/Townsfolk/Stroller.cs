@@ -12,8 +12,8 @@ public sealed class Stroller : Component
     private const float Range = 9, LongestWalk = 14;        // metres: from home, and around what stands in between
     private const float Courtesy = 5, Patience = 4;         // seconds for the child, and for whoever blocks the way
     private const float Hesitation = 1;                     // seconds, before another way out is tried
-    private const float ChatDistance = 1.2f, Earshot = 2;
-    private const float PersonalSpace = 0.8f, SeesComing = 3;
+    private const float Earshot = 2;
+    private const float PersonalSpace = 0.8f, Step = 1.1f, SeesComing = 3;
     private const float Distance = 1.5f, InFront = 3.5f;    // that people keep to the child, and to what the child looks at
     private const float TurnsPerSecond = 160;               // degrees
 
@@ -40,6 +40,7 @@ public sealed class Stroller : Component
     protected override void OnStart()
     {
         home = Transform.Position;
+        if (_agent != null && !HasRoom && FindRoom(null, out var free)) _agent.Warp(free);       // whoever was out of sight comes back here, where somebody may stand now
         promenade = Objects.FindActive<Promenade>().FirstOrDefault();
         if (Get<ICharacterAnimator>() is { } body) animator = new(body);
         rest = Dice.Range(0.5f, 6);
@@ -61,6 +62,7 @@ public sealed class Stroller : Component
         if (child != null && !isGivingWay && (IsInTheWayOf(child, out var aside) || IsBefore(child, out aside) || IsHoldingUp(child, out aside))) GiveWay(aside);
         else if (!isGivingWay && QuietPlace.At(_agent.Destination) is { } quiet) Leave(quiet);
         else if (_agent.HasPath) Walk(child);
+        else if (IsCramped(child, out aside)) GiveWay(aside);
         else Stand(child);
     }
 
@@ -114,7 +116,7 @@ public sealed class Stroller : Component
         }
     }
 
-    /// <summary>Free spots that are not too far from home, and places beside those who stand alone.</summary>
+    /// <summary>Free spots that are not too far from home, and places before those who stand alone elsewhere.</summary>
     private void Gather()
     {
         choices.Clear();
@@ -122,11 +124,14 @@ public sealed class Stroller : Component
         for (int i = 0; i < spots.Count; i++)
         {
             var spot = spots[i].Position;
-            if (Vector3.Distance(spot, home) < Range && Vector3.Distance(spot, Transform.Position) > 2 && IsFree(spot)) choices.Add(spot);
+            if (Vector3.Distance(spot, home) < Range && Vector3.Distance(spot, Transform.Position) > 2 && IsFree(spot) && _agent!.HasRoomAt(spot, NearestSight(spot) ?? home)) choices.Add(spot);
         }
         foreach (var other in everybody)
-            if (other != this && other.company is null && !other._agent!.HasPath && Vector3.Distance(other.Transform.Position, home) < Range)
-                choices.Add(other.Transform.Position + (Transform.Position - other.Transform.Position).Normalized() * ChatDistance);
+        {
+            var apart = Transform.Position - other.Transform.Position;
+            if (apart.Length() > Earshot && other.company is null && !other._agent!.HasPath && Vector3.Distance(other.Transform.Position, home) < Range
+                && FaceToFace.TryFind(_agent!, other.Transform.Position, apart.WithY(0).Normalized() * FaceToFace.Distance, out var place)) choices.Add(place);
+        }
     }
 
     private static float Length(NavigationPath path)
@@ -139,7 +144,7 @@ public sealed class Stroller : Component
     private bool IsFree(Vector3 spot)
     {
         foreach (var other in everybody)
-            if (other != this && (Vector3.Distance(other.Transform.Position, spot) < ChatDistance || Vector3.Distance(other._agent!.Destination, spot) < ChatDistance)) return false;
+            if (other != this && (Vector3.Distance(other.Transform.Position, spot) < FaceToFace.Distance || Vector3.Distance(other._agent!.Destination, spot) < FaceToFace.Distance)) return false;
         return true;
     }
 
@@ -151,6 +156,26 @@ public sealed class Stroller : Component
         var apart = (Transform.Position - middle).WithY(0).Normalized();
         if (apart == Vector3.Zero) apart = Vector3.UnitX;
         GiveWay(middle + Vector3.Transform(apart, Maths.Turn(Dice.Range(-70f, 70), Vector3.UnitY)) * (quiet.Radius + PersonalSpace));
+    }
+
+    private bool HasRoom => _agent!.HasRoomAt(Transform.Position, Transform.Position + Transform.Forward);
+
+    /// <summary>Face to face with the child who has come so close, or a step away from here.</summary>
+    private bool FindRoom(Navigator? child, out Vector3 place)
+    {
+        var apart = child == null ? default : (Transform.Position - child.Transform.Position).WithY(0);
+        return child != null && apart.Length() < FaceToFace.Least
+            ? FaceToFace.TryFind(_agent!, child.Transform.Position, apart.Normalized() * FaceToFace.Distance, out place)
+            : FaceToFace.TryFind(_agent!, Transform.Position, -Transform.Forward * Step, out place);
+    }
+
+    /// <summary>Whoever has stepped aside, or is visited, may stand in somebody or with the head in a wall.</summary>
+    private bool IsCramped(Navigator? child, out Vector3 aside)
+    {
+        aside = default;
+        if (sinceAside < Hesitation || HasRoom) return false;
+        sinceAside = 0;
+        return FindRoom(child, out aside) && !Disturbs(aside, child);
     }
 
     // ---- Standing about ----
@@ -178,17 +203,17 @@ public sealed class Stroller : Component
             TurnTo(other.Transform.Position);
             Chat(other);
         }
-        else if (NearestSight() is { } sight) TurnTo(sight);
+        else if (NearestSight(Transform.Position) is { } sight) TurnTo(sight);
     }
 
-    private Vector3? NearestSight()
+    private Vector3? NearestSight(Vector3 from)
     {
         Vector3? nearest = null;
         var sights = promenade!.Sights;
         for (int i = 0; i < sights.Count; i++)              // each frame: an enumerator of the list would be garbage
         {
             var sight = sights[i].Position;
-            if (nearest is not { } best || Vector3.DistanceSquared(sight, Transform.Position) < Vector3.DistanceSquared(best, Transform.Position)) nearest = sight;
+            if (nearest is not { } best || Vector3.DistanceSquared(sight, from) < Vector3.DistanceSquared(best, from)) nearest = sight;
         }
         return nearest;
     }
@@ -206,7 +231,7 @@ public sealed class Stroller : Component
     {
         foreach (var other in everybody)
         {
-            if (other == this || other.company is not null || other._agent!.HasPath || Vector3.Distance(other.Transform.Position, Transform.Position) > Earshot) continue;
+            if (other == this || other.company is not null || other._agent!.HasPath || Vector3.Distance(other.Transform.Position, Transform.Position) is < FaceToFace.Least or > Earshot) continue;
             (company, other.company) = (other, this);
             // Both have time for each other, and one of them begins.
             rest = Math.Max(rest, 8);
@@ -300,15 +325,15 @@ public sealed class Stroller : Component
     {
         aside = default;
         var apart = (Transform.Position - child.Transform.Position) with { Y = 0 };
-        if (attended < Courtesy || sinceAside < Hesitation || apart.Length() > PersonalSpace) return false;
-        aside = child.Transform.Position + Vector3.Transform(apart.Normalized(), Maths.Turn(Dice.Pick(sides), Vector3.UnitY)) * Distance;
+        if (attended < Courtesy || sinceAside < Hesitation || apart.Length() > FaceToFace.Least) return false;
+        aside = child.Transform.Position + Vector3.Transform(apart.Normalized(), Maths.Turn(Dice.Pick(sides), Vector3.UnitY)) * FaceToFace.Distance;
         return true;
     }
 
     private void GiveWay(Vector3 aside)
     {
         sinceAside = 0;
-        Hush();
+        Part();
         isGivingWay = true;
         _agent!.IsStopped = false;
         _agent.Speed = _hurrySpeed;
