@@ -150,7 +150,6 @@ public sealed class StageCharacterManager
             if (IsOutOfSight(transform.Position) || ReferenceEquals(character, _mostRecentlyLoadedCharacter)) AppearBeside(character, before, previous.Position);
             SwapInActivity(character, transform, previous);
             AttachProbes(transform, initialProbeSet: false);
-            OpenWay(character);
         }
         else AttachProbes(transform, initialProbeSet: true);
 
@@ -251,17 +250,8 @@ public sealed class StageCharacterManager
         {
             if (character.SceneObject is null) return;
             Place(character, place);
-            OpenWay(character);
             if (CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras) cameras.InstantJumpCameraForCharacter(character);
         });
-    }
-
-    /// <summary>Between a wall and those who wait before it nobody is shut in: they let her through.</summary>
-    private static void OpenWay(ICharacter character)
-    {
-        if (character.GetCachedComponent<ICharacterNavigator>() is not { IsOnAnchor: false, Agent: { } agent } || IsOpen(agent)) return;
-        foreach (var other in CharacterUtilities.GetStageCharacters()!)
-            if (!ReferenceEquals(other, character)) other.SceneObject?.Get<NavigationObstacle>()?.Enabled = false;
     }
 
     /// <summary>From where she stands one comes to the furthest way out of the place.</summary>

@@ -289,6 +289,21 @@ public sealed class CritterRescueTests : IDisposable
         Assert.InRange(Gap, 0.65f, 0.8f);
     }
 
+    [Theory, InlineData(1), InlineData(-1)]
+    public void Who_listens_to_the_gull_does_not_stand_in_the_friend_who_came_before(float side)
+    {
+        Choose("Brisa");
+        var before = Friend!.GetCachedComponent<CharacterNavigator>()!;
+        play.Change("Garrow");
+        play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
+        before.SetPosition(Gull + new Vector3(1.4f * side, 0, -0.55f));
+        before.LetOthersThrough();                          // she stood in a corner
+        Legs.SetPosition(Gull + new Vector3(0.2f * side, 0, -1.2f));
+        play.StepFor(3);
+        Assert.True(Rescue.IsActive);
+        Assert.InRange(Vector3.Distance(before.Transform.Position, Friend!.SceneObject!.Transform.Position), 1, 5);
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void Others_hear_whose_work_it_is_and_Garrow_begins_as_soon_as_he_is_called_in(bool isTakenFromTray)
     {

@@ -68,7 +68,6 @@ public sealed class StageCharacterManagerTests
         play.Tap("Tansy");
         var friends = CoreServices.Get<ICharactersService>()!;
         play.StepUntil(() => friends.ActiveCharacter is not null);
-        var way = new NavigationPath();
         foreach (var corner in (Vector3[])[new(-22, 0, -20.1f), new(-22.7f, 0, -18.8f)])
             foreach (var next in (string[])["Brisa", "Garrow", "Wrenna", "Coralie", "Tansy"])
             {
@@ -77,8 +76,9 @@ public sealed class StageCharacterManagerTests
                 new Characters.CharacterActivator().ActivateCharacter(next);
                 play.StepUntil(() => friends.ActiveCharacter?.ID == next);
                 play.Step(3);
-                Assert.True(friends.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.Agent!.ComputePath(Objects.Find("GardenCenterSpawnPoint")!.Transform.Position, way));
-                Assert.Equal(PathStatus.Complete, way.Status);
+                var navigator = friends.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+                Assert.True(navigator.SetDestination(Objects.Find("GardenCenterSpawnPoint")!.Transform.Position, false));
+                Assert.Equal(PathStatus.Complete, navigator.Path!.Status);
             }
     }
 }

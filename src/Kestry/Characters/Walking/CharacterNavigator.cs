@@ -80,9 +80,28 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         if (float.IsFinite(position.LengthSquared()) && Agent is { IsActiveAndEnabled: true } agent && Path is { } path)
         {
             agent.ComputePath(position, path);
+            if (path.Status == PathStatus.Partial && AskForWay()) agent.ComputePath(position, path);
             agent.SetPath(path);
         }
         DestinationUpdated?.Invoke(this, position);
+        return true;
+    }
+
+    /// <summary>Friends who were left in a lane or on a bridge may shut it.</summary>
+    private bool AskForWay()
+    {
+        bool isOpened = false;
+        foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
+            if (other.GetCachedComponent<CharacterNavigator>() is { } one && one != this) isOpened |= one.LetOthersThrough();
+        return isOpened;
+    }
+
+    /// <summary>It stays where it stands, but may be passed, until it walks again. False if that is so already.</summary>
+    public bool LetOthersThrough()
+    {
+        if (Enabled || IsOnAnchor || _obstacle is not { Enabled: true }) return false;
+        _obstacle.Enabled = false;
+        if (_agent != null) _agent.Enabled = true;
         return true;
     }
 
