@@ -33,11 +33,10 @@ def footprints(shape):
 
 
 def gaps(points, outline):
-    """How far each point is from a thing with that outline."""
+    """How far each point is from that line."""
     a, b = np.array(outline), np.roll(outline, -1, axis=0)
     share = ((points[:, None] - a) * (b - a)).sum(axis=2) / np.maximum(((b - a) ** 2).sum(axis=1), 1e-9)
-    far = np.linalg.norm(points[:, None] - a - np.clip(share, 0, 1)[..., None] * (b - a), axis=2).min(axis=1)
-    return np.where(inside(points, outline), 0, far)
+    return np.linalg.norm(points[:, None] - a - np.clip(share, 0, 1)[..., None] * (b - a), axis=2).min(axis=1)
 
 
 def give_room(plan):
@@ -47,7 +46,7 @@ def give_room(plan):
     faults = [f"strolls onto shimmer: {spot}" for spot in plan["stroll"] if np.linalg.norm(shimmer - spot, axis=1).min() < .8]
     for (x, z), turns in [(spot, range(0, 360, 45)) for spot in plan["stroll"]] + [(one["at"][::2], [one["turn"]]) for one in waiting]:
         body = np.array([(x + sin(radians(turn)) * along, z + cos(radians(turn)) * along) for turn in turns for along in (-.5, 0, .5)])
-        if any(gaps(body, thing).min() < .3 for thing in plan["obstacles"]):
+        if any(gaps(body, edge).min() < .3 for edge in (plan["walkable"], *plan["obstacles"])) or any(inside(body, thing).any() for thing in plan["obstacles"]):
             faults.append(f"stands in something: {x, z}")
     if faults:
         raise ValueError("\n".join(faults))
@@ -61,7 +60,7 @@ def check(walkable, obstacles, start, spots, radius=.4, step=.2):
     free = inside(points, walkable)
     for outline in map(np.array, obstacles):
         near = np.flatnonzero(((points > outline.min(axis=0) - radius) & (points < outline.max(axis=0) + radius)).all(axis=1))
-        free[near[gaps(points[near], outline) < radius]] = False
+        free[near[(gaps(points[near], outline) < radius) | inside(points[near], outline)]] = False
     free = free.reshape(grid.shape[:2])
 
     def cell(spot):
@@ -151,7 +150,8 @@ GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead", "Bridge")  # carries 
 
 
 SOLID = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "Tent", "Cafe", "house", "House", "Bakery", "Post",
-          "ToyShop", "Cottage", "Tall", "IceCream", "Booth", "Lookout", "Grandstand", "Arch", "Gate", "Tower", "Shed")
+          "ToyShop", "Cottage", "Tall", "IceCream", "Booth", "Lookout", "Grandstand", "Arch", "Gate", "Tower", "Shed",
+          "HarvestCart", "HarvestBasket", "Rhubarb", "Podium")
 
 
 def scenery(folder, place, models, area_of, mood=None):

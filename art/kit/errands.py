@@ -11,7 +11,7 @@ import numpy as np
 
 from toykit import curve
 
-NEAR, FAR = 5, 17  # metres from who asks to what is lost
+NEAR, MIDDLE, FAR = 5, 11, 20  # metres from who asks to what is lost: half of it lies in the farther half
 ROUTE = {"FirstVisit": (10, 13)}  # metres; all others:
 LONG = 17, 27
 APART, PAST = 3.5, 1.8  # metres between two who wait for somebody, and from a trail to whoever else waits
@@ -64,6 +64,8 @@ def errands(ways_out, quests, trails, shimmer, props, reach=1.6):
         clear("quest", [(x, z), *places])
         for place in places:
             demand(NEAR <= math.dist((x, z), place) <= FAR, f"quest at {x, z}: {place} is {math.dist((x, z), place):.1f} m away")
+    off = [math.dist(giver[:2], place) for giver, places in quests for place in places]
+    demand(np.median(off) >= MIDDLE, f"quests: half of what is lost lies nearer than {np.median(off):.1f} m")
     for friend, starts in trails.items():
         spots.extend(beside(*start) for start, _ in starts)
         for (x, z, *_), routes in starts:

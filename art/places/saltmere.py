@@ -352,8 +352,8 @@ def market():
     put("bench", (-2.9, -16.6, 22), (3.4, -16.6, -22))
     put("Cart", (-6.2, -15.4, 30))
     put("PotCoral", (-1.3, -17.2), (1.8, -17.2), (5.0, -8.2))
-    put("crate", (-4.4, -9.7, 20, .7), (-7.3, -10.4, 10, .8))
-    put("BarrelCoral", (-7.2, -11.4))
+    put("crate", (-4.4, -9.7, 20, .7), (-7.7, -15.1, 10, .8))
+    put("BarrelCoral", (-7.3, -16.7))
     put("Gull", (1.5, -11.5, 30, 1, .56), (-1.9, -14.6, -60), (-2.3, -14.9, 20, .85))
     put("Hedge", (-5.1, -19.0, 2), (5.2, -19.0, -2))
     put("FlowerBed", (.1, -19.1, 2))
@@ -479,7 +479,7 @@ def answering():
     put("Pinwheel", (3.15, 3.45, 10))
     put("PinwheelTeal", (3.5, 3.8, -15, .85))
     put("Weathercock", (-7.2, .2))
-    put("Tumbler", (1.9, -6.4), (-8.9, -8.0), (16.0, 12.0))
+    put("Tumbler", (1.9, -6.4), (-8.9, -8.0), (19.4, 13.3))
     put("LeafHeap", (-5.2, -4.3), (-9.0, -3.6), (-11.2, 13.6))
     put("MusicBox", (4.4, -12.6, -20))
     put("Table", (-4.2, -11.6))
@@ -530,18 +530,18 @@ WAYS = {
     "FlightShow": (-13.4, -16.2)
 }
 STROLL = [  # where the crowd likes to go
-    (1.7, -2.2), (-2.2, 2.2), (2.6, 1.6), (-.7, -5.8), (4.3, -5.9), (4.4, 2.8), (4.4, 9.8), (15.2, -3.4),
+    (1.7, -2.2), (-2.7, 1.7), (2.6, 1.6), (-.7, -5.8), (4.3, 2.8), (15.2, -3.4),
     (-6.9, 2.4), (-8.9, 1.6), (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-15.9, 10.7), (-10, 11),
-    (-16, 15.6), (-2.0, 12.4), (1.6, 13.4), (.2, 16.4), (8.6, 12.0), (15.2, 13.2), (18.2, 14.6), (-2.5, -10.1),
-    (2.9, -11.2), (.4, -16.2), (-4.4, -13.6), (8.5, -13.6), (13.2, -13.8), (16.4, -15.4), (-11.2, -14.2), (-18.2, -17.6),
+    (-16, 15.6), (-2.0, 12.4), (1.6, 13.4), (.2, 16.4), (10, 12.2), (15.2, 13.2), (18.2, 14.6), (-2.5, -10.1),
+    (2.9, -11.2), (.4, -16.2), (-3.2, -13), (8.5, -13.6), (13.2, -13.8), (16.4, -15.4), (-11.2, -14.2), (-18.2, -17.6),
     (-16.6, -17)
 ]
 QUESTS = [  # who has lost something, and where it may lie
-    ((16.9, -2.6, 0), [(1.7, -3.4), (2.8, 2.0), (0.8, -6.9)]),
-    ((-20.5, .1, 20), [(-15.4, -0.5), (-9.9, 1.5), (-8.6, 1.6)]),
-    ((-11.9, -5.8, -10), [(-9.1, -10.7), (-4.0, -14.8), (-21.8, -13.0)]),
-    ((-19.4, 11.3, 20), [(-9.4, 13.9), (-7.0, 12.9), (-22.3, 16.6)]),
-    ((17.9, 15.7, -10), [(23.0, 17.2), (5.7, 11.9), (3.2, 13.6)])
+    ((16.9, -2.6, 0), [(1.5, -3.6), (0.8, -6.9), (1.2, -10.2)]),
+    ((-20.5, .1, 20), [(-19.8, -10.2), (-6.6, -5.4), (-8.4, 3.6)]),
+    ((-11.9, -5.8, -10), [(-9.1, -10.7), (-21.8, -13.0), (-23.2, 1.2)]),
+    ((-19.4, 11.3, 20), [(-9.4, 13.9), (-7.0, 12.9), (-15.9, 3.5)]),
+    ((17.9, 15.7, -10), [(5.7, 11.9), (3.2, 13.6), (0, 10.8)])
 ]
 TRAILS = {  # where somebody waits, the turn, and on which side something stands; two ways from there
     "Tansy": [
@@ -838,14 +838,14 @@ def make(folder, wanted):
 
 
 SOFT = ("Songbird", "Crab", "Snail", "Butterfly", "Duck", "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud",
-        "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan", "Caller", "LeafHeap", "Tumbler")  # nobody stumbles over these
+        "Sea", "Hill", "Kite", "Coil", "Shell", "WateringCan", "Caller", "LeafHeap")  # nobody stumbles over these
 
 WOOL, DROPS, LEAVES = ("F4B6C8", "BFE0F0", "F6D98A"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("EDB54A", "F09A5B", "E5705C")
 GREEN, NOTES = ("A3BC5C", "74944E", "F7EBD3"), ("E5705C", "EDB54A", "3C8F86")
 THINGS = {  # whatever answers; the rest is scenery
     **{name: answer(1.35, .42, "Open", "KnockKnock") for name in MODELS if name.startswith("Caller")},
     "QuayBell": answer(1.9, .55, "Ring", "HarbourBell"), "LetterBox": answer(1.1, .3, "Post", "LetterFlap"), "Weathercock": answer(2.4, .4, "Spin", "Creak", near=1.5),
-    **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Tumbler": bumped(answer(1.1, .36, "Rock", "Tumbler"), "Rock"),
+    **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Tumbler": bumped(answer(1.1, .36, "Rock", "Tumbler", near=.85), "Rock"),
     "LeafHeap": answer(.45, .6, "Squash", "Rustle", near=.95, burst=LEAVES, over=.3), "MusicBox": toggled(answer(1.3, .4, "Play", "", burst=NOTES, over=1.3), "MusicBox"),
     "lantern": answer(2.5, .3, "Wobble", "BellFlower1"), "Fountain": as_seen(answer(2.3, .75, "Leap", "Gush", near=3.4, burst=DROPS, over=1.4)), "Well": answer(1.4, .75, "Draw", "Splash"),
     "Signpost": answer(2, .4, "Turn", "Creak"), "Cart": answer(.95, .75, "Shake", "Rustle", burst=WOOL, over=.8), "Balloons": answer(2.2, .5, "Bob", "Squeak2"), "Laundry": answer(1.9, .9, "Flap", "Flutter"),

@@ -145,8 +145,8 @@ public sealed class PlacesTests
         SetOut(place, play);
         var walker = Objects.New("Walker").Add<Navigator>();
         play.Step();
-        var givers = Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition);
-        Vector3[] spots = [.. Below(ways, "SpawnPoints").Concat(Below(ways, "Stroll")).Select(static spot => spot.Position), .. givers];
+        var givers = Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!;
+        Vector3[] spots = [.. Below(ways, "SpawnPoints").Concat(Below(ways, "Stroll")).Select(static spot => spot.Position), .. givers.Select(static giver => giver.TrotlingSpawnPosition), .. givers.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition)];
         var gates = ways.Find("WaysOut")!.Object.AllInChildren<StageHotspot>(inactive: true);
 
         var (route, caught) = (new NavigationPath(), new HashSet<string>());

@@ -1,3 +1,4 @@
+using Kestry.Proxies.Probes;
 using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
@@ -16,32 +17,33 @@ public sealed class RoomTests : IDisposable
 
     public static TheoryData<string> Places => ["SaltmereBay", "Beach", "Garden", "NimbrelHeights"];
 
-    /// <summary>Their bodies are 1.6 m long.</summary>
+    /// <summary>Their bodies are 1.6 m long. Whoever stays somewhere leaves room for those who stroll.</summary>
     [Theory, MemberData(nameof(Places))]
-    public void Who_lives_there_stands_in_nothing_and_on_no_shimmer(string place)
+    public void Who_lives_there_stands_in_nothing_and_nobody_and_on_no_shimmer(string place)
     {
         const float HalfBody = 0.5f, TwoNoses = 1.6f, Wool = 0.1f;
         play.StartIn(place);
         Layouts.SetOut(play, place);
-        var standing = new List<(Vector3 At, Vector3 Forward)>();
-        foreach (var giver in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!) standing.Add((giver.TrotlingSpawnPosition, Vector3.Transform(Vector3.UnitZ, Maths.Turn(giver.TrotlingSpawnRotation, Vector3.UnitY))));
-        var guests = Objects.FindActive<NPCSpawnPoint>();
-        foreach (var spot in guests)
-        {
-            standing.Add((spot.Transform.Position, spot.Transform.Forward));
-            Assert.DoesNotContain(guests, other => other != spot && other.Transform.Parent == spot.Transform.Parent && Vector3.Distance(other.Transform.Position, spot.Transform.Position) < TwoNoses);
-        }
-        foreach (var one in Objects.FindActive<TrotlingProxy>())
-        {
-            standing.Add((one.Transform.Position, one.Transform.Forward));
-            Objects.Destroy(one.Object);
-        }
-        var shimmer = Objects.FindActive<ShimmerSplineSet>().SelectMany(static set => ShimmerSplineSet.GetPointPositions(set.Splines)).ToArray();
         Layouts.ShowEverything(play);
-        var seats = Objects.FindActive<CharacterAnchorHotspotProp>();
-        standing.RemoveAll(one => Array.Exists(seats, seat => Vector3.Distance(seat.Transform.Position, one.At) < 1));
-        Assert.Empty(standing.Where(one => !HasGround(one.At) || !HasGround(one.At + one.Forward * HalfBody) || !HasGround(one.At - one.Forward * HalfBody)
-            || Array.Exists(shimmer, spot => Vector3.Distance(spot, one.At) < HalfBody)).Select(static one => $"{one.At:0.0}"));
+        var guests = Objects.FindActive<NPCSpawnPoint>();
+        var staying = guests.Select(static spot => (At: spot.Transform.Position, spot.Transform.Forward)).ToList();
+        var (all, seats) = (staying.ToList(), Objects.FindActive<CharacterAnchorHotspotProp>());
+        foreach (var one in Objects.FindActive<TrotlingProxy>().Where(static one => one.Object.InParents<ProxyCullingGroup>() is not null))
+        {
+            var stands = (one.Transform.Position, one.Transform.Forward);
+            if (Array.Exists(seats, seat => Vector3.Distance(seat.Transform.Position, stands.Position) < 1)) continue;
+            all.Add(stands);
+            if (one.Object.InChildren<Stroller>() is null) staying.Add(stands);
+        }
+        foreach (var one in Objects.FindActive<TrotlingProxy>()) Objects.Destroy(one.Object);
+        play.Step();
+        foreach (var giver in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!) all.Add((giver.TrotlingSpawnPosition, Vector3.Transform(Vector3.UnitZ, Maths.Turn(giver.TrotlingSpawnRotation, Vector3.UnitY))));
+
+        var shimmer = Objects.FindActive<ShimmerSplineSet>().SelectMany(static set => ShimmerSplineSet.GetPointPositions(set.Splines)).ToArray();
+        var missed = all.Where(one => !HasGround(one.At) || !HasGround(one.At + one.Forward * HalfBody) || !HasGround(one.At - one.Forward * HalfBody) || Array.Exists(shimmer, spot => Vector3.Distance(spot, one.At) < HalfBody)).Select(static one => $"{one.At:0.0}")
+            .Concat(from spot in Objects.FindActive<Promenade>().Single().Spots from one in staying where Vector3.Distance(one.At, spot.Position) < TwoNoses select $"{one.At:0.0}: somebody strolls to {spot.Position:0.0}")
+            .Concat(from spot in guests from other in guests where other != spot && other.Transform.Parent == spot.Transform.Parent && Vector3.Distance(other.Transform.Position, spot.Transform.Position) < TwoNoses select $"{spot.Transform.Position:0.0}: another guest").ToArray();
+        Assert.True(missed.Length == 0, string.Join("\n", missed));
 
         static bool HasGround(Vector3 below) => Navigation.Nearest(below, Wool, Navigation.AllAreas, out _);
     }
@@ -62,7 +64,7 @@ public sealed class RoomTests : IDisposable
                 float ring = Enumerable.Range(0, 12).Max(i => HeightAt(at + Vector3.Transform(Vector3.UnitZ * Around, Maths.Turn(i * 30, Vector3.UnitY))));
                 if (HeightAt(at) > ring + Hump) humps.Add($"{at:0.0}");
             }
-        Assert.Empty(humps);
+        Assert.True(humps.Count == 0, string.Join(" ", humps));
     }
 
     private static float HeightAt(Vector3 at) => Physics.Raycast(new Ray(at.WithY(50), -Vector3.UnitY), out var hit, 100, Layers.Mask("Terrain"), TriggerMode.Ignore) ? hit.Point.Y : -9;

@@ -88,6 +88,26 @@ public sealed class SightTests : IDisposable
         Assert.True(missed.Count == 0, string.Join("\n", missed));
     }
 
+    /// <summary>Whoever hears of it would only have to look up. The friend listens at the owner's side.</summary>
+    [Theory, MemberData(nameof(Places))]
+    public void What_was_lost_lies_out_of_the_picture_in_which_its_owner_speaks(string place)
+    {
+        Open(place);
+        foreach (var size in (Vector2[])[new(1280, 720), new(1024, 768)])
+        {
+            Display.Main.RenderingSize = size;
+            foreach (var giver in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!)
+                foreach (float side in (float[])[-1.7f, 1.7f])
+                {
+                    if (!Navigation.Nearest(giver.TrotlingSpawnPosition + new Vector3(side, 0, -0.55f), 0.3f, Navigation.AllAreas, out var free)) continue;
+                    Stand(free.Point);
+                    foreach (var item in giver.TreasureHuntItemSpawnDatas!)
+                        if (Camera.Main!.WorldToViewport(item.ItemSpawnPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }) missed.Add($"{giver.TrotlingSpawnPosition:0.0} sees {item.ItemSpawnPosition:0.0}");
+                }
+        }
+        Assert.True(missed.Count == 0, string.Join("\n", missed));
+    }
+
     private void Open(string place)
     {
         play.StartIn(place);
