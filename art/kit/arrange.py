@@ -154,11 +154,8 @@ SOLID = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "
           "HarvestCart", "HarvestBasket", "Rhubarb", "Podium")
 
 
-def scenery(folder, place, models, area_of, mood=None):
-    """Write each area's models as a template, inactive until somebody wants to see it, and a scene that shows all.
-
-    `mood` holds the fields of the place's light, where it differs from the usual one.
-    """
+def scenery(folder, place, models, area_of):
+    """Write each area's models as a template, inactive until somebody wants to see it, and a scene that shows all."""
     areas = {}
     for entry in models:
         (x, high, y), name = entry["at"], entry["model"].split("/")[-1]
@@ -186,8 +183,8 @@ def scenery(folder, place, models, area_of, mood=None):
     shown = [{"name": area, "template": f"Scenery/{place}/{area}", "active": True} for area in sorted(areas)]
     if (home / "Ways.template.json").exists():
         shown.insert(0, {"name": "Ways", "template": f"Scenery/{place}/Ways"})
-    if mood:
-        shown.insert(0, {"name": "Light", "components": [{"type": "Mood", **mood}]})
+    if (home / "Light.template.json").exists():                 # where it differs from the usual one
+        shown.insert(0, {"name": "Light", "template": f"Scenery/{place}/Light"})
     (folder / "Scenes").mkdir(exist_ok=True)
     (folder / "Scenes" / f"{place}Scenery.scene.json").write_text(tidy({"objects": shown}))
 

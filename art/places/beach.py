@@ -652,7 +652,7 @@ def make(folder, wanted):
           spots + plan["stroll"] + reachable)
     listed.write_text(tidy(plan))
     ways(folder, "Beach", plan)
-    scenery(folder, "Beach", plan["models"], area, {"Haze": "D6EDEA", "Sun": "FFF1CF", "Ground": "E0B98A"})
+    scenery(folder, "Beach", plan["models"], area)
 
 
 if __name__ == "__main__":

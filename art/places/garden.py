@@ -698,7 +698,7 @@ def make(folder, wanted):
     plan = {"models": floor + placed(props), **plan, **lists}
     listed.write_text(tidy(plan))
     ways(folder, "Garden", plan)
-    scenery(folder, "Garden", plan["models"], area, {"Haze": "E4EDC9", "Sun": "FFEBCB", "Sky": "C6D2EC", "Ground": "B8AC78", "SunPower": .83, "SkyPower": .76})
+    scenery(folder, "Garden", plan["models"], area)
     answering(folder)
 
 

@@ -264,7 +264,7 @@ def make(folder, wanted):
     plan = {"models": ground(models, wanted) + placed, **plan, **lists}
     (PLANS / "heights.json").write_text(tidy(plan))
     ways(folder, "NimbrelHeights", plan)
-    scenery(folder, "NimbrelHeights", plan["models"], area, {"Haze": "B9D4EE", "Sun": "FFE6C8", "Sky": "CBC7F4", "Ground": "CDB4D6", "SunPower": .7, "SkyPower": .62, "HazeRange": [36, 260]})
+    scenery(folder, "NimbrelHeights", plan["models"], area)
     answering(folder)
 
 
