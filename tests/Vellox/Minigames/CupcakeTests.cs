@@ -75,6 +75,19 @@ public sealed class CupcakeTests : IDisposable
     }
 
     [Fact]
+    public void None_lies_behind_a_stack_of_crates()
+    {
+        var friend = Friend!.SceneObject!.Transform;
+        var crates = Objects.New("Crates").Add<BoxCollider>();
+        (crates.Size, crates.Transform.Position) = (new(1, 3, 1), friend.Position + new Vector3(0, 1, 1));
+        friend.Rotation = Quaternion.Identity;
+        play.Step();
+        var way = (Lay() - friend.Position).WithY(0);
+        Assert.InRange(way.Length(), 1.5f, 2.5f);
+        Assert.InRange(way.Normalized().Z, -1, 0.9f);
+    }
+
+    [Fact]
     public void A_trail_that_is_still_on_its_way_finds_the_friend_who_is_played_when_it_comes()
     {
         Friends.Load("Brisa");

@@ -5,6 +5,7 @@ using Kestry.Core;
 using Kestry.Saving;
 using Kestry.Theatre;
 using Kestry.Vellox.Characters;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Tokens;
 
@@ -18,7 +19,10 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
 {
     private const string AssetData = "Cupcakes/Kinds";
     private const string LastUsedKey = "CupcakeLastUsed", StageKey = "CupcakeSavedStage", TypeKey = "CupcakeSavedType", PositionKey = "CupcakeSavedPosition";
-    private const float Ahead = 2;
+    /// <summary>Metres.</summary>
+    private const float Ahead = 2, Size = 0.7f;
+    /// <summary>Degrees from where she looks, until it is not behind something.</summary>
+    private static readonly float[] turns = [0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180];
 
     private readonly CupcakeConfiguration _configuration;
     private readonly string _currentStageName;
@@ -112,19 +116,26 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     private void Lay(CupcakeController cupcake, int kind, bool isRemembered)
     {
         cupcake.EnableWithoutParticles = isRemembered;
-        cupcake.Transform.Position = isRemembered ? LoadPosition() : PlaceBeforeFriend(cupcake.Transform.Position);
+        cupcake.Transform.Position = isRemembered ? LoadPosition() : PlaceBeforeFriend(cupcake.Transform);
         cupcake.OnItemPickedUp += () => Eat(cupcake, kind);
         cupcake.Object.SetActive(true);
         if (!isRemembered) Remember(kind, cupcake.Transform.Position);
     }
 
-    /// <summary>Not beyond a fence.</summary>
-    private Vector3 PlaceBeforeFriend(Vector3 otherwise)
+    /// <summary>Not beyond a fence, nor behind a stack of crates.</summary>
+    private Vector3 PlaceBeforeFriend(Transform cupcake)
     {
-        if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } friend } character) return otherwise;
-        var place = friend.Position + friend.Forward * Ahead;
-        _reachable.Process(ref place, character.GetCachedComponent<ICharacterNavigator>()?.Agent);
-        return place;
+        if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } friend } character) return cupcake.Position;
+        foreach (float turn in turns)
+            if (Find(turn) is var place && !Hideouts.IsCovered(new Box(place + new Vector3(0, Size / 2, 0), new(Size)), cupcake)) return place;
+        return Find(0);
+
+        Vector3 Find(float turn)
+        {
+            var place = friend.Position + Vector3.Transform(friend.Forward, Maths.Turn(turn, Vector3.UnitY)) * Ahead;
+            _reachable.Process(ref place, character.GetCachedComponent<ICharacterNavigator>()?.Agent);
+            return place;
+        }
     }
 
     private void Remember(int kind, Vector3 place)
