@@ -39,6 +39,21 @@ LOOKS = {
     },
 }
 
+# Who has something to ask is told from everybody else at a glance, and from the next who asks: their wool is dyed, each in a tone of its own.
+ASKERS = {
+    "Mare": {
+        "Raspberry": ("D97C92", "ribbons", "cream", "white", "tail_ribbons", None),
+        "Cornflower": ("7BA3D8", "pompoms", "honey", "apricot", "tail_plume", None),
+        "Damson": ("96628A", "coils", "mint", "white", "tail_plume", None),
+        "Juniper": ("4F8064", "feathers", "rose", "cream", "tail_ribbons", None),
+    },
+    "Stallion": {
+        "Poppy": ("D8735E", "brush", "cream", "honey", "tail_plume", None),
+        "Skipper": ("476A96", "feathers", "white", "coral", "tail_plume", None),
+        "Cocoa": ("6B4636", "ribbons", "honey", "apricot", "tail_ribbons", None),
+    },
+}
+
 # Those of a place wear what is worn there: from a look, with something else put on.
 AT_HOME = {
     "Gardeners": {"Clover": "straw_hat", "Peach": "straw_hat", "Pebble": "straw_hat", "Fern": "straw_hat", "Walnut": "straw_hat", "Biscuit": "straw_hat"},
@@ -101,11 +116,12 @@ def hexed(colour):
 
 
 if OUT.exists():
-    for folder in ("Townsfolk/Parts", "Townsfolk/Worn", "Townsfolk/Looks", "Townsfolk/Coats", "Townsfolk/Cloth", "Textures"):
+    for folder in ("Townsfolk/Parts", "Townsfolk/Worn", "Townsfolk/Looks", "Townsfolk/Coats", "Townsfolk/Cloth", "Textures/Townsfolk"):
         shutil.rmtree(OUT / folder, ignore_errors=True)
-groups = {group: [] for group in ("Everybody", *AT_HOME)}
-for kind, looks in LOOKS.items():
-    worn = [(name, "Everybody", extra) for name, (*_, extra) in looks.items()] + [(name, group, extra) for group, people in AT_HOME.items() for name, extra in people.items() if name in looks]
+groups = {group: [] for group in ("Everybody", "Askers", *AT_HOME)}
+for kind in LOOKS:
+    looks = LOOKS[kind] | ASKERS[kind]
+    worn = [(name, "Askers" if name in ASKERS[kind] else "Everybody", extra) for name, (*_, extra) in looks.items()] + [(name, group, extra) for group, people in AT_HOME.items() for name, extra in people.items() if name in looks]
     for name, group, extra in worn:
         coat, mane, light, dark, tail, _ = looks[name]
         write(f"Townsfolk/Coats/{name}.asset.json", {"type": "Material", "colors": {"_Coat": hexed(coat), "_Cloth": hexed(dark if light in PALE else light)}})  # the emblem has the mane's colour
@@ -117,7 +133,7 @@ for kind, looks in LOOKS.items():
             look["Wings"] = {"_attachment": part(kind, "wings"), "_wingTipsColorRamp": dye}
         elif extra == "horn":
             look["Horn"] = {"_attachment": part(kind, "horn"), "_colorRamp": ramp("cream", "honey")}
-        path = f"Townsfolk/Looks/{name}" if group == "Everybody" else f"Townsfolk/Looks/{group}/{name}"
+        path = f"Townsfolk/Looks/{name}" if group not in AT_HOME else f"Townsfolk/Looks/{group}/{name}"
         write(f"{path}.asset.json", look)
         groups[group].append(path)
 for group, people in groups.items():
