@@ -119,11 +119,11 @@ def gull():
     body = felt([
         Lump((0, -.01, .25), .125, (0, .13, .25), .085, "white", "body"),
         Lump((0, -.09, .33), .075, (0, -.115, .42), .085, "white", "head"),
-        Lump((0, .17, .25), .06, (0, .3, .27), .04, "stone", "tail", squash=(1.3, 1, .7))
+        Lump((0, .17, .25), .06, (0, .3, .27), .04, "slate", "tail", squash=(1.3, 1, .7))
     ], .034, .026)
     wings = [felt([
-        Lump((.115 * x, -.02, .29), .062, (.12 * x, .12, .265), .058, "B9C1C6", squash=(.6, 1, 1)),
-        Lump((.12 * x, .12, .265), .05, (.09 * x, .31, .25), .024, "slate", squash=(.6, 1, 1))
+        Lump((.115 * x, -.02, .29), .062, (.12 * x, .12, .265), .058, "slate", squash=(.6, 1, 1)),
+        Lump((.12 * x, .12, .265), .05, (.09 * x, .31, .25), .024, "ink", squash=(.6, 1, 1))
     ], .034, .018).bone(f"wing.{side}") for side, x in SIDES]
     beak = join(lathe([(.036, 0), (.03, .05), (.012, .105), (0, .115)], "honey", ENAMEL, 8).turn(x=96), ball(.014, "coral", ENAMEL, 6).move(0, -.08, -.022)).move(0, -.185, .415)
     eyes = [ball(.018, "ink", ENAMEL, 7).move(.052 * x, -.18, .445) for _, x in SIDES]
@@ -147,8 +147,8 @@ def fluff(coat, tuft, bill, freckles=None):
 
 
 def chick():
-    """The gull's own: grey fluff with freckles."""
-    return fluff("E3D9C6", "CDBFA6", lathe([(.03, 0), (.018, .04), (0, .06)], "slate", ENAMEL, 7).turn(x=92).move(0, -.14, .335), "8C7B6A")
+    """The gull's own, with freckles: a plum among all that is pale."""
+    return fluff("9C6089", "lilac", lathe([(.03, 0), (.018, .04), (0, .06)], "honey", ENAMEL, 7).turn(x=92).move(0, -.14, .335), "cream")
 
 
 def duckling():
@@ -239,7 +239,7 @@ if __name__ == "__main__":
         if not wanted or name in wanted:
             dice.seed(name)
             shape, bones, moves = make()
-            save(folder / f"{name}.glb", shape, bones, moves)
+            save(folder / f"{name}.glb", stand_out(name, shape), bones, moves)
     for name, make in {"Prints": prints, "Exclamation": exclamation}.items():
         if not wanted or name in wanted:
             save(folder / f"{name}.glb", make(), ground=False)

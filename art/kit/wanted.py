@@ -24,8 +24,8 @@ def captains_hat():
 
 
 def straw_hat():
-    brim = lathe([(.46, .015), (.47, .035), (.36, .05), (.2, .07)], "F0CE7C", PAPER, 22)
-    crown = lathe([(.23, .05), (.235, .1), (.22, .22), (.16, .28), (0, .3)], "EDC266", PAPER, 18)
+    brim = lathe([(.46, .015), (.47, .035), (.36, .05), (.2, .07)], "EBC163", PAPER, 22)
+    crown = lathe([(.23, .05), (.235, .1), (.22, .22), (.16, .28), (0, .3)], "E3B04F", PAPER, 18)
     ribbon = lathe([(.238, .06), (.247, .07), (.242, .13), (.232, .14)], "coral", FELT, 18)
     bow = join([ball(.07, "coral", FELT, 7).scale(1.2, .5, .7).turn(y=18 * s).move(.075 * s) for s in (-1, 1)], ball(.034, "coral", FELT, 6))
     return join(brim, crown, ribbon, bow.move(0, -.26, .1)).turn(x=10).move(0, 0, .06)
@@ -122,4 +122,5 @@ if __name__ == "__main__":
     for name, make in THINGS.items():
         if not wanted or name in wanted:
             dice.seed(name)
-            save(folder / f"{name}.glb", make())
+            places = [place for place in GROUNDS if any(name in file.read_text() for file in (Path(room) / "Quests").glob(f"*/{place}.asset.json"))]
+            save(folder / f"{name}.glb", stand_out(name, make(), places))
