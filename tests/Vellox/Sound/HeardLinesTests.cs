@@ -297,7 +297,10 @@ public sealed class HeardLinesTests : IDisposable
 
         Take("Tansy");
         play.StepFor(0.5f);
-        play.Hand.Tap(Play.PointOf(CoreServices.Get<ICharactersService>()!.GetCharacter("Coralie")!.SceneObject!));         // she still stands there
+        var coralie = CoreServices.Get<ICharactersService>()!.GetCharacter("Coralie")!;
+        coralie.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Friend!.SceneObject!.Transform.Position + new Vector3(2, 0, 1));        // she still stands there, and in the picture
+        play.Step(2);
+        play.Hand.Tap(Play.PointOf(coralie.SceneObject!));
         play.StepUntil(() => Friend!.ID == "Coralie");
         play.StepFor(4, 1 / 30f);
         Assert.Equal(["VO_FRIEND_TANSY...", "VO_FRIEND_CORALIE"], heard[^2..]);

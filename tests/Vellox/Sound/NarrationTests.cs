@@ -269,7 +269,7 @@ public sealed class NarrationTests : IDisposable
             ExpectSilence(0.3f);
         }
         ExpectSilence(4);
-        var thing = Objects.FindActive<Props.TouchableProp>().First(static prop => Sight.Of(prop.Object) is { } seen && Vector2.Clamp(seen.Middle, default, Display.Main.RenderingSize) == seen.Middle && TouchManager.Instance.FindFirst(seen.Middle) == prop.Object);
+        var thing = Objects.FindActive<Props.TouchableProp>().Where(static prop => Sight.Of(prop.Object) is { } seen && TouchManager.Instance.FindFirst(seen.Middle) == prop.Object).MinBy(prop => Vector2.Distance(Play.PointOf(prop.Object), ground))!;
         bool hasAnswered = false;
         thing.TouchBegan += _ => hasAnswered = true;
         play.Hand.Tap(Play.PointOf(thing.Object));
