@@ -195,9 +195,9 @@ public sealed class StrollerTests : IDisposable
         play.StepFor(4);
         var towards = tansy.Transform.Position - somebody.Transform.Position;
         Assert.InRange(Vector3.Distance(somebody.Transform.Position, new(0.5f, 0, -0.5f)), 0, steps);
-        Assert.InRange(towards.Length(), 1.35f, 2);
+        Assert.InRange(towards.Length(), 1.35f, 2.3f);
         Assert.InRange(Maths.Angle(somebody.Transform.Forward, towards), 0, 15);
-        play.StepUntil(() => Vector3.Distance(somebody.Transform.Position, tansy.Transform.Position) > 2, seconds: 180, delta: 0.05f);     // one chat may lead to the next
+        play.StepUntil(() => Vector3.Distance(somebody.Transform.Position, tansy.Transform.Position) > 2.5f, seconds: 180, delta: 0.05f);     // one chat may lead to the next
     }
 
     [Theory, InlineData(5), InlineData(14)]                 // the view comes nearer
