@@ -27,6 +27,9 @@ public static class Maths
         static Vector3 Wrap(Vector3 v) => new(Repeat(v.X, 360), Repeat(v.Y, 360), Repeat(v.Z, 360));
     }
 
+    /// <summary>Degrees, for whoever looks straight ahead first and then further and further to both sides.</summary>
+    public static ReadOnlySpan<float> AllAround => [0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180];
+
     /// <summary>Degrees about an axis.</summary>
     public static Quaternion Turn(float degrees, Vector3 axis) => Quaternion.CreateFromAxisAngle(axis.Normalized(), degrees * ToRadians);
 

@@ -7,13 +7,12 @@ internal static class FaceToFace
     public const float Distance = 1.7f, Least = 1.55f;
     private const float MeshReach = 0.25f;
 
-    private static readonly float[] turns = [0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180];      // degrees
     private static readonly NavigationPath way = new();
 
     /// <param name="apart">From the other to where it would be best. Without room there it is looked for further and further around them.</param>
     public static bool TryFind(Navigator who, Vector3 other, Vector3 apart, out Vector3 place)
     {
-        foreach (float turn in turns)
+        foreach (float turn in Maths.AllAround)
             if (HasRoom(who, other, other + Vector3.Transform(apart, Maths.Turn(turn, Vector3.UnitY)), out place)) return true;
         place = default;
         return false;

@@ -21,8 +21,6 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     private const string LastUsedKey = "CupcakeLastUsed", StageKey = "CupcakeSavedStage", TypeKey = "CupcakeSavedType", PositionKey = "CupcakeSavedPosition";
     /// <summary>Metres.</summary>
     private const float Ahead = 2, Size = 0.7f;
-    /// <summary>Degrees from where she looks, until it is not behind something.</summary>
-    private static readonly float[] turns = [0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180];
 
     private readonly CupcakeConfiguration _configuration;
     private readonly string _currentStageName;
@@ -126,7 +124,7 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     private Vector3 PlaceBeforeFriend(Transform cupcake)
     {
         if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } friend } character) return cupcake.Position;
-        foreach (float turn in turns)
+        foreach (float turn in Maths.AllAround)
             if (Find(turn) is var place && !Hideouts.IsCovered(new Box(place + new Vector3(0, Size / 2, 0), new(Size)), cupcake)) return place;
         return Find(0);
 
