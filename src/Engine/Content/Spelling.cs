@@ -9,7 +9,10 @@ public static class Spelling
         int most = Math.Max(1, written.Length / 4);
         string? nearest = null;
         foreach (var name in known)
+        {
+            if (name == written) return "";                 // it is there, and something else is wrong with it
             if (Slips(written, name, most) is var slips && slips <= most) (nearest, most) = (name, slips - 1);
+        }
         return nearest is null ? "" : $" (is \"{nearest}\" meant?)";
     }
 

@@ -1,0 +1,12 @@
+namespace Engine.Tests;
+
+public sealed class SpellingTests
+{
+    [Theory]
+    [InlineData("Lamp", "Door Lmap Clamps", "Lmap")]
+    [InlineData("lamp", "Clamp Lamp", "Lamp")]
+    [InlineData("Lamp", "Door Table", null)]
+    [InlineData("Lamp", "Lamps Lamp", null)]                // it is there: something else is wrong
+    public void Who_has_written_a_name_wrong_is_told_the_nearest_one(string written, string known, string? meant) =>
+        Assert.Equal(meant is null ? "" : $" (is \"{meant}\" meant?)", Spelling.Hint(written, known.Split(' ')));
+}
