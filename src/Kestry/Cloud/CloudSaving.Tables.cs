@@ -45,13 +45,21 @@ public sealed partial class CloudSaving
             }
     }
 
-    /// <summary>Null for a value of another kind than is declared: in its place comes whatever is given for a missing one.</summary>
-    private static string? TextHere(KeyValue key) => key.Type switch
+    /// <summary>Null for a value of another kind than is declared, which another device would miss, or read as another one.</summary>
+    private static string? TextHere(KeyValue key)
     {
-        KeyValue.Int => Saved.Load(key.KeyName, 0) is var whole && whole == Saved.Load(key.KeyName, 1) ? KeyValue.TextOf(key.Type, whole) : null,
-        KeyValue.Float => Saved.Load(key.KeyName, 0f) is var number && number == Saved.Load(key.KeyName, 1f) ? KeyValue.TextOf(key.Type, number) : null,
-        _ => Saved.Load(key.KeyName, null)
-    };
+        var text = Read(otherwise: 0);
+        if (text != Read(otherwise: 1)) return null;
+        // A secure value becomes what is asked for: "0815" would be 815.
+        return key is { IsEncrypted: true, Type: KeyValue.Int } && Saved.Load(key.KeyName, null) != text ? null : text;
+
+        string? Read(int otherwise) => key.Type switch
+        {
+            KeyValue.Int => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, otherwise)),
+            KeyValue.Float => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, (float)otherwise)),
+            _ => Saved.Load(key.KeyName, null)
+        };
+    }
 
     /// <summary>Also a key that the save file has already: a new run does not know that it is a secure one.</summary>
     private static void Secure(KeyValue key)

@@ -20,18 +20,18 @@ public sealed partial class CloudSaving
 
     // ---- What is saved may be a change ----
 
-    public void Save(string key, int value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture), isText: false);
-    public void Save(string key, float value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture), isText: false);
-    public void Save(string key, string value, bool isEncrypted) => OnSaved(key, value, isText: true);
+    public void Save(string key, int value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture));
+    public void Save(string key, float value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture));
+    public void Save(string key, string value, bool isEncrypted) => OnSaved(key, value);
 
-    private void OnSaved(string key, string value, bool isText)
+    private void OnSaved(string key, string value)
     {
         foreach (var table in _tables)
         {
             var declared = table.GetKeyValue(key);
             if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = Produce(table, key);
             if (declared is null) continue;
-            if (isText && declared.Type != KeyValue.String || KeyValue.TextOf(declared.Type, value) is null) WarnOfType(declared);
+            if (TextHere(declared) is null || KeyValue.TextOf(declared.Type, value) != value) WarnOfType(declared);
             else if (declared.ForceSend || (string?)declared.Value != value) Queue(declared, value);
             else if (_waiting.Remove(declared)) SetSent(declared, true);
             return;

@@ -204,6 +204,21 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Contains(play.Lines, static line => line.Contains("\"Nick\" is not shared"));
     }
 
+    /// <summary>Another device would not read what was saved here.</summary>
+    [Theory, InlineData("Nick", 2f), InlineData("Name", 2), InlineData("Speed", 2), InlineData("Shimmers", 0.5f), InlineData("Shimmers", "0815")]
+    public void A_value_of_another_kind_than_is_declared_stays_where_it_is(string key, object value)
+    {
+        Start();
+        if (value is int whole) SaveManager.Instance.Save(key, whole);
+        else if (value is float number) SaveManager.Instance.Save(key, number);
+        else SaveManager.Instance.Save(key, (string)value);
+        play.StepFor(21);
+        Restart();
+        play.StepFor(21);
+        Assert.DoesNotContain(service.Asked, static line => line.StartsWith("update", StringComparison.Ordinal));
+        Assert.Contains(play.Lines, line => line.Contains($"\"{key}\" is not shared"));
+    }
+
     [Theory, InlineData("us"), InlineData("<html>Welcome to the hotel</html>"), InlineData("{}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": null}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": [null]}")]
     public void A_page_that_answers_for_the_service_changes_nothing(string page)
     {
