@@ -63,11 +63,8 @@ public sealed partial class FlowManager
             loaded = FindView(node, scene.Scene);
             if (loaded is null)
             {
-                isTold = true;                               // a scene that is not there has told it itself
-                if (scene.Scene is { } there)
-                    Log.Error(there.Roots.Any(root => root.Name == node.Name)
-                        ? $"Scenes/{there.Name}: \"{node.Name}\" carries no View"
-                        : $"The view \"{node.Name}\" could not be found. Its name must match the name of the view's object in its scene.");
+                TellMissing(node, scene.Scene);
+                isTold = true;
             }
             else
             {
@@ -162,6 +159,15 @@ public sealed partial class FlowManager
         return candidates.LastOrDefault(IsMeant) ?? Objects.FindActive<View>().LastOrDefault(IsMeant);
 
         bool IsMeant(View view) => view.Name == node.Name && !_viewStack.Contains(view) && !_viewToPopStack.Contains(view);
+    }
+
+    /// <param name="scene">One that is not there has told it itself.</param>
+    private static void TellMissing(ViewNode node, Scene? scene)
+    {
+        if (scene is null) return;
+        Log.Error(scene.Roots.Any(root => root.Name == node.Name)
+            ? $"Scenes/{scene.Name}: \"{node.Name}\" carries no View"
+            : $"The view \"{node.Name}\" could not be found. Its name must match the name of the view's object in its scene.");
     }
 
     private void Push(View view, ActionNode action)
