@@ -5,7 +5,7 @@ using Kestry.Serialization.Json;
 namespace Servers;
 
 /// <summary>
-/// What the game can download: the files of a folder, the same for each version of the game, and "Manifest.json", which lists them.
+/// What the game can download: the files of some folders, the same for each version of the game, and "Manifest.json", which lists them.
 /// </summary>
 public sealed class ContentServer(params IEnumerable<string> folders)
 {

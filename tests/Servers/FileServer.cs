@@ -2,7 +2,7 @@ using System.Security.Cryptography;
 
 namespace Servers;
 
-/// <summary>The files of a folder, and nothing above it. What it lacks comes from the next one.</summary>
+/// <summary>The files of some folders, and nothing above them. What one lacks comes from the next.</summary>
 public sealed class FileServer
 {
     private static readonly Dictionary<string, string> contentTypes = new()
@@ -15,13 +15,12 @@ public sealed class FileServer
 
     public FileServer(params IEnumerable<string> folders) => roots = [.. folders.Select(static folder => Directory.CreateDirectory(folder).FullName + Path.DirectorySeparatorChar)];
 
-    /// <param name="path">Below the folder, as it stands in the address.</param>
+    /// <param name="path">Below a folder, as it stands in the address.</param>
     public WebAnswer Answer(WebCall call, string path)
     {
         path = Uri.UnescapeDataString(path);
         if (path.Contains('\0')) return WebAnswer.NotFound;
-        var file = (from root in roots let there = new FileInfo(Path.Combine(root, path.TrimStart('/'))) where there.FullName.StartsWith(root, StringComparison.Ordinal) && there.Exists select there).FirstOrDefault();
-        if (file is null) return WebAnswer.NotFound;
+        if (Find(path.TrimStart('/')) is not { } file) return WebAnswer.NotFound;
         return new ServedFile(file.Length, HashOf(file), contentTypes.GetValueOrDefault(file.Extension, "application/octet-stream"), (begin, length) =>
         {
             using var stream = file.OpenRead();
@@ -37,6 +36,13 @@ public sealed class FileServer
         (from root in roots
          from file in new DirectoryInfo(root).EnumerateFiles("*", SearchOption.AllDirectories)
          select (Path: Path.GetRelativePath(root, file.FullName).Replace('\\', '/'), HashOf(file), file.LastWriteTimeUtc)).DistinctBy(static file => file.Path);
+
+    private FileInfo? Find(string path)
+    {
+        foreach (var root in roots)
+            if (new FileInfo(Path.Combine(root, path)) is { Exists: true } file && file.FullName.StartsWith(root, StringComparison.Ordinal)) return file;
+        return null;
+    }
 
     private string HashOf(FileInfo file)
     {

@@ -14,7 +14,7 @@ public sealed class MakersServers
     {
         var data = TrialServers.Folder;
         Key = OpenKey(Path.Combine(Directory.CreateDirectory(data).FullName, "PrivateKey.pem"));
-        Configurations = new ConfigurationServer(Key, name => Path.GetFileName(name) == name && In($"Documents/{name}.json").FirstOrDefault(File.Exists) is { } file ? File.ReadAllText(file) : null);
+        Configurations = new ConfigurationServer(Key, ReadDocument);
         Accounts = new AccountServer(Path.Combine(data, "accounts"));
         Events = new EventServer(Path.Combine(data, "Events.jsonl"));
         Content = new ContentServer(In("Content"));
@@ -25,6 +25,7 @@ public sealed class MakersServers
             ["content"] = Content.Answer, ["creatives"] = creatives.Answer, ["pages"] = (call, path) => pages.Answer(call, path == "store/apps/details" ? $"store/apps/{HttpUtility.ParseQueryString(call.Address.Query)["id"]}.html" : path)
         };
 
+        string? ReadDocument(string name) => Path.GetFileName(name) == name && In($"Documents/{name}.json").FirstOrDefault(File.Exists) is { } file ? File.ReadAllText(file) : null;
         IEnumerable<string> In(string path) => sources.Select(source => Path.Combine(source, path));
     }
 

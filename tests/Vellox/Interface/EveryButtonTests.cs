@@ -83,10 +83,19 @@ public sealed class EveryButtonTests
     ]);
 
     /// <summary>Of many alike, the first and the last will do.</summary>
-    private static Vector2[] Choose() => [.. FindButtons().GroupBy(static button => string.Join(" ", button.Key.GetAll<Component>().Select(static part => part.GetType().Name)), static button => MiddleOf(button.Value))
-        .SelectMany(static alike => (Vector2[])[alike.First(), alike.Last()]).Distinct()];
+    private static Vector2[] Choose()
+    {
+        var kinds = FindButtons().GroupBy(static found => KindOf(found.Key), static found => MiddleOf(found.Value));
+        return [.. kinds.SelectMany(static alike => (Vector2[])[alike.First(), alike.Last()]).Distinct()];
+    }
 
-    private static Vector2 MiddleOf(List<Vector2> points) => points.MinBy(point => Vector2.Distance(point, points.Aggregate(static (a, b) => a + b) / points.Count));
+    private static string KindOf(SceneObject button) => string.Join(" ", button.GetAll<Component>().Select(static part => part.GetType().Name));
+
+    private static Vector2 MiddleOf(List<Vector2> points)
+    {
+        var middle = points.Aggregate(static (a, b) => a + b) / points.Count;
+        return points.MinBy(point => Vector2.Distance(point, middle));
+    }
 
     /// <summary>Each with the points where a finger meets it.</summary>
     private static Dictionary<SceneObject, List<Vector2>> FindButtons()
