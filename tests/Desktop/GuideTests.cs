@@ -30,7 +30,10 @@ public sealed partial class GuideTests : IDisposable
             if (step.Groups["from"].Success) Copy(At(step.Groups["from"].Value), At(step.Groups["to"].Value));
             else Write(At(step.Groups["path"].Value), step.Groups["above"].Value, step.Groups["text"].Value);
 
-        using var tests = Process.Start(new ProcessStartInfo("dotnet", ["test", folders[1], "-c", "Release", "-nodeReuse:false"]) { RedirectStandardOutput = true })!;
+        using var tests = Process.Start(new ProcessStartInfo("dotnet", ["test", folders[1], "-c", "Release", "-nodeReuse:false"])
+        {
+            RedirectStandardOutput = true, Environment = { ["DOTNET_CLI_UI_LANGUAGE"] = "en" }
+        })!;
         var told = tests.StandardOutput.ReadToEnd();
         tests.WaitForExit();
         Assert.True(tests.ExitCode == 0 && told.Contains("Passed!"), told);
