@@ -27,8 +27,10 @@ def footprints(shape):
                 break
             group, rest = np.vstack([group, rest[close]]), rest[~close]
         points = rest
-        if np.ptp(group, axis=0).min() == 0:
-            group = np.vstack([group - .05, group + .05])  # a rope
+        wide = np.ptp(group, axis=0)
+        # Whoever has walked around a post may stop right behind it, with the tail still there. What is flat is a rope.
+        if slack := .15 if wide.min() < .3 and wide.max() < .8 else .05 if wide.min() == 0 else 0:
+            group = np.vstack([group + (x, y) for x in (-slack, slack) for y in (-slack, slack)])
         yield group[convex_hull_2d([Vector(p) for p in group])]
 
 

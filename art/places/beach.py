@@ -490,7 +490,7 @@ def obstacles(props):
     out = []
     for model, x, z, face, size, y in props:
         name = model.split("/")[-1]
-        if inside(x, z, -.6) and y > -.1 and name not in LOOSE and not name.startswith(UNDERFOOT):
+        if inside(x, z, -.6) and y > -.15 and name not in LOOSE and not name.startswith(UNDERFOOT):
             for foot in footprints(shape_of(model)):
                 a, spots = radians(face), foot * size
                 out.append(
@@ -541,7 +541,7 @@ TRAILS = {  # where somebody waits, the turn, and on which side something stands
            [(2.9, 1.3), (3.1, 0.2), (4.6, -0.9), (6.2, -1.8), (7.8, -2.85), (10.2, -2.85), (12.2, -2.3), (13.4, -1.2), (14, 0), (16, 0.3), (17.4, -1.8), (18, -3.1)]]),
         ((-6.6, -17.6, 20, 340), [
            [(-5.2, -16.6), (-4.85, -15), (-4.7, -13.4), (-5, -12), (-6, -10.4), (-6.6, -7), (-7.6, -4.2), (-9.4, -2.8), (-12.2, -3)],
-           [(-8.4, -17.4), (-10.6, -17.5), (-13.9, -16.1), (-15.1, -13.8), (-14.4, -11.6), (-13.85, -9.9), (-13.8, -9), (-13, -8.3), (-11, -8), (-8, -7.2)]])]
+           [(-8.4, -17.4), (-10.6, -17.5), (-13.9, -16.1), (-15.1, -13.8), (-14.2, -11.6), (-13.6, -9.9), (-13.6, -9), (-13, -8.3), (-11, -8), (-8, -7.2)]])]
 }
 
 

@@ -120,7 +120,7 @@ def walkable():
     return [(verts[i].x, verts[i].y) for i in edge]
 
 
-MAKERS = {name: make_ for name, make_ in MODELS.items() if not name.startswith(("Bridge", "FreeBalloon", "StarFlowers", "RainCloud", "PaperFlock", "Garland"))} | {
+MAKERS = {name: make_ for name, make_ in MODELS.items() if not name.startswith(("Bridge", "FreeBalloon", "RainCloud", "PaperFlock", "Garland"))} | {
     "SkyBalloon": sky_balloon, "Windsock": windsock, "Hammock": hammock, "CafeTable": cafe_table, "Lantern": lantern, "Bench": bench}
 
 
@@ -143,7 +143,7 @@ def spot(x, z, face=0):
 
 QUESTS = [  # off the felt discs; what the wind took from a cloud lies over a bridge, or on the other rim
     ((-13.1, -14.4, 20), [(-6.3, 2.4), (1.8, -3.2)]),
-    ((-15.9, 13.2, 0), [(-13.6, 8.6), (-5.3, -3.4)]),
+    ((-15.9, 13.2, 0), [(-13.4, 8.6), (-5.3, -3.4)]),
     ((15.6, -7.6, -30), [(7.2, -3.6), (3.5, .5)]),
     ((-11.8, 11.9, 10), [(-3.5, -5.0), (-3.1, -.2)]),
     ((10.7, 15.3, -10), [(19.1, 14.1), (5.2, 3.2), (7.9, -1.2)]),
@@ -160,7 +160,7 @@ TRAILS = {  # where somebody waits, the turn, and on which side something stands
         ((-17.4, 8.9, 20, 340), [
            [(-15.9, 9.4), (-12.9, 9.7), (-11, 8.4), (-7.2, 4.6), (-5.4, 2.2), (-3.6, 0.6), (-0.8, -1.2), (1, -3.6)],
            [(-15.9, 9.4), (-12.9, 9.7), (-11, 8.4), (-7.2, 4.6), (-5.2, 2.2), (-2.4, 1.2), (1, 1.4), (4.2, 1.8), (6, 2.6)]]),
-        ((16, 12.8, -20, 0), [
+        ((16, 12.8, -20, 330), [
            [(14.6, 12.6), (12.2, 12), (9.9, 10.4), (6.8, 5.5), (5.8, 3), (3.6, 1.6), (0.6, 0.4), (-2.6, -0.8)],
            [(14.6, 12.6), (12.2, 12), (9.9, 10.4), (6.8, 5.5), (6.1, 3.2), (7.8, 0.8), (9.2, -2.2), (14.2, -4.4)]])]
 }
@@ -174,7 +174,7 @@ PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
     "Sit": [("Bench", -16.9, -13.9, 8, 1), ("Bench", -.5, 2.9, 0, 1), ("Hammock", 13.6, 16.4, 6, 1)],
     "Spin": [("Whirl", -7.8, .8, 12, .88), ("WhirlSmall", 8, 3.0, -14, 1), ("Whirl", -19.9, 13.4, 20, 1), ("WhirlSmall", 17.9, 11.4, -10, 1), ("WhirlSmall", -12.2, -8.9, 10, 1)],
     "Rain": [("RainCloud", 3.2, -4.3, 0, 1), ("RainCloud", 18.2, 13.4, 30, 1), ("RainCloud", -11.9, -14.5, -20, 1)],  # over the flowers
-    "Shine": [("StarFlowers", -11.9, -14.5, 0, 1), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9), ("StarFlowersRose", 14.9, -6.0, 0, .8), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40, 1), ("StarFlowers", 11.0, 16.2, 120, .8)],
+    "Shine": [("StarFlowers", -11.9, -14.5, 0, 1), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9), ("StarFlowersRose", 14.9, -6.0, 0, .8), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40, 1), ("StarFlowers", 11.2, 16.8, 120, .8)],
     "Ring": [("Lantern", -13.4, -8.5, 0, 1), ("Lantern", -4.4, -4.9, 0, 1), ("Lantern", 2.4, -2.6, 0, 1), ("Lantern", 16.6, -2.4, 0, 1), ("Lantern", -14.2, 8.6, 0, 1), ("Lantern", 9.7, 15.9, 0, 1)],
     "Play": [("FeltSun", -14.4, 14.9, -4, 1), ("WindOrgan", -.6, 4.7, 4, 1), ("LiftBasket", -18.3, -9.2, -24, 1), ("BirdBoard", -16.2, -9.0, 14, 1), ("SpyGlass", 17, 10.2, 190, 1.15), ("SkyBalloon", 21.6, -3, 0, 1), ("SkyBalloon", 19, -1.9, 40, .8),
              ("Luggage", 19, -8, 14, 1), ("Windsock", 22.6, -7.4, 0, 1), ("RainJars", -11.8, 14.0, -30, 1), ("Spindles", -18.5, 11.9, 40, 1), ("CafeTable", 16.8, 14.8, 20, 1)],
@@ -219,7 +219,7 @@ def game(props):
         "waysOut": {"SaltmereBay": spot(-19.2, -12, 270)},
         "lamps": [[x, z] for name, x, z, *_ in PROPS_OF_PLACE if name == "Lantern"],
         "seats": [spot(x, z, face) for name, x, z, face, _, answer in PROPS_OF_PLACE if answer == "Sit"],
-        "stroll": [(-1, -.6), (-5, .4), (1.7, 2.6), (-2, -4.8), (6, 1.3), (17.3, -4.9), (17.4, -7.7), (-14.4, -10.2), (-15.2, -13), (-14.6, 11), (-17.4, 10), (13, 13.2), (16.1, 16), (11.2, 11)],
+        "stroll": [(-1, -.6), (-5, .4), (1.7, 2.6), (-2, -4.8), (6, 1.3), (17.3, -4.9), (17.4, -7.7), (-14.4, -10.2), (-15.2, -13), (-14.6, 11), (-17.4, 10), (13, 13.2), (15.8, 15.8), (11.2, 11)],
     }
 
 

@@ -88,12 +88,27 @@ public sealed class PlacesTests
         Assert.True(missed.Count == 0, string.Join("\n", missed.Distinct()));
     }
 
-    private static void SetOut(string place, Play play)
+    /// <summary>A flag hangs beside its pole, and a surfboard leans.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
+    public void Nobody_walks_through_a_post(string place)
+    {
+        using var play = new Play();
+        Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!);
+        var posts = SetOut(place, play).Select(static thing => (thing.Name, At: thing.Transform.Position, Shape: ShapeOf(thing))).Where(static thing => thing.Shape is { Size: { X: < 1.2f, Y: > 1.2f, Z: < 1.2f }, Min.Y: < 0.1f }).ToList();
+        Assert.True(posts.Count > 5);
+        Assert.Empty(posts.Where(static post => IsFree(post.At) && IsFree(post.Shape.Center)).Select(static post => $"{post.Name} at {post.At}"));
+
+        static Box ShapeOf(SceneObject thing) => thing.AllInChildren<MeshRenderer>().Select(static part => part.WorldBounds).DefaultIfEmpty().Aggregate(static (all, part) => all.Including(part));
+        static bool IsFree(Vector3 spot) => Navigation.Nearest(spot.WithY(0), 0.05f, Navigation.AllAreas, out _);
+    }
+
+    private static List<SceneObject> SetOut(string place, Play play)
     {
         var standing = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Things")!).AllInChildren<ObjectProxy>().Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
         play.StepUntil(() => standing.TrueForAll(static thing => thing.IsDone));
         foreach (var thing in standing) thing.Result!.SetActive(true);
         play.Step();
+        return [.. standing.Select(static thing => thing.Result!)];
     }
 
     /// <summary>Who has lost something stops whoever comes nearer than 1.6 m: nobody who is only on the way out should.</summary>
