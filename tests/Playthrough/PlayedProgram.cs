@@ -279,17 +279,17 @@ internal sealed class PlayedProgram : IDisposable
                 if (IsStill("Chest")) return true;
             return false;
         }, $"\"{name}\" could not be taken");
-        // The view may go along with what is carried.
+        // The view may go along with what is carried: whoever lets go meanwhile puts it beside what was meant.
         Spot? before = null;
         Await(() =>
         {
             if (Ask("where", onto) is not { } to) return false;
             PointTo(to with { X = to.X + aside });
+            Wait();
             bool isThere = before is not null && Math.Abs(to.X - before.X) + Math.Abs(to.Y - before.Y) < 0.003;
             before = to;
             return isThere;
         }, $"\"{name}\" could not be brought there");
-        Wait();
         Hand("mouseup", "1");
         Await(() => IsStill("CloseButton"), $"\"{name}\" was not put down");
     }

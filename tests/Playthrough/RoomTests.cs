@@ -33,8 +33,7 @@ public sealed class RoomTests : IDisposable
             play.Tap("Decorations");
             play.Furnish("DecorationTray/Decor_Lantern_01", onto: Table, aside: 0.035);
             var (table, lantern) = (PlaceOf("CoffeeTable", play), PlaceOf("Lantern", play));
-            // And what stands on it. The hand may meet something else that stands there, or a place that is taken: then it tries again, as a child does.
-            for (int tries = 0; tries < 3 && PlaceOf("CoffeeTable", play) == table; tries++) play.Furnish(Table, onto: "Carpet", aside: 0.28 - 0.03 * tries, grip: 0.04);
+            play.Furnish(Table, onto: "Carpet", aside: 0.28, grip: 0.04);  // and what stands on it
             Assert.NotEqual(table, PlaceOf("CoffeeTable", play));
             Assert.Equal(lantern - table, PlaceOf("Lantern", play) - PlaceOf("CoffeeTable", play), 0.25);
             play.Tap("Friends");
