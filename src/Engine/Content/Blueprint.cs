@@ -383,7 +383,11 @@ public sealed class Blueprint
                 _ when path.StartsWith("./", StringComparison.Ordinal) => own?.Object.Transform.Find(path[2..])?.Object,
                 _ => blueprint.FindOnly(path)
             } ?? throw new FormatException($"there is no \"{path}\" in the file{Spelling.Hint(path, blueprint.ByName.Select(static named => named.Key))}");
-            if (colon >= 0) type = KnownTypes.Find(reference[(colon + 1)..], typeof(Component)) ?? throw new FormatException(KnownTypes.Explain(reference[(colon + 1)..], typeof(Component)));
+            if (colon >= 0)
+            {
+                var component = reference[(colon + 1)..];
+                type = KnownTypes.Find(component, typeof(Component)) ?? throw new FormatException(KnownTypes.Explain(component, typeof(Component)));
+            }
             if (type.IsInstanceOfType(found)) return found;
             return found.Get(type) ?? throw new FormatException($"\"{found.Name}\" has no {type.Name}");
         }
