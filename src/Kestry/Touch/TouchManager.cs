@@ -14,6 +14,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private const float StillDistanceSquared = 1e-10f;
     private const int Nobody = int.MinValue;                 // a finger that only asks
     private const float Sway = 0.04f;                        // of the screen's height: small fingers do not keep still
+    private const float LongestSlip = 0.6f;                  // seconds
 
     [Authored] private int _defaultMouseId = 0;              // the button that stands for a finger, and the finger that it is
 
@@ -156,8 +157,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>Who would be asked first about a finger that came there.</summary>
     public SceneObject? FindFirst(Vector2 place) => FindHits(new(Nobody, place, default, 0, 0, TouchPhase.Began)) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
+    /// <summary>What lies flat on the screen is pressed like one.</summary>
     private SceneObject? FindButton(Vector2 place) =>
-        IsHandlingTouches && FindFirst(place) is { } first && _sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent ? first : null;
+        IsHandlingTouches && FindFirst(place) is { } first && (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null) ? first : null;
 
     // ---- A frame ----
 
@@ -270,7 +272,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         {
             var handler = _activeTouchHandlers[i];
             if (handler.Patience is not { } seconds || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var began)) continue;
-            if (Clock.Time - _beginnings[touch.FingerId] < seconds && Vector2.Distance(touch.Position, began.Position) < Sway * Display.Main.RenderingSize.Y) continue;
+            bool isAway = Vector2.Distance(touch.Position, began.Position) >= Sway * Display.Main.RenderingSize.Y;
+            float longest = !isAway ? seconds : float.IsInfinity(seconds) ? LongestSlip : 0;
+            if (Clock.Time - _beginnings[touch.FingerId] < longest) continue;
             handler.ClaimedTouches.Remove(touch.FingerId);
             if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.RemoveAt(i);
             Tell(handler, touch with { Phase = TouchPhase.Canceled });

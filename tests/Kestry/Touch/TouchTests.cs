@@ -95,6 +95,8 @@ public sealed class TouchTests : IDisposable
     [InlineData(0.35f, 0, 0, "began ended", "", "began ended")]                // it has stayed too long
     [InlineData(0.35f, 0, 200, "began ended", "", "began moved ended")]        // it has gone elsewhere
     [InlineData(float.PositiveInfinity, 0, 5, "began moved ended", "", "")]    // small fingers do not keep still
+    [InlineData(float.PositiveInfinity, 0, 200, "began moved ended", "", "")]  // or slip off
+    [InlineData(float.PositiveInfinity, 1, 200, "began ended", "", "began moved ended")]
     [InlineData(null, 1, 200, "began moved ended", "", "")]                    // what is carried keeps it
     public void A_finger_that_only_taps_a_thing_leads_on(float? patience, float seconds, float pixels, string thing, string behind, string ground)
     {

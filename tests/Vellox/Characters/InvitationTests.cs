@@ -69,8 +69,8 @@ public sealed class InvitationTests : IDisposable
         }
     }
 
-    [Fact]
-    public void A_tap_on_the_sign_over_a_seat_has_her_sit_down()
+    [Theory, InlineData(1), InlineData(2)]
+    public void A_tap_on_the_sign_over_a_seat_has_her_sit_down_and_a_second_one_has_her_stay(int taps)
     {
         OnScreenMarker? mark = null;
         foreach (var seat in Objects.FindActive<CharacterAnchorHotspotProp>())
@@ -80,16 +80,23 @@ public sealed class InvitationTests : IDisposable
             if (sign.OnMarker is { MarkerActive: true } seen) mark = seen;
             if (mark is not null) break;
         }
-        TapSign(mark!.InstantiatedVisual!);
-        play.StepUntil(static () => Friend.GetCachedComponent<ICharacterNavigator>()!.IsOnAnchor, seconds: 6);
+        var at = Play.PointOf(mark!.InstantiatedVisual!);
+        TapSign(mark.InstantiatedVisual!);
+        if (taps > 1)
+        {
+            play.StepFor(0.45f);
+            play.Hand.Tap(at);
+        }
+        play.StepFor(4);
+        Assert.True(Friend.GetCachedComponent<ICharacterNavigator>()!.IsOnAnchor);
     }
 
-    [Fact]
-    public void A_tap_on_a_sign_at_the_edge_has_her_set_off_for_what_is_out_of_view()
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_tap_on_a_sign_at_the_edge_has_her_set_off_for_what_is_out_of_view_and_so_does_a_finger_that_slips(bool slips)
     {
         var far = Objects.FindActive<MarkerTarget>().First(static target => target.OffMarker is { MarkerActive: true });
         var from = Place;
-        TapSign(far.OffMarker!.InstantiatedVisual!);
+        TapSign(far.OffMarker!.InstantiatedVisual!, slips);
         play.StepFor(2);
         Assert.InRange(Vector3.Distance(Place, from), 2, 20);
         Assert.InRange(Vector3.Distance(Agent.Destination.WithY(0), far.Transform.Position.WithY(0)), 0, 2);
