@@ -36,7 +36,12 @@ public sealed class Affection : Prop
     private Animator? Body => _friend?.GetCachedComponent<ICharacterAnimator>()?.MainAnimator;
 
     protected override void OnWake() => (_friend, _gaze) = (Object.InParents<ICharacter>(), Object.InParents<Gaze>());
-    protected override void OnEnabled() => Register(Touchable, TouchPriority.High);
+    protected override void OnEnabled()
+    {
+        Register(Touchable, TouchPriority.High);
+        Touchable.TouchHandler.HandleMultipleTouch = false;  // a whole hand on the sign beside her sends her there, and does not keep her
+    }
+
     protected override void OnDisabled() => Unregister(Touchable);
 
     // ---- A touch ----
