@@ -87,11 +87,12 @@ public sealed class FriendTrayTests : IDisposable
         Assert.Equal(["Tansy"], Faces);
     }
 
-    [Fact]
-    public void Who_taps_on_two_friends_with_both_hands_gets_no_third_one()
+    [Theory, InlineData(false), InlineData(true)]
+    public void Who_taps_on_two_friends_with_both_hands_gets_no_third_one(bool opensAgainToShowWhoCanHelp)
     {
         Choose("Tansy");
         Choose("Tansy");
+        if (opensAgainToShowWhoCanHelp) tray.Collapsed += () => tray.ExpandHighlightingCharacter("Coralie");
         foreach (var face in (Vector2[])[.. ((string[])["Brisa", "Garrow"]).Select(friend => Play.PointOf(tray.Transform.FindBelow(friend)!.Object))])
         {
             play.Hand.Tap(face);

@@ -24,6 +24,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private const float ButtonHideScaleDelay = 0.2f;
     /// <summary>Seconds between the hops of those who wait to be chosen, from one to the next, and of one; and how high.</summary>
     private const float HopPause = 3.5f, HopSpacing = 0.14f, HopDuration = 0.4f, HopHeight = 26;
+    /// <summary>Seconds until somebody has seen that the faces have changed places.</summary>
+    private const double Glance = 0.3;
 
     /// <summary>The first one is the first on the screen.</summary>
     [Authored] private List<CharacterButton> _buttons = [];
@@ -39,6 +41,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private readonly CharacterActivator _characterActivator = new();
     private Sequence? _buttonTransitionSequence, _hops;
     private float _untilHop = 1;
+    private double _seenFrom;
     private bool _isInService, _characterCurrentlyActivating;
     private Action<ICharacter>? _whenThere;
 
@@ -219,7 +222,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
             else Expand();
             return;
         }
-        if (ActiveCharacter is not null && !IsExpanded) return;              // on the way out, all of them pass under the fingers
+        // On the way out all of them pass under the fingers; and the tray may open again at once, to show who can help.
+        if (ActiveCharacter is not null && (!IsExpanded || Clock.UnscaledTime < _seenFrom)) return;
         if (button.CharacterID.Length > 0) Call(button.CharacterID);
         ElementSelected?.Invoke(this, button.CharacterID);
     }
@@ -254,6 +258,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         _hops?.Kill(complete: true);
         Sort();
+        _seenFrom = Clock.UnscaledTime + Glance;
         if (_fadeBackground != null) _fadeBackground.SetActive(false);
         if (IsExpanded)
         {
