@@ -87,6 +87,20 @@ public sealed class CupcakeTests : IDisposable
         Assert.InRange(way.Normalized().Z, -1, 0.9f);
     }
 
+    /// <summary>She would eat it before anybody has seen it.</summary>
+    [Fact]
+    public void None_lies_under_her_hooves_when_she_looks_where_nobody_can_walk()
+    {
+        var friend = Friend!.SceneObject!.Transform;
+        Assert.True(Navigation.Nearest(new(-40, 0, -14), 40, Navigation.AllAreas, out var rim));
+        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(rim.Point);
+        play.StepFor(1);
+        friend.Rotation = Maths.Look(-Vector3.UnitX);
+        Assert.InRange((Lay() - friend.Position).WithY(0).Length(), 1, 2.5f);
+        play.StepFor(1);
+        Assert.Single(Lying);
+    }
+
     [Fact]
     public void A_trail_that_is_still_on_its_way_finds_the_friend_who_is_played_when_it_comes()
     {

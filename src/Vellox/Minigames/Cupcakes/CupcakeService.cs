@@ -20,7 +20,7 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     private const string AssetData = "Cupcakes/Kinds";
     private const string LastUsedKey = "CupcakeLastUsed", StageKey = "CupcakeSavedStage", TypeKey = "CupcakeSavedType", PositionKey = "CupcakeSavedPosition";
     /// <summary>Metres.</summary>
-    private const float Ahead = 2, Size = 0.7f;
+    private const float Ahead = 2, Least = 1.2f, Size = 0.7f;
 
     private readonly CupcakeConfiguration _configuration;
     private readonly string _currentStageName;
@@ -120,13 +120,17 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         if (!isRemembered) Remember(kind, cupcake.Transform.Position);
     }
 
-    /// <summary>Not beyond a fence, nor behind a stack of crates.</summary>
+    /// <summary>Where she sees it, and has a step to go: not beyond a fence, nor behind a stack of crates.</summary>
     private Vector3 PlaceBeforeFriend(Transform cupcake)
     {
         if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } friend } character) return cupcake.Position;
-        foreach (float turn in Maths.AllAround)
-            if (Find(turn) is var place && !Hideouts.IsCovered(new Box(place + new Vector3(0, Size / 2, 0), new(Size)), cupcake)) return place;
+        foreach (float least in (ReadOnlySpan<float>)[Least, 0])
+            foreach (float turn in Maths.AllAround)
+                if (Find(turn) is var place && Vector3.Distance(place, friend.Position) >= least && IsSeen(place)) return place;
         return Find(0);
+
+        bool IsSeen(Vector3 place) =>
+            new Box(place + new Vector3(0, Size / 2, 0), new(Size)) is var cake && Hideouts.IsInPicture(cake) && !Hideouts.IsCovered(cake, cupcake);
 
         Vector3 Find(float turn)
         {
