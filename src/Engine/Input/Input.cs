@@ -32,6 +32,8 @@ public static class Input
     public static bool IsTouched => TouchCount > 0 || MouseHeld(0);
     public static int TouchCount => touches.Count;
     public static Touch GetTouch(int i) => touches[i];
+    /// <summary>Three fingers or more have come together, and some of them are still there.</summary>
+    public static bool IsWholeHand { get; private set; }
     /// <summary>Only remembered: fingers are told apart in any case.</summary>
     public static bool MultiTouch { get; set; } = true;
 
@@ -83,6 +85,7 @@ public static class Input
         foreach (var (id, place) in Hands.Fingers)
             if (!IsDown(id) && SecondTap.Begin(id, place) is { } count) touches.Add(new Touch(id, place, Vector2.Zero, 0, count, TouchPhase.Began));
         Hands.HasLostFingers = false;
+        IsWholeHand = touches.Count > 2 || IsWholeHand && touches.Count > 0;
     }
 
     private static bool IsDown(int finger)
@@ -100,7 +103,7 @@ public static class Input
         keysBefore.Clear();
         Array.Clear(buttons);
         Array.Clear(buttonsBefore);
-        (MousePosition, Scroll, TypedText, MultiTouch) = (default, default, "", true);
+        (MousePosition, Scroll, TypedText, MultiTouch, IsWholeHand) = (default, default, "", true, false);
     }
 }
 

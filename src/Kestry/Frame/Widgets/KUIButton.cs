@@ -9,8 +9,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     [Authored] public PlatformStyleMaskDictionary PlatformSpecificStyleMasks = new();
     [Authored] public Color TextColor;
     /// <summary>
-    /// Who pulls it, or slips off, has pressed it, too: small children do both. What ends the game, or is for grown-ups, has to be tapped; there one
-    /// may think better of it.
+    /// Who pulls it, slips off, or lays the whole hand on it has pressed it, too: small children do all that. What ends the game, or is for grown-ups,
+    /// has to be tapped; there one may think better of it.
     /// </summary>
     [Authored] public bool MayBePulled;
     [Authored] private KUIText? _text = null;
@@ -177,7 +177,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         _isPointerInside = false;
     }
 
-    private static bool IsHeard => EventSystem.Current is { Enabled: true };
+    private bool IsHeard => EventSystem.Current is { Enabled: true } && (MayBePulled || !Input.IsWholeHand);
 
     private bool IsTap => EventSystem.Current is KUIEventSystem system && Vector2.Distance(_pointerDownPosition, _pointerUpPosition) < system.DragThreshold;
 

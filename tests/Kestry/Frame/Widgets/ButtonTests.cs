@@ -54,6 +54,24 @@ public sealed class ButtonTests : IDisposable
         Assert.Single(_told, "released");
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_whole_hand_presses_only_one_that_may_be_pulled(bool mayBePulled)
+    {
+        _button.MayBePulled = mayBePulled;
+        var fingers = Input.Hands.Fingers;
+        foreach (var (finger, place) in ((int, Vector2)[])[(0, new(110, 220)), (1, On(0)), (2, On(40))])         // the first one beside it
+        {
+            fingers[finger] = place;
+            _stage.Play.Step();
+        }
+        for (int finger = 0; finger < 3; finger++)
+        {
+            fingers.Remove(finger);
+            _stage.Play.Step();
+        }
+        Assert.Equal(mayBePulled, _told.Contains("released"));
+    }
+
     [Fact]
     public void A_list_that_takes_the_drag_leaves_the_button_untold()
     {
