@@ -6,13 +6,14 @@ namespace Engine;
 /// </summary>
 public static class SecondTap
 {
-    private const double Seconds = 0.55;
+    private const double Seconds = 0.55, Beat = 0.35;        // after a tap that counts, and from one to the next while a hand drums
     private const float Reach = 0.08f;                       // of the screen's height
 
     private static (int Finger, Vector2 Place, SceneObject? Met, int Count, double End) last;
     private static (object? What, Vector2 Place, double End) done;
+    private static int refusedIn;                            // the frame
 
-    static SecondTap() => Statics.Resetting += static () => (last, done, FindInWorld) = (default, default, null);
+    static SecondTap() => Statics.Resetting += static () => (last, done, refusedIn, FindInWorld) = (default, default, 0, null);
 
     /// <summary>Which button stands in the world at a place: whoever knows some says so here.</summary>
     public static Func<Vector2, SceneObject?>? FindInWorld { get; set; }
@@ -20,12 +21,11 @@ public static class SecondTap
     /// <summary>The how manieth the last tap was, of a row at one place.</summary>
     internal static int Count => last.Count;
 
-    /// <summary>For what would be done twice: true when it was done just now, and nothing was touched elsewhere meanwhile.</summary>
-    /// <param name="isSwitch">It goes to and fro, so that a hand that drums on it means it once. Of other things one may want several.</param>
-    public static bool Repeats(object what, bool isSwitch = false)
+    /// <summary>For what would be done twice: true when it was done just now, or since when a hand drums on it. Who looks what has come of it may want another.</summary>
+    public static bool Repeats(object what)
     {
         bool isRepeated = ReferenceEquals(what, done.What) && Clock.UnscaledTime < done.End && IsNear(done.Place);
-        if (!isRepeated || isSwitch) done = (what, last.Place, Clock.UnscaledTime + Seconds);
+        done = isRepeated ? done with { End = GoOn(done.End) } : (what, last.Place, Clock.UnscaledTime + Seconds);
         return isRepeated;
     }
 
@@ -37,7 +37,13 @@ public static class SecondTap
     {
         var met = Find(place);
         bool isNext = Clock.UnscaledTime < last.End && IsNear(place);
-        if (isNext && !ReferenceEquals(met, last.Met) && !ReferenceEquals(Find(last.Place), last.Met)) return null;
+        if (isNext && !ReferenceEquals(met, last.Met) && !ReferenceEquals(Find(last.Place), last.Met))
+        {
+            bool isStaying = FrameLoop.FrameCount <= refusedIn + 1;
+            if (met is not null && !isStaying) last.End = GoOn(last.End);                      // the open world keeps nobody waiting
+            refusedIn = FrameLoop.FrameCount;
+            return null;
+        }
         last = (finger, place, met, isNext ? last.Count + 1 : 1, Clock.UnscaledTime + Seconds);
         return last.Count;
     }
@@ -47,6 +53,8 @@ public static class SecondTap
     {
         if (finger == last.Finger) last.End = IsNear(place) ? Clock.UnscaledTime + Seconds : 0;
     }
+
+    private static double GoOn(double end) => Math.Max(end, Clock.UnscaledTime + Beat);
 
     private static bool IsNear(Vector2 place) => Vector2.Distance(place, last.Place) < Reach * Display.Main.RenderingSize.Y;
 

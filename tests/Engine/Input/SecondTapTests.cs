@@ -23,16 +23,17 @@ public sealed class SecondTapTests : IDisposable
     }
 
     [Theory]
-    [InlineData(0.1f, "Yes")]
-    [InlineData(0.5f, "Yes")]
-    [InlineData(1, "Yes Yes")]
-    public void Who_taps_twice_does_not_press_what_has_come_there_meanwhile_even_by_the_same_name(float seconds, string expected)
+    [InlineData(0.1f, 1, "Yes")]
+    [InlineData(0.5f, 1, "Yes")]
+    [InlineData(0.15f, 8, "Yes")]
+    [InlineData(1, 1, "Yes Yes")]
+    public void Who_taps_on_does_not_press_what_has_come_there_meanwhile_even_by_the_same_name(float seconds, int times, string expected)
     {
         New("Yes");
         var first = New("Yes");                              // lies over it, and goes
         first.Click.Add(() => first.Object.SetActive(false));
         Tap(here);
-        Tap(aside, seconds);
+        for (int i = 0; i < times; i++) Tap(aside, seconds);
         Assert.Equal(expected, string.Join(" ", clicked));
     }
 

@@ -174,6 +174,24 @@ public sealed class EditorTests : IDisposable
             Assert.True(thing.CanPlaceObjectAt(thing.Transform.Position), $"{thing.Id} stands in something at {thing.Transform.Position}");
     }
 
+    /// <summary>Of the first there is one, and the next card takes its place; of the other there are two.</summary>
+    [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Stool_01")]
+    public void A_row_of_taps_on_a_card_brings_one_thing_and_a_tap_after_a_look_the_next(string id)
+    {
+        Open("Furniture");
+        var (card, before) = (PlaceOf("Furniture", id), Objects.FindActive<EditModeProp>().Length);
+        for (int i = 0; i < 8; i++)
+        {
+            _play.Hand.Tap(card);
+            _play.StepFor(0.15f);
+        }
+        Assert.Equal((1, before + 1), (Things(id).Length, Objects.FindActive<EditModeProp>().Length));
+        _play.StepFor(0.6f);
+        _play.Hand.Tap(card);
+        _play.StepFor(1);
+        Assert.Equal(before + 2, Objects.FindActive<EditModeProp>().Length);
+    }
+
     /// <summary>The chest comes up right under that finger, and afterwards the trays come back there.</summary>
     [Theory, InlineData(0), InlineData(75)]
     public void The_first_card_held_or_pulled_a_little_brings_its_thing_to_where_it_is_seen(float up)

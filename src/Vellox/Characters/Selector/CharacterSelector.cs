@@ -208,14 +208,14 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     /// <summary>Whoever has opened it with two taps, or with the whole hand, wants to see the others; and so does who is there before their faces.</summary>
     public void OnCloseTouched()
     {
-        if (ActiveCharacter is not null && _buttonTransitionSequence is null && !SecondTap.Repeats(_buttons[0], isSwitch: true)) Collapse();
+        if (ActiveCharacter is not null && _buttonTransitionSequence is null && !SecondTap.Repeats(_buttons[0])) Collapse();
     }
 
     // ---- A choice ----
 
     private void OnButtonSelected(CharacterButton button)
     {
-        if (SecondTap.Repeats(button, isSwitch: ReferenceEquals(button, _buttons[0]))) return;
+        if (SecondTap.Repeats(button)) return;
         if (ReferenceEquals(button, _buttons[0]) && ActiveCharacter is not null)
         {
             if (IsExpanded) Collapse();
