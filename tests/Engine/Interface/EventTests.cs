@@ -67,6 +67,13 @@ public sealed class EventTests
                 s.Hand.Move(onButton);
                 s.Hand.Lift();
             }, "enter, exit" },
+        { "slides on under the finger", (s, button) =>
+            {
+                s.Hand.Press(onButton);
+                button.Transform.LocalPosition += new Vector3(200, 0, 0);
+                s.Hand.Move(onButton + new Vector2(1, 0));
+                s.Hand.Lift();
+            }, "enter, down, up, click, exit" },
         { "not interactable in between", (s, button) =>
             {
                 s.Hand.Press(onButton);

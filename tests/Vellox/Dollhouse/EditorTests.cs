@@ -5,6 +5,7 @@ using Kestry.Inventory;
 using Kestry.TouchInput;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Dollhouse.Painting;
+using Kestry.Vellox.Dollhouse.UI;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Rewards.Items;
 using Kestry.Vellox.UI.Carousel;
@@ -190,6 +191,24 @@ public sealed class EditorTests : IDisposable
         _play.Hand.Tap(card);
         _play.StepFor(1);
         Assert.Equal(before + 2, Objects.FindActive<EditModeProp>().Length);
+    }
+
+    /// <summary>A tap lasts a tenth of a second, in which the trays slide on by half a button.</summary>
+    [Fact]
+    public void The_trays_answer_on_their_way_in_and_come_back_for_who_taps_on_them_on_their_way_out()
+    {
+        _play.Tap("CloseButton");
+        _play.StepFor(1);
+        foreach (var (opener, tab, seconds) in ((string, string, float)[])[("EditButton", "Furniture", 0.2f), ("CloseButton", "Decorations", 0.05f)])
+        {
+            _play.Tap(opener);
+            _play.StepFor(seconds);
+            _play.Hand.Press(Play.PointOf(Objects.Find(tab)!));
+            _play.StepFor(0.1f);
+            _play.Hand.Lift();
+            _play.StepFor(1);
+            Assert.True(IsIn("EditBar") && Objects.Find(tab)!.Get<EditBarTabButton>()!.Carousel.IsShown, tab);
+        }
     }
 
     /// <summary>The chest comes up right under that finger, and afterwards the trays come back there.</summary>

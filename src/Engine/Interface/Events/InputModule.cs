@@ -87,7 +87,7 @@ public class InputModule : Component
         return pointer;
     }
 
-    /// <summary>Each raycaster is asked once for each pointer and frame.</summary>
+    /// <summary>Each raycaster is asked at most once for each pointer and frame.</summary>
     private static SceneObject? Locate(EventSystem system, Pointer pointer, Vector2 position)
     {
         var e = pointer.Event;
@@ -96,10 +96,14 @@ public class InputModule : Component
         e.Delta = pointer.HasPlace ? position - e.Position : Vector2.Zero;
         e.Position = position;
         pointer.HasPlace = true;
-        e.CurrentRay = system.FirstHit(e);
+        e.CurrentRay = IsResting(system, pointer, position) ? e.PressRay : system.FirstHit(e);
         (e.WorldPosition, e.WorldNormal) = (e.CurrentRay.WorldPosition, e.CurrentRay.WorldNormal);
         return e.CurrentRay.Object;
     }
+
+    /// <summary>Then it lies on what it has pressed, wherever that has gone: whoever taps on a button that is still on its way means that one.</summary>
+    private static bool IsResting(EventSystem system, Pointer pointer, Vector2 position) =>
+        pointer is { IsDown: true, Event: { Dragging: false, RawPressObject: { } pressed } e } && !IsMissing(pressed) && pressed.ActiveInHierarchy && Vector2.Distance(position, e.PressPosition) < system.DragThreshold;
 
     /// <summary>Enter and exit go to all objects around the one under the pointer, so that a panel is not left for a button in it.</summary>
     private static void Hover(PointerEvent e, SceneObject? under)
