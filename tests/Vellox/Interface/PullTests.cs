@@ -60,7 +60,7 @@ public sealed class PullTests : IDisposable
     }
 
     [Fact]
-    public void What_ends_the_game_or_is_for_grown_ups_is_only_tapped_and_to_stay_a_pull_is_enough()
+    public void What_ends_the_game_or_is_for_grown_ups_is_only_tapped_and_to_stay_a_pull_or_the_whole_hand_is_enough()
     {
         play.Start();
         Pull(Objects.Find("Gear")!);
@@ -72,10 +72,19 @@ public sealed class PullTests : IDisposable
         Pull(Objects.Find("Close")!);
         play.AwaitScreen("LandingPage");
         play.StepFor(1);
+        LayHandOn(Play.PointOf(Objects.Find("Gear")!));
+        play.StepFor(1);
+        Assert.Equal("LandingPage", FlowManager.Instance.CurrentView!.Name);
+        play.Tap("Gear");
+        play.AwaitScreen("AgeGate");
+        LayHandOn(new(632, 30));                             // beside the question
+        play.AwaitScreen("LandingPage");
+        play.StepFor(1);
         play.Hand.Strike(Key.Escape);
         play.AwaitScreen("QuitPrompt");
         play.StepFor(1);
         Pull(Objects.Find("Leave")!);
+        LayHandOn(Play.PointOf(Objects.Find("Leave")!));
         play.StepFor(1);
         Assert.False(App.IsQuitting);
         Assert.Equal("QuitPrompt", FlowManager.Instance.CurrentView!.Name);
@@ -86,6 +95,16 @@ public sealed class PullTests : IDisposable
     private void Pull(SceneObject from)
     {
         play.Hand.Drag(Play.PointOf(from), Display.Main.RenderingSize / 2, frames: 12);
+        play.Hand.Lift();
+    }
+
+    private void LayHandOn(Vector2 at)
+    {
+        for (int finger = 0; finger < 3; finger++)
+        {
+            Input.Hands.Fingers[finger] = at + new Vector2(20 * finger, 0);
+            play.Step();
+        }
         play.Hand.Lift();
     }
 
