@@ -193,6 +193,19 @@ public sealed class EditorTests : IDisposable
         Assert.Equal(before + 2, Objects.FindActive<EditModeProp>().Length);
     }
 
+    [Fact]
+    public void Who_taps_on_two_cards_in_a_row_has_both_things_and_then_the_gap_closes()
+    {
+        Open("Furniture");
+        var (sofa, table) = (PlaceOf("Furniture", "Furniture_Sofa_01"), Play.PointOf(Tray("Furniture").Items.First(static item => item.Id == "Furniture_CoffeeTable_01").Object));
+        _play.Hand.Tap(sofa);
+        _play.StepFor(0.4f);
+        _play.Hand.Tap(table);
+        _play.StepFor(1);
+        Assert.Equal((1, 1), (Things("Furniture_Sofa_01").Length, Things("Furniture_CoffeeTable_01").Length));
+        Assert.DoesNotContain(Tray("Furniture").Items, static item => item.Quantity == 0 && !item.IsUnearned);
+    }
+
     /// <summary>A tap lasts a tenth of a second, in which the trays slide on by half a button.</summary>
     [Fact]
     public void The_trays_answer_on_their_way_in_and_come_back_for_who_taps_on_them_on_their_way_out()

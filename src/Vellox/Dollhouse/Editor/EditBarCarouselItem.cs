@@ -45,10 +45,18 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         UpdateBadgeDisplay();
     }
 
+    internal override KUICarouselItem LeaveGap()
+    {
+        base.LeaveGap();
+        UpdateBadgeDisplay();
+        return this;
+    }
+
     public void UpdateBadgeDisplay()
     {
+        _card!.Object.SetActive(!IsGap);
         _giftVisual!.SetActive(IsUnearned);
-        SetTouchesEnabled(!IsUnearned);
+        SetTouchesEnabled(!IsUnearned && !IsGap);
         _quantityVisual!.SetActive(!IsUnearned && Quantity > 1);
         _quantityText!.Value = Quantity.ToString(CultureInfo.CurrentCulture);
     }

@@ -36,7 +36,13 @@ public sealed class KUICarousel : Component, ICarousel
     // ---- Life ----
 
     protected override void OnWake() => Initialize();
-    protected override void Update() => _stateMachine.Update();
+
+    protected override void Update()
+    {
+        _stateMachine.Update();
+        if (ItemManager.IsToCloseUp) RefreshContent();
+    }
+
     protected override void OnDestroyed() => CoreServices.Get<ICarouselService>()?.UnregisterCarousel(this);
 
     /// <summary>Whoever needs it before it wakes may call this.</summary>
@@ -101,6 +107,7 @@ public sealed class KUICarousel : Component, ICarousel
     public void OnTapped(KUICarouselItem tappedItem)
     {
         ItemManager.Select(tappedItem);
+        ItemManager.KeepPlaces();
         OnItemTapped?.Invoke(tappedItem);
     }
 

@@ -43,6 +43,8 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public bool IsNew { get; set; }
     public bool IsUnearned { get; private set; }
     public bool IsTouched { get; private set; }
+    /// <summary>Nothing is left of it, and only its place is still there.</summary>
+    public bool IsGap { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
     /// <summary>It was new when the tray was opened, and stands behind the others until all trays are put away.</summary>
     internal bool CameAsNew { get; set; }
@@ -66,9 +68,15 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     /// <summary>The child has more or less of it.</summary>
     public virtual void Refresh(IItem inventoryItem)
     {
-        (IsNew, Quantity) = (inventoryItem.IsNew, inventoryItem.Quantity);
+        (IsNew, Quantity, IsGap) = (inventoryItem.IsNew, inventoryItem.Quantity, false);
         if (Quantity > 0) IsUnearned = false;
         SetNewItem();
+    }
+
+    internal virtual KUICarouselItem LeaveGap()
+    {
+        (Quantity, IsGap) = (0, true);
+        return this;
     }
 
     /// <summary>For the inventory, too. It may shine on.</summary>

@@ -8,14 +8,19 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 {
     /// <summary>Friends are always there, however many of them are in the room.</summary>
     private const string FriendsCollection = "Character";
+    /// <summary>Seconds after a tap in which a hand may be on its way to another card.</summary>
+    private const double ReachingTime = 0.6;
 
     private readonly List<KUICarouselItem> _carouselItems = [];
     private readonly KUICarouselItemComparer _itemButtonComparer = new();
     /// <summary>By their ids: some go out of the tray and come back.</summary>
     private readonly HashSet<string> _cameAsNew = [];
+    private double _closesUpAt;
 
     public IReadOnlyList<KUICarouselItem> Items => _carouselItems;
-    public int NumItems => _carouselItems.Count;
+    public int NumItems => _carouselItems.Count(static tile => !tile.IsGap);
+    /// <summary>There are gaps, and no hand reaches for the cards beside them any more.</summary>
+    internal bool IsToCloseUp => Clock.UnscaledTime >= _closesUpAt && _carouselItems.Exists(static tile => tile.IsGap);
     public bool IsDynamicLoading => carousel.Settings is { DynamicLoading: true };
 
     private LayoutRect Content => carousel.CarouselRect.Content!;
@@ -45,7 +50,9 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         }
         foreach (var item in (IEnumerable<IItem>?)unearned ?? [])
             _carouselItems.Add(spare.TryGetValue(item.ID!, out var tile) && tile.IsUnearned && spare.Remove(item.ID!) ? tile : Make(item));
-        foreach (var gone in spare.Values) Remove(gone);
+        foreach (var gone in spare.Values)
+            if (!gone.IsUnearned && Clock.UnscaledTime < _closesUpAt) _carouselItems.Add(gone.LeaveGap());
+            else Remove(gone);
         SortItems();
         SetupItems();
         if (made.Count > 0) Mark(_carouselItems.Find(tile => !tile.IsUnearned && !tile.IsNew && made.Contains(tile)) ?? _carouselItems[0]);
@@ -70,6 +77,9 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         inventory.Redeem(all, pack);
         return all;
     }
+
+    /// <summary>For a moment: who taps on two cards, one after the other, means those that were seen.</summary>
+    internal void KeepPlaces() => _closesUpAt = Clock.UnscaledTime + ReachingTime;
 
     /// <summary>It may be in the middle of a press.</summary>
     private void Remove(KUICarouselItem gone)
