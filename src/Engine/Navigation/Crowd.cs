@@ -14,7 +14,7 @@ internal static class Crowd
     private static readonly float[] headings = [0, -12, 12, -25, 25, -40, 40, -60, 60, -85, 85, -115, 115];
     private static readonly float[] paces = [1, 0.7f, 0.4f, 0.1f];
     private static readonly List<Navigator> walkers = [];
-    private static readonly List<(Navigator Who, Vector2 Spine)> near = [];
+    private static readonly List<(Navigator Who, Vector2 Head, Vector2 Tail)> near = [];
 
     static Crowd() => Statics.Resetting += walkers.Clear;
 
@@ -26,16 +26,25 @@ internal static class Crowd
     {
         float speed = wish.Length();
         if (speed < 0.01f) return wish;
-        near.Clear();
+        LookAround(walker, speed);
+        var way = near.Count == 0 || Risk(walker, wish) == 0 ? wish : Choose(walker, wish, speed);
+        near.Clear();                                       // or it would keep who has gone with their place
+        return way;
+    }
+
+    private static void LookAround(Navigator walker, float speed)
+    {
         foreach (var other in walkers)
         {
             if (ReferenceEquals(other, walker) || !other.IsOnMesh || IsAwaited(walker, other)) continue;
             // Whoever goes first sees no heads and tails, and brushes past.
-            var spine = walker.AvoidancePriority < other.AvoidancePriority ? Vector2.Zero : other.Figure.Spine;
-            if (Vector2.Distance(other.Place, walker.Place) < (speed + other.Way.Length()) * Foresight + walker.Radius + other.Radius + spine.Length()) near.Add((other, spine));
+            var (head, tail) = walker.AvoidancePriority < other.AvoidancePriority ? default : (other.Figure.Head - other.Place, other.Figure.Tail - other.Place);
+            if (Vector2.Distance(other.Place, walker.Place) < (speed + other.Way.Length()) * Foresight + walker.Radius + other.Radius + head.Length()) near.Add((other, head, tail));
         }
-        if (near.Count == 0 || Risk(walker, wish) == 0) return wish;
+    }
 
+    private static Vector2 Choose(Navigator walker, Vector2 wish, float speed)
+    {
         var best = Vector2.Zero;
         float least = float.MaxValue;
         // Near a goal that others share there is no hurry. Before it, creeping sideways must not seem nearer to the wish than walking around somebody,
@@ -92,10 +101,13 @@ internal static class Crowd
     }
 
     /// <summary>Whether a walker who stands there would stand in nobody else.</summary>
-    public static bool IsFree(in Figure there, Navigator walker)
+    /// <param name="last">Whoever has a greater number makes room by themselves.</param>
+    public static bool IsFree(in Figure there, Navigator walker, int last = int.MaxValue)
     {
         foreach (var other in walkers)
-            if (!ReferenceEquals(other, walker) && other.IsOnMesh && other.Figure.Gap(there) < 0) return false;
+            if (!ReferenceEquals(other, walker) && other.IsOnMesh && other.AvoidancePriority <= last && other.Figure.Gap(there) < 0) return false;
+        for (int i = 0; i < Navigation.Obstacles.Count; i++)
+            if (Navigation.Obstacles[i] is { IsSomebody: true, Figure: var one } && one.Gap(there) < 0) return false;
         return true;
     }
 
@@ -103,7 +115,7 @@ internal static class Crowd
     private static float Risk(Navigator walker, Vector2 way)
     {
         float soonest = Foresight;
-        foreach (var (other, spine) in near)
+        foreach (var (other, head, tail) in near)
         {
             // Whoever gives way does it for both; otherwise each may count on the other's half.
             float share = other.Way == Vector2.Zero || other.AvoidancePriority < walker.AvoidancePriority ? 1 : 0.5f;
@@ -111,7 +123,7 @@ internal static class Crowd
             var apart = other.Place - walker.Place;
             float reach = walker.Radius + other.Radius;
             soonest = Math.Min(soonest, Meeting(apart, closing, reach));
-            if (spine != Vector2.Zero) soonest = Math.Min(soonest, Math.Min(Meeting(apart + spine, closing, reach), Meeting(apart - spine, closing, reach)));
+            if (head != tail) soonest = Math.Min(soonest, Math.Min(Meeting(apart + head, closing, reach), Meeting(apart + tail, closing, reach)));
         }
         return soonest >= Foresight ? 0 : 1 / Math.Max(0.1f, soonest) - 1 / Foresight;
     }

@@ -4,13 +4,24 @@ namespace Engine;
 /// Somebody as seen from above: longer than wide, with a head in front. Whoever keeps clear of others, stops before them or looks for a place to
 /// stand asks it how much lies between two.
 /// </summary>
+/// <param name="Middle">Of the body. It stands a little behind it, since most of its length is before its legs.</param>
 /// <param name="Spine">From the middle towards the head, and as far towards the tail; zero for who is as long as wide.</param>
 /// <param name="Radius">What lies so near to the spine is body.</param>
 internal readonly record struct Figure(Vector2 Middle, Vector2 Spine, float Radius)
 {
+    /// <summary>The part of the length that lies before the place where it stands.</summary>
+    private const float Before = 0.6f;
+
     /// <param name="length">From nose to tail; zero stands for as long as wide.</param>
-    public static Figure At(Vector2 middle, Vector3 forward, float length, float radius) =>
-        new(middle, length / 2 > radius ? forward.OnGround().Normalized() * (length / 2 - radius) : Vector2.Zero, radius);
+    public static Figure At(Vector2 place, Vector3 forward, float length, float radius)
+    {
+        if (length / 2 <= radius) return new(place, Vector2.Zero, radius);
+        var ahead = forward.OnGround().Normalized();
+        return new(place + ahead * length * (Before - 0.5f), ahead * (length / 2 - radius), radius);
+    }
+
+    /// <summary>All that it may take up while it turns about.</summary>
+    public static Figure Turning(Vector2 place, float length, float radius) => new(place, Vector2.Zero, Math.Max(length * Before, radius));
 
     public Vector2 Head => Middle + Spine;
     public Vector2 Tail => Middle - Spine;

@@ -19,6 +19,8 @@ public sealed class Navigator : Component
     private const float DeepStep = 0.05f;
     private const float Boldness = 1.5f;                    // seconds for which it walks through a knot
 
+    private static readonly float[] steps = [0.5f, 0.8f, 1.1f, 1.5f];       // metres to where there may be room
+
     private readonly NavigationPath path = new(), sought = new();
     private readonly List<float> rest = [];                 // from each corner to the end
     private int next;                                       // corner
@@ -157,6 +159,22 @@ public sealed class Navigator : Component
         return Navigation.MeshAt(place, PathReach) is { } mesh && IsFree(there.Middle) && IsFree(there.Head) && IsFree(there.Tail) && Crowd.IsFree(there, this);
 
         bool IsFree(Vector2 point) => Vector2.Distance(mesh.Keep(point, AreaMask), point) < Arrived;
+    }
+
+    /// <summary>It was stopped or turned where its head is in somebody who stays there.</summary>
+    public bool IsInSomebody => IsOnMesh && !Crowd.IsFree(Figure, this, AvoidancePriority);
+
+    /// <summary>The nearest place a few steps away where it may turn about and has its head in nobody; first of all straight on.</summary>
+    public bool FindRoom(out Vector3 place)
+    {
+        foreach (float far in steps)
+            foreach (float turn in Maths.AllAround)
+            {
+                place = position + Vector3.Transform(Transform.Forward.WithY(0).Normalized() * far, Maths.Turn(turn, Vector3.UnitY));
+                if (HasRoomAt(place.OnGround()) && Crowd.IsFree(Figure.Turning(place.OnGround(), Length, Radius), this) && ComputePath(place, sought) && sought.CornerList.Count == 2) return true;
+            }
+        place = position;
+        return false;
     }
 
     // ---- For the crowd ----

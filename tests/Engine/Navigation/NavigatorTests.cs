@@ -188,7 +188,7 @@ public sealed class NavigatorTests
         }
     }
 
-    private const float Long = 1.4f;
+    private const float Long = 1.3f;
 
     /// <summary>Something that walks is passed as well as somebody who only stands. Those who come first brush past: a child waits for them.</summary>
     [Theory, InlineData(true, 50, 0.5f, 1), InlineData(false, 50, 0.5f, 1), InlineData(true, 10, 0, 0.45f)]
@@ -220,7 +220,7 @@ public sealed class NavigatorTests
         }
     }
 
-    [Theory, InlineData(true, 0, 1.4f), InlineData(true, 90, 1), InlineData(false, 180, 1.25f), InlineData(false, -90, 1)]
+    [Theory, InlineData(true, 0, 1.4f), InlineData(true, 90, 1), InlineData(false, 180, 1.3f), InlineData(false, -90, 1)]
     public void Sent_to_somebody_it_comes_to_a_halt_before_them(bool hasLegs, float heading, float apart)
     {
         using var play = new Play();
@@ -240,7 +240,7 @@ public sealed class NavigatorTests
 
     [Theory]
     [InlineData(-5, 0, 0, true)]
-    [InlineData(0, 1.5f, 180, true)]                        // face to face
+    [InlineData(0, 1.6f, 180, true)]                        // face to face
     [InlineData(0, 1.2f, 180, false)]
     [InlineData(0, 1.2f, 90, true)]
     [InlineData(1.2f, 0, -90, true)]                        // beside somebody
@@ -261,6 +261,29 @@ public sealed class NavigatorTests
             var (walker, place) = (Walker(new(-9, 0, -9)), new Vector3(x, 0, z));
             walker.Length = Long;
             Assert.Equal(hasRoom, walker.HasRoomAt(place, place + Vector3.Transform(Vector3.UnitZ, Maths.Turn(heading, Vector3.UnitY))));
+        }
+    }
+
+    /// <summary>Between somebody and a fence. It has to be free to turn there, and nobody climbs over the fence or walks around it for a step aside.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void Stopped_with_its_head_in_somebody_it_finds_room_a_few_steps_away(bool hasLegs)
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(30, NavigationMeshTests.Square(1.5f, 0, 0.2f, 9));
+        Stand(Vector3.Zero, 0, hasLegs);
+        var walker = Walker(new(0.7f, 0, 0), heading: 0);
+        walker.Length = Long;
+        Assert.False(walker.IsInSomebody);
+        walker.Transform.Rotation = Maths.Turn(-60, Vector3.UnitY);
+        Assert.True(walker.IsInSomebody);
+        Assert.True(walker.FindRoom(out var place));
+        Assert.InRange(place.X, -2, 1.4f);
+        Assert.InRange(Vector3.Distance(place, walker.Transform.Position), 0, 1.5f);
+        walker.Warp(place);
+        for (int heading = 0; heading < 360; heading += 30)
+        {
+            walker.Transform.Rotation = Maths.Turn(heading, Vector3.UnitY);
+            Assert.False(walker.IsInSomebody);
         }
     }
 

@@ -5,6 +5,7 @@ using Kestry.TouchInput;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Tests;
 
@@ -67,6 +68,20 @@ public sealed class InvitationTests : IDisposable
             play.StepFor(8);
             Assert.InRange(Vector3.Distance(Place, asker.Position), 1, 2);
         }
+    }
+
+    /// <summary>A finger that is lifted beside somebody leaves her there, and then she turns to the child.</summary>
+    [Theory, InlineData(0.65f, 0.3f), InlineData(-0.6f, 0), InlineData(0.2f, -1.1f)]
+    public void Who_was_stopped_beside_somebody_takes_another_step(float right, float ahead)
+    {
+        var other = Objects.FindActive<NonPlayableTrotling>().First(static one => one.Transform.Parent?.Name == "ByThePost").Transform;
+        Friend.GetCachedComponent<ICharacterNavigator>()!.SetPosition(other.Position + other.Right * right + other.Forward * ahead);
+        Friend.SceneObject!.Transform.Rotation = Maths.Look((other.Position - Place).WithY(0));
+        play.Step();
+        Assert.True(Agent.IsInSomebody);
+        play.StepFor(6);
+        Assert.False(Agent.IsInSomebody);
+        Assert.InRange(Vector3.Distance(Place, other.Position), 0.8f, 2.2f);
     }
 
     [Theory, InlineData(1), InlineData(2)]

@@ -45,6 +45,7 @@ public sealed class WalkingTests : IDisposable
     [Fact]
     public void A_touch_on_a_thing_means_the_ground_before_it()
     {
+        Objects.Find("ByThePost")!.SetActive(false);        // she would come to a halt before them
         var house = Objects.Find("Post")!.Transform.Position;
         play.Hand.Tap(OnScreen(house + new Vector3(0.5f, 0, 0)));
         play.StepFor(4);

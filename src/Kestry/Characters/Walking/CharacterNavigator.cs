@@ -10,6 +10,7 @@ namespace Kestry.Characters;
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
     private const float NearlyThere = 0.5f;
+    private const float Tact = 0.3f;                        // seconds for which it stands in somebody
 
     [Authored] private Navigator? _agent = null;
     [Authored] private NavigationObstacle? _obstacle = null;
@@ -18,6 +19,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     [Authored] private DragSettings? _dragSettings = null;
 
     private readonly CommandInvoker _agentSettingsInvoker = new();
+    private float _cramped;
 
     public event Action<ICharacterNavigator, Vector3>? DestinationUpdated;
     public event Action<ICharacterNavigator>? Stopped;
@@ -161,7 +163,12 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     /// <summary>Limits the pace and leaves the way to the path: straight to the goal there may be a fence.</summary>
     protected override void Update()
     {
-        if (Agent is not { Enabled: true, HasPath: true } agent) return;
+        if (Agent is not { Enabled: true } agent) return;
+        if (!agent.HasPath)
+        {
+            MakeRoom(agent);
+            return;
+        }
         float remaining = agent.RemainingDistance;
         if (remaining < NearlyThere && Target is { IsMoving: false } reached) reached.SetVisible(false);
 
@@ -171,5 +178,14 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         float pace = agent.Speed * (drag?.Curve.At(remaining / distance) ?? Math.Clamp(remaining / distance, 0, 1));
         var velocity = agent.Velocity;
         if (pace * pace < velocity.LengthSquared()) agent.Velocity = velocity.Normalized() * pace;
+    }
+
+    /// <summary>Whoever was stopped beside somebody, or has turned there, takes another step if the head is in them.</summary>
+    private void MakeRoom(Navigator agent)
+    {
+        _cramped = IsControllable && !IsOnAnchor && Target is not { IsMoving: true } && agent.IsInSomebody ? _cramped + Clock.Delta : 0;
+        if (_cramped < Tact) return;
+        _cramped = 0;
+        if (agent.FindRoom(out var place)) SetDestination(place, false);
     }
 }

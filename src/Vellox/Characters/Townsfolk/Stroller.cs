@@ -75,7 +75,7 @@ public sealed class Stroller : Component
         _agent!.IsStopped = isAttending;
         if (isAttending) TurnTo(child!.Transform.Position);
         hindered = isAttending || _agent.Velocity.LengthSquared() > 0.01f ? 0 : hindered + Clock.Delta;
-        if (hindered > Patience || IsEnteringQuietPlace() || !isGivingWay && child != null && IsWalkingInto(child)) _agent.ClearPath();         // something else is nice, too
+        if (hindered > Patience || isAttending && !HasRoom || IsEnteringQuietPlace() || !isGivingWay && child != null && IsWalkingInto(child)) _agent.ClearPath();         // something else is nice, too
     }
 
     /// <summary>Nobody had anything to say there when the walk began.</summary>
@@ -163,10 +163,11 @@ public sealed class Stroller : Component
     /// <summary>Face to face with the child who has come so close, or a step away from here.</summary>
     private bool FindRoom(Navigator? child, out Vector3 place)
     {
-        var apart = child == null ? default : (Transform.Position - child.Transform.Position).WithY(0);
+        var there = child == null ? default : GoalOf(child);
+        var apart = (Transform.Position - there).WithY(0);
         return child != null && apart.Length() < FaceToFace.Least
-            ? FaceToFace.TryFind(_agent!, child.Transform.Position, apart.Normalized() * FaceToFace.Distance, out place)
-            : FaceToFace.TryFind(_agent!, Transform.Position, -Transform.Forward * Step, out place);
+            ? FaceToFace.TryFind(_agent!, there, apart.Normalized() * FaceToFace.Distance, out place)
+            : FaceToFace.TryFind(_agent!, Transform.Position, -Transform.Forward * Step, out place) && !Disturbs(place, child);
     }
 
     /// <summary>Whoever has stepped aside, or is visited, may stand in somebody or with the head in a wall.</summary>
@@ -175,7 +176,7 @@ public sealed class Stroller : Component
         aside = default;
         if (sinceAside < Hesitation || HasRoom) return false;
         sinceAside = 0;
-        return FindRoom(child, out aside) && !Disturbs(aside, child);
+        return FindRoom(child, out aside);
     }
 
     // ---- Standing about ----
@@ -282,7 +283,9 @@ public sealed class Stroller : Component
     // ---- The child ----
 
     /// <summary>The child stands close by, or is on the way here.</summary>
-    private bool IsVisitedBy(Navigator child) => Vector3.Distance(child.HasPath ? child.Destination : child.Transform.Position, Transform.Position) < Earshot;
+    private bool IsVisitedBy(Navigator child) => Vector3.Distance(GoalOf(child), Transform.Position) < Earshot;
+
+    private static Vector3 GoalOf(Navigator child) => child.HasPath ? child.Destination : child.Transform.Position;
 
     /// <summary>For a while. A child who only stands about does not stop the whole town, and one who listens to a story is left alone.</summary>
     private bool IsAttendingTo(Navigator? child)
