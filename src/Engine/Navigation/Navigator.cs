@@ -18,6 +18,7 @@ public sealed class Navigator : Component
     private const float Hoof = 0.15f, StepLength = 0.1f;    // from its middle to where it treads; metres of way over which it climbs a step
     private const float DeepStep = 0.05f;
     private const float Boldness = 1.5f;                    // seconds for which it walks through a knot
+    private const float Shuffle = 0.8f;                     // metres a second at which it is pushed out of somebody or something
 
     private static readonly float[] steps = [0.5f, 0.8f, 1.1f, 1.5f];       // metres to where there may be room
 
@@ -25,6 +26,7 @@ public sealed class Navigator : Component
     private readonly List<float> rest = [];                 // from each corner to the end
     private int next;                                       // corner
     private Vector3 position;
+    private Vector2 moved;                                  // metres a second, those by which others push it included
     private float speed, sinceLook, hindered, bold;
     private bool isPaced;                                   // code has set the speed since the last step
     private int seen = -1;
@@ -88,7 +90,7 @@ public sealed class Navigator : Component
     /// </summary>
     public Vector3 Velocity
     {
-        get => new(Way.X, 0, Way.Y);
+        get => new(moved.X, 0, moved.Y);
         set
         {
             if (!float.IsFinite(value.LengthSquared())) return;
@@ -183,7 +185,8 @@ public sealed class Navigator : Component
     /// <summary>What it would take up where it goes, whichever way it comes there.</summary>
     internal Figure Goal => new(path.Goal.OnGround(), Vector2.Zero, Radius);
     internal Vector2 Place => position.OnGround();
-    internal Vector2 Way { get; private set; }
+    /// <summary>Metres a second that it walks by itself.</summary>
+    internal Vector2 Way { get; private set => field = moved = value; }
     internal bool HasRoomAt(Vector2 place) => Navigation.MeshAt(position, PathReach) is { } mesh && Vector2.Distance(mesh.Keep(place, AreaMask), place) < Arrived;
 
     // ---- Steps ----
@@ -317,13 +320,15 @@ public sealed class Navigator : Component
         var step = Way * seconds;
         if (HasPath && step.Length() > left) step *= left / step.Length();
         var to = Place + step;
-        if (bold <= 0) to += Crowd.PushApart(this, to, seconds * 0.8f);
+        if (bold <= 0) to += Crowd.PushApart(this, to, Shuffle * seconds);
         if (Navigation.MeshAt(position, PathReach) is not { } mesh) return;
         var kept = mesh.Keep(to, AreaMask);
-        float most = (Speed + 1) * seconds;
+        float most = (Way.Length() + Shuffle) * seconds;
         if (!IsOnMesh) IsOnMesh = Vector2.Distance(kept, to) < Arrived;
         else if (Vector2.Distance(kept, Place) > most) to = Place + (kept - Place).Normalized() * most;     // something was put where it stands
         else to = kept;
+        // Feet would slide under whoever is pushed while it stands or turns.
+        if (Vector2.Distance(to, Place) > (Way.Length() + Creep) * seconds) moved = (to - Place) / seconds;
         position = Tread(to, mesh);
         if (UpdatePosition) MoveObject();
     }

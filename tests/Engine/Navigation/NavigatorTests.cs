@@ -288,6 +288,22 @@ public sealed class NavigatorTests
     }
 
     [Fact]
+    public void Pushed_aside_while_it_turns_it_moves_its_legs()
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(30);
+        Walker(new(0.2f, 0, 0));
+        var walker = Walker(Vector3.Zero, heading: 180);
+        walker.Destination = new(0, 0, 5);
+        for (int i = 0; i < 30; i++)
+        {
+            var before = walker.Transform.Position;
+            play.Step();
+            Assert.InRange(walker.Velocity.Length(), Vector3.Distance(before, walker.Transform.Position) / Clock.Delta - 0.15f, 3);
+        }
+    }
+
+    [Fact]
     public void Friends_with_one_goal_gather_around_it()
     {
         using var play = new Play();
