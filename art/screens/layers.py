@@ -248,15 +248,15 @@ def landing(room, sizes):
     for name, (length, waves, blinks, (ear, flick)) in FRIENDS.items():
         feet, head = spots["Landing" + name][2:], spots[f"Landing{name}Head"][2:]
         top = group("Top", [(a - b) * unit for a, b in zip(head, feet)], [piece(name + part, head, part not in ("Blink", "Laugh")) for part in ("EarL", "EarR", "Head", "Blink", "Laugh")])
-        leg = [piece(name + "Leg", feet)] if waves is not None else []
-        for part in (*top["children"], *leg):
+        leg = piece(name + "Leg", feet) if waves is not None else group("Leg", (0, 0), [])
+        for part in (*top["children"], leg):
             part["name"] = part["name"].removeprefix(name)         # so that they all can laugh by one clip
         touch = {"name": "Touch", "layer": "UI", "rect": {"Pivot": [.5, 0], "AnchoredPosition": [0, 0], "SizeDelta": [170, 300]}, "components": [
             {"type": "KUIImage", "Color": "FFFFFF00"}, {"type": "KUIButton", "MayBePulled": True, "Transition": "None", "Click": [{"target": f"#{name}:ClipPlayer", "method": "Play", "argument": "LandingLaugh"}]},
             {"type": "SoundButtonEffect", "_releasedSoundEffect": f"Audio/SFX/Laugh{name}"}]}
         body = piece(name, feet)
         body["name"] = "Body"
-        friends.append(group(name, [n * unit for n in feet], [group("Hop", (0, 0), [body, *leg, top]), touch], [player(f"Landing{name}", "LandingLaugh")]))
+        friends.append(group(name, [n * unit for n in feet], [group("Hop", (0, 0), [body, leg, top]), touch], [player(f"Landing{name}", "LandingLaugh")]))
         clip(room / f"Animation/Landing{name}.asset.json", f"{name} waits for somebody to play with.", length, idle(length, waves, blinks, ear, flick), LOOPS)
     clip(room / "Animation/LandingLaugh.asset.json", "Two hops for joy, with eyes shut and ears flying.", 1.4, laugh(), '"Events": [{"Method": "PlayAutomatic", "Time": 1.4}], ')
 
