@@ -107,7 +107,16 @@ public sealed class CarryingTests : IDisposable
         Block("House", new(0, 1.5f, 5), new(8, 3, 2));
         var house = Objects.Find("House")!;
         house.Layer = Layers.Find("Detection");
+        Paint(house, new(8, 3), front: -1);
         return house;
+    }
+
+    /// <summary>A sheet that looks at the viewer, so far before the middle of the thing.</summary>
+    private static void Paint(SceneObject thing, Vector2 size, float front = 0)
+    {
+        var (x, y) = (size.X / 2, size.Y / 2);
+        thing.Add<MeshFilter>().SharedMesh = new Mesh { Vertices = [new(-x, -y, front), new(-x, y, front), new(x, y, front), new(x, -y, front)], Triangles = [0, 1, 2, 0, 2, 3] };
+        thing.Add<MeshRenderer>().SharedMaterial = new Material(Shader.Toy);
     }
 
     [Theory, InlineData(4.6f, 0), InlineData(7.5f, 0), InlineData(14, 3)]
@@ -133,6 +142,23 @@ public sealed class CarryingTests : IDisposable
         var found = crate.Transform.Position;
         play.StepFor(2);
         AssertAt(found, crate);
+    }
+
+    /// <summary>Nobody could bump into it.</summary>
+    [Fact]
+    public void Behind_a_flower_that_bends_before_it_it_is_soon_beside_that()
+    {
+        var flower = Objects.New("Flower");
+        Paint(flower, new(1.5f, 2));
+        flower.Transform.Position = new(-3, 1, 4);
+        crate.Transform.Position = new(0, 0, 5);
+        play.StepFor(2);
+        AssertAt(new(0, 0, 5), crate);
+        flower.Transform.Position = new(0, 1, 4);
+        play.StepFor(2);
+        Assert.True(IsSeen(-0.25f) || IsSeen(0.25f), $"{crate.Transform.Position}");
+
+        bool IsSeen(float side) => !new Sightline(Camera.Main!.Transform.Position, crate.Transform.Position + new Vector3(side, 0.35f, 0)).IsCutBy(flower.Get<MeshRenderer>()!, out _);
     }
 
     [Fact]

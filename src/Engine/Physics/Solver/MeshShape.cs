@@ -14,6 +14,7 @@ internal sealed class MeshShape
     private readonly Task<TriangleTree> tree;               // made elsewhere while a scene loads; the first to ask waits
 
     public TriangleTree Triangles => tree.GetAwaiter().GetResult();
+    public bool IsThere => tree.IsCompleted || FrameLoop.WaitsForWork;
     /// <summary>The outermost points in many directions: enough to tell the shape, and far fewer than a model has.</summary>
     public Vector3[] Hull => field ??= FindHull();
 

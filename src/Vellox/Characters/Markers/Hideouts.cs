@@ -6,50 +6,75 @@ internal static class Hideouts
     /// <summary>Metres from which the child looks at her friend, at that one's height.</summary>
     private const float Distance = 13, Height = 1;
     private const float Beside = 0.5f;                       // metres, from where the friend is to stand to where she can
-    private const float Middle = 0.8f;                       // of its height and width, from corner to corner of what has to be seen
+    private const int Corners = 4;
 
     /// <summary>The layer of what is as high as a house. One sees through it where the friend is.</summary>
     public static readonly int Scenery = Layers.Mask("Detection");
 
     /// <summary>From a thing towards the viewer, and to both sides.</summary>
     private static readonly Vector3[] s_stands = [new(0, 0, -4), new(-3, 0, -3), new(3, 0, -3)];
+    /// <summary>What has to be seen of a thing, in its sizes from the middle: its corners, and that.</summary>
+    private static readonly Vector3[] s_points = [new(-0.4f, -0.4f, 0), new(0.4f, -0.4f, 0), new(-0.4f, 0.4f, 0), new(0.4f, 0.4f, 0), default];
     private static readonly int s_ground = Layers.Mask("Terrain");
     private static readonly Hit[] s_met = new Hit[16];
 
+    // ---- As the child looks now ----
+
     public static bool IsInPicture(Box thing) => Camera.Main is not { } viewer || viewer.WorldToViewport(thing.Center) is { X: > 0 and < 1, Y: > 0 and < 1 };
 
-    /// <summary>As the child looks now.</summary>
+    /// <summary>By something that one could bump into. One of its four corners may be behind a pole.</summary>
     /// <param name="self">The thing does not hide itself, wherever it is yet.</param>
-    public static bool IsCovered(Box thing, Transform self) => Camera.Main is { } viewer && IsCovered(thing, self, viewer.Transform.Position, viewer.CullingMask & Physics.DefaultMask & ~s_ground);
+    public static bool IsCovered(Box thing, Transform self)
+    {
+        if (Camera.Main is not { } viewer) return false;
+        int hidden = 0;
+        for (int corner = 0; corner < Corners && hidden < 2; corner++)
+            if (Meets(viewer, thing.Center + s_points[corner] * thing.Size, self)) hidden++;
+        return hidden > 1;
+    }
 
-    /// <summary>She will see it, from somewhere before it where her friend can stand. A bench or a crate may hide it then: one looks behind those.</summary>
+    /// <summary>Nor do flowers hide most of it.</summary>
+    public static bool IsSeen(Box thing, Transform self) =>
+        IsInPicture(thing) && !IsCovered(thing, self) && (Camera.Main is not { } viewer || PointsSeen(thing, self, viewer.Transform.Position, viewer.Get<KeepInSight>()?.Peephole) > 2);
+
+    private static bool Meets(Camera viewer, Vector3 corner, Transform self)
+    {
+        var eye = viewer.Transform.Position;
+        int count = Physics.RaycastAll(new(eye, corner - eye), s_met, Vector3.Distance(eye, corner), viewer.CullingMask & Physics.DefaultMask & ~s_ground, TriggerMode.Ignore);
+        bool isMet = false;
+        for (int i = 0; i < count && !isMet; i++) isMet = !s_met[i].Transform.IsChildOf(self) && viewer.Get<KeepInSight>()?.Opens(s_met[i]) != true;
+        Array.Clear(s_met, 0, count);                        // they would keep a place that is gone
+        return isMet;
+    }
+
+    // ---- As she will look ----
+
+    /// <summary>She will see more than a tip of it, from somewhere before it where her friend can stand.</summary>
     public static bool IsFound(Box thing, Transform self)
     {
         if (Camera.Main is not { } viewer) return true;
         foreach (var stand in s_stands)
             if (Navigation.Nearest(thing.Center with { Y = thing.Min.Y } + stand, Beside, Navigation.AllAreas, out var friend)
-                && !IsCovered(thing, self, friend.Point + new Vector3(0, Height, 0) - viewer.Transform.Forward * Distance, Scenery)) return true;
+                && PointsSeen(thing, self, friend.Point + new Vector3(0, Height, 0) - viewer.Transform.Forward * Distance, null) > 1) return true;
         return false;
     }
 
-    /// <summary>One of its four corners may be behind a pole.</summary>
-    private static bool IsCovered(Box thing, Transform self, Vector3 eye, int hiding)
+    /// <summary>How many of its five points are seen past all that is drawn, wherever that has moved or swayed.</summary>
+    /// <param name="hole">Through which one sees the friend.</param>
+    private static int PointsSeen(Box thing, Transform self, Vector3 eye, Peephole? hole)
     {
-        int hidden = 0;
-        for (int corner = 0; corner < 4 && hidden < 2; corner++)
+        uint seen = (1u << s_points.Length) - 1;             // a bit for each
+        var between = thing.Including(eye);
+        for (int i = 0; i < Renderer.All.Count && seen > 0; i++)
         {
-            var way = thing.Center + new Vector3((corner & 1) - 0.5f, (corner >> 1) - 0.5f, 0) * thing.Size * Middle - eye;
-            if (Meets(new(eye, way.Normalized()), way.Length(), self, hiding)) hidden++;
+            if (Renderer.All[i] is not MeshRenderer { SharedMaterial.IsTransparent: false } drawn || !between.Overlaps(drawn.WorldBounds) || !Stays(drawn, self)) continue;
+            for (int point = 0; point < s_points.Length; point++)
+                if (new Sightline(eye, thing.Center + s_points[point] * thing.Size).IsCutBy(drawn, out var at) && hole?.Opens(drawn, at) != true) seen &= ~(1u << point);
         }
-        return hidden > 1;
+        return BitOperations.PopCount(seen);
     }
 
-    private static bool Meets(Ray look, float far, Transform self, int hiding)
-    {
-        int count = Physics.RaycastAll(look, s_met, far, hiding, TriggerMode.Ignore);
-        bool isMet = false;
-        for (int i = 0; i < count && !isMet; i++) isMet = !s_met[i].Transform.IsChildOf(self) && Camera.Main?.Get<KeepInSight>()?.Opens(s_met[i]) != true;
-        Array.Clear(s_met, 0, count);                        // they would keep a place that is gone
-        return isMet;
-    }
+    /// <summary>Nobody can push it away.</summary>
+    private static bool Stays(MeshRenderer drawn, Transform self) =>
+        (s_ground >> drawn.Object.Layer & 1) == 0 && !drawn.Transform.IsChildOf(self) && drawn.Object.InParents<Rigidbody>() is null;
 }

@@ -16,6 +16,9 @@ public class AdventureModeProp : StageModeProp
     /// <summary>Some places have ground that is scenery.</summary>
     private static readonly int s_ground = Layers.Mask("Terrain", "Detection");
 
+    /// <summary>One thing looks in each frame: a beach is full of them.</summary>
+    private static double s_lastLook;
+
     private TaskHandle? _settling;
     private bool _isSunk;
     private bool _wasAtRest;
@@ -98,7 +101,7 @@ public class AdventureModeProp : StageModeProp
         }
         bool hasComeToRest = isAtRest && !_wasAtRest && !IsHeld && Proxy != null;
         bool isStranded = hasComeToRest && !AdventureModePropProxy.IsReachable(Transform.Position);
-        if (isAtRest && !isStranded && !IsHeld && Clock.Time >= _lookAt) ComeOut();
+        if (isAtRest && !isStranded && !IsHeld && Clock.Time >= _lookAt && Clock.Time != s_lastLook) ComeOut();
         bool isToBeNoted = isUnderWay && Clock.Time >= _noteAt;
         if (hasComeToRest && !isStranded || isToBeNoted) NotePlace();
         if (IsHeld) _lay = null;
@@ -110,8 +113,8 @@ public class AdventureModeProp : StageModeProp
     /// <summary>However it has come behind a house, also in an old game: it comes out beside that. What belongs there stays.</summary>
     private void ComeOut()
     {
-        _lookAt = Clock.Time + SecondsBetweenLooks;
-        if (CharacterUtilities.IsControlsLocked || Proxy?.IsAtFirstPlace(Transform.Position) == true || Hideouts.IsFound(Body, Transform) || IsSeen(Body)) return;
+        (s_lastLook, _lookAt) = (Clock.Time, Clock.Time + SecondsBetweenLooks);
+        if (CharacterUtilities.IsControlsLocked || Proxy?.IsAtFirstPlace(Transform.Position) == true || Hideouts.IsSeen(Body, Transform) || Hideouts.IsFound(Body, Transform)) return;
         if (!FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius)) return;
         ApplyLocalToProxy();
         SaveData();
@@ -156,9 +159,8 @@ public class AdventureModeProp : StageModeProp
     protected override int Scenery => Hideouts.Scenery;
 
     /// <summary>What the child puts down stays before her eyes.</summary>
-    protected override bool IsInSight(Vector3 position) => BodyAt(position) is var body && (IsDragging || Hideouts.IsInPicture(body) ? IsSeen(body) : Hideouts.IsFound(body, Transform));
+    protected override bool IsInSight(Vector3 position) => BodyAt(position) is var body && (IsDragging || Hideouts.IsInPicture(body) ? Hideouts.IsSeen(body, Transform) : Hideouts.IsFound(body, Transform));
 
-    private bool IsSeen(Box body) => Hideouts.IsInPicture(body) && !Hideouts.IsCovered(body, Transform);
     private Box BodyAt(Vector3 position) => new(Body.Center + position - Transform.Position, Body.Size);
 
     protected override void UpdatePlacement()
