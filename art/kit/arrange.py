@@ -29,7 +29,7 @@ def footprints(shape):
         points = rest
         wide = np.ptp(group, axis=0)
         # Whoever has walked around a post may stop right behind it, with the tail still there. What is flat is a rope.
-        if slack := .15 if wide.min() < .3 and wide.max() < .8 else .05 if wide.min() == 0 else 0:
+        if slack := .12 if wide.min() < .3 and wide.max() < .8 else .05 if wide.min() == 0 else 0:
             group = np.vstack([group + (x, y) for x in (-slack, slack) for y in (-slack, slack)])
         yield group[convex_hull_2d([Vector(p) for p in group])]
 
