@@ -100,9 +100,9 @@ internal static class Crowd
         return room - Touch;
     }
 
-    /// <summary>Whether a walker who stands there would stand in nobody else.</summary>
+    /// <summary>Whether a walker who stands there, or a thing, would stand in nobody else.</summary>
     /// <param name="last">Whoever has a greater number makes room by themselves.</param>
-    public static bool IsFree(in Figure there, Navigator walker, int last = int.MaxValue)
+    public static bool IsFree(in Figure there, Navigator? walker, int last = int.MaxValue)
     {
         foreach (var other in walkers)
             if (!ReferenceEquals(other, walker) && other.IsOnMesh && other.AvoidancePriority <= last && other.Figure.Gap(there) < 0) return false;

@@ -47,6 +47,9 @@ public static class Navigation
         return isFound;
     }
 
+    /// <summary>Somebody stands so near to a point, if only with the tail.</summary>
+    public static bool IsAnybodyAt(Vector3 point, float radius) => !Crowd.IsFree(new Figure(point.OnGround(), Vector2.Zero, radius), null);
+
     /// <summary>The nearest end of the ground, or of the areas asked for.</summary>
     public static bool ClosestEdge(Vector3 point, int areas, out NavigationHit hit)
     {

@@ -102,6 +102,16 @@ public sealed class CarryingTests : IDisposable
         Assert.False(Physics.AnyInSphere(crate.Transform.Position + new Vector3(0, 0.36f, 0), 0.3f, ~(1 << Layers.Find("Terrain")) & ~(1 << crate.Layer)));
     }
 
+    [Fact]
+    public void Let_go_over_somebodys_tail_it_lands_beside_them()
+    {
+        var somebody = Objects.New("Somebody").Add<Navigator>();
+        (somebody.Length, somebody.Radius) = (1.6f, 0.3f);
+        somebody.Warp(new(0, 0, -4));
+        Carry(crate, new(0, 0, -4.8f));
+        Assert.InRange(Vector3.Distance(crate.Transform.Position, new(0, 0, -4.5f)), 0.6f, 2);
+    }
+
     private static SceneObject BuildHouse()
     {
         Block("House", new(0, 1.5f, 5), new(8, 3, 2));
