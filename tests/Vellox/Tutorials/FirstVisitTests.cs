@@ -129,6 +129,17 @@ public sealed class FirstVisitTests : IDisposable
         Assert.True(new FtuxService().IsAdventureFtuxCompleted);
     }
 
+    /// <summary>Also one on its lower half: no lantern stands before it.</summary>
+    [Fact]
+    public void A_tap_on_the_first_shimmer_fetches_it()
+    {
+        WatchFilmAndWalkToMat();
+        play.StepUntil(() => Shimmers.Length == 6, seconds: 2);
+        play.StepFor(1.2f);
+        play.Hand.Tap(Camera.Main!.WorldToScreen(Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)!.Transform.Position).XY());
+        play.StepUntil(static () => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value > 0, seconds: 5);
+    }
+
     private void RunIntoClosedGate()
     {
         var (before, gate, said) = (Place, Objects.Find("WaysOut")!.Transform.Find("Garden")!.Position, new List<string>());
