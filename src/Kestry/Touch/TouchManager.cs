@@ -157,9 +157,18 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>Who would be asked first about a finger that came there.</summary>
     public SceneObject? FindFirst(Vector2 place) => FindHits(new(Nobody, place, default, 0, 0, TouchPhase.Began)) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
-    /// <summary>What lies flat on the screen is pressed like one.</summary>
-    private SceneObject? FindButton(Vector2 place) =>
-        IsHandlingTouches && FindFirst(place) is { } first && (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null) ? first : null;
+    /// <summary>
+    /// What lies flat on the screen is pressed like one. So is where a finger may stay for ever, whatever is before it: somebody sets off for it, and the
+    /// view goes along.
+    /// </summary>
+    private SceneObject? FindButton(Vector2 place)
+    {
+        if (!IsHandlingTouches || FindFirst(place) is not { } first) return null;
+        if (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null) return first;
+        foreach (var hit in _previousTouchHits[Nobody])
+            if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].Patience is float.PositiveInfinity) return hit.ColliderTransform.Object;
+        return null;
+    }
 
     // ---- A frame ----
 

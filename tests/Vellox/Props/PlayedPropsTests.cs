@@ -43,6 +43,21 @@ public sealed class PlayedPropsTests : IDisposable
     }
 
     [Fact]
+    public void Who_taps_twice_on_a_chair_has_her_sit_there_although_the_view_has_gone_along_with_her()
+    {
+        play.GoStraightTo("Beach");
+        CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(2.8f, 0, -0.8f));
+        play.StepFor(3);
+        var chair = Thing("DeckChairTeal1");
+        var place = OnScreen(chair.Position + Up(0.7f));
+        play.Hand.Tap(place);
+        play.StepFor(0.5f);
+        play.Hand.Tap(place);
+        play.StepFor(5);
+        Assert.InRange(Vector3.Distance(Tansy.Position, chair.Position), 0, 0.6f);
+    }
+
+    [Fact]
     public void Who_sits_stays_at_a_second_tap_and_goes_from_bench_to_bench()
     {
         Vector3 here = Thing("SquareBench").Position, there = Thing("Bench2").Position;
