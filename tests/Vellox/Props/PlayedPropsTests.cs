@@ -265,6 +265,19 @@ public sealed class PlayedPropsTests : IDisposable
         AssertAt(top, "SquareCrate3");
     }
 
+    /// <summary>It lies in the same world, right across the town.</summary>
+    [Fact]
+    public void The_map_pushes_no_ball_away()
+    {
+        var ball = Thing("SquareBall");
+        ball.Position = new(3, ball.Position.Y, -3.95f);
+        play.StepFor(2);
+        var before = ball.Position;
+        play.Tap("MapButton");
+        play.StepFor(1);
+        Assert.InRange(Vector3.Distance(ball.Position, before), 0, 0.01f);
+    }
+
     [Fact]
     public void What_was_pushed_lies_there_also_after_a_crash_and_what_has_only_settled_is_not_stored()
     {

@@ -19,6 +19,12 @@ public abstract class BaseTouchComponent : ITouchHandler
 
     public TouchHandler GetTouchHandler() => TouchHandler;
 
+    /// <summary>For what is there for fingers alone: a sheet of the interface lies somewhere in the world, too, and would be a wall to all that rolls there.</summary>
+    public static void LetThingsThrough(SceneObject touched)
+    {
+        foreach (var collider in touched.GetAll<Collider>()) collider.IsTrigger = true;
+    }
+
     public void RegisterTouchComponent() => RegisterTouchComponent(TouchHandler.DefaultPriority);
 
     public void RegisterTouchComponent(TouchPriority priority)

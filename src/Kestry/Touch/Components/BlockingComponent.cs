@@ -18,6 +18,8 @@ public class TouchBlocker : Component
 
     public BlockingComponent? BlockingComponent { get; private set; }
 
+    protected override void OnWake() => BaseTouchComponent.LetThingsThrough(Object);
+
     protected override void OnStart()
     {
         BlockingComponent = new BlockingComponent(this);

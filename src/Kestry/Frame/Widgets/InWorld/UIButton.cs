@@ -82,6 +82,7 @@ public class UIButton : BaseTouchable, IButton
 
     protected override void OnWake()
     {
+        BaseTouchComponent.LetThingsThrough(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
         (ButtonCtrl.TouchHandler.SwallowsTouches, ButtonCtrl.TouchHandler.HandleMultipleTouch, ButtonCtrl.TouchHandler.ShouldCancelPreviousTouches) = (SwallowsTouches, UseMultiTouches, CancelPreviousTouches);
