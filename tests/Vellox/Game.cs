@@ -79,8 +79,11 @@ internal static class Game
     public static void TapOnMap(this Play play, string name) => play.Hand.Tap(Play.PointOf(OnMap(name)));
     public static SceneObject OnMap(string name) => Objects.Find("WorldMap")!.Transform.FindBelow(name)!.Object;
 
-    public static void AwaitScreen(this Play play, string name) =>
+    public static void AwaitScreen(this Play play, string name)
+    {
         play.StepUntil(() => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false } flow && flow.CurrentView?.Name == name, seconds: 30);
+        play.StepFor(0.15f);                                // no hand is faster
+    }
 
     /// <summary>The place stands, and nothing covers it any more.</summary>
     public static void Arrive(this Play play, string place)

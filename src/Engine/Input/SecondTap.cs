@@ -7,6 +7,7 @@ namespace Engine;
 public static class SecondTap
 {
     private const double Seconds = 0.55, Beat = 0.35;        // after a tap that counts, and from one to the next while a hand drums
+    private const double AtOnce = 0.15;                      // from one hand to the other
     private const float Reach = 0.08f;                       // of the screen's height
 
     private static (int Finger, Vector2 Place, SceneObject? Met, int Count, double End) last;
@@ -44,6 +45,8 @@ public static class SecondTap
             refusedIn = FrameLoop.FrameCount;
             return null;
         }
+        // The other hand cannot mean a screen that the first one has only just opened.
+        if (Clock.UnscaledTime + Seconds < last.End + AtOnce && met?.Scene?.Began + Seconds >= last.End) return null;
         last = (finger, place, met, isNext ? last.Count + 1 : 1, Clock.UnscaledTime + Seconds);
         return last.Count;
     }

@@ -17,6 +17,8 @@ public sealed class Scene
     /// <summary>Its place in the list of scenes that the program is built with; -1 for any other.</summary>
     public int BuildIndex { get; }
     public bool IsLoaded { get; internal set; }
+    /// <summary>When it came, on the unscaled clock.</summary>
+    internal double Began { get; } = Clock.UnscaledTime;
     public IReadOnlyList<SceneObject> Roots => RootList;
 
     private Scene(string name, int buildIndex) => (Name, BuildIndex) = (name, buildIndex);

@@ -37,6 +37,22 @@ public sealed class SecondTapTests : IDisposable
         Assert.Equal(expected, string.Join(" ", clicked));
     }
 
+    [Theory, InlineData(0.1f, "Open"), InlineData(0.2f, "Open New")]
+    public void The_other_hand_presses_nothing_on_a_screen_that_has_come_with_the_first_tap(float seconds, string expected)
+    {
+        New("Open").Click.Add(() =>
+        {
+            Scene.Active = Scene.Create("New");
+            var screen = Objects.New("New screen", layoutRectangle: true).Add<Canvas>();
+            screen.Mode = RenderMode.ScreenOverlay;
+            screen.Object.Add<CanvasRaycaster>();
+            New("New", 200, parent: screen.Transform);
+        });
+        Tap(here);
+        Tap(neighbour, seconds);
+        Assert.Equal(expected, string.Join(" ", clicked));
+    }
+
     [Fact]
     public void A_quick_hand_presses_all_that_has_lain_there_before()
     {

@@ -56,7 +56,7 @@ internal sealed class GateStage : IEventHandler, IDisposable
     {
         Play.Step();
         Play.StepUntil(static () => !FlowManager.Instance.IsBusy, seconds: 5);
-        Play.Step(2);
+        Play.StepFor(0.15f);                                // no hand is faster
     }
 
     public AgeGateBuilder Ask(AgeGateChallengeType type = AgeGateChallengeType.Default, int attempts = 2, string place = "", Action<AgeGateBuilder>? set = null)
