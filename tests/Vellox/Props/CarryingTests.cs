@@ -171,6 +171,20 @@ public sealed class CarryingTests : IDisposable
         bool IsSeen(float side) => !new Sightline(Camera.Main!.Transform.Position, crate.Transform.Position + new Vector3(side, 0.35f, 0)).IsCutBy(flower.Get<MeshRenderer>()!, out _);
     }
 
+    /// <summary>On the open lawn, at its front edge, and as a tower.</summary>
+    [Theory, InlineData(0, 0), InlineData(-7.5f, 0), InlineData(0, 0.71f)]
+    public void Where_no_house_hides_it_it_stays_while_the_child_is_elsewhere(float depth, float height)
+    {
+        if (height > 0) Put("Crate", new(1, 0, depth));
+        crate.Transform.Position = new(1, height, depth);
+        play.StepFor(0.5f);
+        var place = crate.Transform.Position;
+        Assert.Equal(height, place.Y, 0.1f);
+        Camera.Main!.Transform.Position += new Vector3(40, 0, 0);
+        play.StepFor(2.5f);
+        AssertAt(place, crate);
+    }
+
     [Fact]
     public void What_lies_in_a_wall_finds_a_place_to_go_back_to()
     {

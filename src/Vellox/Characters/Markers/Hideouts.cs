@@ -5,7 +5,7 @@ internal static class Hideouts
 {
     /// <summary>Metres from which the child looks at her friend, at that one's height.</summary>
     private const float Distance = 13, Height = 1;
-    private const float Beside = 0.5f;                       // metres, from where the friend is to stand to where she can
+    private const float Beside = 0.5f, Below = 2.5f;         // metres, from where the friend is to stand to where she can
     private const int Corners = 4;
 
     /// <summary>The layer of what is as high as a house. One sees through it where the friend is.</summary>
@@ -53,11 +53,22 @@ internal static class Hideouts
     public static bool IsFound(Box thing, Transform self)
     {
         if (Camera.Main is not { } viewer) return true;
+        var foot = thing.Center with { Y = thing.Min.Y };
+        bool hasGroundBefore = false;
         foreach (var stand in s_stands)
-            if (Navigation.Nearest(thing.Center with { Y = thing.Min.Y } + stand, Beside, Navigation.AllAreas, out var friend)
-                && PointsSeen(thing, self, friend.Point + new Vector3(0, Height, 0) - viewer.Transform.Forward * Distance, null) > 1) return true;
-        return false;
+        {
+            if (FindGround(foot + stand) is not { } friend) continue;
+            if (IsSeenFrom(friend)) return true;
+            hasGroundBefore = true;
+        }
+        return !hasGroundBefore && IsSeenFrom(foot);         // at the front edge of a place her friend comes right to it
+
+        bool IsSeenFrom(Vector3 friend) => PointsSeen(thing, self, friend + new Vector3(0, Height, 0) - viewer.Transform.Forward * Distance, null) > 1;
     }
+
+    /// <summary>Below there: the thing may lie on a crate.</summary>
+    private static Vector3? FindGround(Vector3 stand) =>
+        Navigation.Nearest(stand, Below, Navigation.AllAreas, out var ground) && (ground.Point - stand).WithY(0).Length() < Beside ? ground.Point : null;
 
     /// <summary>How many of its five points are seen past all that is drawn, wherever that has moved or swayed.</summary>
     /// <param name="hole">Through which one sees the friend.</param>

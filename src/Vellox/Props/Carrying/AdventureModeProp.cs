@@ -34,6 +34,7 @@ public class AdventureModeProp : StageModeProp
     protected override void OnEnabled()
     {
         base.OnEnabled();
+        _lookAt = Clock.Time + Object.Id % 16 / 16.0 * SecondsBetweenLooks;                   // not all of them in one frame
         Settle();
     }
 
