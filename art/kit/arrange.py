@@ -164,13 +164,14 @@ def scenery(folder, place, models, area_of):
         thing = {"name": name, "template": entry["model"], "position": [x, high, y], "rotation": entry["turn"]}
         if entry["size"] != 1:
             thing["scale"] = entry["size"]
-        if name.startswith(GROUND):
+        is_ground = name.startswith(GROUND)
+        if is_ground:
             thing |= {"name": entry.get("name", name), "layer": "Terrain", "components": [{"type": "MeshCollider"}]}
         if motion := motion_of(name):
             late = (x * 1.7 + y * 2.3) % motion[0]  # neighbours are out of step
             player = {"type": "ClipPlayer", "Automatic": "Idle", "AutomaticTime": late}
             thing["components"] = [*thing.get("components", []), player]
-        if any(kind in name for kind in SOLID) and area_of(x, y) != "Distance":
+        if not is_ground and any(kind in name for kind in SOLID) and area_of(x, y) != "Distance":
             thing |= {"layer": "Detection", "components": [*thing.get("components", []), {"type": "MeshCollider"}]}
         still, moving = areas.setdefault(area_of(x, y), ([], []))
         (moving if motion else still).append(thing)

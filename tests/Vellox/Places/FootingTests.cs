@@ -73,15 +73,15 @@ public sealed class FootingTests : IDisposable
 
     private static bool IsSeated(TrotlingProxy one) => Objects.FindActive<CharacterAnchorHotspotProp>().Any(seat => Vector3.Distance(seat.Transform.Position, one.Transform.Position) < 1);
 
-    /// <summary>It would lift her up.</summary>
+    /// <summary>It would lift her up, as she would hang in the air where scenery takes the place of ground.</summary>
     [Theory, MemberData(nameof(Places))]
-    public void Nobody_steps_onto_the_foot_of_a_post(string place)
+    public void Nobody_steps_onto_the_foot_of_a_post_or_on_nothing(string place)
     {
         const float Step = 0.12f, Hump = 0.06f;
         Open(place);
         for (float x = -26; x < 26; x += Step)
             for (float z = -24; z < 24; z += Step)
-                if (FindGround(x, z) is { } at && HeightAt(at) > HeightAround(at) + Hump) missed.Add($"{at:0.0}");
+                if (FindGround(x, z) is { } at && HeightAround(at) is var around && (HeightAt(at) > around + Hump || !float.IsFinite(around))) missed.Add($"{at:0.0}");
         Assert.True(missed.Count == 0, string.Join(" ", missed));
     }
 

@@ -13,8 +13,7 @@ public class AdventureModeProp : StageModeProp
     private const float SecondsAway = 1.5f;
     /// <summary>A ball creeps for a long time, and the program may end meanwhile.</summary>
     private const double SecondsBetweenNotes = 0.25, SecondsBetweenLooks = 1;
-    /// <summary>Some places have ground that is scenery.</summary>
-    private static readonly int s_ground = Layers.Mask("Terrain", "Detection");
+    private static readonly int s_ground = Layers.Mask("Terrain");
 
     /// <summary>One thing looks in each frame: a beach is full of them.</summary>
     private static double s_lastLook;
