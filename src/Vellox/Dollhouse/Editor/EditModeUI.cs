@@ -191,7 +191,7 @@ public sealed class EditModeUI : Component
 
     private void OnTabButtonPressed(EditBarTabButton pressed)
     {
-        Open();                                              // it was on its way out
+        if (IsFtuxComplete) Open();                          // it was on its way out
         bool isTexture = pressed.TabInventoryId == TextureTabInventoryId;
         if (pressed == ActiveTab) return;
         if (!IsFtuxComplete && !(isTexture && Allows(FtuxStep.TextureTab)))
