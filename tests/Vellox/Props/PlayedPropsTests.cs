@@ -73,6 +73,19 @@ public sealed class PlayedPropsTests : IDisposable
         play.StepUntil(() => Tansy.Position.Y > 0.3f && (Tansy.Position - there).WithY(0).Length() < 0.8f, seconds: 15);
     }
 
+    /// <summary>As all things are that are far from the child, who plays another friend meanwhile.</summary>
+    [Fact]
+    public void Whose_seat_is_put_away_stands_on_the_ground()
+    {
+        var bench = Thing("SquareBench");
+        play.Hand.Tap(OnScreen(bench.Position + Up(0.5f)));
+        play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
+        play.StepFor(2);
+        Objects.Destroy(bench.Object);
+        play.Step(2);
+        Assert.InRange(Tansy.Position.Y, -0.05f, 0.1f);
+    }
+
     [Fact]
     public void A_friend_finds_room_beside_somebody_of_the_town()
     {

@@ -91,7 +91,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnCharacterActivated;
         if (CharacterNavigator is { } guest) guest.DestinationUpdated -= CancelAnchoring;
         foreach (var slot in _characterSlots)
-            if (slot.Character is { } character) OnCharacterDeanchored(character);
+            if (slot.Character is { } character) SetDown(character);
         Destroyed?.Invoke();
     }
 
@@ -252,6 +252,13 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         Free(slot);
         if (navigator.SceneObject is not null) navigator.SetEnabled(true);
         EnableMarker(navigator);
+    }
+
+    /// <summary>The seat goes, such as one that is far from the child.</summary>
+    private void SetDown(ICharacterNavigator character)
+    {
+        OnCharacterDeanchored(character);
+        if (character.SceneObject is { } sitter) character.SetPosition(sitter.Transform.Position);
     }
 
     private void Free(CharacterSlot slot)
