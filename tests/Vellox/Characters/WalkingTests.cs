@@ -30,7 +30,7 @@ public sealed class WalkingTests : IDisposable
     [Fact]
     public void A_tap_on_the_ground_is_answered_at_once_and_leads_there()
     {
-        var (start, goal) = (Place, Place + new Vector3(3, 0, -1));
+        var (start, goal) = (Place, Place + new Vector3(2.5f, 0, -1));
         play.Hand.Press(OnScreen(goal));
         play.Step();
         Assert.NotEqual(start, Place);
