@@ -182,8 +182,8 @@ public sealed class Navigator : Component
     // ---- For the crowd ----
 
     internal Figure Figure => Figure.At(Place, Transform.Forward, Length, Radius);
-    /// <summary>What it would take up where it goes, whichever way it comes there.</summary>
-    internal Figure Goal => new(path.Goal.OnGround(), Vector2.Zero, Radius);
+    /// <summary>The very point: who is sent to what lies beside somebody does not mean them.</summary>
+    internal Figure Goal => new(path.Goal.OnGround(), Vector2.Zero, 0);
     internal Vector2 Place => position.OnGround();
     /// <summary>Metres a second that it walks by itself.</summary>
     internal Vector2 Way { get; private set => field = moved = value; }

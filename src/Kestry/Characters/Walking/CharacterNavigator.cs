@@ -10,6 +10,7 @@ namespace Kestry.Characters;
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
     private const float NearlyThere = 0.5f;
+    private const float TooClose = 0.8f, Aside = 1.6f;      // metres from where another one is sent
     private const float Tact = 0.3f;                        // seconds for which it stands in somebody
 
     [Authored] private Navigator? _agent = null;
@@ -81,12 +82,24 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         if (!IsControllable && !overrideControlLock) return false;
         if (float.IsFinite(position.LengthSquared()) && Agent is { IsActiveAndEnabled: true } agent && Path is { } path)
         {
+            ClearGoal(position);
             agent.ComputePath(position, path);
             if (path.Status == PathStatus.Partial && AskForWay()) agent.ComputePath(position, path);
             agent.SetPath(path);
         }
         DestinationUpdated?.Invoke(this, position);
         return true;
+    }
+
+    /// <summary>A friend who was left where another one is sent steps aside: she may stand on a print, or before a gift.</summary>
+    private void ClearGoal(Vector3 goal)
+    {
+        foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
+            if (other.GetCachedComponent<CharacterNavigator>() is { Enabled: false, IsOnAnchor: false, Agent: { HasPath: false } legs } one && one != this && (one.Transform.Position - goal).WithY(0) is var apart && apart.Length() < TooClose)
+            {
+                one.LetOthersThrough();
+                legs.Destination = goal + (apart == Vector3.Zero ? one.Transform.Forward : apart.Normalized()) * Aside;
+            }
     }
 
     /// <summary>Friends who were left in a lane or on a bridge may shut it.</summary>
