@@ -17,6 +17,7 @@ public sealed class Affection : Prop
     private const float Glance = 1.5f, Longing = 4;          // seconds until she turns and until she waves, before the view comes nearer
     private const float LookRound = 4;                       // seconds that she looks at the child from her seat
     private const float Turn = 400, Facing = 2;              // degrees a second, and degrees
+    private const float Beside = 2;                          // metres from what she is sent to, at most
 
     [Authored] private AudioClip? _laugh = null;
     [Authored] private AnimatorParameter _hopParameter = new("HappyDanceTrigger");
@@ -46,7 +47,13 @@ public sealed class Affection : Prop
 
     // ---- A touch ----
 
-    public override bool OnTouchBegan(TouchEvent touch) => Navigator is not null && !this.IsHidden(touch) && !this.IsBehindSomethingToCarry(touch) && base.OnTouchBegan(touch);
+    public override bool OnTouchBegan(TouchEvent touch) =>
+        Navigator is { } navigator && !IsOnHerWayTo(touch, navigator) && !this.IsHidden(touch) && !this.IsBehindSomethingToCarry(touch) && base.OnTouchBegan(touch);
+
+    /// <summary>Who taps again on what she runs to means that, also when she has come before it: she would stop there and laugh.</summary>
+    private static bool IsOnHerWayTo(TouchEvent touch, ICharacterNavigator navigator) =>
+        navigator.Agent is { HasPath: true, Destination: var goal } && !TouchManager.IsInstanceNull && TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)
+        && hits.Exists(hit => (hit.ColliderTransform.Position - goal).WithY(0).Length() < Beside && (hit.ColliderTransform.Get<Invitation>() is not null || hit.ColliderTransform.Get<NavigatableHotspotProp>() is not null));
 
     public override void OnTouchEnded(TouchEvent touch)
     {

@@ -112,6 +112,24 @@ public sealed class HoofprintTests : IDisposable
         Assert.NotEqual(start, Start);
     }
 
+    /// <summary>Each of these taps would have her stop and laugh once she has come before it.</summary>
+    [Fact]
+    public void Who_taps_and_taps_on_the_pieces_has_her_run_to_them_although_she_hides_them()
+    {
+        Choose("Tansy");
+        Begin();
+        FollowPrints();
+        var pieces = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
+        GoTo(pieces - new Vector3(0, 0, 4));
+        play.StepFor(1);
+        for (int i = 0; i < 20 && !IsMending; i++)
+        {
+            play.Hand.Tap(Camera.Main!.WorldToScreen(pieces + new Vector3(0, 0.3f, 0)).XY());
+            play.StepFor(0.25f);
+        }
+        Assert.True(IsMending);
+    }
+
     [Fact]
     public void A_finger_leads_Tansy_along_the_prints_and_back_to_them()
     {
