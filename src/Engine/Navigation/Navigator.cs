@@ -247,7 +247,11 @@ public sealed class Navigator : Component
 
     private void Walk(float seconds)
     {
-        if (!HasPath && speed == 0) return;
+        if (!HasPath && speed == 0)
+        {
+            moved = Vector2.Zero;                           // a push may have been the last that moved it
+            return;
+        }
         if (HasPath && !IsStopped) LookForTheWay(seconds);
 
         float left = HasPath ? RemainingDistance - StoppingDistance : 0;

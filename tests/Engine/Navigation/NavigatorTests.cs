@@ -322,6 +322,10 @@ public sealed class NavigatorTests
             play.Step();
             Assert.InRange(walker.Velocity.Length(), Vector3.Distance(before, walker.Transform.Position) / Clock.Delta - 0.15f, 3);
         }
+        walker.ClearPath();
+        walker.Transform.Position = new(0.2f, 0, 0.1f);     // and stopped where others still push
+        play.StepFor(2);
+        Assert.Equal(Vector3.Zero, walker.Velocity);
     }
 
     [Fact]
