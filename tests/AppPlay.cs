@@ -29,7 +29,7 @@ internal static class AppPlay
     public static void AwaitScreen(this Play play, string key)
     {
         play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentViewNode: { } view } && view.Key == key, seconds: 30);
-        play.Step(3);
+        play.StepFor(0.15f);                                 // a finger that comes down sooner cannot mean it yet
     }
 
     /// <summary>Its code and its content count, and none of the game's. The build has written down where they are.</summary>
