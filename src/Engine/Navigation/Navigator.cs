@@ -18,6 +18,7 @@ public sealed class Navigator : Component
     private const float Hoof = 0.15f, StepLength = 0.1f;    // from its middle to where it treads; metres of way over which it climbs a step
     private const float DeepStep = 0.05f;
     private const float Boldness = 1.5f;                    // seconds for which it walks through a knot
+    private const float Wool = 0.1f;                        // metres by which two may touch
     private const float Shuffle = 0.8f;                     // metres a second at which it is pushed out of somebody or something
 
     private static readonly float[] steps = [0.5f, 0.8f, 1.1f, 1.5f];       // metres to where there may be room
@@ -164,7 +165,7 @@ public sealed class Navigator : Component
     }
 
     /// <summary>It was stopped or turned where its head is in somebody who stays there.</summary>
-    public bool IsInSomebody => IsOnMesh && !Crowd.IsFree(Figure, this, AvoidancePriority);
+    public bool IsInSomebody => IsOnMesh && !IsFreeAt(position, Transform.Forward);
 
     /// <summary>The nearest place a few steps away where it may turn about and has its head in nobody; first of all straight on.</summary>
     public bool FindRoom(out Vector3 place)
@@ -178,6 +179,19 @@ public sealed class Navigator : Component
         place = position;
         return false;
     }
+
+    /// <summary>Where it comes to a halt that is led to a goal close to somebody who stays there: its head would be in them.</summary>
+    public Vector3 StopBefore(Vector3 goal)
+    {
+        Notice();
+        var way = (goal - position).WithY(0);
+        float far = way.Length();
+        for (float back = 0; back < Math.Min(far, Length); back += Wool)
+            if (Maths.MoveTowards(goal, position, back) is var place && IsFreeAt(place, way)) return place;
+        return far < Length ? position : goal;
+    }
+
+    private bool IsFreeAt(Vector3 place, Vector3 forward) => Crowd.IsFree(Figure.At(place.OnGround(), forward, Length, Radius) with { Radius = Radius - Wool }, this, AvoidancePriority);
 
     // ---- For the crowd ----
 

@@ -287,6 +287,27 @@ public sealed class NavigatorTests
         }
     }
 
+    [Theory, InlineData(0.6f), InlineData(0.9f), InlineData(1.2f)]
+    public void Led_close_to_somebody_it_stops_with_its_head_in_nobody(float apart)
+    {
+        for (int heading = 0; heading < 360; heading += 45)
+        {
+            using var play = new Play();
+            NavigationMeshTests.Place(30);
+            Stand(Vector3.Zero, heading, hasLegs: false);
+            var walker = Walker(new(0, 0, -4));
+            walker.Length = Long;
+            var goal = Vector3.Transform(new(0, 0, apart), Maths.Turn(heading * 3, Vector3.UnitY));
+            for (int i = 0; i < 60 * 4; i++)
+            {
+                if (i % 30 == 0) walker.Destination = walker.StopBefore(goal);                // the finger stays
+                play.Step();
+            }
+            Assert.False(walker.IsInSomebody);
+            Assert.InRange(Vector3.Distance(walker.Transform.Position, goal), 0, 2.2f);
+        }
+    }
+
     [Fact]
     public void Pushed_aside_while_it_turns_it_moves_its_legs()
     {

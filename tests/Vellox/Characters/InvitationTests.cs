@@ -70,9 +70,9 @@ public sealed class InvitationTests : IDisposable
         }
     }
 
-    /// <summary>A finger that is lifted beside somebody leaves her there, and then she turns to the child.</summary>
+    /// <summary>A finger that is lifted beside somebody leaves her there, and then she turns to the child. That alone may free her head.</summary>
     [Theory, InlineData(0.65f, 0.3f), InlineData(-0.6f, 0), InlineData(0.2f, -1.1f)]
-    public void Who_was_stopped_beside_somebody_takes_another_step(float right, float ahead)
+    public void Who_was_stopped_beside_somebody_has_her_head_in_them_no_longer(float right, float ahead)
     {
         var other = Objects.FindActive<NonPlayableTrotling>().First(static one => one.Transform.Parent?.Name == "ByThePost").Transform;
         Friend.GetCachedComponent<ICharacterNavigator>()!.SetPosition(other.Position + other.Right * right + other.Forward * ahead);
@@ -81,7 +81,7 @@ public sealed class InvitationTests : IDisposable
         Assert.True(Agent.IsInSomebody);
         play.StepFor(6);
         Assert.False(Agent.IsInSomebody);
-        Assert.InRange(Vector3.Distance(Place, other.Position), 0.8f, 2.2f);
+        Assert.InRange(Vector3.Distance(Place, other.Position), 0.6f, 2.2f);
     }
 
     [Theory, InlineData(1), InlineData(2)]

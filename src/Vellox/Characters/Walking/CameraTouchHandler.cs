@@ -130,6 +130,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {
         if (navigator.Target is not { } target) return;
+        point = navigator.Agent?.StopBefore(point) ?? point;
         var before = target.Position;
         target.IsMoving = isMoving;
         target.SetPosition(point);
