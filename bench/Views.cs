@@ -24,8 +24,13 @@ public static class Views
                 FrameLoop.Draw = null;
                 for (int frame = 0; frame < 100; frame++) FrameLoop.Step(1 / 30f);      // the camera follows, and things come
                 FrameLoop.Draw = draw;
-                for (int frame = 0; frame < 4; frame++) FrameLoop.Step(1 / 60f);        // shadows of what stands still are drawn only once
-                (triangles, draws) = (Math.Max(triangles, window.Painter.Triangles), Math.Max(draws, window.Painter.Draws));
+                var (seen, calls) = (int.MaxValue, int.MaxValue);
+                for (int frame = 0; frame < 4; frame++)
+                {
+                    FrameLoop.Step(1 / 60f);
+                    (seen, calls) = (Math.Min(seen, window.Painter.Triangles), Math.Min(calls, window.Painter.Draws));      // shadows of what stands still are drawn only once
+                }
+                (triangles, draws) = (Math.Max(triangles, seen), Math.Max(draws, calls));
             }
             FrameLoop.Draw = null;
             Measurements.Say($"{place}: its fullest view", triangles, "triangles", 300_000);         // half of them are what one sees: shadows and the wool of creatures are drawn as well
