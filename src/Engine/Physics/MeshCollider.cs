@@ -28,7 +28,7 @@ public sealed class MeshCollider : Collider
 
     [Authored] public bool Convex { get; set { field = value; Change(); } }
 
-    private MeshShape Form => shape ??= MeshShape.Of(Mesh is null ? Parts() : [(Mesh, Mesh.Version, Matrix4x4.Identity)]);
+    private MeshShape Form => shape ??= Mesh is null ? MeshShape.Of(Parts()) : MeshShape.Of(Mesh);
 
     protected internal override void OnFieldsRestored() => _ = Form;
 

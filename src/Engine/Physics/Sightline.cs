@@ -1,23 +1,17 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>From an eye to a point. What is drawn hides that, also where nobody could bump into it.</summary>
 public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
 {
-    private static readonly ConditionalWeakTable<Mesh, Known> shapes = [];
-
-    private sealed record Known(int Version, MeshShape Shape);
-
     /// <summary>As it stands now, and where. No frame waits for the shape of a mesh that nobody has asked for yet: until it is there it hides nothing.</summary>
     public bool IsCutBy(MeshRenderer drawn, out Vector3 at)
     {
         at = default;
         var way = Point - Eye;
         if (!drawn.WorldBounds.Meets(new(Eye, way), out float distance) || distance > way.Length() || drawn.DrawnMesh is not { } mesh) return false;
-        if (!shapes.TryGetValue(mesh, out var known) || known.Version != mesh.Version) shapes.AddOrUpdate(mesh, known = new(mesh.Version, MeshShape.Of([(mesh, mesh.Version, Matrix4x4.Identity)])));
-        if (!known.Shape.IsThere || !Matrix4x4.Invert(drawn.Transform.LocalToWorld, out var inside)) return false;
-        bool isCut = known.Shape.Triangles.Meets(Vector3.Transform(Eye, inside), Vector3.TransformNormal(way, inside), out float share, out _) && share < 1;
+        var shape = MeshShape.Of(mesh);
+        if (!shape.IsThere || !Matrix4x4.Invert(drawn.Transform.LocalToWorld, out var inside)) return false;
+        bool isCut = shape.Triangles.Meets(Vector3.Transform(Eye, inside), Vector3.TransformNormal(way, inside), out float share, out _) && share < 1;
         at = Eye + way * share;
         return isCut;
     }

@@ -41,6 +41,16 @@ internal sealed class MeshShape
         return new TriangleTree(points, corners);
     }
 
+    /// <summary>Of one mesh alone. Whoever looks past many asks in each frame, and makes no garbage.</summary>
+    public static MeshShape Of(Mesh mesh)
+    {
+        var whole = (mesh, mesh.Version, Matrix4x4.Identity);
+        if (known.TryGetValue(mesh, out var shapes))
+            foreach (var shape in shapes)
+                if (shape.parts.Length == 1 && shape.parts[0].Equals(whole)) return shape;
+        return Of([whole]);
+    }
+
     public static MeshShape Of((Mesh Mesh, int Version, Matrix4x4 Place)[] parts)
     {
         if (parts.Length == 0) return new MeshShape(parts);

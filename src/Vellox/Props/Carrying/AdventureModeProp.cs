@@ -33,7 +33,6 @@ public class AdventureModeProp : StageModeProp
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        _lookAt = Clock.Time + Object.Id % 16 / 16.0 * SecondsBetweenLooks;                   // not all of them in one frame
         Settle();
     }
 
@@ -113,8 +112,10 @@ public class AdventureModeProp : StageModeProp
     /// <summary>However it has come behind a house, also in an old game: it comes out beside that. What belongs there stays.</summary>
     private void ComeOut()
     {
-        (s_lastLook, _lookAt) = (Clock.Time, Clock.Time + SecondsBetweenLooks);
-        if (CharacterUtilities.IsControlsLocked || Proxy?.IsAtFirstPlace(Transform.Position) == true || Hideouts.IsSeen(Body, Transform) || Hideouts.IsFound(Body, Transform)) return;
+        _lookAt = Clock.Time + SecondsBetweenLooks;
+        if (CharacterUtilities.IsControlsLocked || Proxy?.IsAtFirstPlace(Transform.Position) == true) return;
+        s_lastLook = Clock.Time;
+        if (Hideouts.IsSeen(Body, Transform) || Hideouts.IsFound(Body, Transform)) return;
         if (!FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius)) return;
         ApplyLocalToProxy();
         SaveData();
