@@ -281,14 +281,15 @@ internal sealed class PlayedProgram : IDisposable
         }, $"\"{name}\" could not be taken");
         // The view may go along with what is carried: whoever lets go meanwhile puts it beside what was meant.
         Spot? before = null;
+        int rests = 0;                                       // looks since when it has not moved: on a slow machine it sets out late
         Await(() =>
         {
             if (Ask("where", onto) is not { } to) return false;
             PointTo(to with { X = to.X + aside });
             Wait();
-            bool isThere = before is not null && Math.Abs(to.X - before.X) + Math.Abs(to.Y - before.Y) < 0.003;
+            rests = before is not null && Math.Abs(to.X - before.X) + Math.Abs(to.Y - before.Y) < 0.003 ? rests + 1 : 0;
             before = to;
-            return isThere;
+            return rests > 3;
         }, $"\"{name}\" could not be brought there");
         Hand("mouseup", "1");
         Await(() => IsStill("CloseButton"), $"\"{name}\" was not put down");
