@@ -121,7 +121,7 @@ public sealed class DesktopApp
             if (wasHidden && App.IsPaused && !App.IsQuitting) continue;              // nothing happens where nobody sees it
             if (Input.KeyPressed(Key.F11)) Window.ToggleFullScreen();
             FrameLoop.Step(seconds * speed);
-            FrameEnded?.Invoke();
+            Guard.Tell(FrameEnded);
         }
         foreach (var signal in signals) signal.Dispose();
     }

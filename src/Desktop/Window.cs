@@ -143,7 +143,7 @@ internal sealed class Window : IDisposable
         if (warning.Split("Description: ") is [_, var failure] && failure.Contains("GL")) Notice.End(Notice.OldDriver);
     }
 
-    internal static void RaiseTakenAway() => TakenAway?.Invoke();
+    internal static void RaiseTakenAway() => Guard.Tell(TakenAway);
 
     private static unsafe void Listen()
     {

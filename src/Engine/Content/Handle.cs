@@ -22,7 +22,7 @@ public abstract class Handle : IWait
     {
         if (!IsValid) return;
         IsValid = false;
-        letGo?.Invoke();
+        Guard.Tell(letGo);
         letGo = null;
         Forget();
     }

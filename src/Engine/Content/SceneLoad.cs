@@ -44,7 +44,7 @@ public sealed class SceneLoad : Operation
         }
         blueprint = read;
         Enter();
-        Ready?.Invoke();
+        Guard.Tell(Ready);
     }
 
     private void Enter()
@@ -65,7 +65,7 @@ public sealed class SceneLoad : Operation
     {
         HasFailed = true;
         Finish();
-        Ready?.Invoke();
+        Guard.Tell(Ready);
     }
 }
 

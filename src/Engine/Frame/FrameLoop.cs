@@ -95,7 +95,7 @@ public static class FrameLoop
         [
             new(typeof(Canvas), Canvas.Step),
             new(typeof(Gui), Gui.Step),
-            new(typeof(FrameLoop), static () => Draw?.Invoke())
+            new(typeof(FrameLoop), static () => Guard.Tell(Draw))
         ]),
         new(typeof(Phase.End),
         [

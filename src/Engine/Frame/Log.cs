@@ -34,14 +34,15 @@ public static class Log
             return;
         }
         trace ??= kind is LogKind.Error or LogKind.Assert ? Environment.StackTrace : "";
-        try
-        {
-            Line?.Invoke(text, trace, kind);
-        }
-        catch (Exception e)
-        {
-            Console.Error.WriteLine($"a log listener failed: {e}");
-        }
+        foreach (var listener in Delegate.EnumerateInvocationList(Line))
+            try
+            {
+                listener(text, trace, kind);
+            }
+            catch (Exception e)
+            {
+                Console.Error.WriteLine($"a log listener failed: {e}");
+            }
     }
 
     internal static void Reset()

@@ -14,7 +14,7 @@ public class Operation : IWait
     {
         add
         {
-            if (IsDone) value?.Invoke();
+            if (IsDone) Guard.Tell(value);
             else completed += value;
         }
         remove => completed -= value;

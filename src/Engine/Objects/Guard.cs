@@ -48,16 +48,21 @@ public static class Guard
         foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Run(listener, value, listener.Target);
     }
 
-    public static void Tell<TSender, T>(Action<TSender, T>? listeners, TSender sender, T value)
+    public static void Tell<T1, T2>(Action<T1, T2>? listeners, T1 first, T2 second)
     {
         foreach (var listener in Delegate.EnumerateInvocationList(listeners))
-            try
-            {
-                listener(sender, value);
-            }
-            catch (Exception e)
-            {
-                Log.Exception(e, listener.Target);
-            }
+            Run(static told => told.listener(told.first, told.second), (listener, first, second), listener.Target);
+    }
+
+    /// <summary>For listeners of a type of their own, each of which is called as you say.</summary>
+    public static void TellEach<TListener>(TListener? listeners, Action<TListener> call) where TListener : Delegate
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Run(call, listener, listener.Target);
+    }
+
+    public static void Tell<T1, T2, T3>(Action<T1, T2, T3>? listeners, T1 first, T2 second, T3 third)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
+            Run(static told => told.listener(told.first, told.second, told.third), (listener, first, second, third), listener.Target);
     }
 }

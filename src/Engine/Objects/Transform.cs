@@ -288,7 +288,7 @@ public class Transform : Component
         HasChanged = true;
         Version++;
         isStale = isInverseStale = true;
-        Moved?.Invoke();
+        Guard.Tell(Moved);
         for (int i = 0; i < children.Count; i++) children[i].Touch();
     }
 

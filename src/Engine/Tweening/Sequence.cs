@@ -102,7 +102,7 @@ public sealed class Sequence : Tween
                 var part = parts[i];
                 if (part.At > to) break;
                 if (part.End < from || part.End == from && !fresh) continue;
-                part.Call?.Invoke();
+                Guard.Tell(part.Call);
                 part.Tween?.MoveTo(Math.Min(to, part.End) - part.At);
             }
         else
@@ -110,7 +110,7 @@ public sealed class Sequence : Tween
             {
                 var part = parts[i];
                 if (part.End < to || part.At > from || part.At == from && !fresh) continue;
-                part.Call?.Invoke();
+                Guard.Tell(part.Call);
                 part.Tween?.MoveTo(Math.Max(to, part.At) - part.At, isBackward: true);
             }
     }

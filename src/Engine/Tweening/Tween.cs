@@ -271,7 +271,7 @@ public abstract class Tween : IWait
                     hasStart = true;
                     ReadStart();
                 }
-                started?.Invoke();
+                Guard.Tell(started);
                 if (!IsAlive || !hasBegun) return;
             }
             if (run < 0) run = 0;
@@ -279,11 +279,11 @@ public abstract class Tween : IWait
             int loop = ends ? LoopCount - 1 : run < Length ? 0 : (int)(run / Length);
             Move(loop, ends ? Length : run - (loop == 0 ? 0 : loop * Length));
             if (!IsAlive || !hasBegun) return;
-            updated?.Invoke();
+            if (updated is { } step) step();                 // one that fails would fail in each frame: it ends its tween
             if (!IsAlive || !hasBegun) return;
             bool ended = ends && !isAtEnd;
             isAtEnd = ends;
-            if (ended && !isBackward) completed?.Invoke();
+            if (ended && !isBackward) Guard.Tell(completed);
         }
         catch (Exception e)
         {

@@ -138,7 +138,7 @@ public sealed class VideoPlayer : Component
     {
         if (reader is not null && Equals(openFor, Wanted))
         {
-            FrameLoop.Post(() => Prepared?.Invoke(this));
+            FrameLoop.Post(() => Guard.Tell(Prepared, this));
             return;
         }
         Close();
@@ -218,7 +218,7 @@ public sealed class VideoPlayer : Component
         time = Math.Min(time, film.Length);
         mustJump = true;
         sound.Open(itsSound);
-        Prepared?.Invoke(this);
+        Guard.Tell(Prepared, this);
         if (wantsToPlay && !IsPlaying && reader is not null) Begin();
     }
 
@@ -237,7 +237,7 @@ public sealed class VideoPlayer : Component
     {
         Log.Warning($"The film on \"{Name}\" cannot be shown: {why}", this);
         Close();
-        Error?.Invoke(this, why);
+        Guard.Tell(Error, this, why);
     }
 
     private void Close()
@@ -259,7 +259,7 @@ public sealed class VideoPlayer : Component
         if (mustTellStart)
         {
             mustTellStart = false;
-            Started?.Invoke(this);
+            Guard.Tell(Started, this);
         }
         if (IsPlaying) Advance();
         if (reader is not null) ShowWhatIsDue(reader, film!);
@@ -278,7 +278,7 @@ public sealed class VideoPlayer : Component
         else if (Math.Abs(sound.Time - time) > Drift)
         {
             BeginSound();
-            ClockResynced?.Invoke(this, time);
+            Guard.Tell(ClockResynced, this, time);
         }
     }
 
@@ -303,11 +303,11 @@ public sealed class VideoPlayer : Component
         int dropped = next - (int)Frame - 1;
         if (next < shown.FrameCount) ahead.Begin(next);
 
-        for (; dropped > 0; dropped--) FrameDropped?.Invoke(this);
-        if (isFirst || SendFrameReady) FrameReady?.Invoke(this, Frame);
+        for (; dropped > 0; dropped--) Guard.Tell(FrameDropped, this);
+        if (isFirst || SendFrameReady) Guard.Tell(FrameReady, this, Frame);
         if (!mustTellSeek) return;
         mustTellSeek = false;
-        SeekCompleted?.Invoke(this);
+        Guard.Tell(SeekCompleted, this);
     }
 
     private void CopyToTexture(Color32[] pixels, VideoClip shown)
@@ -331,6 +331,6 @@ public sealed class VideoPlayer : Component
             IsPlaying = wantsToPlay = false;
             sound.End();
         }
-        LoopPointReached?.Invoke(this);
+        Guard.Tell(LoopPointReached, this);
     }
 }

@@ -31,9 +31,9 @@ public sealed class CharactersService : ICharactersService, IDisposable
         set
         {
             if (value is null) throw new ArgumentNullException("character");
-            if (_activeCharacter is { } previous) CharacterDeactivated?.Invoke(this, previous);
+            if (_activeCharacter is { } previous) Guard.Tell(CharacterDeactivated, this, previous);
             _activeCharacter = value;
-            CharacterActivated?.Invoke(this, value);
+            Guard.Tell(CharacterActivated, this, value);
         }
     }
 
@@ -57,7 +57,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
         if (_pending.ContainsKey(id)) return;
         if (GetDescriptor(id)?.TemplateReference is not { } template)
         {
-            CharacterLoadFailed?.Invoke(this, id);
+            Guard.Tell(CharacterLoadFailed, this, id);
             return;
         }
         var handle = template.Instantiate();
@@ -76,11 +76,11 @@ public sealed class CharactersService : ICharactersService, IDisposable
             if (handle.Error is { } error) Log.Exception(error);
             else Log.Error($"the template of \"{id}\" is no character; nobody comes");
             Release(handle);
-            CharacterLoadFailed?.Invoke(this, id);
+            Guard.Tell(CharacterLoadFailed, this, id);
             return;
         }
         if (character.ID.Length > 0) _characters[character.ID] = character;
-        CharacterLoaded?.Invoke(this, character);
+        Guard.Tell(CharacterLoaded, this, character);
     }
 
     // ---- They go ----
@@ -102,7 +102,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
         string[] notWanted = [.. _pending.Keys];
         _pending.Clear();
         while (_handles.Count > 0) Release(_handles[^1]);
-        foreach (string id in notWanted) CharacterLoadFailed?.Invoke(this, id);
+        foreach (string id in notWanted) Guard.Tell(CharacterLoadFailed, this, id);
     }
 
     private void Release(Handle<SceneObject> handle)

@@ -57,12 +57,12 @@ public static class CloudRequest
             {
                 if (bool.TryParse(request.Handler.Text, out bool exists)) completed(exists);
                 else Fail("The server is not returning a valid response when performing the CloudRequest.DoesIdExist operation.", WebResult.DataError);
-            }, failure => error?.Invoke(failure));
+            }, failure => Guard.Tell(error, failure));
 
         void Fail(string message, WebResult result)
         {
             Log.Error(message);
-            error?.Invoke(new(message, result, 0));
+            Guard.Tell(error, new(message, result, 0));
         }
     }
 

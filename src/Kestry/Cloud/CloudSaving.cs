@@ -37,7 +37,7 @@ public sealed partial class CloudSaving : ICloudSaving
     {
         add
         {
-            if (IsReadComplete) value?.Invoke();
+            if (IsReadComplete) Guard.Tell(value);
             else _readComplete += value;
         }
         remove => _readComplete -= value;

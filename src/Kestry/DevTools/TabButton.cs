@@ -29,7 +29,7 @@ public sealed class TabButton : Component
 
     protected override void OnWake()
     {
-        _tabActivatorButton?.Click.Add(() => Chosen?.Invoke(this));
-        _tabCloseButton?.Click.Add(() => Closed?.Invoke(this));
+        _tabActivatorButton?.Click.Add(() => Guard.Tell(Chosen, this));
+        _tabCloseButton?.Click.Add(() => Guard.Tell(Closed, this));
     }
 }

@@ -42,7 +42,7 @@ public sealed class ItemCollection : ICollection<IItem>
         if (Held(item) is { } held)
         {
             held.Quantity++;
-            ItemUpdated?.Invoke(this, item);
+            Guard.Tell(ItemUpdated, this, item);
         }
         else if (!_items.Contains(item)) Append(item);
     }
@@ -54,7 +54,7 @@ public sealed class ItemCollection : ICollection<IItem>
         ArgumentNullException.ThrowIfNull(item);
         if (Held(item) is not { Quantity: >= 1 } held) return false;
         held.Quantity--;
-        ItemUpdated?.Invoke(this, item);
+        Guard.Tell(ItemUpdated, this, item);
         return true;
     }
 
@@ -66,7 +66,7 @@ public sealed class ItemCollection : ICollection<IItem>
         ArgumentNullException.ThrowIfNull(item);
         if (Held(item) is not { } held) return false;
         _items.Remove(held);
-        ItemRemoved?.Invoke(this, held);
+        Guard.Tell(ItemRemoved, this, held);
         return true;
     }
 
@@ -87,7 +87,7 @@ public sealed class ItemCollection : ICollection<IItem>
             if (!IsOf(_items[i], id)) continue;
             var item = _items[i];
             _items.RemoveAt(i);
-            ItemRemoved?.Invoke(this, item);
+            Guard.Tell(ItemRemoved, this, item);
         }
     }
 
@@ -125,13 +125,13 @@ public sealed class ItemCollection : ICollection<IItem>
             return;
         }
         held.Quantity += given.Quantity;
-        ItemUpdated?.Invoke(this, held);
+        Guard.Tell(ItemUpdated, this, held);
     }
 
     private void Append(IItem item)
     {
         _items.Add(item);
-        ItemAdded?.Invoke(this, item);
+        Guard.Tell(ItemAdded, this, item);
     }
 
     // ---- Looking ----

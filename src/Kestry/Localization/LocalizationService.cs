@@ -56,7 +56,7 @@ public sealed class LocalizationService : ILocalizationService
         _content = LoadContent(_locale);
         Font.Language = _locale.ID;
         Tracewell.LogFormat(LogTag, "Locale set: \"{0}\".", _locale.ID);
-        LocaleUpdated?.Invoke(_locale);
+        Guard.Tell(LocaleUpdated, _locale);
     }
 
     private void Refresh(bool setPreferredLocal)

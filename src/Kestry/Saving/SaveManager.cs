@@ -175,9 +175,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         {
             SaveManagerTelemetry.CloudEnabled = false;
             OpenFile();
-            LoadImpl?.Invoke();
+            Guard.Tell(LoadImpl);
             Loaded = true;
-            _onLoad?.Invoke();
+            Guard.Tell(_onLoad);
         }
         finally
         {
@@ -193,7 +193,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         try
         {
             OpenFile();
-            SaveImpl?.Invoke();
+            Guard.Tell(SaveImpl);
             SharedSaveFile.Write(_secureSaveFile, withBackup: true);
         }
         finally

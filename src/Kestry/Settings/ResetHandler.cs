@@ -13,7 +13,7 @@ public class SettingsFunctionHandler
         foreach (var action in actions) Actions += action;
     }
 
-    public void InvokeActions() => Actions?.Invoke();
+    public void InvokeActions() => Guard.Tell(Actions);
 
     public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters = null)
     {

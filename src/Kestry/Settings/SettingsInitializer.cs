@@ -50,6 +50,6 @@ public sealed class SettingsInitializer : ModuleInitializer
         if (configuration is not SettingsConfiguration settings) return;
         Configuration = settings;
         NativeWebViewTelemetry.PrivacyPolicyUrl = settings.GetUrl(SettingsUrlType.PrivacyPolicy);
-        ConfigurationUpdated?.Invoke(settings);
+        Guard.Tell(ConfigurationUpdated, settings);
     }
 }

@@ -94,7 +94,7 @@ public static class UserPreferences
         else if (typeof(T) == typeof(int)) value = saves.Load(key, (int)defaultValue!);
         else if (typeof(T) == typeof(string)) value = saves.Load(key, (string?)defaultValue);
         else Tracewell.LogErrorFormat(LogTag, "Unable to load object of type \"{0}\".", typeof(T).Name);
-        PreferenceLoaded?.Invoke(key, value);
+        Guard.Tell(PreferenceLoaded, key, value);
         return (T?)value;
     }
 
@@ -117,13 +117,13 @@ public static class UserPreferences
             case string text: SaveManager.Instance.Save(key, text); break;
             default: Tracewell.LogErrorFormat(LogTag, "Unable to save object of type \"{0}\".", value.GetType().Name); break;
         }
-        PreferenceSaved?.Invoke(key, value);
+        Guard.Tell(PreferenceSaved, key, value);
     }
 
     public static void Delete(string key)
     {
         SaveManager.Instance.Remove(key);
-        PreferenceDeleted?.Invoke(key);
+        Guard.Tell(PreferenceDeleted, key);
     }
 
     // ---- Earlier versions had other names ----

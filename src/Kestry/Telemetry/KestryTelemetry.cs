@@ -48,7 +48,7 @@ public static class KestryTelemetry
         remove => s_attributionTokenReceived -= value;
     }
 
-    public static void AttributionTokenReceived(string token) => s_attributionTokenReceived?.Invoke(token);
+    public static void AttributionTokenReceived(string token) => Guard.Tell(s_attributionTokenReceived, token);
 
     // ---- What it can be tuned by ----
 

@@ -32,25 +32,25 @@ public sealed class TouchHandlerBehaviour : Component, ITouchHandler
     {
         if (Filter is { } accepts && !accepts(touch)) return false;
         _touchStarted.Invoke(this, touch);
-        TouchStarted?.Invoke(this, touch);
+        Guard.Tell(TouchStarted, this, touch);
         return true;
     }
 
     public void FingerMove(TouchEvent touch)
     {
         _touchMoved.Invoke(this, touch);
-        TouchMoved?.Invoke(this, touch);
+        Guard.Tell(TouchMoved, this, touch);
     }
 
     public void FingerEnd(TouchEvent touch)
     {
         _touchEnded.Invoke(this, touch);
-        TouchEnded?.Invoke(this, touch);
+        Guard.Tell(TouchEnded, this, touch);
     }
 
     public void FingerCancel(TouchEvent touch)
     {
         _touchCancelled.Invoke(this, touch);
-        TouchCancelled?.Invoke(this, touch);
+        Guard.Tell(TouchCancelled, this, touch);
     }
 }

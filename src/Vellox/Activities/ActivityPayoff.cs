@@ -50,7 +50,7 @@ public abstract class ActivityPayoff : IDisposable
     }
 
     /// <summary>Without any shimmer.</summary>
-    public void InvokeCompleted() => Completed?.Invoke(_owner);
+    public void InvokeCompleted() => Guard.Tell(Completed, _owner);
 
     /// <summary>Counts that the mission was done.</summary>
     protected abstract void ActivityCompleteTelemetry();

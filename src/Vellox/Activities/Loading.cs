@@ -49,7 +49,7 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
         {
             bool wasDone = IsDoneLoading;
             use(found);
-            if (IsDoneLoading && !wasDone) AssetsLoaded?.Invoke();
+            if (IsDoneLoading && !wasDone) Guard.Tell(AssetsLoaded);
         });
     }
 
@@ -103,7 +103,7 @@ public abstract class WantedThing<T> where T : Component
 
     private void Tell()
     {
-        if (IsLoaded) AssetsLoaded?.Invoke();
+        if (IsLoaded) Guard.Tell(AssetsLoaded);
     }
 
     public void Cleanup()

@@ -64,8 +64,8 @@ public abstract class WaitingMission : IActivityMission
     /// <summary>Plans say where things stand, but not how high the ground is there.</summary>
     protected static Vector3 OnGround(Vector3 place) => Navigation.Nearest(place, 10, Navigation.AllAreas, out var hit) ? place with { Y = hit.Point.Y } : place;
 
-    protected void TellCompleted() => ActivityCompleted?.Invoke();
-    protected void TellBegun() => StartPointActivated?.Invoke(this);
+    protected void TellCompleted() => Guard.Tell(ActivityCompleted);
+    protected void TellBegun() => Guard.Tell(StartPointActivated, this);
 
     // ---- Others run, or nothing is to be seen ----
 

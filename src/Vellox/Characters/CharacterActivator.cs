@@ -24,7 +24,7 @@ public sealed class CharacterActivator : ICharacterActivator
         ArgumentNullException.ThrowIfNull(id);
         if (CoreServices.Get<ICharactersService>() is not { } characters)
         {
-            ActivationFailed?.Invoke(id);
+            Guard.Tell(ActivationFailed, id);
             return;
         }
         if (characters.GetCharacter(id) is { } there)
@@ -51,7 +51,7 @@ public sealed class CharacterActivator : ICharacterActivator
     {
         if (!string.Equals(id, _awaited, StringComparison.OrdinalIgnoreCase)) return;
         StopWaiting(characters);
-        ActivationFailed?.Invoke(id);
+        Guard.Tell(ActivationFailed, id);
     }
 
     private void StopWaiting(ICharactersService characters)
@@ -64,6 +64,6 @@ public sealed class CharacterActivator : ICharacterActivator
     private void Activate(ICharactersService characters, ICharacter character)
     {
         characters.ActiveCharacter = character;
-        ActivationCompleted?.Invoke(character);
+        Guard.Tell(ActivationCompleted, character);
     }
 }

@@ -54,5 +54,5 @@ public sealed class SpawningTabButton : Component
     /// <summary>None where one simply arrives.</summary>
     public Tag StageEntryTag => _stageEntryTag;
 
-    protected override void OnWake() => Object.Need<Button>().Click.Add(() => Pressed?.Invoke(_actionName, _stageEntryTag));
+    protected override void OnWake() => Object.Need<Button>().Click.Add(() => Guard.Tell(Pressed, _actionName, _stageEntryTag));
 }

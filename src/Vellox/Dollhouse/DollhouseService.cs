@@ -96,30 +96,30 @@ public sealed class DollhouseService : IDollhouseService
         return _counted.Count;
     }
 
-    public void AskForEditMode() => EditModeWanted?.Invoke();
-    public void Refuse() => Refused?.Invoke();
+    public void AskForEditMode() => Guard.Tell(EditModeWanted);
+    public void Refuse() => Guard.Tell(Refused);
 
     public void DragProp()
     {
         HeldProps++;
-        PropDragged?.Invoke();
+        Guard.Tell(PropDragged);
     }
 
     public void OnDragEnded(bool placementSuccess)
     {
         HeldProps = Math.Max(0, HeldProps - 1);
-        PropReleased?.Invoke(placementSuccess);
+        Guard.Tell(PropReleased, placementSuccess);
     }
 
     public void ReleaseBrush(bool paintingSuccess)
     {
         PaintingActive = false;
-        BrushReleased?.Invoke(paintingSuccess);
+        Guard.Tell(BrushReleased, paintingSuccess);
     }
 
     public void SetStatus(bool enabled)
     {
         IsEnabled = enabled;
-        EditModeEntered?.Invoke(enabled);
+        Guard.Tell(EditModeEntered, enabled);
     }
 }

@@ -57,12 +57,12 @@ public sealed class InactivityTimer : IDisposable
     private void OnTimerCompleted(ITimer timer)
     {
         _isInactive = true;
-        InactivityDetected?.Invoke(this);
+        Guard.Tell(InactivityDetected, this);
     }
 
     private void OnTouchBegan(TouchEvent touch)
     {
-        if (_isInactive) InactivityStopped?.Invoke(this);
+        if (_isInactive) Guard.Tell(InactivityStopped, this);
         _isInactive = false;
         _autoTimer?.Stop();
     }

@@ -36,7 +36,7 @@ public sealed class KUIPanel : Component, IPanel
     {
         if (!_isHidden)
         {
-            onShown?.Invoke();
+            Guard.Tell(onShown);
             return;
         }
         _onShown = onShown;
@@ -47,7 +47,7 @@ public sealed class KUIPanel : Component, IPanel
     {
         if (_isHidden)
         {
-            onHidden?.Invoke();
+            Guard.Tell(onHidden);
             return;
         }
         _onHidden = onHidden;
@@ -78,6 +78,6 @@ public sealed class KUIPanel : Component, IPanel
     {
         var call = pending;
         pending = null;
-        call?.Invoke();
+        Guard.Tell(call);
     }
 }

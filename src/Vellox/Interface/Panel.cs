@@ -17,7 +17,7 @@ public sealed class Button : Component, IUIElement
     public event Action<IShowable>? Shown;
     public event Action<Button>? Clicked;
 
-    public void Show() => Shown?.Invoke(this);
-    public void Hide() => Hidden?.Invoke(this);
-    public void OnClicked() => Clicked?.Invoke(this);
+    public void Show() => Guard.Tell(Shown, this);
+    public void Hide() => Guard.Tell(Hidden, this);
+    public void OnClicked() => Guard.Tell(Clicked, this);
 }

@@ -39,6 +39,6 @@ public abstract class PanelElement : Component, IUIElement
 
     protected override void OnDestroyed() => (Hidden, Shown) = (null, null);
 
-    private void OnPanelHidden(IHideable panel) => Hidden?.Invoke(this);
-    private void OnPanelShown(IShowable panel) => Shown?.Invoke(this);
+    private void OnPanelHidden(IHideable panel) => Guard.Tell(Hidden, this);
+    private void OnPanelShown(IShowable panel) => Guard.Tell(Shown, this);
 }

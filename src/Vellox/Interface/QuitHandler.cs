@@ -57,7 +57,7 @@ public sealed class QuitHandler : PanelElement
     private void OnButtonFired()
     {
         if (_menuHandle is not null) return;                 // it is there already, or on its way
-        Pause?.Invoke(this);
+        Guard.Tell(Pause, this);
         _menuHandle = _quitMenuAssetReference?.Instantiate(Vector3.Zero, Quaternion.Identity, Transform);
         if (_menuHandle is not null) _menuHandle.Completed += OnQuitMenuCreated;
         else GoOnWithout("no menu is set");
@@ -82,18 +82,18 @@ public sealed class QuitHandler : PanelElement
     {
         Log.Warning($"{Name}: {why}; the game goes on");
         ReleaseQuitMenu();
-        Resume?.Invoke(this);
+        Guard.Tell(Resume, this);
     }
 
     private void OnQuitMenuResume(QuitMenu menu)
     {
-        Resume?.Invoke(this);
+        Guard.Tell(Resume, this);
         ReleaseQuitMenu();
     }
 
     private void OnQuitMenuQuit(QuitMenu menu)
     {
-        Quit?.Invoke(this);
+        Guard.Tell(Quit, this);
         ReleaseQuitMenu();
     }
 

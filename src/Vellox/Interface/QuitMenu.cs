@@ -29,12 +29,12 @@ public sealed class QuitMenu : PanelElement
     private void OnQuitFired()
     {
         _quitUIButton!.ButtonFiredResponse -= OnQuitFired;
-        Quit?.Invoke(this);
+        Guard.Tell(Quit, this);
     }
 
     private void OnResumeFired()
     {
         _resumeUIButton!.ButtonFiredResponse -= OnResumeFired;
-        Resume?.Invoke(this);
+        Guard.Tell(Resume, this);
     }
 }

@@ -43,7 +43,7 @@ public class Minigame : IMinigame, IDisposable
         OnSceneUnloaded();
     }
 
-    public void TriggerMinigameReturn() => MinigameReturn?.Invoke();
+    public void TriggerMinigameReturn() => Guard.Tell(MinigameReturn);
 
     public virtual void Dispose()
     {
@@ -93,8 +93,8 @@ public class Minigame : IMinigame, IDisposable
     }
 
     protected virtual void OnLastStepEnded() { }
-    protected virtual void OnSceneLoaded() => SceneLoaded?.Invoke(this);
-    protected virtual void OnSceneUnloaded() => SceneUnloaded?.Invoke(this);
+    protected virtual void OnSceneLoaded() => Guard.Tell(SceneLoaded, this);
+    protected virtual void OnSceneUnloaded() => Guard.Tell(SceneUnloaded, this);
 }
 
 /// <summary>Begins once its screen stands, and ends itself after the last step.</summary>

@@ -38,8 +38,8 @@ public abstract class MinigameStep : IMinigameStep, IDisposable
         OnLoaded();
     }
 
-    protected virtual void OnEnded() => Ended?.Invoke(this);
-    protected virtual void OnLoaded() => Loaded?.Invoke(this);
-    protected virtual void OnStarted() => Started?.Invoke(this);
-    protected virtual void OnUnloaded() => Unloaded?.Invoke(this);
+    protected virtual void OnEnded() => Guard.Tell(Ended, this);
+    protected virtual void OnLoaded() => Guard.Tell(Loaded, this);
+    protected virtual void OnStarted() => Guard.Tell(Started, this);
+    protected virtual void OnUnloaded() => Guard.Tell(Unloaded, this);
 }

@@ -30,7 +30,7 @@ public sealed class MinigameView : View
         base.OnViewLoaded(parameters);
         Stages.Stage.SetMainCameraActive(false);
         if (_music is not null) CoreServices.Get<IAudioService>()?.PlayMusic(_music, crossFade: true);
-        (parameters?.GetValueOrDefault(BeginKey) as Action)?.Invoke();
+        Guard.Tell(parameters?.GetValueOrDefault(BeginKey) as Action);
         CoreServices.Get<ILoadingScreensService>()?.HideScreen();
     }
 

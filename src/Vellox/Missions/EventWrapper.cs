@@ -5,5 +5,5 @@ public sealed class EventWrapper
 {
     public event Action? Invoked;
 
-    public void Invoke() => Invoked?.Invoke();
+    public void Invoke() => Guard.Tell(Invoked);
 }

@@ -45,15 +45,15 @@ public class Prop : Component, ITouchable
     /// <summary>True takes the finger.</summary>
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        TouchBegan?.Invoke(this);
+        Guard.Tell(TouchBegan, this);
         return true;
     }
 
-    public virtual void OnTouchEnded(TouchEvent touch) => TouchEnded?.Invoke(this);
-    public virtual void OnTouchMoved(TouchEvent touch) => TouchMoved?.Invoke(this);
+    public virtual void OnTouchEnded(TouchEvent touch) => Guard.Tell(TouchEnded, this);
+    public virtual void OnTouchMoved(TouchEvent touch) => Guard.Tell(TouchMoved, this);
 
-    protected override void OnContactBegan(SceneObject other, Vector3 velocity) => CollisionEntered?.Invoke(this, new(other, velocity));
-    protected override void OnContactEnded(SceneObject other) => CollisionExited?.Invoke(this, new(other, Vector3.Zero));
+    protected override void OnContactBegan(SceneObject other, Vector3 velocity) => Guard.Tell(CollisionEntered, this, new(other, velocity));
+    protected override void OnContactEnded(SceneObject other) => Guard.Tell(CollisionExited, this, new(other, Vector3.Zero));
 
     /// <summary>Offers the component its fingers, and no other thing behind it.</summary>
     public static void Register(BaseTouchComponent touchable, TouchPriority priority)

@@ -148,7 +148,7 @@ public abstract class SkillSpot : Component, IInviter
         _designatedCharacterPresent = true;
         CharacterUtilities.StopActiveCharacterAndTouch();
         CharacterSelector.Current?.Collapse();
-        NPCActivated?.Invoke(friend);
+        Guard.Tell(NPCActivated, friend);
     }
 
     private void OnHotspotExited()

@@ -43,7 +43,7 @@ public abstract class SkillStartPoint : Component
     protected override void OnWake()
     {
         _activityStartTimer = new(this, 0);
-        _activityStartTimer.Completed += _ => StartTimerCompleted?.Invoke();
+        _activityStartTimer.Completed += _ => Guard.Tell(StartTimerCompleted);
         _orientTimer = new(this, OrientStartTime);
         _orientTimer.Completed += OnOrientTimerCompleted;
         if (_npcSpot != null) _npcSpot.NPCActivated += OnNPCActivated;
@@ -89,7 +89,7 @@ public abstract class SkillStartPoint : Component
     private void OnNPCActivated(SceneObject activator)
     {
         _isUnderWay = true;
-        NPCActivated?.Invoke();                             // first: whatever was being said ends with it
+        Guard.Tell(NPCActivated);                             // first: whatever was being said ends with it
         if (!_isUnderWay) return;                           // somebody has called it off at once
         _activator = activator.Transform;
         _orientTimer.Duration = OrientStartTime;

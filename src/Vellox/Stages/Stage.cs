@@ -122,8 +122,8 @@ public abstract class Stage : Theatre.Stage
     /// <summary>Once the loading screen of a journey is up, and before the action that leads away.</summary>
     public virtual void InvokeStageExit(string flowAction)
     {
-        Leaving?.Invoke();
-        Exited?.Invoke();
+        Guard.Tell(Leaving);
+        Guard.Tell(Exited);
     }
 
     public override StageUnloadOperation Unload()
@@ -145,7 +145,7 @@ public abstract class Stage : Theatre.Stage
     protected override void OnQuit()
     {
         base.OnQuit();
-        ApplicationQuit?.Invoke();
+        Guard.Tell(ApplicationQuit);
         ApplicationQuit = null;
         InterstitialsHelper.ClearPreloadAdCallback(OnAdPreloaded);
         InterstitialsHelper.ClearAdResultCallback();
@@ -155,7 +155,7 @@ public abstract class Stage : Theatre.Stage
     protected override void OnPaused(bool paused)
     {
         base.OnPaused(paused);
-        if (paused) ApplicationPause?.Invoke();
+        if (paused) Guard.Tell(ApplicationPause);
     }
 
     // ---- From one part of the place to another ----
@@ -166,7 +166,7 @@ public abstract class Stage : Theatre.Stage
     {
         base.OnTransitionLoadComplete(position);
         Settle(position);
-        Moved?.Invoke();
+        Guard.Tell(Moved);
     }
 
     /// <summary>Whoever is played stands there now, and the camera with them.</summary>

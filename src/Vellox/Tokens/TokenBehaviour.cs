@@ -46,13 +46,13 @@ public abstract class TokenBehaviour : Component, IToken
     protected virtual void OnSpawningStarted()
     {
         DisableCollider();
-        SpawningStarted?.Invoke(this);
+        Guard.Tell(SpawningStarted, this);
     }
 
     protected virtual void OnSpawningEnded()
     {
         EnableCollider();
-        SpawningEnded?.Invoke(this);
+        Guard.Tell(SpawningEnded, this);
     }
 
     private void OnSpawnBehaviourCompleted(TokenSpawnBehaviour behaviour) => OnSpawningEnded();
@@ -64,7 +64,7 @@ public abstract class TokenBehaviour : Component, IToken
         if (IsCollecting) return;
         IsCollecting = true;
         DisableCollider();
-        CollectionStarted?.Invoke(this);
+        Guard.Tell(CollectionStarted, this);
         CoreServices.Get<IAudioService>()?.PlayRandomSFX([.. _tokenPickupSFX], MaxPickupSounds, isStageSFX: false);
         if (_collectBehaviour == null || skipCollectionBehaviour) OnCollectionEnded();
         else _collectBehaviour.Activate();
@@ -74,7 +74,7 @@ public abstract class TokenBehaviour : Component, IToken
     {
         IsCollecting = false;
         EnableCollider();
-        CollectionEnded?.Invoke(this);
+        Guard.Tell(CollectionEnded, this);
     }
 
     private void OnCollectBehaviourCompleted(TokenCollectBehaviour behaviour) => OnCollectionEnded();

@@ -31,11 +31,11 @@ public sealed class TokenRequestHandler : IDisposable
         if (!_loadingHandlesToRequestMap.Remove(handle, out var request)) return;
         if (handle.Result?.Get<IToken>() is not { } token)
         {
-            request.Missed?.Invoke();
+            Guard.Tell(request.Missed);
             return;
         }
         handle.Result.Transform.LocalPosition = request.Position;      // what it belongs to may have moved while its file was read
-        request.Callback?.Invoke(token);
+        Guard.Tell(request.Callback, token);
     }
 
     /// <summary>Those that are still on their way come for nobody.</summary>

@@ -64,7 +64,7 @@ public sealed class WorldMapButton : Component
     {
         if (_isInputLocked || Pressed is null) return;
         _isInputLocked = true;
-        Pressed(_locationID, _stageEntryTag);
+        Guard.Tell<ELocationID, Tag?>(Pressed, _locationID, _stageEntryTag);
     }
 }
 

@@ -123,7 +123,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     protected void Show(SelectionState state, bool instant = false)
     {
         DoState(state, instant);
-        StateShown?.Invoke(state);
+        Guard.Tell(StateShown, state);
     }
 
     /// <summary>Shows a state. Derived controls add what else changes with it.</summary>

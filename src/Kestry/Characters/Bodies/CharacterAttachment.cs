@@ -50,6 +50,6 @@ public class CharacterAttachment : Attachment
     private void OnProxyActivated(ObjectProxy proxy)
     {
         ArgumentNullException.ThrowIfNull(proxy);
-        Activated?.Invoke(this);
+        Guard.Tell(Activated, this);
     }
 }

@@ -87,7 +87,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
             if (path.Status == PathStatus.Partial && AskForWay()) agent.ComputePath(position, path);
             agent.SetPath(path);
         }
-        DestinationUpdated?.Invoke(this, position);
+        Guard.Tell(DestinationUpdated, this, position);
         return true;
     }
 
@@ -123,7 +123,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     public void Stop()
     {
         if (Agent is { Enabled: true } agent) agent.ClearPath();
-        Stopped?.Invoke(this);
+        Guard.Tell(Stopped, this);
         Target?.SetVisible(false);
     }
 
@@ -154,7 +154,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     /// <summary>All friends keep the one target of their place, but a finger means only one of them: the others stay on their benches.</summary>
     private bool IsPlayed => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not { } active || ReferenceEquals(active.GetCachedComponent<ICharacterNavigator>(), this);
 
-    public void InvokeDeanchor() => Deanchor?.Invoke(this);
+    public void InvokeDeanchor() => Guard.Tell(Deanchor, this);
 
     // ---- How it walks ----
 

@@ -47,7 +47,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         if (_isHidden || Vector3.DistanceSquared(position, _position) < SameSquared) return;
         _position = position;
         if (!IsMoving) Transform.Position = position;
-        Updated?.Invoke(this);
+        Guard.Tell(Updated, this);
     }
 
     // ---- Nobody may send the character anywhere ----
@@ -57,7 +57,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         if (_isHidden) return;
         _isHidden = true;
         Object.SetActive(false);
-        Hidden?.Invoke(this);
+        Guard.Tell(Hidden, this);
     }
 
     public void Show()
@@ -68,7 +68,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         End(_tapParticleSystem);
         End(_holdParticleSystem);
         _holdVFXShowTimer?.Reset();
-        Shown?.Invoke(this);
+        Guard.Tell(Shown, this);
     }
 
     // ---- Effects ----

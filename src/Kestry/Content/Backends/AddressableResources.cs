@@ -64,7 +64,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
         if (IsDisposed)
         {
             Log.Warning($"A copy was asked of a disposed handle (Key=\"{Key}\"): none will come");
-            instantiateComplete?.Invoke(null);
+            Guard.Tell(instantiateComplete, null);
             return null;
         }
         var operation = Engine.Content.Instantiate(Key);
@@ -72,7 +72,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
         operation.Completed += done =>
         {
             OnInstantiated(done);
-            instantiateComplete?.Invoke(done.Result);
+            Guard.Tell(instantiateComplete, done.Result);
         };
         return operation;
     }

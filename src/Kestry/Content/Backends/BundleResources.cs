@@ -81,7 +81,7 @@ public class BundleResources : AssetResources
     private void OnBundleLoaded(Bundle? bundle)
     {
         _assetBundle = bundle;
-        AssetBundleLoaded?.Invoke(bundle);
+        Guard.Tell(AssetBundleLoaded, bundle);
     }
 }
 

@@ -174,7 +174,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     {
         try
         {
-            listeners?.Invoke(request);
+            Guard.Tell(listeners, request);
         }
         catch (Exception e)
         {

@@ -49,8 +49,8 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
         IsLoaded = true;
         _dependencies = GetDependencies(Asset, Resources, AssetPathToKey);
         _dependencies?.Load();
-        _loaded?.Invoke(this);
-        _loadedGeneric?.Invoke(this);
+        Guard.Tell(_loaded, this);
+        Guard.Tell(_loadedGeneric, this);
     }
 
     /// <summary>Call it when <see cref="Asset"/> is gone.</summary>
@@ -59,8 +59,8 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
         IsLoaded = false;
         if (DestroyAllOnUnload) DestroyAll(Instances);
         _dependencies?.Unload();
-        _unloaded?.Invoke(this);
-        _unloadedGeneric?.Invoke(this);
+        Guard.Tell(_unloaded, this);
+        Guard.Tell(_unloadedGeneric, this);
     }
 
     /// <summary>False, after a complaint, once it is disposed.</summary>
@@ -105,7 +105,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     {
         IsDisposed = true;
         _dependencies?.Dispose();
-        _disposed?.Invoke(this);
+        Guard.Tell(_disposed, this);
         _disposed = _loaded = _unloaded = null;
         _loadedGeneric = _unloadedGeneric = null;
     }

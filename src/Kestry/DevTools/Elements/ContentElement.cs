@@ -77,7 +77,7 @@ public sealed class ButtonContentElement : ContentElement
     {
         var button = made.InChildren<Button>();
         label = button?.Object.InChildren<Text>(inactive: true);
-        button?.Click.Add(() => OnClick?.Invoke());
+        button?.Click.Add(() => Guard.Tell(OnClick));
         return button is not null;
     }
 }
@@ -98,7 +98,7 @@ public class InputContentElement : ContentElement, IContentElement<string>
         return field is not null;
     }
 
-    protected virtual void OnValueChanged(string value) => UpdateStatus?.Invoke(value);
+    protected virtual void OnValueChanged(string value) => Guard.Tell(UpdateStatus, value);
 
     public override void UnloadElement()
     {

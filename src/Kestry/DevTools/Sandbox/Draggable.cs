@@ -76,20 +76,20 @@ public sealed class Draggable : Component, ITouchable
     {
         IsDragged = true;
         UpdateElevation();
-        TouchBegan?.Invoke(this);
+        Guard.Tell(TouchBegan, this);
         return true;
     }
 
     public void OnTouchMoved(TouchEvent touch)
     {
         UpdateElevation();
-        TouchMoved?.Invoke(this);
+        Guard.Tell(TouchMoved, this);
     }
 
     public void OnTouchEnded(TouchEvent touch)
     {
         IsDragged = false;
-        TouchEnded?.Invoke(this);
+        Guard.Tell(TouchEnded, this);
     }
 
     private void UpdateElevation()

@@ -22,8 +22,8 @@ public class InitializationScreen : Component
 
     public void Destroy() => Objects.Destroy(Object);
 
-    protected virtual void OnHidden() => Hidden?.Invoke(this);
-    protected virtual void OnShown() => Shown?.Invoke(this);
+    protected virtual void OnHidden() => Guard.Tell(Hidden, this);
+    protected virtual void OnShown() => Guard.Tell(Shown, this);
 }
 
 public sealed class InitializationSettings : ModuleSettings

@@ -22,13 +22,13 @@ public abstract class ScriptableInitializer : SettingsAsset
     protected virtual void OnFailure()
     {
         _isInitialized = false;
-        Failed?.Invoke(this);
+        Guard.Tell(Failed, this);
     }
 
     protected virtual void OnSuccess()
     {
         _isInitialized = true;
-        Succeeded?.Invoke(this);
+        Guard.Tell(Succeeded, this);
     }
 
     private void Forget()

@@ -72,7 +72,7 @@ public abstract class State : SubjectObserver
 
     public virtual void OnBegin()
     {
-        OnStateBegin?.Invoke(this);
+        Guard.Tell(OnStateBegin, this);
         IsRunning = true;
         IsDone = false;
     }
@@ -82,7 +82,7 @@ public abstract class State : SubjectObserver
         IsRunning = false;
         var done = OnStateDone;
         OnStateDone = null;
-        done?.Invoke();
+        Guard.Tell(done);
     }
 
     public virtual void UpdateState() { }

@@ -28,7 +28,7 @@ public class Pool<T> where T : class
         var made = _factoryFunction();
         _instances.Push(made);
         CountAll++;
-        ActionOnCreate?.Invoke(made);
+        Guard.Tell(ActionOnCreate, made);
     }
 
     public T? Get()
@@ -36,7 +36,7 @@ public class Pool<T> where T : class
         DropDestroyed();
         if (_instances.Count == 0) Create();
         var instance = _instances.Pop();
-        ActionOnGet?.Invoke(instance);
+        Guard.Tell(ActionOnGet, instance);
         return instance;
     }
 
@@ -52,7 +52,7 @@ public class Pool<T> where T : class
     {
         if (EngineObject.IsMissing(instance)) return;
         if (_instances.TryPeek(out var top) && ReferenceEquals(top, instance)) throw new SystemException("Attempted to release an object that is already released to Pool.");
-        ActionOnRelease?.Invoke(instance);
+        Guard.Tell(ActionOnRelease, instance);
         _instances.Push(instance);
     }
 

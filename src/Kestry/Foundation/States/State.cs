@@ -25,7 +25,7 @@ public class State : IState
         Name = name;
     }
 
-    public virtual void Enter() => Entered?.Invoke(this);
-    public virtual void Exit() => Exited?.Invoke(this);
+    public virtual void Enter() => Guard.Tell(Entered, this);
+    public virtual void Exit() => Guard.Tell(Exited, this);
     public virtual string? Update() => Name;
 }

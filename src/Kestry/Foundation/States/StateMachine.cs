@@ -98,7 +98,7 @@ public sealed class StateMachine
     private void OnStateEntered(IState state)
     {
         ArgumentNullException.ThrowIfNull(state);
-        StateEntered?.Invoke(state);
+        Guard.Tell(StateEntered, state);
     }
 
     private void OnStateExited(IState state)
@@ -106,7 +106,7 @@ public sealed class StateMachine
         ArgumentNullException.ThrowIfNull(state);
         if (!ReferenceEquals(state, _state)) return;
         _state = null;
-        StateExited?.Invoke(state);
+        Guard.Tell(StateExited, state);
         // Cleared before entering: a state may ask for the next one from within.
         if (_nextState is not { } next) return;
         _nextState = null;

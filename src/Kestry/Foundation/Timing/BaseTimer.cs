@@ -83,14 +83,14 @@ public abstract class BaseTimer(float startTime) : ITimer, IDisposable
         if (!IsStarted || IsPaused) return;
         TimeRemaining -= deltaTime;
         if (TimeRemaining <= 0) OnTimerComplete();
-        else Updated?.Invoke(this);
+        else Guard.Tell(Updated, this);
     }
 
     protected virtual void OnTimerComplete()
     {
         IsStarted = false;
         IsCompleted = true;
-        Completed?.Invoke(this);
+        Guard.Tell(Completed, this);
     }
 
     public void Dispose() => Dispose(true);

@@ -132,7 +132,7 @@ public static class DelayCall
             if (!call.IsComplete) continue;
             try
             {
-                call.Callback?.Invoke();
+                call.Callback!();
             }
             catch (Exception e)
             {

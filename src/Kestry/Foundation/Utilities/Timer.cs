@@ -69,14 +69,14 @@ public class Timer(float time = 0, bool useUnscaledTime = false)
         TimeLeft -= DeltaTime;
         if (TimeLeft > 0)
         {
-            OnUpdate?.Invoke();
+            Guard.Tell(OnUpdate);
             return;
         }
         DoneTimeOver = -TimeLeft;
         TimeLeft = 0;
         IsStarted = false;
         IsDone = true;
-        OnDone?.Invoke();
-        OnTimerDone?.Invoke(this);
+        Guard.Tell(OnDone);
+        Guard.TellEach(OnTimerDone, listener => listener(this));
     }
 }

@@ -85,7 +85,7 @@ public sealed class CameraManager : Component
     {
         if (MainCamera != null) MainCamera.OrthographicSize = size;
         if (Find(GUICameraName) is { } gui) gui.OrthographicSize = size;
-        OnOrthograpicCameraSizeChanged?.Invoke();
+        Guard.Tell(OnOrthograpicCameraSizeChanged);
     }
 
     public void SetAllCamerasEnabled(bool isEnabled, IEnumerable<string>? excludedKeys = null)
@@ -106,10 +106,10 @@ public sealed class CameraManager : Component
         s_instance = this;
         CameraSetup = SceneCameraSetup.GetCameraSetup();
         _cameraResizer.CalculateAspect();
-        PreAwake?.Invoke();
+        Guard.Tell(PreAwake);
         MainCamera = Create(MainCameraName);
         Create(GUICameraName);
-        PostAwake?.Invoke();
+        Guard.Tell(PostAwake);
         RecalculateAspect();
         App.DisplaysChanged += FollowScreen;
     }
@@ -118,9 +118,9 @@ public sealed class CameraManager : Component
     {
         if (s_instance != this) return;                      // a second one, which never did anything
         App.DisplaysChanged -= FollowScreen;
-        PreDestroy?.Invoke();
+        Guard.Tell(PreDestroy);
         s_instance = null;
-        PostDestroy?.Invoke();
+        Guard.Tell(PostDestroy);
     }
 
     /// <summary>A window may get another shape at any time.</summary>
@@ -128,7 +128,7 @@ public sealed class CameraManager : Component
     {
         RecalculateAspect();
         CameraSetup?.FollowWindow();
-        OnOrthograpicCameraSizeChanged?.Invoke();
+        Guard.Tell(OnOrthograpicCameraSizeChanged);
     }
 
     private Camera? Create(string name)

@@ -71,7 +71,7 @@ public class DialogPromptView : KUIView
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        _opened?.Invoke();
+        Guard.Tell(_opened);
     }
 
     protected override void OnFocusGain()
@@ -98,7 +98,7 @@ public class DialogPromptView : KUIView
     {
         var closed = _closed;
         _closed = null;
-        closed?.Invoke();
+        Guard.Tell(closed);
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
     }
 
@@ -202,8 +202,8 @@ public class DialogPromptView : KUIView
 
     // ---- Buttons ----
 
-    private void OnCancelButtonReleased(IKUIButton button) => _cancelled?.Invoke();
-    private void OnConfirmButtonReleased(IKUIButton button) => _confirmed?.Invoke();
+    private void OnCancelButtonReleased(IKUIButton button) => Guard.Tell(_cancelled);
+    private void OnConfirmButtonReleased(IKUIButton button) => Guard.Tell(_confirmed);
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
 
     // ---- The internet comes and goes ----

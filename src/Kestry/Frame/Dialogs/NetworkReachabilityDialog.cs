@@ -22,7 +22,7 @@ public static class NetworkReachabilityDialog
             ShowNetworkUnreachable(onNetworkUnreachable);
             return false;
         }
-        onNetworkReachable?.Invoke();
+        Guard.Tell(onNetworkReachable);
         return true;
     }
 

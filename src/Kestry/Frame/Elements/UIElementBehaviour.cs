@@ -23,11 +23,11 @@ public class UIElementBehaviour : Component, IUIElement
         Object.SetActive(true);
         if (_showTransitionInstance == null)
         {
-            Shown?.Invoke(this);
+            Guard.Tell(Shown, this);
             return;
         }
         _showTransitionInstance.StartTransition();
-        ShowTransitionStarted?.Invoke();
+        Guard.Tell(ShowTransitionStarted);
     }
 
     public virtual void Hide()
@@ -36,11 +36,11 @@ public class UIElementBehaviour : Component, IUIElement
         if (_hideTransitionInstance == null)
         {
             Object.SetActive(false);
-            Hidden?.Invoke(this);
+            Guard.Tell(Hidden, this);
             return;
         }
         _hideTransitionInstance.StartTransition();
-        HideTransitionStarted?.Invoke();
+        Guard.Tell(HideTransitionStarted);
     }
 
     // ---- Life ----
@@ -80,13 +80,13 @@ public class UIElementBehaviour : Component, IUIElement
     private void OnHideStopped(ITransition transition)
     {
         ArgumentNullException.ThrowIfNull(transition);
-        Hidden?.Invoke(this);
+        Guard.Tell(Hidden, this);
     }
 
     private void OnShowStopped(ITransition transition)
     {
         ArgumentNullException.ThrowIfNull(transition);
-        Shown?.Invoke(this);
+        Guard.Tell(Shown, this);
     }
 }
 

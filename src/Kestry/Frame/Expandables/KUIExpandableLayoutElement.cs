@@ -26,10 +26,10 @@ public class KUIExpandableLayoutElement : KUILayoutElement
 
     public void Open()
     {
-        OpenStarted?.Invoke();
+        Guard.Tell(OpenStarted);
         SetObjectsActive(true);
         UpdateConstraints();
-        Animate(0, 1, _openDuration, _openEaseType, () => Opened?.Invoke());
+        Animate(0, 1, _openDuration, _openEaseType, () => Guard.Tell(Opened));
     }
 
     public void Close() => Animate(1, 0, _closeDuration, _closeEaseType, OnCloseCompleted);
@@ -115,7 +115,7 @@ public class KUIExpandableLayoutElement : KUILayoutElement
     {
         SetObjectsActive(false);
         KUIEventSystem.SetSelected(null);
-        Closed?.Invoke();
+        Guard.Tell(Closed);
     }
 
     private void SetObjectsActive(bool isActive)

@@ -72,7 +72,7 @@ public class RepositionToResizeCam : Component
     public void Reposition(float screenWidth, float screenHeight)
     {
         Transform.LocalPosition = GetNewPosition(screenWidth, screenHeight);
-        PositionUpdated?.Invoke();
+        Guard.Tell(PositionUpdated);
     }
 
     public virtual Vector3 GetNewPosition(float screenWidth, float screenHeight)

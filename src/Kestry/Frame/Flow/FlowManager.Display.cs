@@ -128,7 +128,7 @@ public sealed partial class FlowManager
         {
             top.IsLeaving = false;
             Open(top, null, () => top.GainFocus(parameters));
-            ActionFailed?.Invoke(top);
+            Guard.Tell(ActionFailed, top);
         }
         else if (target is not null && _failedViews.Add(target) && FindWayBack() is { } wayBack)
         {
@@ -141,7 +141,7 @@ public sealed partial class FlowManager
         void OnBack()
         {
             _failedViews.Clear();
-            if (CurrentView is { } back) ActionFailed?.Invoke(back);
+            if (CurrentView is { } back) Guard.Tell(ActionFailed, back);
         }
     }
 

@@ -70,7 +70,7 @@ public sealed partial class FlowManager
     {
         var finished = _onFinishLauching;
         _onFinishLauching = null;
-        finished?.Invoke();
+        Guard.TellEach(finished, static listener => listener());
         var (action, parameters) = (_actionOnLaunch, _actionParamOnLaunch);
         (_actionOnLaunch, _actionParamOnLaunch) = ("", null);
         if (action.Length > 0) TriggerAction(action, parameters);

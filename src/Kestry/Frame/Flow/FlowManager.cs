@@ -91,7 +91,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     private ActionNode? FindAction(string key) => CurrentViewNode?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
 
     /// <summary>A message from the device.</summary>
-    public void OnOrientationChange(string message) => OrientationChanged?.Invoke(message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
+    public void OnOrientationChange(string message) => Guard.Tell(OrientationChanged, message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
 
     // ---- An action begins ----
 
@@ -236,7 +236,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     private void OnLoadingSequenceCompleted(OnViewDisplayed? onViewDisplayed)
     {
-        Call(null, () => onViewDisplayed?.Invoke());
+        Call(null, () => Guard.TellEach(onViewDisplayed, static listener => listener()));
         AllowTouches();
     }
 

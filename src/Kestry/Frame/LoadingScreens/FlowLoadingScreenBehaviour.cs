@@ -13,13 +13,13 @@ public sealed class FlowLoadingScreenBehaviour : Component, ILoadingScreen
 
     public void Show()
     {
-        if (_instance != null) _instance.Show(() => Shown?.Invoke(this));
-        else Shown?.Invoke(this);
+        if (_instance != null) _instance.Show(() => Guard.Tell(Shown, this));
+        else Guard.Tell(Shown, this);
     }
 
     public void Hide()
     {
-        if (_instance != null) _instance.Hide(() => Hidden?.Invoke(this));
-        else Hidden?.Invoke(this);
+        if (_instance != null) _instance.Hide(() => Guard.Tell(Hidden, this));
+        else Guard.Tell(Hidden, this);
     }
 }

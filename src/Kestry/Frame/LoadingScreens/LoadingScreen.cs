@@ -48,14 +48,14 @@ public class LoadingScreen : Component
         IsBusy = false;
         var shown = ShowDelegate;
         ShowDelegate = null;
-        shown?.Invoke();
+        Guard.Tell(shown);
     }
 
     protected virtual void OnHidden()
     {
         var hidden = HideDelegate;
         HideDelegate = null;
-        hidden?.Invoke();
+        Guard.Tell(hidden);
         if (_isWanted) return;                               // whoever heard of it has shown it again
         IsBusy = false;
         if (DeactivateAfterLoading) Object.SetActive(false);

@@ -87,5 +87,5 @@ public partial class KUITextContent : Component
         if (_canvasElementEvents != null) _canvasElementEvents.ForceRebuild();
     }
 
-    public void OnLayoutCompleted() => LayoutCompleted?.Invoke();
+    public void OnLayoutCompleted() => Guard.Tell(LayoutCompleted);
 }

@@ -95,7 +95,7 @@ public sealed class KestryVideoPlayer : Component
     public void Skip()
     {
         Stop();
-        PlaybackSkipped?.Invoke(_resource);
+        Guard.Tell(PlaybackSkipped, _resource);
     }
 
     // ---- Settings ----
@@ -210,28 +210,28 @@ public sealed class KestryVideoPlayer : Component
         else if (!focused && VideoPlaying) Pause();
     }
 
-    private void OnPrepared(VideoPlayer player) => PrepareCompleted?.Invoke(_resource);
-    private void OnFrameDropped(VideoPlayer player) => FrameDropped?.Invoke(_resource);
+    private void OnPrepared(VideoPlayer player) => Guard.Tell(PrepareCompleted, _resource);
+    private void OnFrameDropped(VideoPlayer player) => Guard.Tell(FrameDropped, _resource);
     private void OnClockResynced(VideoPlayer player, double time) => OnSeekCompleted(player);
-    private void OnError(VideoPlayer player, string message) => ErrorReceived?.Invoke(_resource, string.IsNullOrEmpty(message) ? VideoPlayerErrorType.None : VideoPlayerErrorType.Unknown);
+    private void OnError(VideoPlayer player, string message) => Guard.Tell(ErrorReceived, _resource, string.IsNullOrEmpty(message) ? VideoPlayerErrorType.None : VideoPlayerErrorType.Unknown);
 
     private void OnStarted(VideoPlayer player)
     {
         Sound?.OnPlaybackStarted();
-        PlaybackStarted?.Invoke(_resource);
+        Guard.Tell(PlaybackStarted, _resource);
     }
 
     private void OnFrameReady(VideoPlayer player, long frame)
     {
         player.SendFrameReady = _resource != null && _resource.SendFrameReadyEvents;
         if (_resource != null) Picture?.Resize(new(player.Texture.Width, player.Texture.Height), _resource.AspectRatio);
-        FrameReady?.Invoke(_resource, frame);
+        Guard.Tell(FrameReady, _resource, frame);
     }
 
     private void OnSeekCompleted(VideoPlayer player)
     {
         Sound?.OnPlaybackPositionModified(NormalizedTime);
-        SeekCompleted?.Invoke(_resource);
+        Guard.Tell(SeekCompleted, _resource);
     }
 
     private void OnLoopPointReached(VideoPlayer player)
@@ -239,10 +239,10 @@ public sealed class KestryVideoPlayer : Component
         if (_resource != null) _resource.ViewCount++;
         if (player.Looping)
         {
-            PlaybackLooped?.Invoke(_resource);
+            Guard.Tell(PlaybackLooped, _resource);
             return;
         }
         Sound?.OnPlaybackEnded();
-        PlaybackCompleted?.Invoke(_resource);
+        Guard.Tell(PlaybackCompleted, _resource);
     }
 }

@@ -189,6 +189,6 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     private void Tell(Action<IKUIButton>? who)
     {
-        if (IsInteractable()) who?.Invoke(this);
+        if (IsInteractable()) Guard.Tell(who, this);
     }
 }

@@ -17,8 +17,8 @@ public class KUISlider : Slider, IBeginDragHandler, IEndDragHandler
         if (sprite != null && on != null) on.Sprite = sprite;
     }
 
-    public virtual void OnBeginDrag(PointerEvent e) => DragStarted?.Invoke(e);
-    public virtual void OnEndDrag(PointerEvent e) => DragEnded?.Invoke(e);
+    public virtual void OnBeginDrag(PointerEvent e) => Guard.Tell(DragStarted, e);
+    public virtual void OnEndDrag(PointerEvent e) => Guard.Tell(DragEnded, e);
 
     protected override void OnEnabled()
     {
@@ -32,5 +32,5 @@ public class KUISlider : Slider, IBeginDragHandler, IEndDragHandler
         Changed.Remove(Tell);
     }
 
-    private void Tell(float value) => ValueUpdated?.Invoke(value);
+    private void Tell(float value) => Guard.Tell(ValueUpdated, value);
 }

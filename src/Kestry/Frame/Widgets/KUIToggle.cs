@@ -47,7 +47,7 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
 
     // ---- Events ----
 
-    protected virtual void OnValueChanged(bool value) => ValueChanged?.Invoke(value);
+    protected virtual void OnValueChanged(bool value) => Guard.Tell(ValueChanged, value);
 
     public override void OnPointerDown(PointerEvent e)
     {
@@ -81,6 +81,6 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
 
     private void Tell(Action<IKUIButton>? who)
     {
-        if (IsInteractable()) who?.Invoke(this);
+        if (IsInteractable()) Guard.Tell(who, this);
     }
 }

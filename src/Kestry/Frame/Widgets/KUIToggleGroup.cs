@@ -30,6 +30,6 @@ public class KUIToggleGroup : ToggleGroup
         var active = GetActiveToggle();
         if (active == _selectedToggle) return;
         _selectedToggle = active;
-        ActiveToggleChanged?.Invoke(active);
+        Guard.Tell(ActiveToggleChanged, active);
     }
 }

@@ -32,7 +32,7 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
     {
         if (definitions.Count == 0)
         {
-            completed?.Invoke();
+            Guard.Tell(completed);
             return;
         }
         var configuration = Create<TConfiguration>();
@@ -47,7 +47,7 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
             foreach (var (id, data) in configuration._data?.CustomData ?? [])
                 if (data is not null && definitions.TryGetValue(id, out var definition)) definition.AppendCustomData(data);
             Objects.Destroy(configuration);
-            completed?.Invoke();
+            Guard.Tell(completed);
         }
     }
 

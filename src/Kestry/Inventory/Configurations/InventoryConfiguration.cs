@@ -22,7 +22,7 @@ public sealed class InventoryConfiguration
             _exchanges.SetKey(_exchanges.Key + configKeySuffix);
             _packs.SetKey(_packs.Key + configKeySuffix);
         }
-        _definitions.Updated += _ => ItemDefinitionsUpdated?.Invoke(this);
+        _definitions.Updated += _ => Guard.Tell(ItemDefinitionsUpdated, this);
     }
 
     public void Load()

@@ -143,7 +143,7 @@ public sealed partial class AudioManager
         MusicAudioSource2!.UnPause();
         var play = _playChosenMusic;
         _playChosenMusic = null;
-        play?.Invoke();
+        Guard.Tell(play);
     }
 
     public void StopMusic() => StopMusic(true);

@@ -49,7 +49,7 @@ public sealed partial class AudioManager
         _vosfxUpdate?.Stop();
         (_addressableVOSFX, _vosfxUpdate) = (null, null);
         _vosfxAudioSource.Clip = null;
-        VOSFXComplete?.Invoke();
+        Guard.TellEach(VOSFXComplete, static listener => listener());
     }
 
     public void PauseVOSFX()

@@ -132,7 +132,7 @@ public sealed partial class AudioManager : Component
         _narratorAudioSource = NewSource(Object, _sfxVolume);
         _videoAudioSource = NewSource(Object, _videoAudioVolume);
         Object.KeepAcrossScenes();
-        PostAwake?.Invoke();
+        Guard.Tell(PostAwake);
     }
 
     protected override void OnFocused(bool focused)
@@ -145,7 +145,7 @@ public sealed partial class AudioManager : Component
             PauseAll();
         }
         else if (focused) GoOnWithFocus();
-        ApplicationFocusChanged?.Invoke(focused);
+        Guard.Tell(ApplicationFocusChanged, focused);
     }
 
     private void GoOnWithFocus()
@@ -167,7 +167,7 @@ public sealed partial class AudioManager : Component
     protected override void OnDestroyed()
     {
         if (_videoAudioSource is null) return;               // a second one, which never did anything
-        PreDestroy?.Invoke();
+        Guard.Tell(PreDestroy);
         StopVOSFX(false);
         StopAllTasks();
         StopAllLoopingSFX();
@@ -175,7 +175,7 @@ public sealed partial class AudioManager : Component
         _narratorAudioSource = _uisfxAudioSource = _vosfxAudioSource = _videoAudioSource = null;
         _sfxAudioSourceList.Clear();
         _onMusicStatusChanged = _onSFXStatusChanged = null;
-        PostDestroy?.Invoke();
+        Guard.Tell(PostDestroy);
     }
 
     private static AudioSource NewSource(SceneObject on, float volume)
@@ -193,7 +193,7 @@ public sealed partial class AudioManager : Component
         if (mute == IsMusicMuted) return;
         IsMusicMuted = mute;
         ApplyMusicMute();
-        _onMusicStatusChanged?.Invoke(mute);
+        Guard.Tell(_onMusicStatusChanged, mute);
     }
 
     public void MuteSFX(bool mute = true)
@@ -201,7 +201,7 @@ public sealed partial class AudioManager : Component
         if (mute == IsSFXMuted) return;
         IsSFXMuted = mute;
         ApplySFXMute();
-        _onSFXStatusChanged?.Invoke(mute);
+        Guard.Tell(_onSFXStatusChanged, mute);
     }
 
     public void EnableVO(bool enable = true)

@@ -91,7 +91,7 @@ public sealed class InterpolationAnimation : Component
         StopAllTasks();
         Forget();
         Objects.Destroy(Object);
-        if (isTold && animated is not null) told?.Invoke(animated);
+        if (isTold && animated is not null) Guard.TellEach(told, listener => listener(animated));
     }
 
     private void Forget()

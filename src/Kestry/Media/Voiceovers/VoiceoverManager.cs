@@ -399,7 +399,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         if (Find(clipName) is not { } voiceover)
         {
             Log.Warning($"The VO: {clipName} is not currently playing, pending, or queued. VO OnEnd fired immediately.");
-            onEnd?.Invoke(null);
+            Guard.Tell(onEnd, null);
             return;
         }
         voiceover.OnStart += onStart;

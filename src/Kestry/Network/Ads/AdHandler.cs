@@ -128,7 +128,7 @@ public class AdHandler : Component
         }
         if (!_isPreload) return;
         _hasPreloaded = true;
-        _onCacheSuccess?.Invoke(AdBeingProcessed);
+        Guard.Tell(_onCacheSuccess, AdBeingProcessed);
         FinishAdCycle();
     }
 
@@ -195,7 +195,7 @@ public class AdHandler : Component
                 break;
             case AdvertisementServiceStatus.AdCacheSucess:
                 _hasPreloaded |= _isPreload;
-                _onCacheSuccess?.Invoke(AdBeingProcessed);
+                Guard.Tell(_onCacheSuccess, AdBeingProcessed);
                 FinishAdCycle();
                 break;
             case AdvertisementServiceStatus.AdCacheFailed:
@@ -271,7 +271,7 @@ public class AdHandler : Component
         UnPauseAudio();
         var callback = _callback;
         (_callback, _onCacheSuccess, _refreshCacheCallback) = (null, null, null);
-        callback?.Invoke(_isPreload ? _hasPreloaded : _wasShown);
+        Guard.Tell(callback, _isPreload ? _hasPreloaded : _wasShown);
     }
 
     protected override void OnFocused(bool hasFocus)

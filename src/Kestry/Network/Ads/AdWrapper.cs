@@ -261,7 +261,7 @@ public abstract class AdWrapper
         var result = CanShowInterstitial(location, locationPrefix, ref entries, frequency, ignoreTimers);
         TelemetryServiceManager.SetUserProperty("AD_INTERSTITIAL_ELIGIBLE", ((result & isNotEligible) == 0).ToString());
         if (result == eShowInterstitialResult.SUCCESS) Show(Sorted(entries), reward, callback);
-        else callback?.Invoke(false);
+        else Guard.Tell(callback, false);
     }
 
     /// <summary>In any case.</summary>
@@ -279,7 +279,7 @@ public abstract class AdWrapper
                 missing.AddParameter("error_code", "NO_AD_CACHED");
                 AdvertisementTelemetry.LogEvent(missing);
             }
-            callback?.Invoke(false);
+            Guard.Tell(callback, false);
         }
         else HandleAd(entries, callback);
     }
@@ -290,7 +290,7 @@ public abstract class AdWrapper
         else
             NewHandler().ManagePreloadAd(sortedAds, isReady =>
             {
-                if (!isReady || !Guard.Run(Display)) callback?.Invoke(false);
+                if (!isReady || !Guard.Run(Display)) Guard.Tell(callback, false);
             }, null);
         foreach (var entry in sortedAds)
             if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastShown[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();
@@ -305,9 +305,9 @@ public abstract class AdWrapper
     public void PreloadAdvertisement(string location, string locationPrefix, int frequency, Action<bool>? callback)
     {
         var entries = Sorted(EntriesOf(location));
-        if (!CanLoad || !entries.Exists(entry => FrequencyCheck(entry, frequency, location))) callback?.Invoke(false);
-        else if (CheckAdLoadStatus(entries) == true) callback?.Invoke(true);
-        else if (MaxAdsPerDayShown(entries)) callback?.Invoke(false);
+        if (!CanLoad || !entries.Exists(entry => FrequencyCheck(entry, frequency, location))) Guard.Tell(callback, false);
+        else if (CheckAdLoadStatus(entries) == true) Guard.Tell(callback, true);
+        else if (MaxAdsPerDayShown(entries)) Guard.Tell(callback, false);
         else HandlePreloadAdvertisement(entries, callback);
     }
 
@@ -315,9 +315,9 @@ public abstract class AdWrapper
     public void PreloadService(Action<bool>? callback)
     {
         var entries = Sorted((Configuration?.Locations ?? []).Where(static entry => entry.Enabled).DistinctBy(static entry => (entry.Id, entry.Type)));
-        if (!CanLoad || entries.Count == 0) callback?.Invoke(false);
-        else if (CheckAdLoadStatus(entries) == true) callback?.Invoke(true);
-        else if (AdvertisementHelper.CurrentProcessingAdService?.Advertisement == this) callback?.Invoke(false);
+        if (!CanLoad || entries.Count == 0) Guard.Tell(callback, false);
+        else if (CheckAdLoadStatus(entries) == true) Guard.Tell(callback, true);
+        else if (AdvertisementHelper.CurrentProcessingAdService?.Advertisement == this) Guard.Tell(callback, false);
         else HandlePreloadAdvertisement(entries, callback);
     }
 

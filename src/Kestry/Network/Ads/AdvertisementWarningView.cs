@@ -77,7 +77,7 @@ public class AdvertisementWarningView : View
     {
         if (_hasLedOn) return;
         _hasLedOn = true;
-        s_onDidPassAdWarningView?.Invoke();
+        Guard.Tell(s_onDidPassAdWarningView);
         FlowManager.Instance.TriggerAction(_nextSceneActionKey, loadingMode: _sceneLoadingMode);
     }
 }

@@ -27,7 +27,7 @@ public sealed class KestryNetworkDistributionConfiguration : FilterableConfigura
     protected override void OnServerResponseError(DataServerRequest request)
     {
         base.OnServerResponseError(request);
-        OnDataServerError?.Invoke(this);
+        Guard.Tell(OnDataServerError, this);
     }
 }
 

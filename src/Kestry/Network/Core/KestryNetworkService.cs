@@ -76,7 +76,7 @@ public sealed class ApplicationPauseRelay : SingletonComponent<ApplicationPauseR
 
     public static event Action<bool>? OnApplicationPaused;
 
-    protected override void OnPaused(bool isPaused) => OnApplicationPaused?.Invoke(isPaused);
+    protected override void OnPaused(bool isPaused) => Guard.Tell(OnApplicationPaused, isPaused);
 }
 
 public sealed class KestryNetworkSettings : ModuleSettings

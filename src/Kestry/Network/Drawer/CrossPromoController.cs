@@ -160,7 +160,7 @@ public sealed class CrossPromoController : Component
         _idle = 0;
         PauseScrolling = true;
         View?.Hide(hideImmediately, hideTrayButton, TrayHasContent);
-        OnCrossPromoControllerCloseAction?.Invoke([.. _tapped]);
+        Guard.Tell(OnCrossPromoControllerCloseAction, [.. _tapped]);
         _tapped.Clear();
     }
 

@@ -74,7 +74,7 @@ public sealed class CrossPromoItem : Component
     {
         // A second tap before the question is up would take the question's own back button for the one to give back.
         if (_isAsking || Drawer.Configuration is not { } configuration || configuration[_code] is not { } toy) return;
-        ButtonFired?.Invoke(_code);
+        Guard.Tell(ButtonFired, _code);
         if (toy.TrayIconImagePath.Length == 0) toy.CalculateWeightedCreative();      // its document has come anew since it was put here
         var path = toy.TrayIconImagePath;
         DrawerUserActivity.AddTelemetry("app_name", path.Split('_')[0]);

@@ -42,8 +42,8 @@ public abstract class CrossPromoTray : Component
         SetToAnchor(CurrentPosition);                        // out of the picture, until a screen asks for it
     }
 
-    protected void FireTrayButton() => TrayButtonFired?.Invoke();
-    protected void FireHideButton() => HideButtonFired?.Invoke();
+    protected void FireTrayButton() => Guard.Tell(TrayButtonFired);
+    protected void FireHideButton() => Guard.Tell(HideButtonFired);
 
     // ---- Its place ----
 
@@ -66,7 +66,7 @@ public abstract class CrossPromoTray : Component
         if (configuration.TrayScaler == 0 || configuration.TrayTargetAspectRatio == 0 || size.X < 1 || size.Y < 1) return;
         float scale = configuration.TrayScaler * (Math.Max(size.X, size.Y) / Math.Min(size.X, size.Y)) / configuration.TrayTargetAspectRatio;
         ScaleTo(scale);
-        TrayScaleChange?.Invoke(scale);
+        Guard.Tell(TrayScaleChange, scale);
     }
 
     protected abstract void ScaleTo(float scale);
@@ -78,7 +78,7 @@ public abstract class CrossPromoTray : Component
     {
         if (Panel is not { IsHidden: true } panel || panel == null) return;
         IsTrayOpen = true;
-        TrayOpened?.Invoke();
+        Guard.Tell(TrayOpened);
         DrawerUserActivity.OpenKQDrawer();
         DrawerUserActivity.AddTelemetry("drawer_displayed", "true");
         if (CrossPromoDrawer.Instance.Configuration is { } configuration) UpdateAdvertisementText(configuration);
@@ -92,7 +92,7 @@ public abstract class CrossPromoTray : Component
     public void Hide(bool hideImmediately, bool hideTrayButton, bool trayHasContent)
     {
         if (Panel is not { } panel || panel == null) return;
-        if (!panel.IsHidden) TrayClosed?.Invoke();
+        if (!panel.IsHidden) Guard.Tell(TrayClosed);
         if (IsTrayOpen && !hideImmediately) PlaySound(TrayOut);
         IsTrayOpen = false;
         _second.Stop();
@@ -106,7 +106,7 @@ public abstract class CrossPromoTray : Component
     {
         IsVisible = visible;
         OnVisible(instant);
-        (visible ? Visible : Invisible)?.Invoke(instant);
+        Guard.Tell(visible ? Visible : Invisible, instant);
     }
 
     protected abstract void OnVisible(bool instant);

@@ -66,7 +66,7 @@ public sealed partial class KestryNetworkHubAdService
         }
         var folder = UriExtensions.BuildAssetUri("");
         foreach (var uri in kept) Media?.QueueCachedAssetsCleanup(new(folder) { Uri = uri });
-        foreach (var uri in icons) Media?.Download(uri, static () => OnIntialized?.Invoke());
+        foreach (var uri in icons) Media?.Download(uri, static () => Guard.Tell(OnIntialized));
     }
 
     private static void Report(AdvertisementServiceStatus status) => Guard.Tell(HubAdStatusUpdated, status);

@@ -43,7 +43,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
         hub.OnDownloadTapped += toy =>
         {
             DisableTouches();
-            ButtonTapped?.Invoke(toy);
+            Guard.Tell(ButtonTapped, toy);
         };
         hub.Cache(cachedAd);
     }
@@ -66,7 +66,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
     {
         if (hub != MoreKestryHub) return;
         MoreKestryIsShowing |= status == AdvertisementServiceStatus.AdDisplayed;
-        _callback?.Invoke(status);
+        Guard.Tell(_callback, status);
     }
 
     public bool IsCached(CachedAd cachedAd) => MoreKestryHub is { } hub && hub != null && hub.IsCached(cachedAd);
@@ -86,7 +86,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
     {
         MoreKestryIsShowing = false;
         UnLoadPopup();
-        AdDismissed?.Invoke();
+        Guard.Tell(AdDismissed);
     }
 
     private void UnLoadPopup()
@@ -156,19 +156,19 @@ public sealed class KestryNetworkHubMoreKestry : Component
             foreach (var preview in _layoutContainer.Children.ToArray()) Objects.Destroy(preview.Object);         // parts that only whoever lays it out is to see
         foreach (var section in cachedAd.Layout.Sections)
             if (KestryNetworkHubMoreKestryAdService.Load("Prefabs/Layouts", section) is { } template) _views.Add(Objects.Copy(template, _layoutContainer).Get<MoreKestryView>()!);
-        if (_views.Count == 0) OnAdCacheFailed?.Invoke();
+        if (_views.Count == 0) Guard.Tell(OnAdCacheFailed);
         foreach (var view in _views.ToArray())
         {
-            view.ButtonTapped += toy => OnDownloadTapped?.Invoke(toy);
+            view.ButtonTapped += toy => Guard.Tell(OnDownloadTapped, toy);
             view.OnCachedAdSuccess += OnSectionReady;
-            view.OnCachedAdFailed += () => OnAdCacheFailed?.Invoke();
+            view.OnCachedAdFailed += () => Guard.Tell(OnAdCacheFailed);
             view.CachedAd(cachedAd);
         }
     }
 
     private void OnSectionReady()
     {
-        if (++_finished == _views.Count) OnAdCacheSucceeded?.Invoke();
+        if (++_finished == _views.Count) Guard.Tell(OnAdCacheSucceeded);
     }
 
     public bool IsCached(CachedAd cachedAd) => cachedAd == _cachedAd && _views.Count > 0 && _finished >= _views.Count;
@@ -201,7 +201,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
         }
         KestryNetworkHubAdService.OnAgeGateSuccess += OnAnswered;
         if (AudioManager.Instance is { } audio) (_handledFocus, audio.ShouldHandleFocusChange) = (audio.ShouldHandleFocusChange, false);
-        OnAdDisplayed?.Invoke();
+        Guard.Tell(OnAdDisplayed);
     }
 
     private void HideCloseButtonFor(float seconds)
@@ -289,7 +289,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
         _views.Clear();
         _finished = 0;
         Object.SetActive(false);
-        OnAdDismissed?.Invoke();
+        Guard.Tell(OnAdDismissed);
     }
 
     /// <summary>What belongs to the game. It may also go without being closed.</summary>

@@ -36,10 +36,10 @@ public abstract class MoreKestryView : SubjectObserver
         if (downloadButton != null) downloadButton.Object.SetActive(!string.IsNullOrEmpty(CachedAdvertisement?.App?.StoreKey));
     }
 
-    public virtual void OnButtonClicked(IconMetadata tappedApp) => ButtonTapped?.Invoke(tappedApp);
+    public virtual void OnButtonClicked(IconMetadata tappedApp) => Guard.Tell(ButtonTapped, tappedApp);
 
-    protected void CacheSuccess() => OnCachedAdSuccess?.Invoke();
-    protected void CacheFailed() => OnCachedAdFailed?.Invoke();
+    protected void CacheSuccess() => Guard.Tell(OnCachedAdSuccess);
+    protected void CacheFailed() => Guard.Tell(OnCachedAdFailed);
 
     protected static string Pick(ConfigURIs? creatives) => creatives is null ? "" : AppMetadata.SetWeightSelectedURI(creatives) ?? "";
     protected static Texture? PictureOf(string creative) => creative.Length == 0 ? null : Media?.GetTextureForUri(UriExtensions.BuildAssetUri(creative));

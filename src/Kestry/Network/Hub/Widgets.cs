@@ -80,7 +80,7 @@ public class UIIcon : Component
     {
         if (Metadata is not { } toy || string.IsNullOrEmpty(toy.StoreKey) && KestryNetworkCreativesConfiguration.GetAppMetadata(toy.AppAcronym) is not { Url.Length: > 0 }) return;
         TappableHubAsset.Tell(_assetKind, toy);
-        ButtonTapped?.Invoke(toy);
+        Guard.Tell(ButtonTapped, toy);
     }
 
     protected override void OnDestroyed() => Objects.Destroy(Metadata?.IconTexture);
@@ -141,7 +141,7 @@ public sealed class UIBanner : Component
     {
         if (_metadata is null) return;
         TappableHubAsset.Tell(_assetKind, _metadata);
-        ButtonTapped?.Invoke(_metadata);
+        Guard.Tell(ButtonTapped, _metadata);
     }
 
     protected override void OnDestroyed() => Objects.Destroy(_bannerTexture);

@@ -290,26 +290,26 @@ public sealed class KestryNetworkHubButtonUIPanel : UIPanel
 
     public override void Show(bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
     {
-        StatusChanged?.Invoke(eKestryNetworkHubButtonStatus.SLIDING_IN);
+        Guard.Tell(StatusChanged, eKestryNetworkHubButtonStatus.SLIDING_IN);
         base.Show(playSFX, canPause, useUnscaledTime);
     }
 
     public override void Hide(bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
     {
-        StatusChanged?.Invoke(eKestryNetworkHubButtonStatus.SLIDING_OUT);
+        Guard.Tell(StatusChanged, eKestryNetworkHubButtonStatus.SLIDING_OUT);
         base.Hide(playSFX, canPause, useUnscaledTime);
     }
 
     public override void HideImmediate(bool stopAnimation)
     {
         base.HideImmediate(stopAnimation);
-        StatusChanged?.Invoke(eKestryNetworkHubButtonStatus.HIDDEN);
+        Guard.Tell(StatusChanged, eKestryNetworkHubButtonStatus.HIDDEN);
     }
 
     protected override void InterpolationCompleteDelegate(SceneObject animatedObj)
     {
         base.InterpolationCompleteDelegate(animatedObj);
-        StatusChanged?.Invoke(IsHidden ? eKestryNetworkHubButtonStatus.HIDDEN : eKestryNetworkHubButtonStatus.DISPLAYED);
+        Guard.Tell(StatusChanged, IsHidden ? eKestryNetworkHubButtonStatus.HIDDEN : eKestryNetworkHubButtonStatus.DISPLAYED);
     }
 }
 

@@ -87,7 +87,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         ForgetOtherVersions();
         _isInitialized = true;
         _callbackMode = callbackMode;
-        s_onDataServerInitialized?.Invoke();
+        Guard.Tell(s_onDataServerInitialized);
     }
 
     protected override void OnDestroyed()
@@ -157,7 +157,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (!IsOffline) return Ask(key, callback) is { } kept && !string.IsNullOrEmpty(defaultPath) ? kept : JsonFileExtensions.ReadFile(defaultPath);
         var document = JsonFileExtensions.ReadFile(defaultPath);
-        callback?.Invoke(new DataServerRequest(key) { Data = document.ToJson() });
+        Guard.Tell(callback, new DataServerRequest(key) { Data = document.ToJson() });
         return document;
     }
 
@@ -301,7 +301,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         if ((place is not null ? place["country_iso_code"] : answer["ClientCountryCode"]) is not string { Length: > 0 } country) return;
         s_clientLocale.CountryCode = country;
         s_clientLocale.RegionCode = place?["subdivision_1_name"] as string ?? "";
-        LocaleUpdated?.Invoke(s_clientLocale);
+        Guard.Tell(LocaleUpdated, s_clientLocale);
     }
 
     private void Answer(DataServerRequest request, object? given)

@@ -64,7 +64,7 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
         bool isSo = isReachable == "true";
         if (isSo == s_isInternetReachable) return;
         s_isInternetReachable = isSo;
-        ReachabilityChanged?.Invoke(isSo);
+        Guard.Tell(ReachabilityChanged, isSo);
     }
 
     /// <summary>The net may be another one.</summary>

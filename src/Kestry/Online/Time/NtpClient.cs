@@ -20,8 +20,8 @@ public sealed class NtpClient(string host, int port = NtpClient.Port)
         {
             AttemptCountMax = Attempts,
             TimeoutDuration = timeout,
-            ResponseReceived = request => End(() => _responseReceived?.Invoke(request.Result)),
-            TimeoutElapsed = _ => End(() => _timeoutElapsed?.Invoke())
+            ResponseReceived = request => End(() => Guard.Tell(_responseReceived, request.Result)),
+            TimeoutElapsed = _ => End(() => Guard.Tell(_timeoutElapsed))
         };
         _activeRequest.Send();
     }

@@ -71,7 +71,7 @@ public sealed class NtpClientRequest
         }
         Result = s_epoch.AddMilliseconds(answer.TransmitTimestamp);
         Stop();
-        ResponseReceived?.Invoke(this);
+        Guard.Tell(ResponseReceived, this);
     }, error =>
     {
         if (!IsCurrent(attempt)) return;
@@ -107,6 +107,6 @@ public sealed class NtpClientRequest
             return;
         }
         Stop();
-        TimeoutElapsed?.Invoke(this);
+        Guard.Tell(TimeoutElapsed, this);
     }
 }

@@ -86,8 +86,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         SecondsSinceServerResponse = 0;
         UtcServerTime = time;
         UtcTime = time;
-        ResponseReceived?.Invoke(Instance);
-        if (IsTrusted is var isTrusted && isTrusted != wasTrusted) TrustChanged?.Invoke(isTrusted);
+        Guard.Tell(ResponseReceived, Instance);
+        if (IsTrusted is var isTrusted && isTrusted != wasTrusted) Guard.Tell(TrustChanged, isTrusted);
     }
 
     /// <summary>

@@ -60,7 +60,7 @@ public abstract class AgeGateChallenge
         var verdict = AgeGateChallengeResponse.Success;
         if (!IsValidResponse(value)) verdict = ++FailedAttemptsCount < MaxRetryCount ? AgeGateChallengeResponse.Retry : AgeGateChallengeResponse.Fail;
         LogAttemptGateTelemetry(verdict);
-        callback?.Invoke(verdict);
+        Guard.Tell(callback, verdict);
     }
 
     private void LogAttemptGateTelemetry(AgeGateChallengeResponse verdict)

@@ -59,7 +59,7 @@ public class AgeGateView : KUIView
     public override void OpenView(Dictionary<string, object?>? parameters)
     {
         base.OpenView(parameters);
-        _opened?.Invoke();
+        Guard.Tell(_opened);
     }
 
     /// <summary>It closes without a transition: whoever hears how it ended can open the next screen at once.</summary>
@@ -104,7 +104,7 @@ public class AgeGateView : KUIView
             ["location"] = _firingLocation.Length > 0 ? _firingLocation : FromViewKey,
             ["failedAttempts"] = (_ageGate?.Challenge?.AttemptsCount ?? 0).ToString(CultureInfo.InvariantCulture)
         });
-        _closed?.Invoke(result);
+        Guard.Tell(_closed, result);
     }
 
     // ---- What it is told ----

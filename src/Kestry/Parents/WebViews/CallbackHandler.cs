@@ -8,7 +8,7 @@ public sealed class CallbackHandler<T> where T : notnull
     /// <summary>The key must be free.</summary>
     public void Register(T key, Action callback) => _callbacks.Add(key, callback);
     public void Unregister(T key) => _callbacks.Remove(key);
-    public void Invoke(T key) => _callbacks.GetValueOrDefault(key)?.Invoke();
+    public void Invoke(T key) => Guard.Tell(_callbacks.GetValueOrDefault(key));
     public void Clear() => _callbacks.Clear();
 }
 

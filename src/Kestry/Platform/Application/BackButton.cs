@@ -14,12 +14,12 @@ public sealed class BackButton : Component, IButton
 
     public void Press()
     {
-        if (IsEnabled) Pressed?.Invoke();
+        if (IsEnabled) Guard.Tell(Pressed);
     }
 
     public void Release()
     {
-        if (IsEnabled) Released?.Invoke();
+        if (IsEnabled) Guard.Tell(Released);
     }
 
     protected override void Update()

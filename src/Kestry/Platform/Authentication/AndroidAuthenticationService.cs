@@ -25,6 +25,6 @@ public sealed class AndroidAuthenticationService : IAuthenticationService
     {
         if (isAuthenticated == IsAuthenticated) return;
         IsAuthenticated = isAuthenticated;
-        Updated?.Invoke(this);
+        Guard.Tell(Updated, this);
     }
 }

@@ -14,6 +14,6 @@ public sealed class AndroidInternalAppAuthenticationService : IAuthenticationSer
     public void Refresh()
     {
         if (AndroidAppSecurity.InstalledPackages is { } packages) IsAuthenticated = packages.Contains(InternalAppPackageId);
-        Updated?.Invoke(this);
+        Guard.Tell(Updated, this);
     }
 }

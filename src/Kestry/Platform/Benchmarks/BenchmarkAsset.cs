@@ -55,12 +55,12 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
         if (_guid.Length == 0) _guid = Guid.NewGuid().ToString();
     }
 
-    protected void OnStarted() => Started?.Invoke(this);
+    protected void OnStarted() => Guard.Tell(Started, this);
 
     protected void OnEnded()
     {
         TidyUp();
-        Ended?.Invoke(this);
+        Guard.Tell(Ended, this);
     }
 
     /// <summary>What was only needed for measuring must not stay in the memory.</summary>

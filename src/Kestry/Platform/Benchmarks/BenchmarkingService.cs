@@ -75,7 +75,7 @@ public sealed class BenchmarkingService : IBenchmarkingService
         if (!_pendingBenchmarks.TryDequeue(out var benchmark))
         {
             SplashScreen = null;
-            RunAllCompleted?.Invoke(this);
+            Guard.Tell(RunAllCompleted, this);
             return;
         }
         benchmark.Started -= OnStarted;

@@ -9,7 +9,7 @@ public sealed class AndroidPhotoLibrary : IPhotoLibrary
 
     public event Action<Texture>? OnImageSelected;
 
-    public void OpenDeviceLibrary() => Phone.Current.PhotoPicker?.Invoke(OnPhotoSelected);
+    public void OpenDeviceLibrary() => Guard.Tell(Phone.Current.PhotoPicker, OnPhotoSelected);
     public void SetPhotoGalleryImageMaxQuality(PhotoGalleryImageQuality quality) => Phone.Current.PhotoQuality = quality;
     public Texture? GetLastSelectedPhotoFromLibrary() => _photo;
 
@@ -17,7 +17,7 @@ public sealed class AndroidPhotoLibrary : IPhotoLibrary
     public void OnPhotoSelected(string? data) => FrameLoop.Post(() =>
     {
         if (!string.IsNullOrEmpty(data)) Take(Convert.FromBase64String(data));
-        if (_photo is not null) OnImageSelected?.Invoke(_photo);
+        if (_photo is not null) Guard.Tell(OnImageSelected, _photo);
     });
 
     private void Take(byte[] file)

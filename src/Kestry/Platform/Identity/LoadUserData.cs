@@ -38,7 +38,7 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
         {
             Log.Detail("LoadUserData decrementing loading counter for key: " + key);
             _loadingKeys--;
-            loadComplete?.Invoke(text);
+            Guard.Tell(loadComplete, text);
             OnLoadComplete();
         });
     }

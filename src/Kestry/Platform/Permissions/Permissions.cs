@@ -33,7 +33,7 @@ public sealed class Permissions : SingletonComponent<Permissions>
         RequestPermission(mediaType, Object.Name, nameof(TriggerPermissionCallback));
     }
 
-    public void TriggerPermissionCallback() => _answered?.Invoke();
+    public void TriggerPermissionCallback() => Guard.Tell(_answered);
 
     /// <summary>What the program itself has noted down.</summary>
     public static PermissionStatusType GetKestryStatus(PermissionMediaType mediaType) => (PermissionStatusType)SaveManager.Instance.Load(mediaType + StatusSuffix, (int)PermissionStatusType.Unknown);

@@ -18,8 +18,8 @@ public sealed class PermissionsService : IPermissionsService
         Permissions.Instance.RequestPermission(mediaType, mediaType == PermissionMediaType.Camera ? OnCameraAnswer : OnMicrophoneAnswer);
     }
 
-    private void OnCameraAnswer() => Updated?.Invoke(Camera);
-    private void OnMicrophoneAnswer() => Updated?.Invoke(Microphone);
+    private void OnCameraAnswer() => Guard.Tell(Updated, Camera);
+    private void OnMicrophoneAnswer() => Guard.Tell(Updated, Microphone);
 
     private PermissionMediaType? MediaTypeOf(Permission permission)
     {

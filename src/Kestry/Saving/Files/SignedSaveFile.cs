@@ -73,14 +73,14 @@ public sealed class SignedSaveFile : ISaveFile
             return;
         }
         lock (data) data[key] = value is float single ? (double)single : value;
-        ValueSet?.Invoke(this, key);
+        Guard.Tell(ValueSet, this, key);
     }
 
     public void Remove(string key)
     {
         if (Data is not { } data || !data.ContainsKey(key)) return;
         lock (data) data.Remove(key);
-        KeyRemoved?.Invoke(this, key);
+        Guard.Tell(KeyRemoved, this, key);
     }
 
     public void Clear()
@@ -115,7 +115,7 @@ public sealed class SignedSaveFile : ISaveFile
         if (IsTrusted)
         {
             _content = content;
-            FileLoaded?.Invoke(this);
+            Guard.Tell(FileLoaded, this);
         }
         else if (!UpgradeFormat(content))
             throw new InvalidSignatureException(ComputeSignature(content, _salts), GetEmbeddedSignature(content), GetSignedDataJson(content));
@@ -134,7 +134,7 @@ public sealed class SignedSaveFile : ISaveFile
             throw new IOException($"Failed to write content to file (\"{_filePath}\")", e);
         }
         IsTrusted = true;
-        FileSaved?.Invoke(this);
+        Guard.Tell(FileSaved, this);
         return true;
     }
 

@@ -30,7 +30,7 @@ public sealed class Anchor : Component, IAnchor
         Attachments.Add(attachment);
         if (attachment.Pivot is { } pivot && pivot != null) pivot.SetParent(Transform, keepWorld: false);
         attachment.OnAttached();
-        AttachmentAdded?.Invoke(this, attachment);
+        Guard.Tell(AttachmentAdded, this, attachment);
     }
 
     /// <summary>It stays where it hangs until somebody takes it away.</summary>
@@ -39,7 +39,7 @@ public sealed class Anchor : Component, IAnchor
         ArgumentNullException.ThrowIfNull(attachment);
         if (!Attachments.Remove(attachment)) return;
         attachment.OnDetached();
-        AttachmentRemoved?.Invoke(this, attachment);
+        Guard.Tell(AttachmentRemoved, this, attachment);
     }
 
     public IAttachment? GetAttachment(string id)
@@ -92,6 +92,6 @@ public sealed class AnchorCollection : Component
         }
     }
 
-    private void OnAttachmentAdded(IAnchor anchor, IAttachment attachment) => AttachmentAdded?.Invoke(anchor, attachment);
-    private void OnAttachmentRemoved(IAnchor anchor, IAttachment attachment) => AttachmentRemoved?.Invoke(anchor, attachment);
+    private void OnAttachmentAdded(IAnchor anchor, IAttachment attachment) => Guard.Tell(AttachmentAdded, anchor, attachment);
+    private void OnAttachmentRemoved(IAnchor anchor, IAttachment attachment) => Guard.Tell(AttachmentRemoved, anchor, attachment);
 }

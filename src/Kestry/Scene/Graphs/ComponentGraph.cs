@@ -45,7 +45,7 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
         if (_updateInterval == 0 ? FrameLoop.FrameCount != 0 : FrameLoop.FrameCount % _updateInterval != 0) return;
         if (_costFunction == CostFunctionType.Distance && _topology == TopologyType.Complete || !HasMoved()) return;
         CalculateShortestPathCosts(ref _costMatrix, _items.Count);
-        Updated?.Invoke(this);
+        Guard.Tell(Updated, this);
     }
 
     private bool HasMoved()

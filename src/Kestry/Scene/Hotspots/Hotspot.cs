@@ -83,8 +83,8 @@ public class Hotspot : Component, IHotspot
         BoundingVolume.Constrain(_startVolume, _enterVolume);
     }
 
-    protected virtual void OnEnded() => Ended?.Invoke();
-    protected virtual void OnEntered() => Entered?.Invoke();
-    protected virtual void OnExited() => Exited?.Invoke();
-    protected virtual void OnStarted() => Started?.Invoke();
+    protected virtual void OnEnded() => Guard.Tell(Ended);
+    protected virtual void OnEntered() => Guard.Tell(Entered);
+    protected virtual void OnExited() => Guard.Tell(Exited);
+    protected virtual void OnStarted() => Guard.Tell(Started);
 }

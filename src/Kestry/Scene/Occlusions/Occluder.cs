@@ -25,13 +25,13 @@ public sealed class OccluderBehaviour : Component, IOccluder
     {
         IsOccluding = true;
         _occlusionStarted.Invoke(this);
-        OcclusionStarted?.Invoke(this);
+        Guard.Tell(OcclusionStarted, this);
     }
 
     public void OnOcclusionEnded()
     {
         IsOccluding = false;
         _occlusionEnded.Invoke(this);
-        OcclusionEnded?.Invoke(this);
+        Guard.Tell(OcclusionEnded, this);
     }
 }

@@ -39,7 +39,7 @@ public sealed class GameObjectTags : Component
         if (_tags.Contains(tag)) return;
         _tags.Add(tag);
         tag.Add(Object);
-        TagAdded?.Invoke(this, tag);
+        Guard.Tell(TagAdded, this, tag);
     }
 
     public void Add(IEnumerable<Tag?> tags)
@@ -54,7 +54,7 @@ public sealed class GameObjectTags : Component
         ArgumentNullException.ThrowIfNull(tag);
         if (!_tags.Remove(tag)) return;
         tag.Remove(Object);
-        TagRemoved?.Invoke(this, tag);
+        Guard.Tell(TagRemoved, this, tag);
     }
 
     public void Remove(IEnumerable<Tag?> tags)

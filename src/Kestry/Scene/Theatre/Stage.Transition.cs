@@ -119,7 +119,7 @@ public partial class Stage
     {
         var arrived = _onTransitionLocationLoaded;
         _onTransitionLocationLoaded = null;
-        arrived?.Invoke();
+        Guard.Tell(arrived);
     }
 
     protected virtual void OnTransitionLoadingScreenHidden(ILoadingScreensService service, ILoadingScreen? loadingScreen)

@@ -168,7 +168,7 @@ public partial class Stage : Component, IStage, IStageSerializable
         while (saving.Count > 0 && (IsMissing(saving[^1]) || !saving[^1].IsSaving)) saving.RemoveAt(saving.Count - 1);
         if (saving.Count > 0) return;
         _savingProxies = null;
-        SaveCompleted?.Invoke();
+        Guard.Tell(SaveCompleted);
     }
 
     /// <summary>Whoever closes the program in the middle of the game finds all where it was, too.</summary>

@@ -25,7 +25,7 @@ public sealed class GooglePlayInstallReferrerClient
 
     public void RequestDetails()
     {
-        if (Details is not null) DetailsReceived?.Invoke(Details);
+        if (Details is not null) Guard.Tell(DetailsReceived, Details);
         else if (!_isConnecting)
         {
             _isConnecting = true;
@@ -44,7 +44,7 @@ public sealed class GooglePlayInstallReferrerClient
         Log.Detail(LogPrefix + "OK");
         if ((Details = Parse(answer)) is null) return;
         Preferences.Set(DetailsKey, answer);
-        DetailsReceived?.Invoke(Details);
+        Guard.Tell(DetailsReceived, Details);
     }
 
     private static GooglePlayInstallReferrerDetails? Parse(string text)

@@ -44,7 +44,7 @@ public static class TelemetryServiceManager
         }
         else if (s_activeServiceNames.Exists(name => key.EndsWith(name, StringComparison.Ordinal))) s_activeServices.Add(service);
         Push(service);
-        ServiceAdded?.Invoke(service);
+        Guard.Tell(ServiceAdded, service);
     }
 
     public static void DestroyService<T>() where T : TelemetryService => s_services.Remove(typeof(T).FullName!);

@@ -95,7 +95,7 @@ public sealed class TimedEventsManager : IDisposable
     public void FlushTimedEvent(string? eventName)
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.TryGetValue(eventName, out var timer)) return;
-        OnEventEnded?.Invoke(timer);
+        Guard.Tell(OnEventEnded, timer);
         Note($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
         if (timer.IsStarted) timer.Start(reset: true);
         else _timers.Remove(eventName);
@@ -163,7 +163,7 @@ public sealed class TimedEventsManager : IDisposable
         {
             Note("Failed to load timed events.");
             KestryTelemetry.LogDebug("Failed to load timed events. Invalid hash.");
-            OnLoadValidationFailed?.Invoke();
+            Guard.Tell(OnLoadValidationFailed);
             return loaded;
         }
         foreach (DictionaryEntry entry in text.HashtableFromJson())

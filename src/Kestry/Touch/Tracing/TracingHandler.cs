@@ -116,10 +116,10 @@ public sealed class TracingHandler : Component, ITouchable
             _finger = touch.FingerId;
             _pointsReached.Add(next);
             RefreshVisuals();
-            Advanced?.Invoke(this);
+            Guard.Tell(Advanced, this);
             if (!IsTracingCompleted) continue;
             StopTouchHandling();
-            Completed?.Invoke(this);
+            Guard.Tell(Completed, this);
             return;
         }
     }

@@ -28,7 +28,7 @@ public abstract class BaseAction
     {
         IsComplete = false;
         _next = null;
-        Started?.Invoke(this);
+        Guard.Tell(Started, this);
     }
 
     public void OnActionCompleted()

@@ -43,7 +43,7 @@ public sealed class NarrativeSequence : SettingsAsset
         var end = new State(FinalStateName);
         end.Entered += OnEndReached;
         machine.Add(end);
-        machine.StateEntered += state => StepStarted?.Invoke(state);
+        machine.StateEntered += state => Guard.Tell(StepStarted, state);
         return machine;
     }
 
@@ -51,7 +51,7 @@ public sealed class NarrativeSequence : SettingsAsset
     {
         if (!IsRunning) return;
         LetGo();
-        Completed?.Invoke();
+        Guard.Tell(Completed);
     }
 
     /// <summary>Cuts it short. Nobody hears that it was completed, and it can begin again.</summary>

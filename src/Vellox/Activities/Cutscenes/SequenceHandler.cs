@@ -69,7 +69,7 @@ public sealed class SequenceHandler : Component
         (_isPlaying, _isWaiting) = (true, false);
         UpdateRunner.UpdateCallback += FollowPlace;          // whoever tells it may have been put away meanwhile
         sequence.Completed += OnSequenceCompleted;
-        SequenceStarted?.Invoke();
+        Guard.Tell(SequenceStarted);
         sequence.Start();
         return true;
     }
@@ -116,7 +116,7 @@ public sealed class SequenceHandler : Component
     private void OnSequenceCompleted()
     {
         Forget();
-        SequenceCompleted?.Invoke();
+        Guard.Tell(SequenceCompleted);
     }
 
     private void Forget()

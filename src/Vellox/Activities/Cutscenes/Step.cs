@@ -42,7 +42,7 @@ public sealed class Step : SettingsAsset, IState
 
     public void Enter()
     {
-        Entered?.Invoke(this);
+        Guard.Tell(Entered, this);
         _secondsPassed = 0;
         foreach (var action in _allActions)
             if (!Guard.Run(action.Start, this)) action.OnActionCompleted();         // the scene goes on without it
@@ -66,7 +66,7 @@ public sealed class Step : SettingsAsset, IState
     public void Exit()
     {
         EndActions();
-        Exited?.Invoke(this);
+        Guard.Tell(Exited, this);
     }
 
     /// <summary>What has not come to its end by now never does.</summary>

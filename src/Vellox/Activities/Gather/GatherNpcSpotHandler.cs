@@ -47,7 +47,7 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
             _markerVisuals.ChangeIcon(ItemIcon);
             if (ActivityManager is { } mission) _markerVisuals.SetIconAnchorRight(ThemeData.IsTimed, ThemeData.IsTimed ? (int)ThemeData.TimeDuration : mission.Goal);
         });
-        _onIntroPrepared?.Invoke();
+        Guard.Tell(_onIntroPrepared);
     }
 
     protected override void OnIntroSequenceCompleted()

@@ -93,7 +93,7 @@ public sealed class GatherService : IGatherService
 
     private void CheckAssetsLoaded()
     {
-        if (AreAllAssetsLoaded) AssetsLoaded?.Invoke();
+        if (AreAllAssetsLoaded) Guard.Tell(AssetsLoaded);
     }
 
     private void OnGatherDataLoaded(Handle<GatherData> handle)

@@ -121,7 +121,7 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
         ResetVisuals();
         var told = _onShakeSequenceComplete;
         _onShakeSequenceComplete = null;
-        told?.Invoke();
+        Guard.Tell(told);
     }
 
     public void ResetVisuals()

@@ -47,7 +47,7 @@ public sealed class GatherUI : Component, IUIElement
     {
         if (!CanShowUI) return;
         if (IsHidden) _gatherUIPanel?.Show(null, snap: false);
-        Shown?.Invoke(this);
+        Guard.Tell(Shown, this);
     }
 
     public void Hide() => Hide(snap: false);
@@ -55,7 +55,7 @@ public sealed class GatherUI : Component, IUIElement
     public void Hide(bool snap)
     {
         if (!IsHidden) _gatherUIPanel!.Hide(null, snap);
-        Hidden?.Invoke(this);
+        Guard.Tell(Hidden, this);
     }
 
     // ---- Two layouts ----

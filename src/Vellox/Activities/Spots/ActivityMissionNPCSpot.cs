@@ -92,6 +92,6 @@ public sealed class ActivityMissionNPCSpot : Component, IInviter
         }
         _isAwaiting = false;
         if (_hotspot is { IsActiveAndEnabled: true } && CoreServices.Get<ICharactersService>() is { } characters)
-            NPCSpotEntered?.Invoke(characters.ActiveCharacter?.SceneObject, NpcReference?.Object);
+            Guard.Tell(NPCSpotEntered, characters.ActiveCharacter?.SceneObject, NpcReference?.Object);
     }
 }

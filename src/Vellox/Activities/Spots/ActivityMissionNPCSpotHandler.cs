@@ -163,7 +163,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected virtual void OnMissionStarted()
     {
         _isUnderWay = true;
-        IntroStarted?.Invoke();
+        Guard.Tell(IntroStarted);
         if (!_isUnderWay) return;                           // somebody has called it off at once
         PrepareIntro();
         Play(IntroSequence, OnIntroSequenceCompleted, CollidedToStart, CollidedToStartDelayTime);

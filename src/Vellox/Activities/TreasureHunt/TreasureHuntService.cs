@@ -144,7 +144,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
 
     private void CheckAssetsLoaded()
     {
-        if (AreAllAssetsLoaded) AssetsLoaded?.Invoke();
+        if (AreAllAssetsLoaded) Guard.Tell(AssetsLoaded);
     }
 
     private void TryCreateHunts()
@@ -189,6 +189,6 @@ public sealed class TreasureHuntService : ITreasureHuntService
     public void SetActivityVisibility(bool shown)
     {
         _isVisible = shown;
-        VisibilitySet?.Invoke(shown);
+        Guard.Tell(VisibilitySet, shown);
     }
 }

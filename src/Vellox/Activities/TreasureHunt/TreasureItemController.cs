@@ -165,7 +165,7 @@ public sealed class TreasureItemController : Component, IInviter
         _burstParticleSystem?.Object.SetActive(true);
         if (_collectAnimationSequence is null) _collectAnimationSequence = CreateCollectAnimation();
         else _collectAnimationSequence.Restart();
-        OnItemPickedUp?.Invoke();
+        Guard.Tell(OnItemPickedUp);
     }
 
     private Sequence CreateCollectAnimation()

@@ -74,7 +74,7 @@ public abstract class Marker : Component, IMarker, IInviter
         if (_isHidden || InstantiatedVisual == null) return;
         _isHidden = true;
         InstantiatedVisual.SetActive(false);
-        Hidden?.Invoke(this);
+        Guard.Tell(Hidden, this);
     }
 
     public void Show()
@@ -83,7 +83,7 @@ public abstract class Marker : Component, IMarker, IInviter
         _isHidden = false;
         UpdatePosition();
         InstantiatedVisual.SetActive(true);
-        Shown?.Invoke(this);
+        Guard.Tell(Shown, this);
     }
 
     /// <summary>With the room that it takes on the screen.</summary>

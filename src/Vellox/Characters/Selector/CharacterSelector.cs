@@ -156,7 +156,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         // With the first face, not at once: the finger that has opened the tray would close it when it is lifted.
         sequence.InsertCallback(_buttonTransitionSpacing, () => _closeArea?.SetActive(true)).OnComplete(() => _buttonTransitionSequence = null);
         ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Show();
-        Expanded?.Invoke();
+        Guard.Tell(Expanded);
     }
 
     public virtual void Collapse()
@@ -173,7 +173,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
             _buttonTransitionSequence = null;
         });
         ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Hide();
-        Collapsed?.Invoke();
+        Guard.Tell(Collapsed);
     }
 
     private Sequence BeginTransition()
@@ -202,7 +202,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         if (_characterCurrentlyActivating) return;           // she is on her way
         Hop();
-        FriendMissed?.Invoke();
+        Guard.Tell(FriendMissed);
     }
 
     /// <summary>Whoever has opened it with two taps, or with the whole hand, wants to see the others; and so does who is there before their faces.</summary>
@@ -225,7 +225,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         // On the way out all of them pass under the fingers; and the tray may open again at once, to show who can help.
         if (ActiveCharacter is not null && (!IsExpanded || Clock.UnscaledTime < _seenFrom)) return;
         if (button.CharacterID.Length > 0) Call(button.CharacterID);
-        ElementSelected?.Invoke(this, button.CharacterID);
+        Guard.Tell(ElementSelected, this, button.CharacterID);
     }
 
     /// <summary>From wherever they are called, friends come one at a time: whoever is called while another one is on her way stays away.</summary>
@@ -241,7 +241,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private void OnActivationCompleted(ICharacter character)
     {
         EndActivation();
-        _whenThere?.Invoke(character);
+        Guard.Tell(_whenThere, character);
     }
 
     /// <summary>Then the next choice counts.</summary>
@@ -285,6 +285,6 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         IsHidden = false;
     }
 
-    private void OnPanelHidden(IHideable panel) => Hidden?.Invoke(this);
-    private void OnPanelShown(IShowable panel) => Shown?.Invoke(this);
+    private void OnPanelHidden(IHideable panel) => Guard.Tell(Hidden, this);
+    private void OnPanelShown(IShowable panel) => Guard.Tell(Shown, this);
 }

@@ -64,13 +64,13 @@ public sealed class TrotlingSpeech
     {
         if (!_isSpeaking) return;
         _isHeard = true;
-        Started?.Invoke(this);
+        Guard.Tell(Started, this);
     }
 
     private void End()
     {
         bool wasHeard = _isHeard;
         _isSpeaking = _isHeard = false;
-        if (wasHeard) Stopped?.Invoke(this);
+        if (wasHeard) Guard.Tell(Stopped, this);
     }
 }

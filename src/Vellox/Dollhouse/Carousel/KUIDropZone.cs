@@ -92,7 +92,7 @@ public class KUIDropZone : Component, IDropZone
         Leave();
         OnDropping(dropped);
         dropped.OnDroppedInZone(this);
-        _onDroppedInZone?.Invoke(dropped, this);
+        Guard.Tell(_onDroppedInZone, dropped, this);
     }
 
     /// <summary>The finger has gone, or been taken away.</summary>

@@ -111,7 +111,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     {
         _deleteParticleSystem!.Play();
         CoreServices.Get<IAudioService>()?.PlaySFX(_sfxDropped, isStageSFX: false);
-        foreach (var part in ((EditModeProp)item).WithAllOnIt()) PropDropped?.Invoke(part);
+        foreach (var part in ((EditModeProp)item).WithAllOnIt()) Guard.Tell(PropDropped, part);
         StartTask(TellRoom());
     }
 

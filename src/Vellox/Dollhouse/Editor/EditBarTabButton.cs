@@ -37,7 +37,7 @@ public sealed class EditBarTabButton : Component
 
     protected override void OnDisabled() => Get<IKUIButton>()!.Released -= OnReleased;
 
-    private void OnReleased(IKUIButton button) => ButtonPressed?.Invoke(this);
+    private void OnReleased(IKUIButton button) => Guard.Tell(ButtonPressed, this);
 
     public void SetTabActive(bool active)
     {

@@ -39,7 +39,7 @@ public sealed class EditModePropDragHandler : Component
         if (_draggedProxy is not { } late) return;
         _draggedProxy = null;
         Room?.IsTrayInteractable = true;
-        PropFailed?.Invoke(late);
+        Guard.Tell(PropFailed, late);
     }
 
     protected override void LateUpdate()
@@ -64,7 +64,7 @@ public sealed class EditModePropDragHandler : Component
         prop.SimulateOnTouchMoved(touch);
         (_editModeProp, _lastMove) = (prop, touch);
         if (prop.Get<ICharacter>() is { } friend) Play(friend);
-        OnPropLoaded?.Invoke(prop);
+        Guard.Tell(OnPropLoaded, prop);
         if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
     }
 

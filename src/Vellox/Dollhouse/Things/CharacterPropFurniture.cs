@@ -96,7 +96,7 @@ public class CharacterPropFurniture : Component
     internal void OnArrived(FurniturePlacementAnimatedProp character, bool isRestored)
     {
         if (!isRestored) ReportCharacterPlacementTelemetry(character.FurniturePlacementID);
-        OnCharacterAttached?.Invoke(character);
+        Guard.Tell(OnCharacterAttached, character);
     }
 
     public void RemoveCharacterFromFurniture(FurniturePlacementAnimatedProp character, bool saveData)
@@ -104,7 +104,7 @@ public class CharacterPropFurniture : Component
         if (Array.Find(_characterSlots, slot => ReferenceEquals(slot.Character, character)) is not { } left) return;
         left.Character = null;
         if (saveData) Store(left);
-        OnCharacterDetached?.Invoke(character);
+        Guard.Tell(OnCharacterDetached, character);
     }
 
     /// <summary>The furniture goes back into its tray, and the seats are free for good: next time nobody is drawn onto it.</summary>

@@ -195,7 +195,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(Transform);
         _editModeService?.DragProp();
         if (CounterOf(Id) is { } counter) CoreServices.Get<TelemetryService>()?.IncrementIntValue(counter);
-        DragStarted?.Invoke();
+        Guard.Tell(DragStarted);
     }
 
     private static string? CounterOf(string id) =>
@@ -274,7 +274,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, HasReturnedToStartingPosition && !_isSimulating);
         if (_isSimulating && !IsWellPlaced) ReturnToInventory();                               // the room is full
         else SaveData();
-        DragEnded?.Invoke(HasValidPlacement);
+        Guard.Tell(DragEnded, HasValidPlacement);
         _editModeService?.OnDragEnded(HasValidPlacement);
     }
 
@@ -382,7 +382,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
             Refuse();
             return;
         }
-        OnEditModeTap?.Invoke();
+        Guard.Tell(OnEditModeTap);
         RotateToNext();
         ApplyLocalToProxy();
     }

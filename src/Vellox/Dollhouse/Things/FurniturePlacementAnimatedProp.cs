@@ -181,7 +181,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         if (!IsHeldOverSeat) return;
         var furniture = _furniture!;
         furniture.EnableHighlightEffects(false);
-        if (furniture.CharacterDroppedOnFurniture(_anchor!.Position, this, automaticDrop: false)) Anchored?.Invoke();
+        if (furniture.CharacterDroppedOnFurniture(_anchor!.Position, this, automaticDrop: false)) Guard.Tell(Anchored);
     }
 
     /// <summary>Who sits down does that already.</summary>

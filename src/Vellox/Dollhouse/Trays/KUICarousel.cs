@@ -108,7 +108,7 @@ public sealed class KUICarousel : Component, ICarousel
     {
         ItemManager.Select(tappedItem);
         ItemManager.KeepPlaces();
-        OnItemTapped?.Invoke(tappedItem);
+        Guard.Tell(OnItemTapped, tappedItem);
     }
 
     public void OnDraggedOut(KUIDragOut dragOut, PointerEvent e)
@@ -116,6 +116,6 @@ public sealed class KUICarousel : Component, ICarousel
         if (ItemManager.GetDraggedItem(dragOut) is not { } item) return;
         item.EndPress();                                     // it is spent, and no tap any more
         ItemManager.Select(item);
-        OnItemDraggedOut?.Invoke(item, e);
+        Guard.Tell(OnItemDraggedOut, item, e);
     }
 }

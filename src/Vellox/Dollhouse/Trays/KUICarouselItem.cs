@@ -100,7 +100,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public virtual void SetPressedDown()
     {
         (IsTouched, _pressedAt) = (true, Clock.UnscaledTime);
-        OnItemPressed?.Invoke();
+        Guard.Tell(OnItemPressed);
     }
 
     public void OnBeginDrag() => _isDragging = true;
@@ -111,7 +111,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     {
         bool isTap = !IsTouchHeld();
         EndPress();
-        if (isTap && !SecondTap.Repeats(this)) OnItemTapped?.Invoke(this);
+        if (isTap && !SecondTap.Repeats(this)) Guard.Tell(OnItemTapped, this);
     }
 
     /// <summary>Without a tap.</summary>

@@ -200,7 +200,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     {
         if (!IsAutoScrolling) return;
         (IsAutoScrolling, _goal) = (false, null);
-        if (complete) OnAutoScrollCompleted?.Invoke();
+        if (complete) Guard.Tell(OnAutoScrollCompleted);
     }
 
     protected override void LateUpdate()

@@ -114,7 +114,7 @@ public sealed class AnimationController : Component
         _animationBehaviours = [];
     }
 
-    private void TellEntered(string id) => _onAnimationEntered?.Invoke(id);
-    private void TellExited(string id) => _onAnimationExited?.Invoke(id);
-    private void TellProgression(string id, string callback, float time) => _onAnimationProgressionReached?.Invoke(id, callback, time);
+    private void TellEntered(string id) => Guard.Tell(_onAnimationEntered, id);
+    private void TellExited(string id) => Guard.Tell(_onAnimationExited, id);
+    private void TellProgression(string id, string callback, float time) => Guard.Tell(_onAnimationProgressionReached, id, callback, time);
 }

@@ -37,10 +37,10 @@ public sealed class AnimationStateBehaviour : StateBehaviour
     protected override void Enter(Animator animator, StateInfo state, int layer)
     {
         foreach (var data in m_ProgressionCallbackDatas) data.HasTriggered = false;
-        _onStateEntered?.Invoke(m_StateID);
+        Guard.Tell(_onStateEntered, m_StateID);
     }
 
-    protected override void Exit(Animator animator, StateInfo state, int layer) => _onStateExited?.Invoke(m_StateID);
+    protected override void Exit(Animator animator, StateInfo state, int layer) => Guard.Tell(_onStateExited, m_StateID);
 
     protected override void Update(Animator animator, StateInfo state, int layer)
     {

@@ -284,7 +284,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
         foreach (var bubble in Bubbles) bubble.TriggerExpiry();
         InteractionReport.Close(EventPropertyValue.bubble_maker, EventPropertyValue.simple_character_interaction, (int)(Clock.Time - _startTime),
             wasCancelled ? EventPropertyValue.leave_stage : EventPropertyValue.success, _tokensCollected);
-        ActivityCompleted?.Invoke();
+        Guard.Tell(ActivityCompleted);
     }
 
     public void PauseActivity()

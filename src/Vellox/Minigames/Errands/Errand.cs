@@ -36,16 +36,16 @@ public class Errand : IErrand
         OnDeactivated();
     }
 
-    protected virtual void OnActivated() => Activated?.Invoke(this);
+    protected virtual void OnActivated() => Guard.Tell(Activated, this);
 
     protected virtual void OnCompleted()
     {
         IsCompleted = true;
-        Completed?.Invoke(this);
+        Guard.Tell(Completed, this);
         Deactivate();
     }
 
-    protected virtual void OnDeactivated() => Deactivated?.Invoke(this);
+    protected virtual void OnDeactivated() => Guard.Tell(Deactivated, this);
 
     private void OnPayoffEnded(IErrandPayoff payoff)
     {

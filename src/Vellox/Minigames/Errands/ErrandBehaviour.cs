@@ -36,20 +36,20 @@ public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErra
     {
         ArgumentNullException.ThrowIfNull(errand);
         Object.SetActive(true);
-        Activated?.Invoke(this);
+        Guard.Tell(Activated, this);
     }
 
     private void OnCompleted(IErrand errand)
     {
         ArgumentNullException.ThrowIfNull(errand);
-        Completed?.Invoke(this);
+        Guard.Tell(Completed, this);
     }
 
     private void OnDeactivated(IErrand errand)
     {
         ArgumentNullException.ThrowIfNull(errand);
         Object.SetActive(false);
-        Deactivated?.Invoke(this);
+        Guard.Tell(Deactivated, this);
     }
 }
 

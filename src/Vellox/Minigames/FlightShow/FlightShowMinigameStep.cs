@@ -98,7 +98,7 @@ public abstract class FlightShowMinigameStep : MinigameStep
         Leave();
     }
 
-    protected void Leave() => ExitMinigame?.Invoke();
+    protected void Leave() => Guard.Tell(ExitMinigame);
 }
 
 // These say and show nothing yet, so no show lists them: nothing would ever end them.

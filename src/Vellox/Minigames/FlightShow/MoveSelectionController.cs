@@ -41,7 +41,7 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
         var handler = slots.Need<MoveSelectionHandler>();
         handler.Refresh(_moves);
         _handler = handler;
-        Loaded?.Invoke();
+        Guard.Tell(Loaded);
     }
 
     public void Show() => _panel?.Show();
@@ -58,7 +58,7 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
     {
         if (index < 0 || index >= _moves.Length) throw new ArgumentException("index is invalid.", nameof(index));
         _moves[index] = move;
-        if (IsFilled) SlotsFilled?.Invoke();
+        if (IsFilled) Guard.Tell(SlotsFilled);
         _handler?.Refresh(_moves);
     }
 
@@ -73,6 +73,6 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
         Shown = null;
     }
 
-    private void OnHidden(IHideable panel) => Hidden?.Invoke(this);
-    private void OnShown(IShowable panel) => Shown?.Invoke(this);
+    private void OnHidden(IHideable panel) => Guard.Tell(Hidden, this);
+    private void OnShown(IShowable panel) => Guard.Tell(Shown, this);
 }

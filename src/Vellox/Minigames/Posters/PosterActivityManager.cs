@@ -74,7 +74,7 @@ public sealed class PosterActivityManager : IActivityPassive
         service.SavePostersGraffitied(PostersGraffitied);
         service.SavePaintedPictures(_paintedPictures |= 1 << poster.Picture);
         InteractionReport.Close(EventPropertyValue.poster_finder, EventPropertyValue.simple_player_interaction, 0, EventPropertyValue.success, service.ShimmerPerPoster);
-        ActivityCompleted?.Invoke();
+        Guard.Tell(ActivityCompleted);
     }
 
     private static void Pay(PosterInteractable poster, IPosterService service)
@@ -110,13 +110,13 @@ public sealed class PosterActivityManager : IActivityPassive
     public void DisableActivity()
     {
         IsEnabled = false;
-        ActivityDisabled?.Invoke();
+        Guard.Tell(ActivityDisabled);
     }
 
     public void EnableActivity()
     {
         IsEnabled = true;
-        ActivityEnabled?.Invoke();
+        Guard.Tell(ActivityEnabled);
     }
 
     public void SetActivityVisibility(bool shown)
@@ -124,7 +124,7 @@ public sealed class PosterActivityManager : IActivityPassive
         if (shown) EnableActivity();
         else DisableActivity();
         IsVisible = shown;
-        VisibilitySet?.Invoke(shown);
+        Guard.Tell(VisibilitySet, shown);
     }
 
     public void PauseActivity() { }

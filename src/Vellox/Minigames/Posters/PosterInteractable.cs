@@ -100,7 +100,7 @@ public sealed class PosterInteractable : Component, ITouchable
         }
         SetPosterTexture(GraffitiPosterTex);
         if (_shineFX != null) _shineFX.SetActive(false);
-        Tapped?.Invoke();
+        Guard.Tell(Tapped);
     }
 
     public void SetPosterTexture(Texture? texture)

@@ -90,7 +90,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
         if (CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) is WorldMapPanel map) map.DisableButton();       // until it comes back after the gift
         controller.Object.SetActive(true);
         controller.ShowPayoff();
-        PayoffStarted?.Invoke(this);
+        Guard.Tell(PayoffStarted, this);
     }
 
     private void OnPayoffCompleted()
@@ -113,7 +113,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
         _payoff = null;
         _loading?.Release();
         _loading = null;
-        if (wasRunning) PayoffCompleted?.Invoke();
+        if (wasRunning) Guard.Tell(PayoffCompleted);
     }
 
     public void Dispose()

@@ -118,13 +118,13 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         ResetBarScales();
         Refresh();
         _shimmerBarPanel?.Show(null, snap: false);
-        Shown?.Invoke(this);
+        Guard.Tell(Shown, this);
     }
 
     public void Hide()
     {
         _shimmerBarPanel?.Hide(null, snap: false);
-        Hidden?.Invoke(this);
+        Guard.Tell(Hidden, this);
     }
 
     /// <remarks>A gift that waits for the bar to shrink comes at once.</remarks>
@@ -152,7 +152,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
             _shrinkSequence = null;
             if (_burstParticleSystem != null) _burstParticleSystem.Play();
             Refresh();
-            callback?.Invoke();
+            Guard.Tell(callback);
         });
     }
 

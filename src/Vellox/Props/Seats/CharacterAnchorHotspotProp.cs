@@ -92,7 +92,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (CharacterNavigator is { } guest) guest.DestinationUpdated -= CancelAnchoring;
         foreach (var slot in _characterSlots)
             if (slot.Character is { } character) SetDown(character);
-        Destroyed?.Invoke();
+        Guard.Tell(Destroyed);
     }
 
     // ---- The way here ----

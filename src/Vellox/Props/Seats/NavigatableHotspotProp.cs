@@ -71,7 +71,7 @@ public class NavigatableHotspotProp : Prop
         Goal = place.Point;
     }
 
-    protected virtual void OnHotspotStarted() => PropHotspotEntered?.Invoke(this);
+    protected virtual void OnHotspotStarted() => Guard.Tell(PropHotspotEntered, this);
 
     protected virtual void OnHotspotExited()
     {

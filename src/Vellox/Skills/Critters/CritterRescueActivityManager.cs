@@ -87,7 +87,7 @@ public sealed class CritterRescueActivityManager : SkillMission
     private void OnIntroDance()
     {
         Shimmer?.RevealGroundShimmer(false);
-        CritterDanceIntroActivated?.Invoke(1, true);
+        Guard.Tell(CritterDanceIntroActivated, 1, true);
     }
 
     // ---- It runs ahead ----
@@ -143,7 +143,7 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     public void PlayPayoffSFX(StuckCritterData.OutroPayoffState state) => CoreServices.Get<IAudioService>()?.PlaySFX(_assetHelper.GetPayoffSFX(state), isStageSFX: true);
     /// <summary>Without an end, and without a sound of its own.</summary>
-    public void DoCritterDanceEnd() => CritterDanceOutroActivated?.Invoke(-1, false);
+    public void DoCritterDanceEnd() => Guard.Tell(CritterDanceOutroActivated, -1, false);
     public void CompleteActivity() => _activityCompleted.Invoke();
 
     // ---- It is over ----

@@ -101,7 +101,7 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
             _npc?.SetActive(false);
             var waiting = NpcLoaded;
             NpcLoaded = null;
-            if (_npc is not null) waiting?.Invoke(_npc);
+            if (_npc is not null) Guard.Tell(waiting, _npc);
         });
     }
 

@@ -33,7 +33,7 @@ namespace Kestry.Vellox.Skills
         public void SetExclamationVisibility(bool isVisible) => NPCSpot?.SetExclamationVisibility(isVisible);
 
         /// <summary>Called by its scene.</summary>
-        public void ActivateCritterJump() => CritterIntroDanceActivated?.Invoke();
+        public void ActivateCritterJump() => Guard.Tell(CritterIntroDanceActivated);
     }
 
     /// <summary>Goes along a trail before the guide, which turns to it.</summary>

@@ -186,7 +186,7 @@ public sealed class HaystackAnimator : Component
     protected override void OnWake()
     {
         _timer = new(this, SecondsToBurst);
-        _timer.Completed += _ => AnimationCompleted?.Invoke(this);
+        _timer.Completed += _ => Guard.Tell(AnimationCompleted, this);
     }
 
     protected override void OnDestroyed() => _timer?.Dispose();

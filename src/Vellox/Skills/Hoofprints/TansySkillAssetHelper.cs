@@ -108,7 +108,7 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
         trotling.Activate();
         var waiting = TrotlingLoaded;
         TrotlingLoaded = null;
-        waiting?.Invoke(trotling);
+        Guard.Tell(waiting, trotling);
     }
 
     /// <summary>The next one is somebody else.</summary>

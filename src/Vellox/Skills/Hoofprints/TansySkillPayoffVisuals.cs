@@ -111,7 +111,7 @@ public sealed class TansySkillPayoffVisuals : Component
         if (!Object.ActiveInHierarchy) return;
         _payoffSequence?.Kill();
         _payoffSequence = null;
-        SequenceCompleted?.Invoke();
+        Guard.Tell(SequenceCompleted);
     }
 
     private void GlowFilled()

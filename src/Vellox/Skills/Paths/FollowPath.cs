@@ -144,7 +144,7 @@ public sealed class FollowPath : IDisposable
         _availableSets = new(Enumerable.Range(0, _splinePaths.Count).Where(j => _splinePaths[j].Count > 0));
         _availableSplinePaths = _splinePaths.ConvertAll(static paths => new ShuffleBag<SplineAsset>(paths));
         ChooseNewPath();
-        DataLoaded?.Invoke(this);
+        Guard.Tell(DataLoaded, this);
     }
 
     /// <summary>The marks are made one by one while nobody needs them yet: all at once would be felt.</summary>
@@ -282,13 +282,13 @@ public sealed class FollowPath : IDisposable
             int passed = _revealRangeStart;
             _revealRangeStart = Math.Min(passed + 1, last);
             _activeCheckpoints[passed].SetCheckpointComplete();
-            CheckpointCollided?.Invoke();
+            Guard.Tell(CheckpointCollided);
         }
         else if (_revealRangeEnd < _showingRangeEnd)
         {
             _revealRangeEnd = Math.Min(_revealRangeEnd + 1, last);
             _activeCheckpoints[_revealRangeEnd].CheckpointObject.SetActive(true);
-            CheckpointsRevealed?.Invoke(_revealRangeEnd, _activeCheckpoints.Count);
+            Guard.Tell(CheckpointsRevealed, _revealRangeEnd, _activeCheckpoints.Count);
         }
         if (!IsActive) return;                              // somebody who heard of it has called it off
 

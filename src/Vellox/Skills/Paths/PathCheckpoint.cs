@@ -43,21 +43,21 @@ public class PathCheckpoint : Component, IPathCheckpoint, IInviter
         }
     }
 
-    public virtual void HighlightCheckpoint(float duration) => Highlighted?.Invoke(this, duration);
+    public virtual void HighlightCheckpoint(float duration) => Guard.Tell(Highlighted, this, duration);
 
     public virtual void ResetCheckpoint()
     {
         if (_collider != null) _collider.Enabled = true;
-        Reset?.Invoke(this);
+        Guard.Tell(Reset, this);
     }
 
     public virtual void SetCheckpointComplete()
     {
         if (_collider != null) _collider.Enabled = false;
-        SetComplete?.Invoke(this);
+        Guard.Tell(SetComplete, this);
     }
 
-    public virtual void OnCollided() => Collided?.Invoke(this);
+    public virtual void OnCollided() => Guard.Tell(Collided, this);
 }
 
 /// <summary>How a mark looks.</summary>

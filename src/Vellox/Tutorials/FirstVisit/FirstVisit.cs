@@ -31,7 +31,7 @@ public sealed class FirstVisit : IStageGuide, IDisposable
     private void OnAdventureFtuxCompleted(IFtuxService ftux)
     {
         _ftux.AdventureFtuxCompleted -= OnAdventureFtuxCompleted;
-        Ended?.Invoke();
+        Guard.Tell(Ended);
     }
 
     /// <summary>Whoever leaves in the middle begins anew when she comes back.</summary>

@@ -205,6 +205,6 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
         _containerHandle?.Release();
         _containerHandle = null;
-        AdventureFtuxCompleted?.Invoke(this);
+        Guard.Tell(AdventureFtuxCompleted, this);
     }
 }

@@ -23,7 +23,7 @@ public class FtuxState : State
         base.Enter();
         _stateEndTriggered = false;
         _stateEndTrigger.Invoked += OnEndTriggered;          // before the call, which may end it at once
-        _stateStartCallback?.Invoke();
+        Guard.Tell(_stateStartCallback);
     }
 
     public override void Exit()

@@ -332,6 +332,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _tansyProp?.BlockNonAnchorPlacement = false;
         foreach (var prop in (EditModeProp?[])[_seatProp, _tansyProp, _spawnedProp])
             if (prop != null) prop.SetDraggableTouchBlocked(false);
-        FtuxComplete?.Invoke();
+        Guard.Tell(FtuxComplete);
     }
 }

@@ -189,7 +189,7 @@ public sealed class DownloaderTests : IDisposable
         content.Listen(request, "a.txt");
         request.StartDownload();
         StepUntilQuiet();
-        Assert.Equal(["a.txt completed"], content.Told);
+        Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Told);
         Assert.Contains("a view that is gone", Assert.Single(Play.Errors));
 
         content.Told.Clear();

@@ -135,7 +135,7 @@ public static class ManifestManager
     {
         if (paths.Count == 0)
         {
-            DownloadComplete?.Invoke();
+            Guard.Tell(DownloadComplete);
             return;
         }
         Mark(paths, isDownloading: true);
@@ -149,7 +149,7 @@ public static class ManifestManager
         request.OnCompleted += _ =>
         {
             Mark(paths, isDownloading: false);
-            DownloadComplete?.Invoke();
+            Guard.Tell(DownloadComplete);
         };
         request.StartDownload();
     }

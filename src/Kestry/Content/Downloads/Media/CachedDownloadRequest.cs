@@ -53,13 +53,13 @@ public sealed class CachedDownloadRequest
         if (File.Exists(LocalUri.LocalPath))
         {
             LoadedFromCache = true;
-            Completed?.Invoke(this);
+            Guard.Tell(Completed, this);
             return;
         }
         if (ContentProvider.LocalFile(RemoteUri, "") is null)
         {
             Error = "this is no address of a file";
-            Failed?.Invoke(this);
+            Guard.Tell(Failed, this);
             return;
         }
         _request = WebRequest.Get(RemoteUri);
@@ -100,7 +100,7 @@ public sealed class CachedDownloadRequest
         else if (Error.Length == 0) Error = string.Create(CultureInfo.InvariantCulture, $"HTTP/1.1 {ResponseCode} without a body");
         _request = null;
         request.Dispose();
-        (DownloadedBytes is null ? Failed : Completed)?.Invoke(this);
+        Guard.Tell(DownloadedBytes is null ? Failed : Completed, this);
     }
 }
 

@@ -92,7 +92,7 @@ public class DraggableItemContainer : ItemContainer
         var axis = new ScrollAxis(IsVertical);
         float tolerance = IsVertical ? DragDeltaTolerance.X : DragDeltaTolerance.Y;
         if (ItemContainersManager == null || !(Math.Abs(axis.Across(CurrentTouchedPosition - LastTouchedPosition)) > tolerance)) return;
-        _itemDraggedOut?.Invoke(this);
+        Guard.Tell(_itemDraggedOut, this);
         (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
         Clone(Object);
     }
@@ -152,7 +152,7 @@ public class DraggableItemContainer : ItemContainer
         HasBeenCloned = true;
         Sound(SfxTouchBegin);
         NotifyObservers(null);
-        ContainerCloned?.Invoke(copy);
+        Guard.Tell(ContainerCloned, copy);
     }
 
     protected virtual void DestroyDraggableContainer()

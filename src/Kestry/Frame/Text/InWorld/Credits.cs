@@ -83,7 +83,7 @@ public class Credits : Component, ITouchable
         _lines ??= Read();
         _next = 0;
         while (_next < Math.Min(MaxShown, _lines.Count)) AddLine(isFirstLayout: true);
-        if (_shown.Count == 0) creditsOverCallBack?.Invoke();
+        if (_shown.Count == 0) Guard.TellEach(creditsOverCallBack, static listener => listener());
         else (OnCreditsOver, _isRolling) = (creditsOverCallBack, IsAutoScroll);
     }
 
@@ -98,7 +98,7 @@ public class Credits : Component, ITouchable
     {
         var over = OnCreditsOver;
         (OnCreditsOver, _isRolling) = (null, false);
-        over?.Invoke();
+        Guard.TellEach(over, static listener => listener());
         if (IsLooping && _lines is not null && _shown.Count == 0) StartCredits(over);    // unless whoever was told has begun it anew, or ended it
     }
 

@@ -108,7 +108,7 @@ public sealed class VideoPlayerControls : Component
     // ---- Taps ----
 
     /// <summary>Whatever is enabled.</summary>
-    public void SkipVideo() => SkipAction?.Invoke();
+    public void SkipVideo() => Guard.Tell(SkipAction);
 
     public static void RegisterButtonAction(VideoPlayerButton? button, Action callback)
     {
@@ -157,8 +157,8 @@ public sealed class VideoPlayerControls : Component
     {
         _isPaused = !_isPaused;
         SetButtonSprites(_pauseButton, _isPaused ? _playButtonIdleSprite : _pauseButtonIdleSprite, _isPaused ? _playButtonPressedSprite : _pauseButtonPressedSprite);
-        if (_isPaused) PauseAction?.Invoke();
-        else ResumeAction?.Invoke();
+        if (_isPaused) Guard.Tell(PauseAction);
+        else Guard.Tell(ResumeAction);
     }
 
     // ---- Pictures: one that is missing leaves the button as it is ----

@@ -155,7 +155,7 @@ public class UIButton : BaseTouchable, IButton
         Enter(ButtonComponentState.ButtonDown, BaseTouchableState.IsActive);
         SwitchSprite(ButtonDownSpriteName);
         Sound(ButtonDownSFX);
-        ButtonDownResponse?.Invoke();
+        Guard.TellEach(ButtonDownResponse, static listener => listener());
         NotifyObservers(null);
         PushIcon(isDown: true);
         return true;
@@ -165,7 +165,7 @@ public class UIButton : BaseTouchable, IButton
     {
         Enter(ButtonComponentState.ButtonUp, State);
         SwitchSprite(ButtonUpSpriteName);
-        ButtonUpResponse?.Invoke();
+        Guard.TellEach(ButtonUpResponse, static listener => listener());
         PushIcon(isDown: false);
         NotifyObservers(null);
         if (!MayBePulled) return;
@@ -180,7 +180,7 @@ public class UIButton : BaseTouchable, IButton
         if (ButtonCtrl is not null)
         {
             Enter(ButtonComponentState.ButtonFire, BaseTouchableState.IsDeactive);
-            ButtonFiredResponse?.Invoke();
+            Guard.TellEach(ButtonFiredResponse, static listener => listener());
             NotifyObservers(null);
         }
         Sound(ButtonFireSFX);
@@ -191,7 +191,7 @@ public class UIButton : BaseTouchable, IButton
     {
         Enter(ButtonComponentState.ButtonCancel, BaseTouchableState.IsDeactive);
         if (IsEnabled) SwitchSprite(ButtonUpSpriteName);
-        ButtonCancelResponse?.Invoke();
+        Guard.TellEach(ButtonCancelResponse, static listener => listener());
         PushIcon(isDown: false);
         NotifyObservers(null);
     }

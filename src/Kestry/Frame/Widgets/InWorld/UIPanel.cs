@@ -147,6 +147,6 @@ public class UIPanel : Observer
     {
         if (CurrentAnimation != null) Place = Goal;        // it was not stopped on its way; the window may have changed meanwhile
         CurrentAnimation = null;
-        PanelAnimationComplete?.Invoke(IsHidden);
+        Guard.TellEach(PanelAnimationComplete, listener => listener(IsHidden));
     }
 }

@@ -69,14 +69,14 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
             if (_buttons.Find(button => button is AgeGateKeypadButton key && key.ButtonNumber == typed - '0') is { Object.ActiveInHierarchy: true } pressed) pressed.OnSubmit(new(EventSystem.Current));
     }
 
-    private void OnOkButtonReleased(IKUIButton button) => OkButtonReleased?.Invoke();
-    private void OnResetButtonReleased(IKUIButton button) => ResetInputButtonReleased?.Invoke();
+    private void OnOkButtonReleased(IKUIButton button) => Guard.Tell(OkButtonReleased);
+    private void OnResetButtonReleased(IKUIButton button) => Guard.Tell(ResetInputButtonReleased);
 
     private void OnButtonReleased(IKUIButton button)
     {
         var text = button is KUIButton { Text: { } label } && label != null ? label.Value : "";
-        if (button is AgeGateKeypadButton key) ButtonReleased?.Invoke(key.ButtonNumber.ToString(CultureInfo.InvariantCulture), text);
-        else ButtonReleased?.Invoke(text, "");
+        if (button is AgeGateKeypadButton key) Guard.Tell(ButtonReleased, key.ButtonNumber.ToString(CultureInfo.InvariantCulture), text);
+        else Guard.Tell(ButtonReleased, text, "");
     }
 
     /// <summary>As a tap would.</summary>

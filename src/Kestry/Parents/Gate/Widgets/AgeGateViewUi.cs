@@ -203,5 +203,5 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
             if (button != null) button.Released -= OnCloseButtonReleased;
     }
 
-    private void OnCloseButtonReleased(IKUIButton button) => CloseButtonAction?.Invoke();
+    private void OnCloseButtonReleased(IKUIButton button) => Guard.Tell(CloseButtonAction);
 }

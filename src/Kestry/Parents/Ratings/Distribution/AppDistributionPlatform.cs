@@ -50,6 +50,6 @@ public abstract class AppDistributionPlatform
 
     protected void Open(string url)
     {
-        if (App.OpenUrl(url)) PageOpened?.Invoke();
+        if (App.OpenUrl(url)) Guard.Tell(PageOpened);
     }
 }

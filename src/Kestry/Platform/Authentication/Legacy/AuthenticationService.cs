@@ -28,7 +28,7 @@ namespace Kestry.Authentication.Legacy.Services
         {
             if (Device.IsInternal == _isInternalDevice) return;
             _isInternalDevice = Device.IsInternal;
-            Updated?.Invoke(this);
+            Guard.Tell(Updated, this);
         }
     }
 }

@@ -34,7 +34,7 @@ public abstract class BenchmarkBehaviour : Component, IBenchmark
         if (IsActive) return;
         IsActive = true;
         App.LowMemory += End;
-        Started?.Invoke(benchmark);
+        Guard.Tell(Started, benchmark);
     }
 
     protected virtual void OnEnded(IBenchmark benchmark)
@@ -44,7 +44,7 @@ public abstract class BenchmarkBehaviour : Component, IBenchmark
         IsActive = false;
         App.LowMemory -= End;
         BenchmarkAsset.TidyUp();
-        Ended?.Invoke(benchmark);
+        Guard.Tell(Ended, benchmark);
     }
 
     protected void End() => OnEnded(this);
