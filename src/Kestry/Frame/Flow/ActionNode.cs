@@ -21,7 +21,7 @@ public sealed class ActionNode
 
     public string? Key { get; }
     /// <summary>Where it leads. None closes the screen on top.</summary>
-    public string? View { get; }
+    public string? View { get; private set; }
     /// <summary>Behind a loading screen; what goes is unloaded before the next screen comes.</summary>
     public bool Loading { get; }
     /// <summary>On top of what is open.</summary>
@@ -51,6 +51,14 @@ public sealed class ActionNode
         element.Flag(Keys.Reload, Defaults.Reload), element.Flag(Keys.Reposition, Defaults.Reposition), element.Flag(Keys.Overlay, Defaults.Overlay),
         element.Flag(Keys.UnstackAllPopup, Defaults.UnstackAllPopup), element.Flag(Keys.UnstackPreviousPopup, Defaults.UnstackPreviousPopup), element.Flag(Keys.Queue, Defaults.Queue)) =>
         _parameters.Add(element);
+
+    /// <summary>The same action to another screen.</summary>
+    internal ActionNode LedTo(string? view)
+    {
+        var led = (ActionNode)MemberwiseClone();
+        led.View = view;
+        return led;
+    }
 
     public void AddParameter(string key, object? value) => _parameters.Add(key, value);
     public object? GetParameter(string key) => Parameters.GetValueOrDefault(key);

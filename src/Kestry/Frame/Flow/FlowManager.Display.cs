@@ -42,7 +42,6 @@ public sealed partial class FlowManager
         if (_isLoading) yield break;
         _isLoading = true;
         var target = action.View;
-        if (RedirectAction is { } redirect) Call(null, () => target = redirect(action));
         var node = string.IsNullOrEmpty(target) ? null : Views.GetValueOrDefault(target);
         if (CurrentViewNode is { } from) LastActiveViewKey = from.Key;
         if (action.Loading) yield return ShowLoadingScreen(parameters);

@@ -96,6 +96,6 @@ public sealed partial class FlowManager
 
     private void Show(string? viewKey, OnViewDisplayed? onViewDisplayed, LoadMode loadingMode)
     {
-        if (viewKey is not null && Views.ContainsKey(viewKey)) StartTask(DisplayView(new ActionNode(null, viewKey, overlay: false), null, onViewDisplayed, loadingMode));
+        if (viewKey is not null && Views.ContainsKey(viewKey)) StartTask(DisplayView(Redirect(new ActionNode(null, viewKey, overlay: false)), null, onViewDisplayed, loadingMode));
     }
 }

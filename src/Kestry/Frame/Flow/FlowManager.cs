@@ -106,24 +106,21 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
             Defer(actionKey, parameters, onViewDisplayed, loadingMode);
             return false;
         }
+        _isTriggeringAction = true;
         if (CurrentView is not { } top || CurrentViewNode is not { } node) return Refuse("as the current view is null");
-        if (FindAction(actionKey) is not { } action) return Refuse($"as it isn't defined in the view {node.Key}", MistakeIn(actionKey));
-        LastUsedActionKey = action.Key!;
+        if (FindAction(actionKey) is not { } found) return Refuse($"as it isn't defined in the view {node.Key}", MistakeIn(actionKey));
+        LastUsedActionKey = found.Key!;
+        var action = Redirect(found);
         if (action.View is { } target && !Views.ContainsKey(target))
             return Refuse($"as the view {target} isn't defined", $"the action \"{actionKey}\" leads to a view \"{target}\", which is not there{Spelling.Hint(target, Views.Keys)}");
         if (action.View is null && _viewStack.Count == 1) return Refuse($"as nothing lies under the view {node.Key}");
 
-        _isTriggeringAction = true;
         var merged = new Dictionary<string, object?>(parameters ?? []);
         foreach (var (key, value) in action.Parameters) AddParameter(merged, key, value);
         Debugging.Tracewell.LogBacktraceBreadcrumb($"Kestry:Flow:Action: {actionKey}", LogKind.Info, merged.ToDictionary(entry => entry.Key, entry => entry.Value?.ToString() ?? "null"));
         bool isAllowed = true;
         Call(top, () => isAllowed = top.OnTriggerAction(actionKey, merged));
-        if (!isAllowed)
-        {
-            _isTriggeringAction = false;
-            return Refuse($"as the current view {top.Key} canceled it in the virtual function OnTriggerAction");
-        }
+        if (!isAllowed) return Refuse($"as the current view {top.Key} canceled it in the virtual function OnTriggerAction");
 
         if (IsIgnoringTouches) TouchManager.Instance.Block(this);
         _viewNodeOnActionTriggered = node;
@@ -134,6 +131,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
         bool Refuse(string reason, string? mistake = null)
         {
+            _isTriggeringAction = false;
             var line = $"Can't trigger the action {actionKey} {reason}";
             if (mistake is null) Log.Info(line);
             else
@@ -153,6 +151,13 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     }
 
     private static void Tell(string mistake) => Log.WarnOnce($"XML/Flow.xml: {mistake}");
+
+    private ActionNode Redirect(ActionNode action)
+    {
+        var target = action.View;
+        Guard.TellEach(RedirectAction, redirect => target = redirect(action));
+        return target == action.View ? action : action.LedTo(string.IsNullOrEmpty(target) ? null : target);
+    }
 
     /// <summary>False when nobody has to go or to step back, so that the next screen can come at once.</summary>
     private bool CloseOrDefocus(ActionNode action, Dictionary<string, object?> parameters)

@@ -121,6 +121,25 @@ public sealed class FlowManagerTests
         }
     }
 
+    /// <summary>Somebody answers that an action leads elsewhere, or nowhere.</summary>
+    [Theory]
+    [InlineData("B", "Q", "A close, Q loaded, Q open", "Q")]
+    [InlineData("B P CLOSE", "A", "A handle, A blur, P loaded, P open, P close, A focus", "A")]
+    [InlineData("B", null, "", "A")]
+    public void An_action_may_be_led_to_another_screen(string actions, string? insteadOfB, string notes, string stack)
+    {
+        using var stage = new FlowStage().Launch();
+        stage.Play.ExpectErrors();
+        stage.Flow.RedirectAction += static _ => throw new InvalidOperationException("on purpose");
+        stage.Flow.RedirectAction += action => action.View == "B" ? insteadOfB : action.View;
+        foreach (var action in actions.Split(' '))
+        {
+            stage.Trigger(action);
+            stage.Settle();
+        }
+        Assert.Equal((notes, stack), (stage.TakeNotes(), stage.Scenes));
+    }
+
     /// <summary>What may go wrong on the way to a screen. Afterwards the flow is free, and the screen before can be used again.</summary>
     [Theory, InlineData("Nowhere"), InlineData("Nowhere.loading")]
     public void A_screen_that_cannot_be_shown_leaves_the_one_before(string action)
