@@ -47,20 +47,17 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void StartHideSequence()
     {
-        StopTask(_hideLater);
-        if (MustStay) _hideLater = StartTask(HideLater());
+        if (NumberOfLoops < MinimumLoops) _hideLater = StartTask(HideLater());
         else OnHidingSequenceStarted();
     }
 
-    protected override void OnHidingSequenceStarted() => PlayAnimation(HideAnimation);
-
-    private bool MustStay => CurrentAnimation == ShowAnimation && AnimationTimer.IsStarted || NumberOfLoops < MinimumLoops;
-
     private IEnumerator HideLater()
     {
-        while (MustStay) yield return null;
+        while (NumberOfLoops < MinimumLoops) yield return null;
         OnHidingSequenceStarted();
     }
+
+    protected override void OnHidingSequenceStarted() => PlayAnimation(HideAnimation);
 
     /// <summary>A clip that is missing has ended at once: nobody should wait for it.</summary>
     protected virtual void PlayAnimation(string animationName)

@@ -1,15 +1,15 @@
 namespace Kestry.LoadingScreens;
 
 /// <summary>
-/// Covers the display while something else takes its place. This one shows and hides within the call; others fill the steps that start a
-/// sequence, and call <see cref="OnShown"/> and <see cref="OnHidden"/> when it has ended.
+/// Covers the display while something else takes its place. Whoever asks when, it first comes and then leaves. This one does so within the call;
+/// others fill the steps that start a sequence, and call <see cref="OnShown"/> and <see cref="OnHidden"/> when it has ended.
 /// </summary>
 public class LoadingScreen : Component
 {
     [Authored] private bool _destroyOnHidden = false;
     [Authored] protected bool DeactivateAfterLoading = true;
 
-    private bool _isWanted;
+    private bool _isWanted, _isShown;
 
     protected Action? ShowDelegate { get; set; }
     protected Action? HideDelegate { get; set; }
@@ -26,16 +26,23 @@ public class LoadingScreen : Component
         FlowParameters = flowParameters;
         ShowDelegate += show;
         Object.SetActive(true);
-        IsBusy = true;
-        StartShowSequence();
+        (IsBusy, _isShown) = (true, false);
+        if (!Guard.Run(StartShowSequence, this)) OnShown();                    // nobody should wait for it
     }
 
     public virtual void Hide(Action? hide = null)
     {
         _isWanted = false;
         HideDelegate += hide;
+        if (IsBusy) return;                                  // it first comes, for those who wait for that, or leaves already
+        if (_isShown) Leave();
+        else OnHidden();
+    }
+
+    private void Leave()
+    {
         IsBusy = true;
-        StartHideSequence();
+        if (!Guard.Run(StartHideSequence, this)) OnHidden();
     }
 
     protected virtual void StartShowSequence() => OnShowSequenceStarted();
@@ -45,19 +52,20 @@ public class LoadingScreen : Component
 
     protected virtual void OnShown()
     {
-        IsBusy = false;
+        (IsBusy, _isShown) = (false, true);
         var shown = ShowDelegate;
         ShowDelegate = null;
         Guard.Tell(shown);
+        if (!_isWanted && _isShown && !IsBusy) Leave();      // it was sent away while it came
     }
 
     protected virtual void OnHidden()
     {
+        IsBusy = _isShown = false;
         var hidden = HideDelegate;
         HideDelegate = null;
         Guard.Tell(hidden);
         if (_isWanted) return;                               // whoever heard of it has shown it again
-        IsBusy = false;
         if (DeactivateAfterLoading) Object.SetActive(false);
         if (DestroyOnHidden) DestroyLoadingScreen();
     }

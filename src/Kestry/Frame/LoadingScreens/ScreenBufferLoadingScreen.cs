@@ -1,5 +1,3 @@
-using Kestry.Utilities;
-
 namespace Kestry.LoadingScreens;
 
 public enum LoadingScreenMode { Camera, RenderTexture }
@@ -15,7 +13,8 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
     [Authored] private TextureFormat _textureFormat = TextureFormat.Default;
 
     private readonly Dictionary<Camera, ClearMode> _cameraInfo = [];
-    private bool _isRenderingToTexture, _isAboutToShow, _isToHideAtOnce;
+    private TaskHandle? _capture;
+    private bool _isRenderingToTexture;
     private Camera? _camera;
     private RenderTexture? _renderTexture;
 
@@ -37,35 +36,29 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
+        LetCamerasGo();
         if (_renderTexture != null) _renderTexture.Release();
     }
 
-    /// <summary>From the next frame on, which is the one that stays.</summary>
-    public override void Show(Action? show = null, Dictionary<string, object?>? flowParameters = null)
+    protected override void StartShowSequence()
     {
-        IsBusy = true;
         _isRenderingToTexture = true;
         if (_camera != null) _camera.Enabled = true;
-        _isAboutToShow = true;
-        DelayCall.ByOneFrame(() =>
-        {
-            _isAboutToShow = false;
-            base.Show(show, flowParameters);
-            if (_isToHideAtOnce) Hide();
-            _isToHideAtOnce = false;
-        });
+        StopTask(_capture);
+        _capture = StartTask(Capture());
     }
 
-    public override void Hide(Action? hide = null)
+    /// <summary>The next frame is the one that stays.</summary>
+    private IEnumerator Capture()
     {
-        if (_isAboutToShow)                                  // first it comes, for those who wait for that
-        {
-            HideDelegate += hide;
-            _isToHideAtOnce = true;
-            return;
-        }
+        yield return null;
+        OnShowSequenceStarted();
+    }
+
+    protected override void StartHideSequence()
+    {
         if (_camera != null) _camera.Enabled = false;
-        base.Hide(hide);
+        base.StartHideSequence();
     }
 
     void IPictureFilter.OnPicture(RenderTexture picture, RenderTexture shown)
@@ -77,8 +70,20 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
 
     protected override void OnShown()
     {
+        if (_mode == LoadingScreenMode.Camera) HoldCameras();
         base.OnShown();
-        if (_mode != LoadingScreenMode.Camera) return;
+    }
+
+    protected override void OnHidden()
+    {
+        foreach (var camera in _cameraInfo.Keys)
+            if (camera != null) camera.Render();
+        LetCamerasGo();
+        base.OnHidden();
+    }
+
+    private void HoldCameras()
+    {
         foreach (var camera in Camera.All.ToArray())
         {
             _cameraInfo[camera] = camera.Clear;
@@ -88,17 +93,10 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
         }
     }
 
-    protected override void OnHidden()
+    private void LetCamerasGo()
     {
-        base.OnHidden();
-        IsBusy = _isAboutToShow;                             // whoever heard of it wants it again
         foreach (var (camera, clear) in _cameraInfo)
-        {
-            if (camera == null) continue;
-            camera.Render();
-            camera.Clear = clear;
-            camera.Enabled = true;
-        }
+            if (camera != null) (camera.Clear, camera.Enabled) = (clear, true);
         _cameraInfo.Clear();
     }
 }

@@ -50,7 +50,7 @@ public sealed class LoadingScreenTests : IDisposable
         _play.StepFor(hideAfter);
         screen.Hide(() => hiddenAt = Clock.Time - begin);
         Assert.True(screen.IsBusy);
-        _play.StepUntil(() => hiddenAt > 0);
+        _play.StepUntil(() => !screen.IsBusy);
         Assert.Equal(1, shownAt, 0.1);
         Assert.Equal(hidden, hiddenAt, 0.1);
         Assert.Equal((false, false), (screen.IsBusy, screen.Object.ActiveSelf));
@@ -70,6 +70,35 @@ public sealed class LoadingScreenTests : IDisposable
         screen.Hide();
         _play.StepFor(1.1f);
         Assert.Equal((3, false), (_notes.Count, screen.Object.ActiveSelf));
+    }
+
+    [Fact]
+    public void Nobody_waits_for_a_screen_to_leave_that_never_came_or_has_left()
+    {
+        var screen = Screen();
+        for (int i = 0; i < 2; i++)
+        {
+            screen.Hide(() => _notes.Add("hidden"));
+            _play.StepUntil(() => !screen.IsBusy);
+        }
+        Assert.Equal(["hidden", "hidden"], _notes);
+    }
+
+    private sealed class BrokenLoadingScreen : LoadingScreen
+    {
+        protected override void OnShowSequenceStarted() => throw new InvalidOperationException("on purpose");
+        protected override void OnHidingSequenceStarted() => throw new InvalidOperationException("on purpose");
+    }
+
+    [Fact]
+    public void Nobody_waits_for_a_screen_that_fails_nor_for_who_listens_to_it()
+    {
+        _play.ExpectErrors();
+        var screen = Objects.New("Broken").Add<BrokenLoadingScreen>();
+        screen.Show(static () => throw new InvalidOperationException("on purpose"));
+        Assert.False(screen.IsBusy);
+        screen.Hide(() => _notes.Add("hidden"));
+        Assert.Equal((false, false, "hidden"), (screen.IsBusy, screen.Object.ActiveSelf, Assert.Single(_notes)));
     }
 
     [Fact]
@@ -118,6 +147,15 @@ public sealed class LoadingScreenTests : IDisposable
         Assert.True(screen.IsBusy);
         _play.Step(3);
         Assert.False(screen.IsBusy || Camera.All.Any());
+        screen.Hide();
+
+        screen.Show(() => screen.Hide());
+        _play.Step(3);
+        Assert.Equal([camera], Camera.All);
+        screen.Show();
+        _play.Step(3);
+        Objects.DestroyNow(screen.Object);                   // another one takes its place
+        Assert.Equal([camera], Camera.All);
     }
 
     // ---- The service ----
