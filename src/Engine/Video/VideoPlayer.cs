@@ -74,7 +74,8 @@ public sealed class VideoPlayer : Component
         get => time;
         set
         {
-            time = Math.Clamp(value, 0, film?.Length ?? double.MaxValue);
+            // The film that is still open may not be the one that this is meant for.
+            time = Math.Clamp(value, 0, film is not null && Equals(openFor, Wanted) ? film.Length : double.MaxValue);
             mustJump = mustTellSeek = true;
             if (IsPlaying) BeginSound();
         }

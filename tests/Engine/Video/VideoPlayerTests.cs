@@ -46,6 +46,12 @@ public sealed class VideoPlayerTests
         player.Play();
         play.StepFor(1.2f);
         Assert.Equal(["started", "end"], told[4..]);
+
+        player.Clip = new VideoClip(films.Make(frames: 90));
+        player.Time = 2;                                    // later than the film before was long
+        player.Play();
+        play.StepUntil(() => player.Frame >= 0);
+        Assert.Equal(60, player.Frame);
     }
 
     [Fact]

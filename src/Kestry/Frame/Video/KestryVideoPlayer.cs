@@ -201,7 +201,7 @@ public sealed class KestryVideoPlayer : Component
 
     protected override void OnDestroyed()
     {
-        if (m_ReleaseVideoTextureOnDestroy && Player?.Target is { } target) target.Release();
+        if (m_ReleaseVideoTextureOnDestroy && _player?.Target is { } target) target.Release();          // the player may have gone with the same object
     }
 
     protected override void OnFocused(bool focused)

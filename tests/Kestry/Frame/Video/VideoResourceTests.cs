@@ -115,13 +115,17 @@ public sealed class VideoResourceTests : IDisposable
         using var content = new ContentFolder();
         content.Write("a/Wall.template.json", """{"name": "Wall", "scale": [64, 64, 1], "components": [{"type": "MeshRenderer"}, {"type": "MeshRendererVideoTarget", "Renderer": "#"}]}""");
         var wall = Objects.Copy(Resources.Load<SceneObject>("Wall")!);
+        content.Write("a/Eye.template.json", """{"name": "Eye", "components": [{"type": "Camera", "Orthographic": true, "OrthographicSize": 64}, {"type": "CameraVideoTarget", "_camera": "#"}]}""");
+        var eye = Objects.Copy(Resources.Load<Camera>("Eye")!);
         _play.Step();
         foreach (var film in (Vector2[])[new(200, 100), new(100, 200), new(200, 100)])
         {
             texture.Resize(film, VideoAspect.FitInside);
             wall.Get<MeshRendererVideoTarget>()!.Resize(film, VideoAspect.FitInside);
+            eye.Get<CameraVideoTarget>()!.Resize(film, VideoAspect.FitOutside);
             var fitted = film * 64 / 200;
             Assert.Equal((fitted, fitted), (new(texture.TargetTexture!.Width, texture.TargetTexture.Height), wall.Transform.LocalScale.XY()));
+            Assert.Equal(film.X > film.Y ? 64 : 256, eye.OrthographicSize);
         }
     }
 

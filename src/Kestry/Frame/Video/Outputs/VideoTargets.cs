@@ -10,6 +10,7 @@ public sealed class CameraVideoTarget : VideoTarget
     [Authored] private Camera? _camera = null;
     [Authored] private float _cameraAlpha = 1;
     [Authored] private CameraPlane _cameraPlane = CameraPlane.FarClip;
+    private float _size, _fittedSize;                        // of the camera: before the film, and for it
 
     public override VideoRenderMode RenderMode => _cameraPlane == CameraPlane.FarClip ? VideoRenderMode.CameraFarPlane : VideoRenderMode.CameraNearPlane;
     public Camera? TargetCamera => GetCamera();
@@ -18,11 +19,16 @@ public sealed class CameraVideoTarget : VideoTarget
     /// <summary>The one for screens, where there is one.</summary>
     public Camera? GetCamera() => CameraManager.IsInstanceNull ? _camera : CameraManager.Instance.GUICamera;
 
-    protected override Vector2 GetTargetSize() => _camera == null ? Vector2.Zero : new(2 * _camera.OrthographicSize, _camera.OrthographicSize);
+    protected override Vector2 GetTargetSize()
+    {
+        if (_camera == null) return Vector2.Zero;
+        if (_camera.OrthographicSize != _fittedSize) _size = _camera.OrthographicSize;
+        return new(2 * _size, _size);
+    }
 
     protected override void SetScaledSize(Vector2 size)
     {
-        if (_camera != null) _camera.OrthographicSize = size.Y;
+        if (_camera != null) _camera.OrthographicSize = _fittedSize = size.Y;
     }
 }
 
