@@ -65,13 +65,15 @@ public class KUIText : Text, ICanvasElement
     public FontStyle FontStyle { get => GetStyle(); set => SetStyle(value); }
     public FontStyle GetStyle() => Style;
 
+    /// <summary>It is seen in the next language whose letters have it.</summary>
     public void SetStyle(FontStyle style)
     {
         RememberDefaults();
-        if (style == Style) return;
         _fontStyle = style;
-        Style = style;
+        ShowStyle();
     }
+
+    private void ShowStyle() => Style = s_cjkLanguageCodes.Contains(CoreServices.Get<ILocalizationService>()?.Locale?.Language.GetTag()) ? FontStyle.Normal : _fontStyle;
 
     /// <summary>Takes the text, the font and the style that the present language asks for.</summary>
     public void UpdateLocalization()
@@ -79,7 +81,7 @@ public class KUIText : Text, ICanvasElement
         RememberDefaults();
         if (IsLocalized && GetLocalizedText(_localizationKey, null) is { Length: > 0 } text) SetValue(text == _localizationKey ? _defaultValue : text);
         if (CoreServices.Get<ILocalizationService>() is not { } service) return;
-        Style = s_cjkLanguageCodes.Contains(service.Locale?.Language.GetTag()) ? FontStyle.Normal : _fontStyle;
+        ShowStyle();
         if (_hasLocaleFont) (Font, _hasLocaleFont) = (_previousFont, false);
         var usual = Font ?? Font.Default;
         if (service.Locale is not { } locale || service.GetFont(locale, usual)?.Font is not { } font || font == usual) return;

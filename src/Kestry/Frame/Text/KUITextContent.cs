@@ -58,7 +58,8 @@ public partial class KUITextContent : Component
     /// <summary>They are borrowed from the pools.</summary>
     public void ClearExistingContent()
     {
-        foreach (var tag in Object.AllInChildren<GameObjectPoolTag>(inactive: true)) tag.Release();
+        foreach (var tag in Object.AllInChildren<GameObjectPoolTag>(inactive: true))
+            if (tag.Object.ActiveSelf) tag.Release();        // the idle ones lie here, too, where the pools do
     }
 
     public void AddChildImage(Transform parent, Sprite? sprite)

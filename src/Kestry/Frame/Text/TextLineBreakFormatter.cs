@@ -33,7 +33,6 @@ public static class TextLineBreakFormatter
             int place = FindNextMostValidIndex(offset + start - 1, fullContent);
             // At the start of the text or of a paragraph there is nothing that it could follow.
             if (place <= 0 || MustNotLead(fullContent[place]) || fullContent[place] == '\n' || fullContent[place - 1] == '\n') continue;
-            if (char.IsLowSurrogate(fullContent[place])) place--;
             fullContent = fullContent.Insert(place, "\n");
             offset++;
         }
@@ -41,11 +40,12 @@ public static class TextLineBreakFormatter
         return offset == 0;
     }
 
-    /// <summary>The nearest character, backwards, that may begin a line.</summary>
+    /// <summary>The nearest character, backwards, that may begin a line. Tags before it stay whole and go along.</summary>
     public static int FindNextMostValidIndex(int indexToSearchFrom, string fullContent)
     {
         for (int i = indexToSearchFrom; i >= 0; i--)
-            if (!MustNotLead(fullContent[i])) return i;
+            if (fullContent[i] == '>' && fullContent.LastIndexOf('<', i) is >= 0 and var tag) i = indexToSearchFrom = tag;
+            else if (!MustNotLead(fullContent[i])) return i > 0 && char.IsLowSurrogate(fullContent[i]) ? i - 1 : i;
         return indexToSearchFrom;
     }
 

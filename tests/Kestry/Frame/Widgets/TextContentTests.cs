@@ -31,6 +31,22 @@ public sealed class TextContentTests
         Assert.Equal("", Shown());
     }
 
+    [Fact]
+    public void Its_pools_may_lie_below_it()
+    {
+        using var content = new ContentFolder();
+        using var stage = new Stage();
+        content.Write("test/Lines.template.json", """
+            {"name": "Lines", "rect": {}, "components": [{"type": "KUITextContent", "_textPool": "#Words"}], "children": [{"name": "Words", "rect": {}, "components": [{"type": "KUITextPool"}]}]}
+            """);
+        var lines = Objects.Copy(Resources.Load<KUITextContent>("Lines")!, stage.Canvas.Transform);
+        foreach (var text in (string[])["One\nTwo", "Three", "Four\nFive\nSix"])
+        {
+            lines.Value = text;
+            Assert.Equal(text, string.Join("\n", lines.Object.AllInChildren<KUIText>().Select(static line => line.Value)));
+        }
+    }
+
     [Theory, InlineData("../../secrets.png"), InlineData("/etc/passwd"), InlineData("")]
     public void Pictures_come_from_the_content_only(string path)
     {

@@ -80,6 +80,11 @@ public sealed class TextTests : IDisposable
             _tongue.Speak(language);
             Assert.Equal(style, sign.FontStyle);
         }
+        _tongue.Speak("ja");
+        sign.FontStyle = FontStyle.Italic;
+        Assert.Equal(FontStyle.Normal, sign.FontStyle);
+        _tongue.Speak("en");
+        Assert.Equal(FontStyle.Italic, sign.FontStyle);
     }
 
     [Theory]
@@ -87,11 +92,14 @@ public sealed class TextTests : IDisposable
     [InlineData("一二三四五六（七八", "一二三四五\n六（七八")]
     [InlineData("（一二三", "（一二三")]
     [InlineData("一二\n（三四", "一二\n（三四")]
-    public void No_chinese_line_begins_with_a_mark_that_must_not_lead(string text, string expected)
+    [InlineData("😀，一", "😀，一", 35)]
+    [InlineData("<b>（一二三</b>", "<b>（一二三</b>")]
+    [InlineData("<b>一二三四五六</b>（七八", "<b>一二三四五\n六</b>（七八")]
+    public void No_chinese_line_begins_with_a_mark_that_must_not_lead(string text, string expected, int width = 190)
     {
         _tongue.Speak("zh");
         _text.Size = 30;
-        ((LayoutRect)_text.Transform).SizeDelta = new(190, 300);
+        ((LayoutRect)_text.Transform).SizeDelta = new(width, 300);
         _text.Value = text;
         _stage.Play.Step();
         Assert.Equal(expected, _text.Value);

@@ -25,22 +25,24 @@ public class TextArea : Component
     /// <summary>As wide as the lines.</summary>
     [Authored] public BoxCollider? TextBounds;
 
-    private readonly List<SceneObject> _lines = [];
+    [Authored] private List<SceneObject> _lines = [];        // a copy has them, too
     private float _indent, _advance;
 
-    public string Text { get; protected set; } = "";
+    [Authored] public string Text { get; protected set; } = "";
     public List<string> Words { get; } = [];
     public List<SceneObject> TextMeshes { get; } = [];
     public int LineCount => _lines.Count;
     public float WordSpacing { get; private set; } = 1;
 
-    private float Width => TextBounds == null ? 0 : Math.Abs(TextBounds.Size.X * TextBounds.Transform.WorldScale.X);
+    // In its own numbers, as all that it lays out.
+    private float Width => TextBounds == null ? 0 : TextBounds.Transform == Transform ? TextBounds.Size.X : Math.Abs(TextBounds.Size.X * TextBounds.Transform.WorldScale.X) / Scale;
+    private float Scale => Transform.WorldScale.X is var scale && scale == 0 ? 1 : Math.Abs(scale);
 
     protected override void OnWake()
     {
         if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // shows the author where the text will be
         if (NormalTextTemplate?.Get<TextMesh>() is { } label) WordSpacing = TextMesh.Measure(" ", label.Font, label.CharacterSize, label.Style).X * CharacterSize;
-        LoadDefaultText();
+        if (Text.Length == 0) LoadDefaultText();             // somebody may have set it already
         Build();
     }
 
@@ -71,11 +73,15 @@ public class TextArea : Component
         FitCollider();
     }
 
-    /// <summary>The pictures are the scene's, and go back to the area.</summary>
+    /// <summary>The pictures are the scene's, and wait in the area for a text that shows them again.</summary>
     private void Clear()
     {
         foreach (var picture in TextObjects)
-            if (picture != null && _lines.Exists(line => picture.Transform.Parent == line.Transform)) picture.Transform.SetParent(Transform);
+            if (picture != null && _lines.Exists(line => picture.Transform.Parent == line.Transform))
+            {
+                picture.Transform.SetParent(Transform);
+                picture.SetActive(false);
+            }
         foreach (var line in _lines) Objects.DestroyNow(line);
         _lines.Clear();
         TextMeshes.Clear();
@@ -110,7 +116,8 @@ public class TextArea : Component
     private void AddPicture(SceneObject picture)
     {
         picture.Transform.SetParent(_lines[^1].Transform);
-        float width = picture.InChildren<Renderer>()?.WorldBounds.Size.X ?? 0;
+        picture.SetActive(true);
+        float width = (picture.InChildren<Renderer>()?.WorldBounds.Size.X ?? 0) / Scale;
         picture.Transform.LocalPosition = new(_indent + _advance + width / 2, Height + TextObjectOffsetY, 0);
         _advance += WordSpacing + width;
         if (ClippingImageShader is not { } shader) return;

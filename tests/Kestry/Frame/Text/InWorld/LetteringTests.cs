@@ -85,9 +85,24 @@ public sealed class LetteringTests : IDisposable
         Assert.Equal("Line-1", picture.Transform.Parent!.Name);
         Assert.Equal(text.WordSpacing * 4, text.TextMeshes[2].Transform.LocalPosition.X, 0.01f);
 
+        area.Transform.LocalScale = new(2);
         text.SetText("again");                               // from nothing
-        Assert.Equal(("again:Line0", 1, 100f), (Shown(), text.LineCount, text.TextBounds.Size.Y));
-        Assert.True(picture != null);
+        Assert.Equal(("again:Line0", 1, new(300, 100, 1)), (Shown(), text.LineCount, text.TextBounds.Size));
+        Assert.False(picture.ActiveInHierarchy);             // nor is it lost
+        text.SetText("#0");
+        Assert.True(picture.ActiveInHierarchy);
+    }
+
+    [Fact]
+    public void A_paragraph_that_is_set_before_it_is_shown_or_copied_keeps_its_words()
+    {
+        var area = Objects.New("Area");
+        area.SetActive(false);
+        var text = area.Add<TextArea>();
+        (text.NormalTextTemplate, text.DefaultText) = (Word("Normal"), "nothing");
+        text.SetText("again");
+        area.SetActive(true);
+        foreach (var shown in (SceneObject[])[area, Objects.Copy(area)]) Assert.Equal("again", Assert.Single(shown.AllInChildren<TextMesh>()).Value);
     }
 
     [Theory]
