@@ -40,6 +40,7 @@ public class DialogPromptView : KUIView
     [Authored] private bool _shouldCloseOnFocusGain = true;
 
     private Action? _cancelled, _closed, _confirmed, _opened;
+    private Dictionary<string, object?>? _description;       // what comes to lie over it tells it other parameters
     private bool _isLocalized;
 
     /// <summary>Closes whatever lies on top.</summary>
@@ -59,6 +60,7 @@ public class DialogPromptView : KUIView
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         base.OnViewLoaded(parameters);
+        _description = parameters;
         _isLocalized = GetParameterValue<bool>(FlowParameterKeys.IsLocalized);
         SetupActions(parameters);
         SetupButtons(parameters);
@@ -189,7 +191,7 @@ public class DialogPromptView : KUIView
     /// <summary>What a builder adds lies there, too. Alone it has no empty line above it.</summary>
     private void ShowMessagePart(string message)
     {
-        SetActive(_messageContainer, message.Length > 0 || GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) is { Count: > 0 });
+        SetActive(_messageContainer, message.Length > 0 || _description?.GetValueOrDefault(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
         if (_message != null) _message.Object.SetActive(message.Length > 0);
     }
 
@@ -210,14 +212,14 @@ public class DialogPromptView : KUIView
 
     private void OnReachabilityChanged(bool isReachable)
     {
-        var message = GetFlowParameterText(Parameters, FlowParameterKeys.Text.Message);
+        var message = GetFlowParameterText(_description, FlowParameterKeys.Text.Message);
         if (_isLocalized && message.Length > 0) message = KUIText.GetLocalizedText(message, "") ?? "";
         if (!isReachable) message = $"{KUIText.GetLocalizedText(NoInternetPopupMsgKey, "")}\n\n{message}";
         ShowMessagePart(message);
         SetText(_message, "", isLocalized: true);            // or the next change of the language would bring the first text back
         SetText(_message, message, isLocalized: false);
-        if (_confirmButton != null && GetFlowParameterText(Parameters, FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton.Interactable = isReachable;
-        if (_closeButton != null && GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)) _closeButton.Transform.LocalScale = isReachable ? Vector3.One : new(UnreachableCloseButtonScale, UnreachableCloseButtonScale, 1);
+        if (_confirmButton != null && GetFlowParameterText(_description, FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton.Interactable = isReachable;
+        if (_closeButton != null) _closeButton.Transform.LocalScale = isReachable ? Vector3.One : new(UnreachableCloseButtonScale, UnreachableCloseButtonScale, 1);
     }
 
     // ---- Texts ----

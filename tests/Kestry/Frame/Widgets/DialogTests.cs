@@ -175,11 +175,17 @@ public sealed class DialogTests : IDisposable
         builder.IsInternetEnabled = true;
         builder.ShowDialog();
         Settle();
-        var (yes, close) = (Objects.Find("Yes")!.Get<KUIButton>()!, Objects.Find("Close")!.Transform);
-        foreach (bool isReachable in (bool[])[false, true])
+        var (yes, close, message) = (Objects.Find("Yes")!.Get<KUIButton>()!, Objects.Find("Close")!.Transform, Objects.Find("Message")!.Get<KUIText>()!);
+        foreach (bool isCovered in (bool[])[false, true])
         {
-            Kestry.Networking.KestryInternetReachability.Instance.InternetIsReachableCallback(isReachable ? "true" : "false");
-            Assert.Equal((isReachable, isReachable ? 1 : 1.25f), (yes.Interactable, close.LocalScale.X));
+            if (isCovered) FlowManager.Instance.TriggerAction("NOTE");
+            Settle();
+            foreach (bool isReachable in (bool[])[false, true])
+            {
+                Kestry.Networking.KestryInternetReachability.Instance.InternetIsReachableCallback(isReachable ? "true" : "false");
+                Assert.Equal((isReachable, isReachable ? 1 : 1.25f), (yes.Interactable, close.LocalScale.X));
+                Assert.EndsWith("Shall we go in?\nIt is wet.", message.Value);
+            }
         }
     }
 
