@@ -45,10 +45,10 @@ public class Canvas : Renderer
         }
     }
 
-    /// <summary>The one that sees it, and through which pointers reach it; none for an overlay.</summary>
+    /// <summary>The one that sees it, and through which pointers reach it; none for an overlay, and once it is gone.</summary>
     [Authored] public Camera? Camera
     {
-        get;
+        get => EngineObject.IsMissing(field) ? null : field;
         set
         {
             field = value;
@@ -78,8 +78,7 @@ public class Canvas : Renderer
             var root = Root;
             float scale = Math.Abs(Transform.WorldScale.Y);
             if (root.Mode == RenderMode.ScreenOverlay) return scale;
-            if (EngineObject.IsMissing(root.Camera)) return 1;
-            var camera = root.Camera;
+            if (root.Camera is not { } camera) return 1;
             float seen = scale * camera.PixelsPerUnitAt(Transform.Position);
             if (camera.Orthographic) return seen;
             // A walk towards it must not draw all letters anew at each step.
@@ -113,7 +112,7 @@ public class Canvas : Renderer
     /// </summary>
     internal void FitToScreen()
     {
-        if (!IsActiveAndEnabled || Rect is not { } rect || Mode == RenderMode.World || Mode == RenderMode.ScreenCamera && IsMissing(Camera) || Transform.Parent?.Object.InParents<Canvas>() is not null) return;
+        if (!IsActiveAndEnabled || Rect is not { } rect || Mode == RenderMode.World || Mode == RenderMode.ScreenCamera && Camera is null || Transform.Parent?.Object.InParents<Canvas>() is not null) return;
         var pixels = Mode == RenderMode.ScreenOverlay ? Display.Main.RenderingSize : Camera!.PixelRect.Size;
         if (pixels.X <= 0 || pixels.Y <= 0) return;
         float factor = Object.Get<CanvasScaler>() is { Enabled: true } scaler ? scaler.FactorFor(pixels) : 1;

@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Kestry.Cameras;
 
 /// <summary>Works out how cameras fill the screen as it is now.</summary>
@@ -5,6 +7,9 @@ public sealed class CameraSizeCalculator
 {
     private const string AspectPath = "Prefabs/Cameras/CameraAspect";
 
+    private sealed record Sizes(float Own, float Fitted);
+
+    private readonly ConditionalWeakTable<Camera, Sizes> _sizes = [];
     private CameraAspect? _aspectLimits;
     private float? _orthographicSize;
     private float _aspectRatio;
@@ -30,7 +35,10 @@ public sealed class CameraSizeCalculator
     public void ApplyAspect(Camera camera)
     {
         if (_aspectLimits is null) return;
-        if (_orthographicSize is { } size) camera.OrthographicSize = size;
+        // A window may have this shape for a moment only. A size that somebody else has set meanwhile is the camera's own.
+        float own = _sizes.TryGetValue(camera, out var before) && camera.OrthographicSize == before.Fitted ? before.Own : camera.OrthographicSize;
+        camera.OrthographicSize = _orthographicSize ?? own;
+        _sizes.AddOrUpdate(camera, new(own, camera.OrthographicSize));
         camera.Aspect = _aspectRatio;
         camera.Viewport = _viewPort;
     }

@@ -31,9 +31,13 @@ public class KUICanvas : Component, IKUIElement
         _canvas.Transform.LocalPosition = place;
     }
 
+    /// <summary>From then on the shared one sees it.</summary>
     public void DestroyCamera()
     {
-        if (_renderCamera != null) Objects.Destroy(_renderCamera.Object);
+        if (_renderCamera == null) return;
+        Objects.Destroy(_renderCamera.Object);
+        _renderCamera = null;
+        if (_canvas != null) _canvas.Camera = GetCamera();
     }
 
     public void SetRenderModeToCameraSpace()

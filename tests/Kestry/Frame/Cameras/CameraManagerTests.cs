@@ -38,16 +38,19 @@ public sealed class CameraManagerTests : IDisposable
         Assert.Equal(camera.PixelRect.Width / camera.PixelRect.Height, camera.Aspect, 1e-4f);
     }
 
-    [Fact]
-    public void A_window_may_change_its_shape()
+    [Theory, InlineData("Width", 216), InlineData("Height", 384)]
+    public void A_window_may_change_its_shape_and_back(string fitTo, float size)
     {
-        Supports("4, 3", "16, 9", "Width");
+        Supports("4, 3", "16, 9", fitTo);
         Display.Main.RenderingSize = new(1600, 900);
         var camera = CameraManager.Instance.MainCamera!;
-        Assert.Equal(216, camera.OrthographicSize);
-        Display.Main.RenderingSize = new(1024, 768);
+        Assert.Equal(size, camera.OrthographicSize);
+        Display.Main.RenderingSize = new(600, 800);
         App.ChangeDisplays();
         Assert.Equal((288, 4 / 3f), (camera.OrthographicSize, camera.Aspect));
+        Display.Main.RenderingSize = new(1600, 900);
+        App.ChangeDisplays();
+        Assert.Equal(size, camera.OrthographicSize);
     }
 
     [Fact]

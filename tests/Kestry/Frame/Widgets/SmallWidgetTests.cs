@@ -30,6 +30,29 @@ public sealed class SmallWidgetTests
         }
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_screen_whose_own_camera_has_gone_can_still_be_touched(bool byItself)
+    {
+        using var content = new ContentFolder().WithGame();
+        using var play = new Play();
+        Kestry.Cameras.CameraManager.Init();
+        content.Write("test/Board.template.json", """
+            {"name": "Board", "layer": "UI", "rect": {"SizeDelta": [1280, 768]}, "components": [{"type": "Canvas"}, {"type": "CanvasRaycaster"}, {"type": "KUICanvas", "_renderCamera": "#Own"}],
+             "children": [{"name": "Own", "position": [0, 0, -100], "components": [{"type": "Camera", "Orthographic": true, "OrthographicSize": 384}]},
+                          {"name": "Go", "layer": "UI", "rect": {"SizeDelta": [100, 100]}, "components": [{"type": "Image"}, {"type": "KUIButton"}]}]}
+            """);
+        var board = Objects.Copy(Resources.Load<KUICanvas>("Board")!);
+        board.Transform.Position = Vector3.Zero;
+        Objects.New("Events").Add<EventSystem>();
+        int released = 0;
+        board.Object.InChildren<KUIButton>()!.Released += _ => released++;
+        if (byItself) board.DestroyCamera();
+        else Objects.Destroy(Objects.Find("Own"));
+        play.Step(2);
+        play.Hand.Tap(Display.Main.RenderingSize / 2);
+        Assert.Equal(1, released);
+    }
+
     [Fact]
     public void A_fade_turns_back_where_it_stands_and_lets_fingers_through_at_its_end()
     {
