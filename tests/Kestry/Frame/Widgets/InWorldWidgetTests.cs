@@ -72,6 +72,28 @@ public sealed class WidgetTests : IDisposable, IObserver
         Assert.Equal(ButtonComponentState.ButtonIdle, button.ButtonComponentState);
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_button_that_goes_under_the_finger_is_not_pressed(bool isHidden)
+    {
+        var button = New<UIButton>(static b => b.MayBePulled = true);
+        _play.Hand.Press(Middle);
+        if (isHidden) button.Object.SetActive(false);
+        else button.IsEnabled = false;
+        _play.Hand.Move(Beside);
+        _play.Hand.Lift();
+        Assert.Equal("Down Cancel", Heard());
+    }
+
+    [Fact]
+    public void A_toggle_that_is_hidden_under_the_finger_stays_as_it_is()
+    {
+        var toggle = New<UIToggleButton>();
+        _play.Hand.Press(Middle);
+        toggle.Object.SetActive(false);
+        _play.Hand.Lift();
+        Assert.Equal(("Down Cancel", true), (Heard(), toggle.ButtonOn));
+    }
+
     [Fact]
     public void One_that_may_be_pulled_is_pressed_once_by_a_tap_and_by_a_pull()
     {
@@ -139,10 +161,10 @@ public sealed class WidgetTests : IDisposable, IObserver
         Assert.False(toggle.ButtonOn);
     }
 
-    [Theory, InlineData(true), InlineData(false)]
-    public void A_knob_is_drawn_between_its_marks(bool isHorizontal)
+    [Theory, InlineData(true, 1), InlineData(false, 1), InlineData(true, -1), InlineData(false, -1)]
+    public void A_knob_is_drawn_between_its_marks(bool isHorizontal, int direction)
     {
-        var along = isHorizontal ? Vector3.UnitX : Vector3.UnitY;
+        var along = direction * (isHorizontal ? Vector3.UnitX : Vector3.UnitY);
         var slider = New<UISlider>(s =>
         {
             s.Transform.Position = new(0, 0, 1);

@@ -35,7 +35,6 @@ public class UIButton : BaseTouchable, IButton
     [Authored] public bool IsPlaySFXOneShot = true;
     [Authored] public bool MuteSFX;
 
-    [Authored] public bool IsEnabled = true;
     [Authored] public bool TelemetryEnabled;
     /// <summary>For those who listen.</summary>
     [Authored] public int UIButtonID;
@@ -57,6 +56,18 @@ public class UIButton : BaseTouchable, IButton
     public TouchHandler? TouchHandler => ButtonCtrl?.TouchHandler;
     /// <summary>What is being told right now; idle otherwise.</summary>
     public ButtonComponentState ButtonComponentState => ButtonCtrl?.CurrentButtonState ?? ButtonComponentState.ButtonIdle;
+
+    /// <summary>Off, it also loses the finger that presses it.</summary>
+    [Authored]
+    public bool IsEnabled
+    {
+        get;
+        set
+        {
+            field = value;
+            if (!value) TouchHandler?.CancelAllTouches();
+        }
+    } = true;
 
     public TouchPriority TouchPriority
     {
@@ -92,7 +103,11 @@ public class UIButton : BaseTouchable, IButton
     {
         if (IconObject != null) IconObjectInitialPosition = IconObject.LocalPosition;
         RefreshVisualStartState();
+        if (Get<Collider>() == null && Get<Collider2D>() == null) Log.Warning($"{Name}: a UIButton without a collider on the same object feels no finger");
     }
+
+    /// <summary>Nobody presses what is not seen.</summary>
+    protected override void OnDisabled() => TouchHandler?.CancelAllTouches();
 
     protected override void OnDestroyed()
     {

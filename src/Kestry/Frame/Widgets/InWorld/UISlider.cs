@@ -81,6 +81,7 @@ public class UISlider : SubjectObserver, ITouchable
     protected virtual void UpdateRatio(TouchEvent touch)
     {
         var finger = Transform.ToLocal(Camera!.ScreenToWorld(new Vector3(touch.Position, 0)));
-        SetRatio((IsHorizontal ? finger.X - MinLocalPosition.X : finger.Y - MinLocalPosition.Y) / DistanceBetweenMinMax);
+        var (way, whole) = (finger - MinLocalPosition, MaxLocalPosition - MinLocalPosition);             // the larger end may lie on the left, or below
+        SetRatio(IsHorizontal ? way.X / whole.X : way.Y / whole.Y);
     }
 }

@@ -42,6 +42,9 @@ public class UIToggleButton : BaseTouchable, IButton
         if (!Initialized) SetButtonOn(ButtonOn);
     }
 
+    /// <summary>Nobody presses what is not seen.</summary>
+    protected override void OnDisabled() => ButtonCtrl?.TouchHandler.CancelAllTouches();
+
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
