@@ -94,6 +94,15 @@ public sealed class CameraManager : Component
             if (camera != null && excludedKeys?.Contains(name) != true) camera.Enabled = isEnabled;
     }
 
+    /// <summary>Screens stand in the world, too, as large as hills: who looks at a place and sees them soon sees nothing else.</summary>
+    internal void TellWhoSeesScreens()
+    {
+        if (Find(GUICameraName) is not { } gui) return;
+        foreach (var camera in Camera.All)
+            if (!camera.Orthographic && (camera.CullingMask & gui.CullingMask) != 0)
+                Log.WarnOnce($"{camera.Name}: this camera also sees the screens, which hide the place from it. Its \"CullingMask\" says what it sees, such as [\"Default\"]");
+    }
+
     // ---- Life ----
 
     protected override void OnWake()

@@ -90,7 +90,11 @@ public sealed partial class FlowManager
             GiveUp(action, target, parameters);
             yield break;
         }
-        if (!CameraManager.IsInstanceNull) CameraManager.Instance.CameraSetup?.RefreshCamerasForScene(top.Key);
+        if (!CameraManager.IsInstanceNull)
+        {
+            CameraManager.Instance.CameraSetup?.RefreshCamerasForScene(top.Key);
+            CameraManager.Instance.TellWhoSeesScreens();
+        }
         var given = new Dictionary<string, object?> { ["FROM"] = LastActiveViewKey };
         foreach (var (key, value) in parameters ?? []) AddParameter(given, key, value);
         foreach (var (key, value) in CurrentViewNode?.Parameters ?? []) AddParameter(given, key, value);
