@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Elements are registered by whoever owns them, who also takes them off before they go.</summary>
+/// <summary>Elements are registered by whoever owns them, who also takes them off. One that has gone without that, or fails, keeps no other from its step.</summary>
 public sealed class UIService : IUIService, IDisposable
 {
     private readonly List<IUIElement?> _elements = [];
@@ -30,7 +30,7 @@ public sealed class UIService : IUIService, IDisposable
     public IUIElement? Get(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return _elements.Find(element => string.Equals(element?.ID, id, StringComparison.OrdinalIgnoreCase));
+        return _elements.Find(element => !EngineObject.IsMissing(element) && string.Equals(element.ID, id, StringComparison.OrdinalIgnoreCase));
     }
 
     public List<IUIElement> GetAllRegisteredElements() => [.. _elements.OfType<IUIElement>()];
@@ -46,10 +46,10 @@ public sealed class UIService : IUIService, IDisposable
     public void Show(IList<IUIElement> elements)
     {
         ArgumentNullException.ThrowIfNull(elements);
-        foreach (var element in elements.ToArray()) element.Show();
+        ForEach(elements, static element => element.Show());
     }
 
-    public void ShowAll() => Show(GetAllRegisteredElements());
+    public void ShowAll() => ForEach(_elements, static element => element.Show());
 
     public void Hide(IUIElement element)
     {
@@ -60,19 +60,21 @@ public sealed class UIService : IUIService, IDisposable
     public void Hide(IList<IUIElement> elements)
     {
         ArgumentNullException.ThrowIfNull(elements);
-        foreach (var element in elements.ToArray()) element.Hide();
+        ForEach(elements, static element => element.Hide());
     }
 
-    public void HideAll()
-    {
-        foreach (var element in _elements.ToArray()) element?.Hide();
-    }
+    public void HideAll() => ForEach(_elements, static element => element.Hide());
 
     public void HideAllExcept(IList<IUIElement> exceptions)
     {
         ArgumentNullException.ThrowIfNull(exceptions);
-        foreach (var element in _elements.Distinct().ToArray())
-            if (element is not null && !exceptions.Contains(element)) element.Hide();
+        ForEach(_elements.Except(exceptions), static element => element.Hide());
+    }
+
+    private static void ForEach(IEnumerable<IUIElement?> elements, Action<IUIElement> step)
+    {
+        foreach (var element in elements.ToArray())
+            if (!EngineObject.IsMissing(element)) Guard.Run(step, element, element);
     }
 
     // ---- Room on the screen ----

@@ -39,6 +39,25 @@ public sealed class ElementTests
         Assert.Same(map, service.Get("Map"));
     }
 
+    [Fact]
+    public void One_that_has_gone_or_fails_keeps_no_other_from_hiding()
+    {
+        using var play = new Play();
+        play.ExpectErrors();
+        using var service = new UIService();
+        var panels = Enumerable.Range(0, 3).Select(static i => Objects.New($"{i}").Add<UIElementBehaviour>()).ToArray();
+        foreach (var panel in panels)
+        {
+            panel.ID = "Panel";
+            service.Add(panel);
+        }
+        Objects.DestroyNow(panels[0].Object);
+        panels[1].Hidden += static _ => throw new InvalidOperationException("on purpose");
+        service.HideAll();
+        Assert.False(panels[2].Object.ActiveSelf);
+        Assert.Same(panels[1], service.Get("panel"));
+    }
+
     private const string Panel = """
         {"name": "Panel", "rect": {}, "components": [{"type": "UIElementBehaviour", "_id": "Panel" $TRANSITIONS}]}
         """;
