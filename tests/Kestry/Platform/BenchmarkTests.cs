@@ -71,19 +71,66 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
-    public void A_benchmark_that_cannot_run_holds_nobody_up()
+    public void A_benchmark_without_patience_ends_and_so_does_one_that_runs_again()
+    {
+        Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 0, "IdleTimeout": 0, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
+        service.RunAll();
+        play.StepUntil(() => completed == 1);
+        play.Load("VertexCount", LoadMode.Additive);
+        var behaviour = Objects.FindFirst<VertexCountBenchmarkBehaviour>()!;
+        behaviour.Settings = new() { FillStep = 0, IdleTimeout = 0.5f, Mesh = new Mesh { Vertices = new Vector3[3] }, Material = new Material() };
+        int ended = 0;
+        behaviour.Ended += _ => ended++;
+        for (int run = 1; run <= 2; run++)
+        {
+            behaviour.Run();
+            play.StepUntil(() => ended == run);
+        }
+    }
+
+    /// <summary>One that somebody else wrote.</summary>
+    private sealed class Forgetful : IBenchmark
+    {
+        public event Action<IBenchmark>? Ended { add { } remove { } }
+        public event Action<IBenchmark>? Started { add { } remove { } }
+        public string ID => "Forgetful";
+        public long Score => 0;
+        public PerformanceLevel PerformanceLevel => default;
+        public string Units => "";
+        public void Run(bool force) { }
+    }
+
+    [Fact]
+    public void Whatever_befalls_a_benchmark_the_next_one_comes_and_the_log_names_it()
     {
         play.ExpectErrors();
+        const string model = """, "_settings": {"Model": "Models/Tile", "Material": "Materials/Tile"}""";
         WriteScene("Empty", "Camera");
+        content.Write("benchmarks/Scenes/Unmeasured.scene.json", """{"objects": [{"name": "B", "components": [{"type": "Camera", "IsMain": true}, {"type": "VertexCountBenchmarkBehaviour"}]}]}""");
+        content.Write("benchmarks/Scenes/NoLamp.scene.json", """{"objects": [{"name": "B", "components": [{"type": "FrameRateStatistics"}, {"type": "LightingBenchmarkBehaviour", "_statistics": "#:FrameRateStatistics", "_lights": [null]}]}]}""");
         Add("VertexCountBenchmarkAsset", """, "_sceneName": "Empty" """, "Empty");
         Add("VertexCountBenchmarkAsset", """, "_sceneName": "Nowhere" """, "Nowhere");
         Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"InitialMeshCount": 1}""", "NoMesh");
+        Add("VertexCountBenchmarkAsset", $""", "_sceneName": "Unmeasured"{model}""", "Unmeasured");
+        Add("LightingBenchmarkAsset", """, "_sceneName": "NoLamp" """, "FailsInEachFrame");
+        Add("InstanceCountBenchmarkAsset", "", "NoTemplate");
         Directory.CreateDirectory(Path.Combine(App.CacheFolder, nameof(StorageWriteSpeedBenchmarkAsset)));
         Add("StorageWriteSpeedBenchmarkAsset", "", "NoFile");
+        service.Add(new Forgetful());
+        Add("VertexCountBenchmarkAsset", $""", "_sceneName": "VertexCount"{model}""", "Destroyed");
+        var last = Add("SystemMemoryBenchmarkAsset", "", "Last");
+        var before = Scene.Active;
+
         service.RunAll();
         Assert.Throws<InvalidOperationException>(() => service.RunAll());
-        play.StepUntil(() => completed == 1);
-        Assert.All(service.Benchmarks, benchmark => Assert.Equal(0, benchmark.Score));
+        play.StepUntil(() => Objects.FindFirst<VertexCountBenchmarkBehaviour>() is { VertexCount: > 5_000_000 }, seconds: 200);
+        Objects.Destroy(Objects.FindFirst<VertexCountBenchmarkBehaviour>()!);
+        play.StepUntil(() => completed == 1, seconds: 1);
+        play.Step(2);
+        Assert.Equal([last], service.Benchmarks.Where(static benchmark => benchmark.Score != 0));
+        Assert.All((string[])["NoTemplate", "NoFile", "Forgetful"], id => Assert.Contains(play.Lines, line => line.Contains($"\"{id}\"")));
+        Assert.Equal((before, 1, -1), (Scene.Active, Scene.Loaded.Count(), FrameLoop.TargetFrameRate));
+        Assert.True(play.Errors.Count < 10);
     }
 
     [Fact]
@@ -92,12 +139,22 @@ public sealed class BenchmarkTests : IDisposable
         foreach (var type in (string[])["SystemMemoryBenchmarkAsset", "StorageReadSpeedBenchmarkAsset", "StorageWriteSpeedBenchmarkAsset"])
             Add(type, type.StartsWith("Storage") ? """, "_duration": 0.01""" : "", type);
         Add("InstanceCountBenchmarkAsset", """, "_duration": 0.01, "_template": "Models/Tile" """);
+        play.Step();                                         // as in a program that runs
         service.RunAll();
         Assert.Equal(1, completed);
         Assert.All(service.Benchmarks, benchmark => Assert.True(benchmark.Score > 0, benchmark.ID));
         Assert.Empty(Directory.GetFiles(App.CacheFolder));
         Assert.Null(Objects.Find("Tile"));
         Assert.NotNull(service.Get<IBenchmark>("TESTED"));
+    }
+
+    [Fact]
+    public void An_install_is_measured_once_also_by_those_whose_score_has_no_name_of_its_own()
+    {
+        content.Write("benchmarks/Own.asset.json", """{"type": "SystemMemoryBenchmarkAsset", "_id": "Own"}""");
+        Resources.Load<BenchmarkAsset>("Own")!.Run();
+        play.Restart();
+        Assert.True(Resources.Load<BenchmarkAsset>("Own")!.Score > 0);
     }
 
     [Fact]

@@ -52,7 +52,7 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
 
     protected override void OnWake()
     {
-        if (_guid.Length == 0) _guid = Guid.NewGuid().ToString();
+        if (_guid.Length == 0) _guid = $"Benchmark {_id}";     // the same at the next start, or it would be measured each time
     }
 
     protected void OnStarted() => Guard.Tell(Started, this);

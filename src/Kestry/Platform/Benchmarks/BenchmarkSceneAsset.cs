@@ -6,54 +6,43 @@ public abstract class BenchmarkSceneAsset : BenchmarkAsset;
 /// <summary>A component of type T in that scene does the measuring.</summary>
 public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : class, IBenchmark
 {
-    [Authored] private string _sceneName = "";
+    private const float LongestMeasuring = 60;
 
-    private Scene? _previousScene, _scene;
+    [Authored] private string _sceneName = "";
 
     public override void Run(bool force = false)
     {
-        if (!IsDue(force))
-        {
-            OnEnded();
-            return;
-        }
-        _previousScene = Scene.Active;
-        var load = Scene.LoadAsync(_sceneName, LoadMode.Additive);
-        load.Completed += () => Begin(load.Scene);
+        if (IsDue(force)) TaskRunner.Start(Measure());
+        else OnEnded();
     }
 
     /// <summary>Hands the asset's settings to the component.</summary>
     protected virtual void Configure(T behaviour) { }
 
-    private void Begin(Scene? scene)
+    private IEnumerator Measure()
     {
-        _scene = scene;
-        if (scene is not null) Scene.Active = scene;
-        if (scene?.Roots.Select(root => root.InChildren<T>()).FirstOrDefault(found => found is not null) is not { } behaviour)
+        var previous = Scene.Active;
+        var load = Scene.LoadAsync(_sceneName, LoadMode.Additive);
+        yield return load;
+        try
         {
-            Log.Warning($"benchmark \"{ID}\": scene \"{_sceneName}\" has no {typeof(T).Name}; nothing is measured");
-            Leave();
-            return;
-        }
-        behaviour.Started += _ => OnStarted();
-        behaviour.Ended += benchmark =>
-        {
-            Score = benchmark.Score;
-            Leave();
-        };
-        if (!Guard.Run(Begin, this)) Leave();                // the program must go on starting
-
-        void Begin()
-        {
+            if (load.Scene is not { } scene) yield break;
+            Scene.Active = scene;
+            if (scene.Roots.Select(root => root.InChildren<T>()).FirstOrDefault(found => found is not null) is not { } behaviour)
+            {
+                Log.Warning($"benchmark \"{ID}\": scene \"{_sceneName}\" has no {typeof(T).Name}; nothing is measured");
+                yield break;
+            }
             Configure(behaviour);
-            behaviour.Run();
+            behaviour.Started += _ => OnStarted();
+            behaviour.Ended += benchmark => Score = benchmark.Score;
+            yield return behaviour.RunToEnd(force: false, LongestMeasuring);
         }
-    }
-
-    private void Leave()
-    {
-        if (_scene is not null) Scene.Unload(_scene);
-        if (_previousScene!.IsLoaded) Scene.Active = _previousScene;
-        OnEnded();
+        finally
+        {
+            if (load.Scene is { } scene) Scene.Unload(scene);
+            if (previous.IsLoaded) Scene.Active = previous;
+            OnEnded();
+        }
     }
 }

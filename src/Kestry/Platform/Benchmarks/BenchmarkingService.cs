@@ -3,10 +3,11 @@ namespace Kestry.Benchmarking;
 /// <summary>Runs benchmarks one after the other.</summary>
 public sealed class BenchmarkingService : IBenchmarkingService
 {
+    private const float LongestBenchmark = 90;               // seconds; one with a scene ends earlier, and tidies up
+
     private readonly List<IBenchmark> _benchmarks = [];
     private readonly Dictionary<string, IBenchmark> _benchmarksByID = new(StringComparer.OrdinalIgnoreCase);
     private readonly Queue<IBenchmark> _pendingBenchmarks = [];
-    private bool _isForced;
     private BenchmarkingSplashScreen? _splashScreen;
 
     public event Action<IBenchmarkingService>? RunAllCompleted;
@@ -65,30 +66,24 @@ public sealed class BenchmarkingService : IBenchmarkingService
     public void RunAll(bool isForced = false)
     {
         if (_pendingBenchmarks.Count > 0) throw new InvalidOperationException("Benchmarking is already in progress.");
-        _isForced = isForced;
         foreach (var benchmark in _benchmarks) _pendingBenchmarks.Enqueue(benchmark);
-        RunNext();
+        TaskRunner.Start(RunPending(isForced));
     }
 
-    private void RunNext()
+    private IEnumerator RunPending(bool isForced)
     {
-        if (!_pendingBenchmarks.TryDequeue(out var benchmark))
+        while (_pendingBenchmarks.TryDequeue(out var benchmark))
         {
-            SplashScreen = null;
-            Guard.Tell(RunAllCompleted, this);
-            return;
+            benchmark.Started += OnStarted;
+            yield return benchmark.RunToEnd(isForced, LongestBenchmark);
+            benchmark.Started -= OnStarted;
         }
-        benchmark.Started -= OnStarted;
-        benchmark.Started += OnStarted;
-        benchmark.Ended -= OnEnded;
-        benchmark.Ended += OnEnded;
-        benchmark.Run(_isForced);
+        SplashScreen = null;
+        Guard.Tell(RunAllCompleted, this);
     }
 
     private void OnStarted(IBenchmark benchmark)
     {
         if (_splashScreen != null && benchmark is BenchmarkSceneAsset) _splashScreen.Show();
     }
-
-    private void OnEnded(IBenchmark benchmark) => RunNext();
 }

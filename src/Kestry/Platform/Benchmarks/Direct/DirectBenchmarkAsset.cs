@@ -9,14 +9,7 @@ public abstract class DirectBenchmarkAsset : BenchmarkAsset
         if (IsDue(force))
         {
             OnStarted();
-            try
-            {
-                Score = Measure();
-            }
-            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
-            {
-                Log.Warning($"benchmark \"{ID}\": {e.Message}; it has no score");
-            }
+            Score = Measure();
         }
         OnEnded();
     }

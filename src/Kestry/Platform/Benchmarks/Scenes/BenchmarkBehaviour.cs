@@ -25,8 +25,18 @@ public abstract class BenchmarkBehaviour : Component, IBenchmark
     }
 
     protected override void OnDisabled() => FrameLoop.TargetFrameRate = _initialTargetFrameRate;
+    protected override void OnDestroyed() => App.LowMemory -= End;
 
     public virtual void Run(bool force = false) => OnStarted(this);
+
+    // One that fails would do so in each further frame.
+    protected sealed override void Update()
+    {
+        if (IsActive && !Guard.Run(static benchmark => benchmark.Measure(), this, this)) Objects.Destroy(this);
+    }
+
+    /// <summary>In each frame of its run.</summary>
+    protected abstract void Measure();
 
     protected virtual void OnStarted(IBenchmark benchmark)
     {

@@ -37,10 +37,8 @@ public sealed class ShadowQualitySettings
 }
 
 [Known]
-public sealed class LightingBenchmarkSettings
+public sealed class LightingBenchmarkSettings : FrameRateBenchmarkSettings
 {
-    [Authored] public int FrameRateThreshold { get; set; } = 30;
-    [Authored] public float IdleTimeout { get; set => field = Math.Max(0, value); } = 3;
     /// <summary>From plain to rich. The run begins with the shadows that there are, in place of the first one.</summary>
     [Authored] public ShadowQualitySettings[] ShadowQualitySettings { get; set; } = [];
 }
@@ -56,18 +54,15 @@ public sealed class LightingBenchmarkAsset : BenchmarkSceneAsset<LightingBenchma
 }
 
 /// <summary>Switches lamp after lamp on, then takes the next level of shadows, until the frames get slow.</summary>
-public sealed class LightingBenchmarkBehaviour : BenchmarkBehaviour
+public sealed class LightingBenchmarkBehaviour : FrameRateBenchmarkBehaviour<LightingBenchmarkSettings>
 {
     private const int PixelLights = 4, FramesForEach = 30;
 
     [Authored] private Light[] _lights = [];
-    [Authored] private FrameRateStatistics _statistics = null!;
 
     private ShadowQualitySettings? _initialShadows;
     private int _initialPixelLights, _lightsIndex, _shadowQualitySettingsIndex;
-    private float _idleTimer;
 
-    public LightingBenchmarkSettings Settings { private get; set; } = new();
     public override long Score => _shadowQualitySettingsIndex;
     public override string Units => "Shadow Quality";
 
@@ -86,25 +81,20 @@ public sealed class LightingBenchmarkBehaviour : BenchmarkBehaviour
         _initialShadows!.Apply();
     }
 
-    protected override void Update()
+    public override void Run(bool force = false)
     {
-        if (!IsActive || _idleTimer >= Settings.IdleTimeout) return;
-        if (_statistics.Holds(Settings.FrameRateThreshold))
-        {
-            _idleTimer = 0;
-            if (FrameLoop.FrameCount % FramesForEach == 0) AskForMore();
-            return;
-        }
-        _idleTimer += Clock.UnscaledDelta;
-        if (_idleTimer >= Settings.IdleTimeout) End();
+        _lightsIndex = _shadowQualitySettingsIndex = 0;
+        base.Run(force);
     }
 
-    private void AskForMore()
+    protected override bool AskForMore()
     {
+        if (FrameLoop.FrameCount % FramesForEach != 0) return true;
         _lightsIndex = (_lightsIndex + 1) % (_lights.Length + 1);
         for (int i = 0; i < _lights.Length; i++) _lights[i].Enabled = i < _lightsIndex;
-        if (_lightsIndex != 0) return;
+        if (_lightsIndex != 0) return true;
         if (_shadowQualitySettingsIndex >= Settings.ShadowQualitySettings.Length - 1) End();
         else Settings.ShadowQualitySettings[++_shadowQualitySettingsIndex].Apply();
+        return true;
     }
 }

@@ -35,9 +35,14 @@ public sealed class NetworkLatencyBenchmarkBehaviour : BenchmarkBehaviour
     /// <summary>Asks a host and calls back with the milliseconds that it took; never, when there is no answer.</summary>
     public Action<string, Action<long>> Pinger { private get; set; } = Send;
 
-    protected override void Update()
+    public override void Run(bool force = false)
     {
-        if (!IsActive) return;
+        (_attemptedPingCount, _completedPingCount, _averageRoundTripTime) = (0, 0, 0);
+        base.Run(force);
+    }
+
+    protected override void Measure()
+    {
         bool isWaiting = _completedPingCount < _attemptedPingCount;
         if (isWaiting && (Clock.RealTime - _pingStartTime) * 1000 >= Settings.PingTimeout) Complete(_attemptedPingCount, Settings.PingTimeout);
         if (_completedPingCount >= Settings.PingCount) End();

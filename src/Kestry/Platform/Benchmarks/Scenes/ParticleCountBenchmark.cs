@@ -2,11 +2,9 @@ namespace Kestry.Benchmarking;
 
 /// <remarks>Nobody in this program uses it.</remarks>
 [Known]
-public sealed class ParticleCountBenchmarkSettings
+public sealed class ParticleCountBenchmarkSettings : FrameRateBenchmarkSettings
 {
     [Authored] public int FillStep { get; set => field = Math.Max(0, value); } = 100;
-    [Authored] public int FrameRateThreshold { get; set; } = 30;
-    [Authored] public float IdleTimeout { get; set => field = Math.Max(0, value); } = 3;
     [Authored] public int InitialParticleCount { get; set; } = 10000;
     /// <summary>A template.</summary>
     [Authored] public ParticleSystem? ParticleSystem { get; set; }
@@ -23,41 +21,34 @@ public sealed class ParticleCountBenchmarkAsset : BenchmarkSceneAsset<ParticleCo
 }
 
 /// <summary>Lets more and more particles fly until the frames get slow, or until they would fill too much of the memory.</summary>
-public sealed class ParticleCountBenchmarkBehaviour : BenchmarkBehaviour
+public sealed class ParticleCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<ParticleCountBenchmarkSettings>
 {
     private const int ShareOfMemory = 100;
     private const float ForEver = 2147483648;
 
-    [Authored] private FrameRateStatistics _statistics = null!;
-
     private ParticleSystem? _system;
-    private float _idleTimer;
 
-    public ParticleCountBenchmarkSettings Settings { private get; set; } = new();
     public override long Score => _system?.Count ?? 0;
     public override string Units => "Particles";
 
     public override void Run(bool force = false)
     {
         ArgumentNullException.ThrowIfNull(Settings.ParticleSystem, "system");
+        if (_system is null)
+        {
+            _system = Objects.Copy(Settings.ParticleSystem);
+            _system.MaxCount = (int)Math.Min(int.MaxValue, ((long)Device.MemoryMegabytes << 20) / ParticleSystem.RecordSize / ShareOfMemory);
+            _system.StartLifetime = new(ForEver);
+            _system.Emit(Settings.InitialParticleCount);
+        }
         base.Run(force);
-        if (_system is not null) return;
-        _system = Objects.Copy(Settings.ParticleSystem);
-        _system.MaxCount = (int)Math.Min(int.MaxValue, ((long)Device.MemoryMegabytes << 20) / ParticleSystem.RecordSize / ShareOfMemory);
-        _system.StartLifetime = new(ForEver);
-        _system.Emit(Settings.InitialParticleCount);
     }
 
-    protected override void Update()
+    protected override bool AskForMore()
     {
-        if (!IsActive || _idleTimer >= Settings.IdleTimeout) return;
-        if (!_statistics.Holds(Settings.FrameRateThreshold)) _idleTimer += Clock.UnscaledDelta;
-        else if (_system!.Count + Settings.FillStep < _system.MaxCount)
-        {
-            _system.Emit(Settings.FillStep);
-            _idleTimer = 0;
-        }
+        if (Settings.FillStep == 0) return false;
+        if (_system!.Count + Settings.FillStep < _system.MaxCount) _system.Emit(Settings.FillStep);
         else End();
-        if (_idleTimer >= Settings.IdleTimeout) End();
+        return true;
     }
 }

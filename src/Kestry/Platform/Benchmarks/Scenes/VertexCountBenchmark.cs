@@ -1,13 +1,10 @@
 namespace Kestry.Benchmarking;
 
 [Known]
-public sealed class VertexCountBenchmarkSettings
+public sealed class VertexCountBenchmarkSettings : FrameRateBenchmarkSettings
 {
     /// <summary>More copies in each frame that was quick enough.</summary>
     [Authored] public int FillStep { get; set => field = Math.Max(0, value); } = 100;
-    [Authored] public int FrameRateThreshold { get; set; } = 30;
-    /// <summary>For so long the frames must be too slow.</summary>
-    [Authored] public float IdleTimeout { get; set => field = Math.Max(0, value); } = 3;
     [Authored] public int InitialMeshCount { get; set; } = 10000;
     [Authored] public Material? Material { get; set; }
     /// <summary>A model whose mesh is drawn, in place of a mesh of its own.</summary>
@@ -26,20 +23,16 @@ public sealed class VertexCountBenchmarkAsset : BenchmarkSceneAsset<VertexCountB
 }
 
 /// <summary>Fills the view with copies of a mesh until the frames get slow.</summary>
-public sealed class VertexCountBenchmarkBehaviour : BenchmarkBehaviour
+public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<VertexCountBenchmarkSettings>
 {
     private const int UsualCapacity = 32767;
-
-    [Authored] private FrameRateStatistics _statistics = null!;
 
     private readonly List<Vector3> _positions = new(UsualCapacity);
     private readonly List<Quaternion> _rotations = new(UsualCapacity);
     private Camera _camera = null!;
-    private float _idleTimer;
 
-    public VertexCountBenchmarkSettings Settings { private get; set; } = new();
     public int MeshCount { get; private set; }
-    public int VertexCount { get; private set; }
+    public int VertexCount => MeshCount * (Settings.Mesh?.VertexCount ?? 0);
     public override long Score => VertexCount;
     public override string Units => "Vertices";
 
@@ -48,34 +41,28 @@ public sealed class VertexCountBenchmarkBehaviour : BenchmarkBehaviour
         ArgumentNullException.ThrowIfNull(Settings.Mesh);
         ArgumentNullException.ThrowIfNull(Settings.Material);
         _camera = Camera.Main ?? throw new InvalidOperationException("a benchmark's scene needs a main camera");
+        _positions.Clear();
+        _rotations.Clear();
+        Fill(Settings.InitialMeshCount);
         base.Run(force);
-        MeshCount = Settings.InitialMeshCount;
-        Fill(MeshCount);
     }
 
-    protected override void Update()
+    protected override void Measure()
     {
-        if (!IsActive) return;
-        if (_idleTimer < Settings.IdleTimeout) Measure();
+        base.Measure();
         Painter.Current.DrawCopies(Settings.Mesh!, Settings.Material!, _positions, _rotations);
     }
 
-    private void Measure()
+    protected override bool AskForMore()
     {
-        int previous = VertexCount;
-        if (_statistics.Holds(Settings.FrameRateThreshold))
-        {
-            MeshCount += Settings.FillStep;
-            Fill(MeshCount);
-        }
-        VertexCount = MeshCount * Settings.Mesh!.VertexCount;
-        _idleTimer = VertexCount == previous ? _idleTimer + Clock.UnscaledDelta : 0;
-        if (_idleTimer >= Settings.IdleTimeout) End();
+        Fill(MeshCount + Settings.FillStep);
+        return Settings.FillStep > 0;
     }
 
     private void Fill(int count)
     {
         ArgumentOutOfRangeException.ThrowIfNegative(count);
+        MeshCount = count;
         while (_positions.Count < count)
         {
             _positions.Add(AnyPointInView());
