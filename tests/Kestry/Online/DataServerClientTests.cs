@@ -1,3 +1,4 @@
+using Kestry.Authentication.Services;
 using Kestry.Configurations;
 using Kestry.Configurations.Initialization;
 using Kestry.Core;
@@ -21,6 +22,17 @@ public sealed class LampConfiguration : FilterableConfiguration
         Power = document.Read("Power", 0);
         Color = document.Read("Color", "warm")!;
     }
+}
+
+public sealed class BellConfiguration : FilterableConfiguration
+{
+    private static readonly Dictionary<string, int> tones = new() { ["high"] = 880, ["low"] = 220 };
+
+    public int Tone { get; private set; } = 440;
+
+    public override string Key => "Bell";
+
+    protected override void LoadFromJsonFile(JsonFile document) => Tone = tones[document.Read("Tone", "high")!];
 }
 
 public sealed class DataServerClientTests : IDisposable
@@ -251,5 +263,60 @@ public sealed class DataServerClientTests : IDisposable
         Assert.Equal((0, "cold"), (lamp.Power, lamp.Color));
         Assert.Single(play.Lines, line => line.Contains("\"Power\" is \"bright\" and should be a whole number"));
         Assert.Single(play.Errors);
+    }
+
+    [Fact]
+    public void A_document_that_cannot_be_applied_is_as_if_it_had_not_come_at_any_start()
+    {
+        content.Write("a/Configs/Bell.json", """{"Tone": "low"}""");
+        const string later = """{"Tone": "high", "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2031 00:00:00", "EndTime": "12/31/2031 00:00:00", "Overrides": {"Tone": "shrill"}}]}}}""";
+        foreach (var (document, month, atStart, tone) in ((string, int, int, int)[])
+            [("""{"Tone": "shrill"}""", 1, 220, 220), ("""{"Tone": "high"}""", 1, 220, 880), ("""{"Tone": "shrill"}""", 1, 880, 880), (later, 1, 880, 880), (later, 12, 220, 220)])
+        {
+            Clock.CalendarSource = () => new DateTime(2031, month, 4, 0, 0, 0, DateTimeKind.Utc);
+            server.Documents["Bell"] = document;
+            Begin();
+            var bell = DynamicConfiguration.Create<BellConfiguration>();
+            int answers = 0;
+            bell.ServerResponseReceived += _ => answers++;
+            bell.Load();
+            Assert.Equal(atStart, bell.Tone);
+            StartClient();
+            play.StepFor(2);
+            Assert.Equal((2, tone, 1), (lamp.Power, bell.Tone, answers));
+            Restart();
+        }
+    }
+
+    [Fact]
+    public void A_server_without_an_address_is_asked_once()
+    {
+        content.Write("a/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "nowhere"}""");
+        Begin();
+        int errors = 0;
+        lamp.ErrorReceived += _ => errors++;
+        StartClient();
+        play.StepFor(5);
+        Assert.Equal((1, 1), (lamp.Power, errors));
+    }
+
+    [Fact]
+    public void A_developers_copy_that_cannot_be_written_keeps_nobody_from_the_news()
+    {
+        play.ExpectErrors();
+        Begin();
+        CoreServices.Set<IAuthenticationService>(new Developer());
+        Directory.CreateDirectory(DataServerClient.GetDebugFilePath("Lamp")!);
+        int updates = 0;
+        lamp.Updated += _ => updates++;
+        lamp.LoadFromJsonString("""{"Power": 5}""");
+        Assert.Equal((5, 1), (lamp.Power, updates));
+    }
+
+    private sealed class Developer : IAuthenticationService
+    {
+        public event Action<IAuthenticationService>? Updated { add { } remove { } }
+        public bool IsAuthenticated => true;
+        public void Refresh() { }
     }
 }

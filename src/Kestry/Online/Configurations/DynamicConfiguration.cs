@@ -69,14 +69,20 @@ public abstract class DynamicConfiguration : SettingsAsset
     {
         if (!IsCacheEnabled) DataServerClient.DeleteFromCache(key);
         if (!DataServerClient.IsInstanceNull || !IsCacheEnabled || DataServerClient.GetLocalDocument(key) is not { } document) OnDataServerClientInitialized();
-        else Reload(document);
+        else ReloadLocal(document);
     }
 
     private void OnDataServerClientInitialized()
     {
         IsGdprComplianceRequired = DataServerClient.IsGdprComplianceRequired(Key);
         var local = DataServerClient.GetJsonFileForKey(Key, OnDataServerResponse);
-        if (IsCacheEnabled) Reload(local);
+        if (IsCacheEnabled) ReloadLocal(local);
+    }
+
+    /// <summary>What the server sent some day may be of no use today: then the one that came with the program counts.</summary>
+    private void ReloadLocal(JsonFile document)
+    {
+        if (!Reload(document)) Reload(JsonFileExtensions.ReadFile(DataServerClient.GetResourcesFilePath(Key)));
     }
 
     private void OnDataServerResponse(DataServerRequest? request)
@@ -91,7 +97,7 @@ public abstract class DynamicConfiguration : SettingsAsset
             return;
         }
         _location = Location.DataServer;
-        LoadFromJsonString(request.Data);
+        if (!LoadFromJsonString(request.Data)) request.SetError(DataServerRequestError.Invalid, "it cannot be applied");
         TellIfThereIsNone();
         DidReceiveDataFromServer = true;
         Guard.Tell(ServerResponseReceived, this);
@@ -109,42 +115,41 @@ public abstract class DynamicConfiguration : SettingsAsset
     protected virtual void OnServerResponseError(DataServerRequest request) => Guard.Tell(ErrorReceived, this);
 
     /// <summary>What follows the first value of the text, such as a signature, does not count.</summary>
-    public void LoadFromJsonString(string? json)
+    public bool LoadFromJsonString(string? json)
     {
-        if (string.IsNullOrEmpty(json)) return;
+        if (string.IsNullOrEmpty(json)) return true;
         var document = Resources.Create<JsonFile>();
         document.FileKey = Key;
         document.ParseFromString(json);
-        Reload(document);
+        return Reload(document);
     }
 
     // ---- What it does with it ----
 
-    public virtual void Reload(JsonFile? document)
+    /// <summary>False for a document that cannot be applied, such as one with a value that nobody knows: it is as if it had not come.</summary>
+    public virtual bool Reload(JsonFile? document)
     {
-        if (document is null || document.Values.Count == 0) return;
-        Preprocess(document);
-        TellSource();
-        if (document.IsEqualByValue(Configuration)) return;
-        Configuration = document;
-        _metadata.Load(document.Values);
-        ReadFields(document);
-        Tracewell.LogFormat(LogTag, "Updated configuration: \"{0}\".", Key);
-        if (IsDeviceAuthenticated() && DataServerClient.GetDebugFilePath(Key) is { } path) document.WriteFile(path);
-        Guard.Tell(Updated, this);
-    }
-
-    /// <summary>A value of the wrong kind leaves the fields that were not read yet as they are.</summary>
-    protected void ReadFields(JsonFile document)
-    {
+        if (document is null || document.Values.Count == 0) return true;
+        var last = Configuration;
         try
         {
-            LoadFromJsonFile(document);
+            Preprocess(document);
+            if (!document.IsEqualByValue(last)) LoadFromJsonFile(Configuration = document);
         }
-        catch (Exception e) when (e is InvalidCastException or NullReferenceException or FormatException or OverflowException or ArgumentException)
+        catch (Exception e)
         {
-            Log.WarnOnce($"document \"{Key}\": {e.Message} What follows it keeps its values");
+            Log.WarnOnce($"document \"{Key}\" cannot be applied, and does not count: {e.Message}");
+            Configuration = last;
+            if (last is not null) LoadFromJsonFile(last);
+            return false;
         }
+        TellSource();
+        if (Configuration == last) return true;
+        _metadata.Load(document.Values);
+        Tracewell.LogFormat(LogTag, "Updated configuration: \"{0}\".", Key);
+        if (IsDeviceAuthenticated() && DataServerClient.GetDebugFilePath(Key) is { } path) Guard.Run(() => document.WriteFile(path), this);
+        Guard.Tell(Updated, this);
+        return true;
     }
 
     protected abstract void LoadFromJsonFile(JsonFile document);

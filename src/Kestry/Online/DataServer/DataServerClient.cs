@@ -250,6 +250,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri))
         {
+            yield return null;                               // within the question, its requests would count as unsent, and be asked every second
             HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is no address of a server");
             yield break;
         }
@@ -306,10 +307,11 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     private void Answer(DataServerRequest request, object? given)
     {
+        var kept = Cache.Read(request.Key);
         switch (given)
         {
-            case UnchangedAnswer when VerifyData(Cache.Read(request.Key)):
-                request.Data = Cache.Read(request.Key);
+            case UnchangedAnswer when VerifyData(kept):
+                request.Data = kept;
                 request.SetError(DataServerRequestError.Ok, "");
                 break;
             case string payload when VerifyData(payload):
@@ -329,6 +331,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         request.IsGdprComplianceRequired = IsGdprComplianceRequired(request.Key);
         _requests.Remove(request.Key);
         Complete(request);
+        if (request is { DidError: true, Data.Length: > 0 }) Cache.Write(request.Key, kept);         // it cannot be applied: the next start goes on with what this one has
     }
 
     // Who cannot use its document must not keep the others from theirs.

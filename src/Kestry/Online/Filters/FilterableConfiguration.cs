@@ -53,7 +53,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
     protected virtual void ApplyOverrides(JsonFile document, Hashtable overrides)
     {
         foreach (DictionaryEntry entry in overrides) document.Values[entry.Key] = entry.Value;
-        ReadFields(document);
+        LoadFromJsonFile(document);
     }
 
     public void SetOverrides(Hashtable overrides)
