@@ -73,5 +73,5 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
         if (!IsInstanceNull) Instance.Report();
     }
 
-    private void Report() => InternetIsReachableCallback(App.Reachability == Reachability.None ? "false" : "true");
+    private void Report() => InternetIsReachableCallback(NetworkReachability == Reachability.None ? "false" : "true");
 }
