@@ -175,10 +175,12 @@ public sealed class BenchmarkTests : IDisposable
     [Fact]
     public void The_way_to_a_server_is_measured_some_times()
     {
+        content.Write("online/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "https://data.example/v1/"}""");
         var pings = new Queue<long>([20, 40, 60]);
         var behaviour = Objects.New("Network").Add<NetworkLatencyBenchmarkBehaviour>();
-        behaviour.Pinger = (_, answer) =>
+        behaviour.Pinger = (host, answer) =>
         {
+            Assert.Equal("data.example", host);
             if (pings.TryDequeue(out long milliseconds)) answer(milliseconds);
         };
         behaviour.Settings = new() { PingCount = 4, PingTimeout = 50 };

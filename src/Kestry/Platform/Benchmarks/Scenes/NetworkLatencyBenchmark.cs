@@ -1,4 +1,5 @@
 using System.Net.NetworkInformation;
+using Kestry.Configurations;
 
 namespace Kestry.Benchmarking;
 
@@ -6,7 +7,8 @@ namespace Kestry.Benchmarking;
 [Known]
 public sealed class NetworkLatencyBenchmarkSettings
 {
-    [Authored] public string HostAddress { get; set; } = "";
+    /// <summary>The data server's, unless content names another one.</summary>
+    [Authored] public string HostAddress { get; set; } = Uri.TryCreate(OnlineServices.Instance?.ProductionURL, UriKind.Absolute, out var server) ? server.Host : "";
     [Authored] public int PingCount { get; set; } = 5;
     /// <summary>In milliseconds; an answer that does not come counts as so long.</summary>
     [Authored] public int PingTimeout { get; set; } = 1000;
