@@ -97,13 +97,22 @@ public sealed class PlatformTests : IDisposable
         Assert.EndsWith("?id=com.kestry.vellox&a=1&a=2&b=x%20y%26", opened);
     }
 
-    [Fact]
-    public void A_letter_keeps_its_words_to_itself()
+    [Theory, InlineData("a@b.example", "a@b.example"), InlineData("a@b.example, c@d.example", "a%40b.example,c@d.example"), InlineData("", "")]
+    public void A_letter_keeps_its_words_to_itself(string receivers, string expected)
     {
         string? opened = null;
         App.UrlOpener = address => opened = address.AbsoluteUri;
-        EmailManager.SendEmail("a@b.example", "Hello & goodbye?", "1\n2&bcc=all", false, null, null, null, false);
-        Assert.Equal("mailto:a@b.example?subject=Hello%20%26%20goodbye%3F&body=1%0A2%26bcc%3Dall", opened);
+        EmailManager.SendEmail(receivers, "Hello & goodbye?", "1\n2&bcc=all", false, null, null, null, false);
+        Assert.Equal($"mailto:{expected}?subject=Hello%20%26%20goodbye%3F&body=1%0A2%26bcc%3Dall", opened);
+    }
+
+    [Fact]
+    public void Of_a_letter_in_html_the_words_arrive()
+    {
+        string? opened = null;
+        App.UrlOpener = address => opened = Uri.UnescapeDataString(address.AbsoluteUri);
+        EmailManager.SendEmail("a@b.example", "", "<p class=\"x\">Salt &amp; <b>pepper</b></p>1 &lt; 2<br/>3", false, null, null, null, true);
+        Assert.EndsWith("&body=Salt & pepper\n1 < 2\n3", opened);
     }
 
     [Fact]
