@@ -20,6 +20,7 @@ public sealed class LocaleTests : IDisposable
         var chinese = Locale.Parse("zh-419")!;
         Assert.Equal(("Chinese", LanguageCodes.ISO6392.Alpha3B.CHI, LanguageCodes.ISO6392.Alpha3T.ZHO), (chinese.Language.Name, chinese.Language.Alpha3B, chinese.Language.Alpha3T));
         Assert.Equal("Latin America and the Caribbean", chinese.Region.Name);
+        Assert.Equal(("", ""), (Locale.Parse("zh")!.Region.Name, chinese.Script.Name));
     }
 
     [Fact]

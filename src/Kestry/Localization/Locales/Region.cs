@@ -4,7 +4,7 @@ namespace Kestry.Localization;
 [Known]
 public readonly struct Region(string? name = null, RegionCodes.ISO31662.Alpha2 alpha2 = default, RegionCodes.ISO31662.Alpha3 alpha3 = default, RegionCodes.Unm49.Numeric numeric = default) : IEquatable<Region>
 {
-    public string Name { get; } = name ?? "";
+    public string Name { get => field ?? ""; } = name;
     public RegionCodes.ISO31662.Alpha2 Alpha2 { get; } = alpha2;
     public RegionCodes.ISO31662.Alpha3 Alpha3 { get; } = alpha3;
     public RegionCodes.Unm49.Numeric Numeric { get; } = numeric;

@@ -4,7 +4,7 @@ namespace Kestry.Localization;
 [Known]
 public readonly struct Script(string? name = null, ScriptCodes.ISO15924.Alpha4 alpha4 = default) : IEquatable<Script>
 {
-    public string Name { get; } = name ?? "";
+    public string Name { get => field ?? ""; } = name;
     public ScriptCodes.ISO15924.Alpha4 Alpha4 { get; } = alpha4;
 
     /// <summary>Such as "Hans"; null for no script.</summary>
