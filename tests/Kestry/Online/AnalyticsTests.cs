@@ -93,6 +93,12 @@ public sealed class AnalyticsTests : IDisposable
         Press(289);                                          // the parameters
         play.Step(2);
         Assert.True(Letters() > before);
+        Press(40);                                           // it gets out of the way, and comes back
+        play.Step(2);
+        Press(541);
+        Assert.Null(letter);
+        Press(40);
+        play.Step(2);
         Press(541);                                          // a letter for those who test
         Assert.EndsWith("Tap%281%29%0A", letter);
     }

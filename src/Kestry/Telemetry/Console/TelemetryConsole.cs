@@ -56,7 +56,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     {
         if (!KestryTelemetry.IsConsoleEnabled) return;
         Gui.Matrix = Matrix4x4.CreateScale(Display.Main.RenderingSize.Y / ReferenceHeight);
-        _window = Gui.Window(0, _window, DrawContent, $"Telemetry Events  Total No Events: {KestryTelemetry.GetTotalEventCounts()}  Event count for Current Session: {_names.Count}");
+        _window = Gui.Window(0, _window with { Height = _isCollapsed ? CollapsedHeight : Height }, DrawContent, $"Telemetry Events  Total No Events: {KestryTelemetry.GetTotalEventCounts()}  Event count for Current Session: {_names.Count}");
     }
 
     private void DrawContent(int id)
@@ -76,11 +76,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
 
         Gui.Color = Color.White;
         Gui.BeginVertical(size: new(Width: ButtonWidth, ExpandHeight: true));
-        if (IsPressed("Collapse"))
-        {
-            _isCollapsed = !_isCollapsed;
-            _window = _window with { Height = _isCollapsed ? CollapsedHeight : Height };
-        }
+        if (IsPressed("Collapse")) _isCollapsed = !_isCollapsed;
         if (IsPressed("E-Mail")) SendEmail(isQaEmail: false);
         if (IsPressed($"Parameters: {showParameters}")) Preferences.Set(ShowParametersKey, showParameters ? 0 : 1);
         if (IsPressed($"User Properties: {_showUserProperties}")) Preferences.Set(ShowUserPropertiesKey, (_showUserProperties = !_showUserProperties) ? 1 : 0);
