@@ -52,7 +52,16 @@ public partial class AgeGate : Component
 
     /// <summary>Cancelled until there is a verdict.</summary>
     public AgeGateChallengeResult Result { get; private set; } = AgeGateChallengeResult.Cancelled;
-    public bool SaveBirthYear { get; set; }
+    /// <summary>Also for a question that is asked already.</summary>
+    public bool SaveBirthYear
+    {
+        get;
+        set
+        {
+            field = value;
+            if (Challenge is BirthYearChallenge year) year.MixedAudienceChallenge = value;
+        }
+    }
     public bool ShowResultMessage { get; set; } = true;
     public IAgeGateKeypad? Keypad { get; private set; }
     public IAgeGateLabels? Labels { get; private set; }

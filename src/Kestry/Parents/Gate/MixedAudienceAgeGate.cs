@@ -97,7 +97,9 @@ public sealed class MixedAudienceAgeGate : AgeGate
     {
         base.Backspace();
         if (GetUserInput().Length < LongestAge) UnlockKeypad();
-        if (GetUserInput().Length == 0) SetValidateButtonPlain();
+        if (GetUserInput().Length > 0) return;
+        _validAgeTimer.Stop();
+        SetValidateButtonPlain();
     }
 
     public void SetValidateButtonActive() => Show(_validatedUnpressedSprite, _validatedPressedSprite, _validatedPressedColor);

@@ -46,6 +46,10 @@ public sealed class AgeGatesTests
         stage.Play.Tap("Clear");
         stage.Play.StepFor(2);
         Assert.Equal((plain, ""), (Tick, GateStage.TextOf("Typed")));
+        stage.Type("4");
+        stage.Play.Hand.Strike(Key.Backspace);
+        stage.Play.StepFor(2.1f);
+        Assert.Equal((plain, ""), (Tick, GateStage.TextOf("Typed")));
         stage.Type("12");
         stage.Play.StepFor(2.1f);
         Assert.NotEqual(plain, Tick);
@@ -92,5 +96,16 @@ public sealed class AgeGatesTests
         if (settings.Contains("InputLength")) Assert.Equal(3, ((IAnswerableChallenge)GateStage.Gate!.Challenge!).Answer.Length);
         foreach (var deed in deeds.Split(' ')) stage.Do(deed);
         Assert.Equal((expected, "MEADOW"), (stage.Told[^1], GateStage.Screen));
+    }
+
+    [Theory, InlineData("GO_TO_AGE_GATE"), InlineData("GO_TO_OLD_GATE")]
+    public void A_year_that_is_to_be_kept_is_kept_whoever_chose_that_question(string way)
+    {
+        using var stage = New("""{"DefaultAgeGateChallengeType": "BirthYear"}""");
+        Objects.Copy(Resources.Load<SceneObject>("Prefabs/Cameras/GUICamera")!).Need<Camera>().IsMain = true;
+        stage.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"SequenceGate\"", "\"OldGate\"").Replace("\"SequenceAgeGateView\"", "\"BirthYearAgeGateView\""));
+        stage.Ask(attempts: 1, set: builder => (builder.FlowAction, builder.SaveBirthYear) = (way, true));
+        stage.Do("2019");
+        Assert.Equal(("Success", 2019), (stage.Told[^1], SaveManager.Instance.Load("BIRTHYEAR", 0)));
     }
 }
