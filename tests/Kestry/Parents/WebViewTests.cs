@@ -47,6 +47,25 @@ public sealed class WebViewTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_hears_that_a_page_is_closed_may_open_the_next()
+    {
+        NativeWebViewManager.Instance.OpenNativeWebView("https://a.example", NativeWebViewOption.OnClose(() => Open("https://b.example")));
+        play.Step(3);
+        Assert.Equal(["a.example", "b.example", "loaded", "closed"], news);
+        Assert.True(events.Enabled && Input.MultiTouch);
+    }
+
+    [Fact]
+    public void Who_did_not_listen_before_a_page_does_not_after_it()
+    {
+        var other = Objects.New("Other").Add<EventSystem>();
+        other.Enabled = false;
+        Open("https://maker.example");
+        play.Step(2);
+        Assert.Equal((events, false), (EventSystem.Current, other.Enabled));
+    }
+
+    [Fact]
     public void Without_internet_nobody_is_sent_to_a_browser()
     {
         App.ReachabilitySource = static () => Reachability.None;

@@ -10,6 +10,14 @@ public sealed class CallbackHandler<T> where T : notnull
     public void Unregister(T key) => _callbacks.Remove(key);
     public void Invoke(T key) => Guard.Tell(_callbacks.GetValueOrDefault(key));
     public void Clear() => _callbacks.Clear();
+
+    /// <summary>All are forgotten before it is called: it may register others.</summary>
+    public void InvokeLast(T key)
+    {
+        var last = _callbacks.GetValueOrDefault(key);
+        Clear();
+        Guard.Tell(last);
+    }
 }
 
 public static class CallbackHandler

@@ -27,7 +27,8 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     /// <summary>A page that is still open is closed first.</summary>
     public void OpenNativeWebView(string url, params NativeWebViewOption?[]? options)
     {
-        if (_silenced is not null) CloseNativeWebView();
+        while (_silenced is not null) CloseNativeWebView();        // whoever hears of it may open another one
+        CallbackHandler.User.Clear();                        // an opening's that failed
         NativeWebViewTelemetry.TellOpened(url);
         foreach (var option in options ?? [])
             if (option is not null) Apply(option);
@@ -35,7 +36,8 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
         SetupDomainWhitelist(_configuration!.Whitelist);
         SetupDomainBlacklist(_configuration.HasWhitelist ? "" : _configuration.Blacklist);
         _worker.OpenURL(url);
-        _silenced = Objects.FindActive<EventSystem>();
+        // The one that listens now is switched on again last, and so listens again.
+        _silenced = [.. Objects.FindActive<EventSystem>().Where(static events => events.Enabled).OrderBy(static events => events == EventSystem.Current)];
         SetEnabled(_silenced, false);
     }
 
@@ -78,16 +80,9 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
 
     private void OnClose()
     {
-        try
-        {
-            CallbackHandler.User.Invoke(NativeWebViewOptionType.CloseCallback);
-        }
-        finally
-        {
-            if (_silenced is not null) SetEnabled(_silenced, true);
-            _silenced = null;
-            CallbackHandler.User.Clear();
-        }
+        if (_silenced is not null) SetEnabled(_silenced, true);
+        _silenced = null;
+        CallbackHandler.User.InvokeLast(NativeWebViewOptionType.CloseCallback);
     }
 
     private void OnTimeout()
