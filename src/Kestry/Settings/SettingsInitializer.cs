@@ -2,6 +2,7 @@ using Kestry.Audio;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Initialization;
+using Kestry.Localization;
 using Kestry.Saving.Cloud;
 using Kestry.Settings.Configurations;
 using Kestry.UI;
@@ -29,8 +30,9 @@ public sealed class SettingsInitializer : ModuleInitializer
     protected override void InitializeModule()
     {
         Configuration = KUIInitializer.Load<SettingsConfiguration>(ConfigurationPath);
-        NativeWebViewTelemetry.PrivacyPolicyUrl = Configuration.GetUrl(SettingsUrlType.PrivacyPolicy);
+        FollowPrivacyPage();
         Configuration.Updated += OnConfigurationUpdated;
+        if (CoreServices.Get<ILocalizationService>() is { } texts) texts.LocaleUpdated += static _ => FollowPrivacyPage();
 
         UserPreferences.Load();
         if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += UserPreferences.Load;
@@ -49,7 +51,10 @@ public sealed class SettingsInitializer : ModuleInitializer
     {
         if (configuration is not SettingsConfiguration settings) return;
         Configuration = settings;
-        NativeWebViewTelemetry.PrivacyPolicyUrl = settings.GetUrl(SettingsUrlType.PrivacyPolicy);
+        FollowPrivacyPage();
         Guard.Tell(ConfigurationUpdated, settings);
     }
+
+    /// <summary>Each language may have its own.</summary>
+    private static void FollowPrivacyPage() => NativeWebViewTelemetry.PrivacyPolicyUrl = Configuration?.GetUrl(SettingsUrlType.PrivacyPolicy) ?? "";
 }

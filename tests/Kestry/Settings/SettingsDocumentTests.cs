@@ -1,5 +1,8 @@
 using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Localization;
 using Kestry.Settings;
+using Kestry.WebViews;
 
 namespace Kestry.Tests.Parents;
 
@@ -14,6 +17,28 @@ public sealed class SettingsDocumentTests : IDisposable
     {
         _play.Dispose();
         _content.Dispose();
+    }
+
+    [Fact]
+    public void Each_language_may_have_its_own_page_on_privacy()
+    {
+        _content.Write("a/Configs/Localization.json", """{"SupportedLocales": ["en", "de"], "DefaultLocale": "en"}""");
+        _content.Write("a/Configs/Settings.json", """{"PrivacyPolicyUrl": {"DEFAULT": "https://maker.example", "de": "https://maker.example/de"}}""");
+        var texts = new LocalizationService([]);
+        CoreServices.Set<ILocalizationService>(texts);
+        Resources.Create<SettingsInitializer>().Initialize();
+        Assert.Equal("https://maker.example", NativeWebViewTelemetry.PrivacyPolicyUrl);
+        texts.Locale = Locale.Parse("de");
+        Assert.Equal("https://maker.example/de", NativeWebViewTelemetry.PrivacyPolicyUrl);
+    }
+
+    [Fact]
+    public void What_a_row_does_is_done_also_where_a_part_of_it_fails()
+    {
+        _play.ExpectErrors();
+        var done = new List<string>();
+        new SettingsFunctionHandler(() => done.Add("quests"), static () => throw new InvalidOperationException("no room"), () => done.Add("shimmer")).InvokeActions();
+        Assert.Equal(["quests", "shimmer"], done);
     }
 
     [Fact]
