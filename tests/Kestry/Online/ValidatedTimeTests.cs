@@ -132,10 +132,15 @@ public sealed class ValidatedTimeTests : IDisposable
 
         server.Now = static () => new DateTime(2040, 1, 1);          // the count of seconds has begun anew by then
         var heard = new List<DateTime>();
-        client.RequestInternetTime(heard.Add, null, 1);
-        client.RequestInternetTime(heard.Add, null, 1);
-        play.StepUntil(() => heard.Count > 0);
+        void Hear(DateTime time)
+        {
+            heard.Add(time);
+            if (heard.Count == 1) client.RequestInternetTime(Hear, null, 1);
+        }
+        client.RequestInternetTime(Hear, null, 1);
+        client.RequestInternetTime(Hear, null, 1);
+        play.StepUntil(() => heard.Count > 1);
         play.StepFor(0.5f);
-        Assert.Equal([new DateTime(2040, 1, 1)], heard);
+        Assert.Equal([new DateTime(2040, 1, 1), new DateTime(2040, 1, 1)], heard);
     }
 }

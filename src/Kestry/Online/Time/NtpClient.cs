@@ -20,21 +20,17 @@ public sealed class NtpClient(string host, int port = NtpClient.Port)
         {
             AttemptCountMax = Attempts,
             TimeoutDuration = timeout,
-            ResponseReceived = request => End(() => Guard.Tell(_responseReceived, request.Result)),
-            TimeoutElapsed = _ => End(() => Guard.Tell(_timeoutElapsed))
+            ResponseReceived = request => Guard.Tell(End().Response, request.Result),
+            TimeoutElapsed = _ => Guard.Tell(End().Timeout)
         };
         _activeRequest.Send();
     }
 
-    private void End(Action tell)
+    /// <summary>Before anybody is told: who then asks again gets an answer of its own.</summary>
+    private (Action<DateTime>? Response, Action? Timeout) End()
     {
-        try
-        {
-            tell();
-        }
-        finally
-        {
-            (_responseReceived, _timeoutElapsed, _activeRequest) = (null, null, null);
-        }
+        var listeners = (_responseReceived, _timeoutElapsed);
+        (_responseReceived, _timeoutElapsed, _activeRequest) = (null, null, null);
+        return listeners;
     }
 }
