@@ -142,6 +142,7 @@ public sealed class AnalyticsTests : IDisposable
         var events = File.ReadAllLines(file);
         Assert.Equal(300, events.Length);
         Assert.Contains("Gift399", events[^1]);
+        Assert.Contains("Beach", events[0]);                 // a fact is told but once
         Assert.DoesNotContain(UserData.KestryUserData.Instance.PrivateId, string.Concat(events));
 
         KestryTelemetry.LogEvent("Tap");

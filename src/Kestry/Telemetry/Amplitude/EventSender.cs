@@ -59,13 +59,17 @@ public sealed class EventSender : IAmplitudeSdk
     {
         if (_address is null) return;
         if (_waiting.Count == 0 && _request is null) _sendAt = Clock.UnscaledTime + _pause;
-        if (_waiting.Count == MostKept) _waiting.RemoveAt(0);
+        if (_waiting.Count == MostKept) LeaveOne();
         _waiting.Add(new OrderedTable { ["name"] = name, ["time"] = Clock.UtcNow.ToString("o"), ["key"] = _key, ["user"] = _user, ["parameters"] = parameters?.ToDictionary(static pair => pair.Key, static pair => (object?)pair.Value), ["facts"] = _facts });
         _facts = [];
     }
 
+    /// <summary>The oldest one that tells nothing of the user: each fact is told but once.</summary>
+    private void LeaveOne() => _waiting.RemoveAt(Math.Max(0, _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 })));
+
     private void Tell(string how, string name, object value)
     {
+        if (how != "set" && _facts[how] is Hashtable told && told.Contains(name)) LogEvent("Facts", null);         // the second one adds to the first
         if (_facts.Count == 0) _factsAt = Clock.UnscaledTime + Pause;
         if (_facts[how] is not Hashtable facts) _facts[how] = facts = [];
         facts[name] = value;
@@ -86,7 +90,8 @@ public sealed class EventSender : IAmplitudeSdk
             if (!isDelivered)
             {
                 Log.WarnOnce($"{_address} takes no events: {request.Error}; they are sent again");
-                _waiting.InsertRange(0, sent.TakeLast(MostKept - _waiting.Count));
+                _waiting.InsertRange(0, sent);
+                while (_waiting.Count > MostKept) LeaveOne();
             }
             _pause = isDelivered ? Pause : Math.Min(_pause * 2, LongestPause);
             _sendAt = Clock.UnscaledTime + _pause;
