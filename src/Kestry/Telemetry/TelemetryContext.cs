@@ -18,6 +18,6 @@ public sealed class TelemetryContext(string contextName, bool trackTelemetry)
 
     public void LogEvents()
     {
-        foreach (var telemetryEvent in _events) KestryTelemetry.LogEvent(telemetryEvent, false);
+        foreach (var telemetryEvent in _events.ToArray()) KestryTelemetry.LogEvent(telemetryEvent, false);
     }
 }

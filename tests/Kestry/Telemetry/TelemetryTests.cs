@@ -115,6 +115,29 @@ public sealed class TelemetryTests : IDisposable
         Assert.Equal(["Bought"], diary.Events);
     }
 
+    private sealed class Listener(Action<string> hear) : IEventHandler, IUserPropertyHandler
+    {
+        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => hear(name);
+        public void OnUserPropertyUpdated(string name, string? value) => hear($"{name}={value}");
+        public void OnUserPropertyUpdated(string name, Dictionary<string, string>? parameters) => hear(name);
+    }
+
+    [Fact]
+    public void Who_hears_of_an_event_may_fail_or_have_others_listen_too()
+    {
+        play.ExpectErrors();
+        var heard = new List<string>();
+        var second = new Listener(heard.Add);
+        KestryTelemetry.AddEventHandler(new Listener(_ =>
+        {
+            KestryTelemetry.AddEventHandler(second);
+            throw new InvalidOperationException("no ink");
+        }));
+        KestryTelemetry.LogEvent("First");
+        KestryTelemetry.LogEvent("Second");
+        Assert.Equal(["Second"], heard);
+    }
+
     [Fact]
     public void A_fact_may_be_asked_for_each_time_and_a_text_wins_over_a_question()
     {
@@ -128,5 +151,19 @@ public sealed class TelemetryTests : IDisposable
         Assert.Equal("many", TelemetryServiceManager.GetUserProperty("hats"));
         TelemetryServiceManager.RemoveUserProperty("Hats");
         Assert.False(diary.Facts.ContainsKey("HATS"));
+    }
+
+    [Fact]
+    public void A_question_that_fails_stops_nobody_who_reports_something_else()
+    {
+        bool isGone = false;
+        TelemetryServiceManager.Add(diary);
+        KestryTelemetry.SetUserProperty("hat", () => isGone ? throw new InvalidOperationException("nobody wears it") : "straw");
+        isGone = true;
+        KestryTelemetry.SetUserProperty("mood", "merry");
+        KestryTelemetry.AddUserPropertyHandler(new Listener(static _ => { }));
+        KestryTelemetry.SetUserProperty("cap", static () => throw new InvalidOperationException("lost"));
+        Assert.Equal(("null", "merry", "null"), (diary.Facts["HAT"], diary.Facts["MOOD"], TelemetryServiceManager.GetUserProperty("cap")));
+        Assert.Single(play.Lines, static line => line.Contains("nobody wears it"));
     }
 }

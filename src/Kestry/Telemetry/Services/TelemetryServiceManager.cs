@@ -76,12 +76,12 @@ public static class TelemetryServiceManager
 
     public static void StartTimedEvent(string name, Dictionary<string, string>? parameters)
     {
-        foreach (var service in s_services.Values) service.StartTimedEvent(name, parameters);
+        s_services.Values.Tell(service => service.StartTimedEvent(name, parameters));
     }
 
     public static void EndTimedEvent(string name, Dictionary<string, string>? parameters)
     {
-        foreach (var service in s_services.Values) service.EndTimedEvent(name, parameters);
+        s_services.Values.Tell(service => service.EndTimedEvent(name, parameters));
     }
 
     // ---- Facts about the user ----
@@ -110,26 +110,26 @@ public static class TelemetryServiceManager
     public static void RemoveUserProperty(string key)
     {
         s_userProperties.Remove(Upper(key));
-        foreach (var service in s_services.Values) service.RemoveUserProperty(Upper(key));
+        s_services.Values.Tell(service => service.RemoveUserProperty(Upper(key)));
     }
 
     public static void UpdateUserProperties()
     {
-        foreach (var service in s_services.Values)
+        s_services.Values.Tell(static service =>
         {
             Push(service);
             service.UpdateUserProperties();
-        }
+        });
     }
 
     public static void AddUserProperty(string key, Dictionary<string, string>? parameters)
     {
-        foreach (var service in s_activeServices) service.AddUserProperty(key, parameters);
+        s_activeServices.Tell(service => service.AddUserProperty(key, parameters));
     }
 
     public static void AppendUserProperty(string key, Dictionary<string, string>? parameters)
     {
-        foreach (var service in s_activeServices) service.AppendUserProperty(key, parameters);
+        s_activeServices.Tell(service => service.AppendUserProperty(key, parameters));
     }
 
     private static void Push(TelemetryService service)

@@ -23,7 +23,7 @@ public sealed class UserProperties
     }
 
     public string? Get(string? key) =>
-        string.IsNullOrEmpty(key) ? null : _staticProperties.TryGetValue(key, out var text) ? text : _dynamicProperties.TryGetValue(key, out var ask) ? ask() : null;
+        string.IsNullOrEmpty(key) ? null : _staticProperties.TryGetValue(key, out var text) ? text : _dynamicProperties.TryGetValue(key, out var question) ? Ask(key, question) : null;
 
     public void Remove(string? key)
     {
@@ -34,9 +34,23 @@ public sealed class UserProperties
 
     public Dictionary<string, string> GetUserProperties()
     {
-        var all = _dynamicProperties.ToDictionary(static pair => pair.Key, static pair => pair.Value() ?? Null);
+        var all = _dynamicProperties.ToDictionary(static pair => pair.Key, static pair => Ask(pair.Key, pair.Value) ?? Null);
         foreach (var (key, text) in _staticProperties) all[key] = text;
         return all;
+    }
+
+    /// <summary>Facts are wanted wherever something is reported: one that cannot be told stops nobody there.</summary>
+    internal static string? Ask(string key, Func<string?> question)
+    {
+        try
+        {
+            return question();
+        }
+        catch (Exception e)
+        {
+            Log.WarnOnce($"\"{key}\" of the user cannot be told: {e.Message}");
+            return Null;
+        }
     }
 
     public void ClearAll()
