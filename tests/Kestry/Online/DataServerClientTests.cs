@@ -289,6 +289,19 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
+    public void Who_hears_that_no_document_came_may_ask_again()
+    {
+        server.SpoilAnswer = static _ => WebAnswer.Unreachable;
+        Begin();
+        lamp.ErrorReceived += static configuration => configuration.Load();
+        StartClient();
+        play.StepFor(4);
+        server.SpoilAnswer = null;
+        play.StepFor(3);
+        Assert.Equal(2, lamp.Power);
+    }
+
+    [Fact]
     public void A_server_without_an_address_is_asked_once()
     {
         content.Write("a/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "nowhere"}""");

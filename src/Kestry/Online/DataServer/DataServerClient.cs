@@ -33,7 +33,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     private DataServerCallbackMode _callbackMode;
     private DataServerClientConfiguration? _configuration;
     private string _serverUrl = "";
-    private bool _isInternetReachable = true, _isInitialized, _isProcessingQueue, _isGone;
+    private bool _isInternetReachable = true, _isInitialized, _isProcessingQueue, _isTellingFailure, _isGone;
     private int _waitingForRequests;
     private double _timeoutTime;
     private TaskHandle? _batchCycle;
@@ -180,13 +180,11 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     public void Request(DataServerRequest request)
     {
-        if (_isGone || _requests.TryGetValue(request.Key, out var queued) && _callbackMode == DataServerCallbackMode.Single)
-        {
-            request.SetError(DataServerRequestError.Duplicate, $"{LogTag}: Duplicate Request Already in Queue: {request.Key}");
-            request.RequestComplete();
-        }
+        var queued = _requests.GetValueOrDefault(request.Key);
+        if (!_isTellingFailure && (_isGone || queued is not null && _callbackMode == DataServerCallbackMode.Single))
+            TellFailure(request, DataServerRequestError.Duplicate, $"{LogTag}: Duplicate Request Already in Queue: {request.Key}");
         else if (queued is null) _requests[request.Key] = request;
-        else queued.RequestCallback += request.RequestCallback;
+        else queued.RequestCallback = queued.RequestCallback - request.RequestCallback + request.RequestCallback;
         if (_isGone || !_isInitialized || !HasUnsent) return;
         // Whoever asks within the same second is asked for with the same question.
         StopTask(_batchCycle);
@@ -330,21 +328,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         if (given is not null && string.IsNullOrEmpty(request.Data)) Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps what it has: {request.ErrorMessage ?? "no document came"}");
         request.IsGdprComplianceRequired = IsGdprComplianceRequired(request.Key);
         _requests.Remove(request.Key);
-        Complete(request);
+        request.RequestComplete();
         if (request is { DidError: true, Data.Length: > 0 }) Cache.Write(request.Key, kept);         // it cannot be applied: the next start goes on with what this one has
-    }
-
-    // Who cannot use its document must not keep the others from theirs.
-    private static void Complete(DataServerRequest request)
-    {
-        try
-        {
-            request.RequestComplete();
-        }
-        catch (Exception e)
-        {
-            Log.Exception(new InvalidDataException($"document \"{request.Key}\" could not be used: {e.Message}", e));
-        }
     }
 
     /// <summary>All hear of it. Who wants to be called back stays in the queue, and is asked for again with the next one who joins or when the net is back.</summary>
@@ -354,11 +339,19 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         foreach (var request in _requests.Values.ToArray())
         {
             request.Reset();
-            request.SetError(kind, message);
-            Complete(request);
+            TellFailure(request, kind, message);
         }
         _waitingForRequests = 0;
         RemoveCanceled();
+    }
+
+    /// <summary>Whoever asks again on hearing of it just goes on waiting: a second failure at once would have them ask without end.</summary>
+    private void TellFailure(DataServerRequest request, DataServerRequestError kind, string message)
+    {
+        request.SetError(kind, message);
+        _isTellingFailure = true;
+        request.RequestComplete();
+        _isTellingFailure = false;
     }
 
     private void RemoveCanceled()
