@@ -138,6 +138,26 @@ public sealed class TelemetryTests : IDisposable
         Assert.Equal(["Second"], heard);
     }
 
+    private sealed class ClumsyTelemetryService : DiaryTelemetryService
+    {
+        public override void LogEvent(string eventName, Dictionary<string, string>? parameters)
+        {
+            if (eventName == "Long") throw new InvalidOperationException("the page is full");
+            base.LogEvent(eventName, parameters);
+        }
+    }
+
+    [Fact]
+    public void An_event_that_a_back_end_cannot_take_costs_it_none_of_those_that_waited_with_it()
+    {
+        play.ExpectErrors();
+        var clumsy = new ClumsyTelemetryService();
+        TelemetryServiceManager.Add(clumsy);
+        foreach (var name in (string[])["First", "Long", "Last"]) clumsy.QueueEvent(name, null);
+        clumsy.LogPendingEventAndFlush();
+        Assert.Equal(["First", "Last"], clumsy.Events);
+    }
+
     [Fact]
     public void A_fact_may_be_asked_for_each_time_and_a_text_wins_over_a_question()
     {

@@ -50,6 +50,6 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
         if (_loadComplete is not { } waiting) return;
         _loadComplete = null;
         Log.Detail("LoadUserData OnLoadComplete");
-        waiting();
+        Guard.Tell(waiting);
     }
 }

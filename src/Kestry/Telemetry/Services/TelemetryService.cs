@@ -73,7 +73,7 @@ public abstract class TelemetryService
         var waiting = _queuedEvents;
         _queuedEvents = null;
         foreach (var (name, parameters) in waiting ?? [])
-            if (Enabled) PassOn(name, parameters);
+            if (Enabled) Guard.Run(() => PassOn(name, parameters), this);
     }
 
     /// <summary>Once in the life of an installation.</summary>
