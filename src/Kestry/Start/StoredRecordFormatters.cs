@@ -12,7 +12,7 @@ namespace Kestry.Serialization.MessagePack.AOT;
 // The order of the keys is the order in the files of every child that plays: it never changes.
 
 /// <summary>The nine keys of any proxy's data; derived records put theirs behind them.</summary>
-public abstract class ProxyDataFormatter<T> : RecordFormatter<T> where T : ObjectProxyData
+public abstract class ProxyDataFormatter<T> : RecordFormatter<T> where T : ObjectProxyData, new()
 {
     protected ProxyDataFormatter(params Member[] more) : base(
     [

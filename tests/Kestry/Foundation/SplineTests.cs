@@ -1,3 +1,4 @@
+using Kestry.Serialization.Json;
 using Kestry.Splines;
 using Kestry.Splines.Extensions;
 
@@ -26,6 +27,15 @@ public sealed class SplineTests
     {
         var place = new CatmullRomSpline(Points(count)).GetPoint(t).Position;
         Assert.Equal((x, y), (place.X, place.Y), Near);
+    }
+
+    [Theory, InlineData(PolynomialDegree.Cubic), InlineData(null)]
+    public void A_curve_can_be_kept(PolynomialDegree? degree)
+    {
+        Spline curve = degree is { } power ? new BezierSpline(Points(4), power) : new CatmullRomSpline(Points(4)) { UseControlPointNormal = true };
+        var serializer = new JsonSerializer();
+        var kept = serializer.FromBytes<Spline>(serializer.ToBytes(curve))!;
+        Assert.Equal(curve.GetPoint(0.4f), kept.GetPoint(0.4f));
     }
 
     [Fact]

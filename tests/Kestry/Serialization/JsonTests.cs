@@ -40,8 +40,16 @@ public sealed class JsonTests
     public void Numbers_are_written_so_that_they_read_back(double number, string text) => Assert.Equal(text, KestryJson.JSONEncode(number));
 
     [Fact]
-    public void A_value_without_a_form_spoils_the_whole_text() =>
+    public void A_value_without_a_form_or_an_end_spoils_the_whole_text()
+    {
         Assert.Null(KestryJson.JSONEncode(new Hashtable { ["a"] = new Hashtable { ["b"] = new object() } }));
+        var room = new Hashtable();
+        room["things"] = new ArrayList { new Hashtable { ["room"] = room } };
+        Assert.Null(KestryJson.JSONEncode(room));
+        object? nest = null;
+        for (int i = 0; i < 600; i++) nest = new ArrayList { nest };       // would not be read again
+        Assert.Null(KestryJson.JSONEncode(nest));
+    }
 
     [Fact]
     public void Records_share_what_they_shared_and_keep_their_own_type()

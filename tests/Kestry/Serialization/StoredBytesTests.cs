@@ -60,6 +60,13 @@ public sealed class StoredBytesTests
     }
 
     [Fact]
+    public void A_table_may_tell_what_lies_at_which_place()
+    {
+        var beds = serializer.FromBytes<Dictionary<Vector2Int, string>>(serializer.ToBytes(new Dictionary<Vector2Int, string> { [new(1, 2)] = "roses" }))!;
+        Assert.Equal("roses", beds[new(1, 2)]);
+    }
+
+    [Fact]
     public void An_empty_map_leaves_what_the_constructor_set()
     {
         var data = serializer.FromBytes<ObjectProxyData>([0x80])!;
@@ -97,14 +104,16 @@ public sealed class StoredBytesTests
     public sealed class Link { public Link? Next; }
 
     [ExcludeFormatterFromSourceGeneratedResolver]
-    public sealed class LinkFormatter() : RecordFormatter<Link>(new Member<Link?>("Next", r => r.Next, (r, v) => r.Next = v));
+    public sealed class LinkFormatter() : RecordFormatter<Link>(new Member<Link?>("The next one, which is fastened to the end of this one", r => r.Next, (r, v) => r.Next = v));
 
     [Fact]
-    public void A_chain_without_end_is_refused()
+    public void A_chain_comes_back_link_by_link_and_one_without_end_is_refused()
     {
+        var links = new Serializer(MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(new LinkFormatter())));
+        Assert.NotNull(links.FromBytes<Link>(links.ToBytes(new Link { Next = new() }))!.Next);
         Link chain = new();
         for (int i = 0; i < 1_000_000; i++) chain = new() { Next = chain };
-        Assert.ThrowsAny<Exception>(() => new Serializer(MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(new LinkFormatter()))).ToBytes(chain));
+        Assert.ThrowsAny<Exception>(() => links.ToBytes(chain));
     }
 
     [Fact]

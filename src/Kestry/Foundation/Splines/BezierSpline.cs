@@ -3,7 +3,7 @@ namespace Kestry.Splines;
 public enum PolynomialDegree { Zero = -1, Constant, Linear, Quadratic, Cubic, Quartic, Quintic, Sextic, Septic, Octic, Nonic, Decic }
 
 /// <summary>Curves of one degree in a row, each beginning at the last control point of the one before.</summary>
-[Known]
+[Known, Serializable]
 public sealed class BezierSpline : Spline
 {
     [Authored] private PolynomialDegree _degree = PolynomialDegree.Constant;

@@ -1,7 +1,7 @@
 namespace Kestry.Splines;
 
 /// <summary>A curve through all of its control points, open or closed.</summary>
-[Known]
+[Known, Serializable]
 public sealed class CatmullRomSpline : Spline
 {
     [Authored] private bool _isClosed = false;

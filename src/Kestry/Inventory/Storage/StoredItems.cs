@@ -6,7 +6,7 @@ namespace Kestry.Serialization.MessagePack.AOT;
 // The order of the keys is the order in the files of every child that plays: it never changes.
 
 /// <summary>The four keys of any item; derived records put theirs behind them.</summary>
-public abstract class ItemDataFormatter<T> : RecordFormatter<T> where T : ItemData
+public abstract class ItemDataFormatter<T> : RecordFormatter<T> where T : ItemData, new()
 {
     protected ItemDataFormatter(params Member[] more) : base(
     [

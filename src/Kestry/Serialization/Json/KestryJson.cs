@@ -10,6 +10,9 @@ namespace Kestry.Serialization.Json;
 /// </summary>
 public static class KestryJson
 {
+    /// <summary>A text of nothing but brackets must not bring the program down, nor a table that lies in itself.</summary>
+    private const int MostLevels = 500;
+
     private static int LastErrorIndex = -1;
 
     public static bool LastDecodeSuccessful() => LastErrorIndex == -1;
@@ -32,7 +35,7 @@ public static class KestryJson
         return reader.HasFailed ? $"line {json.AsSpan(0, Math.Min(reader.Index, json.Length)).Count('\n') + 1} is wrong, or breaks off" : "it is no table in braces";
     }
 
-    /// <summary>Null when a value anywhere in it is of a kind that has no JSON form.</summary>
+    /// <summary>Null when a value anywhere in it is of a kind that has no JSON form, or lies too deep to be read.</summary>
     public static string? JSONEncode(object? json, bool humanReadable = false, bool sortKeysAlphabetically = false)
     {
         var text = new StringBuilder();
@@ -65,8 +68,6 @@ public static class KestryJson
 
     private sealed class Reader(string json)
     {
-        private const int MostLevels = 500;
-
         private bool objectFailed, valueFailed;              // any object so far; the value read last
         private int level;
 
@@ -76,7 +77,7 @@ public static class KestryJson
         public object? ParseValue()
         {
             valueFailed = false;
-            if (level == MostLevels) return Fail();          // a text of nothing but brackets must not bring the program down
+            if (level == MostLevels) return Fail();
             level++;
             object? value = null;
             switch (LookAhead())
@@ -231,9 +232,20 @@ public static class KestryJson
         }
     }
 
-    private readonly struct Writer(StringBuilder text, bool sortsKeys)
+    private sealed class Writer(StringBuilder text, bool sortsKeys)
     {
+        private int level;
+
         public bool Write(object? value)
+        {
+            if (level == MostLevels) return false;
+            level++;
+            bool isWritten = WriteValue(value);
+            level--;
+            return isWritten;
+        }
+
+        private bool WriteValue(object? value)
         {
             switch (value)
             {

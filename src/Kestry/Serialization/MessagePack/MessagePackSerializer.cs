@@ -25,7 +25,7 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         AotGenericResolver.Instance
     ];
     private static readonly MessagePackSerializerOptions s_options =
-        MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(MessagePackSecurity.UntrustedData);
+        MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers));
 
     private readonly MessagePackSerializerOptions _options = options ?? s_options;
 

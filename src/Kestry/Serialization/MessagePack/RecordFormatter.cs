@@ -10,20 +10,16 @@ namespace Kestry.Serialization.MessagePack;
 /// Writes a record as a map with all of its keys, always in the same order, and reads one in any order: unknown keys are passed over, absent
 /// ones leave what the constructor set.
 /// </summary>
-public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : class
+public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : class, new()
 {
-    private const int LongestKey = 31;
-
     private readonly byte[][] stringByteKeys;
     private readonly Member[] members;
 
     protected RecordFormatter(params Member[] members)
     {
         this.members = members;
-        stringByteKeys = [.. members.Select(member => (byte[])[(byte)(0xA0 + member.Key.Length), .. Encoding.ASCII.GetBytes(member.Key)])];
+        stringByteKeys = [.. members.Select(member => Encoding.UTF8.GetBytes(member.Key))];
     }
-
-    protected virtual T Create() => Activator.CreateInstance<T>();
 
     public void Serialize(ref MessagePackWriter writer, T? value, MessagePackSerializerOptions options)
     {
@@ -37,7 +33,7 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
         writer.WriteMapHeader(members.Length);
         for (int i = 0; i < members.Length; i++)
         {
-            writer.WriteRaw(stringByteKeys[i]);
+            writer.WriteString(stringByteKeys[i]);
             members[i].Write(ref writer, value, options);
         }
     }
@@ -47,7 +43,7 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
         if (reader.TryReadNil()) return null;
         options.Security.DepthStep(ref reader);
         int count = reader.ReadMapHeader();
-        var record = Create();
+        var record = new T();
         for (int i = 0; i < count; i++)
         {
             if (FindKey(ref reader) is { } member) member.Read(ref reader, record, options);
@@ -59,11 +55,11 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
 
     private Member? FindKey(ref MessagePackReader reader)
     {
-        if (reader.ReadStringSequence() is not { Length: <= LongestKey } stored) return null;
-        Span<byte> key = stackalloc byte[(int)stored.Length];
-        stored.CopyTo(key);                                  // a large file comes in pieces, which may end within a key
+        if (reader.ReadStringSequence() is not { } stored) return null;
+        // A large file comes in pieces, which may end within a key.
+        var key = stored.IsSingleSegment ? stored.FirstSpan : stored.ToArray();
         for (int i = 0; i < stringByteKeys.Length; i++)
-            if (key.SequenceEqual(stringByteKeys[i].AsSpan(1))) return members[i];
+            if (key.SequenceEqual(stringByteKeys[i])) return members[i];
         return null;
     }
 
@@ -84,7 +80,7 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
 }
 
 /// <summary>Records that are built from their values: these are collected first.</summary>
-public abstract class BuiltRecordFormatter<TRecord, TValues>(RecordFormatter<TValues> values) : IMessagePackFormatter<TRecord?> where TRecord : class where TValues : class
+public abstract class BuiltRecordFormatter<TRecord, TValues>(RecordFormatter<TValues> values) : IMessagePackFormatter<TRecord?> where TRecord : class where TValues : class, new()
 {
     public void Serialize(ref MessagePackWriter writer, TRecord? value, MessagePackSerializerOptions options) =>
         values.Serialize(ref writer, value is null ? null : TakeApart(value), options);
