@@ -149,6 +149,7 @@ public sealed partial class CloudSaving
     {
         var declared = new KeyValue { KeyName = name, Type = pattern.Type, IsEncrypted = pattern.IsEncrypted, CancelRead = pattern.CancelRead };
         table.SaveKeys.Add(declared);
+        Secure(declared);
         return declared;
     }
 

@@ -31,6 +31,7 @@ public sealed partial class SaveManager
                 destination.Save();
                 destination.Load();
                 isDone = data.Keys.Cast<string>().All(destination.ContainsKey);
+                if (isDone) SharedSaveFile.Replace(destination.FilePath, data);
             }
         }
         catch (Exception e) when (e is IOException or FormatException or OverflowException or Exceptions.InvalidSignatureException)

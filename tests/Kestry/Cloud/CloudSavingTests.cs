@@ -13,7 +13,7 @@ public sealed class CloudSavingTests : IDisposable
 {
     private const string Keys = """
         {"KeyName": "Shimmers", "IsEncrypted": true}, {"KeyName": "Speed", "Type": "FLOAT"}, {"KeyName": "Name", "Type": "STRING"},
-        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Secret", "CanBeUploaded": false}, {"KeyName": "Nick"}
+        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Purse*", "IsWildcard": true, "IsEncrypted": true}, {"KeyName": "Secret", "CanBeUploaded": false}, {"KeyName": "Nick"}
         """;
 
     private readonly Play play = new();
@@ -78,9 +78,11 @@ public sealed class CloudSavingTests : IDisposable
         Assert.False(saved.ContainsKey("Nobody's"));
 
         saved.Save("Stage7", 4);
+        saved.Save("Purse1", 5);
+        Assert.True(saved.ContainsEncryptedKey("Purse1"));
         Restart().SendChangedValues();                       // once read, never again
         play.Step(3);
-        Assert.Equal(["validate", "read", "validate", "update Stage7=4"], service.Asked);
+        Assert.Equal(["validate", "read", "validate", "update Stage7=4, Purse1=5"], service.Asked);
     }
 
     [Fact]

@@ -259,10 +259,11 @@ public sealed class SaveFileTests
         Assert.Contains("\"Version\":2", File.ReadAllText(SaveFile));
     }
 
-    [Theory, InlineData(true), InlineData(false)]
-    public void An_older_save_file_is_carried_over_and_goes_only_when_all_is_safe(bool canBeWritten)
+    [Theory, InlineData(true), InlineData(false), InlineData(true, true)]
+    public void An_older_save_file_is_carried_over_and_goes_only_when_all_is_safe(bool canBeWritten, bool isPlaying = false)
     {
         using var play = new Play();
+        if (isPlaying) SaveManager.Instance.AddEncryptedKey("Name");
         Assert.Null(SaveManager.LoadEncryptedSaveFile());
         var old = new EncryptedSaveFile("SaveManager", "appSaveFile");
         old.Save("Ratio", 5.5);
@@ -285,6 +286,13 @@ public sealed class SaveFileTests
         // An empty one takes nothing away.
         SaveManager.AttemptFileFormatUpgrade(new EncryptedSaveFile("Nowhere", "nothing"), signed);
         Assert.Equal("Tansy", signed.Load("Name", ""));
+
+        if (!isPlaying) return;
+        Assert.Equal("Tansy", SaveManager.Instance.Load("Name", ""));
+        SaveManager.Instance.Save("Name", "Garrow");
+        play.Restart();
+        SaveManager.Instance.AddEncryptedKey("Ratio");
+        Assert.Equal(5.5f, SaveManager.Instance.Load("Ratio", 0f));
     }
 
     [Fact]
@@ -335,15 +343,24 @@ public sealed class SaveFileTests
         static SecureStorage Begin() => SavingInitializer.CreateSecureStorage(["Gifts", "Wish"]);
     }
 
-    [Fact]
-    public void A_number_that_no_file_can_hold_leaves_the_old_one()
+    public static TheoryData<object, float> Values => new()
+    {
+        { DayOfWeek.Friday, 5 }, { 1L << 60, 1L << 60 }, { 2.5m, 2.5f }, { float.NaN, 0.1f }, { double.PositiveInfinity, 0.1f }, { new DateTime(2026, 3, 4), 0.1f }
+    };
+
+    [Theory, MemberData(nameof(Values))]
+    public void Any_value_is_kept_as_it_will_be_read_and_one_that_no_file_can_hold_leaves_the_old_one(object value, float kept)
     {
         using var play = new Play().ExpectErrors();
         PlayOnce();
-        SaveManager.Instance.Save("Ratio", float.NaN);
+        var file = SharedSaveFile.Open()!;
+        file.Save("Ratio", value);
+        file.Save("Ball", new Hashtable { ["Size"] = 1 });
         SaveManager.Instance.Save();
+        Assert.Equal((7, kept), (Progress().Item1, Progress().Item2));
         Restart();
-        Assert.Equal(0.1f, Progress().Item2);
+        Assert.Equal((7, kept), (Progress().Item1, Progress().Item2));
+        Assert.Equal(kept == 0.1f ? 1 : 0, play.Errors.Count);
     }
 
     [Fact]

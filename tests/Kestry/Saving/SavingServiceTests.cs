@@ -4,6 +4,7 @@ using System.Text;
 using Kestry.Collections;
 using Kestry.Saving.Experimental;
 using Kestry.Saving.Experimental.Initialization;
+using Kestry.Saving.Experimental.Security;
 using Kestry.Serialization.Json;
 
 namespace Kestry.Tests;
@@ -194,6 +195,23 @@ public sealed class SavingServiceTests
             Call(nameof(Save), value.GetType(), service, key, value);
             Assert.Equal((7, 7L, 7f), (service.Load(key, 0), service.Load(key, 0L), service.Load(key, 0f)));
             Assert.Equal((7.0, 7m, true, "7"), (service.Load(key, 0.0), service.Load(key, 0m), service.Load(key, false), service.Load(key, "")));
+        }
+    }
+
+    [Fact]
+    public void What_is_made_secure_at_each_start_keeps_its_value()
+    {
+        using var play = new Play();
+        Preferences.Set("Coins", 5);
+        for (int coins = 5; coins < 8; coins++)
+        {
+            var service = new SavingService();
+            service.AddStorage(SavingInitializer.CreateSecureStorage([]));
+            service.AddStorage(SavingInitializer.CreatePlayerPrefsStorage());
+            service.AddSecureKey("Coins", 0);
+            Assert.Equal((coins, false), (service.Load("Coins", 0), Preferences.Has("Coins")));
+            service.Save("Coins", coins + 1);
+            play.Restart();
         }
     }
 

@@ -30,6 +30,7 @@ public sealed class SnapshotTests
         service.Save("Shimmers", 7);
         Assert.Equal(("elsewhere", 7), (service.Load("Place", ""), service.Load("Shimmers", 0)));
 
+        File.WriteAllText(Path.Combine(Folder("Zips"), "Notes.txt"), "which state is which");
         var later = Begin();
         later.LoadSnapshots();
         Assert.Equal(("Saltmere Bay", 6), (later.Load("Place", ""), later.Load("Shimmers", 0)));

@@ -92,17 +92,15 @@ public sealed class SecureStorage : IKeyValueStorage
 /// <remarks>Nobody in this program uses it.</remarks>
 public static class ISavingServiceExtensions
 {
-    /// <summary>Takes a key with its value into the secure store.</summary>
+    /// <summary>Takes a key with its value into the secure store. Said again at each start: what was saved there since then counts.</summary>
     public static void AddSecureKey<T>(this ISavingService self, string key, T defaultValue)
     {
         ArgumentNullException.ThrowIfNull(self);
         ArgumentNullException.ThrowIfNull(key);
-        var value = defaultValue;
-        if (self.ContainsKey(key))
-        {
-            value = self.Load(key, defaultValue);
-            self.DeleteKey(key);
-        }
-        self.GetStorage<SecureStorage>()?.Set(key, value);
+        if (self.GetStorage<SecureStorage>() is not { } secure) return;
+        secure.AddKey(key);                                  // or a value from an earlier start would not be found
+        var value = self.Load(key, defaultValue);
+        self.DeleteKey(key);
+        secure.Set(key, value);
     }
 }

@@ -77,7 +77,7 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
         foreach (var folder in Directory.GetDirectories(Saves)) Directory.Delete(folder, true);
         var temp = Path.Combine(Zips, "Temp");
         Renew(temp);
-        foreach (var archive in Directory.GetFiles(Zips).Order(StringComparer.InvariantCulture))
+        foreach (var archive in Directory.GetFiles(Zips, "*" + ZipExtension).Order(StringComparer.InvariantCulture))
         {
             ZipFile.ExtractToDirectory(archive, temp);
             foreach (var file in Directory.GetFiles(temp, "*", SearchOption.AllDirectories))

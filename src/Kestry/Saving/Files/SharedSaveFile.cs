@@ -46,6 +46,14 @@ internal static class SharedSaveFile
         return open[file.FilePath] = file;
     }
 
+    /// <summary>Somebody has written all of that file anew: whoever has it open would soon wipe that out.</summary>
+    public static void Replace(string path, Hashtable data)
+    {
+        if (!open.TryGetValue(path, out var file)) return;
+        file.SetSignedData(data);
+        Write(file, withBackup: true);
+    }
+
     /// <summary>What goes wrong is told to the telemetry, and tried again.</summary>
     public static void Write(SignedSaveFile? file, bool withBackup = false)
     {

@@ -66,13 +66,14 @@ public sealed class SignedSaveFile : ISaveFile
     public void Save(string key, object? value)
     {
         if (Data is not { } data) return;
-        if (value is float and not (>= float.MinValue and <= float.MaxValue) or double and not (>= double.MinValue and <= double.MaxValue))
+        // It is signed as the next start will read it: one value that reads otherwise would have the whole file refused.
+        var read = value as string ?? KestryJson.JSONDecode(KestryJson.JSONEncode(value));
+        if (read is null && value is not null)
         {
-            // Written out it could not be read again, and with it the whole file.
-            Log.Error($"\"{key}\" cannot be saved as {value}; it keeps its value");
+            Log.Error($"\"{key}\" cannot be saved as {value}, a {value.GetType()}; it keeps its value");
             return;
         }
-        lock (data) data[key] = value is float single ? (double)single : value;
+        lock (data) data[key] = read;
         Guard.Tell(ValueSet, this, key);
     }
 
