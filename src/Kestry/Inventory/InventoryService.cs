@@ -26,7 +26,7 @@ public sealed class InventoryService : IInventoryService
     private void ApplyParameters(InventoryConfiguration configuration)
     {
         foreach (var definition in _definitions)
-            if (configuration.GetDefinitionParameters(definition.ID!) is { } parameters) definition.SetParameters(parameters);
+            if (configuration.GetDefinitionParameters(definition.ID!) is { } parameters) Guard.Run(definition.SetParameters, parameters);
     }
 
     // ---- Items, packs and exchanges ----
@@ -102,7 +102,9 @@ public sealed class InventoryService : IInventoryService
     {
         ArgumentNullException.ThrowIfNull(id);
         if (_collections.TryGetValue(id, out var known)) return known;
-        var collection = ItemCollection.Load(id) ?? new ItemCollection(id);
+        // On another day it may have been asked for in other letters.
+        var names = ItemCollection.StoredIds().Where(name => name.Equals(id, StringComparison.OrdinalIgnoreCase)).Prepend(id);
+        var collection = names.Select(ItemCollection.Load).FirstOrDefault(static stored => stored is not null) ?? new ItemCollection(id);
         _collections.Add(collection);
         return collection;
     }

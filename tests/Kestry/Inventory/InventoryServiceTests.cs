@@ -15,7 +15,7 @@ public sealed class InventoryServiceTests : IDisposable
 
         public override string? ID { get; set; }
         public string? Size { get; private set; }
-        public override void SetParameters(IDictionary? parameters) => Size = parameters?["Size"] as string ?? Size;
+        public override void SetParameters(IDictionary? parameters) => Size = (string?)parameters?["Size"] ?? Size;
     }
 
     private sealed class Price : ICustomItemData
@@ -94,6 +94,9 @@ public sealed class InventoryServiceTests : IDisposable
         inventory.Remove(bag);
         Assert.Empty(inventory.GetCollection("Bag"));
         Assert.Throws<ArgumentException>(() => inventory.Add(bag));
+        ItemCollection.Save(bag);
+        Scribe.Finish();
+        Assert.Single(Begin().GetCollection("BAG"));
     }
 
     [Fact]
@@ -114,10 +117,11 @@ public sealed class InventoryServiceTests : IDisposable
     [Fact]
     public void Definitions_are_tuned_by_a_document_and_again_when_that_changes()
     {
+        play.ExpectErrors();                                 // of the cap, whose size is none
         var configuration = new InventoryConfiguration("Test");
-        content.Write("a/Configs/ItemDefinitionsTest.json", """{"Parameters": {"Hat": {"Size": "tiny"}}}""");
+        content.Write("a/Configs/ItemDefinitionsTest.json", """{"Parameters": {"Cap": {"Size": 7}, "Hat": {"Size": "tiny"}}}""");
         Assert.Equal("large", ((Definition)Begin().GetDefinition("HAT")!).Size);
-        Assert.Equal("tiny", ((Definition)new InventoryService([new Definition("Hat")], configuration).GetDefinition("Hat")!).Size);
+        Assert.Equal("tiny", ((Definition)new InventoryService([new Definition("Cap"), new Definition("Hat")], configuration).GetDefinition("Hat")!).Size);
         Assert.Null(Begin().CreateItem("Crown", 1));
         Assert.Equal(0, Begin().CreateItem("Hat", 0)!.Quantity);
     }

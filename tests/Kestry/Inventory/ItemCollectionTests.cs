@@ -1,5 +1,6 @@
 using System.Text;
 using Kestry.Inventory;
+using Kestry.Serialization;
 using MessagePack;
 
 namespace Kestry.Tests;
@@ -99,17 +100,35 @@ public sealed class ItemCollectionTests
 
     public sealed class Cake : Item<CakeData> { public object? Filling { get => Data.Filling; set => Data.Filling = value; } }
 
+    /// <summary>Of such a one nobody but itself knows where it ends.</summary>
+    private sealed class Diary : Item<ItemData>
+    {
+        private string page = "Dear diary";
+
+        public override void Write(ISerializer serializer, Stream stream)
+        {
+            base.Write(serializer, stream);
+            serializer.WriteObject(stream, page);
+        }
+
+        public override void Read(ISerializer serializer, Stream stream)
+        {
+            base.Read(serializer, stream);
+            page = serializer.ReadObject<string>(stream)!;
+        }
+    }
+
     [Fact]
     public void What_would_not_come_back_is_told_and_takes_no_other_item_with_it()
     {
         using var play = new Play().ExpectErrors();
         ItemCollection.Save(new("Bag")
         {
-            New("Hat"), new Numbered(1) { ID = "One" }, new Coloured { ID = "Ball", Colour = "red" }, new Item<Stranger> { ID = "Who" }, new Cake { ID = "Pie", Filling = 'x' }, New("Shoe")
+            New("Hat"), new Numbered(1) { ID = "One" }, new Coloured { ID = "Ball", Colour = "red" }, new Item<Stranger> { ID = "Who" }, new Cake { ID = "Pie", Filling = 'x' }, new Diary { ID = "Book" }, New("Shoe")
         });
-        Assert.Equal(4, play.Errors.Count);
+        Assert.Equal(5, play.Errors.Count);
         play.Restart();
-        Assert.Equal("Hat:1 Ball:0 Pie:0 Shoe:1", Tell(ItemCollection.Load("Bag")!));
+        Assert.Equal("Hat:1 Ball:0 Pie:0 Book:0 Shoe:1", Tell(ItemCollection.Load("Bag")!));
     }
 
     [Fact]

@@ -77,6 +77,7 @@ public sealed class ItemCollectionWriter : IDisposable
                 canBeRead = true;
                 return read;
             });
+            if (!ItemCollectionReader.IsOneRecord(written)) throw new InvalidDataException($"{item.GetType()} writes more than its record: without that class nobody could tell where it ends, and all behind it would be lost");
         });
         if (canBeRead) written.WriteTo(file);
     }
@@ -137,6 +138,15 @@ public sealed class ItemCollectionReader : IDisposable
         return written.Position == written.Length ? item : throw new InvalidDataException("it reads less than it writes");
     }
 
+    /// <summary>Behind the name of its class, as whoever does not know that has to take it.</summary>
+    internal static bool IsOneRecord(MemoryStream written)
+    {
+        written.Position = 0;
+        var serializer = new MessagePackSerializer();
+        _ = (serializer.ReadObject<string>(written), serializer.ReadObject<StoredValue>(written));
+        return written.Position == written.Length;
+    }
+
     public void Dispose() { }
 
     /// <summary>Null when it is damaged, and its copy as well; both are kept aside.</summary>
@@ -146,7 +156,7 @@ public sealed class ItemCollectionReader : IDisposable
         if (!SafeFile.Exists(path)) throw new FileNotFoundException($"there is no file {path}", path);
         var id = Path.GetFileNameWithoutExtension(path);
         // Nobody understands an item whose class is gone, nor one that is spoilt: that one's copy is whole.
-        return SafeFile.ReadEither(path, bytes => Understand(bytes) is { } read && read.ID == id ? read : null, isWhole: static read => read.Strangers.Count == 0);
+        return SafeFile.ReadEither(path, bytes => Understand(bytes) is { } read && read.ID.Equals(id, StringComparison.OrdinalIgnoreCase) ? read : null, isWhole: static read => read.Strangers.Count == 0);
     }
 
     private static ItemCollection? Understand(byte[] bytes)
