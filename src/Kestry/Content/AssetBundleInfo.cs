@@ -1,4 +1,5 @@
 using System.Buffers.Binary;
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
 namespace Kestry.Assets;
@@ -65,6 +66,6 @@ public readonly struct RawBundleHeader
 public static class BinaryReaderExtensions
 {
     /// <summary>Reads as many bytes as the structure has, and takes them for it.</summary>
-    public static T ReadStructure<T>(this BinaryReader reader) where T : unmanaged => BytesToStructure<T>(reader.ReadBytes(Marshal.SizeOf<T>()));
+    public static T ReadStructure<T>(this BinaryReader reader) where T : unmanaged => BytesToStructure<T>(reader.ReadBytes(Unsafe.SizeOf<T>()));
     public static T BytesToStructure<T>(byte[] bytes) where T : unmanaged => MemoryMarshal.Read<T>(bytes);
 }

@@ -35,7 +35,7 @@ public sealed class AssetHandleTests : IDisposable
     {
         if (backend != Backend.FromBundle) return backend == Backend.Builtin ? new BuiltinResources("Toys") : new AddressableResources();
         var file = Path.Combine(App.CacheFolder, "toys.bundle");
-        Pack(file, "Bell", "Drum");
+        Pack(file, "Bell", "Drum", "Ball");
         return new BundleResources(file);
     }
 
@@ -83,6 +83,40 @@ public sealed class AssetHandleTests : IDisposable
         Assert.Equal((1, 1), (disposed, play.Errors.Count));
     }
 
+    [Theory, InlineData(Backend.Builtin), InlineData(Backend.FromBundle), InlineData(Backend.Addressable)]
+    public void One_that_is_missing_or_let_go_on_its_way_leaves_the_others_theirs(Backend backend)
+    {
+        play.ExpectErrors();
+        var toys = Make(backend);
+        var handles = ((string[])["Flute", "Bell", "Drum", "Drum"]).Select(toy => toys.GetHandle<TextAsset>(KeyOf(toy, backend))!).ToArray();
+        handles[2].Loaded += _ => handles[3].Dispose();
+        foreach (var handle in handles) Record.Exception(handle.Load);
+        handles[1].Dispose();
+        play.StepFor(0.5f);
+        Assert.Equal([false, false, true, false], handles.Select(static handle => handle.IsLoaded));
+        Assert.InRange(play.Errors.Count, 0, 1);             // only of the missing one
+    }
+
+    [Fact]
+    public void A_bundle_stays_open_until_nobody_uses_it_any_more()
+    {
+        var ours = Make(Backend.FromBundle);
+        var theirs = new BundleResources(Path.Combine(App.CacheFolder, "toys.bundle")) { DestroyAssetsOnUnload = true };
+        IAssetHandle<TextAsset> bell = ours.GetHandle<TextAsset>("Bell")!, drum = theirs.GetHandle<TextAsset>("Drum")!;
+        bell.Load();
+        drum.Load();
+        play.StepUntil(() => bell.IsLoaded && drum.IsLoaded);
+        drum.Dispose();
+        var another = ours.GetHandle<TextAsset>("Drum")!;
+        another.Load();
+        play.StepUntil(() => another.IsLoaded);
+        Assert.Equal(("ding", "boom"), (bell.Asset!.Text, another.Asset!.Text));
+        Assert.False(bell.Asset == null);
+        bell.Dispose();
+        another.Dispose();
+        Assert.Empty(Bundle.Loaded);
+    }
+
     [Fact]
     public void A_template_brings_what_it_needs_and_takes_its_copies_along()
     {
@@ -99,6 +133,23 @@ public sealed class AssetHandleTests : IDisposable
         Assert.Empty(toys.LoadOperations);
     }
 
+    [Theory, InlineData(Backend.Builtin), InlineData(Backend.Addressable)]
+    public void A_template_comes_and_goes_also_when_something_that_it_needs_is_missing(Backend backend)
+    {
+        play.ExpectErrors();
+        content.Write("a/Toys/Band.template.json", """{"name": "Band", "components": [{"type": "AssetDependencies", "_dependencies": [{"IsHandled": true, "Path": "Toys/Flute.txt", "TypeName": "TextAsset"}]}]}""");
+        var told = new List<string>();
+        var band = Make(backend).GetHandle<SceneObject>(KeyOf("Band", backend).Replace(".txt", ""))!;
+        band.Loaded += _ => told.Add("loaded");
+        band.Unloaded += _ => told.Add("unloaded");
+        band.Disposed += _ => told.Add("disposed");
+        band.Load();
+        play.StepFor(0.5f);
+        band.Dispose();
+        Assert.Equal(["loaded", "unloaded", "disposed"], told);
+        Assert.Contains("Flute", Assert.Single(play.Errors));
+    }
+
     [Fact]
     public void A_template_of_the_catalogue_brings_what_it_needs()
     {
@@ -110,6 +161,20 @@ public sealed class AssetHandleTests : IDisposable
         play.StepUntil(() => loaded == 1);
         play.StepFor(0.5f);                                  // an error would be heard of
         ball.Dispose();
+    }
+
+    [Theory, InlineData(Backend.Builtin, true), InlineData(Backend.Builtin, false), InlineData(Backend.FromBundle, true), InlineData(Backend.FromBundle, false)]
+    public void One_key_gives_a_template_to_one_and_its_component_to_another(Backend backend, bool templateFirst)
+    {
+        var toys = Make(backend);
+        var template = toys.GetHandle<SceneObject>("Ball")!;
+        var component = toys.GetHandle<AssetDependencies>("Ball")!;
+        foreach (var handle in templateFirst ? (IAssetHandle[])[template, component] : [component, template])
+        {
+            handle.Load();
+            play.StepUntil(() => handle.IsLoaded);
+        }
+        Assert.Same(template.Asset, component.Asset?.Object);
     }
 
     [Fact]
@@ -149,6 +214,42 @@ public sealed class AssetHandleTests : IDisposable
         play.ExpectErrors();
         SyncAddressables.Release("Toys/Bell");
         Assert.Equal("No Handle found for key Toys/Bell, nothing will be released.", Assert.Single(play.Errors));
+    }
+
+    /// <summary>Shows a text of the content.</summary>
+    private sealed class Sign : AssetHandlerBehaviour<TextAsset>
+    {
+        public string? Text { get; private set; }
+
+        public void Show(AssetResourcesAsset resources, string key)
+        {
+            (_resources, _key) = (resources, key);
+            RefreshHandle();
+        }
+
+        protected override void HandleAsset(TextAsset? asset) => Text = asset?.Text;
+    }
+
+    [Theory, InlineData(Backend.Builtin), InlineData(Backend.Addressable)]
+    public void A_thing_shows_its_asset_while_it_is_there_also_after_a_wrong_key(Backend backend)
+    {
+        play.ExpectErrors();
+        content.Write("a/Toys.asset.json", backend == Backend.Builtin ? """{"type": "BuiltinResourcesAsset", "_path": "Toys"}""" : """{"type": "AddressableResourcesAsset"}""");
+        var toys = Resources.Load<AssetResourcesAsset>("Toys")!;
+        var sign = Objects.New("Sign").Add<Sign>();
+        Record.Exception(() => sign.Show(toys, KeyOf("Flute", backend)));
+        play.StepFor(0.5f);
+        Assert.Null(sign.Text);
+
+        sign.Show(toys, KeyOf("Bell", backend));
+        sign.Object.SetActive(false);
+        sign.Object.SetActive(true);                         // still on its way
+        play.StepFor(0.5f);
+        Assert.Equal("ding", sign.Text);
+        sign.Object.SetActive(false);
+        Assert.Null(sign.Text);
+        Objects.DestroyNow(sign.Object);
+        Assert.InRange(play.Errors.Count, 0, 1);             // only of the wrong key
     }
 
     // ---- Packs ----
@@ -225,5 +326,24 @@ public sealed class AssetHandleTests : IDisposable
         Array.Resize(ref bytes, Math.Max(10, bytes.Length + more));
         File.WriteAllBytes(file, bytes);
         Assert.Equal(isWhole, new AssetBundleInfo(file).IsValid);
+    }
+
+    private readonly record struct Label(bool IsWhole, char Letter, int Number);
+
+    [Fact]
+    public void A_structure_is_read_as_it_lies_in_memory()
+    {
+        var (first, second) = (new Label(true, 'ß', 7), new Label(false, 'a', -1));
+        using var reader = new BinaryReader(new MemoryStream(System.Runtime.InteropServices.MemoryMarshal.AsBytes<Label>([first, second]).ToArray()));
+        Assert.Equal((first, second), (reader.ReadStructure<Label>(), reader.ReadStructure<Label>()));
+    }
+
+    [Theory, InlineData("toys"), InlineData("toys/")]
+    public void A_folder_tells_its_files(string folder)
+    {
+        var file = Path.Combine(Kestry.Downloads.Files.PersistentAssets.Path, "toys", "bell.txt");
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllText(file, "ding");
+        Assert.Equal([file], Kestry.Downloads.Files.PersistentAssets.GetFileListing(folder, "*.txt", recursive: false));
     }
 }

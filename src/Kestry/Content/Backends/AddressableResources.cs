@@ -38,7 +38,10 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
 
     public override void Load()
     {
-        if (!CheckUsable() || LoadOperationInProgress) return;
+        if (!CheckUsable()) return;
+        bool isStillHere = _unloadCalled && IsLoaded;        // it was to go as soon as its copies have come
+        _unloadCalled = false;
+        if (LoadOperationInProgress || isStillHere) return;
         if (IsLoaded)
         {
             Log.Warning($"Handle is already loaded (Key=\"{Key}\").");

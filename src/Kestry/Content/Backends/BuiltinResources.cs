@@ -49,8 +49,7 @@ public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key
             Log.Warning($"Handle is already unloaded (Key=\"{Key}\").");
             return;
         }
-        if (_loadOperation is not null) _loadOperation.Completed -= OnCompleted;
-        _loadOperation = null;
+        StopLoading();
         Asset = null;
         if (IsLoaded) OnUnloaded();
     }
@@ -58,11 +57,18 @@ public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key
     protected override string AssetPathToKey(string path) =>
         Resources.Path.Length == 0 ? path : path.IndexOf(Resources.Path, StringComparison.Ordinal) is >= 0 and var at && at + Resources.Path.Length + 1 < path.Length ? path[(at + Resources.Path.Length + 1)..] : "";
 
+    protected override void StopLoading()
+    {
+        _loadOperation?.Completed -= OnCompleted;
+        _loadOperation = null;
+    }
+
     private void OnCompleted()
     {
-        var found = _loadOperation!.Asset;
+        if (_loadOperation is null) return;                  // another one that heard of it first has let this one go
+        var found = _loadOperation.Asset;
         _loadOperation = null;
-        if (found is T asset)
+        if (Fitting(found) is { } asset)
         {
             Asset = asset;
             OnLoaded();

@@ -6,10 +6,15 @@ public class BundleResources : AssetResources
     /// <summary>What is done to each asset that comes out of a bundle.</summary>
     public static IReadOnlyList<IAssetProcessor> AssetProcessors { get; set; } = [];
 
+    /// <summary>Those who have a bundle open. Several may use the same one.</summary>
+    private static readonly List<BundleResources> s_users = [];
+
     private readonly string _path = "";
     private readonly Dictionary<string, AssetRequest> _loadOperations = [];
     private Bundle? _assetBundle;
     private BundleRequest? _createOperation;
+
+    static BundleResources() => Statics.Resetting += s_users.Clear;
 
     public BundleResources(string path)
     {
@@ -59,7 +64,8 @@ public class BundleResources : AssetResources
     protected override void OnCleared()
     {
         if (_createOperation is not null) _createOperation.Completed -= OnCreated;
-        if (_assetBundle is not null) AssetBundleUtility.UnloadByPath(_path, DestroyAssetsOnUnload);
+        s_users.Remove(this);
+        if (_assetBundle is not null && !s_users.Exists(other => other._assetBundle == _assetBundle)) AssetBundleUtility.UnloadByPath(_path, DestroyAssetsOnUnload);
         _loadOperations.Clear();
         _assetBundle = null;
         _createOperation = null;
@@ -81,6 +87,7 @@ public class BundleResources : AssetResources
     private void OnBundleLoaded(Bundle? bundle)
     {
         _assetBundle = bundle;
+        if (bundle is not null) s_users.Add(this);
         Guard.Tell(AssetBundleLoaded, bundle);
     }
 }
@@ -124,9 +131,7 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
             Log.Warning($"Handle is already unloaded (Key=\"{Key}\").");
             return;
         }
-        if (_loadOperation is not null) _loadOperation.Completed -= OnCompleted;
-        StopAwaitingBundle();
-        _loadOperation = null;
+        StopLoading();
         Asset = null;
         if (IsLoaded) OnUnloaded();
     }
@@ -141,6 +146,13 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
         if (!Resources.IsLoading) Resources.Load();
     }
 
+    protected override void StopLoading()
+    {
+        StopAwaitingBundle();
+        _loadOperation?.Completed -= OnCompleted;
+        _loadOperation = null;
+    }
+
     private void StopAwaitingBundle()
     {
         _isAwaitingBundle = false;
@@ -150,6 +162,7 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
     // Without a bundle it stays unloaded; the log says why.
     private void OnBundleLoaded(Bundle? bundle)
     {
+        if (!_isAwaitingBundle) return;                      // another one that heard of it first has let this one go
         StopAwaitingBundle();
         if (bundle is not null) Load();
     }
@@ -170,7 +183,8 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
 
     private void OnCompleted()
     {
-        Asset = _loadOperation!.Asset as T;
+        if (_loadOperation is null) return;
+        Asset = Fitting(_loadOperation.Asset);
         _loadOperation = null;
         OnLoaded();
     }

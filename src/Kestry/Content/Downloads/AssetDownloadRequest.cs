@@ -21,7 +21,6 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         public Action<AssetDownloadRequest>? Completed, Failed, ProgressUpdated, Succeeded;
     }
 
-    private const string LogTag = nameof(AssetDownloadRequest);
     private const double PoorConnectivityThresholdKbps = 5;
     /// <summary>Five times the largest file there is, for a server that does not tell.</summary>
     private const long LongestUntold = 100 << 20;
@@ -155,8 +154,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         _joined.Clear();
         var listeners = _listeners;
         _listeners = new();
-        Tell(reason == FailReason.None ? listeners.Succeeded : listeners.Failed);
-        Tell(listeners.Completed);
+        Guard.Tell(reason == FailReason.None ? listeners.Succeeded : listeners.Failed, this);
+        Guard.Tell(listeners.Completed, this);
     }
 
     private protected virtual void EndAs(AssetDownloadRequest other) =>
@@ -165,21 +164,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     private protected void ShowProgress(float progress)
     {
         Progress = progress;
-        Tell(_listeners.ProgressUpdated);
-    }
-
-    private void Tell(Action<AssetDownloadRequest>? listeners) => Tell(listeners, this);
-
-    private protected static void Tell(Action<AssetDownloadRequest>? listeners, AssetDownloadRequest request)
-    {
-        try
-        {
-            Guard.Tell(listeners, request);
-        }
-        catch (Exception e)
-        {
-            Tracewell.LogError(LogTag, e.ToString());
-        }
+        Guard.Tell(_listeners.ProgressUpdated, this);
     }
 
     /// <summary>Another one for the same file: whoever listens to it listens to this one, and it ends when this one does.</summary>
@@ -377,7 +362,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
                 yield break;
             }
             if (request.Progress <= Progress) continue;
-            Tell(_listeners.ProgressUpdated);
+            Guard.Tell(_listeners.ProgressUpdated, this);
             if (Routine != routine) yield break;             // a listener has stopped it
             Progress = request.Progress;
         }

@@ -40,6 +40,8 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
 
     public abstract void Load();
     public abstract void Unload();
+    /// <summary>What is still to come is no longer wanted.</summary>
+    protected virtual void StopLoading() { }
     /// <summary>Of another asset that this one needs.</summary>
     protected abstract string AssetPathToKey(string path);
 
@@ -69,6 +71,9 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
         if (IsDisposed) AssetExceptions.Handle(new ObjectDisposedException(null, $"Handle has already been disposed (Key=\"{Key}\")."));
         return !IsDisposed;
     }
+
+    /// <summary>Handles of one key share what was loaded, though one wants the template and another a component of it.</summary>
+    protected static TAsset? Fitting(object? loaded) => loaded as TAsset ?? (loaded as SceneObject)?.Get<TAsset>() ?? (loaded as Component)?.Object as TAsset;
 
     // ---- Copies ----
 
@@ -104,6 +109,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     protected virtual void OnDisposed()
     {
         IsDisposed = true;
+        StopLoading();
         _dependencies?.Dispose();
         Guard.Tell(_disposed, this);
         _disposed = _loaded = _unloaded = null;

@@ -8,13 +8,19 @@ public sealed class AssetHandleCollection : ICollection<IAssetHandle>, IDisposab
     public int Count => _handles.Count;
     public bool IsReadOnly => false;
 
-    public void Add(IAssetHandle handle) => _handles.Add(handle);
+    /// <summary>Until it is disposed: one whose asset is missing ends itself.</summary>
+    public void Add(IAssetHandle handle)
+    {
+        if (_handles.Add(handle)) handle.Disposed += ended => _handles.Remove(ended);
+    }
+
     public bool Remove(IAssetHandle handle) => _handles.Remove(handle);
     public void Clear() => _handles.Clear();
 
+    /// <summary>One that fails is logged.</summary>
     public void Load()
     {
-        foreach (var handle in _handles.ToArray()) handle.Load();
+        foreach (var handle in _handles.ToArray()) Guard.Run(handle.Load);
     }
 
     public void Unload()

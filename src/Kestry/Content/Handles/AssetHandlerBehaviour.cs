@@ -74,6 +74,7 @@ public abstract class AssetHandlerBehaviour<T> : AssetHandlerBehaviour, IAssetHa
         if (handle is null) return;
         handle.Loaded += Handle;
         handle.Unloaded += Handle;
+        handle.Disposed += _ => _assetHandle = null;         // one whose asset is missing ends itself
         Handle(handle);
     }
 }

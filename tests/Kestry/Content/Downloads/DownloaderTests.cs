@@ -242,6 +242,7 @@ public sealed class DownloaderTests : IDisposable
         StepUntilQuiet();
         Assert.Equal(told, content.Told);
         Assert.Equal(("b.txt", false), (bulk.GetFailingRequest()!.RelativePath, bulk.IsComplete));
+        bulk.Enqueue("d.txt");                               // it may be tried again
     }
 
     [Fact]
@@ -257,6 +258,22 @@ public sealed class DownloaderTests : IDisposable
         downloader.AbortRequest(bulk);
         Assert.Empty(Running);
         Assert.Equal(["all Cancelled", "all completed"], content.Told);
+    }
+
+    [Fact]
+    public void One_that_was_stopped_and_is_wanted_again_is_waited_for()
+    {
+        var request = content.Ask("a.txt");
+        downloader.AbortRequest(request);
+        content.Told.Clear();
+        AskForAll(true, "a.txt");
+        downloader.YieldNewRequests();
+        request.StartDownload();
+        Play.Step(3);
+        Assert.Empty(content.Told);
+        downloader.ResumeYieldedRequests();
+        StepUntilQuiet();
+        Assert.Equal(["a.txt", "all succeeded", "all completed"], content.Told);
     }
 
     [Fact]

@@ -151,7 +151,10 @@ public sealed class ManifestTests : IDisposable
         Assert.Equal([(true, "a.txt"), (true, "b.txt"), (true, "c.txt")], kept.Select(path => (kept[path]!.Exists, path)));
         Assert.Equal(["a.txt"], kept.Where(path => !kept[path]!.IsSame(ManifestManager.ServerManifest![path])));
         ManifestManager.LocalManifest!.Remove("c.txt", saveImmediate: true);
+        WriteHere("stray.txt", "never listed");
+        ManifestManager.LocalManifest!.Remove("stray.txt", saveImmediate: true);
         Play.Step(2);
+        Assert.False(Files.Exists("stray.txt"));
         Assert.False(Files.Exists("c.txt") || Manifest.CreateOrLoad<LocalManifest>().Contains("c.txt"));
         ManifestManager.UpdateFiles([]);
         Assert.Equal(2, ends);

@@ -43,7 +43,7 @@ public abstract class AssetDirectory
     /// <param name="extension">A pattern such as "*.png".</param>
     public string[] GetFileListing(string relativePath, string extension, bool recursive)
     {
-        var folder = relativePath.Length == 0 ? Path : RelativeToAbsolutePath(relativePath);
+        var folder = relativePath.TrimEnd('/') is { Length: > 0 } named ? RelativeToAbsolutePath(named) : Path;
         return Directory.Exists(folder) ? Directory.GetFiles(folder, extension, recursive ? SearchOption.AllDirectories : SearchOption.TopDirectoryOnly) : [];
     }
 

@@ -182,7 +182,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
     /// <summary>The file goes, too.</summary>
     public void Remove(string path, bool saveImmediate)
     {
-        if (!Records.Remove(path)) return;
+        Records.Remove(path);
         Tracewell.Log(LogTag, "Removing " + path);
         Files.PersistentAssets.Delete(path);
         _isChanged = true;

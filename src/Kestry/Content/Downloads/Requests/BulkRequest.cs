@@ -51,7 +51,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     public void Enqueue(string path)
     {
         if (string.IsNullOrEmpty(path) || _queue.Contains(path)) return;
-        if (HasStarted && !IsDownloading) throw new InvalidOperationException("You are trying to enqueue a request to a bulk download request that has already finished.");
+        if (IsComplete) throw new InvalidOperationException("You are trying to enqueue a request to a bulk download request that has already finished.");
         _queue.Add(path);
     }
 
@@ -91,16 +91,16 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         var routine = Routine;
         ActiveRequest = child;
-        Tell(OnFileStartDownload, child);
+        Guard.Tell(OnFileStartDownload, child);
         if (Routine != routine) yield break;                 // a listener has stopped it
         child.OnProgressUpdated += OnChildProgress;
         // Of several for one file the later ones join the first, and end as it does: so it need not be this one that runs.
         child.IsChild = true;
         child.StartDownload();
-        yield return Wait.While(() => child is { KeepsWaiting: true, IsCancelled: false });
+        yield return Wait.While(() => child.IsUnderWay);
         child.OnProgressUpdated -= OnChildProgress;
         ended(child.FailReason);
-        if (!child.Failed) Tell(OnChildRequestSucceeded, child);
+        if (!child.Failed) Guard.Tell(OnChildRequestSucceeded, child);
     }
 
     private static bool TryFind(string path, out AssetDownloadRequest child)

@@ -47,7 +47,7 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
         CombineCallbacks(_child, this);
         Dispose();
         _child.StartDownload();
-        yield return Wait.While(() => _child is { KeepsWaiting: true, IsCancelled: false });
+        yield return Wait.While(() => _child.IsUnderWay);
         End(_child.FailReason);
     }
 
