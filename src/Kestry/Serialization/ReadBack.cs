@@ -29,16 +29,21 @@ internal sealed class ReadBack
     /// <param name="read">Makes it from what was just written.</param>
     public static void Check(object? saved, Func<object?> read)
     {
-        object? known;
+        if (new ReadBack().FindLoss(saved, Read(saved, read)) is { } loss) throw new InvalidDataException($"this cannot be saved whole: {saved?.GetType()}{loss}. {Rule}");
+    }
+
+    /// <summary>For those who say themselves what is kept of them: somebody has to be able to read that.</summary>
+    /// <inheritdoc cref="Check"/>
+    public static object? Read(object? saved, Func<object?> read)
+    {
         try
         {
-            known = read();
+            return read();
         }
         catch (Exception e)
         {
             throw new InvalidDataException($"{saved?.GetType()} cannot be saved, since nobody could read it: {e.GetBaseException().Message}", e);
         }
-        if (new ReadBack().FindLoss(saved, known) is { } loss) throw new InvalidDataException($"this cannot be saved whole: {saved?.GetType()}{loss}. {Rule}");
     }
 
     /// <summary>The way to the first part that differs, and how.</summary>

@@ -4,6 +4,7 @@ using Kestry.Saving;
 using Kestry.Scenes;
 using Kestry.Serialization;
 using Kestry.Serialization.MessagePack;
+using Kestry.Serialization.MessagePack.AOT;
 using Kestry.Tagging;
 using Kestry.Theatre;
 using MessagePack;
@@ -114,6 +115,24 @@ public sealed class StoredBytesTests
         Link chain = new();
         for (int i = 0; i < 1_000_000; i++) chain = new() { Next = chain };
         Assert.ThrowsAny<Exception>(() => links.ToBytes(chain));
+    }
+
+    /// <summary>Its level is read before its most.</summary>
+    public sealed class Lamp
+    {
+        public int Most { get; set; } = 1;
+        public int Level { get; set => field = value <= Most ? value : throw new ArgumentOutOfRangeException(nameof(value)); }
+    }
+
+    [ExcludeFormatterFromSourceGeneratedResolver]
+    public sealed class LampFormatter() : RecordFormatter<Lamp>(new Member<int>("Level", r => r.Level, (r, v) => r.Level = v), new Member<int>("Most", r => r.Most, (r, v) => r.Most = v));
+
+    [Fact]
+    public void What_its_own_formatter_could_not_read_is_refused()
+    {
+        AotResolverGetFormatterHelper.Register<Lamp, LampFormatter>();
+        Assert.Equal(1, serializer.FromBytes<Lamp>(serializer.ToBytes(new Lamp { Level = 1 }))!.Level);
+        Assert.Throws<InvalidDataException>(() => serializer.ToBytes(new Lamp { Most = 5, Level = 3 }));
     }
 
     [Fact]

@@ -114,9 +114,12 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
 
     private byte[] Checked(Type type, object? graph, byte[] written)
     {
-        // Whoever has a formatter of his own says himself what is kept of him. A place saves hundreds of them.
-        bool isKnown = type == typeof(string) || type.IsPrimitive || AotResolverGetFormatterHelper.Knows(type);
-        if (ReadsBack && !isKnown) ReadBack.Check(graph, () => Package.Deserialize(type, written, _options));
+        if (!ReadsBack || type == typeof(string) || type.IsPrimitive) return written;
+        // Whoever has a formatter of his own says himself what is kept of him.
+        if (AotResolverGetFormatterHelper.Knows(type)) ReadBack.Read(graph, Read);
+        else ReadBack.Check(graph, Read);
         return written;
+
+        object? Read() => Package.Deserialize(type, written, _options);
     }
 }
