@@ -8,8 +8,6 @@ public sealed class InventoryService : IInventoryService
     private readonly GenericKeyedCollection<string, ItemCollection> _collections = new(static collection => collection.ID, StringComparer.OrdinalIgnoreCase);
     private readonly GenericKeyedCollection<string, IItemDefinition> _definitions = new(static definition => definition.ID!, StringComparer.OrdinalIgnoreCase);
     private readonly InventoryConfiguration _configuration;
-    /// <summary>Packs that are being opened: one that contains itself is passed over there.</summary>
-    private readonly HashSet<IItemPack> _openPacks = [];
 
     public InventoryService(IEnumerable<IItemDefinition?> definitions, InventoryConfiguration configuration)
     {
@@ -59,19 +57,20 @@ public sealed class InventoryService : IInventoryService
     {
         ArgumentNullException.ThrowIfNull(collection);
         ArgumentNullException.ThrowIfNull(pack);
-        if (!_openPacks.Add(pack))
+        foreach (var (id, count) in ItemsOf(pack, [])) handle(collection, id, count);
+    }
+
+    /// <summary>With those of the packs in it. One that contains itself is passed over there.</summary>
+    private IEnumerable<KeyValuePair<string, int>> ItemsOf(IItemPack pack, HashSet<IItemPack> around)
+    {
+        if (!around.Add(pack))
         {
             Log.WarnOnce($"pack \"{pack.ID}\" contains itself");
-            return;
+            yield break;
         }
-        try
-        {
-            foreach (var (id, count) in pack.Items ?? new Dictionary<string, int>()) handle(collection, id, count);
-        }
-        finally
-        {
-            _openPacks.Remove(pack);
-        }
+        foreach (var item in pack.Items ?? new Dictionary<string, int>())
+            foreach (var part in GetPack(item.Key) is { } inner ? ItemsOf(inner, around) : [item]) yield return part;
+        around.Remove(pack);
     }
 
     private void Give(ItemCollection collection, string id, int count)

@@ -69,6 +69,19 @@ public sealed class InventoryServiceTests : IDisposable
     }
 
     [Fact]
+    public void Who_hears_of_a_pack_may_open_it_once_more()
+    {
+        var inventory = Begin();
+        var (outfit, twin) = (inventory.GetPack("Outfit")!, new ItemCollection("Twin"));
+        bag.ItemAdded += (_, item) =>
+        {
+            if (item.ID == "Hat") inventory.Redeem(twin, outfit);
+        };
+        inventory.Redeem(bag, outfit);
+        Assert.Equal((2, 2), (bag.GetQuantity("Hat"), twin.GetQuantity("Hat")));
+    }
+
+    [Fact]
     public void An_exchange_gives_and_takes_whether_it_can_be_paid_or_not()
     {
         var inventory = Begin();
