@@ -24,8 +24,9 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance,
         AotGenericResolver.Instance
     ];
-    private static readonly MessagePackSerializerOptions s_options =
-        MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers));
+    /// <summary>Against made-up files it would refuse tables by anything but plain words and numbers, such as a place.</summary>
+    private static readonly MessagePackSecurity s_security = MessagePackSecurity.UntrustedData.WithHashCollisionResistant(false);
+    private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(s_security);
 
     private readonly MessagePackSerializerOptions _options = options ?? s_options;
 
