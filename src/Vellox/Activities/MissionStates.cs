@@ -64,9 +64,9 @@ public sealed class ActiveState : State
     public override void Enter()
     {
         base.Enter();
-        _owner.StartActivity();
         _isCompleted = false;
         _completedEvent.Invoked += OnCompleted;
+        _owner.StartActivity();
     }
 
     public override void Exit()

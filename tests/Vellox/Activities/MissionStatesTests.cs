@@ -43,7 +43,14 @@ public sealed class MissionStatesTests : IDisposable
         public bool IsActive { get; set; }
 
         public void AbortActivity() => Told.Add("aborted");
-        public void StartActivity() => Told.Add("started");
+        public Action? Started { get; set; }
+
+        public void StartActivity()
+        {
+            Told.Add("started");
+            Started?.Invoke();
+        }
+
         public void EnterIdle() => Told.Add("idle");
         public void PlayPayoff() => Told.Add("pays");
         public void SetExitPoint(string exitPoint) => Told.Add(exitPoint);
@@ -81,6 +88,15 @@ public sealed class MissionStatesTests : IDisposable
             _play.Step(3);
         }
         Assert.Equal(told, string.Join(", ", _errand.Told));
+    }
+
+    [Fact]
+    public void One_that_is_done_as_it_starts_pays()
+    {
+        _errand.Started = _done.Invoke;
+        Happen("begin");
+        _play.Step(3);
+        Assert.Equal(["idle", "started", "pays"], _errand.Told);
     }
 
     private void Happen(string what)

@@ -67,6 +67,29 @@ public sealed class SceneTests : IDisposable
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
+    /// <summary>Somebody has forgotten to list who follows, or has listed a step twice.</summary>
+    [Theory, InlineData("\"Scene/Step0\""), InlineData("\"Scene/Step0\", \"Scene/Step1\", \"Scene/Step0\"")]
+    public void Whoever_follows_belongs_to_the_scene(string listed)
+    {
+        _content.Write("room/Scene/Sketch.asset.json", $$"""{"type": "NarrativeSequence", "_lockControl": true, "_steps": [{{listed}}]}""");
+        Write(Second, Second, Second);
+        Assert.Equal("Step0 0.0, Step1 1.0, Step2 2.0, over, end 3.0", Watch(NewHandler(Resources.Load<NarrativeSequence>("Scene/Sketch")!), 4));
+        Assert.False(CharacterUtilities.IsControlsLocked);
+    }
+
+    /// <summary>Two of its steps go by the same name.</summary>
+    [Fact]
+    public void A_scene_that_cannot_be_played_keeps_nobody_waiting()
+    {
+        _play.ExpectErrors();
+        _content.Write("room/Other/Step0.asset.json", """{"type": "Step"}""");
+        _content.Write("room/Scene/Mixed.asset.json", """{"type": "NarrativeSequence", "_lockControl": true, "_steps": ["Scene/Step0", "Other/Step0"]}""");
+        Write(Second);
+        Assert.False(NewHandler(Resources.Load<NarrativeSequence>("Scene/Mixed")!).StartSequence());
+        Assert.False(CharacterUtilities.IsControlsLocked);
+        Assert.Contains("same name", Assert.Single(_play.Errors));
+    }
+
     [Fact]
     public void Two_who_share_a_scene_play_it_one_after_the_other()
     {

@@ -14,7 +14,7 @@ public sealed class NarrativeSequence : SettingsAsset
     public static readonly string FinalStateName = "";
 
     [Authored] private bool _lockControl = false;
-    /// <summary>It begins with the first one. Each says itself which one follows.</summary>
+    /// <summary>It begins with the first one. Each says itself which one follows, and that one belongs to it, listed or not.</summary>
     [Authored] private List<Step?> _steps = [];
     private StateMachine? _stateMachine;
 
@@ -23,6 +23,13 @@ public sealed class NarrativeSequence : SettingsAsset
 
     public bool IsRunning { get; private set; }
     public IReadOnlyList<Step?> Steps => _steps;
+
+    protected override void OnWake()
+    {
+        _steps = [.. _steps.Distinct()];
+        for (int i = 0; i < _steps.Count; i++)
+            if (_steps[i]?.NextStep is { } next && !_steps.Contains(next)) _steps.Add(next);
+    }
 
     public void Start()
     {

@@ -70,8 +70,9 @@ public sealed class SequenceHandler : Component
         UpdateRunner.UpdateCallback += FollowPlace;          // whoever tells it may have been put away meanwhile
         sequence.Completed += OnSequenceCompleted;
         Guard.Tell(SequenceStarted);
-        sequence.Start();
-        return true;
+        if (Guard.Run(sequence.Start, this)) return true;
+        Forget();                                            // whoever waits for its end goes on without
+        return false;
     }
 
     /// <summary>Cuts it short: the picture goes back, and nobody hears that it was completed.</summary>

@@ -31,6 +31,7 @@ public sealed class Step : SettingsAsset, IState
     public IReadOnlyList<BaseAction> AllActions => _allActions;
     public IReadOnlyList<VOAction> VOActions => _voActions;
     public IReadOnlyList<EventAction> EventActions => _eventActions;
+    public Step? NextStep => _nextStep == null ? null : _nextStep;
 
     protected override void OnWake()
     {
@@ -60,7 +61,7 @@ public sealed class Step : SettingsAsset, IState
         bool isTimeUp = _duration >= 0 && _secondsPassed > _duration;
         // Without a limit there is only one end to wait for.
         if (!isTimeUp && !(isAllDone && (_exitCondition == ExitCondition.AllActionsCompleted || _duration < 0))) return Name;
-        return _nextStep == null ? NarrativeSequence.FinalStateName : _nextStep.Name;
+        return NextStep?.Name ?? NarrativeSequence.FinalStateName;
     }
 
     public void Exit()
