@@ -23,6 +23,7 @@ public class Minigame : IMinigame, IDisposable
     public virtual void Load()
     {
         if (FlowManager.IsInstanceNull) return;
+        _hasBegun = false;
         LocationNotifications.SetVisited(LocationID, true);
         CoveredAction.Trigger(FlowActionKey, new() { [MinigameView.BeginKey] = (Action)OnViewDisplayed }, OnViewDisplayed);
     }
@@ -36,10 +37,17 @@ public class Minigame : IMinigame, IDisposable
         OnSceneLoaded();
     }
 
-    /// <summary>At any time; the step under way ends with it.</summary>
+    /// <summary>At any time; the step under way ends with it, and whatever that still has to tell leads nowhere.</summary>
     public virtual void Unload()
     {
-        _step?.Unload();
+        var left = _step;
+        _step = _requestedStep = null;
+        if (left is not null)
+        {
+            left.Loaded -= OnStepLoaded;
+            left.Ended -= OnStepEnded;
+            left.Unload();
+        }
         OnSceneUnloaded();
     }
 
@@ -97,13 +105,14 @@ public class Minigame : IMinigame, IDisposable
     protected virtual void OnSceneUnloaded() => Guard.Tell(SceneUnloaded, this);
 }
 
-/// <summary>Begins once its screen stands, and ends itself after the last step.</summary>
+/// <summary>Begins once its screen stands, and ends itself after the last step, or with its screen: whoever is led elsewhere is not fetched back.</summary>
 public class SelfManagedMinigame : Minigame
 {
     protected override void OnLastStepEnded() => Unload();
 
     protected override void OnSceneLoaded()
     {
+        if (RootTransform?.Object.Get<MinigameView>() is { } screen) screen.Left += Dispose;
         base.OnSceneLoaded();
         StepForward();
     }

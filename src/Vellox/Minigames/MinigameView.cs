@@ -15,6 +15,9 @@ public sealed class MinigameView : View
 
     private Handle? _leftBehind;
 
+    /// <summary>The stage goes, whatever comes in its place.</summary>
+    public event Action? Left;
+
     /// <summary>
     /// Something that a step would take away with it, such as the friend. It stays until the next step has brought its own, or until nobody sees the
     /// stage any more: so nobody vanishes before the child's eyes.
@@ -36,8 +39,20 @@ public sealed class MinigameView : View
 
     protected override void OnViewClosed()
     {
+        Leave();
+        base.OnViewClosed();
+    }
+
+    public override void OnReplaced()
+    {
+        base.OnReplaced();
+        Leave();
+    }
+
+    private void Leave()
+    {
+        Guard.Tell(Left);                                    // a step that ends here still leaves its friend behind
         LeaveBehind(null);
         Stages.Stage.SetMainCameraActive(true);
-        base.OnViewClosed();
     }
 }

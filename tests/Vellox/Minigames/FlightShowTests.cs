@@ -168,6 +168,19 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
+    public void Who_is_led_elsewhere_in_the_middle_of_a_flight_is_not_fetched_back()
+    {
+        StepOnTheStar();
+        Choose("Upper1", "Upper3", "Upper4");
+        Draw("Circle", part: 1);
+        AwaitScore();
+        _play.StepUntil(static () => Objects.FindActive<MoveEffect>().Any());
+        _play.GoStraightTo("Beach");
+        _play.StepFor(3);
+        Assert.Equal("Beach", Game.Place!.Name);
+    }
+
+    [Fact]
     public void A_show_that_lacks_something_ends_and_tells_so_once()
     {
         _play.ExpectErrors();

@@ -1,4 +1,6 @@
+using Kestry.Tagging;
 using Kestry.Vellox.Minigames;
+using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
@@ -57,5 +59,60 @@ public sealed class MinigameTests
         _last.Loaded += _ => loaded++;
         _last.Load();
         Assert.Equal(1, loaded);
+    }
+
+    [Fact]
+    public void One_that_was_left_can_be_played_again()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        using var minigame = new Minigame { FlowActionKey = "PLAY_FLIGHT_SHOW", LocationID = "FlightShow" };
+        minigame.Steps.AddRange([_first, _last]);
+        int shown = 0;
+        minigame.SceneLoaded += _ => shown++;
+        for (int times = 1; times <= 2; times++)
+        {
+            minigame.Load();
+            play.StepUntil(() => shown == times);
+            minigame.StepForward();
+            minigame.Unload();
+            play.GoStraightTo("SaltmereBay");
+        }
+        Assert.Equal(["first begins", "first goes", "first begins", "first goes"], _told);
+    }
+
+    /// <summary>Its settings name a place that there isn't.</summary>
+    [Fact]
+    public void One_that_cannot_be_made_is_tried_once_for_each_time_that_somebody_comes()
+    {
+        using var content = new ContentFolder();
+        content.Write("room/Broken.asset.json", """{"type": "FlightShowMinigameAsset", "_locationID": "Nowhere"}""");
+        content.Write("room/Way.template.json", """
+            {"name": "Way", "components": [{"type": "MinigameHotspot", "_hotspot": "#", "_minigameAsset": "Broken"},
+              {"type": "Hotspot", "_playerTag": "PlayerCharacter", "_startVolume": {"type": "SphereBoundingVolume", "_radius": 2}, "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 3}}]}
+            """);
+        using var play = new Play().ExpectErrors();
+        Objects.Copy(Resources.Load<SceneObject>("Way")!);
+        var friend = Objects.New("Friend");
+        StageTags.PlayerCharacter.Add(friend);
+        for (int times = 1; times <= 2; times++)
+        {
+            friend.Transform.Position = Vector3.Zero;
+            play.StepFor(0.5f);
+            Assert.Equal(times, play.Errors.Count);
+            friend.Transform.Position = new(9, 0, 0);
+            play.StepFor(0.5f);
+        }
+    }
+
+    [Fact]
+    public void After_one_that_was_left_in_the_middle_nothing_more_begins()
+    {
+        using var minigame = new Minigame();
+        minigame.Steps.AddRange([_first, _last]);
+        minigame.StepForward();
+        minigame.Unload();
+        _first.EndStep();
+        Assert.Equal(["first begins", "first goes"], _told);
     }
 }

@@ -35,11 +35,7 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
         RootTransform?.FindBelow(Audience)?.Object.Get<ClipPlayer>()?.Play(Cheering);
         CoreServices.Get<IAudioService>()?.PlaySFX(Config?.Applause, isStageSFX: false);
         VoiceoverManager.Instance.Play(Config?.WellDone);
-        DelayCall.BySeconds(Config?.ApplauseDuration ?? 0, () =>
-        {
-            if (RootTransform != null) Unload();
-            else Dispose();                                  // something else has led away meanwhile
-        });
+        DelayCall.BySeconds(Config?.ApplauseDuration ?? 0, Unload);
     }
 }
 
