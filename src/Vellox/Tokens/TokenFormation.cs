@@ -88,13 +88,13 @@ internal sealed class TokenGroup
     {
         ArgumentNullException.ThrowIfNull(token);
         _tokens.Add(token);
-        return IsComplete(expected) ? _tokens : null;
+        return Complete(expected);
     }
 
     public IList<IToken>? Miss(int expected)
     {
         _missed++;
-        return _tokens.Count > 0 && IsComplete(expected) ? _tokens : null;
+        return Complete(expected);
     }
 
     public void Clear()
@@ -103,5 +103,11 @@ internal sealed class TokenGroup
         _missed = 0;
     }
 
-    private bool IsComplete(int expected) => _tokens.Count + _missed == expected;
+    /// <summary>Those who have come, once nobody else will; for the next ones it is counted anew.</summary>
+    private List<IToken>? Complete(int expected)
+    {
+        if (_tokens.Count + _missed != expected) return null;
+        _missed = 0;
+        return _tokens.Count > 0 ? _tokens : null;
+    }
 }

@@ -26,6 +26,42 @@ public sealed class ErrandTests
         Assert.Equal((1, false, false), (completed, set.IsActive, fetch.Object.ActiveSelf));
         set.Activate();
         Assert.False(carry.IsCompleted);
+
+        set.Completed += static done => done.Activate();     // who hears of it may want it once more
+        carry.Complete();
+        fetch.Complete();
+        Assert.True(set.IsActive && carry.IsActive && fetch.Object.ActiveSelf);
+    }
+
+    [Fact]
+    public void What_was_made_out_of_sight_shows_when_it_is_to_be_done()
+    {
+        using var play = new Play();
+        var hidden = Objects.New("Hidden");
+        hidden.SetActive(false);
+        var errand = hidden.Add<ErrandBehaviour>();
+        int told = 0;
+        errand.Activated += _ => told++;
+        errand.Activate();
+        Assert.Equal((true, 1), (hidden.ActiveSelf, told));
+        errand.Complete();
+        Assert.False(hidden.ActiveSelf);
+    }
+
+    [Fact]
+    public void Who_hears_that_all_is_found_may_hide_it_anew()
+    {
+        using var play = new Play();
+        play.Load("Errands");
+        var ducks = Resources.Load<ErrandActivityAsset>("Errands/FindTheDucks")!;
+        Resources.Load<ErrandEvent>("Errands/DucksFound")!.Invoked += _ => ducks.Activate();
+        ducks.Activate();
+        for (int round = 0; round < 2; round++)
+        {
+            play.StepUntil(static () => Objects.FindActive<ErrandBehaviour>().Length == 5, seconds: 1);
+            foreach (var errand in Objects.FindActive<ErrandBehaviour>())
+                if (errand is not ErrandDecoy) errand.Complete();
+        }
     }
 
     [Fact]

@@ -61,6 +61,30 @@ public sealed class TokenTests : IDisposable
         Assert.Equal(["comes", "lies", "goes", "is gone"], told);
     }
 
+    private sealed class Row : TokenFormation
+    {
+        public List<int> Laid { get; } = [];
+
+        public override void Spawn(Transform? parent) { }
+
+        protected override void OnAllTokensReceived(IList<IToken> tokens)
+        {
+            Laid.Add(tokens.Count);
+            tokens.Clear();
+        }
+    }
+
+    /// <summary>Of three that were asked for each time, those that have come, and those that will not.</summary>
+    [Theory, InlineData("+++ +++", new[] { 3, 3 }), InlineData("+-+ +++", new[] { 2, 3 }), InlineData("--- -++ +++", new[] { 2, 3 })]
+    public void A_row_is_laid_out_once_nobody_else_comes_and_so_is_the_next(string coming, int[] laid)
+    {
+        using var row = new Row { Count = 3 };
+        foreach (char one in coming)
+            if (one == '+') row.OnTokenReceived(Objects.New("Bead").Add<Bead>());
+            else if (one == '-') row.OnTokenMissed();
+        Assert.Equal(laid, row.Laid);
+    }
+
     [Fact]
     public void Whatever_a_token_belongs_to_may_move_while_its_file_is_read()
     {

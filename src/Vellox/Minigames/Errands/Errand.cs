@@ -42,7 +42,7 @@ public class Errand : IErrand
     {
         IsCompleted = true;
         Guard.Tell(Completed, this);
-        Deactivate();
+        if (IsCompleted) Deactivate();                       // or somebody who heard of it has begun it anew
     }
 
     protected virtual void OnDeactivated() => Guard.Tell(Deactivated, this);

@@ -93,8 +93,8 @@ public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
     private void OnErrandsCompleted(IErrand errands)
     {
         Log.Info("Done!");
+        Dispose();                                           // first: whoever hears of it may begin anew
         if (_completedEvent != null) _completedEvent.Invoke();
-        Dispose();
     }
 }
 

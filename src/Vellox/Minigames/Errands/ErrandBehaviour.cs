@@ -13,7 +13,12 @@ public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErra
     public bool IsCompleted => _errand.IsCompleted;
     public IErrandPayoff? Payoff => _errand.Payoff;
 
-    public void Activate() => _errand.Activate();
+    public void Activate()
+    {
+        Object.SetActive(true);                              // one that was never awake would not hear of it
+        _errand.Activate();
+    }
+
     public void Complete() => _errand.Complete();
     public void Deactivate() => _errand.Deactivate();
 
