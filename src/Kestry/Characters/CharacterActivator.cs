@@ -12,10 +12,13 @@ public interface ICharacterActivator
 /// <remarks>Nobody in this program uses it.</remarks>
 public sealed class CharacterActivator : ICharacterActivator
 {
+    private string? _wanted;                                 // who was asked for last
+
     public void ActivateCharacter(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
         if (CoreServices.Get<ICharactersService>() is not { } characters) return;
+        _wanted = id;
         if (characters.GetCharacter(id) is { } there)
         {
             characters.ActiveCharacter = there;
@@ -27,8 +30,9 @@ public sealed class CharacterActivator : ICharacterActivator
 
         void OnCharacterLoaded(ICharactersService service, ICharacter character)
         {
+            if (!string.Equals(character.ID, id, StringComparison.OrdinalIgnoreCase) && service.GetDescriptor(character.ID) is not null) return;
             StopWaiting();
-            service.ActiveCharacter = character;
+            if (_wanted == id) service.ActiveCharacter = character;
         }
 
         void OnCharacterLoadFailed(ICharactersService service, string failed)

@@ -11,7 +11,7 @@ public interface ICharacterActivator
     void ActivateCharacter(string id);
 }
 
-/// <summary>Has the child play another character, which is loaded first if need be.</summary>
+/// <summary>Has the child play another character, which is loaded first if need be. Who was asked for last counts, whoever comes first.</summary>
 public sealed class CharacterActivator : ICharacterActivator
 {
     private string? _awaited;
@@ -27,12 +27,12 @@ public sealed class CharacterActivator : ICharacterActivator
             Guard.Tell(ActivationFailed, id);
             return;
         }
+        StopWaiting(characters);
         if (characters.GetCharacter(id) is { } there)
         {
             Activate(characters, there);
             return;
         }
-        StopWaiting(characters);
         _awaited = id;
         characters.CharacterLoaded += OnCharacterLoaded;
         characters.CharacterLoadFailed += OnCharacterLoadFailed;
@@ -43,6 +43,8 @@ public sealed class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
+        // Another one may have been on the way, too.
+        if (!string.Equals(character.ID, _awaited, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);
     }

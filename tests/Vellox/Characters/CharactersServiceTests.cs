@@ -6,7 +6,8 @@ namespace Kestry.Vellox.Tests;
 public sealed class CharactersServiceTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly CharactersService friends = new([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa"), null]);
+    private readonly CharactersService friends = new([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa"),
+        Resources.Load<CharacterDescriptorAsset>("Friends/Known/Coralie"), null]);
     private readonly List<string> told = [];
 
     public CharactersServiceTests()
@@ -74,5 +75,19 @@ public sealed class CharactersServiceTests : IDisposable
         activator.ActivateCharacter("Tansy");
         play.StepUntil(() => friends.ActiveCharacter is not null);
         Assert.Equal(["no Nobody", "cannot play Nobody", "loaded Tansy", "plays Tansy", "can play Tansy"], told);
+    }
+
+    /// <summary>Tansy is there already, and the others are on their way for a while.</summary>
+    [Theory, InlineData("Brisa", "Tansy"), InlineData("Brisa", "Coralie"), InlineData("Coralie", "Brisa", "Coralie")]
+    public void Who_was_asked_for_last_is_played(params string[] asked)
+    {
+        CoreServices.Set<ICharactersService>(friends);
+        friends.Load("Tansy");
+        play.StepUntil(() => friends.GetCharacter("Tansy") is not null);
+        var activator = new Characters.CharacterActivator();
+        foreach (var id in asked) activator.ActivateCharacter(id);
+        play.StepUntil(() => asked.All(id => friends.GetCharacter(id) is not null));
+        play.Step(3);
+        Assert.Equal(["plays " + asked[^1]], told.Where(static news => news.StartsWith("plays")));
     }
 }

@@ -61,19 +61,23 @@ public sealed class TownsfolkTests : IDisposable
         Assert.True(IsTalking);
     }
 
-    [Fact]
-    public void Who_is_cut_short_falls_silent_and_speaks_another_time()
+    [Theory, InlineData("silenced"), InlineData("hidden")]
+    public void Who_is_cut_short_falls_silent_and_speaks_another_time(string how)
     {
         foreach (var other in Everybody().Except([neighbour])) other.Object.SetActive(false);        // who walks into things leaves some garbage
         neighbour.Interact();
         play.StepUntil(() => IsTalking, seconds: 1);
         Assert.Equal(0, Play.GarbageOf(() => play.Step(5)));
+        if (how == "hidden") neighbour.Object.SetActive(false);
         VoiceoverManager.Instance.Stop();
         play.StepFor(0.5f);
+        neighbour.Object.SetActive(true);
         Assert.False(IsTalking);
         play.StepFor(5);
         neighbour.Interact();
         play.StepUntil(() => IsTalking, seconds: 1);
+        play.StepFor(0.3f);
+        Assert.True(IsTalking);
     }
 
     [Theory, InlineData("Greetings", "VO_GREETING_STAL_07", "Bread"), InlineData("InTheGarden", "VO_GARDEN_STAL_04", "Tea"), InlineData("InTheSky", "VO_SKY_STAL_05", "Balloon")]

@@ -39,7 +39,7 @@ public sealed partial class NonPlayableTrotling
 
     private void OnSpeechStopped(TrotlingSpeech speech)
     {
-        _animator?.StopSpeaking();
+        if (Object.ActiveInHierarchy) _animator?.StopSpeaking();              // a body out of sight has forgotten it, and would stop at the next line
         if (_emotes != null) _emotes.HideSpeechBubble();
     }
 

@@ -71,6 +71,7 @@ public sealed partial class NonPlayableTrotling : Component
         if (_trigger != null) _trigger.Entered += OnEntered;
         if (_playIdlePoseOnEnabled) _animator?.SetIdle(_idlePose);
         else if (_anchorTrigger is { } sits) _animator?.SetTrigger(sits);
+        if (_speech is { IsHeard: true }) _animator?.StartSpeaking();
     }
 
     protected override void OnDisabled()

@@ -27,8 +27,10 @@ public sealed class TrotlingSpeech
     private readonly TrotlingVoice _voice;
     private readonly Action<VoiceoverResource?> _onVoiceoverStarted, _onVoiceoverStopped, _onVoiceoverIgnored;
     private VoiceoverResource? _line;
-    private bool _isSpeaking, _isHeard;
+    private bool _isSpeaking;
 
+    /// <summary>Its line has begun, and not ended yet.</summary>
+    public bool IsHeard { get; private set; }
     /// <summary>What is being said, or was said last.</summary>
     public Texture? Picture { get; private set; }
 
@@ -63,14 +65,14 @@ public sealed class TrotlingSpeech
     private void OnVoiceoverStarted(VoiceoverResource? line)
     {
         if (!_isSpeaking) return;
-        _isHeard = true;
+        IsHeard = true;
         Guard.Tell(Started, this);
     }
 
     private void End()
     {
-        bool wasHeard = _isHeard;
-        _isSpeaking = _isHeard = false;
+        bool wasHeard = IsHeard;
+        _isSpeaking = IsHeard = false;
         if (wasHeard) Guard.Tell(Stopped, this);
     }
 }
