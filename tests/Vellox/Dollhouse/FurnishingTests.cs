@@ -281,6 +281,27 @@ public sealed class FurnishingTests : IDisposable
         Assert.Equal(0, eye.Color.A);
     }
 
+    /// <summary>Somebody has put a second stool before it.</summary>
+    [Fact]
+    public void Two_who_have_looked_through_a_telescope_leave_no_eye_behind()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("test/Pair.template.json", """
+            {"name": "Pair", "template": "Room/Items/Furniture_Telescope", "children": [{"name": "Seat2", "position": [1, 0, -0.78]}], "set": {":TelescopeProp": {"_characterAnchors": ["#Seat1", "#Seat2"]}}}
+            """);
+        var telescope = Objects.Copy(Resources.Load<SceneObject>("Pair")!).Need<TelescopeProp>();
+        telescope.Object.SetActive(true);
+        var eye = telescope.Transform.Find("Eye")!.Object.InChildren<MeshRenderer>()!.Material!;
+        FurniturePlacementAnimatedProp[] friends = [(FurniturePlacementAnimatedProp)Put("Character_Brisa", new(-2, 0, 1.5f)), (FurniturePlacementAnimatedProp)Put("Character_Tansy", new(2, 0, 1.5f))];
+        foreach (var friend in friends) Assert.True(telescope.CharacterDroppedOnFurniture(friend.Transform.Position, friend, automaticDrop: true));
+        _play.StepUntil(() => eye.Color.A == 1);
+        foreach (var friend in friends) telescope.RemoveCharacterFromFurniture(friend, saveData: false);
+        _play.StepFor(6);
+        Assert.Equal(0, eye.Color.A);
+        _play.StepFor(1);
+        Assert.Equal(0, eye.Color.A);
+    }
+
     [Fact]
     public void Doors_open_at_a_tap_and_close_at_the_next_one()
     {

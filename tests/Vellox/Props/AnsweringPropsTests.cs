@@ -1,6 +1,9 @@
 using Kestry.Animations;
+using Kestry.Audio;
+using Kestry.Core;
 using Kestry.Tagging;
 using Kestry.TouchInput;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Props.Animation;
 
@@ -94,6 +97,39 @@ public sealed class AnsweringPropsTests
         stick.Add<SphereCollider>();
         stick.Add<Rigidbody>();
         play.StepUntil(() => drum.Get<KestryAnimator>()!.IsPlaying("Shake"), seconds: 2);
+    }
+
+    [Fact]
+    public void A_drum_rumbles_until_the_last_one_who_pushes_it_is_gone()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("test/Drum.template.json", """
+            {"name": "Drum", "active": false, "components": [{"type": "BoxCollider"}, {"type": "CollisionReactivePropAudio", "_audioDataSettings": [
+              {"_useTags": true, "_collisionTags": ["Wooden"], "_audioData": {"LoopClipWhilePushing": true, "LoopingAudioClip": "Audio/SFX/KnockWood"}}]}]}
+            """);
+        using var play = new Play();
+        using var audio = new AudioService();
+        CoreServices.Set<IAudioService>(audio);
+        _ = AudioManager.Instance;
+        Objects.Copy(Resources.Load<SceneObject>("Drum")!).SetActive(true);
+        foreach (var stick in (SceneObject[])[Push(0.749f), Push(-0.749f)])
+        {
+            play.StepFor(1);
+            Assert.Single(AudioManager.Instance.LoopingSFXs);
+            Objects.Destroy(stick);
+        }
+        play.StepFor(1);
+        Assert.Empty(AudioManager.Instance.LoopingSFXs);
+
+        static SceneObject Push(float x)
+        {
+            var stick = Objects.New("Stick");
+            stick.Transform.Position = new(x, 0, 0);
+            stick.Add<GameObjectTags>().Add(PropTags.Wooden);
+            stick.Add<BoxCollider>().Size = new(0.5f);
+            stick.Add<Rigidbody>().Kinematic = true;
+            return stick;
+        }
     }
 
     [Fact]

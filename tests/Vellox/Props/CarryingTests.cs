@@ -230,12 +230,13 @@ public sealed class CarryingTests : IDisposable
         Assert.InRange(crate.Transform.Position.Z, 6, 8.1f);
     }
 
-    [Theory, InlineData("locked"), InlineData("hidden")]
+    [Theory, InlineData("locked"), InlineData("hidden"), InlineData("forbidden")]
     public void Whatever_takes_it_out_of_the_hand_it_is_put_down(string how)
     {
         Carry(crate, new(1, 0, -2), lift: false);
         if (how == "locked") CharacterUtilities.SetCharacterControlsLocked(true, this, false);
-        else crate.SetActive(false);
+        else if (how == "hidden") crate.SetActive(false);
+        else crate.Get<DraggableProp>()!.SetTouchManagerRegistration(false);
         play.Step(2);
         AssertAt(new(1, 0, -2), crate);
         play.Hand.Move(OnScreen(new(-3, 0, 0)));

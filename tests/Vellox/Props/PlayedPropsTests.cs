@@ -73,6 +73,28 @@ public sealed class PlayedPropsTests : IDisposable
         play.StepUntil(() => Tansy.Position.Y > 0.3f && (Tansy.Position - there).WithY(0).Length() < 0.8f, seconds: 15);
     }
 
+    /// <summary>Each in a manner of their own.</summary>
+    [Fact]
+    public void Who_has_sat_down_first_gets_up_in_the_same_manner_whoever_came_after()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("test/Sofa.template.json", """
+            {"name": "Sofa", "children": [{"name": "Seat", "position": [0, 0.4, 0]}, {"name": "Beside", "position": [0.6, 0.4, 0]}], "components": [{"type": "BoxCollider"},
+              {"type": "CharacterAnchorHotspotProp", "_characterAnchors": ["#Seat", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside"],
+               "_anchoringAnimationDatas": [{"_deanchoringAnimationClip": "Models/tansy:GetUp"}, {"_deanchoringAnimationClip": "Models/tansy:Sit"}]}]}
+            """);
+        var sofa = Objects.Copy(Resources.Load<SceneObject>("Sofa")!, Tansy.Position, Quaternion.Identity).Need<CharacterAnchorHotspotProp>();
+        var feet = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        Assert.True(sofa.TryAnchorPlayableCharacter(feet));
+        play.StepFor(3);
+        float seconds = sofa.GetDeanchorAnimationDuration();
+        while (sofa.GetDeanchorAnimationDuration() == seconds) Assert.True(sofa.TryAnchorNpc(Objects.New("Guest").Transform, out _));
+        feet.SetDestination(Tansy.Position + new Vector3(2, 0, 0), overrideControlLock: true);
+        double begin = Clock.Time;
+        play.StepUntil(() => !sofa.IsCharacterOnHotspot(feet), seconds: 5);
+        Assert.Equal(seconds / 2, Clock.Time - begin, 0.1f);
+    }
+
     /// <summary>As all things are that are far from the child, who plays another friend meanwhile.</summary>
     [Fact]
     public void Whose_seat_is_put_away_stands_on_the_ground()

@@ -47,7 +47,13 @@ public sealed class TelescopeProp : CharacterPropFurniture
         }
     }
 
-    private void ShowEyeBlink(FurniturePlacementAnimatedProp character) => _looking = StartTask(Look(character));
+    /// <summary>Where two have room, of whoever has come last.</summary>
+    private void ShowEyeBlink(FurniturePlacementAnimatedProp character)
+    {
+        _looking?.Stop();
+        _looking = StartTask(Look(character));
+    }
+
     private void HideEyeBlink(FurniturePlacementAnimatedProp character) => HideEyeBlink(immediate: false);
 
     private void HideEyeBlink(bool immediate)

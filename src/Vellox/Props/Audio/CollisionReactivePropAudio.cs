@@ -46,9 +46,10 @@ public sealed class CollisionReactivePropAudio : Component
     private const int AtOnce = 3;
 
     [Authored] private AudioCollisionDataSettings[] _audioDataSettings = [];
-    private PropLoop[] _loops = [];
+    /// <summary>One for each setting, with those who push now, as often as they touch it.</summary>
+    private (PropLoop Loop, List<SceneObject> Pushers)[] _rumbles = [];
 
-    protected override void OnWake() => _loops = [.. _audioDataSettings.Select(_ => new PropLoop(this))];
+    protected override void OnWake() => _rumbles = [.. _audioDataSettings.Select(_ => (new PropLoop(this), new List<SceneObject>()))];
 
     protected override void OnContactBegan(SceneObject other, Vector3 velocity)
     {
@@ -57,18 +58,25 @@ public sealed class CollisionReactivePropAudio : Component
             var data = _audioDataSettings[i].AudioData;
             int matches = _audioDataSettings[i].CountMatches(other);
             for (int time = 0; time < matches && data.PlayClipOnHit; time++) CoreServices.Get<IAudioService>()?.PlayRandomSFX(data.OnHitClips, AtOnce, isStageSFX: true);
-            if (matches > 0 && data.LoopClipWhilePushing) _loops[i].Start(data.LoopingAudioClip);
+            if (matches == 0 || !data.LoopClipWhilePushing) continue;
+            _rumbles[i].Pushers.Add(other);
+            _rumbles[i].Loop.Start(data.LoopingAudioClip);
         }
     }
 
+    /// <remarks>Whoever is being destroyed may have lost its tags already.</remarks>
     protected override void OnContactEnded(SceneObject other)
     {
-        for (int i = 0; i < _audioDataSettings.Length; i++)
-            if (_audioDataSettings[i].CountMatches(other) > 0) _loops[i].Stop(fadeOut: false);
+        foreach (var (loop, pushers) in _rumbles)
+            if (pushers.Remove(other) && pushers.Count == 0) loop.Stop(fadeOut: false);
     }
 
     protected override void OnDisabled()
     {
-        foreach (var loop in _loops) loop.Stop(fadeOut: true);
+        foreach (var (loop, pushers) in _rumbles)
+        {
+            pushers.Clear();
+            loop.Stop(fadeOut: true);
+        }
     }
 }

@@ -30,17 +30,18 @@ public class DraggableProp : Prop
 
     protected override void OnEnabled() => SetTouchManagerRegistration(true);
 
-    protected override void OnDisabled()
-    {
-        LetGo();                                             // no end of the finger will be heard
-        SetTouchManagerRegistration(false);
-    }
+    protected override void OnDisabled() => SetTouchManagerRegistration(false);
 
-    /// <summary>Off, nobody can pick it up.</summary>
+    /// <summary>Off, nobody can pick it up, and whoever holds it puts it down.</summary>
     public void SetTouchManagerRegistration(bool value)
     {
-        if (value) Register(DraggableComponent, _touchPriority);
-        else Unregister(DraggableComponent);
+        if (value)
+        {
+            Register(DraggableComponent, _touchPriority);
+            return;
+        }
+        LetGo();                                             // no end of the finger will be heard
+        Unregister(DraggableComponent);
     }
 
     public TouchHandler GetTouchHandler() => DraggableComponent.TouchHandler;

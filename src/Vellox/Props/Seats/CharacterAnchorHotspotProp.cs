@@ -68,6 +68,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         public ICharacterNavigator? Character;
         public Transform? Npc;
         public Sequence? Movement;
+        /// <summary>How they sat down: so they get up, whoever has come after them.</summary>
+        public CharacterAnchorHotspotAnimationData? Animation;
         /// <summary>Whoever gets up goes there then; it may change meanwhile.</summary>
         public Vector3? Destination;
         public bool IsGettingUp;
@@ -146,7 +148,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         ArgumentNullException.ThrowIfNull(character);
         if (_characterSlots.Find(static slot => !slot.Occupied) is not { } slot || character.SceneObject is not { } sitter) return false;
         ChooseAnimation();
-        (slot.Character, slot.Destination, slot.IsGettingUp) = (character, null, false);
+        (slot.Character, slot.Animation, slot.Destination, slot.IsGettingUp) = (character, Chosen, null, false);
         character.Deanchor += OnCharacterDeanchored;
         character.DestinationUpdated += OnCharacterDestinationUpdated;
         character.SetEnabled(false);
@@ -201,7 +203,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     // ---- Getting up ----
 
-    public float GetDeanchorAnimationDuration() => Chosen?.DeanchoringAnimationClip?.Length ?? UsualSeconds;
+    /// <summary>Of whoever has come last.</summary>
+    public float GetDeanchorAnimationDuration() => SecondsToGetUp(Chosen);
+
+    private static float SecondsToGetUp(CharacterAnchorHotspotAnimationData? animation) => animation?.DeanchoringAnimationClip?.Length ?? UsualSeconds;
 
     private void OnCharacterDestinationUpdated(ICharacterNavigator navigator, Vector3 destination)
     {
@@ -223,10 +228,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         slot.IsGettingUp = true;
         slot.Movement?.Kill();
         sitter.Layer = 0;
-        Play(character, Chosen?.DeanchorAnimatorParameter);
+        Play(character, slot.Animation?.DeanchorAnimatorParameter);
 
         float speed = sitter.Get<ICharacter>()?.GetCachedComponent<ICharacterAnimator>()?.GetFloat(_getUpSpeedMultiplierParameter, 1) is > 0 and var set ? set : 1;
-        float seconds = GetDeanchorAnimationDuration() / speed / 2;
+        float seconds = SecondsToGetUp(slot.Animation) / speed / 2;
         var way = new Sequence();
         if (Navigation.Nearest((NavigationAnchor ?? sitter.Transform).Position, agent.Height, Navigation.AllAreas, out var ground)) way.Append(Way(sitter.Transform, PathOf(slot).Reverse(), ground.Point, seconds));
         slot.Movement = way.AppendCallback(() =>
@@ -247,7 +252,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (navigator.SceneObject is { } sitter)
         {
             sitter.Layer = 0;
-            if (!slot.IsGettingUp) Play(navigator, Chosen?.DeanchorAnimatorParameter);
+            if (!slot.IsGettingUp) Play(navigator, slot.Animation?.DeanchorAnimatorParameter);
         }
         Free(slot);
         if (navigator.SceneObject is not null) navigator.SetEnabled(true);
