@@ -1,4 +1,5 @@
 using Kestry.Sprites;
+using Kestry.TouchInput;
 using Kestry.UI;
 using Kestry.Vellox.Minigames.FlightShow;
 
@@ -36,6 +37,26 @@ public sealed class MoveSelectionTests
         Assert.Equal(all.Take(rows * 8).Select((move, i) => i < owned ? move.IconSpriteID : move.DentSpriteID), seen);
         var board = (LayoutRect)tray.Transform.FindBelow("Board")!;
         foreach (var item in tray.AllInChildren<MoveTrayItem>()) Assert.InRange(item.Transform.LocalPosition.Y, board.Rect.YMin + 60, board.Rect.YMax - 60);
+    }
+
+    [Fact]
+    public void One_figure_at_a_time_beckons_and_none_once_all_are_chosen()
+    {
+        using var play = new Play();
+        TouchManager.Instance.AddCamera(Objects.New("Camera").Add<Camera>());
+        var tray = Objects.Copy(Resources.Load<SceneObject>("FlightShow/Tray")!);
+        tray.Need<MovesTray>().SetupTrayItems(Resources.Load<MoveCollection>("FlightShow/Moves")!.Moves, static _ => { });
+        for (int i = 0; i < 4; i++)
+        {
+            play.Hand.Tap(new(10, 10));                      // on nothing
+            play.StepFor(5.3f);
+            Assert.Equal(1, CountSwollen());
+        }
+        tray.Need<MovesTray>().StopInactivity();
+        play.StepFor(0.3f);
+        Assert.Equal(0, CountSwollen());
+
+        int CountSwollen() => tray.AllInChildren<MoveTrayItem>().Count(static item => item.Transform.LocalScale.X > 1);
     }
 
     [Fact]

@@ -73,6 +73,7 @@ public sealed class MovesTray : PanelElement
 
     private void Beckon()
     {
+        StopPulse();
         if (_offeredCount == 0) return;
         _pulsingItem = _items[Dice.Range(0, _offeredCount)];
         _pulsingItem.StartPulse();
