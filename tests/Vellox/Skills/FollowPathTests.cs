@@ -115,6 +115,37 @@ public sealed class FollowPathTests : IDisposable
         }
     }
 
+    /// <summary>A friend has several parts, and may touch it with all of them at once.</summary>
+    [Fact]
+    public void A_goal_is_reached_once()
+    {
+        Write("""{"_splinePathAssets": ["Trails/Near"]}""");
+        Load();
+        _trail.StartPath();
+        _content.Write("room/Trails/Goal.template.json", """{"name": "Goal", "components": [{"type": "Goal", "_collider": "#"}, {"type": "BoxCollider", "IsTrigger": true}]}""");
+        var goal = Objects.Copy(Resources.Load<SceneObject>("Trails/Goal")!);
+        _trail.ReplaceFinalCheckpoint(goal.Need<Goal>());
+        goal.SetActive(true);
+        var friend = Objects.New("Friend");
+        PathTags.FollowPathActivator.Add(friend);
+        for (int i = 0; i < 3; i++) Objects.New("Part", friend.Transform).Add<SphereCollider>().Radius = 0.3f;
+        friend.Transform.Position = goal.Transform.Position;
+        _play.StepFor(0.5f);
+        Assert.Equal(1, goal.Need<Goal>().Count);
+    }
+
+    /// <summary>Is taken as all goals are.</summary>
+    public sealed class Goal : PathCheckpoint
+    {
+        public int Count { get; private set; }
+
+        public override void OnCollided()
+        {
+            Count++;
+            Collider!.Enabled = false;
+        }
+    }
+
     [Fact]
     public void A_trail_that_is_missing_is_told_once_and_left_out()
     {

@@ -68,7 +68,7 @@ public abstract class CritterController : Component
     protected override void OnDisabled()
     {
         Listen(null);
-        if (IsDancing) StopDance();
+        StopDance();
     }
 
     protected override void OnDestroyed() => ForgetWay();

@@ -35,6 +35,7 @@ public class PathCheckpoint : Component, IPathCheckpoint, IInviter
     /// <summary>What touches may be a part of whoever carries the tag.</summary>
     private void Meet(SceneObject other)
     {
+        if (_collider is { Enabled: false }) return;         // several parts may touch it at once, and the first was enough
         for (var part = other.Transform; part is not null; part = part.Parent)
         {
             if (!CollisionTag.Contains(part.Object)) continue;
