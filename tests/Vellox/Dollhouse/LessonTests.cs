@@ -234,6 +234,6 @@ public sealed class LessonTests : IDisposable
         Assert.True(IsIn("EditBar"));
         Try("Friends");
         Assert.True(Tray("Character").IsShown);
-        Assert.False(CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted);
+        Assert.False(CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted || new FtuxSaveDataReader().Read().IsDollhouseFtuxCompleted);
     }
 }

@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Flow;
 using Kestry.Rewards;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
@@ -204,6 +205,19 @@ public sealed class FirstVisitTests : IDisposable
         play.StepFor(3);
         Assert.All(Shimmers, static shimmer => Assert.True(IsInPicture(shimmer.Transform.Position)));
         Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.QuietPlace.At(shimmer.Transform.Position)));          // nobody strolls before it
+    }
+
+    [Fact]
+    public void A_visit_that_is_broken_off_gives_the_back_button_back()
+    {
+        var screen = FlowManager.Instance.CurrentViewNode!;
+        screen.ExitsOnBack = false;
+        using (var visit = new FtuxService())
+        {
+            visit.SetBackButtonExitEnabled(true);
+            Assert.True(screen.ExitsOnBack);
+        }
+        Assert.False(screen.ExitsOnBack);
     }
 
     [Theory, InlineData(true), InlineData(false)]

@@ -73,6 +73,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         _trailTimer.Dispose();
         _payoffTimer.Dispose();
         ForgetSteps();
+        SetBackButtonExitEnabled(false);
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
         _cinematicHandle?.Release();
         _containerHandle?.Release();

@@ -132,6 +132,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         {
             Log.Exception(error);
             Log.Error("Could not connect to a vital service! Dollhouse FTUX will not run properly.");
+            Keep(Reached);                                   // it is still to come
             End();
             return;
         }
@@ -320,6 +321,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         CoreServices.Get<IDollhouseCameraService>()?.UnlockCamera();
         CoreServices.Get<IFtuxService>()?.SetDollhouseFtuxCompleted(true);
         SaveManager.Instance.Remove(FtuxSaveKeys.DollhouseFtuxReached);
+        StoreRoom();
         End();
         _telemetry.OnFtuxEnded();
         After(LengthOf(Data.VODragTextureCongrats) + HintDelayOffset, () => Say(Data.VOCharacterPrompt));
@@ -327,7 +329,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private void End()
     {
-        StoreRoom();
         ActiveFtuxStep = FtuxStep.Complete;
         _tansyProp?.BlockNonAnchorPlacement = false;
         foreach (var prop in (EditModeProp?[])[_seatProp, _tansyProp, _spawnedProp])
