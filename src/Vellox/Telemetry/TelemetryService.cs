@@ -65,6 +65,7 @@ public sealed partial class TelemetryService
             Publish(key, value);
         }
         if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += StartTrackingCharacterTime;
+        App.Paused += OnPaused;
     }
 
     // ---- Counters ----
@@ -145,6 +146,17 @@ public sealed partial class TelemetryService
             SetIntValue(place.SessionMinutes, ToMinutes(place.SecondsSpent += elapsed));
         }
         (_currentStageTrackingTime, _currentStageTrackingStartTime) = (ELocationID.None, 0);
+    }
+
+    /// <summary>The program may end without another word: what was played until now counts.</summary>
+    private void OnPaused(bool isPaused)
+    {
+        if (!isPaused) return;
+        var (place, friend) = (_currentStageTrackingTime, _currentCharacterTrackingTime);
+        if (place != ELocationID.None) StopTrackingStageTime(place);
+        StartTrackingStageTime(place);
+        EndTrackingCurrentCharacterTime();
+        (_currentCharacterTrackingTime, _currentTrackingCharacterStartTime) = (friend, Clock.Time);
     }
 
     private static float AddSeconds(string key, float seconds)

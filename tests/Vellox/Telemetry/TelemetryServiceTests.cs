@@ -26,6 +26,12 @@ public sealed class TelemetryServiceTests
         Visit(61);
         Assert.Equal((3, 2), (service.GetIntValue(TelemetryService.TOTAL_PLAYTIME_BEACH_MINS), service.GetIntValue(TelemetryService.SESSION_PLAYTIME_BEACH_MINS)));
 
+        service.StageEntered(ELocationID.Beach);
+        play.Step(61, 1);
+        App.SaveNow();
+        play.Crash();                                       // most visits end with the program
+        Assert.Equal(4, new TelemetryService().GetIntValue(TelemetryService.TOTAL_PLAYTIME_BEACH_MINS));
+
         void Visit(int seconds)
         {
             service.StageEntered(ELocationID.Beach);
