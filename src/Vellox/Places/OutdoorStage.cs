@@ -2,7 +2,7 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>One of the places outdoors. Each visit finds it with another of its layouts.</summary>
+/// <summary>One of the places outdoors. Each visit finds it with another of its layouts, if it has any.</summary>
 public abstract class OutdoorStage : AdventureStage
 {
     protected abstract IReadOnlyList<string> LayoutKeys { get; }
@@ -10,7 +10,7 @@ public abstract class OutdoorStage : AdventureStage
     protected override List<IStageLayer>? CreateStageLayers()
     {
         var layers = base.CreateStageLayers();
-        layers?.Add(new StageLayer(new AssetReference(Dice.Pick(LayoutKeys))));
+        if (LayoutKeys.Count > 0) layers?.Add(new StageLayer(new AssetReference(Dice.Pick(LayoutKeys))));
         return layers;
     }
 }

@@ -19,6 +19,20 @@ public sealed partial class NewPlaceTests
         protected override IReadOnlyList<string> LayoutKeys => ["Scenes/CellarRain"];
     }
 
+    private sealed class Yard : OutdoorStage
+    {
+        public override ELocationID Location => ELocationID.None;
+        protected override IReadOnlyList<string> LayoutKeys => [];
+        public int LayerCount => CreateStageLayers()!.Count;
+    }
+
+    [Fact]
+    public void A_place_may_be_the_same_on_each_visit()
+    {
+        using var play = new Play();
+        Assert.Equal(0, Objects.New("Yard").Add<Yard>().LayerCount);
+    }
+
     private sealed class CellarTags(string value) : Tag(value)
     {
         public static readonly CellarTags CellarTownAccessSpawnPoint = new("CellarTownAccessSpawnPoint"), CellarAccessSpawnPoint = new("CellarAccessSpawnPoint");
