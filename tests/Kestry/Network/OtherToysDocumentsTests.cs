@@ -56,6 +56,22 @@ public sealed class OtherToysDocumentsTests : IDisposable
         Assert.Equal(afterRestart, Read<KestryNetworkHubCampaignConfiguration>(document).Locations[0].GetApp());
     }
 
+    /// <summary>While a popup waits to be shown.</summary>
+    [Fact]
+    public void A_toy_has_had_its_turn_also_when_documents_are_read_anew_meanwhile()
+    {
+        Begin();
+        _ = new KestryNetworkHubAdService();
+        var campaigns = KestryNetworkHubAdService.Configuration!;
+        Read(1);
+        var popup = new CachedAd(default, campaigns.Locations[0]);
+        Read(2);
+        popup.CurrentServingRequest.SaveAppCyclePosition();
+        Assert.Equal("LLO", campaigns.Locations[0].GetApp());
+
+        void Read(int news) => campaigns.LoadFromJsonString($$$"""{"News": {{{news}}}, "Campaigns": {"Places": {"Apps": ["CCO", "LLO", "MGA"]} }}""");
+    }
+
     [Theory]
     [InlineData("CCO", 5, 0, "BBA LLO MGA PPO TWH"), InlineData("CCO", 6, 0, "BBA LLO MGA PPO TWH CCO"), InlineData("", 5, 2, "BBA CCO"), InlineData("BBA TWH", 5, 5, "CCO LLO MGA PPO BBA")]
     public void The_button_shows_what_is_new_first(string owned, int enough, int most, string expected)

@@ -8,7 +8,8 @@ namespace Kestry.KestryNetwork;
 public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
 {
     public AdConfig.AdEntry AdEntry { get; set; } = adEntry;
-    public LocationEntry CurrentServingRequest { get; } = campaign;
+    /// <summary>As the documents have it now: they may have been read anew since.</summary>
+    public LocationEntry CurrentServingRequest => KestryNetworkHubAdService.Configuration?.GetLocationByType(campaign.Type) ?? campaign;
     /// <summary>The toy whose turn it is.</summary>
     public AppMetadata? App { get; init; }
     public Layout Layout { get; init; } = new(eLayout.LargeIcons, []);
