@@ -66,7 +66,7 @@ public sealed class ActiveState : State
         base.Enter();
         _isCompleted = false;
         _completedEvent.Invoked += OnCompleted;
-        _owner.StartActivity();
+        if (!Guard.Run(_owner.StartActivity, _owner)) _owner.AbortActivity();          // the child must not stay in the middle of what leads nowhere
     }
 
     public override void Exit()

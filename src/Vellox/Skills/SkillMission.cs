@@ -269,20 +269,11 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         Shimmer?.RevealGroundShimmer(false);
         Remind(_revealIdleTimer);
         _report.Begin();
-        if (!Guard.Run(Begin))
-        {
-            AbortActivity();                                // there is nothing to follow; the child must not stay locked
-            return;
-        }
+        trail.StartPath();
+        PathActivatorGameObject = CharacterUtilities.ActiveCharacter?.SceneObject;
+        OnTrailStarted(trail);
         _manners.Lend(CharacterUtilities.ActiveCharacter, _assets.GetNavigatorSettings());
         CharacterUtilities.SetCharacterControlsLocked(false, this, true);
-
-        void Begin()
-        {
-            trail.StartPath();
-            PathActivatorGameObject = CharacterUtilities.ActiveCharacter?.SceneObject;
-            OnTrailStarted(trail);
-        }
     }
 
     // ---- The friend follows the trail ----

@@ -99,6 +99,16 @@ public sealed class MissionStatesTests : IDisposable
         Assert.Equal(["idle", "started", "pays"], _errand.Told);
     }
 
+    [Fact]
+    public void One_that_cannot_start_is_called_off()
+    {
+        _play.ExpectErrors();
+        _errand.Started = static () => throw new InvalidOperationException("there is no trail");
+        Happen("begin");
+        _play.Step(3);
+        Assert.Equal(["idle", "started", "aborted"], _errand.Told);
+    }
+
     private void Happen(string what)
     {
         if (what == "begin") _begun.Invoke();

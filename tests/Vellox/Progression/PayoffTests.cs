@@ -67,6 +67,24 @@ public sealed class PayoffTests : IDisposable
         Assert.Equal("", Notes());
     }
 
+    private sealed class BrokenPrize : IPayoffPrize
+    {
+        public event Action<IPayoffPrize>? Collected { add { } remove { } }
+        public event Action<IPayoffPrize>? Presented { add { } remove { } }
+        public IPayoffInteraction? Interaction => null;
+        public void Present() => throw new InvalidOperationException("it has no picture");
+        public void Collect() => throw new InvalidOperationException("it has no place");
+    }
+
+    [Fact]
+    public void A_gift_that_fails_holds_up_no_other()
+    {
+        play.ExpectErrors();
+        Begin(new BrokenPrize(), new Prize("two", notes));
+        play.Step(5);
+        Assert.Equal("two comes", Notes());
+    }
+
     [Fact]
     public void Without_a_gift_it_is_over_soon()
     {

@@ -220,6 +220,15 @@ public sealed class FirstVisitTests : IDisposable
         Assert.False(screen.ExitsOnBack);
     }
 
+    [Fact]
+    public void A_step_that_fails_is_left_out()
+    {
+        play.ExpectErrors();
+        var step = new FtuxState("Film", "FirstStep", static () => throw new InvalidOperationException("there is no film"), new());
+        step.Enter();
+        Assert.Equal("FirstStep", step.Update());
+    }
+
     [Theory, InlineData(true), InlineData(false)]
     public void Who_breaks_off_begins_anew(bool closesProgram)
     {

@@ -13,7 +13,7 @@ public abstract class PayoffState(string name) : State(name)
     {
         base.Enter();
         _isComplete = false;
-        Begin();
+        if (!Guard.Run(Begin, this)) Complete();             // the place must not stay dimmed
     }
 
     protected abstract void Begin();

@@ -23,7 +23,7 @@ public class FtuxState : State
         base.Enter();
         _stateEndTriggered = false;
         _stateEndTrigger.Invoked += OnEndTriggered;          // before the call, which may end it at once
-        Guard.Tell(_stateStartCallback);
+        if (_stateStartCallback is { } begin && !Guard.Run(begin)) OnEndTriggered();       // the lesson goes on without it
     }
 
     public override void Exit()
