@@ -30,6 +30,7 @@ public sealed class WarningTests : IDisposable
                 DynamicConfiguration.Create<PriceList>().Load();
             }
         },
+        { "document \"Price\": nobody reads \"Coffe\" (is \"Coffee\" meant?)", static () => DynamicConfiguration.Create<PriceList>().LoadFromJsonString("""{"Coffe": 3, "Tea": 2, "News": 1}""") },
         { "HELLO", static () => Objects.New("Title").Add<KUIText>().LocalizationKey = "HELLO" },
         { "https://maker.example/accounts", static () => CloudRequest.Validate("https://maker.example/accounts", "secret", "secret", "", false, static _ => { }, static _ => { }) },
         { "https://maker.example/events", static () =>
@@ -64,6 +65,8 @@ public sealed class WarningTests : IDisposable
     internal sealed class PriceList : DynamicConfiguration
     {
         public override string Key => "Price";
+        public int Coffee => 0;
+        public int Tea => 0;
         protected override void LoadFromJsonFile(JsonFile document) { }
     }
 }

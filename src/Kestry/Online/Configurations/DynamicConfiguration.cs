@@ -145,11 +145,21 @@ public abstract class DynamicConfiguration : SettingsAsset
         }
         TellSource();
         if (Configuration == last) return true;
+        TellMisspelt(document);
         _metadata.Load(document.Values);
         Tracewell.LogFormat(LogTag, "Updated configuration: \"{0}\".", Key);
         if (IsDeviceAuthenticated() && DataServerClient.GetDebugFilePath(Key) is { } path) Guard.Run(() => document.WriteFile(path), this);
         Guard.Tell(Updated, this);
         return true;
+    }
+
+    /// <summary>Of an app's own documents: what nobody reads would keep its value without a word.</summary>
+    private void TellMisspelt(JsonFile document)
+    {
+        if (GetType().Assembly == typeof(DynamicConfiguration).Assembly) return;
+        string[] known = [.. GetType().GetProperties().Select(static property => property.Name)];
+        foreach (string written in document.Values.Keys)
+            if (Spelling.Hint(written, known) is { Length: > 0 } hint) Log.WarnOnce($"document \"{Key}\": nobody reads \"{written}\"{hint}");
     }
 
     protected abstract void LoadFromJsonFile(JsonFile document);
