@@ -3,6 +3,9 @@ namespace Engine;
 /// <summary>A sequence of steps under way. Waiting for it in another task ends with its last step and also when it is stopped.</summary>
 public sealed class TaskHandle : IWait
 {
+    /// <summary>Steps in a frame. A task that comes to nothing that holds it up would never let the frame end.</summary>
+    private const int MostAtOnce = 1000;
+
     private readonly Stack<IEnumerator> steps = new();
     private readonly Component? owner;
     private IEnumerator? running;
@@ -25,19 +28,24 @@ public sealed class TaskHandle : IWait
         IsDone = true;
         owner?.Forget(this);
         while (steps.TryPop(out var step))
-            if (!ReferenceEquals(step, running)) (step as IDisposable)?.Dispose();
+            if (step is IDisposable left && !ReferenceEquals(step, running)) Guard.Run(left.Dispose, owner);
     }
 
     /// <summary>Goes on as far as it can now.</summary>
     internal void GoOn()
     {
-        if (IsDone || FrameLoop.FrameCount < notBefore || (!WaitsForEndOfFrame && waitsFor is { KeepsWaiting: true })) return;
-        waitsFor = null;
+        if (IsDone || FrameLoop.FrameCount < notBefore) return;
         try
         {
-            while (!IsDone)
+            if (!WaitsForEndOfFrame && waitsFor is { KeepsWaiting: true }) return;
+            waitsFor = null;
+            for (int taken = 0; taken < MostAtOnce; taken++)
             {
-                if (!steps.TryPeek(out var current)) break;
+                if (!steps.TryPeek(out var current))
+                {
+                    Stop();
+                    return;
+                }
                 running = current;
                 bool goesOn = current.MoveNext();
                 running = null;
@@ -46,25 +54,22 @@ public sealed class TaskHandle : IWait
                     (current as IDisposable)?.Dispose();
                     return;
                 }
-                if (!goesOn)
+                if (!goesOn) steps.Pop();
+                else if (current.Current is IEnumerator nested) steps.Push(nested);
+                else if (current.Current is not IWait wait) break;
+                else if (ReferenceEquals(wait, Wait.EndOfFrame) || wait.KeepsWaiting)
                 {
-                    steps.Pop();
-                    continue;
-                }
-                switch (current.Current)
-                {
-                    case IEnumerator nested: steps.Push(nested); continue;
-                    case IWait wait when ReferenceEquals(wait, Wait.EndOfFrame) || wait.KeepsWaiting: waitsFor = wait; return;
-                    case IWait: continue;
-                    default: notBefore = FrameLoop.FrameCount + 1; return;
+                    waitsFor = wait;
+                    return;
                 }
             }
+            notBefore = FrameLoop.FrameCount + 1;
         }
         catch (Exception e)
         {
             Log.Exception(e, owner);
+            Stop();
         }
-        Stop();
     }
 }
 

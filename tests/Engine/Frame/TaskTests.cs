@@ -138,6 +138,60 @@ public sealed class TaskTests
         }
     }
 
+    [Fact]
+    public void A_task_that_never_waits_lets_the_frame_end()
+    {
+        using var play = new Play();
+        var actor = Objects.New("Actor").Add<Actor>();
+        var over = Wait.Seconds(0);
+        actor.StartTask(Again(() => over));
+        actor.StartTask(Again(static () => Wait.Seconds(0)));
+        actor.StartTask(Again(static () => Array.Empty<int>().GetEnumerator()));
+        play.Step(3);
+
+        static IEnumerator Again(Func<object> what)
+        {
+            while (true) yield return what();
+        }
+    }
+
+    [Fact]
+    public void A_task_whose_wait_or_last_step_fails_ends_and_no_other_one_does()
+    {
+        using var play = new Play().ExpectErrors();
+        play.Step();
+        var actor = Objects.New("Actor").Add<Actor>();
+        bool isIll = false;
+        var ill = actor.StartTask(Steps(Wait.While(() => isIll ? throw new InvalidOperationException("a wait") : true)));
+        var untidy = actor.StartTask(Steps(Wait.While(static () => true)));
+        actor.StartTask(actor.Act());
+        isIll = true;
+        actor.StartTask(End());
+        play.StepFor(1);
+        Assert.Equal(("end", true, true), (actor.Said[^1], ill.IsDone, untidy.IsDone));
+        Assert.Equal(3, play.Errors.Count);                  // and not in each frame
+
+        static IEnumerator Steps(IWait wait)
+        {
+            try
+            {
+                yield return wait;
+            }
+            finally
+            {
+                Tidy();
+            }
+        }
+
+        static void Tidy() => throw new InvalidOperationException("a last step");
+
+        IEnumerator End()
+        {
+            yield return null;
+            untidy.Stop();
+        }
+    }
+
     private sealed class Last : Component
     {
         public List<string> Said = [];

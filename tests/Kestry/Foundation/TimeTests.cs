@@ -80,8 +80,24 @@ public sealed class TimeTests : IDisposable
         Assert.Equal((1, 1, false), (paused, resumed, PauseManager.Instance.IsPaused));
     }
 
-    [Fact]
-    public void Tasks_hold_during_the_pause_if_they_are_told_to_and_can_be_stopped()
+    [Theory, InlineData(true), InlineData(false)]
+    public void Who_hears_of_the_pause_may_ask_for_it_too_or_for_its_end(bool goesOn)
+    {
+        var heard = new List<string>();
+        PauseManager.Paused += () =>
+        {
+            if (goesOn) PauseManager.Instance.Pause();       // as a menu that comes with it
+            else PauseManager.Instance.Resume();
+        };
+        PauseManager.Paused += () => heard.Add("paused");
+        PauseManager.Resumed += () => heard.Add("resumed");
+        PauseManager.Instance.Pause();
+        Assert.Equal(goesOn ? ["paused"] : ["paused", "resumed"], heard);
+        Assert.Equal(goesOn, PauseManager.Instance.IsPaused);
+    }
+
+    [Theory, InlineData(0), InlineData(0.01f)]
+    public void Tasks_hold_during_the_pause_if_they_are_told_to_and_can_be_stopped(float rest)
     {
         var owner = Objects.New("Singer").Add<AudioListener>();
         int pausable = 0, steady = 0;
@@ -101,12 +117,12 @@ public sealed class TimeTests : IDisposable
         play.Step(5);
         Assert.Equal(held, pausable);
 
-        static IEnumerator Count(Action step)
+        IEnumerator Count(Action step)
         {
             while (true)
             {
                 step();
-                yield return null;
+                yield return rest > 0 ? Wait.Seconds(rest) : null;
             }
         }
     }

@@ -33,6 +33,9 @@ public class PausableComponent
 public sealed class PauseManager : Singleton<PauseManager>
 {
     private readonly List<PausableComponent?> _listeners = [];
+    private readonly LastWish<bool> _wish;
+
+    public PauseManager() => _wish = new(Change);
 
     static PauseManager() => Statics.Resetting += static () =>
     {
@@ -46,18 +49,26 @@ public sealed class PauseManager : Singleton<PauseManager>
     /// <summary>Still false while <see cref="Paused"/> is raised.</summary>
     public bool IsPaused { get; private set; }
 
-    public void Pause()
+    public void Pause() => _wish.Make(true);
+    public void Resume() => _wish.Make(false);
+
+    private void Change(bool isPaused)
     {
-        if (IsPaused) return;
+        if (isPaused == IsPaused) return;
+        if (isPaused) Begin();
+        else End();
+    }
+
+    private void Begin()
+    {
         Guard.Tell(Paused);
         IsPaused = true;
         Patterns.States.Context.IsPaused = true;
         foreach (var listener in _listeners) listener?.PauseBegin();
     }
 
-    public void Resume()
+    private void End()
     {
-        if (!IsPaused) return;
         foreach (var listener in _listeners) listener?.PauseEnd();
         IsPaused = false;
         Patterns.States.Context.IsPaused = false;

@@ -16,12 +16,19 @@ public sealed class StoppableCoroutine : IEnumerator
         component.StartTask(this);
     }
 
-    public object? Current => _enumerator.Current;
+    public object? Current { get; private set; }
 
     public bool MoveNext()
     {
-        if (_isPausable && PauseManager.Instance.IsPaused) return !_stop;
-        return !_stop && _enumerator.MoveNext();
+        if (_stop) return false;
+        if (_isPausable && PauseManager.Instance.IsPaused)
+        {
+            if (Current != Wait.EndOfFrame) Current = null;  // what it has waited for is over, and would hold it no longer
+            return true;
+        }
+        if (!_enumerator.MoveNext()) return false;
+        Current = _enumerator.Current;
+        return true;
     }
 
     public void Reset() => _enumerator.Reset();
