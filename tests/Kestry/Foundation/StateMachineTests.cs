@@ -7,7 +7,7 @@ public sealed class StateMachineTests
     /// <summary>Does what the test tells it, and may take its time to go.</summary>
     private sealed class Mood(string name, bool lingers = false) : State(name)
     {
-        public Action? OnUpdate, OnEnter;
+        public Action? OnUpdate, OnEnter, OnExit;
         public string? Next = name;
 
         public void Leave() => base.Exit();
@@ -20,6 +20,7 @@ public sealed class StateMachineTests
 
         public override void Exit()
         {
+            OnExit?.Invoke();
             if (!lingers) base.Exit();
         }
 
@@ -75,6 +76,36 @@ public sealed class StateMachineTests
         idle.OnEnter = () => machine.SetState("Sits");
         machine.SetState("Waves");
         machine.SetState("Idle");
+        waves.Leave();
+        Assert.Same(sits, machine.State);
+    }
+
+    [Fact]
+    public void What_is_wished_for_on_hearing_of_a_state_comes_when_all_have_heard()
+    {
+        idle.Entered += _ => machine.SetState("Waves");
+        idle.Entered += _ => machine.SetState("Sits");
+        idle.OnEnter = () => diary.Add("idles");
+        idle.OnExit = () => diary.Add("idles no more");
+        machine.SetState("Idle");
+        Assert.Equal(["+Idle", "idles", "idles no more", "-Idle", "+Sits"], diary);
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Who_fails_on_the_way_out_or_in_sticks_nowhere(bool isOnTheWayIn)
+    {
+        using var play = new Play().ExpectErrors();
+        machine.SetAutoUpdateEnabled(true);
+        machine.SetState("Idle");
+        Action stumble = () => throw new InvalidOperationException("stumbles");
+        if (isOnTheWayIn) waves.OnEnter = stumble;
+        else idle.OnExit = stumble;
+        idle.Next = "Waves";
+        play.Step(2);
+        Assert.Same(waves, machine.State);
+        Assert.Equal(["+Idle", "-Idle", "+Waves"], diary);
+        Assert.Contains("stumbles", Assert.Single(play.Errors));
+        machine.SetState("Sits");
         waves.Leave();
         Assert.Same(sits, machine.State);
     }

@@ -7,7 +7,7 @@ namespace Kestry.States;
 public sealed class StateMachine
 {
     private readonly Dictionary<string, IState> _statesByName = new(StringComparer.OrdinalIgnoreCase);
-    private bool _isAutoUpdateEnabled;
+    private bool _isAutoUpdateEnabled, _isEntering;
     private string _name = "";
     private string? _nextState;
     private IState? _state;
@@ -47,7 +47,10 @@ public sealed class StateMachine
         return _statesByName.GetValueOrDefault(name);
     }
 
-    /// <summary>Who asks again for the state that is already on its way gets it at once, however long the present one would take to go.</summary>
+    /// <summary>
+    /// Who asks again for the state that is already on its way gets it at once, however long the present one would take to go. What is asked for
+    /// while a state is being entered comes when that is over and all have heard of it.
+    /// </summary>
     public void SetState(string name)
     {
         if (name is null)
@@ -55,14 +58,14 @@ public sealed class StateMachine
             _state?.Exit();                                 // it is over, and nothing follows
             throw new ArgumentNullException(nameof(name));
         }
-        if (_state is null || _nextState == name)
+        if (_state is null || _nextState == name && !_isEntering)
         {
             _nextState = null;
             ChangeState(name);
             return;
         }
         _nextState = name;
-        _state.Exit();
+        if (!_isEntering) Leave(_state);
     }
 
     public void Update()
@@ -92,7 +95,30 @@ public sealed class StateMachine
     private void ChangeState(string name)
     {
         _state = Get(name);
-        _state?.Enter();
+        if (_state is null) return;
+        _isEntering = true;
+        try
+        {
+            _state.Enter();
+        }
+        finally
+        {
+            _isEntering = false;
+            if (_state is not null && _nextState is not null) Leave(_state);
+        }
+    }
+
+    private void Leave(IState state)
+    {
+        try
+        {
+            state.Exit();
+        }
+        catch
+        {
+            if (_nextState is not null) OnStateExited(state);           // who fails on the way out has gone all the same
+            throw;
+        }
     }
 
     private void OnStateEntered(IState state)
