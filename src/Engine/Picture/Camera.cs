@@ -57,6 +57,15 @@ public class Camera : Component
     /// <summary>Draws once, now, into its target; also while it is off.</summary>
     public void Render() => Painter.Current.Render(this);
 
+    /// <summary>Draws once, now, into another target, maybe in another shape; afterwards it has its own ones again.</summary>
+    public void Render(RenderTexture? into, float? shape = null)
+    {
+        var own = (Target, aspect);
+        (Target, aspect) = (into, shape ?? aspect);
+        Render();
+        (Target, aspect) = own;
+    }
+
     public Rect PixelRect
     {
         get

@@ -13,21 +13,21 @@ public static class ImageManager
         string? renderTexturePath = null, int depthBuffer = 0, bool clearColourBuffer = false, bool garbageCollect = true)
     {
         if (cameraToRender == null) return destination;
-        var target = string.IsNullOrEmpty(renderTexturePath)
-            ? RenderTexture.Take(textureWidth, textureHeight, depthBuffer, renderTextureFormat)
-            : Resources.Load<RenderTexture>("Textures/" + renderTexturePath);
+        bool isBorrowed = string.IsNullOrEmpty(renderTexturePath);
+        var target = isBorrowed ? RenderTexture.Take(textureWidth, textureHeight, depthBuffer, renderTextureFormat) : Resources.Load<RenderTexture>("Textures/" + renderTexturePath);
         if (clearColourBuffer) Painter.Current.Clear(target, true, true, s_clearColor);
-        if (respectAspect) cameraToRender.Aspect = textureWidth / (float)textureHeight;
-        cameraToRender.Target = target;
-        cameraToRender.Render();
+        float? shape = respectAspect ? textureWidth / (float)textureHeight : null;
+        if (isBorrowed) cameraToRender.Render(target, shape);
+        else
+        {
+            cameraToRender.Target = target;
+            if (shape is { } asked) cameraToRender.Aspect = asked;
+            cameraToRender.Render();
+        }
         destination ??= new Texture(textureWidth, textureHeight, format);
         Painter.Current.Read(target, destination);
         if (apply) destination.Apply();
-        if (string.IsNullOrEmpty(renderTexturePath))
-        {
-            cameraToRender.Target = null;
-            RenderTexture.GiveBack(target);
-        }
+        if (isBorrowed) RenderTexture.GiveBack(target);
         Resources.UnloadUnused();
         if (garbageCollect) GC.Collect();
         return destination;

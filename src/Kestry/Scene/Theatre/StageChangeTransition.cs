@@ -32,8 +32,6 @@ public sealed class StageChangeTransition
     {
         ArgumentNullException.ThrowIfNull(camera);
         ArgumentNullException.ThrowIfNull(renderTexture);
-        camera.Target = renderTexture;
-        camera.Render();
-        camera.Target = null;
+        camera.Render(renderTexture);
     }
 }
