@@ -48,5 +48,10 @@ public class GraphTests
         Assert.True(bay.IsShown("Bench"));
         Assert.True(bay.Proxy("Lighthouse") is { IsLoaded: true, IsActive: false });
         Assert.False(bay.Proxy("Tower").IsLoaded);
+
+        var graph = probe.Get<ProxyGraphProbe>()!.Graph!;
+        graph.Topology = TopologyType.Cyclic;                // a door opens between the first room and the last
+        graph.Rebuild();
+        bay.Play.StepUntil(() => bay.Proxy("Tower").IsLoaded, seconds: 1);
     }
 }

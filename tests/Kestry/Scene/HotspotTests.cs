@@ -61,6 +61,26 @@ public class HotspotTests
         Assert.Equal(1, ended);
     }
 
+    [Fact]
+    public void Somebody_who_fails_as_a_child_goes_spoils_no_later_visit()
+    {
+        using var folder = new ContentFolder();
+        folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", Spheres));
+        using var play = new Play().ExpectErrors();
+        play.Load("Road");
+        var road = Objects.Find("Road")!.Get<Hotspot>()!;
+        int started = 0;
+        road.Started += () => started++;
+        road.Ended += static () => throw new InvalidOperationException("not yet");
+        foreach (float x in (float[])[0, 30, 0])
+        {
+            Objects.Find("Child")!.Transform.Position = new(x, 0, 0);
+            play.Step(4);
+        }
+        Assert.Equal(2, started);
+        Assert.Contains("not yet", Assert.Single(play.Errors));
+    }
+
     [Theory]
     [InlineData("""{"type": "SphereBoundingVolume", "_radius": 1}""", """{"type": "SphereBoundingVolume", "_radius": 2}""", 2, 2)]
     [InlineData("""{"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 4, 6, 8]}""", """{"type": "SphereBoundingVolume", "_radius": 3}""", 5.385f, 2)]

@@ -92,6 +92,23 @@ public class StageTests
         Assert.Equal(new(3, 0, 0), bay.Instance("Bucket").Transform.Position);
     }
 
+    [Fact]
+    public void What_is_read_again_stands_where_it_was_stored()
+    {
+        using var bay = new SmallBay(("""{"name": "Bucket", "position": [98, 0, 0], "components": [""", """{"name": "Bucket", "position": [98, 0, 0], "components": [{"type": "GameObjectTags", "_tags": ["Pier"]}, """),
+            ("\"_assetReference\": \"Models/Thing\"}]}]}]}", "\"_assetReference\": \"Models/Thing\", \"_tags\": \"#Bucket\"}]}]}]}"));
+        bay.Enter(BayTags.Dunes);
+        bay.Instance("Bucket").Transform.Position = new(97, 0, 0);
+        bay.Proxy("Bucket").SaveData();
+        bay.Instance("Bucket").Transform.Place(new(95, 0, 3), Maths.FromEuler(0, 90, 0));
+        bay.Proxy("Bucket").LoadData();
+        bay.Play.Step(5);
+        Assert.Equal((new(97, 0, 0), Vector3.Zero), (bay.Instance("Bucket").Transform.Position, bay.Instance("Bucket").Transform.Euler));
+        Assert.DoesNotContain(bay.Proxy("Bucket").Object, BayTags.Pier);     // as long as it is shown, it is found itself
+        bay.Proxy("Bucket").Deactivate();
+        Assert.Contains(bay.Proxy("Bucket").Object, BayTags.Pier);
+    }
+
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
     public void Whoever_leaves_before_all_stands_there_loses_nothing(int frames)
     {
@@ -225,6 +242,25 @@ public class StageTests
         Assert.NotNull(bay.FindAdded());
     }
 
+    /// <summary>Neither can it be stored, nor does it let its asset go.</summary>
+    public sealed class StubbornProxy : GameObjectProxy
+    {
+        public override void SetSaveData() => throw new InvalidOperationException("no");
+        public override void UnloadAssets() => throw new InvalidOperationException("no");
+    }
+
+    [Fact]
+    public void One_that_fails_costs_no_other_thing_its_place()
+    {
+        using var bay = new SmallBay(("""{"type": "GameObjectProxy", "_id": "Lighthouse", "_assetReference": "Models/Thing", "_data": {"SerializeData": false}}""",
+            """{"type": "StubbornProxy", "_id": "Lighthouse", "_assetReference": "Models/Thing"}"""));
+        bay.Play.ExpectErrors();
+        MoveBucketToThePier(bay);
+        bay.Enter(BayTags.Pier);
+        AssertBucketStandsAtThePier(bay);
+        Assert.NotNull(bay.FindAdded());
+    }
+
     /// <summary>Its assets never come, and never fail.</summary>
     public sealed class EndlessProxy : ObjectProxy<ObjectProxyData>
     {
@@ -297,6 +333,22 @@ public class StageTests
         screens.Tell();
         bay.Play.Step(10);
         Assert.Equal(3, screens.Log.Count);
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Who_has_arrived_may_go_on_at_once(bool hasScreens)
+    {
+        using var bay = new SmallBay();
+        if (hasScreens) CoreServices.Set<ILoadingScreensService>(new PaperScreens());
+        bay.Enter();
+        var shown = new List<bool>();
+        bay.Stage.Transition(BayTags.Pier, () =>
+        {
+            shown.Add(bay.IsShown("Bench"));
+            bay.Stage.Transition(BayTags.Dunes, () => shown.Add(bay.IsShown("Lighthouse")), false);
+        }, false);
+        bay.Play.StepUntil(() => shown.Count == 2, seconds: 2);
+        Assert.Equal([true, true], shown);
     }
 
     /// <summary>There and back by the flow, which closes and unloads one screen while the next one comes.</summary>

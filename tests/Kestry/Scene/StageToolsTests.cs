@@ -40,6 +40,12 @@ public sealed class StageToolsTests
         Assert.Equal(spot.Position, somebody.Position);
         bay.Play.Step(5);
         Assert.Equal(1, completed);
+
+        operation.Add(probe);
+        operation.Spawn(somebody, default);
+        operation.Dispose();                                 // it is broken off
+        bay.Play.Step(5);
+        Assert.Equal(1, completed);
     }
 
     [Fact]

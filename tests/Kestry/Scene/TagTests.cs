@@ -60,6 +60,22 @@ public class TagTests
         Assert.Equal(["Pier", "Dunes"], tags.ToStrings());
     }
 
+    [Fact]
+    public void Who_is_not_to_be_found_stays_so_whatever_tags_come_later()
+    {
+        using var play = new Play();
+        var tags = Tagged("Bucket", 0).Get<GameObjectTags>()!;
+        tags.UnRegister();
+        tags.FromStrings(["Pier", "Dunes"]);
+        Assert.Equal((0, 0), (BayTags.Pier.Count, BayTags.Dunes.Count));
+        tags.Register();
+        Assert.Equal((1, 1), (BayTags.Pier.Count, BayTags.Dunes.Count));
+        tags.Retire();
+        tags.FromStrings(["Dunes"]);
+        tags.Register();
+        Assert.Equal((0, 0), (BayTags.Pier.Count, BayTags.Dunes.Count));
+    }
+
     private static SceneObject Tagged(string name, float x)
     {
         var made = Objects.New(name);

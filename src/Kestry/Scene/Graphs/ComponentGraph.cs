@@ -34,11 +34,7 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
     public List<TComponent> Items => _items;
     public NodeList<TComponent> Nodes => _graph.Nodes;
 
-    protected override void OnWake()
-    {
-        Rebuild();
-        CalculateShortestPathCosts(ref _costMatrix, _items.Count);
-    }
+    protected override void OnWake() => Rebuild();
 
     protected override void Update()
     {
@@ -94,7 +90,9 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
     /// <summary>Without a way to count the costs all stays as it was.</summary>
     public void Rebuild()
     {
-        if (GetCostFunction(_costFunction) is { } costs) Build(_graph, _items, costs, _topology);
+        if (GetCostFunction(_costFunction) is not { } costs) return;
+        Build(_graph, _items, costs, _topology);
+        _costMatrix = _graph.GetShortestPathCostMatrix();
     }
 
     public GraphCostFunction<TComponent>? GetCostFunction(CostFunctionType type) => type switch

@@ -50,6 +50,15 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
     {
         if (Instance is not { } instance) return;
         Transform.Place(instance.Transform.Position, instance.Transform.Rotation);
+        BringInstanceBack();
+    }
+
+    /// <summary>Also when it is read again, while its copy is there.</summary>
+    protected override void OnRecordRead() => BringInstanceBack();
+
+    private void BringInstanceBack()
+    {
+        if (Instance is not { } instance) return;
         instance.Transform.LocalPosition = Vector3.Zero;
         instance.Transform.LocalRotation = Quaternion.Identity;
     }

@@ -84,15 +84,9 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         _cullingGroup.BandChanged -= OnBandChanged;
     }
 
-    protected override void OnDestroyed() => Dispose();
+    protected override void OnDestroyed() => _cullingGroup?.Dispose();
 
-    public virtual void Dispose()
-    {
-        if (_cullingGroup is not { } own) return;
-        _cullingGroup = null;
-        own.Dispose();
-        Objects.Destroy(Object);
-    }
+    public virtual void Dispose() => Objects.Destroy(Object);
 
     private void Watch()
     {

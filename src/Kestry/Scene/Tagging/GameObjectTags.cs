@@ -5,7 +5,7 @@ public sealed class GameObjectTags : Component
 {
     [Authored] private List<Tag> _tags = [];
 
-    private bool _isRetired;
+    private bool _isHidden, _isRetired;
 
     public event Action<GameObjectTags, Tag>? TagAdded;
     public event Action<GameObjectTags, Tag>? TagRemoved;
@@ -18,15 +18,18 @@ public sealed class GameObjectTags : Component
     public void Register()
     {
         if (_isRetired) return;
+        _isHidden = false;
         foreach (var tag in _tags) tag.Add(Object);
     }
 
+    /// <summary>It is not found until it registers again, whatever tags it gets meanwhile.</summary>
     public void UnRegister()
     {
+        _isHidden = true;
         foreach (var tag in _tags) tag.Remove(Object);
     }
 
-    /// <summary>It is not found any more, though it may still exist for a while.</summary>
+    /// <summary>It is never found again, though it may still exist for a while.</summary>
     public void Retire()
     {
         UnRegister();
@@ -38,7 +41,7 @@ public sealed class GameObjectTags : Component
         ArgumentNullException.ThrowIfNull(tag);
         if (_tags.Contains(tag)) return;
         _tags.Add(tag);
-        tag.Add(Object);
+        if (!_isHidden) tag.Add(Object);
         Guard.Tell(TagAdded, this, tag);
     }
 

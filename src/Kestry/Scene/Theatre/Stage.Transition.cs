@@ -63,6 +63,7 @@ public partial class Stage
         Cover();
         _transitionEnd = Clock.UnscaledTime + LongestLoading;
         _transitionProbe.Transform.Position = isPositionOffset ? _transitionProbe.Transform.Position + position : position;
+        _transitionProbe.Object.SetActive(false);            // what it knows is about the place before
         _transitionProbe.Object.SetActive(true);
     }
 
@@ -103,6 +104,7 @@ public partial class Stage
         if (!_isProbeTransitionLoading || !_transitionProbe!.Status.IsLoaded && Clock.UnscaledTime < _transitionEnd) return;
         _isProbeTransitionLoading = false;
         Arrive(_transitionProbe.Transform.Position);
+        if (_isProbeTransitionLoading) return;               // whoever has arrived goes on at once
         if (CoreServices.Get<ILoadingScreensService>() is { } screens)
         {
             screens.LoadingScreenHidden += OnTransitionLoadingScreenHidden;

@@ -58,6 +58,6 @@ public sealed class StageComposition : IStageSerializable
     private void ForEach(Action<ObjectProxy> what)
     {
         foreach (var proxy in ProxyGroup?.Members ?? [])
-            if (proxy != null) what(proxy);
+            if (proxy != null) Guard.Run(what, proxy, proxy);
     }
 }

@@ -52,6 +52,7 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     /// <summary>Where nobody gets at it, it would not even be loaded.</summary>
     protected override void OnRecordRead()
     {
+        base.OnRecordRead();
         if (!IsReachable(Transform.Position)) GoToFirstPlace();
     }
 
