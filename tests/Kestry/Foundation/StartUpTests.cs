@@ -38,7 +38,13 @@ public sealed class PlayedAction : ScriptableAction
 {
     public static readonly List<string> Done = [];
 
-    public override void Invoke() => Done.Add(Name);
+    [Authored] private bool isIll = false;
+
+    public override void Invoke()
+    {
+        Done.Add(Name);
+        if (isIll) throw new InvalidOperationException("this step has a cold");
+    }
 }
 
 public sealed class StartUpTests : IDisposable
@@ -121,9 +127,14 @@ public sealed class StartUpTests : IDisposable
     public void The_splash_goes_and_the_first_steps_are_taken_unless_the_game_fails(string? game, bool goesOn)
     {
         play.ExpectErrors();
+        content.Write("a/First.asset.json", """{"type": "PlayedAction", "isIll": true}""");
         Start("Showing Quick", game);
         Assert.Equal(goesOn, Objects.FindFirst<InitializationScreen>() is null);
         Assert.Equal(goesOn ? ["First", "Second"] : [], PlayedAction.Done);
         Assert.Equal(game is null, play.Lines.Contains("Missing GameInitializer (\"Resources/Initialization/GameInitializer\")."));
+
+        play.Load("Start");                                  // all over again
+        play.Step(10);
+        Assert.Equal(goesOn ? ["First", "Second", "First", "Second"] : [], PlayedAction.Done);
     }
 }

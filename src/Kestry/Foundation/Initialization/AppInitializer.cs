@@ -13,11 +13,15 @@ public sealed class AppInitializer : Component
 
     private ModuleInitializer? _currentInitializer;
     private Queue<ModuleInitializer?>? _queuedInitializers;
+    private GameInitializer? _game;
     private static InitializationScreen? s_initializationScreen;
 
     static AppInitializer() => Statics.Resetting += static () => s_initializationScreen = null;
 
     protected override void OnWake() => _queuedInitializers = new(_moduleInitializers);
+
+    /// <summary>The game outlives this scene, which may be loaded again.</summary>
+    protected override void OnDestroyed() => _game?.Succeeded -= OnGameInitializerSuccess;
 
     protected override void Update()
     {
@@ -60,11 +64,11 @@ public sealed class AppInitializer : Component
 
     private void InitializeGame()
     {
-        if (Resources.Load<GameInitializer>(GameInitializerPath) is { } game)
+        _game = Resources.Load<GameInitializer>(GameInitializerPath);
+        if (_game is not null)
         {
-            game.Succeeded -= OnGameInitializerSuccess;
-            game.Succeeded += OnGameInitializerSuccess;
-            game.Initialize();
+            _game.Succeeded += OnGameInitializerSuccess;
+            _game.Initialize();
         }
         else
         {
@@ -82,7 +86,7 @@ public sealed class AppInitializer : Component
     private static void Invoke(IEnumerable<ScriptableAction?> actions)
     {
         foreach (var action in actions)
-            if (action != null) action.Invoke();
+            if (action != null) Guard.Run(action.Invoke, action);
     }
 
     // ---- The screen shown meanwhile ----
