@@ -32,7 +32,15 @@ public sealed class SandboxTests : IDisposable
         play.StepFor(4);
         Assert.Equal(ground, ball.Position.Y, 0.1f);
 
-        // So does one that is switched off in the middle.
+        // So does somebody who fails on hearing of it,
+        play.ExpectErrors();
+        ball.Get<Draggable>()!.TouchBegan += static _ => throw new InvalidOperationException("hiccup");
+        play.Hand.Drag(Play.PointOf(ball.Object), place);
+        play.Hand.Lift();
+        play.StepFor(4);
+        Assert.Equal(ground, ball.Position.Y, 0.1f);
+
+        // and one that is switched off in the middle.
         play.Hand.Press(Play.PointOf(ball.Object));
         ball.Get<Draggable>()!.Enabled = false;
         Assert.False(ball.Get<Rigidbody>()!.Kinematic);

@@ -47,6 +47,19 @@ public sealed class PatternTests
         Assert.Equal(["a", "a", "b", "c", "c"], heard);
     }
 
+    [Fact]
+    public void Somebody_who_fails_costs_nobody_else_the_news()
+    {
+        using var play = new Play().ExpectErrors();
+        var subject = new BaseSubject();
+        int heard = 0;
+        subject.RegisterObserver(new Listener(static _ => throw new InvalidOperationException("hiccup")));
+        subject.RegisterObserver(new Listener(_ => heard++));
+        subject.NotifyObservers(null);
+        Assert.Equal(1, heard);
+        Assert.Contains("hiccup", Assert.Single(play.Errors));
+    }
+
     public sealed class Bell : SingletonComponent<Bell>;
 
     [Fact]
@@ -126,14 +139,37 @@ public sealed class PatternTests
     }
 
     [Fact]
+    public void Who_hears_that_a_moment_ends_or_begins_may_choose_the_next_one()
+    {
+        using var play = new Play();
+        var day = Objects.New("Day").Add<Patterns.States.Context>();
+        var (morning, noon, night) = (day.Object.Add<Moment>(), day.Object.Add<Moment>(), day.Object.Add<Moment>());
+        (morning.StateId, noon.StateId, night.StateId) = ("morning", "noon", "night");
+        day.States = [morning, noon, night];
+        day.SetCurrentState("morning");
+        morning.OnStateDone = () => day.SetCurrentState("noon");
+        morning.IsDone = true;                               // and names none that would follow
+        play.Step();
+        Assert.Same(noon, day.CurrentState);
+        Assert.Equal("morning", day.PreviousStateId);
+
+        morning.OnStateBegin += short_ => short_.IsDone = true;
+        morning.NextStateID = "night";
+        day.SetCurrentState("morning");
+        play.Step();
+        Assert.Same(night, day.CurrentState);
+    }
+
+    [Fact]
     public void An_event_of_the_content_is_answered_once_and_only_while_somebody_listens()
     {
         using var content = new ContentFolder();
-        using var play = new Play();
+        using var play = new Play().ExpectErrors();
         content.Write("a/Ring.asset.json", """{"type": "RingEvent"}""");
         content.Write("a/Door.template.json", """{"name": "Door", "components": [{"type": "DoorKeeper"}, {"type": "RingHandler", "_response": [{"target": "#:DoorKeeper", "method": "Hear"}]}]}""");
         var door = Objects.Copy(Resources.Load<SceneObject>("Door")!);
         var (ring, handler) = (Resources.Load<RingEvent>("Ring")!, door.Get<RingHandler>()!);
+        ring.Invoked += static _ => throw new InvalidOperationException("somebody else's trouble");
         handler.Enabled = false;
         handler.Event = ring;
         ring.Invoke(1);

@@ -111,6 +111,31 @@ public sealed class SpaceTests : IDisposable
     }
 
     [Fact]
+    public void Who_fails_on_hearing_that_nothing_hides_him_leaves_the_others_no_ghosts()
+    {
+        _play.ExpectErrors();
+        using var service = new OcclusionsService("Default");
+        CoreServices.Set<IOcclusionsService>(service);
+        service.Observer = Objects.New("Eye").Transform;
+        var walls = new List<OccluderBehaviour>();
+        foreach (int x in (int[])[0, 20])
+        {
+            var child = Objects.New("Child");
+            child.Transform.Position = new(x, 0, 10);
+            child.Add<CapsuleCollider>();
+            child.Add<OccludableCapsule>().OcclusionEnded += static _ => throw new InvalidOperationException("hiccup");
+            walls.Add(Box("Wall", new(x / 2, 0, 5), new(1)).Add<OccluderBehaviour>());
+            walls[^1].OcclusionEnded += static _ => throw new InvalidOperationException("hiccup");
+        }
+        _play.Step(2);
+        Assert.All(walls, static wall => Assert.True(wall.IsOccluding));
+        foreach (var wall in walls) wall.Transform.Position = new(0, 50, 0);
+        _play.Step(2);
+        Assert.All(walls, static wall => Assert.False(wall.IsOccluding));
+        Assert.Equal(4, _play.Errors.Count);
+    }
+
+    [Fact]
     public void What_is_hung_up_keeps_its_place_and_is_found_in_any_case()
     {
         var body = Objects.New("Body").Add<AnchorCollection>();

@@ -30,13 +30,11 @@ public class BaseSubject : ISubject
     {
         int walk = _walks.Count;
         _walks.Add(0);
-        try
+        while (_walks[walk] < ObserverList.Count)
         {
-            while (_walks[walk] < ObserverList.Count) ObserverList[_walks[walk]++].OnNotify(Subject, args);
+            var observer = ObserverList[_walks[walk]++];
+            Guard.Run(static told => told.observer.OnNotify(told.Subject, told.args), (observer, Subject, args), observer);
         }
-        finally
-        {
-            _walks.RemoveAt(walk);
-        }
+        _walks.RemoveAt(walk);
     }
 }

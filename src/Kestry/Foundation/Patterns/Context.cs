@@ -11,6 +11,10 @@ public class Context : SubjectObserver
     public static int NextContextID;
     public int ContextID;
 
+    private readonly LastWish<string?> _wish;
+
+    public Context() => _wish = new(Change);
+
     static Context() => Statics.Resetting += static () => NextContextID = 0;
 
     /// <summary>One flag for all of them, set by the pause of the whole game.</summary>
@@ -37,11 +41,13 @@ public class Context : SubjectObserver
         if (!IsPaused && CurrentState != null) CurrentState.LateUpdateState();
     }
 
-    public virtual void SetCurrentState(string? stateId)
+    public virtual void SetCurrentState(string? stateId) => _wish.Make(stateId);
+
+    private void Change(string? stateId)
     {
         if (CurrentState != null)
         {
-            CurrentState.OnEnd();
+            Guard.Run(CurrentState.OnEnd, CurrentState);
             PreviousStateId = CurrentState.StateId;
         }
         CurrentState = GetState(stateId);
@@ -72,9 +78,9 @@ public abstract class State : SubjectObserver
 
     public virtual void OnBegin()
     {
-        Guard.Tell(OnStateBegin, this);
         IsRunning = true;
         IsDone = false;
+        Guard.Tell(OnStateBegin, this);
     }
 
     public virtual void OnEnd()
