@@ -7,6 +7,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
     private readonly Dictionary<string, ICharacterDescriptor> _descriptors = new(StringComparer.OrdinalIgnoreCase);
     private readonly Dictionary<string, Handle<SceneObject>> _pending = new(StringComparer.OrdinalIgnoreCase);
     private readonly List<Handle<SceneObject>> _handles = [];
+    private readonly LastWish<ICharacter> _wish;
     private ICharacter? _activeCharacter;
 
     public event Action<ICharactersService, ICharacter>? CharacterActivated;
@@ -14,9 +15,9 @@ public sealed class CharactersService : ICharactersService, IDisposable
     public event Action<ICharactersService, ICharacter>? CharacterLoaded;
     public event Action<ICharactersService, string>? CharacterLoadFailed;
 
-    public CharactersService() { }
+    public CharactersService() => _wish = new(Activate);
 
-    public CharactersService(IEnumerable<ICharacterDescriptor?> descriptors)
+    public CharactersService(IEnumerable<ICharacterDescriptor?> descriptors) : this()
     {
         ArgumentNullException.ThrowIfNull(descriptors);
         foreach (var descriptor in descriptors)
@@ -28,13 +29,14 @@ public sealed class CharactersService : ICharactersService, IDisposable
     public ICharacter? ActiveCharacter
     {
         get => _activeCharacter;
-        set
-        {
-            if (value is null) throw new ArgumentNullException("character");
-            if (_activeCharacter is { } previous) Guard.Tell(CharacterDeactivated, this, previous);
-            _activeCharacter = value;
-            Guard.Tell(CharacterActivated, this, value);
-        }
+        set => _wish.Make(value ?? throw new ArgumentNullException("character"));
+    }
+
+    private void Activate(ICharacter character)
+    {
+        if (_activeCharacter is { } previous) Guard.Tell(CharacterDeactivated, this, previous);
+        _activeCharacter = character;
+        Guard.Tell(CharacterActivated, this, character);
     }
 
     public IReadOnlyCollection<ICharacter> AllCharacters => _characters.Values;

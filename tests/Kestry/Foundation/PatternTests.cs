@@ -96,6 +96,24 @@ public sealed class PatternTests
         Assert.Equal(5, pool.CountAll);
     }
 
+    /// <summary>Gives itself back when it is switched off, as the pool does with what comes back.</summary>
+    public sealed class Spark : Component
+    {
+        protected override void OnDisabled() => Get<GameObjectPoolTag>()?.Release();
+    }
+
+    [Fact]
+    public void What_comes_back_twice_is_not_given_to_two()
+    {
+        using var play = new Play().ExpectErrors();
+        var pool = Objects.New("Pool").Add<GameObjectPool>();
+        var spark = pool.Get()!;
+        spark.Add<Spark>();
+        pool.Release(spark);
+        Assert.NotSame(pool.Get(), pool.Get());
+        Assert.Contains("already released", Assert.Single(play.Errors));
+    }
+
     [Fact]
     public void What_was_done_last_is_taken_back_first()
     {

@@ -61,6 +61,21 @@ public sealed class CharactersServiceTests : IDisposable
     }
 
     [Fact]
+    public void Who_is_asked_for_on_hearing_of_another_one_comes_after_her()
+    {
+        foreach (var id in (string[])["Tansy", "Brisa"]) friends.Load(id);
+        play.StepUntil(() => friends.AllCharacters.Count == 2);
+        string? heard = null;
+        friends.CharacterActivated += (_, character) =>
+        {
+            if (character.ID == "Tansy") friends.ActiveCharacter = friends.GetCharacter("Brisa");
+        };
+        friends.CharacterActivated += (_, character) => heard = character.ID;
+        friends.ActiveCharacter = friends.GetCharacter("Tansy");
+        Assert.Equal(("Brisa", "Brisa"), (friends.ActiveCharacter!.ID, heard));
+    }
+
+    [Fact]
     public void A_name_stands_for_one_only() =>
         Assert.Throws<ArgumentException>(() => new CharactersService([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy")]));
 

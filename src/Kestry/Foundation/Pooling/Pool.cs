@@ -52,8 +52,8 @@ public class Pool<T> where T : class
     {
         if (EngineObject.IsMissing(instance)) return;
         if (_instances.TryPeek(out var top) && ReferenceEquals(top, instance)) throw new SystemException("Attempted to release an object that is already released to Pool.");
-        Guard.Tell(ActionOnRelease, instance);
         _instances.Push(instance);
+        Guard.Tell(ActionOnRelease, instance);
     }
 
     public void Release(IEnumerable<T?> collection)
