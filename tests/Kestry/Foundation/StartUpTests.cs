@@ -47,6 +47,16 @@ public sealed class PlayedAction : ScriptableAction
     }
 }
 
+/// <summary>Stumbles as it goes.</summary>
+public sealed class IllScreen : InitializationScreen
+{
+    public override void Hide()
+    {
+        base.Hide();
+        throw new InvalidOperationException("the splash has a cold");
+    }
+}
+
 public sealed class StartUpTests : IDisposable
 {
     private readonly ContentFolder content = new();
@@ -127,6 +137,7 @@ public sealed class StartUpTests : IDisposable
     public void The_splash_goes_and_the_first_steps_are_taken_unless_the_game_fails(string? game, bool goesOn)
     {
         play.ExpectErrors();
+        content.Write("a/Screen.template.json", """{"name": "Screen", "components": [{"type": "IllScreen"}]}""");
         content.Write("a/First.asset.json", """{"type": "PlayedAction", "isIll": true}""");
         Start("Showing Quick", game);
         Assert.Equal(goesOn, Objects.FindFirst<InitializationScreen>() is null);

@@ -79,7 +79,7 @@ public sealed class AppInitializer : Component
 
     private void OnGameInitializerSuccess(ScriptableInitializer? initializer)
     {
-        if (s_initializationScreen != null) s_initializationScreen.Hide();
+        if (s_initializationScreen != null) Guard.Run(s_initializationScreen.Hide, s_initializationScreen);
         if (_postInitializationActions is not null) Invoke(_postInitializationActions);
     }
 

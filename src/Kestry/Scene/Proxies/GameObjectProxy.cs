@@ -53,7 +53,7 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         BringInstanceBack();
     }
 
-    /// <summary>Also when it is read again, while its copy is there.</summary>
+    /// <summary>It may be read again while its copy is there, which then goes with it.</summary>
     protected override void OnRecordRead() => BringInstanceBack();
 
     private void BringInstanceBack()
