@@ -22,8 +22,6 @@ public sealed class TouchHandler
     /// <summary>Seconds. Small fingers take their time.</summary>
     public const float LongestTap = 0.35f;
 
-    private int? _ending;                                    // a finger whose end is being told cannot be cancelled any more
-
     /// <summary>Whoever stands behind it is not offered a finger that it has claimed.</summary>
     [Authored] public bool SwallowsTouches { get; set; }
     [Authored] public bool IsEnabled { get; set; } = true;
@@ -53,20 +51,8 @@ public sealed class TouchHandler
     }
 
     public void TouchMoved(TouchEvent touch) => Delegate?.FingerMove(touch);
+    public void TouchEnded(TouchEvent touch) => Delegate?.FingerEnd(touch);
     public void TouchCanceled(TouchEvent touch) => Delegate?.FingerCancel(touch);
-
-    public void TouchEnded(TouchEvent touch)
-    {
-        _ending = touch.FingerId;
-        try
-        {
-            Delegate?.FingerEnd(touch);
-        }
-        finally
-        {
-            _ending = null;
-        }
-    }
 
     public void CancelAllTouches() => Cancel(except: null);
     public void CancelPreviousTouches(TouchEvent current) => Cancel(current.FingerId);
@@ -91,7 +77,7 @@ public sealed class TouchHandler
     private void Cancel(int? except)
     {
         foreach (int finger in ClaimedTouches.Keys.ToArray())
-            if (finger != except && finger != _ending && ClaimedTouches.Remove(finger, out var claimed)) TouchCanceled(claimed with { Phase = TouchPhase.Canceled });
+            if (finger != except && ClaimedTouches.Remove(finger, out var claimed)) TouchCanceled(claimed with { Phase = TouchPhase.Canceled });
         ClaimedTouches.Clear();
     }
 }

@@ -89,6 +89,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>It hears of its fingers until the end of this frame.</summary>
     public void RemoveTouchHandler(TouchHandler touchHandler)
     {
+        _allowedTouchHandlers.Remove(touchHandler);          // also one that was yet to come
         if (!_touchHandlers.Remove(touchHandler)) return;
         foreach (var (owner, handler) in _sceneObjectTouchHandlerMap)
             if (handler == touchHandler)
@@ -97,7 +98,6 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
                 break;
             }
         if (_activeTouchHandlers.Contains(touchHandler)) _activeTouchHandlersToRemove.Add(touchHandler);
-        _allowedTouchHandlers.Remove(touchHandler);
     }
 
     public void AddCamera(Camera camera)
@@ -254,6 +254,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private void Offer(TouchEvent touch, TouchPriority from)
     {
         var hits = FindHits(touch);
+        _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));           // nobody else could ever be touched again
         for (int i = 0; i < hits.Count; i++)
         {
             if (hits[i].ColliderTransform is not { } met || met == null || !_sceneObjectTouchHandlerMap.TryGetValue(met.Object, out var handler) || handler.Priority < from) continue;
@@ -284,9 +285,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             bool isAway = Vector2.Distance(touch.Position, began.Position) >= Sway * Display.Main.RenderingSize.Y;
             float longest = !isAway ? seconds : float.IsInfinity(seconds) ? LongestSlip : 0;
             if (Clock.Time - _beginnings[touch.FingerId] < longest) continue;
-            handler.ClaimedTouches.Remove(touch.FingerId);
-            if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.RemoveAt(i);
-            Tell(handler, touch with { Phase = TouchPhase.Canceled });
+            EndFinger(i, touch with { Phase = TouchPhase.Canceled });
             isFree = true;
         }
         if (isFree && IsHandlingTouches) Offer(touch with { Phase = TouchPhase.Began }, TouchPriority.Low);
@@ -312,12 +311,22 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         {
             var handler = _activeTouchHandlers[i];
             if (!handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
-            if (touch.Phase == TouchPhase.Moved) FindHits(touch);
-            Tell(handler, touch);
-            if (touch.Phase == TouchPhase.Moved) continue;
-            handler.ClaimedTouches.Remove(touch.FingerId);
-            if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.Remove(handler);
+            if (touch.Phase == TouchPhase.Moved)
+            {
+                FindHits(touch);
+                Tell(handler, touch);
+            }
+            else EndFinger(i, touch);
         }
+    }
+
+    /// <summary>It has lost the finger before it hears so: then it may cancel all that it holds, and is told of each only once.</summary>
+    private void EndFinger(int active, TouchEvent touch)
+    {
+        var handler = _activeTouchHandlers[active];
+        handler.ClaimedTouches.Remove(touch.FingerId);
+        if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.RemoveAt(active);
+        Tell(handler, touch);
     }
 
     private static void Tell(TouchHandler handler, TouchEvent touch)

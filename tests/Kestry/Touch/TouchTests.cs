@@ -90,6 +90,21 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("began ended", back.TakeNotes());
     }
 
+    /// <summary>Also if whoever is allowed goes before it has ever come, or without a word.</summary>
+    [Theory, InlineData(false), InlineData(true)]
+    public void As_long_as_some_are_allowed_the_others_rest(bool isDestroyed)
+    {
+        var (toy, lesson) = (Toy("toy"), new TouchableComponent(Toy("lesson", 3), swallowsTouches: true));
+        new TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
+        TouchManager.Instance.AddToAllowableTouches(lesson.TouchHandler);
+        _play.Hand.Tap(Middle);
+        Assert.Equal("", toy.TakeNotes());
+        if (isDestroyed) Objects.DestroyNow(lesson.Owner);
+        else lesson.UnregisterTouchComponent();
+        _play.Hand.Tap(Middle);
+        Assert.Equal("began ended", toy.TakeNotes());
+    }
+
     /// <summary>It is told once that it has lost the finger; other things behind it are not asked, but the ground is.</summary>
     [Theory]
     [InlineData(0.35f, 0, 0, "began ended", "", "began ended")]                // it has stayed too long
@@ -233,6 +248,26 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("began ended began", many.TakeNotes());
     }
 
+    /// <summary>One is lifted, and the window goes away under the other.</summary>
+    [Theory, InlineData(false), InlineData(true)]
+    public void Who_follows_several_fingers_hears_of_the_end_of_each_once(bool letsAllGo)
+    {
+        var toy = Toy("toy");
+        var component = new TouchableComponent(toy, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
+        component.RegisterTouchComponent();
+        if (letsAllGo) toy.Ended = component.TouchHandler.CancelAllTouches;
+        Input.Hands.Fingers[0] = Input.Hands.Fingers[1] = Middle;
+        _play.Step();
+        Input.Hands.Fingers.Remove(1);
+        _play.Step();
+        _play.Hand.Lose();
+        Assert.Equal("began began ended ended", toy.TakeNotes());
+
+        _play.Hand.Press(Middle);
+        _play.Hand.Lose();
+        Assert.Equal("began ended", toy.TakeNotes());
+    }
+
     [Fact]
     public void Of_a_hand_that_lands_all_at_once_the_first_finger_counts()
     {
@@ -288,6 +323,17 @@ public sealed class TouchTests : IDisposable
         _play.Hand.Press(Middle + new Vector2(20, 0));       // held beside its middle, it does not jump
         _play.Hand.Move(Middle + new Vector2(92, 72));       // 72 pixels are one metre
         Assert.Equal(0, Vector3.Distance(new(right, up, 0), toy.Transform.Position), 1e-4f);
+    }
+
+    [Fact]
+    public void What_is_there_before_the_camera_can_be_dragged_too()
+    {
+        var (toy, camera) = (Toy("toy"), Camera.Main!);
+        camera.IsMain = false;
+        new DraggableComponent(toy).RegisterTouchComponent();
+        camera.IsMain = true;
+        _play.Hand.Drag(Middle, Middle + new Vector2(72, 0));
+        Assert.Equal(1, toy.Transform.Position.X, 1e-4f);
     }
 
     [Fact]

@@ -7,10 +7,11 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
 {
     private Vector3 _offSet, _screenPoint;
 
-    public DraggableComponent(ITouchable owner) : this(owner, Camera.Main) { }
+    public DraggableComponent(ITouchable owner) : this(owner, null) { }
 
     public DragAxis Axis { get; set; } = DragAxis.AllAxis;
-    public Camera? AssignedCamera { get; set; } = camera;
+    /// <summary>The main one, unless another is set: a place may be there before its camera, and outlive it.</summary>
+    public Camera? AssignedCamera { get => field == null ? Camera.Main : field; set; } = camera;
     public ITouchable DraggableObj { get; } = owner;
 
     public override bool FingerBegin(TouchEvent touch)

@@ -2,7 +2,7 @@ namespace Kestry.TouchInput;
 
 public enum TouchableComponentState { TouchBegan, TouchMoved, TouchEnded, TouchCancel }
 
-/// <summary>Follows a finger; its owner hears a cancel as an end, once.</summary>
+/// <summary>Follows fingers; its owner hears a cancel as an end.</summary>
 public sealed class TouchableComponent(object? owner, bool swallowsTouches)
     : BaseTouchComponent(owner as ITouchable, swallowsTouches, $"GameObject must implement a DraggableInterface to use a TouchableComponent. For: {owner}")
 {
@@ -23,14 +23,12 @@ public sealed class TouchableComponent(object? owner, bool swallowsTouches)
 
     public override void FingerEnd(TouchEvent touch)
     {
-        if (TouchComponentState == TouchableComponentState.TouchCancel) return;
         TouchComponentState = TouchableComponentState.TouchEnded;
         DraggableObj.OnTouchEnded(touch);
     }
 
     public override void FingerCancel(TouchEvent touch)
     {
-        if (TouchComponentState == TouchableComponentState.TouchEnded) return;
         TouchComponentState = TouchableComponentState.TouchCancel;
         DraggableObj.OnTouchEnded(touch);
     }
