@@ -81,4 +81,18 @@ public sealed class TracingTests : IDisposable
         play.Hand.Drag(new(640, 390), new(765, 565), frames: 30);
         Assert.Equal((0, true), (tracing.FailureCount, tracing.IsTracingCompleted));
     }
+
+    [Fact]
+    public void A_figure_that_passes_its_own_end_is_drawn_when_all_of_it_is()
+    {
+        // Two leaves, which begin and end at the stalk, where the curve rests for a moment.
+        Vector2[] leaf = [new(0, 0), new(50, 0), new(100, 30), new(50, 60), new(0, 0)], both = [.. leaf, .. leaf[1..].Select(static point => point with { X = -point.X })];
+        tracing.PrepareForTracing(both.Append(both[^1]).Select(static point => new Vector3(point / 10, 0)), new LineRendererTracingVisual(line), camera);
+        for (int i = 1; i < both.Length; i++)
+        {
+            Assert.False(tracing.IsTracingCompleted);
+            play.Hand.Drag(new Vector2(640, 360) + both[i - 1], new Vector2(640, 360) + both[i] + (both[i] - both[i - 1]) * 0.05f, frames: 20);
+        }
+        Assert.True(tracing.IsTracingCompleted);
+    }
 }

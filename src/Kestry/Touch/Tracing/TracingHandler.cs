@@ -10,6 +10,7 @@ namespace Kestry.Tracing;
 public sealed class TracingHandler : Component, ITouchable
 {
     private const float HopDuration = 0.7f;
+    private const float Apart = 1e-5f;                       // where a curve rests, no finger can go on
 
     [Authored] private float _traceFailureRange = 10;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
@@ -30,7 +31,7 @@ public sealed class TracingHandler : Component, ITouchable
     public event Action<TracingHandler>? Completed;
 
     public int FailureCount { get; set; }
-    public bool IsTracingCompleted => _pointsReached.Count > 0 && Vector3.Distance(_pointsReached[^1], _pointsToTrace[^1]) < 1e-5f;
+    public bool IsTracingCompleted => _pointsReached.Count > 0 && _pointsReached.Count == _pointsToTrace.Count;
 
     public void PrepareForTracing(IEnumerable<Vector3> points, ITracingVisual tracingVisual, Camera tracingCamera)
     {
@@ -43,7 +44,8 @@ public sealed class TracingHandler : Component, ITouchable
         _cameraDistance = Math.Abs(tracingCamera.Transform.Position.Z - Transform.Position.Z);
         FailureCount = 0;
         _pointsToTrace.Clear();
-        _pointsToTrace.AddRange(path);
+        foreach (var point in path)
+            if (_pointsToTrace.Count == 0 || Vector3.Distance(point, _pointsToTrace[^1]) >= Apart) _pointsToTrace.Add(point);
         ResetPointsReached();
         _cursor?.Object.SetActive(true);
     }
