@@ -154,12 +154,15 @@ public sealed class TransformableTests : IDisposable
         Assert.Equal(degrees, thing.Transform.LocalEuler.Z, 0.1f);
     }
 
-    [Fact]
-    public void One_finger_moves_it_to_where_the_finger_stops()
+    /// <summary>As the camera sees it that is its own.</summary>
+    [Theory, InlineData(360), InlineData(180)]
+    public void One_finger_moves_it_to_where_the_finger_stops(float sizeSeen)
     {
         var thing = Thing();
+        thing.Camera = Objects.New("Own").Add<Camera>();
+        (thing.Camera.Orthographic, thing.Camera.OrthographicSize) = (true, sizeSeen);
         _play.Hand.Drag(Middle + new Vector2(20, 0), Middle + new Vector2(120, 50), frames: 2);
-        Assert.Equal(0, Vector3.Distance(new(100, 50, 0), thing.Transform.Position), 1e-2f);
+        Assert.Equal(0, Vector3.Distance(new Vector3(100, 50, 0) * sizeSeen / 360, thing.Transform.Position), 1e-2f);
     }
 
     private sealed class Sleeper : Component, ITouchable
@@ -190,6 +193,17 @@ public sealed class TransformableTests : IDisposable
         Fingers(new(0, 0), new Vector2(100, 0));
         Fingers(new(0, 0), new Vector2(150, 0));
         Assert.Equal(1.5f, thing.Transform.LocalScale.X, 1e-3f);
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Two_fingers_size_a_thing_also_when_the_page_of_another_has_gone(bool isDestroyed)
+    {
+        var page = Objects.New("Page");
+        Objects.New("Thing", page.Transform).Add<TransformableController>().Camera = _camera;
+        _play.Step(2);
+        if (isDestroyed) Objects.Destroy(page);
+        else page.SetActive(false);
+        Two_fingers_turn_and_size_what_may_be(TransformType.All, 150, 0, 1.5f, 0);
     }
 
     [Theory, InlineData(false), InlineData(true)]

@@ -114,7 +114,9 @@ public class TransformableController : Subject, ITouchable
 
     private FingerController FindFingers()
     {
-        if (s_fingers == null) s_fingers = Objects.New("FingerController", Transform.Parent).Add<FingerController>();
+        if (s_fingers != null) return s_fingers;
+        s_fingers = Objects.New("FingerController").Add<FingerController>();
+        s_fingers.Object.KeepAcrossScenes();                 // all things share them, whatever page each lies on
         return s_fingers;
     }
 
@@ -131,6 +133,7 @@ public class TransformableController : Subject, ITouchable
         FirstFinger = fingers.GetFinger(touch.FingerId);
         if (FirstFinger != null)
         {
+            FirstFinger.SetCamera(Camera);
             FirstFinger.InitPosition();
             CheckForSecondFinger();
         }
@@ -195,6 +198,7 @@ public class TransformableController : Subject, ITouchable
         if (FirstFinger == null || s_fingers == null || s_fingers.GetAvailableFinger() is not { } finger) return;
         SecondFinger = finger;
         finger.SetOnFingerEnded(OnFingerEnded);
+        finger.SetCamera(Camera);
         finger.InitPosition();
         Measure();
     }
