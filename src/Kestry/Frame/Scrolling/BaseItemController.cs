@@ -90,6 +90,7 @@ public class BaseItemController : SubjectObserver
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
+        foreach (var holder in ItemContainers) Objects.Destroy(holder);        // they may hang elsewhere
         ItemContainers.Clear();
         SFXSelectionItems.Clear();
         (_scrollData, InitialScrollData, _beginClippingPoint, _endClippingPoint) = (null, null, null, null);
@@ -125,10 +126,7 @@ public class BaseItemController : SubjectObserver
     /// <summary>Every item gets back what is shown of it.</summary>
     public virtual void ClearScrollController()
     {
-        if (_scrollData != null)
-            foreach (var item in _scrollData.ComponentList)
-                if (item != null) item.TakeBack();
-        foreach (var holder in ItemContainers) (ContainerOf(holder).ScrollDataItem, ContainerOf(holder).Item) = (null, null);
+        foreach (var holder in ItemContainers) RemoveScrollDataItem(ContainerOf(holder));
     }
 
     // ---- Items ----
@@ -207,11 +205,7 @@ public class BaseItemController : SubjectObserver
 
     protected virtual void RemoveScrollDataItem(ItemContainer? container)
     {
-        if (container == null || container.Item == null || container.ScrollDataItem is not { } item || item == null) return;
-        container.Item.Transform.SetParent(item.Transform);
-        container.Item.Transform.LocalPosition = Vector3.Zero;
-        container.Item.SetActive(false);
-        (container.Item, container.ScrollDataItem) = (null, null);
+        if (container != null) container.GiveBack();
     }
 
     protected virtual void PlayRandomSelectionSFX()

@@ -115,6 +115,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     protected override void OnDestroyed()
     {
+        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) GiveBack();       // what was pulled out shows a copy, which ends with it
         StopFollowingButtons();
         ScrollController = null;
         base.OnDestroyed();
@@ -129,6 +130,19 @@ public class ItemContainer : SubjectObserver, ITouchable
     public void AssignItemAsScrollDataItemChild()
     {
         if (_scrollDataItem != null && Item != null && Item.Transform.Parent == Transform) Item.Transform.SetParent(_scrollDataItem.Transform);
+    }
+
+    /// <summary>Shows nothing any more. The picture waits, hidden, at its item; without one, nobody needs it.</summary>
+    internal void GiveBack()
+    {
+        if (Item != null && Item.Transform.Parent == Transform)
+        {
+            AssignItemAsScrollDataItemChild();
+            Item.Transform.LocalPosition = Vector3.Zero;
+            Item.SetActive(false);
+            if (_scrollDataItem == null) Objects.Destroy(Item);
+        }
+        (ScrollDataItem, Item) = (null, null);
     }
 
     protected virtual void OnItemChanged(ScrollDataItem? oldItem, ScrollDataItem? newItem) { }

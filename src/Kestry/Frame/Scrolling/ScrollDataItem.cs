@@ -37,12 +37,4 @@ public class ScrollDataItem : Component, IComparable
         Log.Warning("CompareTo: Object is not an ScrollDataItem");
         return 0;
     }
-
-    /// <summary>Takes back what a container has borrowed.</summary>
-    internal void TakeBack()
-    {
-        if (ToBeDisplayed == null) return;
-        ToBeDisplayed.Transform.SetParent(Transform);
-        ToBeDisplayed.SetActive(false);
-    }
 }

@@ -483,6 +483,6 @@ public class ScrollItemController : BaseItemController
             return;
         }
         NotifyObservers(touch);
-        if (IsItemControllerMoved) _behaviour!.Settle();     // the finger has left the list on its way
+        if (IsItemControllerMoved && !IsScrolling) _behaviour!.Settle();     // the finger has left the list on its way
     }
 }

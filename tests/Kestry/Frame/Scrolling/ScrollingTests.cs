@@ -208,6 +208,37 @@ public sealed class ScrollingTests
         }
     }
 
+    /// <summary>It is told of the item that has come to the centre, or of the finger that has let go.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void Who_hears_that_the_list_rests_may_send_it_on(bool hearsSnap)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, setUp: static list => list.SnapItems = true);
+        var next = Objects.New("Next").Add<Next>();
+        (next.List, next.HearsSnap) = (tray.List, hearsSnap);
+        tray.List.RegisterObserver(next);
+        tray.Swipe(100, -100);
+        tray.Rest();
+        Assert.Equal(0, tray.PlaceOf(10));
+        Assert.Equal("finished", tray.Notes.TakeNotes().Split(' ')[^1]);
+    }
+
+    private sealed class Next : ItemManager
+    {
+        public ScrollItemController? List { get; set; }
+        public bool HearsSnap { get; set; }
+
+        protected override void OnItemSnap(ScrollDataItem? item) => Send(HearsSnap);
+        protected override void OnScrollTouchEnd(ScrollTouchController touch) => Send(!HearsSnap);
+
+        private void Send(bool isMeant)
+        {
+            if (!isMeant || List is not { } list) return;
+            List = null;
+            list.ScrollTo(1136, 10, true, false);
+        }
+    }
+
     [Fact]
     public void A_short_list_is_spread_and_stays()
     {
@@ -217,6 +248,47 @@ public sealed class ScrollingTests
         tray.Swipe(0, -100);
         Assert.Equal("0 1 2 @-147.5", tray.View());
         Assert.Equal(3, tray.List.ItemContainers.Count);
+    }
+
+    /// <summary>Another list may show them next, or already does.</summary>
+    [Theory]
+    [InlineData("list"), InlineData("page"), InlineData("list, once another shows them")]
+    public void Items_outlive_their_list(string what)
+    {
+        using var play = new Play();
+        var manager = Objects.New("Held").Add<UI.Scrollers.Draggable.DraggableItemContainerManager>();
+        var tray = new Tray<UI.Scrollers.Draggable.DraggableScrollItemController>(play, 8, setUp: list => list.ItemContainersManager = manager);
+        play.Hand.Drag(tray.Point(0), tray.Point(0, 100));                    // one is held, as a copy
+        var data = tray.List.ScrollData!;
+        if (what == "page")
+        {
+            var page = Objects.New("Page");
+            foreach (var part in (SceneObject[])[manager.Object, tray.List.Object]) part.Transform.SetParent(page.Transform);
+            Objects.Destroy(page);
+        }
+        else Objects.Destroy(tray.List.Object);
+        var next = what.EndsWith("them", StringComparison.Ordinal) ? new Tray<ScrollItemController>(play, 8) : null;
+        if (next is not null) next.List.ScrollData = data;
+        play.Step();
+        foreach (var item in data.ComponentList)
+        {
+            Assert.Equal(next is not null, item.ToBeDisplayed!.ActiveInHierarchy);
+            Assert.Equal(next is null ? 1 : 0, item.Transform.ChildCount);
+        }
+    }
+
+    [Theory, InlineData("leaves"), InlineData("ends"), InlineData("changes")]
+    public void Whatever_leaves_the_list_leaves_no_picture_there(string how)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play);
+        var item = tray.List.ScrollData!.ComponentList[1];
+        if (how == "changes") item.ToBeDisplayed = Objects.New("Another", item.Transform);
+        else tray.List.ScrollData.ComponentList.Remove(item);
+        if (how == "ends") Objects.DestroyNow(item.Object);
+        tray.List.ResetScrollController();
+        play.Step();
+        Assert.All(tray.List.ItemContainers, static holder => Assert.Single(holder.Transform.Children));
     }
 
     [Fact]

@@ -110,7 +110,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     public virtual void OnScrollTouchEnd(ScrollTouchController touch)
     {
         ScrollItemController.NotifyObservers(touch);
-        Settle();
+        if (!IsScrolling) Settle();                          // or who was told sends the list elsewhere
     }
 
     /// <summary>Comes to rest, with the chosen item at the centre if that is wanted.</summary>
@@ -227,9 +227,9 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     protected virtual void OnScrollFinished()
     {
-        if (ScrollItemController.SnapItems) SnapToSelectedComponent();
         ResetScrollState();
-        ScrollItemController.Tell(ScrollItemNotifyState.ScrollFinished);
+        if (ScrollItemController.SnapItems) SnapToSelectedComponent();
+        if (!IsScrolling) ScrollItemController.Tell(ScrollItemNotifyState.ScrollFinished);
     }
 
     protected virtual void SnapToSelectedComponent()
@@ -239,6 +239,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         PreviousPosition = Axis.MoveTo(PreviousPosition, Axis.Along(PreviousPosition) + way);
         if (way > 0) MoveUpwards(PreviousPosition);
         else MoveDownwards(PreviousPosition);
+        ResetScrollState();                                  // it rests before anybody hears of it, and may be sent on
         OnSnapped();
     }
 
