@@ -14,6 +14,7 @@ namespace Kestry.UI.Components;
 public class ScrollableView : Subject, ITouchable
 {
     private const float KMaxSpeed = 300, KAutoMoveSpeedTrigger = 50, KMouvementTrigger = 10, Slowing = 400, Dust = 1e-10f;
+    private const float LongestStop = 0.1f;                  // seconds; a finger that rests longer before it is lifted has stopped the content
 
     private static readonly object s_began = TouchPhase.Began, s_moved = TouchPhase.Moved, s_ended = TouchPhase.Ended;
 
@@ -36,7 +37,7 @@ public class ScrollableView : Subject, ITouchable
     private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
     private Vector2 _lastTouchPosition;
     private double _lastTouchTime;
-    private float _dragSpeed;
+    private float _dragSpeed, _cutBefore, _cutAfter;         // off the window at the edges of the screen
     private bool _isDragging, _isAutoMoving;
     private int? _finger;
 
@@ -66,12 +67,13 @@ public class ScrollableView : Subject, ITouchable
     protected override void Update()
     {
         if (_isAutoMoving) Glide();
-        if (Vector3.DistanceSquared(Transform.Position, _lastPosition) >= Dust) Refresh();
-        var (size, center) = (_scrollingObjectHalfSize, _scrollingObjectBoundCenter);
+        var (position, size, center) = (_lastPosition, _scrollingObjectHalfSize, _scrollingObjectBoundCenter);
         Measure();
-        if (Vector3.DistanceSquared(size, _scrollingObjectHalfSize) < Dust && Vector3.DistanceSquared(center, _scrollingObjectBoundCenter) < Dust) return;
+        if (IsSame(Transform.Position, position) && IsSame(size, _scrollingObjectHalfSize) && IsSame(center, _scrollingObjectBoundCenter)) return;
         Refresh();
         MoveWithDelta(0);
+
+        static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < Dust;
     }
 
     private void Glide()
@@ -84,12 +86,12 @@ public class ScrollableView : Subject, ITouchable
 
     public virtual void Refresh()
     {
+        _lastPosition = Transform.Position;
         if (_boxCollider == null) return;
         UpdateBoundingBox();
         if (ScrollingObject != null)
             UpdateClipingShader(ScrollingObject.Transform, GetScrollViewTopOrLeft(), GetScrollViewBottomOrRight(),
                 Shader.Find(IsVertical ? VerticalClipShader : HorizontalClipShader), Shader.Find(IsVertical ? VerticalTextClipShader : HoriontalTextClipShader));
-        _lastPosition = Transform.Position;
     }
 
     public virtual void UpdateBoundingBox()
@@ -107,18 +109,18 @@ public class ScrollableView : Subject, ITouchable
         (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.Position);
     }
 
-    /// <summary>Cuts off what sticks out of the screen.</summary>
+    /// <summary>Cuts off what sticks out of the screen, each time from the whole window.</summary>
     protected virtual void ClipBoxToScreen()
     {
         if (_boxCollider == null || CameraManager.Instance.GUICamera is not { } camera) return;
         var axis = Axis;
-        float half = camera.OrthographicSize * (IsVertical ? 1 : camera.Aspect), size = axis.LengthOf(_boxCollider.Size);
-        float middle = axis.Along(Transform.Position - (ParentRoot == null ? Vector3.Zero : ParentRoot.Position) + _boxCollider.Center);
-        float below = -half - (middle - size / 2), above = middle + size / 2 - half;
-        float overflow = below > 0 ? below : Math.Max(0, above);
-        if (overflow == 0) return;
-        _boxCollider.Size = IsVertical ? _boxCollider.Size with { Y = size - overflow } : _boxCollider.Size with { X = size - overflow };
-        _boxCollider.Center = axis.MoveTo(_boxCollider.Center, axis.Along(_boxCollider.Center) + (below > 0 ? overflow : -overflow) / 2);
+        float edge = camera.OrthographicSize * (IsVertical ? 1 : camera.Aspect), half = axis.LengthOf(_boxCollider.Size) / 2;
+        float place = axis.Along(Transform.Position - (ParentRoot == null ? Vector3.Zero : ParentRoot.Position)), middle = place + axis.Along(_boxCollider.Center);
+        float end = middle - half - _cutAfter, beginning = middle + half + _cutBefore;
+        float seenEnd = Math.Clamp(-edge, end, beginning), seenBeginning = Math.Clamp(edge, end, beginning);
+        (_cutAfter, _cutBefore) = (seenEnd - end, beginning - seenBeginning);
+        _boxCollider.Size = axis.Resize(_boxCollider.Size, seenBeginning - seenEnd);
+        _boxCollider.Center = axis.MoveTo(_boxCollider.Center, (seenBeginning + seenEnd) / 2 - place);
     }
 
     public virtual void UpdateClipingShader(Transform parent, float clipPosTopOrLeft, float clipPosBottomOrRight, Shader? clipShader, Shader? clipTextShader)
@@ -162,8 +164,8 @@ public class ScrollableView : Subject, ITouchable
         if (ScrollingObject == null) return;
         var there = ScrollingObject.Transform;
         there.Position = Axis.MoveTo(there.Position, Axis.Along(there.Position) + delta * Axis.Sign);
-        if (ContentEdge(1) < WindowEdge(1)) SnapTopOrLeft();
-        else if (ContentEdge(-1) > WindowEdge(-1)) SnapBottomOrRight();
+        if (ContentEdge(-1) > WindowEdge(-1)) SnapBottomOrRight();
+        if (ContentEdge(1) < WindowEdge(1)) SnapTopOrLeft(); // last: what is shorter stays at the beginning
         NotifyObservers(s_moved);
     }
 
@@ -204,7 +206,7 @@ public class ScrollableView : Subject, ITouchable
     public virtual void OnTouchEnded(TouchEvent touch)
     {
         _finger = null;
-        _isAutoMoving = Math.Abs(_dragSpeed) > KAutoMoveSpeedTrigger;
+        _isAutoMoving = Math.Abs(_dragSpeed) > KAutoMoveSpeedTrigger && Clock.Time - _lastTouchTime < LongestStop;
         _isDragging = false;
         NotifyObservers(s_ended);
     }

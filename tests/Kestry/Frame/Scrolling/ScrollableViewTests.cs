@@ -48,17 +48,37 @@ public sealed class ScrollableViewTests : IDisposable
         }
     }
 
-    [Fact]
-    public void It_glides_on_until_it_has_slowed_down()
+    [Theory, InlineData(0, 40 + 300 * 300 / 800f), InlineData(0.5f, 40)]                        // unless the finger has stopped it
+    public void It_glides_on_until_it_has_slowed_down(float rested, float gone)
     {
         var (view, _) = Open(isVertical: true);
         _play.Hand.Drag(Middle, Middle + new Vector2(0, 60), frames: 3);
+        _play.StepFor(rested);
         _play.Hand.Lift();
         _play.StepFor(1);
-        Assert.Equal(40 + 300 * 300 / 800f, Gone(view), 5f);
+        Assert.Equal(gone, Gone(view), 5f);
         float rest = Gone(view);
         _play.StepFor(0.5f);
         Assert.Equal(rest, Gone(view));
+    }
+
+    /// <summary>A page slides in, past the edge of the screen or out at the other.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_window_ends_where_the_screen_does_and_is_whole_again_when_it_has_come_in(bool isVertical)
+    {
+        var (view, content) = Open(isVertical);
+        content.Transform.SetParent(view.Transform);
+        view.IsClipBoxToScreen = true;
+        var screen = Kestry.Cameras.CameraManager.Instance.GUICamera!;
+        float half = screen.OrthographicSize * (isVertical ? 1 : screen.Aspect);
+        foreach (var (away, size) in ((float, float)[])[(half + 300, 0), (half, 100), (half - 70, 170), (0, 200), (-half + 50, 150), (-half - 300, 0), (0, 200)])
+        {
+            view.Transform.Position = isVertical ? new(0, away, 0) : new(away, 0, 0);
+            _play.Step();
+            var window = view.Get<BoxCollider>()!.Size;
+            Assert.Equal((away, size), (away, MathF.Round(isVertical ? window.Y : window.X)));
+        }
+        Assert.Equal(0, Gone(view));
     }
 
     [Fact]
@@ -80,6 +100,9 @@ public sealed class ScrollableViewTests : IDisposable
         var (view, content) = Open(isVertical: true, length: 150);
         _play.Hand.Drag(Middle, Middle + new Vector2(0, 60));
         _play.Hand.Lift();
+        Assert.Equal(0, Gone(view));
+        content.Size = new(100, 180, 1);
+        _play.Step(2);
         Assert.Equal(0, Gone(view));
         content.Size = new(100, 1000, 1);
         _play.Step(2);
