@@ -20,6 +20,7 @@ public class ScalableBox : Component
 
     protected override void OnStart()
     {
+        if (_middleSize > 0) return;                         // somebody has asked for a size already
         Measure();
         if (DefaultSize > 0) UpdateBoxSize(DefaultSize);
     }
@@ -39,7 +40,7 @@ public class ScalableBox : Component
     public void UpdateBoxSize(float contentSize)
     {
         if (MiddlePiece == null) return;
-        if (_middleSize == 0) Measure();                     // asked before its start
+        if (_middleSize == 0) Measure();
         float missing = contentSize * (1 + ExtraPct) - _initialSize, scale = missing > 0 && _middleSize > 0 ? missing / _middleSize : 0;
         if (scale > 0 && !StretchTexture)
         {

@@ -53,17 +53,8 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
         base.CalculateLayoutInputVertical();
     }
 
-    public override void SetLayoutHorizontal()
-    {
-        base.SetLayoutHorizontal();
-        UpdateTransformSizes();
-    }
-
-    public override void SetLayoutVertical()
-    {
-        base.SetLayoutVertical();
-        UpdateTransformSizes();
-    }
+    public override void SetLayoutHorizontal() => UpdateTransformSizes();
+    public override void SetLayoutVertical() => UpdateTransformSizes();
 
     /// <summary>A column without anything in it leaves its room to the other one.</summary>
     public void UpdateTransformSizes()
@@ -82,14 +73,15 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
 
     private void SetSizes(Vector2 left, Vector2 right)
     {
-        SetSize(_leftTransform, left);
-        SetSize(_rightTransform, right);
+        float all = SharedWidth + Spacing, edge = StartOf(0, all);
+        Place(_leftTransform, edge, left);
+        Place(_rightTransform, edge + all - right.X, right);
 
-        static void SetSize(LayoutRect? column, Vector2 size)
+        void Place(LayoutRect? column, float x, Vector2 size)
         {
             if (column == null) return;
-            column.SetSize(0, size.X);
-            column.SetSize(1, size.Y);
+            SetChild(column, 0, x, size.X);
+            SetChild(column, 1, StartOf(1, size.Y), size.Y);
         }
     }
 }

@@ -97,12 +97,21 @@ public sealed class FittingTests : IDisposable
     }
 
     [Theory, InlineData(10, false, 0), InlineData(35, false, 3), InlineData(35, true, 2.2f)]
-    public void A_box_grows_with_its_content(float content, bool isStretched, float scale)
+    [InlineData(35, true, 2.2f, true)]
+    public void A_box_grows_with_its_content(float content, bool isStretched, float scale, bool isSizedBeforeItsStart = false)
     {
         var box = Objects.New("Box").Add<ScalableBox>();
         (box.LeftPiece, box.MiddlePiece, box.RightPiece) = (Piece("Left"), Piece("Middle"), Piece("Right"));
         (box.ExpendAnchor, box.StretchTexture) = (Objects.New("Edge", box.MiddlePiece.Transform).Transform, isStretched);
         box.ExpendAnchor.LocalPosition = new(5, 0, 0);
+        if (isSizedBeforeItsStart)
+        {
+            box.DefaultSize = 100;                           // is for those who ask for none
+            box.UpdateBoxSize(50);
+            Assert.Equal(4, box.MiddlePiece.Transform.LocalScale.X, 1e-3f);
+            _play.Step(2);
+            Assert.Equal(4, box.MiddlePiece.Transform.LocalScale.X, 1e-3f);
+        }
         _play.Step(2);
         box.UpdateBoxSize(content);
         Assert.Equal(scale, box.MiddlePiece.Transform.LocalScale.X, 1e-3f);

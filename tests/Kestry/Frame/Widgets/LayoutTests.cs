@@ -30,6 +30,22 @@ public sealed class LayoutTests
         })));
     }
 
+    [Fact]
+    public void A_picture_and_what_belongs_to_it_stand_side_by_side()
+    {
+        using var content = new ContentFolder();
+        using var stage = new Stage();
+        content.Write("test/Page.template.json", """
+            {"name": "Page", "rect": {"SizeDelta": [410, 100]}, "components": [{"type": "SplitLayoutGroup", "Spacing": 10, "ChildAlignment": "UpperLeft", "_defaultInverseRatio": 0.5,
+                "_parentRectTransform": "#", "_leftTransform": "#Picture", "_rightTransform": "#Words", "_leftChildren": ["#Picture"], "_rightChildren": ["#Words"]}],
+             "children": [{"name": "Picture", "rect": {}}, {"name": "Words", "rect": {}}]}
+            """);
+        var page = (LayoutRect)Objects.Copy(Resources.Load<SceneObject>("Page")!, stage.Canvas.Transform).Transform;
+        stage.Play.Step(3);
+        Assert.Equal("0 300x150, 310 100x150", string.Join(", ", page.Children.Cast<LayoutRect>().Select(column =>
+            $"{page.ToLocal(column.ToWorld(new(column.Rect.XMin, 0, 0))).X - page.Rect.XMin:0} {column.Size.X:0}x{column.Size.Y:0}")));
+    }
+
     [Theory]
     [InlineData("Up", "Above")]
     [InlineData("Down", "Below")]
