@@ -275,6 +275,7 @@ public sealed class EditorTests : IDisposable
     [Theory]
     [InlineData("flick")]                                    // the finger is gone before the thing has come
     [InlineData("lost")]                                     // the window went away
+    [InlineData("lost after another")]                       // finger, which had only lain there
     [InlineData("escape")]
     [InlineData("map")]
     public void Whatever_ends_it_nothing_is_lost_or_doubled(string how)
@@ -285,13 +286,20 @@ public sealed class EditorTests : IDisposable
         _play.Hand.Press(from);
         _play.Hand.Move(from + new Vector2(0, 250));
         if (how is "flick" or "map") _play.Hand.Lift();
-        if (how == "lost") _play.Hand.Lose();
+        if (how == "lost after another")
+        {
+            Input.Hands.Fingers[1] = from + new Vector2(200, 0);
+            _play.Step(2);
+            Input.Hands.Fingers.Remove(1);
+            _play.Step();
+        }
+        if (how.StartsWith("lost", StringComparison.Ordinal)) _play.Hand.Lose();
         if (how == "escape") _play.Hand.Strike(Key.Escape);
         if (how == "map") _play.Tap("MapButton");
         _play.Hand.Lift();
         _play.StepFor(2);
         Assert.Equal((had, 0), (Things("Furniture_Sofa_01").Length + Owned("Furniture").GetQuantity("Furniture_Sofa_01"), Room.HeldProps));
-        Assert.Equal(how is "flick" or "lost", IsIn("EditBar"));
+        Assert.Equal(how is not ("escape" or "map"), IsIn("EditBar"));
         if (IsIn("EditBar")) Pull("Furniture", "Furniture_CoffeeTable_01", new(-2.5f, 0, 4));       // and it goes on
         else Assert.False(Room.IsEnabled);
     }

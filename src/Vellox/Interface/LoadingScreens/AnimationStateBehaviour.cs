@@ -49,7 +49,7 @@ public sealed class AnimationStateBehaviour : StateBehaviour
         {
             if (state.NormalizedTime < data.m_ThresholdRatio || data is { m_TriggerOnce: true, HasTriggered: true }) continue;
             data.HasTriggered = true;
-            _onProgressionReached(m_StateID, data.m_CallBackID, state.NormalizedTime);
+            Guard.Tell(_onProgressionReached, m_StateID, data.m_CallBackID, state.NormalizedTime);
         }
     }
 }
