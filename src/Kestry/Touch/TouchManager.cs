@@ -291,6 +291,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (isFree && IsHandlingTouches) Offer(touch with { Phase = TouchPhase.Began }, TouchPriority.Low);
     }
 
+    /// <summary>Who fails may have begun something, and ends it on hearing that the finger is lost.</summary>
     private static bool Accepts(TouchHandler handler, TouchEvent touch)
     {
         try
@@ -300,6 +301,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         catch (Exception e)
         {
             Log.Exception(e, handler.Owner);
+            Tell(handler, touch with { Phase = TouchPhase.Canceled });
             return false;
         }
     }

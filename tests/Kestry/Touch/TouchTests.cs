@@ -183,7 +183,7 @@ public sealed class TouchTests : IDisposable
 
     /// <summary>What may happen to a toy under the finger. Afterwards a new finger reaches it again, though it has the same number.</summary>
     [Theory]
-    [InlineData("unregistered"), InlineData("switched off"), InlineData("switched off at once"), InlineData("unregistered at once"), InlineData("failing")]
+    [InlineData("unregistered"), InlineData("switched off"), InlineData("switched off at once"), InlineData("unregistered at once"), InlineData("failing"), InlineData("failing at once")]
     public void A_finger_is_never_held_for_ever(string fate)
     {
         var toy = Toy("toy");
@@ -193,6 +193,7 @@ public sealed class TouchTests : IDisposable
         {
             "switched off at once" => () => TouchManager.Instance.IsHandlingTouches = false,
             "unregistered at once" => component.UnregisterTouchComponent,
+            "failing at once" => static () => throw new InvalidOperationException("on purpose"),
             _ => null
         };
         if (fate == "failing") toy.Ended = () => throw new InvalidOperationException("on purpose");
@@ -207,7 +208,7 @@ public sealed class TouchTests : IDisposable
         if (fate.StartsWith("unregistered", StringComparison.Ordinal)) component.RegisterTouchComponent();
         _play.Hand.Tap(Middle);
         Assert.Equal("began ended", toy.TakeNotes());
-        if (fate == "failing") _play.ExpectErrors();
+        if (fate.StartsWith("failing", StringComparison.Ordinal)) _play.ExpectErrors();
     }
 
     [Fact]

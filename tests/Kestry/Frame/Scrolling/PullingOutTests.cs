@@ -47,11 +47,12 @@ public sealed class PullingOutTests : IDisposable
     }
 
     [Theory]
-    [InlineData("along"), InlineData("scrolled before"), InlineData("fixed"), InlineData("plain containers")]
+    [InlineData("along"), InlineData("scrolled before"), InlineData("fixed"), InlineData("plain containers"), InlineData("kept by who is told")]
     public void Not_everything_comes_out(string why)
     {
         var tray = Tray(setUp: list => list.ItemContainerIsDraggable = why != "plain containers");
         if (why == "fixed") ((DraggableScrollDataItem)tray.List.ScrollData!.ComponentList[2]).IsDraggable = false;
+        if (why == "kept by who is told") tray.List.ItemContainers[2].Need<DraggableItemContainer>().OnItemDraggedOut += static held => held.CancelDragging();
         _play.Hand.Press(tray.Point(0));
         if (why is "along" or "scrolled before") _play.Hand.Move(tray.Point(-100));
         if (why != "along") _play.Hand.Move(tray.Point(-100, 55));

@@ -92,9 +92,9 @@ public class DraggableItemContainer : ItemContainer
         var axis = new ScrollAxis(IsVertical);
         float tolerance = IsVertical ? DragDeltaTolerance.X : DragDeltaTolerance.Y;
         if (ItemContainersManager == null || !(Math.Abs(axis.Across(CurrentTouchedPosition - LastTouchedPosition)) > tolerance)) return;
-        Guard.Tell(_itemDraggedOut, this);
         (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
-        Clone(Object);
+        Guard.Tell(_itemDraggedOut, this);
+        if (IsDragging()) Clone(Object);                     // or whoever was told has taken the finger away
     }
 
     public override void OnTouchEnded(TouchEvent touch)
