@@ -306,19 +306,20 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
     }
 
-    /// <summary>To those who hold the finger, the newest first.</summary>
+    /// <summary>To those who hold the finger, the newest first. Nobody presses or pulls what is not seen any more: it loses the finger.</summary>
     private void Deliver(TouchEvent touch)
     {
         for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
         {
             var handler = _activeTouchHandlers[i];
             if (!handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
-            if (touch.Phase == TouchPhase.Moved)
+            if (handler.Owner is { ActiveInHierarchy: false }) EndFinger(i, touch with { Phase = TouchPhase.Canceled });
+            else if (touch.Phase != TouchPhase.Moved) EndFinger(i, touch);
+            else
             {
                 FindHits(touch);
                 Tell(handler, touch);
             }
-            else EndFinger(i, touch);
         }
     }
 

@@ -78,6 +78,7 @@ public sealed class ScrollingTests
     [InlineData("scrolls against the end", "finished")]      // where nothing moves; still it has not meant the item
     [InlineData("leaves across", "finished")]
     [InlineData("taps while another one rests there", "")]
+    [InlineData("taps while the page goes", "")]
     public void A_tap_is_no_scroll(string what, string heard)
     {
         using var play = new Play();
@@ -86,6 +87,11 @@ public sealed class ScrollingTests
         {
             case "taps": play.Hand.Tap(tray.Point(0)); break;
             case "trembles": tray.Swipe(0, 9); break;
+            case "taps while the page goes":
+                play.Hand.Press(tray.Point(0));
+                tray.List.Object.SetActive(false);
+                play.Hand.Lift();
+                break;
             case "scrolls": tray.Swipe(0, -30); break;
             case "scrolls there and back":
                 play.Hand.Drag(tray.Point(0), tray.Point(-30));
@@ -284,7 +290,7 @@ public sealed class ScrollingTests
         var tray = new Tray<ScrollItemController>(play);
         var item = tray.List.ScrollData!.ComponentList[1];
         if (how == "changes") item.ToBeDisplayed = Objects.New("Another", item.Transform);
-        else tray.List.ScrollData.ComponentList.Remove(item);
+        if (how == "leaves") tray.List.ScrollData.ComponentList.Remove(item);
         if (how == "ends") Objects.DestroyNow(item.Object);
         tray.List.ResetScrollController();
         play.Step();
