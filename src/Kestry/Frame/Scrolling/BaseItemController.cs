@@ -251,6 +251,7 @@ public class BaseItemController : SubjectObserver
     public virtual void AdjustNbItemContainer(int count)
     {
         if (_scrollData == null) return;
+        _scrollData.ComponentList.RemoveAll(static item => item == null);      // those that have gone meanwhile
         int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, NbItemContainer);
         if (items < ItemContainers.Count) ReduceContainerSize(items);
         else if (ItemContainers.Count < wanted) IncreaseContainerSize(wanted);
