@@ -37,17 +37,24 @@ public sealed class AudioSource : Component
     /// <summary>From here on it is silent.</summary>
     [Authored] public float MaxDistance { get; set; } = 10;
 
+    /// <summary>It is paused whenever its group is.</summary>
+    public AudioGroup? Group { get => voice.Group; set => voice.Group = value; }
+
     /// <summary>Also while it waits for the time it was told to begin at, and while a one-shot sounds.</summary>
     public bool IsPlaying
     {
         get
         {
+            if (Group is { IsPaused: true }) return false;
             if (Current is { IsHeld: false }) return true;
             foreach (var shot in shots)
                 if (shot is { IsHeld: false, IsOver: false }) return true;
             return false;
         }
     }
+
+    /// <summary>Playing or paused: there is something left to hear.</summary>
+    public bool IsUnderWay => Current is not null || shots.Exists(static shot => !shot.IsOver);
 
     /// <summary>The position in the clip in seconds.</summary>
     public float Time
@@ -131,7 +138,7 @@ public sealed class AudioSource : Component
     {
         foreach (var shot in shots) shot.IsHeld = false;
         if (Clip is null || !MayPlay()) return;
-        if (Current is { IsHeld: true } paused)
+        if (Current is { } paused && (paused.IsHeld || Group is { IsPaused: true }))
         {
             if (at is { } later) paused.StartAt = later;
             paused.IsHeld = false;

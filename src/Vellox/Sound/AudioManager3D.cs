@@ -13,7 +13,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
     public const string TracewellTag = "Audio";
 
     private readonly Dictionary<SceneObject, AudioSource3DHandler> _audioSources = [];
-    private bool _isMusicMuted, _isMusicPaused, _isSFXMuted, _isSFXPaused, _isLoopingSFXPaused;
+    private bool _isMusicMuted, _isSFXMuted;
 
     private static AudioManager? Manager => AudioManager.IsInstanceNull ? null : AudioManager.Instance;
 
@@ -61,7 +61,6 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
         var source = handler.MusicAudioSource;
         source.Stop();
         (source.Volume, source.Clip) = (_isMusicMuted ? 0 : AudioSource3DHandler.MusicVolume, audioClip);
-        if (_isMusicPaused) return;
         if (playOneShot)
         {
             source.PlayOneShot(audioClip);
@@ -80,7 +79,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
 
     public void PlaySFX(SceneObject? owner, AudioClip? audioClip)
     {
-        if (audioClip is null || Find(owner) is not { } handler || _isSFXPaused) return;
+        if (audioClip is null || Find(owner) is not { } handler || Silence.Covers(Sounds.Effects)) return;
         var source = handler.SFXAudioSource;
         source.Stop();
         (source.Clip, source.Volume, source.Pitch) = (audioClip, _isSFXMuted ? 0 : AudioSource3DHandler.SFXVolume, 1);
@@ -92,24 +91,20 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
         if (audioClips is { Length: > 0 }) PlaySFX(owner, Dice.Pick(audioClips));
     }
 
-    /// <summary>During a pause it waits for its end.</summary>
     public void PlayLoopingSFX(SceneObject? owner, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip)
     {
         if (loopClip is null || Find(owner) is not { } handler) return;
         var loop = handler.LoopingSFX;
         (loop.BeginAudioSource!.Clip, loop.LoopAudioSource!.Clip, loop.EndAudioSource!.Clip) = (beginClip, loopClip, endClip);
         if (_isSFXMuted) loop.Mute();
-        handler.IsLoopWaiting = _isLoopingSFXPaused;
-        if (!_isLoopingSFXPaused) loop.Play();
+        loop.Play();
     }
 
     /// <summary>Its end is heard if the thing is still there.</summary>
     public void StopLoopingSFX(SceneObject? owner)
     {
         if (Find(owner) is not { } handler) return;
-        bool isSounding = !handler.IsLoopWaiting && owner!.ActiveInHierarchy;
-        handler.IsLoopWaiting = false;
-        if (isSounding) handler.LoopingSFX.Stop();
+        if (owner!.ActiveInHierarchy) handler.LoopingSFX.Stop();
         else handler.LoopingSFX.Kill();
     }
 
@@ -127,25 +122,5 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
         if (mute == _isSFXMuted) return;
         _isSFXMuted = mute;
         foreach (var handler in _audioSources.Values) handler.SetSFXVolume(mute ? 0 : AudioSource3DHandler.SFXVolume);
-    }
-
-    protected override void Update()
-    {
-        if (Manager is not { } manager) return;
-        if (_isMusicPaused != manager.MusicPaused)
-        {
-            _isMusicPaused = manager.MusicPaused;
-            foreach (var handler in _audioSources.Values) handler.PauseMusic(_isMusicPaused);
-        }
-        if (_isSFXPaused != manager.IsPausedSFX)
-        {
-            _isSFXPaused = manager.IsPausedSFX;
-            foreach (var handler in _audioSources.Values) handler.PauseSFX(_isSFXPaused);
-        }
-        if (_isLoopingSFXPaused != manager.IsPausedLoopingSFX)
-        {
-            _isLoopingSFXPaused = manager.IsPausedLoopingSFX;
-            foreach (var handler in _audioSources.Values) handler.PauseLoopingSFX(_isLoopingSFXPaused);
-        }
     }
 }

@@ -21,9 +21,6 @@ public sealed class AudioSource3DHandler : Component
     internal static float MusicVolume => AudioManager.IsInstanceNull ? 1 : AudioManager.Instance.MusicVolume;
     internal static float SFXVolume => AudioManager.IsInstanceNull ? 1 : AudioManager.Instance.SFXVolume;
 
-    /// <summary>Its loop was asked for during a pause.</summary>
-    internal bool IsLoopWaiting { get; set; }
-
     // ---- Whose it is ----
 
     public void Initialize(SceneObject? owner)
@@ -41,7 +38,7 @@ public sealed class AudioSource3DHandler : Component
 
     // ---- Loudspeakers ----
 
-    public AudioSource MusicAudioSource => _musicAudioSource ??= NewSource(NewContainer("MusicSource"), loops: true, MusicVolume);
+    public AudioSource MusicAudioSource => _musicAudioSource ??= NewSource(NewContainer("MusicSource"), loops: true, MusicVolume, Sounds.Music);
 
     /// <summary>One that is free.</summary>
     public AudioSource SFXAudioSource
@@ -50,7 +47,7 @@ public sealed class AudioSource3DHandler : Component
         {
             foreach (var source in _sfxAudioSources)
                 if (!source.IsPlaying) return source;
-            var made = NewSource(_sfxSourceContainer ??= NewContainer("SFXSource"), loops: false, SFXVolume);
+            var made = NewSource(_sfxSourceContainer ??= NewContainer("SFXSource"), loops: false, SFXVolume, Sounds.Effects);
             _sfxAudioSources.Add(made);
             return made;
         }
@@ -63,20 +60,23 @@ public sealed class AudioSource3DHandler : Component
             if (_loopingSFX is not null) return _loopingSFX;
             var container = NewContainer("LoopingSFX");
             float volume = SFXVolume;
-            return _loopingSFX = new(_owner?.Name ?? Name, NewSource(container, false, volume), NewSource(container, true, volume), NewSource(container, false, volume), volume);
+            return _loopingSFX = new(_owner?.Name ?? Name, NewPart(loops: false), NewPart(loops: true), NewPart(loops: false), volume);
+
+            AudioSource NewPart(bool loops) => NewSource(container, loops, volume, Sounds.Loops);
         }
     }
 
     private SceneObject NewContainer(string name) => Objects.New(name, Transform);
 
-    private AudioSource NewSource(SceneObject container, bool loops, float volume)
+    private AudioSource NewSource(SceneObject container, bool loops, float volume, Sounds kind)
     {
         var made = container.Add<AudioSource>();
+        made.Group = Silence.GroupOf(kind);
         (made.PlayOnStart, made.SpatialBlend, made.MinDistance, made.MaxDistance, made.Loop, made.Volume) = (false, 1, _minDistance, _maxDistance, loops, volume);
         return made;
     }
 
-    // ---- Volume and pause of what is there ----
+    // ---- Volume and pause of what is there, beside those of all other sounds ----
 
     public void SetMusicVolume(float volume)
     {
@@ -103,9 +103,7 @@ public sealed class AudioSource3DHandler : Component
     public void PauseLoopingSFX(bool pause)
     {
         if (pause) _loopingSFX?.Pause();
-        else if (IsLoopWaiting) _loopingSFX?.Play();
         else _loopingSFX?.Resume();
-        IsLoopWaiting &= pause;
     }
 
     private static void Pause(AudioSource source, bool pause)

@@ -115,6 +115,27 @@ public sealed class AudioSourceTests
     }
 
     [Fact]
+    public void What_begins_while_its_group_is_paused_is_heard_afterwards()
+    {
+        using var play = new Play();
+        var ear = new Ear();
+        var group = new AudioGroup { IsPaused = true };
+        AudioSource source = Source(Ear.Count(5000)), paused = Source(Ear.Count(5000));
+        foreach (var each in (AudioSource[])[source, paused])
+        {
+            each.Group = group;
+            each.Play();
+        }
+        paused.Pause();
+        Assert.All(ear.ListenLeft(3 * Block), heard => Assert.Equal(0, heard));
+        source.Play();
+        Assert.Equal((false, true), (source.IsPlaying, source.IsUnderWay));
+
+        group.IsPaused = false;
+        Assert.Equal(Enumerable.Range(1, Block), ear.ListenLeft(Block));               // and the other one still keeps its place
+    }
+
+    [Fact]
     public void Each_state_answers_as_its_callers_expect()
     {
         using var play = new Play();

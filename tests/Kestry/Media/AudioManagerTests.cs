@@ -1,5 +1,7 @@
+using Kestry.Advertisements;
 using Kestry.Audio;
 using Kestry.Audio.Initialization;
+using Kestry.KestryNetwork;
 using Kestry.Pausing;
 
 namespace Kestry.Tests.Media;
@@ -19,12 +21,24 @@ public sealed class AudioManagerTests : IDisposable
             else actions[word]();
     }
 
+    private static AdHandler VideoAd()
+    {
+        var ad = Objects.New("Ad").Add<AdHandler>();
+        ad.ManageAd([new() { Type = "Video" }], null, false);
+        return ad;
+    }
+
     [Theory]
     [InlineData("A 2 B 2", "B")]
     [InlineData("A 2 B 0.5 C 2", "C")]
     [InlineData("A 2 B 0.5 A 2", "A")]
     [InlineData("A 2 A 0.1", "A")]
     [InlineData("A! 0.1 A 0.1", "A")]
+    // Where it made room for something, it comes back as loud as it was meant to be.
+    [InlineData("A 0.3 duck 5", "A")]
+    [InlineData("A 2 mute duck 1 sound 5", "A")]
+    [InlineData("A 2 duck 0.2 duck 5", "A")]
+    [InlineData("A 2 duck 0.2 B 5", "B")]
     [InlineData("A 2 stop 2", "")]
     [InlineData("A 2 B 0.5 stop 2", "")]
     [InlineData("A 2 stop 0.5 A 2", "A")]
@@ -36,6 +50,8 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 B 0.3 pause 2 resume 2", "B")]
     [InlineData("A 2 pause 1 resume 0.1", "A")]
     [InlineData("A 2 pause stop 1 resume 1", "")]
+    [InlineData("A 2 pause louder 1", "")]
+    [InlineData("A 2 pause A 1 resume 0.1", "A")]
     [InlineData("A 2 pause away 1 back 1", "")]
     [InlineData("A 2 pause away resume 1 back 0.1", "A")]
     // A screen for which the window's focus doesn't count may come and go meanwhile.
@@ -50,11 +66,21 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 B 0.3 mute 2 sound 0.1", "B")]
     [InlineData("mute A 1 sound 0.1", "A")]
     [InlineData("A 2 mute B 1 sound 0.1", "B")]
+    // By its name, and after an introduction of three seconds.
+    [InlineData("name 2 stop 0.5 name 2", "A")]
+    [InlineData("name 2 B 0.5 name 2", "A")]
+    [InlineData("intro 1 B 4", "B")]
+    [InlineData("intro 2.5 stop 2", "")]
+    [InlineData("intro 2 pause 3 resume 0.5", "I")]
+    [InlineData("intro 2 intro 2", "C")]
     public void There_is_music_exactly_when_there_should_be(string story, string heard)
     {
-        AudioClip a = _hall.Clip("A"), b = _hall.Clip("B"), c = _hall.Clip("C");
+        AudioClip a = _hall.Clip("A"), b = _hall.Clip("B"), c = _hall.Clip("C"), i = _hall.Clip("I", 3);
+        foreach (var clip in (AudioClip[])[a, c, i]) Resources.Build("Audio/Music/" + clip.Name, () => clip);
         Do(story, new()
         {
+            ["name"] = () => Audio.PlayBackgroundMusic("A"),
+            ["intro"] = () => Audio.PlayTwoBackgroundMusic("I", "C"),
             ["A"] = () => Audio.PlayMusic(a),
             ["B"] = () => Audio.PlayMusic(b),
             ["C"] = () => Audio.PlayMusic(c),
@@ -64,12 +90,14 @@ public sealed class AudioManagerTests : IDisposable
             ["stop"] = Audio.StopMusic,
             ["pause"] = Audio.PauseMusic,
             ["resume"] = Audio.PlayMusic,
+            ["louder"] = () => Audio.FadeMusicVolume(0.5f, 1),
             ["away"] = static () => App.Follow(isVisible: true, isFocused: false),
             ["back"] = static () => App.Follow(isVisible: true, isFocused: true),
             ["deaf"] = () => Audio.ShouldHandleFocusChange = false,
             ["hears"] = () => Audio.ShouldHandleFocusChange = true,
             ["mute"] = () => Audio.MuteMusic(),
-            ["sound"] = () => Audio.MuteMusic(false)
+            ["sound"] = () => Audio.MuteMusic(false),
+            ["duck"] = () => Audio.DuckMusic(duckedVolume: 0.2f, duckingInterval: 3, volumeChangePerSecond: 2)
         });
         Assert.Equal(heard, _hall.Heard);
     }
@@ -121,15 +149,25 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("U 2 quiet 0.5 V! 2", "V")]
     [InlineData("U 2 quiet 2 U! 0.1", "U")]
     [InlineData("U 2 pause resume 0.1", "U")]
+    // What an advertisement silences goes on after it, and nothing else.
+    [InlineData("A! rest U 2 ad 0.1", "")]
+    [InlineData("A! rest U 2 ad 1 over 0.1", "U")]
+    [InlineData("U 2 doze A! 1 ad 1 over 0.1", "A")]
     public void Screens_have_their_own_music(string story, string heard)
     {
-        AudioClip u = _hall.Clip("U"), v = _hall.Clip("V");
+        AudioClip u = _hall.Clip("U"), v = _hall.Clip("V"), a = _hall.Clip("A");
+        var ad = VideoAd();
         Do(story, new()
         {
             ["U"] = () => Audio.PlayUIMusic(u),
             ["U!"] = () => Audio.PlayUIMusic(u, fadeIn: false),
             ["V!"] = () => Audio.PlayUIMusic(v, fadeIn: false),
+            ["A!"] = () => Audio.PlayMusic(a, crossFade: false),
             ["quiet"] = Audio.StopUIMusic,
+            ["doze"] = Audio.PauseUIMusic,
+            ["rest"] = Audio.PauseMusic,
+            ["ad"] = ad.PauseAudio,
+            ["over"] = ad.UnPauseAudio,
             ["pause"] = Audio.PauseAll,
             ["resume"] = Audio.ResumeAll
         });
@@ -151,6 +189,9 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("hold hum 1 go 0.5", "begin")]
     [InlineData("hold hum end 1 go 0.5", "")]
     [InlineData("hold fade 1 go 2", "loop")]
+    [InlineData("hold fade 1 out 1 go 0.5", "")]
+    [InlineData("fade 2 out 0.5 hold fade 1 go 2", "loop")]
+    [InlineData("hum 1.5 end hold hum 1 go 0.5", "begin")]
     [InlineData("fade 2", "loop")]
     [InlineData("fade 2 out 2", "")]
     [InlineData("fade 2 out 0.5 out 0.7", "")]
@@ -273,6 +314,48 @@ public sealed class AudioManagerTests : IDisposable
         App.Follow(isVisible: true, isFocused: true);
         _hall.Wait(0.5f);
         Assert.Equal("music effect", _hall.Heard);
+    }
+
+    [Theory]
+    [InlineData("away 0.2 back 0.2", "effect sea voice screen button")]
+    [InlineData("hush away 0.2 back 0.2", "")]
+    [InlineData("hush away unhush back 0.2", "effect sea voice screen button")]
+    [InlineData("away pause back 0.2", "screen button")]
+    [InlineData("away pause back go 0.2", "effect sea voice screen button")]
+    [InlineData("pause ad go 0.2", "effect button")]
+    [InlineData("ad away back 0.2", "effect button")]
+    [InlineData("ad hush over 0.2", "")]
+    [InlineData("ad unhush 0.2", "effect button")]
+    [InlineData("ad pause over go 0.2", "effect sea voice screen button")]
+    [InlineData("shelf 0.2", "")]
+    [InlineData("shelf shelf unshelf 0.2", "effect sea voice screen button")]
+    [InlineData("pause shelf unshelf 0.2", "screen button")]
+    [InlineData("mute shelf unshelf 0.2", "screen")]
+    public void A_silence_ends_for_whoever_asked_for_it(string story, string heard)
+    {
+        var ad = VideoAd();
+        Audio.Object.Add<AudioManagerPauseHandler>();
+        Audio.PlaySFX(_hall.Clip("effect"));
+        Audio.PlayLoopingSFX("Sea", _hall.Clip("sea"), 1, fadeIn: false);
+        Audio.PlayVOSFX(_hall.Clip("voice"));
+        Audio.PlayUIMusic(_hall.Clip("screen"), fadeIn: false);
+        Audio.PlayUISFX(_hall.Clip("button"), playOneShot: false);
+        _hall.Wait(0.2f);
+        Do(story, new()
+        {
+            ["away"] = static () => App.Follow(isVisible: true, isFocused: false),
+            ["back"] = static () => App.Follow(isVisible: true, isFocused: true),
+            ["hush"] = () => Audio.PauseAll(),
+            ["unhush"] = () => Audio.ResumeAll(),
+            ["pause"] = PauseManager.Instance.Pause,
+            ["go"] = PauseManager.Instance.Resume,
+            ["ad"] = ad.PauseAudio,
+            ["over"] = ad.UnPauseAudio,
+            ["shelf"] = () => KestryNetworkHubButtonManager.Instance.Pause(true),
+            ["unshelf"] = () => KestryNetworkHubButtonManager.Instance.Pause(false),
+            ["mute"] = () => Audio.MuteSFX()
+        });
+        Assert.Equal(heard, _hall.Heard);
     }
 
     [Fact]

@@ -57,10 +57,11 @@ internal sealed class Playing
     public bool IsOver => isOver;
 
     /// <summary>Adds its part of the next block, which begins at that sample of the clock. False when that is silence.</summary>
-    public bool Mix(Span<float> block, long now, float pitch)
+    /// <param name="isVoiceHeld">As if it were paused itself.</param>
+    public bool Mix(Span<float> block, long now, float pitch, bool isVoiceHeld)
     {
         int frames = block.Length / 2;
-        bool leaves = MustEnd || IsHeld;
+        bool leaves = MustEnd || IsHeld || isVoiceHeld;
         if (leaves && level == 0 || !isDecoded)
         {
             if (leaves && StartAt > now) StartAt += frames;

@@ -6,6 +6,7 @@ internal sealed class Voice
     // ---- Written by the game at any time, heard from the next block on ----
 
     public float Left = 1, Right = 1, Pitch = 1;
+    public AudioGroup? Group;
     public IAudioFilter[] Filters = [];
 
     public void Begin(Playing sound) => AudioOutput.Begin(this, sound);
@@ -28,11 +29,11 @@ internal sealed class Voice
     {
         Array.Clear(own);
         int remaining = 0;
-        bool isSilent = true;
+        bool isSilent = true, isHeld = Group is { IsPaused: true };
         Playing? before = null;
         for (var sound = First; sound is not null; sound = sound.Next)
         {
-            isSilent &= !sound.Mix(own, now, Pitch);
+            isSilent &= !sound.Mix(own, now, Pitch, isHeld);
             if (sound.IsOver)
             {
                 if (before is null) First = sound.Next;

@@ -13,13 +13,9 @@ public sealed partial class AudioManager
     public void PlayBackgroundMusic(string aMusicName, string aVolumeAdjustmentPercentage) =>
         PlayBackgroundMusic(aMusicName, _backgroundMusicVolume, string.IsNullOrEmpty(aVolumeAdjustmentPercentage) ? 0 : ParseFloat(aVolumeAdjustmentPercentage));
 
-    /// <summary>Unless it is loaded already.</summary>
     /// <param name="aVolumeAdjustmentPercentage">From 0 to 1; anything else leaves the volume as it is.</param>
-    public void PlayBackgroundMusic(string musicName, float aVolume, float aVolumeAdjustmentPercentage)
-    {
-        if (MusicAudioSource1!.Clip?.Name == musicName || MusicAudioSource2!.Clip?.Name == musicName) return;
+    public void PlayBackgroundMusic(string musicName, float aVolume, float aVolumeAdjustmentPercentage) =>
         PlayMusic(musicName, true, aVolumeAdjustmentPercentage is > 0 and <= 1 ? aVolume * aVolumeAdjustmentPercentage : aVolume);
-    }
 
     /// <summary>In place of another piece; where there is no music, there stays none.</summary>
     public void ResetBackgroundMusic(string musicName)
@@ -59,11 +55,9 @@ public sealed partial class AudioManager
         {
             if (FindMusic(once) is not { } clip) yield break;
             PlayMusic(clip, true, volumeOnce, true);
-            yield return Wait.Seconds(clip.Length);
-            var source = MusicAudioSource1!.Clip is not null ? MusicAudioSource1 : MusicAudioSource2!;
-            if (source.Clip is null || source.Clip.Name == loop) yield break;    // the music was stopped, or it came by itself
-            source.Stop();
-            PlayMusic(loop, true, volumeLoop);
+            for (float left = clip.Length; left > 0 && IsMusicPlaying(clip); left -= MusicPaused ? 0 : Clock.Delta) yield return null;
+            // Somebody may have stopped it, or chosen another piece.
+            if (Holds(MusicAudioSource1!, clip) || Holds(MusicAudioSource2!, clip)) PlayMusic(loop, true, volumeLoop);
         }
     }
 
@@ -84,6 +78,10 @@ public sealed partial class AudioManager
     /// <param name="duckingInterval">In seconds, with the ways down and up.</param>
     public void DuckMusic(float duckedVolume, float duckingInterval, float volumeChangePerSecond)
     {
+        if (IsMusicMuted) return;
+        // It comes back to what it was meant to be, not to the middle of another way there.
+        CancelMusicDuckingCoroutine();
+        _musicFadeIn.Complete();
         float volume = PlayingMusicAudioSource.Volume, transition = (volume - duckedVolume) / volumeChangePerSecond;
         DuckMusic(new DuckMusicParams
         {

@@ -17,6 +17,13 @@ public sealed partial class AudioManager
 
         public void Out(AudioSource? source, float from) => Start(new("", source, from, 0, true), manager.SFXFadeOut);
 
+        /// <summary>As loud as it was to become, at once.</summary>
+        public void Complete()
+        {
+            if (IsRunning && Params.Source != null) Params.Source.Volume = Params.EndVolume;
+            Cancel();
+        }
+
         public void Cancel()
         {
             task?.Stop();
@@ -59,12 +66,12 @@ public sealed partial class AudioManager
         if (fadeParams.StopOnEnd) RemoveLoopingSFX(fadeParams.Tag);
     }
 
-    /// <summary>A frame's worth of it; false at the end. Who switches the sound off meanwhile doesn't hear it come back.</summary>
+    /// <summary>A frame's worth of it, unless its sound stands still; false at the end. Who switches the sound off meanwhile doesn't hear it come back.</summary>
     private bool Fade(in AudioFadeParams fadeParams, ref float time)
     {
         var source = fadeParams.Source;
         if (source == null) return false;
-        time += Clock.Delta;
+        if (source.Group is not { IsPaused: true }) time += Clock.Delta;
         float share = Math.Clamp(time / _fadeTime, 0, 1);
         source.Volume = IsMuted(source) ? 0 : fadeParams.InitialVolume + share * (fadeParams.EndVolume - fadeParams.InitialVolume);
         return share < 1;

@@ -8,17 +8,14 @@ public sealed partial class AudioManager
     private readonly Dictionary<string, StoppableCoroutine> _loopingSFXCoroutines = [];
     private readonly HashSet<string> _fadingSfXs = [];       // on their way out
 
-    /// <summary>Those begun during a pause, and whether they are to fade in after it.</summary>
-    private readonly Dictionary<string, bool> _waitingSFXs = [];
-
-    /// <summary>Those that were paused alone stay so when all go on.</summary>
-    private readonly HashSet<string> _heldSFXs = [];
-
     public Dictionary<string, LoopingSFX> LoopingSFXs { get; } = [];
-    public bool IsPausedLoopingSFX { get; set; }
+    public bool IsPausedLoopingSFX { get => Silence.Covers(Sounds.Loops); set => Pause(Sounds.Loops, value); }
 
     /// <summary>Also while it is paused or ending.</summary>
     public bool IsLoopingSFXPlaying(string sfxName) => LoopingSFXs.ContainsKey(sfxName);
+
+    /// <summary>It fades out.</summary>
+    public bool IsLoopingSFXLeaving(string sfxTag) => _fadingSfXs.Contains(sfxTag);
 
     // ---- Play ----
 
@@ -35,23 +32,19 @@ public sealed partial class AudioManager
         if (loopClip is null) return;
         if (LoopingSFXs.TryGetValue(sfxTag, out var known))
         {
-            if (!IsPausedLoopingSFX)
-            {
-                known.Kill();
-                Begin(known, volume, fadeIn);
-            }
+            known.Kill();
+            Begin(known, volume, fadeIn);
             Log.Warning($"Can't play the looping SFX, \"{sfxTag}\" already exists in the AudioManager.");
             return;
         }
         var made = LoopingSFXs[sfxTag] = new LoopingSFX(sfxTag, fadeIn ? null : NewLoopSource(beginClip), NewLoopSource(loopClip), fadeIn ? null : NewLoopSource(endClip), volume);
         made.LoopAudioSource!.Loop = true;
-        if (IsPausedLoopingSFX) _waitingSFXs[sfxTag] = fadeIn;
-        else Begin(made, volume, fadeIn);
+        Begin(made, volume, fadeIn);
 
         AudioSource? NewLoopSource(AudioClip? clip)
         {
             if (clip is null) return null;
-            var source = NewSource(Object, IsSFXMuted ? 0 : volume);
+            var source = NewSource(Object, IsSFXMuted ? 0 : volume, Sounds.Loops);
             source.Clip = clip;
             return source;
         }
@@ -59,7 +52,6 @@ public sealed partial class AudioManager
 
     private void Begin(LoopingSFX effect, float volume, bool fadeIn)
     {
-        _heldSFXs.Remove(effect.Tag);
         if (fadeIn && !IsSFXMuted)
         {
             StartLoopingSFXCoroutine(effect.Tag, SFXFadeIn(new(effect.Tag, effect.LoopAudioSource, 0, volume, false)));
@@ -75,12 +67,11 @@ public sealed partial class AudioManager
     public void StopLoopingSFX(string sfxTag, bool fadeOut)
     {
         if (!LoopingSFXs.TryGetValue(sfxTag, out var effect) || _fadingSfXs.Contains(sfxTag)) return;
-        if (_waitingSFXs.ContainsKey(sfxTag)) RemoveLoopingSFX(sfxTag);          // nobody has heard it yet
+        if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);             // nobody would hear it fade
         else if (fadeOut && !IsSFXMuted) StartLoopingSFXCoroutine(sfxTag, SFXFadeOut(new(sfxTag, effect.LoopAudioSource, effect.Volume, 0, true)));
         else
         {
             effect.Stop();
-            if (IsPausedLoopingSFX) effect.Pause();          // its end comes after the pause
             StartLoopingSFXCoroutine(sfxTag, RemoveWhenSilent(effect));
         }
     }
@@ -89,8 +80,6 @@ public sealed partial class AudioManager
     {
         if (!LoopingSFXs.Remove(sfxTag, out var effect)) return;
         StopLoopingSFXCoroutine(sfxTag);
-        _waitingSFXs.Remove(sfxTag);
-        _heldSFXs.Remove(sfxTag);
         effect.Kill();
         effect.DestroySources();
     }
@@ -105,49 +94,19 @@ public sealed partial class AudioManager
 
     private IEnumerator RemoveWhenSilent(LoopingSFX effect)
     {
-        while (IsPausedLoopingSFX || effect.IsSounding) yield return null;
+        while (effect.IsSounding) yield return null;
         RemoveLoopingSFX(effect.Tag);
     }
 
     // ---- Pause ----
 
-    public void PauseLoopingSFX(string sfxTag)
-    {
-        if (!LoopingSFXs.TryGetValue(sfxTag, out var effect)) return;
-        _heldSFXs.Add(sfxTag);
-        effect.Pause();
-    }
+    /// <summary>It stays so when all others go on.</summary>
+    public void PauseLoopingSFX(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag)?.Pause();
 
-    public void ResumeLoopingSFX(string sfxTag)
-    {
-        bool waitsForOthers = _heldSFXs.Remove(sfxTag) && IsPausedLoopingSFX;
-        if (!waitsForOthers && LoopingSFXs.TryGetValue(sfxTag, out var effect)) GoOn(effect);
-    }
+    public void ResumeLoopingSFX(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag)?.Resume();
 
-    public void PauseAllLoopingSFX()
-    {
-        if (IsPausedLoopingSFX) return;
-        IsPausedLoopingSFX = true;
-        foreach (var effect in LoopingSFXs.Values) effect.Pause();
-    }
-
-    public void ResumeAllLoopingSFX()
-    {
-        if (!IsPausedLoopingSFX) return;
-        IsPausedLoopingSFX = false;
-        foreach (var effect in LoopingSFXs.Values)
-        {
-            if (!IsSFXMuted) effect.RestoreVolume();
-            if (!_heldSFXs.Contains(effect.Tag)) GoOn(effect);
-        }
-    }
-
-    private void GoOn(LoopingSFX effect)
-    {
-        if (_waitingSFXs.Remove(effect.Tag, out bool fadeIn)) Begin(effect, effect.Volume, fadeIn);
-        else effect.Resume();
-    }
-
+    public void PauseAllLoopingSFX() => Silence.Take(this, Sounds.Loops);
+    public void ResumeAllLoopingSFX() => Silence.LetGo(this, Sounds.Loops);
     public void PlayAllLoopingSFX() => ResumeAllLoopingSFX();
 
     // ---- Of each tag one task is under way: a fade, or the watch for its end ----

@@ -10,17 +10,14 @@ public sealed partial class AudioManager
     private float _customMusicVolume;
     private bool _isPlayingCustomMusicVolume;
 
-    /// <summary>Begins what was chosen during a pause.</summary>
-    private Action? _playChosenMusic;
-
     public AudioSource? MusicAudioSource1 { get; private set; }
     public AudioSource? MusicAudioSource2 { get; private set; }
     public AudioSource? UIMusicAudioSource { get; private set; }
 
-    public bool MusicPaused { get; set; }
+    public bool MusicPaused { get => Silence.Covers(Sounds.Music); set => Pause(Sounds.Music, value); }
 
     public bool IsPlayingMusic => MusicAudioSource1!.IsPlaying || MusicAudioSource2!.IsPlaying;
-    public AudioSource PlayingMusicAudioSource => MusicAudioSource2!.IsPlaying ? MusicAudioSource2 : MusicAudioSource1!;
+    public AudioSource PlayingMusicAudioSource => MusicAudioSource2!.IsUnderWay ? MusicAudioSource2 : MusicAudioSource1!;
     public AudioClip? PlayingMusicClip => PlayingMusicAudioSource.Clip;
     public string PlayingMusicClipName => PlayingMusicClip?.Name ?? "";
 
@@ -32,16 +29,16 @@ public sealed partial class AudioManager
     private void AddMusicSources()
     {
         var sources = Objects.New("MusicSources", Transform).Transform;
-        (MusicAudioSource1, _musicLowPassFilter1) = NewMusicSource("Music1", _musicVolume);
-        (MusicAudioSource2, _musicLowPassFilter2) = NewMusicSource("Music2", _musicVolume);
-        (UIMusicAudioSource, _uiMusicLowPassFilter) = NewMusicSource("UIMusic", _uiMusicVolume);
+        (MusicAudioSource1, _musicLowPassFilter1) = NewMusicSource("Music1", _musicVolume, Sounds.Music);
+        (MusicAudioSource2, _musicLowPassFilter2) = NewMusicSource("Music2", _musicVolume, Sounds.Music);
+        (UIMusicAudioSource, _uiMusicLowPassFilter) = NewMusicSource("UIMusic", _uiMusicVolume, Sounds.ScreenMusic);
         UIMusicAudioSource.Loop = true;
         (_musicFadeIn, _musicFadeOut, _uiMusicFadeIn, _uiMusicFadeOut) = (new(this), new(this), new(this), new(this));
 
-        (AudioSource, LowPass) NewMusicSource(string name, float volume)
+        (AudioSource, LowPass) NewMusicSource(string name, float volume, Sounds kind)
         {
             var carrier = Objects.New(name, sources);
-            var source = NewSource(carrier, volume);
+            var source = NewSource(carrier, volume, kind);
             var filter = carrier.Add<LowPass>();
             filter.Enabled = false;
             return (source, filter);
@@ -67,9 +64,9 @@ public sealed partial class AudioManager
         float previousVolume = PlayingMusicVolume;
         _isPlayingCustomMusicVolume = volume != _musicVolume;
         if (_isPlayingCustomMusicVolume) _customMusicVolume = volume;
-        if (IsPlayingAlready(audioClip)) return;
+        if (IsMusicPlaying(audioClip)) return;
 
-        _playChosenMusic = null;
+        CancelMusicDuckingCoroutine();
         if (!crossFade || MusicPaused || IsMusicMuted) Exchange(audioClip, volume, playOneShot, timeSamples);
         else CrossFade(audioClip, previousVolume, volume, playOneShot, timeSamples);
     }
@@ -82,17 +79,17 @@ public sealed partial class AudioManager
     /// <summary>From where the piece before it has come to: another arrangement takes over.</summary>
     public void PlayMusicInSync(AudioClip? audioClip, bool crossFade)
     {
-        float time = MusicAudioSource1!.IsPlaying ? MusicAudioSource1.Time : MusicAudioSource2!.IsPlaying ? MusicAudioSource2.Time : 0;
+        float time = MusicAudioSource1!.IsUnderWay ? MusicAudioSource1.Time : MusicAudioSource2!.IsUnderWay ? MusicAudioSource2.Time : 0;
         PlayMusic(audioClip, crossFade, _musicVolume, false);
         foreach (var source in (AudioSource[])[MusicAudioSource1, MusicAudioSource2!])
             if (source.Clip?.Length >= time) source.Time = time;
     }
 
-    private bool IsPlayingAlready(AudioClip clip)
-    {
-        bool isPlaying = MusicAudioSource1!.IsPlaying && MusicAudioSource1.Clip == clip || MusicAudioSource2!.IsPlaying && MusicAudioSource2.Clip == clip;
-        return isPlaying && !(_musicFadeOut.IsRunning && _musicFadeOut.Params.Source is { } leaving && leaving.Clip == clip);
-    }
+    /// <summary>Also during a pause, but no longer when it is on its way out.</summary>
+    public bool IsMusicPlaying(AudioClip clip) =>
+        MusicAudioSource1!.IsUnderWay && Holds(MusicAudioSource1, clip) || MusicAudioSource2!.IsUnderWay && Holds(MusicAudioSource2, clip);
+
+    private bool Holds(AudioSource source, AudioClip clip) => source.Clip == clip && !(_musicFadeOut.IsRunning && _musicFadeOut.Params.Source == source);
 
     private void Exchange(AudioClip clip, float volume, bool playOneShot, int timeSamples)
     {
@@ -104,9 +101,8 @@ public sealed partial class AudioManager
         source.Stop();
         source.Clip = clip;
         if (!playOneShot) source.TimeSamples = timeSamples;
-        Action play = playOneShot ? () => source.PlayOneShot(clip) : source.Play;
-        if (MusicPaused) _playChosenMusic = play;
-        else play();
+        if (playOneShot) source.PlayOneShot(clip);
+        else source.Play();
         MusicAudioSource2!.Stop();
         MusicAudioSource2.Clip = null;
     }
@@ -128,29 +124,15 @@ public sealed partial class AudioManager
 
     // ---- Pause and stop ----
 
-    public void PauseMusic()
-    {
-        MusicAudioSource1!.Pause();
-        MusicAudioSource2!.Pause();
-        MusicPaused = true;
-    }
+    public void PauseMusic() => Silence.Take(this, Sounds.Music);
 
     /// <summary>Goes on after a pause, with the piece that was chosen last.</summary>
-    public void PlayMusic()
-    {
-        MusicPaused = false;
-        MusicAudioSource1!.UnPause();
-        MusicAudioSource2!.UnPause();
-        var play = _playChosenMusic;
-        _playChosenMusic = null;
-        Guard.Tell(play);
-    }
+    public void PlayMusic() => Silence.LetGo(this, Sounds.Music);
 
     public void StopMusic() => StopMusic(true);
 
     public void StopMusic(bool fadeOut)
     {
-        _playChosenMusic = null;
         if (!fadeOut || IsMusicMuted || MusicPaused)
         {
             _musicFadeIn.Cancel();
@@ -194,29 +176,28 @@ public sealed partial class AudioManager
         var source = UIMusicAudioSource!;
         bool isNew = source.Clip?.Name != audioClip.Name || _uiMusicFadeOut.IsRunning;
         CancelUIMusicStop();
-        if (!isNew)
+        if (isNew)
         {
-            PlayUIMusic();
-            return;
+            source.Stop();
+            source.Clip = audioClip;
+            if (fadeIn && !IsMusicMuted) _uiMusicFadeIn.In(source, 0, _uiMusicVolume);
         }
-        source.Stop();
-        source.Clip = audioClip;
-        if (fadeIn && !IsMusicMuted) _uiMusicFadeIn.In(source, 0, _uiMusicVolume);
-        else source.Play();
+        PlayUIMusic();
     }
 
     public void PlayUIMusic()
     {
+        Silence.LetGo(this, Sounds.ScreenMusic);
         if (UIMusicAudioSource is { Clip: not null, IsPlaying: false }) UIMusicAudioSource.Play();
     }
 
-    public void PauseUIMusic() => UIMusicAudioSource!.Pause();
+    public void PauseUIMusic() => Silence.Take(this, Sounds.ScreenMusic);
     public void StopUIMusic() => StopUIMusic(true);
 
     public void StopUIMusic(bool fadeOut)
     {
         CancelUIMusicStop();
-        if (fadeOut && !IsMusicMuted)
+        if (fadeOut && !IsMusicMuted && !Silence.Covers(Sounds.ScreenMusic))
         {
             _uiMusicFadeOut.Out(UIMusicAudioSource, UIMusicAudioSource!.Volume);
             return;

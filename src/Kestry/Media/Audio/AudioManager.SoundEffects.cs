@@ -9,14 +9,13 @@ public sealed partial class AudioManager
     private readonly List<AudioSource> _sfxAudioSourceList = [];
     private readonly Dictionary<AudioSource, float> _sfxVolumes = [];          // as asked for with each effect
     private TaskHandle? _delayedSFX;
-    private bool _isPausedUISFX;
 
     public List<AudioSource> SFXAudioSourceList => _sfxAudioSourceList;
     /// <summary>The place in the list of the one that was used last; -1 before the first.</summary>
     public int CurrentSFXAudioSource { get; set; } = -1;
     public int MaxSFXAudioSorce => _maxSFXAudioSource;
     /// <summary>While it is set, no new effect begins.</summary>
-    public bool IsPausedSFX { get; set; }
+    public bool IsPausedSFX { get => Silence.Covers(Sounds.Effects); set => Pause(Sounds.Effects, value); }
 
     public void PlaySFX(AudioClip? audioClip) => PlaySFX(audioClip, 0, _sfxVolume);
     public void PlaySFX(AudioClip? audioClip, float delay) => PlaySFX(audioClip, delay, _sfxVolume);
@@ -69,20 +68,8 @@ public sealed partial class AudioManager
         foreach (var source in _sfxAudioSourceList) source.Stop();
     }
 
-    public void PauseSFX()
-    {
-        if (IsPausedSFX) return;
-        IsPausedSFX = true;
-        foreach (var source in _sfxAudioSourceList) source.Pause();
-    }
-
-    public void ResumeSFX()
-    {
-        if (IsPausedSFX)
-            foreach (var source in _sfxAudioSourceList) source.UnPause();
-        IsPausedSFX = false;
-    }
-
+    public void PauseSFX() => Silence.Take(this, Sounds.Effects);
+    public void ResumeSFX() => Silence.LetGo(this, Sounds.Effects);
     public void PlaySFX() => ResumeSFX();
 
     public AudioSource? GetCurrentSFXAudioSource() => _sfxAudioSourceList.ElementAtOrDefault(CurrentSFXAudioSource);
@@ -91,7 +78,7 @@ public sealed partial class AudioManager
     {
         if (GetCurrentSFXAudioSource() is not { } last || IsAudioSourcePlaying(last)) CurrentSFXAudioSource++;
         if (CurrentSFXAudioSource < 0 || CurrentSFXAudioSource >= _maxSFXAudioSource) CurrentSFXAudioSource = 0;
-        while (_sfxAudioSourceList.Count <= CurrentSFXAudioSource) _sfxAudioSourceList.Add(NewSource(Object, _sfxVolume));
+        while (_sfxAudioSourceList.Count <= CurrentSFXAudioSource) _sfxAudioSourceList.Add(NewSource(Object, _sfxVolume, Sounds.Effects));
         var source = _sfxAudioSourceList[CurrentSFXAudioSource];
         source.Stop();
         _sfxVolumes[source] = volume;
@@ -107,6 +94,8 @@ public sealed partial class AudioManager
     public void PlayUISFX(AudioClip? audioClip, bool playOneShot = true)
     {
         if (audioClip is null) return;
+        ResumeUISFX();                                       // whoever presses wants to hear it
+        if (Silence.Covers(Sounds.Buttons)) return;
         _uisfxAudioSource!.Clip = audioClip;
         if (playOneShot) _uisfxAudioSource.PlayOneShot(audioClip);
         else _uisfxAudioSource.Play();
@@ -120,18 +109,8 @@ public sealed partial class AudioManager
         _uisfxAudioSource.Clip = null;
     }
 
-    public void PauseUISFX()
-    {
-        if (_isPausedUISFX) return;
-        _isPausedUISFX = true;
-        _uisfxAudioSource!.Pause();
-    }
-
-    public void ResumeUISFX()
-    {
-        if (_isPausedUISFX) _uisfxAudioSource!.UnPause();
-        _isPausedUISFX = false;
-    }
+    public void PauseUISFX() => Silence.Take(this, Sounds.Buttons);
+    public void ResumeUISFX() => Silence.LetGo(this, Sounds.Buttons);
 
     // ---- Where clips are ----
 

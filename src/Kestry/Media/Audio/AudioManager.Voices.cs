@@ -15,7 +15,7 @@ public sealed partial class AudioManager
 
     public bool UseAddressableVO { get; set; }
     public bool UseLocalizedVO { get; set; }
-    public bool IsVOSFXPaused { get; private set; }
+    public bool IsVOSFXPaused => Silence.Covers(Sounds.Voices);
 
     public bool IsVOSFXPlaying() => _vosfxAudioSource!.IsPlaying;
 
@@ -52,18 +52,8 @@ public sealed partial class AudioManager
         Guard.TellEach(VOSFXComplete, static listener => listener());
     }
 
-    public void PauseVOSFX()
-    {
-        if (IsVOSFXPaused) return;
-        IsVOSFXPaused = true;
-        _vosfxAudioSource!.Pause();
-    }
-
-    public void ResumeVOSFX()
-    {
-        if (IsVOSFXPaused) _vosfxAudioSource!.UnPause();
-        IsVOSFXPaused = false;
-    }
+    public void PauseVOSFX() => Silence.Take(this, Sounds.Voices);
+    public void ResumeVOSFX() => Silence.LetGo(this, Sounds.Voices);
 
     private void Speak(AudioClip clip, float volume, AddressableAudioClip? held)
     {

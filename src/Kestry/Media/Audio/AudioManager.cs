@@ -10,6 +10,9 @@ public sealed partial class AudioManager : Component
 {
     public const string DefaultSFXPath = "Audio/SFX/", DefaultVOPath = "Audio/VO/", DefaultMusicPath = "Audio/Music/";
 
+    private const Sounds Own = Sounds.All & ~Sounds.Narrator;
+
+    private static readonly object s_lostWindow = new();
     private static AudioManager? s_instance;
     private static bool s_isDestroyed;
 
@@ -20,7 +23,6 @@ public sealed partial class AudioManager : Component
     private AudioSource? _narratorAudioSource, _uisfxAudioSource, _vosfxAudioSource, _videoAudioSource;
     private float _videoAudioVolume = 1;
     private Action<bool>? _onMusicStatusChanged, _onSFXStatusChanged;
-    private bool _isHandlingApplicationPause, _wasMusicPaused;
 
     static AudioManager() => Statics.Resetting += static () =>
     {
@@ -109,7 +111,7 @@ public sealed partial class AudioManager : Component
         set
         {
             field = value;
-            if (value && App.IsFocused) GoOnWithFocus();     // it may have come back unnoticed
+            if (value && App.IsFocused) Silence.LetGo(s_lostWindow);             // it may have come back unnoticed
         }
     }
 
@@ -127,8 +129,8 @@ public sealed partial class AudioManager : Component
         s_instance = this;
         ShouldHandleFocusChange = true;
         AddMusicSources();
-        _vosfxAudioSource = NewSource(Object, _vosfxVolume);
-        _uisfxAudioSource = NewSource(Object, _sfxVolume);
+        _vosfxAudioSource = NewSource(Object, _vosfxVolume, Sounds.Voices);
+        _uisfxAudioSource = NewSource(Object, _sfxVolume, Sounds.Buttons);
         _narratorAudioSource = NewSource(Object, _sfxVolume);
         _videoAudioSource = NewSource(Object, _videoAudioVolume);
         Object.KeepAcrossScenes();
@@ -138,23 +140,9 @@ public sealed partial class AudioManager : Component
     protected override void OnFocused(bool focused)
     {
         if (!ShouldHandleFocusChange || s_instance != this) return;
-        if (!focused && !PauseManager.Instance.IsPaused)
-        {
-            _isHandlingApplicationPause = true;
-            _wasMusicPaused = MusicPaused;
-            PauseAll();
-        }
-        else if (focused) GoOnWithFocus();
+        if (focused) Silence.LetGo(s_lostWindow);
+        else if (!PauseManager.Instance.IsPaused) Silence.Take(s_lostWindow, Own);
         Guard.Tell(ApplicationFocusChanged, focused);
-    }
-
-    private void GoOnWithFocus()
-    {
-        if (!_isHandlingApplicationPause) return;
-        _isHandlingApplicationPause = false;
-        bool staysPaused = _wasMusicPaused && MusicPaused;   // by somebody who has not let it go on meanwhile
-        ResumeAll();
-        if (staysPaused) PauseMusic();
     }
 
     protected override void OnQuit()
@@ -178,11 +166,12 @@ public sealed partial class AudioManager : Component
         Guard.Tell(PostDestroy);
     }
 
-    private static AudioSource NewSource(SceneObject on, float volume)
+    private static AudioSource NewSource(SceneObject on, float volume, Sounds kind = 0)
     {
         var made = on.Add<AudioSource>();
         made.PlayOnStart = false;
         made.Volume = volume;
+        if (kind != 0) made.Group = Silence.GroupOf(kind);
         return made;
     }
 
@@ -208,7 +197,7 @@ public sealed partial class AudioManager : Component
     {
         if (enable == IsVOEnabled) return;
         IsVOEnabled = enable;
-        if (!enable && IsVOSFXPlaying()) StopVOSFX(false);
+        if (!enable && _vosfxAudioSource!.IsUnderWay) StopVOSFX(false);
         _vosfxAudioSource!.Volume = enable ? _vosfxVolume : 0;
     }
 
@@ -249,40 +238,15 @@ public sealed partial class AudioManager : Component
 
     // ---- Everything together ----
 
-    public void PauseAll()
-    {
-        PauseAllLoopingSFX();
-        PauseMusic();
-        PauseSFX();
-        PauseUIMusic();
-        PauseUISFX();
-        PauseVOSFX();
-    }
+    public void PauseAll() => Silence.Take(this, Own);
+    public void ResumeAll() => Silence.LetGo(this);
+    public void PauseAllSFX(bool aIsPaused) => Pause(Sounds.Effects | Sounds.Buttons | Sounds.Voices, aIsPaused);
 
-    public void ResumeAll()
+    /// <summary>For whoever calls this manager. Others keep their own silence.</summary>
+    private void Pause(Sounds sounds, bool isPaused)
     {
-        ResumeAllLoopingSFX();
-        PlayMusic();
-        ResumeSFX();
-        PlayUIMusic();
-        ResumeUISFX();
-        ResumeVOSFX();
-    }
-
-    public void PauseAllSFX(bool aIsPaused)
-    {
-        if (aIsPaused)
-        {
-            PauseSFX();
-            PauseUISFX();
-            PauseVOSFX();
-        }
-        else
-        {
-            ResumeSFX();
-            ResumeVOSFX();
-            ResumeUISFX();
-        }
+        if (isPaused) Silence.Take(this, sounds);
+        else Silence.LetGo(this, sounds);
     }
 
     public void StopAllAudio()
@@ -293,14 +257,8 @@ public sealed partial class AudioManager : Component
         StopUIMusic(false);
     }
 
-    /// <summary>Also while it is paused in the middle of its clip.</summary>
-    public bool IsAudioSourcePlaying(AudioSource? source) => IsUnderWay(source);
-
-    internal static bool IsUnderWay(AudioSource? source)
-    {
-        if (source == null) return false;
-        return source.IsPlaying || source.Time > 0 && source.Time != source.Clip?.Length;
-    }
+    /// <summary>Also while it is paused.</summary>
+    public bool IsAudioSourcePlaying(AudioSource? source) => source is { IsUnderWay: true };
 
     // ---- The sound of films ----
 

@@ -10,8 +10,8 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     /// <summary>What it comes back to after it was muted.</summary>
     public float Volume { get; set; } = volume;
 
-    /// <summary>Also while it is paused in the middle.</summary>
-    internal bool IsSounding => AudioManager.IsUnderWay(BeginAudioSource) || AudioManager.IsUnderWay(LoopAudioSource) || AudioManager.IsUnderWay(EndAudioSource);
+    /// <summary>Also while it is paused.</summary>
+    internal bool IsSounding => BeginAudioSource is { IsUnderWay: true } || LoopAudioSource is { IsUnderWay: true } || EndAudioSource is { IsUnderWay: true };
 
     public void Play()
     {
@@ -32,12 +32,13 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
 
     public void Resume() => ForEach(static source => source.UnPause());
 
-    /// <summary>Its end is still heard.</summary>
+    /// <summary>Its end is still heard, unless it was begun in a silence and nobody has heard it at all.</summary>
     public void Stop()
     {
+        bool isUnheard = Silence.Covers(Sounds.Loops) && BeginAudioSource is not { TimeSamples: > 0 } && LoopAudioSource is not { TimeSamples: > 0 };
         if (BeginAudioSource != null) BeginAudioSource.Stop();
         if (LoopAudioSource != null) LoopAudioSource.Stop();
-        if (EndAudioSource is { IsPlaying: false } end && end != null) end.Play();
+        if (!isUnheard && EndAudioSource is { IsPlaying: false } end && end != null) end.Play();
     }
 
     public void Kill() => ForEach(static source => source.Stop());

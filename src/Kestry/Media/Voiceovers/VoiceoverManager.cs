@@ -41,7 +41,6 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     public bool IsEnabled { get; set; } = true;
     /// <summary>Somebody wants it, or the window is away.</summary>
     public bool IsPaused { get; private set; }
-    internal bool IsPauseWanted { get; private set; }
     public bool IsPlaying => _activeVoiceovers.Exists(static voiceover => voiceover.IsPlaying);
 
     public override void Initialize()
@@ -49,6 +48,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         base.Initialize();
         Object.Name = nameof(VoiceoverManager);
         Scene.WasLoaded += OnSceneLoaded;
+        Silence.Changed += FollowPause;
+        FollowPause();
         s_defaultAudioSource = AudioManager.Instance?.NarratorAudioSource;
     }
 
@@ -56,6 +57,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         base.Clear();
         Scene.WasLoaded -= OnSceneLoaded;
+        Silence.Changed -= FollowPause;
     }
 
     private void OnSceneLoaded(Scene scene) => _cachedCollections.Clear();
@@ -366,24 +368,15 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     // ---- Pause ----
 
-    public void Pause()
-    {
-        IsPauseWanted = true;
-        FollowPause();
-    }
-
-    public void Resume()
-    {
-        IsPauseWanted = false;
-        FollowPause();
-    }
+    public void Pause() => Silence.Take(this, Sounds.Narrator);
+    public void Resume() => Silence.LetGo(this);
 
     // A program that is paused has no focus either.
     protected override void OnFocused(bool focused) => FollowPause();
 
     private void FollowPause()
     {
-        bool isPaused = IsPauseWanted || !App.IsFocused;
+        bool isPaused = Silence.Covers(Sounds.Narrator) || !App.IsFocused;
         if (isPaused == IsPaused) return;
         IsPaused = isPaused;
         foreach (var voiceover in _activeVoiceovers.FindAll(static one => one.AudioSource != null))

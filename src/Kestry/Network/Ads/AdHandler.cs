@@ -3,7 +3,6 @@ using Kestry.Analytics;
 using Kestry.Audio;
 using Kestry.KestryNetwork;
 using Kestry.Utilities;
-using Kestry.Voiceovers;
 
 namespace Kestry.Advertisements;
 
@@ -23,7 +22,6 @@ public class AdHandler : Component
     private bool _isPreload, _isProcessing = true, _hasPreloaded, _hasPreloadFailed, _wasShown, _isRewardGiven;
     private Timer? _cleanUp;
     private double _begin, _duration;
-    private bool _isMusicPaused, _areSoundsPaused, _areVoicesPaused;
 
     /// <summary>Hears of each entry while all are looked through. A handler is held once.</summary>
     public event Action<AdConfig.AdEntry, eCacheStatus> RefreshCacheCallback
@@ -282,46 +280,10 @@ public class AdHandler : Component
     // ---- Silence ----
 
     /// <summary>Who asks for an interstitial sees to the music itself.</summary>
-    public void PauseAudio()
-    {
-        if (AudioManager.Instance is { } audio && AdType != AdConfig.AdType.Interstitial)
-        {
-            if (!audio.IsMusicMuted && !_isMusicPaused)
-            {
-                audio.PauseUIMusic();
-                audio.PauseMusic();
-                _isMusicPaused = true;
-            }
-            if (!audio.IsSFXMuted && !_areSoundsPaused)
-            {
-                audio.PauseVOSFX();
-                audio.PauseAllLoopingSFX();
-                _areSoundsPaused = true;
-            }
-        }
-        if (VoiceoverManager.IsInstanceNull || VoiceoverManager.Instance.IsPauseWanted) return;
-        VoiceoverManager.Instance.Pause();
-        _areVoicesPaused = true;
-    }
+    public void PauseAudio() =>
+        Silence.Take(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.ScreenMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator);
 
-    public void UnPauseAudio()
-    {
-        if (AudioManager.Instance is { } audio)
-        {
-            if (_isMusicPaused)
-            {
-                audio.PlayMusic();
-                audio.PlayUIMusic();
-            }
-            if (_areSoundsPaused)
-            {
-                audio.ResumeVOSFX();
-                audio.ResumeAllLoopingSFX();
-            }
-        }
-        if (_areVoicesPaused && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Resume();
-        _isMusicPaused = _areSoundsPaused = _areVoicesPaused = false;
-    }
+    public void UnPauseAudio() => Silence.LetGo(this);
 
     // ---- Telemetry ----
 

@@ -34,7 +34,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private View? _view;
     private string _location = "";
     private int _complexAnimation = -1;
-    private bool _isOpeningHub, _isGateOpen, _wasPaused;
+    private bool _isOpeningHub, _isGateOpen, _hasPausedGame;
     private Action? _onPaused, _onResumed, _onTapped, _onOpening, _onFinished;
     private Action<eKestryNetworkHubButtonStatus>? _onStatusChanged;
 
@@ -345,21 +345,22 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     public void SetCustomOverlayPath(string path) => CustomOverlayPath = path;
 
+    /// <summary>Afterwards only what it has paused itself goes on.</summary>
     public void Pause(bool pause)
     {
+        var game = Pausing.PauseManager.Instance;
         if (pause)
         {
-            _wasPaused = Pausing.PauseManager.Instance.IsPaused;
-            if (!_wasPaused) Pausing.PauseManager.Instance.Pause();
+            _hasPausedGame |= !game.IsPaused;
+            game.Pause();
+            Audio.Silence.Take(this, Audio.Sounds.All);
         }
-        else if (!_wasPaused) Pausing.PauseManager.Instance.Resume();
-        if (Audio.AudioManager.Instance is { } audio)
+        else
         {
-            audio.MuteMusic(pause);
-            audio.MuteSFX(pause);
-            audio.EnableVO(!pause);
+            if (_hasPausedGame) game.Resume();
+            _hasPausedGame = false;
+            Audio.Silence.LetGo(this);
         }
-        if (!Voiceovers.VoiceoverManager.IsInstanceNull) Voiceovers.VoiceoverManager.Instance.IsEnabled = !pause;
         Guard.Tell(pause ? _onPaused : _onResumed);
     }
 

@@ -1,7 +1,6 @@
 using Kestry.Audio;
 using Kestry.Flow;
 using Kestry.UI;
-using Kestry.Voiceovers;
 
 namespace Kestry.Ratings;
 
@@ -13,8 +12,6 @@ public sealed class RateThisAppView : View
     /// <summary>Where the message lies without the stars.</summary>
     [Authored] private Vector3 _newMessagePosition = default;
     [Authored] private KUIButton? _remindLaterButton = null;
-
-    private bool _wereVoicesOn;
 
     public KUIButton? RemindLaterButton => _remindLaterButton;
 
@@ -29,18 +26,20 @@ public sealed class RateThisAppView : View
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        _wereVoicesOn = AudioManager.Instance.IsVOEnabled;
-        if (!_wereVoicesOn) return;
-        AudioManager.Instance.PauseVOSFX();
-        VoiceoverManager.Instance.Pause();
+        if (AudioManager.Instance.IsVOEnabled) Silence.Take(this, Sounds.Voices | Sounds.Narrator);
     }
 
     protected override void OnViewClosed()
     {
         base.OnViewClosed();
-        if (!_wereVoicesOn) return;
-        AudioManager.Instance.ResumeVOSFX();
-        VoiceoverManager.Instance.Resume();
+        Silence.LetGo(this);
+    }
+
+    /// <summary>Another screen may have taken its place without asking it.</summary>
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        Silence.LetGo(this);
     }
 }
 

@@ -1,9 +1,11 @@
+using Kestry.Audio;
 using Kestry.Configurations;
 using Kestry.Networking;
 using Kestry.Platforms;
 using Kestry.Ratings;
 using Kestry.Ratings.Distribution;
 using Kestry.Tests.Parents.Gate;
+using Kestry.Voiceovers;
 
 namespace Kestry.Tests.Parents.Ratings;
 
@@ -108,5 +110,17 @@ public sealed class RatingDialogTests : IDisposable
             }
             else _stage.Do(step);
         Assert.Equal(("SHOP", expected, expected.Length > 0), (GateStage.Screen, string.Join(" ", _opened), RateThisAppManager.Instance.IsAppRated));
+    }
+
+    [Theory, InlineData("CLOSE"), InlineData("LEAVE")]
+    public void However_the_question_goes_voices_are_heard_again(string way)
+    {
+        _stage.Write("Scenes/OldGate.scene.json", """{"objects": [{"name": "OldGate", "components": [{"type": "RateThisAppView"}]}]}""");
+        foreach (var (action, isSilent) in ((string, bool)[])[("GO_TO_OLD_GATE", true), (way, false)])
+        {
+            Kestry.Flow.FlowManager.Instance.TriggerAction(action);
+            _stage.Settle();
+            Assert.Equal((isSilent, isSilent), (VoiceoverManager.Instance.IsPaused, AudioManager.Instance.IsVOSFXPaused));
+        }
     }
 }

@@ -1,0 +1,62 @@
+namespace Kestry.Audio;
+
+[Flags]
+public enum Sounds
+{
+    Music = 1,
+    ScreenMusic = 2,
+    Effects = 4,
+    Loops = 8,
+    Buttons = 16,
+    /// <summary>Those that the <see cref="AudioManager"/> plays itself.</summary>
+    Voices = 32,
+    /// <summary>All that the <see cref="Voiceovers.VoiceoverManager"/> has said.</summary>
+    Narrator = 64,
+    All = 127
+}
+
+/// <summary>
+/// Who wants which sounds to stand still. Each lets go of their own silence alone, and the sounds go on when nobody wants it any more. What a parent
+/// has switched off is muted, and stays so beneath all of it.
+/// </summary>
+public static class Silence
+{
+    private static readonly Dictionary<object, Sounds> s_wanted = new(ReferenceEqualityComparer.Instance);
+    private static readonly Dictionary<Sounds, AudioGroup> s_groups = [];
+
+    static Silence() => Statics.Resetting += static () =>
+    {
+        s_wanted.Clear();
+        s_groups.Clear();
+        Changed = null;
+    };
+
+    public static event Action? Changed;
+
+    /// <summary>Beside what they have silenced already. Twice is as good as once.</summary>
+    public static void Take(object who, Sounds sounds) => Want(who, s_wanted.GetValueOrDefault(who) | sounds);
+
+    public static void LetGo(object who, Sounds sounds = Sounds.All) => Want(who, s_wanted.GetValueOrDefault(who) & ~sounds);
+
+    public static bool Covers(Sounds kind)
+    {
+        foreach (var sounds in s_wanted.Values)
+            if ((sounds & kind) != 0) return true;
+        return false;
+    }
+
+    /// <summary>Sources in it keep the silence by themselves.</summary>
+    public static AudioGroup GroupOf(Sounds kind)
+    {
+        if (s_groups.TryGetValue(kind, out var known)) return known;
+        return s_groups[kind] = new() { IsPaused = Covers(kind) };
+    }
+
+    private static void Want(object who, Sounds sounds)
+    {
+        if (sounds == 0) s_wanted.Remove(who);
+        else s_wanted[who] = sounds;
+        foreach (var (kind, group) in s_groups) group.IsPaused = Covers(kind);
+        Guard.Tell(Changed);
+    }
+}
