@@ -401,6 +401,17 @@ public sealed class AudioManagerTests : IDisposable
     }
 
     [Fact]
+    public void A_sound_that_is_not_there_is_named_with_the_one_that_may_be_meant()
+    {
+        using var folder = new ContentFolder();
+        folder.Write("a/Audio/SFX/Chirp.wav", "");
+        var told = "";
+        Log.Line += (text, _, _) => told += text;
+        Audio.PlaySFX("Chrip");
+        Assert.Equal("there is no sound \"Audio/SFX/Chrip\" (is \"Audio/SFX/Chirp\" meant?); nothing is heard", told);
+    }
+
+    [Fact]
     public void A_voice_tells_when_it_has_spoken()
     {
         int ended = 0;

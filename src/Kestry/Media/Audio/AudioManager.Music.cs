@@ -120,7 +120,7 @@ public sealed partial class AudioManager
         _musicFadeIn.In(coming, 0, volume, playOneShot);
     }
 
-    private static AudioClip? FindMusic(string path) => Resources.Load<AudioClip>(DefaultMusicPath + path) ?? Resources.Load<AudioClip>(path);
+    private static AudioClip? FindMusic(string path) => Find(DefaultMusicPath, path);
 
     // ---- Pause and stop ----
 

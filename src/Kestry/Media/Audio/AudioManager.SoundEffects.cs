@@ -117,7 +117,15 @@ public sealed partial class AudioManager
     public AudioClip? LoadSFXClip(string path, bool isLocalized = false) =>
         (isLocalized ? LoadLocalizedResource<AudioClip>(DefaultSFXPath + "{0}/" + path) : null) ?? FindSFX(path);
 
-    public AudioClip? FindSFX(string? path) => path is null ? null : Resources.Load<AudioClip>(DefaultSFXPath + path) ?? Resources.Load<AudioClip>(path);
+    public AudioClip? FindSFX(string? path) => path is null ? null : Find(DefaultSFXPath, path);
+
+    private static AudioClip? Find(string folder, string path)
+    {
+        var found = Resources.Load<AudioClip>(folder + path) ?? Resources.Load<AudioClip>(path);
+        if (found is null && path.Length > 0)
+            Log.WarnOnce($"there is no sound \"{folder}{path}\"{Spelling.Hint(folder + path, Files.Below(folder).Select(static file => file.Path))}; nothing is heard");
+        return found;
+    }
 
     /// <summary>In the player's language, or in the next one that has it.</summary>
     /// <param name="pathFormat">With "{0}" where the language stands.</param>

@@ -79,7 +79,7 @@ public sealed partial class AudioManager
     // ---- Where clips are ----
 
     public AudioClip? FindVO(string path, bool isLocalized = false) =>
-        (isLocalized ? LoadLocalizedResource<AudioClip>(DefaultVOPath + "{0}/" + path) : null) ?? Resources.Load<AudioClip>(DefaultVOPath + path) ?? Resources.Load<AudioClip>(path);
+        (isLocalized ? LoadLocalizedResource<AudioClip>(DefaultVOPath + "{0}/" + path) : null) ?? Find(DefaultVOPath, path);
 
     /// <summary>Without a clip when there is none.</summary>
     public AddressableAudioClip FindAddressableVO(string path, bool isLocalized)
