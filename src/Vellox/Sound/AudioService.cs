@@ -45,6 +45,7 @@ public sealed class AudioService : IAudioService, IDisposable
 
     public void LoadLocationAudioData(string locationID)
     {
+        EndIntro();
         _dataReferenceAssetHandle?.Release();
         _dataReferenceAssetHandle = null;
         (_isStageLoaded, _locationMusic) = (false, null);
@@ -72,14 +73,15 @@ public sealed class AudioService : IAudioService, IDisposable
             StopLoopingAudio(true);
             return;
         }
-        EndIntro();
-        if (data is { AmbienceIntro: { } begin, AmbienceLoop: { } loop, AmbienceEnd: { } end } && !manager.IsLoopingSFXPlaying(_ambienceSFXTag))
-            manager.PlayLoopingSFX(_ambienceSFXTag, begin, loop, end, 1, true);
+        if (data is { AmbienceIntro: { } begin, AmbienceLoop: { } loop, AmbienceEnd: { } end }
+            && (!manager.IsLoopingSFXPlaying(_ambienceSFXTag) || manager.IsLoopingSFXLeaving(_ambienceSFXTag)))
+            PlayLoopingSFX(_ambienceSFXTag, begin, loop, end, 1, fadeIn: true);
         if (data.GameMusicIntro is not { } intro)
         {
             PlayLoopMusic();
             return;
         }
+        if (_introMusicTimer.IsStarted && manager.IsMusicPlaying(intro)) return;                        // its loop follows in time
         manager.SetMusicAsLooping(false);
         manager.PlayMusic(intro, true, data.GameMusicVolume, false);
         _introMusicTimer.Duration = intro.Length;
@@ -178,13 +180,14 @@ public sealed class AudioService : IAudioService, IDisposable
     {
         if (Manager?.LoopingSFXs.GetValueOrDefault(sfxTag) is not { } playing) return;
         playing.Volume = volume;
-        playing.RestoreVolume();
+        if (!Manager.IsSFXMuted) playing.RestoreVolume();
     }
 
     public void StopLoopingSFX(string sfxTag, bool fadeOut) => Manager?.StopLoopingSFX(sfxTag, fadeOut);
 
     public void StopLoopingAudio(bool fadeOut)
     {
+        EndIntro();
         if (Manager is not { } manager) return;
         manager.StopMusic(fadeOut);
         manager.StopAllLoopingSFX();

@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.TouchInput;
@@ -466,6 +467,10 @@ public sealed class FurnishingTests : IDisposable
         _play.Step(2);
         Assert.False(gramophone.Get<MusicPlayerAudioHandler>()!.Enabled);
         Assert.True(box.Get<MusicPlayerAudioHandler>()!.Enabled);
+        _play.StepFor(0.6f);
+        _play.Hand.Tap(Middle(box));
+        _play.StepFor(2);
+        Assert.Contains("AmbienceSFX_CrystalLumenhall", AudioManager.Instance.LoopingSFXs.Keys);         // the room's own noises
     }
 
     [Theory, InlineData("", 3), InlineData("no list", 3), InlineData("eyJhIjog", 3), InlineData("W10=", 3), InlineData("eyIzN2E4Y2FlMWQ3MTU3OGQ3MzMwZTc2MDBjMTE3NGUxNiI6IFs3LCB7IlZhbHVlIjogIngifV19", 0)]

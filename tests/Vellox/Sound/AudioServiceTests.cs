@@ -1,4 +1,5 @@
 using Kestry.Audio;
+using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Tests;
 
@@ -25,5 +26,33 @@ public sealed class AudioServiceTests
         static bool IsMuffled() => AudioManager.Instance.Object.AllInChildren<LowPass>().Any(filter => filter.Enabled);
         static string Music() => AudioManager.Instance.PlayingMusicClipName;
         static IEnumerable<string> Loops() => AudioManager.Instance.LoopingSFXs.Keys;
+    }
+
+    [Fact]
+    public void An_intro_is_followed_by_its_loop_unless_the_child_has_left()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("sea/Audio/Locations/Quay.asset.json", """{"type": "LocationAudioData", "_gameMusicIntro": "Audio/Music/Trot", "_gameMusicLoop": "Audio/Music/Beach"}""");
+        using var play = new Play();
+        var music = AudioManager.Instance;
+        using var service = new AudioService();
+        Enter("Quay");
+        float length = music.PlayingMusicClip!.Length;
+        play.StepFor(length / 2, 0.1f);
+        service.PlayInGameMusic();                          // a quest has ended
+        play.StepFor(length / 2 + 0.2f, 0.1f);
+        Assert.Equal("Beach", music.PlayingMusicClipName);
+
+        Enter("Quay");
+        Enter("Nowhere");
+        play.StepFor(length, 0.1f);
+        Assert.False(music.IsPlayingMusic);
+
+        void Enter(string place)
+        {
+            service.LoadLocationAudioData(place);
+            service.OnStageLoaded();
+            play.StepFor(1.5f, 0.1f);
+        }
     }
 }
