@@ -1,9 +1,12 @@
 using Kestry.AgeGates;
 using Kestry.Cameras;
 using Kestry.Configurations;
+using Kestry.CrossPromo;
+using Kestry.Flow;
 using Kestry.KestryNetwork;
 using Kestry.Tests.Frame.Flow;
 using Kestry.Tests.Parents.Gate;
+using Kestry.UI;
 
 namespace Kestry.Tests.Network;
 
@@ -17,6 +20,7 @@ public sealed class FilmOnShelf : MoreKestryView
     }
 
     public override bool ShouldTurnOffInGameCameras() => true;
+    public override int CloseButtonTimer() => CachedAdvertisement!.AdEntry.CloseButtonTimer;
 }
 
 public sealed class ShelfTests
@@ -91,6 +95,28 @@ public sealed class ShelfTests
         Assert.Equal(AgeGateChallengeResult.Success, answer);
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_toy_that_asks_gives_the_back_button_back_to_a_screen_that_is_still_there(bool screenGoes)
+    {
+        using var stage = new GateStage();
+        DataServerClient.IsOffline = true;
+        DynamicConfiguration.Create<KestryNetworkCreativesConfiguration>().LoadFromJsonString("""{"Creatives": {"CCO": {} } }""");
+        CrossPromoDrawer.Instance.Configuration!.LoadFromJsonString("""{"ShowAgeGate": true, "AppDetails": ["CCO"]}""");
+        stage.Write("Toy.template.json", """{"name": "Toy", "components": [{"type": "UIButton"}, {"type": "CrossPromoItem", "Button": "#"}]}""");
+        var toy = Objects.Copy(Resources.Load<SceneObject>("Toy")!).Get<CrossPromoItem>()!;
+        toy.SetStore("CCO", "toy.CCO");
+        Action closeScreen = static () => { };
+        var flow = FlowManager.Instance;
+        flow.BackButtonReleased += closeScreen;
+        toy.Button!.OnButtonFire();
+        stage.Settle();
+        Assert.Equal(("AGE_GATE", null), (GateStage.Screen, flow.BackButtonReleasedAction()));
+        if (screenGoes) flow.BackButtonReleased -= closeScreen;
+        stage.Do("back");
+        stage.Settle();
+        Assert.Equal(screenGoes ? null : closeScreen, flow.BackButtonReleasedAction());
+    }
+
     [Theory, InlineData("HubButton", "Wide"), InlineData("Interstitial", "Usual"), InlineData("Video", "Usual")]
     public void Only_what_the_button_opens_is_made_for_each_shape_of_screen(string kind, string expected)
     {
@@ -100,6 +126,30 @@ public sealed class ShelfTests
         _ = new KestryNetworkHubAdService();
         KestryNetworkHubAdService.MoreKestryAdService!.Cache(static _ => { }, new CachedAd(new() { Type = kind }, new("Toys")));
         Assert.StartsWith(expected, KestryNetworkHubAdService.MoreKestryAdService.MoreKestryHub!.Name);
+    }
+
+    [Fact]
+    public void A_film_can_be_closed_after_a_while_also_when_the_game_stands_still()
+    {
+        using var stage = new FlowStage(files: new()
+        {
+            ["Prefabs/Hub/Landscape/_4x3/KestryNetworkHubMoreKestry.template"] = """
+                {"name": "Shelf", "components": [{"type": "KestryNetworkHubMoreKestry", "_closeButton": "#Close", "_closeButtonFade": "#Close"}], "children": [
+                    {"name": "Close", "rect": {}, "components": [{"type": "KUIImage"}, {"type": "KUIButton"}, {"type": "UIImageAlpha", "_target": "#", "_speed": 0.1}]}]}
+                """,
+            ["Prefabs/Layouts/Landscape/_4x3/Film.template"] = """{"name": "Film", "components": [{"type": "FilmOnShelf"}]}"""
+        }).Launch();
+        DataServerClient.IsOffline = true;
+        Clock.TimeScale = 0;
+        _ = new KestryNetworkHubAdService();
+        var shelves = KestryNetworkHubAdService.MoreKestryAdService!;
+        var toy = new CachedAd(new() { CloseButtonTimer = 5 }, new("Toys")) { Layout = new(eLayout.VideoPopup, ["Film"]) };
+        shelves.Cache(static _ => { }, toy);
+        Assert.True(shelves.Show(toy));
+        stage.Play.StepFor(4);
+        Assert.Null(Objects.Find("Close"));
+        stage.Play.StepFor(2);
+        Assert.Equal(1, Objects.Find("Close")!.Get<KUIImage>()!.Alpha);
     }
 
     [Fact]

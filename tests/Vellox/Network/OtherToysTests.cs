@@ -191,6 +191,7 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
             OpenShelf();
             if (visit == 0)
             {
+                KestryNetworkHubButtonManager.Instance.OpenKestryNetworkHub();          // once more, by a way of an app's own
                 TapOn("Shelf", "MGA");
                 AnswerShirts();
                 play.StepUntil(() => pages.Count > 0);

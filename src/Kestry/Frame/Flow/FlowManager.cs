@@ -289,6 +289,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     // ---- The back button ----
 
+    private readonly List<(object Who, Action? Instead)> _backButtonTakers = [];
     private Platforms.IButton? _backButton;
     private View? _backButtonPressedOn;
     private bool _isBackButtonPressed;
@@ -311,8 +312,12 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         button.Released += OnBackButtonReleased;
     }
 
-    public Action? BackButtonReleasedAction() => BackButtonReleased;
+    public Action? BackButtonReleasedAction() => _backButtonTakers is [.., var (_, instead)] ? instead : BackButtonReleased;
     public void ClearBackButtonAction() => BackButtonReleased = null;
+
+    /// <summary>For whoever lies over a screen: until they let go, that screen hears nothing of the button. Without an action it does what the flow says.</summary>
+    public void TakeBackButton(object who, Action? instead = null) => _backButtonTakers.Add((who, instead));
+    public void LetGoOfBackButton(object who) => _backButtonTakers.RemoveAll(taker => taker.Who == who);
 
     private void OnBackButtonPressed() => (_isBackButtonPressed, _backButtonPressedOn) = (true, CurrentView);
 
@@ -322,7 +327,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         bool isMeantForAnother = _isBackButtonPressed && _backButtonPressedOn != CurrentView;
         (_isBackButtonPressed, _backButtonPressedOn) = (false, null);
         if (isMeantForAnother || TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
-        if (BackButtonReleased is { } instead) instead();
+        if (BackButtonReleasedAction() is { } instead) instead();
         else if (node.ExitsOnBack) AppQuitConfirmationDialog?.Show();
         else if (node.DefaultAction is { } action) TriggerAction(action);
     }

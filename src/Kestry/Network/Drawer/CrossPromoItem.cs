@@ -28,7 +28,6 @@ public sealed class CrossPromoItem : Component
     private string _code = "";
     private string? _storeKey;
     private bool _isAsking;
-    private Action? _backButtonAction;
 
     public event Action<string>? ButtonFired;
 
@@ -72,7 +71,6 @@ public sealed class CrossPromoItem : Component
 
     private void OnFired()
     {
-        // A second tap before the question is up would take the question's own back button for the one to give back.
         if (_isAsking || Drawer.Configuration is not { } configuration || configuration[_code] is not { } toy) return;
         Guard.Tell(ButtonFired, _code);
         if (toy.TrayIconImagePath.Length == 0) toy.CalculateWeightedCreative();      // its document has come anew since it was put here
@@ -105,8 +103,7 @@ public sealed class CrossPromoItem : Component
         _isAsking = true;
         _gateDuration.Begin();
         AgeGateTelemetry.OpenExitGate();
-        _backButtonAction = FlowManager.Instance.BackButtonReleasedAction();
-        FlowManager.Instance.ClearBackButtonAction();
+        FlowManager.Instance.TakeBackButton(this);
     }
 
     private void AgeGateSucceeded()
@@ -118,7 +115,7 @@ public sealed class CrossPromoItem : Component
     private void OnAgeGateClosed(AgeGateChallengeResult result)
     {
         _isAsking = false;
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += _backButtonAction;
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.LetGoOfBackButton(this);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, result.ToString().ToUpperInvariant());
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, _gateDuration.End().ToString(CultureInfo.InvariantCulture));
         AgeGateTelemetry.CloseExitGate();

@@ -119,7 +119,6 @@ public sealed class KestryNetworkHubAgeGate
     private const string ViewKey = "AGE_GATE";
 
     private readonly DurationTracker _duration = new();
-    private Action? _backButtonAction;
     private bool _isGivenUp;
 
     /// <summary>False when no question comes: then nobody answers.</summary>
@@ -151,8 +150,7 @@ public sealed class KestryNetworkHubAgeGate
         AgeGateTelemetry.OpenExitGate();
         _duration.Begin();
         // The button is the question's now, whose answer then is that there was none.
-        _backButtonAction = FlowManager.Instance.BackButtonReleasedAction();
-        FlowManager.Instance.ClearBackButtonAction();
+        FlowManager.Instance.TakeBackButton(this);
         return true;
     }
 
@@ -165,8 +163,7 @@ public sealed class KestryNetworkHubAgeGate
 
     private void OnClosed(AgeGateChallengeResult result)
     {
-        // Of a shelf that has gone meanwhile nobody needs it any more, and nothing else would hear of the button.
-        if (!FlowManager.IsInstanceNull && KestryNetworkHubAdService.MoreKestryHubIsShowing()) FlowManager.Instance.BackButtonReleased += _backButtonAction;
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.LetGoOfBackButton(this);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, _duration.End().ToString(CultureInfo.InvariantCulture));
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, result.ToString().ToUpperInvariant());
         AgeGateTelemetry.CloseExitGate();

@@ -1,5 +1,4 @@
 using Kestry.Advertisements;
-using Kestry.Audio;
 using Kestry.Cameras;
 using Kestry.Flow;
 using Kestry.Networking;
@@ -113,11 +112,10 @@ public sealed class KestryNetworkHubMoreKestry : Component
 
     private readonly List<MoreKestryView> _views = [];
     private readonly List<Camera> _camerasOff = [];
-    private readonly Timer _closeButtonTimer = new();
+    private readonly Timer _closeButtonTimer = new(useUnscaledTime: true);      // a film goes on while the game stands still
     private CachedAd? _cachedAd;
     private int _finished;
-    private bool _isOpen, _handledFocus;
-    private Action? _backButtonAction;
+    private bool _isOpen;
 
     public event Action? OnAdDismissed, OnAdDisplayed, OnAdCacheSucceeded, OnAdCacheFailed;
     public event Action<IconMetadata>? OnDownloadTapped;
@@ -193,14 +191,8 @@ public sealed class KestryNetworkHubMoreKestry : Component
         }
         if (_views.Exists(static view => view.ShouldTurnOffInGameCameras())) TurnCamerasOff();
         if (_adText != null) _adText.UpdateAdText();
-        if (!FlowManager.IsInstanceNull)
-        {
-            _backButtonAction = FlowManager.Instance.BackButtonReleasedAction();
-            FlowManager.Instance.ClearBackButtonAction();
-            FlowManager.Instance.BackButtonReleased += OnBackButton;
-        }
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TakeBackButton(this, OnBackButton);
         KestryNetworkHubAdService.OnAgeGateSuccess += OnAnswered;
-        if (AudioManager.Instance is { } audio) (_handledFocus, audio.ShouldHandleFocusChange) = (audio.ShouldHandleFocusChange, false);
         Guard.Tell(OnAdDisplayed);
     }
 
@@ -298,12 +290,9 @@ public sealed class KestryNetworkHubMoreKestry : Component
         if (!_isOpen) return;
         _isOpen = false;
         KestryNetworkHubAdService.OnAgeGateSuccess -= OnAnswered;
-        if (AudioManager.Instance is { } audio) audio.ShouldHandleFocusChange = _handledFocus;
         SwitchOthers(true);
         _camerasOff.Clear();
         if (_hubCamera != null) _hubCamera.Clear = ClearMode.Depth;
-        if (FlowManager.IsInstanceNull) return;
-        FlowManager.Instance.BackButtonReleased -= OnBackButton;
-        FlowManager.Instance.BackButtonReleased += _backButtonAction;
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.LetGoOfBackButton(this);
     }
 }

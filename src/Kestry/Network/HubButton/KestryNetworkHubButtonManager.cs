@@ -275,30 +275,26 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         LogTelemetryEventWithLocation("KestryNetworkHubButton.ButtonTapped");
         Guard.Tell(_onTapped);
-        if (!KestryInternetReachability.IsInternetReachable || _isGateOpen || _isOpeningHub) return;
+        if (!KestryInternetReachability.IsInternetReachable || _isGateOpen || _isOpeningHub || AdvertisementHelper.IsAttemptingToShowAd) return;
         if (Configuration?.UseButtonAgeGate != true)
         {
             OpenHub();
             return;
         }
-        var (location, asker) = (_location, _view);
-        Action? backButtonAction = null;
+        var location = _location;
         _isGateOpen = true;
         _isGateOpen = AgeGateBuilder.TriggerFlowAction(GateAction, new()
         {
             [AgeGateParameters.ClosedAction] = (AgeGateChallengeResult result) =>
             {
                 _isGateOpen = false;
-                if (asker != null && !FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += backButtonAction;
+                if (!FlowManager.IsInstanceNull) FlowManager.Instance.LetGoOfBackButton(this);
                 if (location != _location) return;           // the child has gone on
                 if (result == AgeGateChallengeResult.Success) OpenHub();
                 else KestryNetworkHubButtonFinishedCallback();
             }
         });
-        if (!_isGateOpen) return;
-        // It closes the question now, and not what the screen below has open.
-        backButtonAction = FlowManager.Instance.BackButtonReleasedAction();
-        FlowManager.Instance.ClearBackButtonAction();
+        if (_isGateOpen) FlowManager.Instance.TakeBackButton(this);              // it closes the question now, and not what the screen below has open
     }
 
     private void OpenHub()
