@@ -274,7 +274,8 @@ public sealed class AdvertisementTests : IDisposable
     {
         Begin(new('y', 20));
         AdvertisementHelper.OnRewardPreloadResult += (isReady, place) => _heard.Add($"{place} {(isReady ? "is ready" : "has nothing")}");
-        foreach (var (hours, expected) in ((int, string)[])[(0, "Chest is ready, shown, over"), (12, "Chest is ready, shown, over"), (23, "Chest has nothing, not shown, over"), (25, "Chest is ready, shown, over")])
+        foreach (var (hours, expected) in ((int, string)[])[(0, "Chest is ready, shown, over"), (12, "Chest is ready, shown, over"), (23, "Chest has nothing, not shown, over"), (25, "Chest is ready, shown, over"),
+            (26, "Chest is ready, shown, over"), (-9000, "Chest is ready, shown, over")])                 // the last one: the clock was a year ahead
         {
             ValidatedTime.UtcTime = new DateTime(2031, 1, 31, 0, 0, 0, DateTimeKind.Utc).AddHours(hours);
             AdvertisementHelper.PreloadRewardAdvertisement("Chest", false);
@@ -282,6 +283,21 @@ public sealed class AdvertisementTests : IDisposable
             _stage.Play.StepFor(1, 0.1f);
             Assert.Equal(expected, Take());
         }
+    }
+
+    [Fact]
+    public void Nobody_waits_for_a_service_that_is_switched_off()
+    {
+        _stage = new(files: new()
+        {
+            ["Configs/AdvertisementHelper"] = """{"ListOfAdServices": ["First", "Second"]}""", ["Configs/FIRST"] = """{"Enabled": true}""", ["Configs/SECOND"] = """{"Enabled": false}"""
+        });
+        DataServerClient.IsOffline = true;
+        AdvertisementHelper.AdvertisementsReady += () => _heard.Add("ready");
+        AdWrapper.RegisterService<FirstService>("FIRST");
+        AdWrapper.RegisterService<SecondService>("SECOND");
+        AdvertisementHelper.Initialize();
+        Assert.Equal("ready", Take());
     }
 
     [Theory, InlineData("toy.2", true), InlineData("toy.3", false)]

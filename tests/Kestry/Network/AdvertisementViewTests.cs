@@ -68,6 +68,25 @@ public sealed class AdvertisementViewTests
         Assert.Equal("B", Top);
     }
 
+    [Fact]
+    public void After_a_move_to_another_country_a_parent_is_asked_again()
+    {
+        using var stage = Begin("""{"AdvertisementWarningEnabled": true, "AdvertisementWarningShowOnce": true, "WarningViewAction": "AGE_GATE"}""");
+        var seen = "";
+        foreach (var country in (string[])["FR", "FR", "DE"])
+        {
+            stage.Play.Restart();
+            DataServerClient.IsOffline = true;
+            DataServerClient.Locale.CountryCode = country;
+            stage.Launch();
+            AdvertisementHelper.Initialize();
+            stage.Trigger("WARN");
+            stage.Settle();
+            seen += Top;
+        }
+        Assert.Equal("PBP", seen);
+    }
+
     [Theory]
     [InlineData("", 1, "B"), InlineData("yy", 1, "B"), InlineData("n", 1, "B"), InlineData("-", 3, "Intro"), InlineData("-", 7, "B")]
     public void An_introduction_holds_nobody_up(string script, float seconds, string expected)

@@ -115,10 +115,10 @@ public sealed class DrawerTests : IDisposable
         _toys.Write("Prefabs/CrossPromoController.template", $$"""
             {"name": "Tray", "components": [
                 {"type": "CrossPromoController", "_view": "#", "_list": "#List", "_itemsContainer": "#Items"},
-                {"type": "CrossPromoUI", "Panel": "#Board", "Root": "#Root", "BottomScreenAnchor": "#Bottom", "TopPanel": "#Edge", "Background": "#Felt", "HideButtonAnchor": "#Close", "HideButtonTop": "#CloseFace",
+                {"type": "CrossPromoUI", "Panel": "#Board", "TouchBlocker": "#Shade", "Root": "#Root", "BottomScreenAnchor": "#Bottom", "TopPanel": "#Edge", "Background": "#Felt", "HideButtonAnchor": "#Close", "HideButtonTop": "#CloseFace",
                  "AdvertisementText": "#Word", "AdvertisementTextBackground": "#Plate", "TopShowTrayButtonParent": "#Pulled", "TopHideTrayButtonParent": "#Pull", "TopShowTrayButton": "#PulledFace", "TopHideTrayButton": "#PullFace"}],
              "children": [
-                {"name": "Bottom", "position": [0, -300, 0]}, {"name": "Frame", "children": [{"name": "Edge", "components": [{"type": "UIPanel"}], "children": [{{Tab("Pull")}}, {{Tab("Pulled")}}]}]},
+                {"name": "Shade"}, {"name": "Bottom", "position": [0, -300, 0]}, {"name": "Frame", "children": [{"name": "Edge", "components": [{"type": "UIPanel"}], "children": [{{Tab("Pull")}}, {{Tab("Pulled")}}]}]},
                 {"name": "Root", "children": [{"name": "Board", "components": [{"type": "UIPanel"}], "children": [
                     {"name": "Felt", "components": [{"type": "MeshRenderer", "materials": ["Look"]}]}, {"name": "Close", "children": [{{Tab("CloseSide")}}, {"name": "Up", "children": [{"name": "CloseFace", "components": [{"type": "UIButton"}]}]}]},
                     {"name": "Word", "components": [{"type": "TextMesh", "CharacterSize": 20}, {"type": "LocalizedText"}]}, {"name": "Plate", "components": [{"type": "MeshRenderer"}]},
@@ -130,10 +130,13 @@ public sealed class DrawerTests : IDisposable
         _toys.Play.StepFor(1);
         Assert.Equal((true, false, false), (IsSeen("Pull"), IsSeen("Pulled"), IsSeen("Close")));
         Assert.Equal(-460, tray.FindBelow("Board")!.Position.Y, 0.1f);
+        Drawer.Disable();
+        Assert.False(IsSeen("Shade"));                       // the page below can be touched
+        Drawer.Enable("Page");
 
         tray.FindBelow("PullFace")!.Get<UIButton>()!.OnButtonFire();
         _toys.Play.StepFor(1);
-        Assert.Equal((false, true, true), (IsSeen("Pull"), IsSeen("Pulled"), IsSeen("CloseFace")));
+        Assert.Equal((false, true, true, true), (IsSeen("Pull"), IsSeen("Pulled"), IsSeen("CloseFace"), IsSeen("Shade")));
         Assert.Equal(-300, tray.FindBelow("Board")!.Position.Y, 0.1f);
         Assert.Equal(new Color(1, 0, 0), tray.FindBelow("Felt")!.Get<Renderer>()!.Material!.Color);
         Assert.Equal(0.75f * (25 + tray.FindBelow("Word")!.Get<TextMesh>()!.WorldBounds.Size.X), tray.FindBelow("Plate")!.LocalScale.X, 0.1f);      // its edge is larger by a third
@@ -189,6 +192,14 @@ public sealed class DrawerTests : IDisposable
             Assert.Equal((state, state == CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (Drawer.CurrentState, IsSeen("Tab")));
             _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount > 0, seconds: 5);         // the toys' pictures come after them
         }
+    }
+
+    [Theory, InlineData(1, false), InlineData(2, true), InlineData(3, false)]
+    public void The_second_start_is_told_by_a_page_that_comes_before_its_tray(int start, bool isTold)
+    {
+        SaveManager.Instance.Save("CrossPromoLaunchCount", start - 1);
+        Objects.New("Page").Add<CrossPromoView>();
+        Assert.Equal(isTold, _diary.Events.Exists(static line => line.StartsWith("LandingPageSession2")));
     }
 
     [Fact]
@@ -310,5 +321,19 @@ public sealed class DrawerTests : IDisposable
         Assert.Equal([CrossPromoController.eState.SHOW, .. Enumerable.Repeat(CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, 3)], states);
         var location = Drawer.Configuration!.Locations["Page"];
         Assert.Equal((3, 1), (location.CurrentCountTrayWasAvailable, location.CurrentCountTrayStartedOpen));
+    }
+
+    [Fact]
+    public void An_opening_that_had_to_wait_for_the_net_counts_too()
+    {
+        App.ReachabilitySource = static () => Reachability.None;
+        KestryInternetReachability.LookAgain();
+        Begin(2, """ "MaxCountTrayOpenPerSession": 1 """, more: """, "HideTrayIfNoContent": true, "AutoOpenTime": 0""", hasIcons: false);
+        _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount > 0, seconds: 5);
+        LoseNetAndFindItAgain();
+        Assert.Equal(CrossPromoController.eState.SHOW, Drawer.CurrentState);
+        Drawer.Disable();
+        Drawer.Enable("Page");
+        Assert.Equal(CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, Drawer.CurrentState);
     }
 }

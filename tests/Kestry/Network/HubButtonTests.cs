@@ -79,6 +79,13 @@ public sealed class HubButtonTests : IDisposable
         button.Hide();
         _toys.Play.StepFor(1);
         Assert.Equal("WILL_DISPLAY False, SLIDING_IN False, DISPLAYED True, SWITCH_ICON True, SLIDING_OUT False, HIDDEN False", string.Join(", ", told));
+
+        var sparkle = button.Get<KestryNetworkHubButtonUISparkle>()!;
+        sparkle.StartEffect();
+        _toys.Play.StepFor(0.2f);
+        Assert.NotEqual(0, sparkle.RendererMaterial!.Get<float>("_FlashAmount"));
+        sparkle.StopEffect(true);
+        Assert.Equal(0, sparkle.RendererMaterial!.Get<float>("_FlashAmount"));
     }
 
     private KestryNetworkHubButton MakeButton()

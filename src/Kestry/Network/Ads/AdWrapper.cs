@@ -243,7 +243,8 @@ public abstract class AdWrapper
         if (adType != AdConfig.AdType.Reward) return;
         var (saved, now) = (SaveManager.Instance, AdUtils.GetValidatedUnixTimestamp());
         if (saved.Load(ShownTodayKey, 0) == 0) saved.Save(FirstShownKey, now);
-        if (Math.Truncate((now - saved.Load(FirstShownKey, now)) / 3600) < HoursADay) return;
+        // A clock that was wrong once may have put it into the future.
+        if ((now - saved.Load(FirstShownKey, now)) / 3600 is > -1 and < HoursADay) return;
         saved.Save(FirstShownKey, now);
         saved.Save(ShownTodayKey, 0);
     }

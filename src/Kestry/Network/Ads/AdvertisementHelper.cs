@@ -16,7 +16,7 @@ public static partial class AdvertisementHelper
     private static readonly Dictionary<string, AdService> s_services = [];
     private static AdvertisementHelperConfiguration? s_configuration;
     private static PlayTimeTracker? s_playTimeTracker;
-    private static bool s_isStarted, s_hasServerAnswered;
+    private static bool s_isStarted, s_hasServerAnswered, s_isWaitingForOthers;
     private static int s_serviceIndex;
     private static string s_lastCountry = "";
 
@@ -113,12 +113,14 @@ public static partial class AdvertisementHelper
         if (!s_hasServerAnswered || !Initialized) return;
         foreach (var service in ListedServices.ToArray())
             if (!service.Advertisement.Initialized) Guard.Run(service.Advertisement.Initialize);
+        if (s_isWaitingForOthers) UpdateReadyStatus();       // one that is switched off starts without a word
     }
 
     /// <summary>A service has started, perhaps the last one.</summary>
     public static void UpdateReadyStatus()
     {
-        if (!ListedServices.All(static service => service.Advertisement.Initialized)) return;
+        s_isWaitingForOthers = !ListedServices.All(static service => service.Advertisement.Initialized);
+        if (s_isWaitingForOthers) return;
         Guard.Tell(s_advertisementsReady);
         TimedAdService.Init();
     }
@@ -131,7 +133,7 @@ public static partial class AdvertisementHelper
 
     private static void Forget()
     {
-        (s_isStarted, Initialized, IsAttemptingToShowAd) = (false, false, false);
+        (s_isStarted, s_isWaitingForOthers, Initialized, IsAttemptingToShowAd) = (false, false, false, false);
         (LocationBeingShown, SecondaryAdService, CurrentAdType) = ("", "", AdConfig.AdType.None);
         (s_request, CurrentProcessingAdService, s_isProcessing) = (null, null, false);
         s_servicesToTry.Clear();
@@ -208,7 +210,7 @@ public static partial class AdvertisementHelper
         if (country != s_lastCountry && !IsUnknownCountryCode(s_lastCountry))
         {
             ResetAttemptCount();
-            foreach (var key in (string[])["BIRTHYEAR", "UNDERAGE", "AdvertisementWarningFrequency"]) saved.Remove(key);
+            foreach (var key in (string[])[BirthYearKey, UnderageKey, WarningsKey]) saved.Remove(key);
         }
         s_lastCountry = country;
         saved.Save(LastCountryKey, country);

@@ -12,7 +12,7 @@ public sealed class KNWDebug : Component
     protected override void OnWake()
     {
         _debugMenu?.SetActive(false);
-        _showAdConsole?.Click.Add(static () => AdvertisementConsole.ToggleGUIConsole(true));
+        _showAdConsole?.Click.Add(static () => AdvertisementConsole.ToggleGUIConsole(!AdvertisementConsole.ShowGUIConsole));
     }
 }
 

@@ -44,7 +44,8 @@ public sealed class CrossPromoController : Component
 
     public eState CurrentState { get; private set; } = eState.HIDE_WITHOUT_TRAY_BUTTON;
     public bool IsActive { get; private set; }
-    public CrossPromoLocation? CurrentLocation { get; private set; }
+    /// <summary>Each reading of the document brings another one, which goes on counting.</summary>
+    public CrossPromoLocation? CurrentLocation => IsActive ? _configuration?.Locations.GetValueOrDefault(CurrentLocationName) : null;
     public string CurrentLocationName { get; private set; } = "";
     public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;
     internal CrossPromoTray? View => _view != null ? _view : null;
@@ -106,7 +107,7 @@ public sealed class CrossPromoController : Component
             Disable();
             return;
         }
-        (IsActive, CurrentLocation, CurrentLocationName) = (true, wanted, location);
+        (IsActive, CurrentLocationName) = (true, location);
         View?.SetToAnchor(wanted.TrayOrientation);
         if (!wanted.TrayIsAvailable) return;
         wanted.CurrentCountTrayWasAvailable++;
@@ -130,7 +131,7 @@ public sealed class CrossPromoController : Component
 
     public void Disable()
     {
-        (CurrentLocation, IsActive, _isAutoOpenPaused) = (null, false, true);
+        (IsActive, _isAutoOpenPaused) = (false, true);
         if (View is { IsVisible: false } view) view.SetVisible(true, true);
         if (CurrentState == eState.SHOW) TellClosed(eTelemetryCloseReason.automatic);
         ChangeState(eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, false);

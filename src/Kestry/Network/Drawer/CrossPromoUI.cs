@@ -123,6 +123,7 @@ public sealed class CrossPromoUI : CrossPromoTray
         {
             Put(HideOffscreenAnchor, true);
             Put(TrayButtonParent?.Transform, true);
+            TouchBlocker?.SetActive(true);                   // it goes when a screen is left
         }
         base.SlideIn(panel);
         foreach (var edge in Edges) edge.Show();

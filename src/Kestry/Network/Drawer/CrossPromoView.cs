@@ -25,7 +25,8 @@ public class CrossPromoView : View
         _fadeTime = CrossPromoDrawer.IsInstanceNull ? 0 : CrossPromoDrawer.Instance.Configuration?.CrossPromoSceneFadeInTime ?? 0;
         _whiteScreen?.Object.SetActive(_fadeTime > 0);
         DrawerUserActivity.AddTelemetry("entry_point", Location);
-        if (!SaveManager.IsInstanceNull && SaveManager.Instance.Load(CrossPromoDrawer.LaunchCountKey, 0) == 2) KestryTelemetry.LogEvent("LandingPageSession2");
+        int uncounted = CrossPromoDrawer.IsInstanceNull ? 1 : 0;                   // the tray counts this start when it comes
+        if (!SaveManager.IsInstanceNull && SaveManager.Instance.Load(CrossPromoDrawer.LaunchCountKey, 0) + uncounted == 2) KestryTelemetry.LogEvent("LandingPageSession2");
     }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)

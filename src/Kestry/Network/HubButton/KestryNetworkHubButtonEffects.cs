@@ -125,6 +125,13 @@ public class KestryNetworkHubButtonUISparkle : KestryNetworkHubButtonUIEffect
 
     public override void StartEffect() => Play(Shine());
 
+    /// <summary>Stopped in the middle, it would stay bright.</summary>
+    public override void StopEffect(bool stopAnimation)
+    {
+        base.StopEffect(stopAnimation);
+        Flash(_shine = 0);
+    }
+
     private IEnumerator Shine()
     {
         _hasSwitched = false;
@@ -137,8 +144,7 @@ public class KestryNetworkHubButtonUISparkle : KestryNetworkHubButtonUIEffect
             ChangeIcon();
             yield return null;
         }
-        _shine = 0;
-        Flash(0);
+        Flash(_shine = 0);
     }
 
     public override void ChangeIcon()
