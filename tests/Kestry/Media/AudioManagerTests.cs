@@ -435,6 +435,18 @@ public sealed class AudioManagerTests : IDisposable
     }
 
     [Fact]
+    public void Who_hears_that_a_voice_has_ended_may_say_the_next_thing()
+    {
+        AudioClip first = _hall.Clip("first", 1), next = _hall.Clip("next", 1);
+        Audio.VOSFXComplete += () => Audio.PlayVOSFX(next);
+        Audio.PlayVOSFX(first);
+        _hall.Wait(0.5f);
+        Assert.Equal("first", _hall.Heard);
+        _hall.Wait(1);
+        Assert.Equal("next", _hall.Heard);
+    }
+
+    [Fact]
     public void A_plain_sound_is_made_wide()
     {
         var wide = new SimulatedStereoAudio();

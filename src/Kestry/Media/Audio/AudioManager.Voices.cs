@@ -9,6 +9,7 @@ public sealed partial class AudioManager
 {
     private AddressableAudioClip? _addressableVOSFX;
     private StoppableCoroutine? _vosfxUpdate;
+    private bool _isTellingEnd;
 
     /// <summary>Whenever something ends, is stopped, or makes room for the next.</summary>
     public VOSFXCompleteDelegate? VOSFXComplete;
@@ -44,12 +45,20 @@ public sealed partial class AudioManager
     /// <param name="fadeOut">Voices always end at once.</param>
     public void StopVOSFX(bool fadeOut)
     {
+        FallSilent();
+        if (_isTellingEnd) return;                           // who says the next thing on hearing of it knows
+        _isTellingEnd = true;
+        Guard.TellEach(VOSFXComplete, static listener => listener());
+        _isTellingEnd = false;
+    }
+
+    private void FallSilent()
+    {
         _vosfxAudioSource!.Stop();
         _addressableVOSFX?.Unload();
         _vosfxUpdate?.Stop();
         (_addressableVOSFX, _vosfxUpdate) = (null, null);
         _vosfxAudioSource.Clip = null;
-        Guard.TellEach(VOSFXComplete, static listener => listener());
     }
 
     public void PauseVOSFX() => Silence.Take(this, Sounds.Voices);
@@ -59,6 +68,7 @@ public sealed partial class AudioManager
     {
         if (IsVOSFXPaused || !IsVOEnabled) return;
         StopVOSFX(false);
+        FallSilent();                                        // whoever heard of it may have begun something else
         (_vosfxAudioSource!.Clip, _vosfxAudioSource.Volume) = (clip, IsSFXMuted ? 0 : volume);
         _vosfxAudioSource.Play();
         _addressableVOSFX = held;
