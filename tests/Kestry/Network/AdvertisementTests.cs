@@ -285,6 +285,18 @@ public sealed class AdvertisementTests : IDisposable
         }
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_service_that_fails_keeps_no_other_from_getting_ready(bool again)
+    {
+        Begin("x", "y");
+        _stage.Play.ExpectErrors();
+        if (again) AdvertisementHelper.RefreshCache();
+        else AdvertisementHelper.PreloadAllServices();
+        Assert.False(AdvertisementHelper.GetAdServiceFromName("FIRST")!.Listener.RefreshRequested);
+        _stage.Play.StepFor(1);
+        Assert.Equal("EnterZone", AdvertisementHelper.GetAdWrapper<SecondService>()!.CachedAd.Location);
+    }
+
     [Fact]
     public void Nobody_waits_for_a_service_that_is_switched_off()
     {

@@ -163,18 +163,16 @@ public static partial class AdvertisementHelper
 
     public static void PreloadAllServices()
     {
-        foreach (var service in RegisteredServices) PreloadService(service, null);
+        foreach (var service in RegisteredServices) Guard.Run(() => PreloadService(service, null));
     }
 
     /// <summary>Looks whether what was ready still is.</summary>
     public static void RefreshCache()
     {
         if (s_request is not null) return;
+        // Told only after it has begun: whatever was under way there has ended with it.
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
-        {
-            service.Advertisement.RefreshCache();
-            service.Listener.RefreshRequested = true;        // only now: whatever was under way there has ended with it
-        }
+            service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }
 
     public static bool IsCacheRefreshing() => ListedServices.Any(static service => service.Advertisement.Configuration?.Enabled == true && service.Listener.RefreshRequested);
