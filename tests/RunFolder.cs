@@ -8,8 +8,9 @@ internal static class RunFolder
     internal static void Begin()
     {
         var runs = Directory.CreateDirectory(Path.Combine(Path.GetTempPath(), "trotlings-runs-" + Environment.UserName));
+        var found = runs.GetDirectories();                   // first: a neighbour who begins meanwhile is not among those that run
         var running = Process.GetProcesses().Select(static process => $"{process.Id}").ToHashSet();
-        foreach (var left in runs.GetDirectories())
+        foreach (var left in found)
             if (!running.Contains(left.Name)) Delete(left);
         var own = runs.CreateSubdirectory($"{Environment.ProcessId}");
         Environment.SetEnvironmentVariable("TMPDIR", own.FullName);

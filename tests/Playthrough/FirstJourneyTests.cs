@@ -40,9 +40,12 @@ public sealed class FirstJourneyTests : IDisposable
             play.WalkTo("SaltmereBay");
             play.Keep("back-in-town");
 
-            play.StepTowards("BarrelCoral2");
-            barrel = play.Place("BarrelCoral2");
-            play.Carry("BarrelCoral2", towards: "TownCenterSpawnPoint");
+            play.OpenMap();                                  // on foot she would come by the gate, and a step could end there
+            play.Tap("WorldMap/SaltmereBay");
+            play.AwaitScreen("SALTMEREBAY_STAGE");
+            play.StepTowards("BarrelCoral1");
+            barrel = play.Place("BarrelCoral1");
+            play.Carry("BarrelCoral1", towards: "TownCenterSpawnPoint");
             play.LoseScreen();
         }
 
@@ -58,7 +61,7 @@ public sealed class FirstJourneyTests : IDisposable
             play.Await("voice: VO_FRIEND_TANSY");
             play.Await("voice: VO_IDEA_TOYS");
             play.StepTowards("SquareBench");
-            var put = play.Place("BarrelCoral2");            // where the hand held it at last
+            var put = play.Place("BarrelCoral1");            // where the hand held it at last
             Assert.True(Vector3.Distance(put, barrel) > 0.5f, "the barrel is back at its first place");
             Assert.InRange(put.Y, -0.1f, 0.15f);
 
