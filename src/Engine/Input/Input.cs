@@ -57,8 +57,8 @@ public static class Input
         Scroll = Hands.TakeScroll();
         TypedText = Hands.TakeText();
         for (int i = 0; i < buttons.Length; i++) (buttonsBefore[i], buttons[i]) = (buttons[i], Hands.MouseButtons[i]);
-        if (MousePressed(0) && SecondTap.Begin(Mouse, MousePosition) is null) buttons[0] = false;
-        if (MouseHeld(0)) SecondTap.Follow(Mouse, MousePosition);
+        if (MousePressed(0) && TapRow.Begin(Mouse, MousePosition) is null) buttons[0] = false;
+        if (MouseHeld(0)) TapRow.Follow(Mouse, MousePosition);
         TakeOver(keys, keysBefore);
         TakeOver(Hands.Keys, keys);
         StepTouches();
@@ -79,11 +79,11 @@ public static class Input
             bool isThere = Hands.Fingers.TryGetValue(before.Id, out var place);
             var phase = !isThere ? Hands.HasLostFingers ? TouchPhase.Canceled : TouchPhase.Ended : place == before.Position ? TouchPhase.Stationary : TouchPhase.Moved;
             if (!isThere) place = before.Position;
-            SecondTap.Follow(before.Id, place);
+            TapRow.Follow(before.Id, place);
             touches[i] = before with { Position = place, Delta = place - before.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase };
         }
         foreach (var (id, place) in Hands.Fingers)
-            if (!IsDown(id) && SecondTap.Begin(id, place) is { } count) touches.Add(new Touch(id, place, Vector2.Zero, 0, count, TouchPhase.Began));
+            if (!IsDown(id) && TapRow.Begin(id, place) is { } count) touches.Add(new Touch(id, place, Vector2.Zero, 0, count, TouchPhase.Began));
         Hands.HasLostFingers = false;
         IsWholeHand = touches.Count > 2 || IsWholeHand && touches.Count > 0;
     }

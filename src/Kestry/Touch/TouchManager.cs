@@ -54,7 +54,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         base.Initialize();
         if (_cameras.Count == 0 && Camera.Main is { } main) AddCamera(main);
-        SecondTap.FindInWorld = FindButton;
+        TapRow.FindInWorld = FindButton;
     }
 
     public override void Clear()
@@ -63,7 +63,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         _touchHandlers.Clear();
         _activeTouchHandlers.Clear();
         _activeTouchHandlersToRemove.Clear();
-        SecondTap.FindInWorld = null;
+        TapRow.FindInWorld = null;
     }
 
     protected override void Update()

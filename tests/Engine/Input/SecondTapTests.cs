@@ -62,6 +62,21 @@ public sealed class SecondTapTests : IDisposable
         Assert.Equal("1 1 2 1", string.Join(" ", clicked));
     }
 
+    /// <summary>Both hands drum, each on its own.</summary>
+    [Theory, InlineData(0.1f, 2, true), InlineData(0.36f, 3, true), InlineData(0.6f, 1, false)]
+    public void Who_drums_on_a_switch_means_it_once_whatever_else_is_tapped_meanwhile(float seconds, int more, bool isOn)
+    {
+        var (left, right) = (stage.New<Toggle>("Left", 100, 100, 50, 50), stage.New<Toggle>("Right", 160, 100, 50, 50));
+        foreach (var toggle in (Toggle[])[left, right]) toggle.Object.Add<Image>();
+        left.Value = right.Value = false;
+        for (int i = 0; i <= more; i++)
+        {
+            Tap(new(125, 125), i == 0 ? 0 : seconds / 2);
+            Tap(new(185, 125), seconds / 2);
+        }
+        Assert.Equal((isOn, isOn), (left.Value, right.Value));
+    }
+
     [Fact]
     public void Who_pushes_a_list_on_and_on_moves_it_each_time()
     {

@@ -102,6 +102,23 @@ public sealed class FriendTrayTests : IDisposable
         Assert.Equal("Brisa", Played);
     }
 
+    /// <summary>It opens again at once, and the first tap may come before anybody has seen who is where.</summary>
+    [Fact]
+    public void Who_taps_and_taps_on_whoever_can_help_has_her()
+    {
+        Choose("Tansy");
+        Choose("Tansy");
+        tray.Collapsed += () => tray.ExpandHighlightingCharacter("Coralie");
+        play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Brisa")!.Object));
+        play.StepUntil(static () => Played == "Brisa");
+        for (int taps = 0; taps < 6 && Played == "Brisa"; taps++)
+        {
+            play.StepFor(0.2f);
+            play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Coralie")!.Object));
+        }
+        play.StepUntil(static () => Played == "Coralie", seconds: 2);
+    }
+
     [Fact]
     public void A_touch_beside_the_open_tray_closes_it_and_sends_nobody_away()
     {

@@ -452,6 +452,11 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Tap(Middle(thing));
         _play.Step();
         Assert.Equal(!wasOn, component.Enabled);
+        _play.StepFor(0.3f);
+        _play.Hand.Tap(Middle(thing));                       // small children tap twice where once would do
+        _play.Step();
+        Assert.Equal(!wasOn, component.Enabled);
+        _play.StepFor(1);
         _play.Hand.Tap(Middle(thing));
         _play.Step();
         Assert.Equal(wasOn, component.Enabled);

@@ -58,7 +58,7 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
 
     public virtual void OnPointerClick(PointerEvent e)
     {
-        if (e.Button == PointerButton.Left && !SecondTap.Repeats(this)) Flip();
+        if (e.Button == PointerButton.Left) SecondTap.Once(this, Flip);
     }
 
     public virtual void OnSubmit(EventData e) => Flip();

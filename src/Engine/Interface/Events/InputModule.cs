@@ -139,7 +139,7 @@ public class InputModule : Component
         e.Dragging = false;
         e.PressObject = e.DragObject = null;
         e.ClickObject = Events.HandlerAbove(under, EventKind.PointerClick);
-        (e.ClickTime, e.ClickCount) = (Clock.UnscaledTime, SecondTap.Count);
+        (e.ClickTime, e.ClickCount) = (Clock.UnscaledTime, TapRow.Count);
 
         // Whoever is selected loses that to whatever else is pressed; a control selects itself in its own step.
         if (Events.HandlerAbove(under, EventKind.Select) != system.Selected) system.Select(null);

@@ -208,24 +208,22 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     /// <summary>Whoever has opened it with two taps, or with the whole hand, wants to see the others; and so does who is there before their faces.</summary>
     public void OnCloseTouched()
     {
-        if (ActiveCharacter is not null && _buttonTransitionSequence is null && !SecondTap.Repeats(_buttons[0])) Collapse();
+        if (ActiveCharacter is not null && _buttonTransitionSequence is null) SecondTap.Once(_buttons[0], Collapse);
     }
 
     // ---- A choice ----
 
     private void OnButtonSelected(CharacterButton button)
     {
-        if (SecondTap.Repeats(button)) return;
-        if (ReferenceEquals(button, _buttons[0]) && ActiveCharacter is not null)
-        {
-            if (IsExpanded) Collapse();
-            else Expand();
-            return;
-        }
+        if (ActiveCharacter is not null && ReferenceEquals(button, _buttons[0])) SecondTap.Once(button, IsExpanded ? Collapse : Expand);
         // On the way out all of them pass under the fingers; and the tray may open again at once, to show who can help.
-        if (ActiveCharacter is not null && (!IsExpanded || Clock.UnscaledTime < _seenFrom)) return;
-        if (button.CharacterID.Length > 0) Call(button.CharacterID);
-        Guard.Tell(ElementSelected, this, button.CharacterID);
+        else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _seenFrom) SecondTap.Once(button, () => Choose(button.CharacterID));
+    }
+
+    private void Choose(string characterId)
+    {
+        if (characterId.Length > 0) Call(characterId);
+        Guard.Tell(ElementSelected, this, characterId);
     }
 
     /// <summary>From wherever they are called, friends come one at a time: whoever is called while another one is on her way stays away.</summary>

@@ -382,9 +382,12 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
             Refuse();
             return;
         }
-        Guard.Tell(OnEditModeTap);
-        RotateToNext();
-        ApplyLocalToProxy();
+        SecondTap.Once(this, () =>
+        {
+            Guard.Tell(OnEditModeTap);
+            RotateToNext();
+            ApplyLocalToProxy();
+        });
     }
 
     /// <summary>The one of its directions in which it stands; -1 without a proxy, which stores it.</summary>

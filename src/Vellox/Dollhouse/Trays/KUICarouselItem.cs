@@ -111,7 +111,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     {
         bool isTap = !IsTouchHeld();
         EndPress();
-        if (isTap && !SecondTap.Repeats(this)) Guard.Tell(OnItemTapped, this);
+        if (isTap) SecondTap.Once(this, () => Guard.Tell(OnItemTapped, this));
     }
 
     /// <summary>Without a tap.</summary>

@@ -9,7 +9,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     /// <summary>Friends are always there, however many of them are in the room.</summary>
     private const string FriendsCollection = "Character";
     /// <summary>Seconds after a tap in which a hand may be on its way to another card.</summary>
-    private const double ReachingTime = 0.6;
+    private const double ReachingTime = 1;
 
     private readonly List<KUICarouselItem> _carouselItems = [];
     private readonly KUICarouselItemComparer _itemButtonComparer = new();

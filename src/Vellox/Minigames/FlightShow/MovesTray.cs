@@ -147,9 +147,7 @@ public sealed class MoveTrayItem : Component
     private void OnTrayItemTapped()
     {
         if (_moveDefinition is { } chosen)
-        {
-            if (!SecondTap.Repeats(this)) Guard.Tell(Tapped, chosen);
-        }
+            SecondTap.Once(this, () => Guard.Tell(Tapped, chosen));
         else if (_dent is { } yetToCome && _shake is not { IsAlive: true }) _shake = yetToCome.Transform.PunchRotation(new(0, 0, 14), 0.5f, vibrato: 5);
     }
 }

@@ -42,11 +42,12 @@ namespace Kestry.Vellox.Props
 
         protected override void OnTapped(Prop prop)
         {
-            if (!_toggleAudio)
-            {
-                CoreServices.Get<IAudioService>()?.PlaySFX(_audioClip, isStageSFX: false);
-                return;
-            }
+            if (_toggleAudio) SecondTap.Once(this, Toggle);
+            else CoreServices.Get<IAudioService>()?.PlaySFX(_audioClip, isStageSFX: false);
+        }
+
+        private void Toggle()
+        {
             _loop ??= new(this);
             if (_loop.IsPlaying) _loop.Stop(fadeOut: false);
             else _loop.Start(_audioClip);
@@ -70,9 +71,15 @@ namespace Kestry.Vellox.Props
         protected override void OnTapped(Prop prop)
         {
             if (_particles == null) return;
-            _isPlaying = !_toggleParticles || !_isPlaying;
-            if (_isPlaying) _particles.Play();
-            else _particles.Stop();
+            if (_toggleParticles) SecondTap.Once(this, Toggle);
+            else _particles.Play();
+        }
+
+        private void Toggle()
+        {
+            _isPlaying = !_isPlaying;
+            if (_isPlaying) _particles!.Play();
+            else _particles!.Stop();
         }
     }
 }
