@@ -65,8 +65,8 @@ public sealed class DollhouseCameraService : IDollhouseCameraService
     {
         _activeTouches.Remove(item);
         Refresh();
-        if (IsCameraLocked || _activeTouches.Count > 0) return;
-        foreach (var handler in _touchHandlers) handler.SetTargetPosition(useItemTransform ? item : null);
+        if (!useItemTransform || IsCameraLocked || _activeTouches.Count > 0) return;
+        foreach (var handler in _touchHandlers) handler.SetTargetPosition(item);
     }
 
     /// <remarks>What is taken and let go while the view is locked counts, too.</remarks>

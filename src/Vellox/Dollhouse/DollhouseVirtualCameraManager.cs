@@ -33,6 +33,7 @@ public sealed class DollhouseVirtualCameraManager : Component
         if (mode == CameraMode.FingerDrag) EnableFingerDragCamera();
         else EnableFollowObjectCamera();
         (mode == CameraMode.FingerDrag ? _fingerDragCamera! : _objectCamera!).Transform.Position = place;
+        _touchHandler!.SetTargetPosition(null);
     }
 
     public void EnableFollowObjectCamera()

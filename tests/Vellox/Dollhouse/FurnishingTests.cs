@@ -134,6 +134,20 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void A_view_that_was_locked_while_it_went_along_with_something_stays_there()
+    {
+        var view = CoreServices.Get<IDollhouseCameraService>()!;
+        var stool = Put("Furniture_Stool_01", new(0, 0, 2));
+        _play.Hand.Drag(Middle(stool), Display.Main.RenderingSize * new Vector2(0.97f, 0.4f), frames: 10);
+        _play.StepFor(3);
+        view.LockCamera();
+        _play.Hand.Lift();
+        view.UnlockCamera();
+        _play.StepFor(1);
+        Assert.InRange(Camera.Main!.Transform.Position.X, 1.75f, 2.5f);
+    }
+
+    [Fact]
     public void What_lies_behind_a_blocker_stays_until_that_is_gone()
     {
         var (stool, table) = (Put("Furniture_Stool_01", new(0, 0, 4)), Put("Furniture_SideTable_01", new(2, 0, 4)));
