@@ -206,6 +206,18 @@ public sealed class EditorTests : IDisposable
         Assert.DoesNotContain(Tray("Furniture").Items, static item => item.Quantity == 0 && !item.IsUnearned);
     }
 
+    /// <summary>Its gap would have closed a moment later.</summary>
+    [Fact]
+    public void A_tray_that_is_left_right_after_a_tap_keeps_no_pictures()
+    {
+        Open("Furniture");
+        _play.Hand.Tap(PlaceOf("Furniture", "Furniture_Sofa_01"));
+        _play.Step();
+        _play.Tap("Decorations");
+        _play.StepFor(2);
+        Assert.DoesNotContain(Tray("Furniture").Items, static item => item.Transform.FindBelow("Picture")!.Object.ActiveSelf);
+    }
+
     /// <summary>A tap lasts a tenth of a second, in which the trays slide on by half a button.</summary>
     [Fact]
     public void The_trays_answer_on_their_way_in_and_come_back_for_who_taps_on_them_on_their_way_out()

@@ -40,7 +40,7 @@ public sealed class KUICarousel : Component, ICarousel
     protected override void Update()
     {
         _stateMachine.Update();
-        if (ItemManager.IsToCloseUp) RefreshContent();
+        if (IsShown && ItemManager.IsToCloseUp) RefreshContent();
     }
 
     protected override void OnDestroyed() => CoreServices.Get<ICarouselService>()?.UnregisterCarousel(this);
