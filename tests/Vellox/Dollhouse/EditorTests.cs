@@ -126,6 +126,17 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
+    public void The_chest_opens_for_what_a_finger_has_held_there_before_it_came()
+    {
+        Open("Furniture");
+        Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
+        var sofa = Things("Furniture_Sofa_01").Single();
+        _play.Hand.Drag(OnScreen(sofa.Get<Collider>()!.Bounds.Center), new(110, 110), frames: 4);
+        _play.StepFor(1);
+        Assert.Equal(Vector3.Zero, sofa.Model!.LocalScale);
+    }
+
+    [Fact]
     public void A_thing_is_red_wherever_it_cannot_stand()
     {
         Open("Furniture");

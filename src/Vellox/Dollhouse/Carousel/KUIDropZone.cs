@@ -25,9 +25,9 @@ public class KUIDropZone : Component, IDropZone
 {
     [Authored] private string _id = "";
     private Action<IDraggable, IDropZone>? _onDroppedInZone;
+    private readonly EarlyFingers _early = new();
     private int _finger;
-    /// <summary>Fingers that came down where it lies, or will, and have not been elsewhere since: what they hold was not brought here.</summary>
-    private readonly HashSet<int> _fingersBefore = [];
+    private TouchEvent? _latest;
 
     /// <summary>What is held over it.</summary>
     public IDraggable? DraggedItem { get; private set; }
@@ -43,8 +43,8 @@ public class KUIDropZone : Component, IDropZone
 
     protected override void OnEnabled()
     {
-        TouchManager.Instance.OnTouchBegan += OnTouchBegan;
-        TouchManager.Instance.OnTouchMoved += OnTouchMoved;
+        TouchManager.Instance.OnTouchBegan += Follow;
+        TouchManager.Instance.OnTouchMoved += Follow;
         TouchManager.Instance.OnTouchEnded += OnTouchEnded;
     }
 
@@ -52,27 +52,24 @@ public class KUIDropZone : Component, IDropZone
     {
         Leave();
         if (TouchManager.IsInstanceNull) return;
-        TouchManager.Instance.OnTouchBegan -= OnTouchBegan;
-        TouchManager.Instance.OnTouchMoved -= OnTouchMoved;
+        TouchManager.Instance.OnTouchBegan -= Follow;
+        TouchManager.Instance.OnTouchMoved -= Follow;
         TouchManager.Instance.OnTouchEnded -= OnTouchEnded;
     }
 
     // ---- A finger comes, and goes or lifts ----
 
-    private void OnTouchBegan(TouchEvent touch)
+    /// <summary>It may slide in under a finger that rests; and what that held may be gone: the program was paused, or the window lost.</summary>
+    protected override void Update()
     {
-        _fingersBefore.Add(touch.FingerId);
-        ForgetIfElsewhere(touch);
+        if (DraggedItem is { IsHeld: false }) Leave();
+        else if (_latest is { } touch) Follow(touch);
     }
 
-    private void ForgetIfElsewhere(TouchEvent touch)
+    private void Follow(TouchEvent touch)
     {
-        if (Get<KUIPanel>()?.WillCover(touch.Position, (LayoutRect)Transform) != true) _fingersBefore.Remove(touch.FingerId);
-    }
-
-    private void OnTouchMoved(TouchEvent touch)
-    {
-        ForgetIfElsewhere(touch);
+        _latest = touch;
+        _early.Follow(touch, this);
         bool isOver = IsMeant(touch);
         if (DraggedItem is not null)
         {
@@ -87,7 +84,8 @@ public class KUIDropZone : Component, IDropZone
 
     private void OnTouchEnded(TouchEvent touch)
     {
-        OnTouchMoved(touch);
+        Follow(touch);
+        _latest = null;
         if (DraggedItem is not { } dropped || touch.FingerId != _finger) return;
         Leave();
         OnDropping(dropped);
@@ -110,7 +108,7 @@ public class KUIDropZone : Component, IDropZone
 
     /// <summary>The finger has come over it. One under which it has only slid does not mean it.</summary>
     public bool IsMeant(TouchEvent touch) =>
-        !_fingersBefore.Contains(touch.FingerId) && Transform is LayoutRect rect
+        !_early.Contains(touch.FingerId) && Transform is LayoutRect rect
         && LayoutRect.ScreenToLocal(rect, touch.Position, Object.InParents<Canvas>()?.Root.Camera, out var at) && rect.Rect.Contains(at);
 
     /// <summary>What the finger has.</summary>

@@ -62,12 +62,6 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     /// <summary>The room is asked, not what lies under the finger: a thing may have followed it only afterwards.</summary>
     public override IDraggable? GetFirstDraggableItem(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.Finger == touch.FingerId);
 
-    /// <summary>The program was paused, or the window lost.</summary>
-    protected override void Update()
-    {
-        if (DraggedItem is { IsHeld: false }) Leave();
-    }
-
     protected override void OnEntered(IDraggable item)
     {
         SetOpen(true);

@@ -13,13 +13,14 @@ public sealed class EditModeDragHandler : Component, ITouchable
     private static readonly int _floor = Layers.Mask(["Terrain"]);
 
     private TouchableComponent? _touchComponent;
+    private readonly EarlyFingers _early = new();
     private int? _finger;
 
     /// <summary>The last of the finger that is followed, or was.</summary>
     public TouchEvent LastTouchEvent { get; private set; }
     public bool IsFollowing => _finger is not null;
     /// <summary>Until it has been elsewhere than on the trays, it says nothing about where a thing belongs.</summary>
-    public bool HasLeftTrays { get; private set; }
+    public bool HasLeftTrays => !_early.Contains(LastTouchEvent.FingerId);
 
     protected override void OnEnabled()
     {
@@ -41,31 +42,28 @@ public sealed class EditModeDragHandler : Component, ITouchable
     {
         int finger = Math.Max(0, e.PointerId);
         _finger = _touchComponent!.TouchHandler.ClaimedTouches.ContainsKey(finger) ? finger : null;
-        HasLeftTrays = false;
-        Note(new(finger, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved));
+        LastTouchEvent = new(finger, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved);
     }
 
     /// <summary>Which point of the room's floor a finger means. Null when it is beside that.</summary>
     public static Vector3? GetTouchWorldPosition(Vector2 touchPosition) =>
         Camera.Main is { } camera && Physics.Raycast(camera.ScreenRay(touchPosition), out var hit, mask: _floor) ? hit.Point : null;
 
-    public bool OnTouchBegan(TouchEvent touch) => true;
+    public bool OnTouchBegan(TouchEvent touch)
+    {
+        _early.Follow(touch, this);
+        return true;
+    }
 
     public void OnTouchMoved(TouchEvent touch)
     {
-        if (touch.FingerId == _finger) Note(touch);
+        _early.Follow(touch, this);
+        if (touch.FingerId == _finger) LastTouchEvent = touch;
     }
 
     public void OnTouchEnded(TouchEvent touch)
     {
-        if (touch.FingerId != _finger) return;
-        Note(touch);
-        _finger = null;
-    }
-
-    private void Note(TouchEvent touch)
-    {
-        LastTouchEvent = touch;
-        HasLeftTrays |= Object.InParents<KUIPanel>()?.WillCover(touch.Position, (LayoutRect)Transform) != true;
+        OnTouchMoved(touch);
+        if (touch.FingerId == _finger) _finger = null;
     }
 }

@@ -1,0 +1,21 @@
+using Kestry.TouchInput;
+
+namespace Kestry.Vellox.UI.Carousel;
+
+/// <summary>
+/// Those that came down where a part of a panel lies, or will, and have not been elsewhere since. What they hold was not brought there, and they say
+/// nothing about where it belongs.
+/// </summary>
+internal sealed class EarlyFingers
+{
+    private readonly HashSet<int> _fingers = [];
+
+    public bool Contains(int finger) => _fingers.Contains(finger);
+
+    /// <summary>To be told of each touch.</summary>
+    public void Follow(TouchEvent touch, Component part)
+    {
+        if (part.Object.InParents<KUIPanel>()?.WillCover(touch.Position, (LayoutRect)part.Transform) != true) _fingers.Remove(touch.FingerId);
+        else if (touch.Phase == TouchPhase.Began) _fingers.Add(touch.FingerId);
+    }
+}
