@@ -196,6 +196,39 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void What_comes_back_stands_beside_whatever_another_finger_has_put_there()
+    {
+        var (table, garrow, plant) = (Put("Furniture_CoffeeTable_01", new(2.6f, 0, 2)), Put("Character_Garrow", new(-2, 0, 2)), Put("Furniture_Plant_01", new(0, 0, 2)));
+        Carry(garrow, new(-2.6f, 0, 2));
+        var (home, grip) = (garrow.Transform.Position, Middle(plant));
+        var way = OnScreen(home) - OnScreen(plant.Transform.Position);
+        _play.Hand.Drag(Middle(garrow), Middle(table), frames: 20);
+        for (int i = 0; i <= 20; i++)
+        {
+            Input.Hands.Fingers[1] = grip + way * i / 20;
+            _play.Step();
+        }
+        Input.Hands.Fingers.Remove(1);
+        _play.StepFor(0.5f);
+        AssertAt(home, plant);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        AssertAt(home, garrow, 1);
+        Assert.InRange(Overlap(garrow.Get<Collider>()!.Bounds, plant.Get<Collider>()!.Bounds), -1, 0.01f);
+    }
+
+    /// <summary>Yesterday's things, too.</summary>
+    [Fact]
+    public void A_lamp_that_is_let_go_over_a_sofa_is_back_on_its_table()
+    {
+        var table = Put("Furniture_CoffeeTable_01", new(0, 0, 3));
+        var top = new Vector3(0, table.Get<Collider>()!.Bounds.Max.Y, 3);
+        var (lamp, sofa) = (Put("Decor_DeskLamp_02", top), Put("Furniture_Sofa_01", new(3, 0, 4)));
+        Carry(lamp, sofa.Transform.Position with { Y = sofa.Get<Collider>()!.Bounds.Max.Y });
+        AssertAt(top, lamp);
+    }
+
+    [Fact]
     public void What_stands_on_a_table_rides_along()
     {
         var (table, lamp) = (Put("Furniture_CoffeeTable_01", new(0, 0, 3)), Put("Decor_DeskLamp_02", new(-2, 0, 1.5f)));

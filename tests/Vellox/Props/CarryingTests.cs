@@ -93,6 +93,19 @@ public sealed class CarryingTests : IDisposable
         static bool IsInTheWay(SceneObject thing) => thing.Get<NavigationObstacle>()!.Enabled;
     }
 
+    /// <summary>By that it sounds.</summary>
+    [Fact]
+    public void A_tapped_crate_knows_what_it_stands_on()
+    {
+        var upper = Put("Crate", crate.Transform.Position + new Vector3(0, 0.71f, 0)).Need<StackableNavMeshProp>();
+        play.StepFor(0.5f);
+        var below = new List<SceneObject?>();
+        upper.TouchBegan += _ => below.Add(upper.StackableFoundByRaycast?.Object);
+        upper.TouchEnded += _ => below.Add(upper.StackableFoundByRaycast?.Object);
+        play.Hand.Tap(OnScreen(upper.Transform.Position + new Vector3(0, 0.35f, 0)));
+        Assert.Equal([crate, crate], below);
+    }
+
     [Fact]
     public void Let_go_over_a_wall_it_lands_on_free_ground()
     {

@@ -64,7 +64,7 @@ public sealed class StackablePropAudioReaction : PropAudioReaction
     private StackablePropVariantAudio? FindVariant(Prop prop)
     {
         if (prop is not NavMeshDraggableProp carried) return null;
-        var below = (prop as StackableNavMeshProp)?.StackableFoundByRaycast ?? StackableNavMeshProp.GetStackableBelow(prop.Transform, carried.LastMovedRayHit);
+        var below = StackableNavMeshProp.GetStackableBelow(prop.Transform, carried.LastMovedRayHit);
         return below is null ? null : _variantAudios.Find(variant => variant.VariantTag?.Contains(below.Object) == true);
     }
 }

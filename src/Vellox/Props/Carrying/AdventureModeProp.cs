@@ -162,8 +162,6 @@ public class AdventureModeProp : StageModeProp
     /// <summary>What the child puts down stays before her eyes.</summary>
     protected override bool IsInSight(Vector3 position) => BodyAt(position) is var body && (IsDragging || Hideouts.IsInPicture(body) ? Hideouts.IsSeen(body, Transform) : Hideouts.IsFound(body, Transform));
 
-    private Box BodyAt(Vector3 position) => new(Body.Center + position - Transform.Position, Body.Size);
-
     protected override void UpdatePlacement()
     {
         base.UpdatePlacement();
@@ -195,28 +193,17 @@ public class StackableNavMeshProp : AdventureModeProp
 {
     [Authored] private bool _isUntouchable = false;
 
-    private bool _isOverStackable, _isOverStackingSurface;
-    private StackableNavMeshProp? _stackableFoundByRaycast;
-
-    public StackableNavMeshProp? StackableFoundByRaycast => _isOverStackable ? _stackableFoundByRaycast : null;
+    public StackableNavMeshProp? StackableFoundByRaycast => GetStackableBelow(Transform, LastMovedRayHit);
 
     public override bool OnTouchBegan(TouchEvent touch) => !_isUntouchable && base.OnTouchBegan(touch);
 
     protected override void UpdateMovement()
     {
         base.UpdateMovement();
-        HasValidPlacement |= LooksBelow();
+        HasValidPlacement |= IsPlacementException();
     }
 
-    protected override bool IsPlacementException() => LooksBelow();
-
-    private bool LooksBelow()
-    {
-        _stackableFoundByRaycast = GetStackableBelow(Transform, LastMovedRayHit);
-        _isOverStackable = _stackableFoundByRaycast != null;
-        _isOverStackingSurface = !_isOverStackable && IsOverStackingSurface(LastMovedRayHit);
-        return _isOverStackable || _isOverStackingSurface;
-    }
+    protected override bool IsPlacementException() => StackableFoundByRaycast is not null || IsOverStackingSurface(LastMovedRayHit);
 
     public static StackableNavMeshProp? GetStackableBelow(Transform transform, Hit hit)
     {

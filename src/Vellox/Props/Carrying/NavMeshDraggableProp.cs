@@ -27,7 +27,7 @@ public class NavMeshDraggableProp : DraggableProp
     protected int NavMeshAreaMask { get; private set; } = 1;
     /// <summary>Between a held thing and what lies under it.</summary>
     public float DragHeight => 0.1f;
-    /// <summary>What lies under it since it was last moved.</summary>
+    /// <summary>What lies under it since it was taken, or last moved.</summary>
     public Hit LastMovedRayHit => _lastMovedRayHit;
     /// <summary>Or over clouds: let go there, it falls in.</summary>
     public bool IsOverDepths => _lastMovedRayHit is { Collider: null, Distance: > 0 };
@@ -48,9 +48,9 @@ public class NavMeshDraggableProp : DraggableProp
     public override bool OnTouchBegan(TouchEvent touch)
     {
         _lastMoveTouchEvent = touch;
-        _lastMovedRayHit = default;
         HasValidPlacement = false;
         _lastPlace = Transform.Position += new Vector3(0, DragHeight, 0);
+        _lastMovedRayHit = Nearest(new(_lastPlace, -Vector3.UnitY)) ?? default;
         return base.OnTouchBegan(touch);
     }
 
@@ -123,6 +123,8 @@ public class NavMeshDraggableProp : DraggableProp
             return body;
         }
     }
+
+    protected Box BodyAt(Vector3 position) => new(Body.Center + position - Transform.Position, Body.Size);
 
     /// <summary>How far its foot lies below its own point.</summary>
     protected float GetBottomOffset() => Transform.Position.Y - Body.Min.Y;

@@ -32,7 +32,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     [Authored] private Transform? _placementIndicator = null;
     [Authored] private float _placementRadius = MaxPlacementCheckRadius;
 
-    private bool _wasValidPlacement, _hasSettled;
+    private bool _hasSettled;
     private int _lastVersion;                                // of its transform
     private int _ground;                                     // layers on which it may stand
 
@@ -41,7 +41,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     /// <summary>That is a better place than the one from which it will be taken next.</summary>
     public bool IsStartingPositionCached { get; private set; }
     public bool IsDragging { get; private set; }
-    /// <summary>It could not be put down where it was let go.</summary>
+    /// <summary>It could not be put down where it was let go, nor near there.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
 
     protected override void OnWake()
@@ -115,23 +115,19 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     protected override void UpdatePlacement()
     {
+        HasReturnedToStartingPosition = false;
         if (!IsDragging)                                     // only tapped
         {
             ReturnToCachedPosition();
             return;
         }
         base.UpdatePlacement();
-        bool isFine = CanPlaceObjectAt(Transform.Position);
-        HasReturnedToStartingPosition = !isFine;
-        if (isFine || IsPlacementException())
-        {
-            _wasValidPlacement = true;
-            return;
-        }
+        if (CanPlaceObjectAt(Transform.Position) || IsPlacementException()) return;
         if (IsOverDepths) Depths.Splash(Transform.Position);
-        if (!CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius)) ReturnToCachedPosition();
-        if (!_wasValidPlacement && !CanPlaceObjectAt(Transform.Position) && !IsPlacementException())
-            _wasValidPlacement = FindValidPlacementInRadius(Transform.Position, _placementRadius);
+        HasReturnedToStartingPosition = !CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius);
+        if (HasReturnedToStartingPosition) ReturnToCachedPosition();
+        // Another finger may have put something there meanwhile.
+        if (!IsFree(Transform.Position) && !CanPlaceObjectAt(Transform.Position)) FindValidPlacementInRadius(Transform.Position, _placementRadius);
     }
 
     /// <summary>What lies where it cannot stay moves to the nearest spot where it can, and goes back there if it is put down badly.</summary>
