@@ -15,4 +15,10 @@ public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
         at = Eye + way * share;
         return isCut;
     }
+
+    /// <summary>For whoever looks only once, and wants to know then.</summary>
+    public static void Prepare(MeshRenderer drawn)
+    {
+        if (drawn.DrawnMesh is { } mesh) MeshShape.Of(mesh);
+    }
 }

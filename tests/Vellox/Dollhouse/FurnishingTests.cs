@@ -281,6 +281,23 @@ public sealed class FurnishingTests : IDisposable
         bool IsOutlined() => sofa.Object.AllInChildren<MeshRenderer>().All(static part => Array.Exists(part.SharedMaterials, static material => material?.Shader == Shader.OutlineFill));
     }
 
+    /// <summary>Above its arm, beside its back, there is only air.</summary>
+    [Theory, InlineData(1.1f, 0.75f, true), InlineData(0, 0.5f, false)]
+    public void Behind_a_sofa_a_finger_means_whom_it_is_seen_to_touch(float side, float height, bool isFriend)
+    {
+        var sofa = Put("Furniture_Sofa_01", new(0, 0, 3));
+        var away = Vector3.Normalize(Camera.Main!.Transform.Forward with { Y = 0 });
+        var place = sofa.Transform.Position + away + Camera.Main.Transform.Right * side;
+        var tansy = Put("Character_Tansy", place);
+        _play.StepFor(0.5f);
+        var grip = OnScreen(tansy.Transform.Position + new Vector3(0, height, 0));
+        Assert.Same(sofa.Object, TouchManager.Instance.FindFirst(grip));
+
+        _play.Hand.Drag(grip, grip - new Vector2(Display.Main.RenderingSize.X * 0.2f, 0), frames: 20);
+        Assert.Equal((isFriend, !isFriend), (Vector3.Distance(place, tansy.Transform.Position) > 0.5f, Vector3.Distance(new(0, 0, 3), sofa.Transform.Position) > 0.5f));
+        _play.Hand.Lift();
+    }
+
     /// <summary>She was back at her seat, but in the air.</summary>
     [Fact]
     public void A_friend_who_is_let_go_where_she_cannot_stand_sits_again()

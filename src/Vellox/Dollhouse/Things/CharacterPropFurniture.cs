@@ -22,7 +22,6 @@ public class CharacterPropFurniture : Component
     }
 
     private const string EmptySlotID = "None";
-    private const float SeenFromBehind = -0.4f;              // who sits looks at the viewer as long as nothing is turned
 
     private static readonly (string Name, string Counter)[] friends =
     [
@@ -133,15 +132,6 @@ public class CharacterPropFurniture : Component
     public void TriggerAnimation(FurniturePlacementAnimatedProp character)
     {
         if (_anchoringAnimationDatas.Count > 0) character.SetAnimationTrigger(Dice.Pick(_anchoringAnimationDatas).AnchorTriggerParameter.Name, isPropInteraction: true);
-    }
-
-    /// <summary>Half of who sits is within the furniture's own shape. The finger means them nevertheless, unless one sees its back.</summary>
-    public bool IsGuestMeant(TouchEvent touch)
-    {
-        if (Camera.Main is not { } camera || TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
-        foreach (var slot in _characterSlots)
-            if (slot.Character is { } guest && Vector3.Dot(slot.Anchor.Forward, camera.Transform.Forward) > SeenFromBehind && hits.Exists(hit => hit.ColliderTransform == guest.Transform)) return true;
-        return false;
     }
 
     // ---- What is stored ----

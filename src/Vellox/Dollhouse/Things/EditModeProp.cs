@@ -100,6 +100,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     {
         base.OnWake();
         (Model?.Object ?? Object).AllInChildren(_meshRenderers, inactive: true);
+        foreach (var part in _meshRenderers.OfType<MeshRenderer>()) Sightline.Prepare(part);
         StackingSurfaces = Object.AllInChildren<EditModeStackingSurface>();
         CharacterPropFurniture = Get<CharacterPropFurniture>();
         if (Proxy?.PaintTextureAssetReference is { } paint) SetPaintByAssetReference(paint, applyTexture: true);
@@ -151,7 +152,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (_isPressed || CharacterPropFurniture?.IsGuestMeant(touch) == true) return false;          // the first finger keeps it
+        if (_isPressed || !_isSimulating && IsFriendMeant(touch)) return false;                        // the first finger keeps it
         if (_isBlocked)
         {
             Refuse();
@@ -162,6 +163,16 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         foreach (var surface in StackingSurfaces) surface.OnEditModePropTouchBegin();
         return true;
     }
+
+    /// <summary>Furniture feels a finger on the whole box around it. Whoever sits in that, or looks out behind it, is meant wherever she is seen.</summary>
+    private bool IsFriendMeant(TouchEvent touch)
+    {
+        if (this is ICharacterFigure || Camera.Main is not { } camera || TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
+        var ray = camera.ScreenRay(touch.Position);
+        return hits.Exists(hit => hit.ColliderTransform.Get<EditModeProp>() is ICharacterFigure && !Hides(new(ray.Origin, ray.At(hit.Distance))));
+    }
+
+    private bool Hides(Sightline friend) => _meshRenderers.Exists(part => part is MeshRenderer { IsActiveAndEnabled: true } drawn && friend.IsCutBy(drawn, out _));
 
     public override void OnTouchMoved(TouchEvent touch)
     {
@@ -561,6 +572,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     public void SimulateOnTouchBegan(TouchEvent touch)
     {
         PutDown();
+        _isSimulating = true;                                // it comes from elsewhere, whoever stands there
         _isSimulating = DraggableComponent.FingerBegin(touch) && _isPressed;
         if (_isSimulating) BeginDrag();
     }
