@@ -1,5 +1,6 @@
 using Kestry.Tagging;
 using Kestry.Vellox.Dollhouse.Painting;
+using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Dollhouse;
 
@@ -39,6 +40,8 @@ public interface IDollhouseService
     bool IsDragging { get; set; }
     /// <summary>Nothing is on its way out of a tray.</summary>
     bool IsTrayInteractable { get; set; }
+    /// <summary>They are away while something is carried.</summary>
+    KUIPanel? Trays { get; set; }
 
     int GetDecorCount();
     int GetFurnitureCount();
@@ -74,6 +77,7 @@ public sealed class DollhouseService : IDollhouseService
     public bool PaintingActive { get; set; }
     public bool IsDragging { get; set; }
     public bool IsTrayInteractable { get; set; }
+    public KUIPanel? Trays { get; set; }
 
     public int GetDecorCount() => Count(DollhouseTags.DecorProp);
 

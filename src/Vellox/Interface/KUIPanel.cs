@@ -20,16 +20,23 @@ public sealed class KUIPanel : Component, IPanel
     /// <summary>Seconds.</summary>
     [Authored] private float _duration = 0.3f;
 
+    private BoxCollider[]? _pressed;                         // its parts that take fingers
     private Action? _onShown, _onHidden;
     private bool _isHidden;
 
     public bool IsShown => !_isHidden;
 
-    /// <summary>Whether a part of it lies there once it is shown, wherever it is now.</summary>
-    public bool WillCover(Vector2 screenPoint, LayoutRect part)
+    /// <summary>Whether one presses on it there once it is shown, wherever it is now.</summary>
+    public bool WillCover(Vector2 screenPoint) =>
+        Array.Exists(_pressed ??= Object.AllInChildren<BoxCollider>(inactive: true), part => part.Object.ActiveInHierarchy && WillCover(screenPoint, (LayoutRect)part.Transform, new((part.Center - part.Size / 2).XY(), part.Size.XY())));
+
+    /// <summary>Whether a part of it lies there then.</summary>
+    public bool WillCover(Vector2 screenPoint, LayoutRect part) => WillCover(screenPoint, part, part.Rect);
+
+    private bool WillCover(Vector2 screenPoint, LayoutRect part, Rect area)
     {
         var panel = (LayoutRect)Transform;
-        return LayoutRect.ScreenToLocal(part, screenPoint, Object.InParents<Canvas>()?.Root.Camera, out var at) && part.Rect.Contains(at + (_shownPivot - panel.Pivot) * panel.Size);
+        return LayoutRect.ScreenToLocal(part, screenPoint, Object.InParents<Canvas>()?.Root.Camera, out var at) && area.Contains(at + (_shownPivot - panel.Pivot) * panel.Size);
     }
 
     public void Show(Action? onShown, bool snap)

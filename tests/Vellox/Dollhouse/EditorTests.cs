@@ -283,6 +283,36 @@ public sealed class EditorTests : IDisposable
         Assert.Single(Things("Furniture_Sofa_01"));
     }
 
+    /// <summary>While something is carried they are away, and the front of the room is seen. It stays there, as far as a finger reaches it.</summary>
+    [Theory, InlineData(1280, 720), InlineData(1024, 768)]
+    public void What_is_pulled_to_the_front_can_be_taken_again_when_the_trays_are_back(int width, int height)
+    {
+        Display.Main.RenderingSize = new(width, height);
+        foreach (var id in (string[])["Furniture_Stool_01", "Furniture_YogaMat_01"])
+        {
+            Open("Furniture");
+            Pull("Furniture", id, new(0, 0, 4));
+            var thing = Things(id).Single();
+            foreach (var (x, y) in ((float, float)[])[(0.3f, 0.1f), (0.3f, 0.25f), (0.5f, 0.05f), (0.7f, 0.15f), (0.95f, 0.28f)])
+            {
+                _play.Hand.Drag(FindGrip(thing), Display.Main.RenderingSize * new Vector2(x, y), frames: 20);
+                var held = thing.Transform.Position;
+                _play.Hand.Lift();
+                _play.StepFor(0.5f);
+                Assert.InRange(Vector3.Distance(held, thing.Transform.Position), 0, 1.7f);
+            }
+            _play.Hand.Drag(FindGrip(thing), OnScreen(new(0, 0, 4.5f)));
+            _play.Hand.Lift();
+        }
+
+        static Vector2 FindGrip(EditModeProp thing)
+        {
+            var body = thing.Get<Collider>()!.Bounds;
+            var points = from y in (float[])[0, 0.4f] from x in (float[])[0, -0.35f, 0.35f] select OnScreen(body.Center + new Vector3(x, y, 0) * body.Size);
+            return points.First(point => point.X > 0 && point.X < Display.Main.RenderingSize.X && TouchManager.Instance.FindFirst(point) == thing.Object);
+        }
+    }
+
     [Theory, InlineData(-1, 0), InlineData(1, 0), InlineData(0, 1)]
     public void A_finger_that_comes_down_beside_a_card_means_it(int right, int up)
     {

@@ -298,6 +298,24 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
     }
 
+    /// <summary>A child pulls things to herself. There they jumped back to where they had been.</summary>
+    [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Stool_01")]
+    public void What_is_let_go_too_far_in_front_stands_at_the_edge(string id)
+    {
+        var thing = Put(id, new(0, 0, 4));
+        Carry(thing, new(1, 0, 0.2f));
+        AssertAt(new(1, 0, 0.9f), thing, 0.5f);
+    }
+
+    /// <summary>Its middle was on free floor, and a half of it in the wall.</summary>
+    [Theory, InlineData("Furniture_Sofa_01", 0.5f, 5.7f), InlineData("Furniture_Stool_01", 3.2f, 5.7f)]
+    public void What_is_pushed_against_a_wall_stands_there(string id, float x, float z)
+    {
+        var thing = Put(id, new(0, 0, 3));
+        Carry(thing, new(x, 0, z));
+        AssertAt(new(x, 0, z), thing, 0.3f);
+    }
+
     /// <summary>She was back at her seat, but in the air.</summary>
     [Fact]
     public void A_friend_who_is_let_go_where_she_cannot_stand_sits_again()

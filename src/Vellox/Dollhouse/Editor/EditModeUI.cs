@@ -77,6 +77,7 @@ public sealed class EditModeUI : Component
     {
         _dollhouseService = CoreServices.Get<IDollhouseService>()!;
         _dollhouseService.IsTrayInteractable = true;
+        _dollhouseService.Trays = _animator!.EditBar;
         _dollhouseService.PropDragged += OnDragStarted;
         _dollhouseService.PropReleased += OnItemReleased;
         _dollhouseService.BrushReleased += OnItemReleased;

@@ -24,6 +24,7 @@ public sealed class EditModeUIAnimator : Component
     private Material? _baseMaterial;
     private bool _isMenuHidden;
 
+    public KUIPanel EditBar => _editBarPanel!;
     public IReadOnlyList<EditBarTabButton> TabBarButtons => _tabBarButtons;
     public int LastActiveTab { get; private set; }
     public EditBarTabButton ActiveTab => _tabBarButtons[LastActiveTab];

@@ -8,6 +8,8 @@ public interface IDollhousePropConfineService
     /// <summary>What would be outside slides along the wall to where the child sees it.</summary>
     /// <param name="touchPosition">Where on the screen it is held.</param>
     Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera);
+    /// <summary>By how much a thing whose middle is in the room has to go aside, so that all of it is.</summary>
+    Vector3 WayInside(Box thing);
     /// <summary>Finds the inside of the room, once that is there.</summary>
     void GetViewPropConfine();
     /// <summary>The child holds it right before a wall.</summary>
@@ -31,6 +33,8 @@ public sealed class DollhousePropConfineService : IDollhousePropConfineService
         Log.WarnOnce("Trying to confine point while no confiner is assigned");
         return point;
     }
+
+    public Vector3 WayInside(Box thing) => _propConfine != null ? _propConfine.WayInside(thing) : default;
 
     public bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera) => _propConfine != null && _propConfine.IsTouchingWall(position, touchPosition, usedCamera);
 }
@@ -56,6 +60,13 @@ public sealed class DollhousePropConfine : Component
         foreach (var inside in _bounds)
             if (inside.Contains(point)) return point;
         return FindWall(touchPosition, usedCamera) is { } wall ? wall with { Y = point.Y } : point;
+    }
+
+    public Vector3 WayInside(Box thing)
+    {
+        foreach (var inside in _bounds)
+            if (inside.Contains(thing.Center)) return (inside with { Size = Vector3.Max(inside.Size - thing.Size, default) }).ClosestPoint(thing.Center).WithY(0) - thing.Center.WithY(0);
+        return default;
     }
 
     public bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera) => FindWall(touchPosition, usedCamera) is { } wall && Vector3.Distance(wall, position) < WallDistanceThreshold;

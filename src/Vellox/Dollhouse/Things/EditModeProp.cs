@@ -33,7 +33,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         .. from x in Enumerable.Range(-SpotsAcross, 2 * SpotsAcross + 1) from z in Enumerable.Range(-SpotsAcross, 2 * SpotsAcross + 1)
            orderby x * x + z * z select new Vector2(x, z) / SpotsInMetre
     ];
-    /// <summary>Of the height and width, from the middle: where one looks whether something stands before it.</summary>
+    /// <summary>Of the height and width, from the middle: where one looks whether something is before it.</summary>
     private static readonly Vector3[] looks = [.. from x in (float[])[-0.35f, 0, 0.35f] from y in (float[])[-0.35f, 0, 0.4f] select new Vector3(x, y, 0)];
     private static readonly PropertyBlock red = new(), pulse = new();
     private static readonly int _terrain = Layers.Mask("Terrain");
@@ -232,13 +232,20 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         SetRedTintStatus(_tintRedOnInvalidSpot && !HasValidPlacement && !IsPreventRedTint && Clock.Time - _touchStart >= TapTime);
     }
 
-    protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
+    protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
+
+    /// <summary>Also in front, where it does not stay.</summary>
+    private bool IsOverFloor => LastMovedRayHit.Collider is { } below && (_terrain >> below.Object.Layer & 1) != 0;
 
     private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
 
     /// <remarks>What counts is where it is seen itself: the finger may have it by its top.</remarks>
-    protected override Vector3 Confine(Vector3 place) =>
-        CoreServices.Get<IDollhousePropConfineService>() is { } confine && DraggableComponent.AssignedCamera is { } camera ? confine.ConfinePoint(place, camera.WorldToScreen(place).XY(), camera) : place;
+    protected override Vector3 Confine(Vector3 place)
+    {
+        if (CoreServices.Get<IDollhousePropConfineService>() is not { } room || DraggableComponent.AssignedCamera is not { } camera) return place;
+        place = room.ConfinePoint(place, camera.WorldToScreen(place).XY(), camera);
+        return place + room.WayInside(BodyAt(place));
+    }
 
     /// <summary>It stands on something that is carried: nothing bumps into it meanwhile.</summary>
     internal void SetFollowingStackingSurface(bool isFollowing)
@@ -312,8 +319,8 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     protected override void UpdatePlacement()
     {
-        // What comes out of a tray has no place to which it could go back.
-        CheckForNearestPlacement = _isSimulating || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
+        // Only what was red goes back, unless it has come out of a tray or stands against a wall. All else stays as near as it can.
+        CheckForNearestPlacement = HasValidPlacement || _isSimulating || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         base.UpdatePlacement();
     }
 
@@ -358,6 +365,12 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         IsPutAnywhere = false;                               // there is room in the second row only
         return FindValidPlacementInRadius(start, maxRadius);
     }
+
+    /// <summary>The trays come back when it has been put down, and the child shall take it again.</summary>
+    protected override bool IsInSight(Vector3 position) =>
+        !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && looks.Count(look => IsInReach(camera, body.Center + look * body.Size)) > looks.Length / 3;
+
+    private bool IsInReach(Camera camera, Vector3 part) => camera.WorldToScreen(part).XY() is var point && camera.PixelRect.Contains(point) && _editModeService?.Trays?.WillCover(point) != true;
 
     public override bool CanPlaceObjectAt(Vector3 position) => base.CanPlaceObjectAt(position) && (!IsPutAnywhere || LooksGoodAt(position));
 
